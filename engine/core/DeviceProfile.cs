@@ -1,0 +1,108 @@
+using System.Globalization;
+using System.Net.NetworkInformation;
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>The system that a program runs on.</summary>
+public enum Platform {
+    /// <summary>Windows.</summary>
+    Windows,
+    /// <summary>Linux.</summary>
+    Linux,
+    /// <summary>macOS.</summary>
+    MacOS,
+    /// <summary>An Android phone.</summary>
+    Android,
+    /// <summary>An iPhone.</summary>
+    IPhone
+}
+
+/// <summary>How a machine is connected.</summary>
+public enum NetworkKind {
+    /// <summary>Not at all.</summary>
+    None,
+    /// <summary>Over a phone network.</summary>
+    Mobile,
+    /// <summary>Over a local network, with or without a cable.</summary>
+    Local
+}
+
+/// <summary>What the program says it runs on.</summary>
+public sealed record DeviceProfile {
+    /// <summary>This computer, truthfully.</summary>
+    public static DeviceProfile Desktop { get; } = new() {
+        Platform = System.OperatingSystem.IsWindows() ? Platform.Windows : System.OperatingSystem.IsMacOS() ? Platform.MacOS : Platform.Linux,
+        Model = RuntimeInformation.OSArchitecture.ToString(),
+        DeviceName = Environment.MachineName,
+        OperatingSystem = RuntimeInformation.OSDescription,
+        ProcessorType = ProcessorName(),
+        Language = LanguageOf(Environment.GetEnvironmentVariable("LC_ALL") ?? Environment.GetEnvironmentVariable("LANG") ?? CultureInfo.InstalledUICulture.Name),
+        ProcessorCount = Environment.ProcessorCount,
+        MemoryMegabytes = (int)(GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20)
+    };
+
+    /// <summary>An ordinary Android phone, for tests and content paths.</summary>
+    public static DeviceProfile Phone { get; } = new() {
+        Platform = Platform.Android, Model = "Phone", DeviceName = "Phone", DeviceId = "phone", OperatingSystem = "Android 14", ProcessorType = "ARM64",
+        Language = "English", ProcessorCount = 8, ProcessorMegahertz = 2400, MemoryMegabytes = 8192, GraphicsMegabytes = 2048, Network = NetworkKind.Local
+    };
+
+    /// <summary>The system.</summary>
+    public Platform Platform;
+    /// <summary>True for Android and iPhone.</summary>
+    public bool IsPhone => Platform is Platform.Android or Platform.IPhone;
+    /// <summary>Its model.</summary>
+    public string Model = "";
+    /// <summary>Its own name.</summary>
+    public string DeviceName = "";
+    /// <summary>What tells it from others.</summary>
+    public string DeviceId = "";
+    /// <summary>Name and version of the system.</summary>
+    public string OperatingSystem = "";
+    /// <summary>The name of its processor.</summary>
+    public string ProcessorType = "";
+    /// <summary>"English", "ChineseSimplified".</summary>
+    public string Language = "";
+    /// <summary>Logical processors.</summary>
+    public int ProcessorCount = 1;
+    /// <summary>0 when unknown.</summary>
+    public int ProcessorMegahertz;
+    /// <summary>Main memory.</summary>
+    public int MemoryMegabytes;
+    /// <summary>Memory of the graphics card.</summary>
+    public int GraphicsMegabytes;
+    /// <summary>Left empty: filled in by the graphics part.</summary>
+    public string GraphicsName = "";
+    /// <summary>Left empty: filled in by the graphics part.</summary>
+    public string GraphicsVendor = "";
+    /// <summary>Left empty: filled in by the graphics part.</summary>
+    public string GraphicsVersion = "";
+    /// <summary>Set: <see cref="App.Network"/> always answers this.</summary>
+    public NetworkKind? Network;
+
+    internal static NetworkKind CurrentNetwork() {
+        foreach (var card in NetworkInterface.GetAllNetworkInterfaces())
+            if (card.OperationalStatus == OperationalStatus.Up && card.NetworkInterfaceType is not (NetworkInterfaceType.Loopback or NetworkInterfaceType.Tunnel))
+                return card.NetworkInterfaceType is NetworkInterfaceType.Wwanpp or NetworkInterfaceType.Wwanpp2 ? NetworkKind.Mobile : NetworkKind.Local;
+        return NetworkKind.None;
+    }
+
+    static string LanguageOf(string locale) {
+        locale = locale.Replace('_', '-');
+        return locale.StartsWith("zh", StringComparison.OrdinalIgnoreCase)
+            ? locale.Contains("TW") || locale.Contains("HK") || locale.Contains("Hant") ? "ChineseTraditional" : "ChineseSimplified"
+            : "English";
+    }
+
+    static string ProcessorName() {
+        try {
+            if (System.OperatingSystem.IsLinux())
+                foreach (string line in File.ReadLines("/proc/cpuinfo"))
+                    if (line.StartsWith("model name", StringComparison.Ordinal)) return line[(line.IndexOf(':') + 1)..].Trim();
+        } catch (IOException) {
+            // The architecture says enough.
+        }
+        return Environment.GetEnvironmentVariable("PROCESSOR_IDENTIFIER") ?? RuntimeInformation.ProcessArchitecture.ToString();
+    }
+}

@@ -1,0 +1,45 @@
+using System.Diagnostics.CodeAnalysis;
+
+namespace Engine;
+
+/// <summary>Tests whether engine objects are still there, and ends them. All of it also takes none.</summary>
+public static class Life {
+    static readonly List<(EngineObject Object, double Due)> waiting = [];
+
+    /// <summary>True while the object exists. Test with it whatever you hold for longer than a call; any thread.</summary>
+    public static bool Alive([NotNullWhen(true)] this EngineObject? o) => o is { IsGone: false };
+
+    /// <summary>Ends the object later in this frame, or after some seconds of game time.</summary>
+    public static void Destroy(this EngineObject? o, float afterSeconds = 0) {
+        MainThread.Check();
+        if (!o.Alive() || o.IsLeaving || Refused(o)) return;
+        if (afterSeconds <= 0) o.IsLeaving = true;
+        waiting.Add((o, afterSeconds > 0 ? Time.Game + afterSeconds : 0));
+    }
+
+    /// <summary>Ends the object inside the call.</summary>
+    public static void DestroyNow(this EngineObject? o) {
+        MainThread.Check();
+        if (o.Alive() && !Refused(o)) o.End();
+    }
+
+    /// <summary>Ends everything that is due. What the callbacks destroy in turn goes in the same call.</summary>
+    internal static void EndDue() {
+        for (int i = 0; i < waiting.Count; i++) {
+            var (o, due) = waiting[i];
+            if (o.IsGone || due > Time.Game) continue;
+            o.IsLeaving = true;
+            Guard.Run(o.End);
+            o.IsGone = true;
+        }
+        waiting.RemoveAll(static w => w.Object.IsGone);
+    }
+
+    internal static void Forget() => waiting.Clear();
+
+    static bool Refused(EngineObject o) {
+        if (o is not Scenes.Transform) return false;
+        Log.Warning("A transform goes only with its object", o);
+        return true;
+    }
+}

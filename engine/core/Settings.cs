@@ -1,0 +1,68 @@
+using System.Globalization;
+using System.Text.Json;
+
+namespace Engine;
+
+/// <summary>Small values kept between runs. Any text is a key.</summary>
+public static class Settings {
+    static readonly Dictionary<string, string> values = [];
+    static string path = "";
+    static bool changed;
+
+    /// <summary>A whole number.</summary>
+    public static int GetInt(string key, int missing = 0) =>
+        values.TryGetValue(key, out string? text) && int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int value) ? value : missing;
+
+    /// <summary>A number.</summary>
+    public static float GetFloat(string key, float missing = 0) =>
+        values.TryGetValue(key, out string? text) && float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out float value) ? value : missing;
+
+    /// <summary>A text.</summary>
+    public static string GetText(string key, string missing = "") => values.GetValueOrDefault(key, missing);
+
+    /// <summary>Keeps a whole number.</summary>
+    public static void SetInt(string key, int value) => SetText(key, value.ToString(CultureInfo.InvariantCulture));
+
+    /// <summary>Keeps a number.</summary>
+    public static void SetFloat(string key, float value) => SetText(key, value.ToString("R", CultureInfo.InvariantCulture));
+
+    /// <summary>Keeps a text.</summary>
+    public static void SetText(string key, string value) {
+        MainThread.Check();
+        if (values.TryGetValue(key, out string? old) && old == value) return;
+        values[key] = value;
+        changed = true;
+    }
+
+    /// <summary>True when the key has a value.</summary>
+    public static bool Has(string key) => values.ContainsKey(key);
+
+    /// <summary>Forgets everything.</summary>
+    public static void Clear() {
+        changed |= values.Count > 0;
+        values.Clear();
+    }
+
+    /// <summary>Writes the file at once; also done when the program ends.</summary>
+    public static void Save() {
+        if (!changed) return;
+        string fresh = path + ".new";
+        File.WriteAllText(fresh, JsonSerializer.Serialize(values));
+        File.Move(fresh, path, true);                   // in one step, so that a crash leaves the old file or the new one
+        changed = false;
+    }
+
+    internal static void Start() {
+        values.Clear();
+        changed = false;
+        path = Folders.Persistent + "/settings.json";
+        if (!File.Exists(path)) return;
+        try {
+            foreach (var (key, value) in JsonSerializer.Deserialize<Dictionary<string, string>>(File.ReadAllText(path)) ?? []) values[key] = value;
+        } catch (Exception e) when (e is JsonException or IOException or UnauthorizedAccessException) {
+            values.Clear();
+            Log.Warning($"The settings can't be read and begin anew: {e.Message}");
+            if (e is JsonException) File.Move(path, path + ".broken", true);
+        }
+    }
+}

@@ -1,0 +1,73 @@
+using System.Diagnostics;
+
+namespace Engine;
+
+/// <summary>The clocks of the program.</summary>
+public static class Time {
+    const float LongestDelta = 1 / 3f;
+
+    static readonly Stopwatch watch = Stopwatch.StartNew();
+    static double offset, exact, atFrameStart, game, sceneLoad, dueFixed;
+
+    /// <summary>Game seconds of this frame; in a fixed step those of the step.</summary>
+    public static float Delta { get; private set; }
+
+    /// <summary>Real seconds of this frame.</summary>
+    public static float RealDelta { get; private set; }
+
+    /// <summary>How fast game time runs; 0 stops it, never the updates.</summary>
+    public static float Scale { get; set => field = Math.Max(0, value); } = 1;
+
+    /// <summary>Game seconds of one fixed step.</summary>
+    public static float FixedDelta { get; set => field = Math.Max(0.0001f, value); } = 0.02f;
+
+    /// <summary>Rises by 1 with each frame.</summary>
+    public static int Frame { get; private set; }
+
+    /// <summary>Game seconds since the start, constant within a frame; any thread.</summary>
+    public static double Game => Volatile.Read(ref game);
+
+    /// <summary>Real seconds since the start, right now; any thread.</summary>
+    public static double Real => IsExact ? Volatile.Read(ref exact) : watch.Elapsed.TotalSeconds - offset;
+
+    /// <summary>Real seconds since the start, as this frame began; any thread.</summary>
+    public static double RealAtFrameStart => Volatile.Read(ref atFrameStart);
+
+    /// <summary>Game seconds since the last scene took the place of the others.</summary>
+    public static double SinceSceneLoad => game - sceneLoad;
+
+    /// <summary>Frames of exact length, on a clock that moves with them.</summary>
+    internal static bool IsExact { get; private set; }
+
+    internal static void Reset() {
+        offset = watch.Elapsed.TotalSeconds;
+        (exact, atFrameStart, game, sceneLoad, dueFixed) = (0, 0, 0, 0, 0);
+        (Delta, RealDelta, Scale, FixedDelta, Frame, IsExact) = (0, 0, 1, 0.02f, 0, false);
+    }
+
+    internal static void SetExact(bool on) {
+        if (on == IsExact) return;
+        if (on) exact = Real; else offset = watch.Elapsed.TotalSeconds - exact;
+        IsExact = on;
+    }
+
+    internal static void BeginFrame(float? exactDelta) {
+        if (exactDelta is { } step) exact += step;
+        double now = Real;
+        RealDelta = exactDelta ?? (float)(now - atFrameStart);
+        Volatile.Write(ref atFrameStart, now);
+        Delta = Math.Min(RealDelta, LongestDelta) * Scale;
+        Volatile.Write(ref game, game + Delta);
+        dueFixed += Delta;
+        Frame++;
+    }
+
+    /// <summary>True as often as a fixed step is due.</summary>
+    internal static bool TakeFixedStep() {
+        if (dueFixed < FixedDelta - 1e-6) return false;
+        dueFixed -= FixedDelta;
+        return true;
+    }
+
+    internal static void MarkSceneLoad() => sceneLoad = game;
+}

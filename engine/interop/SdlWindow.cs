@@ -1,0 +1,79 @@
+using SDL;
+using static SDL.SDL3;
+
+namespace Engine.Interop;
+
+/// <summary>The window and its events.</summary>
+static unsafe class SdlWindow {
+    /// <summary>Opens a window that OpenGL 4.5 can draw into.</summary>
+    public static nint Open(string title, int width, int height, bool offScreen) {
+        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1"u8);
+        SDL_SetHint(SDL_HINT_APP_NAME, title);
+        if (offScreen) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
+        else SDL_ResetHint(SDL_HINT_VIDEO_DRIVER);
+        if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO))
+            throw new StartException(offScreen
+                ? $"OpenGL can't start without a display ({SDL_GetError()}). On Debian, install libegl1 and libgl1-mesa-dri."
+                : $"There is no display to open a window on ({SDL_GetError()}). Start the program from a desktop, or add --picture FILE to draw without one.");
+
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MAJOR_VERSION, 4);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MINOR_VERSION, 5);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DOUBLEBUFFER, 1);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DEPTH_SIZE, 0);           // depth belongs to the engine's own targets
+        var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
+        var window = SDL_CreateWindow(title, width, height, flags);
+        if (window != null) return (nint)window;
+        string reason = SDL_GetError() ?? "";
+        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
+        throw new StartException($"No window for OpenGL 4.5 can be opened ({reason}). Update the graphics driver; on Debian, install libegl1 and libgl1-mesa-dri.");
+    }
+
+    public static void Close(nint window) {
+        SDL_DestroyWindow((SDL_Window*)window);
+        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
+    }
+
+    public static Vector2Int Size(nint window) {
+        int w, h;
+        SDL_GetWindowSizeInPixels((SDL_Window*)window, &w, &h);
+        return new(w, h);
+    }
+
+    public static Vector2Int? DisplaySize(nint window) {
+        if (window == 0) return null;
+        var mode = SDL_GetDesktopDisplayMode(SDL_GetDisplayForWindow((SDL_Window*)window));
+        return mode == null ? null : new((int)(mode->w * mode->pixel_density), (int)(mode->h * mode->pixel_density));
+    }
+
+    public static void Resize(nint window, int width, int height, bool fullScreen) {
+        SDL_SetWindowFullscreen((SDL_Window*)window, fullScreen);
+        if (fullScreen) return;
+        float density = SDL_GetWindowPixelDensity((SDL_Window*)window);
+        if (density <= 0) density = 1;
+        SDL_SetWindowSize((SDL_Window*)window, (int)(width / density), (int)(height / density));
+    }
+
+    public static void Minimise(nint window) => SDL_MinimizeWindow((SDL_Window*)window);
+
+    /// <summary>Takes everything that has happened since the last call.</summary>
+    public static void TakeEvents(nint window) {
+        SDL_Event e;
+        while (SDL_PollEvent(&e)) {
+            Screen.Pass(ref e);
+            switch (e.Type) {
+                case SDL_EventType.SDL_EVENT_QUIT: App.Quit(); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED: Screen.TakeSize(e.window.data1, e.window.data2); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED: App.ReportFocus(true); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST: App.ReportFocus(false); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_MINIMIZED: App.ReportPause(true); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_RESTORED: App.ReportPause(false); break;
+                case SDL_EventType.SDL_EVENT_LOW_MEMORY: App.ReportMemoryLow(); break;
+            }
+        }
+    }
+
+    /// <summary>Tells a player who looks at no console what is wrong.</summary>
+    public static void ShowMessage(string title, string text) =>
+        SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, title, text, null);
+}

@@ -1,0 +1,159 @@
+using System.Collections;
+
+namespace Engine.Scenes;
+
+/// <summary>A plain class with callbacks. Whatever acts in a scene is one.</summary>
+public abstract class Component : EngineObject {
+    static long lastStamp;
+
+    internal static readonly StepList Starts = new(static c => { c.IsStarted = true; c.OnStart(); });
+    internal static readonly StepList FixedSteps = new(static c => c.OnFixedStep());
+    internal static readonly StepList Updates = new(static c => c.OnUpdate());
+    internal static readonly StepList LateUpdates = new(static c => c.OnLateUpdate());
+    internal static readonly StepList Guis = new(static c => c.OnGui());
+    internal static readonly StepList Pauses = new(static c => c.OnPaused(App.IsPaused));
+    internal static readonly StepList Focuses = new(static c => c.OnFocused(App.HasFocus));
+    internal static readonly StepList Quits = new(static c => c.OnQuit());
+
+    internal readonly ComponentKind Kind;
+    internal bool IsCreated, IsStarted;
+
+    /// <summary>A new number whenever it becomes enabled in the tree, 0 while it is not.</summary>
+    internal long Stamp;
+
+    SceneObject? sceneObject;
+    bool enabled = true;
+
+    /// <summary>Made by <see cref="SceneObject.Add{T}"/>; it has no object yet, so begin in <see cref="OnCreated"/>.</summary>
+    protected Component() => Kind = ComponentKind.Of(GetType());
+
+    /// <summary>The object that it belongs to.</summary>
+    public SceneObject SceneObject => sceneObject ?? throw new InvalidOperationException($"{GetType().Name} has no object yet: begin in OnCreated");
+
+    /// <summary>The transform of its object.</summary>
+    public Transform Transform => SceneObject.Transform;
+
+    /// <summary>The name of its object.</summary>
+    public override string Name { get => sceneObject?.Name ?? ""; set => SceneObject.Name = value; }
+
+    /// <summary>Its own switch.</summary>
+    public bool Enabled {
+        get => enabled;
+        set {
+            MainThread.Check();
+            if (enabled == value) return;
+            enabled = value;
+            if (sceneObject is not { IsLive: true } || IsGone) return;
+            if (value) Enable(); else Disable();
+        }
+    }
+
+    /// <summary>Enabled, on an object that is active in the tree.</summary>
+    public bool EnabledInTree => enabled && !IsGone && sceneObject is { ActiveInTree: true };
+
+    /// <summary>Runs the steps of an enumerator over the next frames, the first inside the call.</summary>
+    public Routine StartRoutine(IEnumerator steps) => Routine.Start(this, steps);
+
+    /// <summary>Ends all routines of this component.</summary>
+    public void StopRoutines() => Routine.StopAll(this);
+
+    /// <summary>Once, when its object is first active in the tree.</summary>
+    protected virtual void OnCreated() { }
+    /// <summary>It became enabled in the tree.</summary>
+    protected virtual void OnEnabled() { }
+    /// <summary>Once, before its first step of any kind.</summary>
+    protected virtual void OnStart() { }
+    /// <summary>Every fixed step of game time.</summary>
+    protected virtual void OnFixedStep() { }
+    /// <summary>Every frame.</summary>
+    protected virtual void OnUpdate() { }
+    /// <summary>Every frame, after all updates and animations.</summary>
+    protected virtual void OnLateUpdate() { }
+    /// <summary>Several passes a frame, for developer panels.</summary>
+    protected virtual void OnGui() { }
+    /// <summary>It is no longer enabled in the tree.</summary>
+    protected virtual void OnDisabled() { }
+    /// <summary>Once, only if <see cref="OnCreated"/> ran.</summary>
+    protected virtual void OnDestroyed() { }
+    /// <summary>Its object has another parent.</summary>
+    protected virtual void OnParentChanged() { }
+    /// <summary>A direct child came, went or moved.</summary>
+    protected virtual void OnChildrenChanged() { }
+    /// <summary>The program was paused, or goes on.</summary>
+    protected virtual void OnPaused(bool paused) { }
+    /// <summary>The window got or lost the focus.</summary>
+    protected virtual void OnFocused(bool focused) { }
+    /// <summary>The program ends.</summary>
+    protected virtual void OnQuit() { }
+
+    /// <summary>Runs once it has its object, before any callback, also on inactive objects and in templates.</summary>
+    internal virtual void AfterAdd() { }
+
+    /// <summary>One pass of the developer panels; called by the GUI.</summary>
+    internal static void RunGui() => Guis.Run();
+
+    internal void Attach(SceneObject to) {
+        sceneObject = to;
+        AfterAdd();
+    }
+
+    internal void Create() {
+        if (IsCreated || IsGone || !SceneObject.IsLive) return;
+        IsCreated = true;
+        if ((Kind.Has & Callbacks.Created) == 0) return;
+        try { OnCreated(); } catch (Exception e) { Log.Exception(e, this); }
+    }
+
+    internal void Enable() {
+        if (Stamp != 0 || !enabled || IsGone || !IsCreated || !SceneObject.IsLive) return;
+        Stamp = ++lastStamp;
+        var has = Kind.Has;
+        if ((has & ~(Callbacks.Created | Callbacks.Destroyed | Callbacks.Disabled)) != 0) {
+            if ((has & Callbacks.Start) != 0 && !IsStarted) Starts.Add(this);
+            if ((has & Callbacks.FixedStep) != 0) FixedSteps.Add(this);
+            if ((has & Callbacks.Update) != 0) Updates.Add(this);
+            if ((has & Callbacks.LateUpdate) != 0) LateUpdates.Add(this);
+            if ((has & Callbacks.Gui) != 0) Guis.Add(this);
+            if ((has & Callbacks.Paused) != 0) Pauses.Add(this);
+            if ((has & Callbacks.Focused) != 0) Focuses.Add(this);
+            if ((has & Callbacks.Quit) != 0) Quits.Add(this);
+            if ((has & Callbacks.Enabled) == 0) return;
+            try { OnEnabled(); } catch (Exception e) { Log.Exception(e, this); }
+        }
+    }
+
+    internal void Disable() {
+        if (Stamp == 0) return;
+        Stamp = 0;
+        if ((Kind.Has & Callbacks.Disabled) == 0) return;
+        try { OnDisabled(); } catch (Exception e) { Log.Exception(e, this); }
+    }
+
+    internal void Leave() {
+        if (!IsCreated || IsGone) return;
+        IsCreated = false;
+        if ((Kind.Has & Callbacks.Destroyed) == 0) return;
+        try { OnDestroyed(); } catch (Exception e) { Log.Exception(e, this); }
+    }
+
+    internal void Tell(Callbacks callback) {
+        if ((Kind.Has & callback) == 0 || !IsCreated || IsGone) return;
+        try {
+            if (callback == Callbacks.ParentChanged) OnParentChanged(); else OnChildrenChanged();
+        } catch (Exception e) { Log.Exception(e, this); }
+    }
+
+    internal override void End() {
+        if (IsGone) return;
+        Disable();
+        Leave();
+        if (IsGone) return;                             // its own callback has ended it
+        IsGone = true;
+        Routine.StopAll(this);
+        sceneObject?.Forget(this);
+    }
+
+    internal static void ClearSteps() {
+        foreach (var list in (ReadOnlySpan<StepList>)[Starts, FixedSteps, Updates, LateUpdates, Guis, Pauses, Focuses, Quits]) list.Clear();
+    }
+}

@@ -1,0 +1,31 @@
+using System.Collections.Concurrent;
+using System.Reflection;
+
+namespace Engine.Scenes;
+
+/// <summary>The callbacks of components, as a set.</summary>
+[Flags]
+enum Callbacks {
+    None = 0, Created = 1, Enabled = 2, Start = 4, FixedStep = 8, Update = 16, LateUpdate = 32, Gui = 64, Disabled = 128,
+    Destroyed = 256, ParentChanged = 512, ChildrenChanged = 1024, Paused = 2048, Focused = 4096, Quit = 8192
+}
+
+/// <summary>What is known of a component class: its place in the order, and which callbacks it has. Asked once a class.</summary>
+sealed class ComponentKind {
+    static readonly ConcurrentDictionary<Type, ComponentKind> all = new();
+
+    public readonly int Order;
+    public readonly Callbacks Has;
+
+    public static ComponentKind Of(Type type) => all.GetOrAdd(type, static t => new(t));
+
+    ComponentKind(Type type) {
+        Order = type.GetCustomAttribute<CallOrderAttribute>()?.Order ?? 0;
+        foreach (var callback in Enum.GetValues<Callbacks>()) {
+            if (callback == Callbacks.None) continue;
+            var method = type.GetMethod("On" + callback, BindingFlags.Instance | BindingFlags.NonPublic | BindingFlags.Public,
+                callback is Callbacks.Paused or Callbacks.Focused ? [typeof(bool)] : []);
+            if (method?.DeclaringType != typeof(Component)) Has |= callback;
+        }
+    }
+}

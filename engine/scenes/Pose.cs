@@ -1,0 +1,75 @@
+using System.Runtime.InteropServices;
+
+namespace Engine.Scenes;
+
+/// <summary>
+/// Where one transform stands. Poses lie in native memory and never move, so jobs and children reach them by address.
+/// A write stores the local value and raises one counter; a read of a world value brings the parents up to date first.
+/// </summary>
+unsafe struct Pose {
+    public Quaternion Rotation;
+    public Vector3 Position;
+    public uint Checked;
+    public Vector3 Scale;
+    public uint Version;
+    public Pose* Parent;                                // of a free pose: the next free one
+    public uint ParentVersion, Written;
+    public Quaternion WorldRotation;
+    public Matrix4 World;
+
+    /// <summary>Rises with every write to any pose.</summary>
+    public static uint Writes = 1;
+
+    const int ChunkSize = 1024;
+    static Pose* free;
+
+    /// <summary>What destroyed transforms point at: the pose of the origin, set back after each frame.</summary>
+    public static readonly Pose* Lost = (Pose*)NativeMemory.AlignedAlloc((nuint)sizeof(Pose), 64);
+
+    static Pose() => ResetLost();
+
+    public static void ResetLost() => Lost->Clear();
+
+    public static Pose* Take() {
+        if (free == null) {
+            var chunk = (Pose*)NativeMemory.AlignedAlloc((nuint)(sizeof(Pose) * ChunkSize), 64);
+            for (int i = ChunkSize - 1; i >= 0; i--) { chunk[i].Version = 0; chunk[i].Parent = free; free = chunk + i; }
+        }
+        var p = free;
+        free = p->Parent;
+        p->Clear();
+        return p;
+    }
+
+    public static void Give(Pose* p) { p->Parent = free; free = p; }
+
+    /// <summary>Marks a write, after the value is stored.</summary>
+    public static void Touch(Pose* p) { p->Written = 1; Writes++; }
+
+    /// <summary>The same pose with its world values up to date.</summary>
+    public static Pose* Fresh(Pose* p) { if (p->Checked != Writes) Refresh(p); return p; }
+
+    static void Refresh(Pose* p) {
+        var up = p->Parent;
+        if (up != null && Fresh(up)->Version != p->ParentVersion) { p->ParentVersion = up->Version; p->Written = 1; }
+        if (p->Written != 0) {
+            p->Written = 0;
+            p->Version++;
+            var local = Matrix4.Pose(p->Position, p->Rotation, p->Scale);
+            if (up == null) { p->World = local; p->WorldRotation = p->Rotation; }
+            else { p->World = up->World * local; p->WorldRotation = up->WorldRotation * p->Rotation; }
+        }
+        p->Checked = Writes;
+    }
+
+    // The version goes on rising when a pose is used again, so nobody takes a new object's pose for an old one.
+    void Clear() {
+        uint version = Version;
+        this = default;
+        Version = version;
+        Rotation = Quaternion.Identity;
+        Scale = Vector3.One;
+        Written = 1;
+        Writes++;
+    }
+}

@@ -1,0 +1,295 @@
+using System.Text;
+
+namespace Engine.Scenes;
+
+/// <summary>Place, turn and size of a scene object, and its place in the tree. Every object has exactly one.</summary>
+public unsafe class Transform : Component {
+    readonly List<Transform> children = [];
+    Pose* pose = Scenes.Pose.Take();
+    Transform? parent;
+    int index;                                          // where it was last found among its siblings
+
+    /// <summary>The memory behind all these members; fixed until the object is destroyed.</summary>
+    internal Pose* Pose => pose;
+
+    // ---- the tree ----
+
+    /// <summary>None for a root object.</summary>
+    public Transform? Parent => parent;
+
+    /// <summary>The number of direct children.</summary>
+    public int ChildCount => children.Count;
+
+    /// <summary>A direct child.</summary>
+    public Transform Child(int index) => children[index];
+
+    internal List<Transform> Children => children;
+
+    /// <summary>Hangs the object below another one, or makes it a root object of its scene.</summary>
+    public void SetParent(Transform? parent, bool keepWorldPose = true) {
+        MainThread.Check();
+        if (IsGone) throw new InvalidOperationException("A destroyed object can't get a parent");
+        if (parent is { IsGone: true }) throw new InvalidOperationException("A destroyed object can't get children");
+        if (parent == this.parent) return;
+        for (var t = parent; t != null; t = t.parent)
+            if (t == this) throw new ArgumentException($"\"{Path}\" can't go below itself", nameof(parent));
+
+        var old = this.parent;
+        var scene = SceneObject.Scene;
+        if (keepWorldPose) KeepPoseUnder(parent);
+        Unhang();
+        Hang(parent, parent != null ? parent.SceneObject.Scene : scene);
+        AfterParentChange(keepWorldPose);
+
+        SceneObject.FollowParent();
+        if (SceneObject.IsLive) SceneObject.Tell(Callbacks.ParentChanged);
+        if (old != null) old.SceneObject.Tell(Callbacks.ChildrenChanged);
+        if (parent != null) parent.SceneObject.Tell(Callbacks.ChildrenChanged);
+    }
+
+    /// <summary>The place among the children of its parent, or among the root objects; too large a value means last.</summary>
+    public int SiblingIndex {
+        get {
+            if (parent == null) return SceneObject.Scene?.IndexOf(SceneObject) ?? 0;
+            if (index >= parent.children.Count || parent.children[index] != this) index = parent.children.IndexOf(this);
+            return index;
+        }
+        set {
+            MainThread.Check();
+            int at = SiblingIndex;
+            if (parent == null) { SceneObject.Scene?.Move(SceneObject, value); return; }
+            var siblings = parent.children;
+            int to = Math.Clamp(value, 0, siblings.Count - 1);
+            if (to == at) return;
+            siblings.RemoveAt(at);
+            siblings.Insert(to, this);
+            index = to;
+            parent.SceneObject.Tell(Callbacks.ChildrenChanged);
+        }
+    }
+
+    /// <summary>The object at a path of names from here down, such as "Bg/Scroll View"; inactive ones too.</summary>
+    public Transform? Find(string path) {
+        var at = this;
+        ReadOnlySpan<char> rest = path;
+        while (rest.Length > 0) {
+            int slash = rest.IndexOf('/');
+            var name = slash < 0 ? rest : rest[..slash];
+            rest = slash < 0 ? default : rest[(slash + 1)..];
+            Transform? next = null;
+            foreach (var child in at.children)
+                if (!child.SceneObject.IsLeaving && name.SequenceEqual(child.SceneObject.Name)) { next = child; break; }
+            if (next == null) return null;
+            at = next;
+        }
+        return path.Length == 0 ? null : at;
+    }
+
+    /// <summary>Names from the root: "Root/Body/Head".</summary>
+    public string Path {
+        get {
+            if (parent == null) return SceneObject.Name;
+            var text = new StringBuilder(SceneObject.Name);
+            for (var t = parent; t != null; t = t.parent) text.Insert(0, '/').Insert(0, t.SceneObject.Name);
+            return text.ToString();
+        }
+    }
+
+    // ---- the pose ----
+
+    /// <summary>The place in the world.</summary>
+    public Vector3 Position {
+        get { var w = Scenes.Pose.Fresh(pose)->World.C3; return new(w.X, w.Y, w.Z); }
+        set => LocalPosition = parent == null ? value : parent.ToLocal(value);
+    }
+
+    /// <summary>The place within the parent.</summary>
+    public Vector3 LocalPosition {
+        get => pose->Position;
+        set { MainThread.Check(); pose->Position = value; Scenes.Pose.Touch(pose); }
+    }
+
+    /// <summary>The turn in the world.</summary>
+    public Quaternion Rotation {
+        get => Scenes.Pose.Fresh(pose)->WorldRotation;
+        set => LocalRotation = parent == null ? value : Quaternion.Conjugate(parent.Rotation) * value;
+    }
+
+    /// <summary>The turn within the parent.</summary>
+    public Quaternion LocalRotation {
+        get => pose->Rotation;
+        set { MainThread.Check(); pose->Rotation = Unit(value); Scenes.Pose.Touch(pose); }
+    }
+
+    /// <summary>The turn in the world as angles about X, Y and Z, in degrees, read as 0 up to 360.</summary>
+    public Vector3 EulerAngles { get => Rotation.ToEuler(); set => Rotation = Quaternion.Euler(value.X, value.Y, value.Z); }
+
+    /// <summary>The turn within the parent as angles about X, Y and Z, in degrees, read as 0 up to 360.</summary>
+    public Vector3 LocalEulerAngles { get => LocalRotation.ToEuler(); set => LocalRotation = Quaternion.Euler(value.X, value.Y, value.Z); }
+
+    /// <summary>The size in the world, as near as three numbers can say it.</summary>
+    public Vector3 WorldScale {
+        get {
+            if (parent == null) return pose->Scale;
+            var p = Scenes.Pose.Fresh(pose);
+            var back = Quaternion.Conjugate(p->WorldRotation);          // what is left has the scale on its diagonal, with signs
+            return new(back.Turn(Axis(p->World.C0)).X, back.Turn(Axis(p->World.C1)).Y, back.Turn(Axis(p->World.C2)).Z);
+        }
+    }
+
+    /// <summary>The size within the parent.</summary>
+    public Vector3 LocalScale {
+        get => pose->Scale;
+        set { MainThread.Check(); pose->Scale = value; Scenes.Pose.Touch(pose); }
+    }
+
+    /// <summary>Sets place and turn in the world.</summary>
+    public void SetPose(Vector3 position, Quaternion rotation) {
+        if (parent == null) SetLocalPose(position, rotation);
+        else SetLocalPose(parent.ToLocal(position), Quaternion.Conjugate(parent.Rotation) * rotation);
+    }
+
+    /// <summary>Sets place and turn within the parent.</summary>
+    public void SetLocalPose(Vector3 position, Quaternion rotation) {
+        MainThread.Check();
+        pose->Position = position;
+        pose->Rotation = Unit(rotation);
+        Scenes.Pose.Touch(pose);
+    }
+
+    /// <summary>Its X axis in the world.</summary>
+    public Vector3 Right => Rotation.Turn(Vector3.UnitX);
+
+    /// <summary>Its Y axis in the world.</summary>
+    public Vector3 Up => Rotation.Turn(Vector3.UnitY);
+
+    /// <summary>Its Z axis in the world. Setting it turns the object, with world up; a zero vector changes nothing.</summary>
+    public Vector3 Forward {
+        get => Rotation.Turn(Vector3.UnitZ);
+        set { if (value.LengthSquared() > 1e-12f) Rotation = Quaternion.Look(value, Vector3.UnitY); }
+    }
+
+    /// <summary>Turns the object towards a point.</summary>
+    public void LookAt(Vector3 point) => Forward = point - Position;
+
+    /// <summary>A point of its own space in the world, scale included.</summary>
+    public Vector3 ToWorld(Vector3 localPoint) => Scenes.Pose.Fresh(pose)->World.Point(localPoint);
+
+    /// <summary>A point of the world in its own space, scale included.</summary>
+    public Vector3 ToLocal(Vector3 worldPoint) {
+        var p = Scenes.Pose.Fresh(pose);
+        if (p->World.Determinant3 != 0) return p->World.Inverse.Point(worldPoint);
+        var w = p->World.C3;                            // flat: the way that is left
+        return Quaternion.Conjugate(p->WorldRotation).Turn(worldPoint - new Vector3(w.X, w.Y, w.Z));
+    }
+
+    /// <summary>From its own space to the world.</summary>
+    public Matrix4 LocalToWorld => Scenes.Pose.Fresh(pose)->World;
+
+    /// <summary>From the world to its own space.</summary>
+    public Matrix4 WorldToLocal => Scenes.Pose.Fresh(pose)->World.Inverse;
+
+    /// <summary>Differs whenever the world pose has changed.</summary>
+    public uint PoseVersion => Scenes.Pose.Fresh(pose)->Version;
+
+    // ---- for other parts of the engine ----
+
+    static readonly List<Transform> watched = [];
+    static uint writesSeen;
+    uint versionSeen;
+    bool isWatched;
+
+    /// <summary>From now on <see cref="TakeMoved"/> tells when this transform has moved, until it is destroyed or <see cref="Unwatch"/>.</summary>
+    internal void Watch() {
+        if (isWatched) return;
+        isWatched = true;
+        versionSeen = PoseVersion - 1;
+        writesSeen = Scenes.Pose.Writes - 1;
+        watched.Add(this);
+    }
+
+    internal void Unwatch() {
+        if (isWatched) watched.Remove(this);
+        isWatched = false;
+    }
+
+    /// <summary>The watched transforms that have moved since the last call; one comparison when nothing was written.</summary>
+    internal static void TakeMoved(List<Transform> into) {
+        into.Clear();
+        if (writesSeen == Scenes.Pose.Writes) return;
+        writesSeen = Scenes.Pose.Writes;
+        foreach (var t in watched) {
+            uint version = t.PoseVersion;
+            if (version == t.versionSeen) continue;
+            t.versionSeen = version;
+            into.Add(t);
+        }
+    }
+
+    /// <summary>Runs before any callback, also on inactive objects and in templates.</summary>
+    internal virtual void AfterParentChange(bool keepWorldPose) { }
+
+    /// <summary>Takes over the place of another transform, which then tests as missing.</summary>
+    internal void Replace(Transform old) {
+        Scenes.Pose.Give(pose);
+        pose = old.pose;
+        old.pose = Scenes.Pose.Lost;
+        parent = old.parent;
+        index = old.index;
+        if (parent != null) parent.children[old.SiblingIndex] = this;
+        children.AddRange(old.children);
+        foreach (var child in children) child.parent = this;
+        old.children.Clear();
+        old.parent = null;
+        old.Unwatch();
+        old.IsGone = true;
+    }
+
+    /// <summary>Makes it a child, or a root object of the scene; none: of no scene.</summary>
+    internal void Hang(Transform? parent, Scene? scene) {
+        this.parent = parent;
+        if (parent != null) { index = parent.children.Count; parent.children.Add(this); }
+        else scene?.AddRoot(SceneObject);
+        pose->Parent = parent == null ? null : parent.pose;
+        pose->ParentVersion = 0;
+        Scenes.Pose.Touch(pose);
+    }
+
+    internal void Unhang() {
+        if (parent != null) parent.children.RemoveAt(SiblingIndex);
+        else SceneObject.Scene?.RemoveRoot(SceneObject);
+        parent = null;
+        pose->Parent = null;
+        Scenes.Pose.Touch(pose);
+    }
+
+    /// <summary>The pose is lost: from now on it reads as that of the origin.</summary>
+    internal void DropPose() {
+        Unwatch();
+        if (pose == Scenes.Pose.Lost) return;
+        Scenes.Pose.Give(pose);
+        pose = Scenes.Pose.Lost;
+        Scenes.Pose.Writes++;
+    }
+
+    void KeepPoseUnder(Transform? parent) {
+        var (position, rotation, scale) = (Position, Rotation, WorldScale);
+        if (parent != null) {
+            position = parent.ToLocal(position);
+            rotation = Quaternion.Conjugate(parent.Rotation) * rotation;
+            var up = parent.WorldScale;
+            scale = new(Divide(scale.X, up.X), Divide(scale.Y, up.Y), Divide(scale.Z, up.Z));
+        }
+        (pose->Position, pose->Rotation, pose->Scale) = (position, Unit(rotation), scale);
+        static float Divide(float a, float b) => b == 0 ? a : a / b;
+    }
+
+    static Vector3 Axis(Vector4 column) => new(column.X, column.Y, column.Z);
+
+    // Many small turns one after another would slowly change the size of what they turn.
+    static Quaternion Unit(Quaternion q) {
+        float square = q.LengthSquared();
+        if (MathF.Abs(square - 1) < 1e-6f) return q;
+        return square > 1e-12f && float.IsFinite(square) ? q * (1 / MathF.Sqrt(square)) : Quaternion.Identity;
+    }
+}

@@ -1,0 +1,140 @@
+using System.Collections;
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Engine.Tests;
+
+public sealed class FrameTests : EngineTest {
+    sealed class Spinner : Component {
+        protected override void OnUpdate() => Transform.Rotation *= System.Numerics.Quaternion.Euler(0, 90 * Time.Delta, 0);
+    }
+
+    sealed class Counter : Component {
+        public readonly List<string> Seen = [];
+        protected override void OnStart() => Seen.Add("start");
+        protected override void OnFixedStep() => Seen.Add("fixed");
+        protected override void OnUpdate() => Seen.Add("update");
+        protected override void OnLateUpdate() => Seen.Add("late");
+    }
+
+    sealed class Maker : Component {
+        public Counter? Made;
+        protected override void OnUpdate() { Made ??= new SceneObject("made").Add<Counter>(); }
+    }
+
+    sealed class Thrower : Component { protected override void OnUpdate() => throw new InvalidOperationException("on purpose"); }
+
+    [Fact]
+    public void A_component_ticks() {
+        var spinner = new SceneObject("spinner").Add<Spinner>();
+        App.RunFrames(60);
+        Assert.Equal(90, spinner.Transform.EulerAngles.Y, 0.01f);
+    }
+
+    [Fact]
+    public void What_an_update_makes_starts_and_ends_the_same_frame() {
+        var maker = new SceneObject().Add<Maker>();
+        App.RunFrames(1);
+        Assert.Equal(["start", "late"], maker.Made!.Seen);
+    }
+
+    [Fact]
+    public void Fixed_steps_keep_up_with_game_time() {
+        var counter = new SceneObject().Add<Counter>();
+        App.RunFrames(60);
+        Assert.Equal(50, counter.Seen.Count(s => s == "fixed"));
+        Time.Scale = 0;
+        App.RunFrames(10);
+        Assert.Equal(50, counter.Seen.Count(s => s == "fixed"));
+        Assert.Equal(70, counter.Seen.Count(s => s == "update"));
+    }
+
+    [Fact]
+    public void An_error_ends_only_its_own_callback() {
+        new SceneObject("bad").Add<Thrower>();
+        var after = new SceneObject().Add<Counter>();
+        App.RunFrames(1);
+        Assert.Contains("on purpose", TakeError());
+        Assert.Contains("update", after.Seen);
+    }
+
+    [Fact]
+    public void Added_steps_run_last_and_may_take_themselves_out() {
+        var seen = new List<string>();
+        void Once() { seen.Add("once"); FrameLoop.Remove(FrameStage.Update, Once); }
+        FrameLoop.Add(FrameStage.Update, Once);
+        FrameLoop.Add(FrameStage.Update, () => seen.Add("always"));
+        App.RunFrames(2);
+        Assert.Equal(["once", "always", "always"], seen);
+    }
+
+    [Fact]
+    public void A_routine_goes_down_into_its_parts_and_cleans_up() {
+        var seen = new List<string>();
+        var on = new SceneObject().Add<Spinner>();
+        IEnumerator Inner() { try { seen.Add("in"); yield return null; seen.Add("in2"); } finally { seen.Add("in-end"); } }
+        IEnumerator Outer() {
+            yield return Inner();
+            seen.Add("out " + Time.Frame);
+            yield return Wait.Seconds(0.1f);
+            seen.Add("out " + Time.Frame);
+            try { yield return Wait.Seconds(100); } finally { seen.Add("out-end"); }
+        }
+        var routine = on.StartRoutine(Outer());
+        Assert.Equal(["in"], seen);
+        App.RunFrames(1);
+        Assert.Equal(["in", "in2", "in-end", "out 1"], seen);
+        App.RunFrames(7);
+        Assert.Equal("out 7", seen[^1]);
+        on.SceneObject.Active = false;
+        Assert.Equal("out-end", seen[^1]);
+        Assert.False(routine.IsRunning);
+    }
+
+    [Fact]
+    public void Waiting_for_the_end_of_the_frame_is_over_in_the_same_one() {
+        var on = new SceneObject().Add<Spinner>();
+        var frames = new List<int>();
+        IEnumerator Steps() { for (int i = 0; i < 3; i++) { yield return Wait.EndOfFrame; frames.Add(Time.Frame); } }
+        App.RunFrames(1);
+        on.StartRoutine(Steps());
+        App.RunFrames(3);
+        Assert.Equal([2, 3, 4], frames);
+    }
+
+    [Fact]
+    public void Quitting_asks_first_and_then_ends_everything() {
+        bool allowed = false;
+        var order = new List<string>();
+        App.QuitRequested += () => { order.Add("asked"); return allowed; };
+        App.Quitting += () => order.Add("quitting");
+        App.Quit(3);
+        App.RunFrames(2);
+        Assert.Equal(["asked"], order);
+        allowed = true;
+        App.Quit(3);
+        Assert.Equal(3, App.Run());
+        Assert.Equal(["asked", "asked", "quitting"], order);
+    }
+
+    [Fact]
+    public async Task What_follows_an_await_runs_in_a_later_frame_of_the_main_thread() {
+        bool back = false;
+        async void Work() { await Task.Run(() => { }); back = MainThread.IsCurrent; }
+        Work();
+        Assert.True(App.RunUntil(() => back, 5));
+        await Task.CompletedTask;
+    }
+
+    [Fact]
+    public void A_steady_frame_allocates_nothing() {
+        for (int i = 0; i < 200; i++) {
+            var a = new SceneObject().Add<Spinner>();
+            new SceneObject("", a.Transform).Add<Spinner>();
+        }
+        App.RunFrames(100);
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        App.RunFrames(50);
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+    }
+}

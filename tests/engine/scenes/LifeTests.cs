@@ -1,0 +1,138 @@
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Engine.Tests;
+
+public sealed class LifeTests : EngineTest {
+    static readonly List<string> seen = [];
+
+    class Teller : Component {
+        protected override void OnCreated() => seen.Add("created " + Name);
+        protected override void OnEnabled() => seen.Add("enabled " + Name);
+        protected override void OnDisabled() => seen.Add("disabled " + Name);
+        protected override void OnDestroyed() => seen.Add("destroyed " + Name);
+        protected override void OnChildrenChanged() => seen.Add("children " + Name);
+        protected override void OnParentChanged() => seen.Add("parent " + Name);
+    }
+
+    sealed class Suicide : Component { protected override void OnCreated() => this.DestroyNow(); }
+
+    sealed class Phoenix : Component { protected override void OnDestroyed() => SceneObject.Add<Teller>(); }
+
+    public LifeTests() => seen.Clear();
+
+    static SceneObject Tree(bool active = true) {
+        var root = new SceneObject("a") { Active = false };
+        root.Add<Teller>();
+        new SceneObject("b", root.Transform).Add<Teller>();
+        new SceneObject("c", root.Transform).Add<Teller>().Enabled = false;
+        root.Active = active;
+        return root;
+    }
+
+    [Fact]
+    public void A_tree_is_created_first_and_enabled_then_and_ends_in_the_same_order() {
+        var root = Tree();
+        Assert.Equal(["created a", "created b", "created c", "enabled a", "enabled b"], seen);
+        seen.Clear();
+        root.DestroyNow();
+        Assert.Equal(["disabled a", "disabled b", "destroyed a", "destroyed b", "destroyed c"], seen);
+        Assert.False(root.Alive());
+        Assert.False(root.Transform.Alive());
+    }
+
+    [Fact]
+    public void What_was_never_active_hears_nothing() {
+        Tree(active: false).DestroyNow();
+        Assert.Empty(seen);
+    }
+
+    [Fact]
+    public void Destroy_waits_for_the_end_of_the_updates_and_hides_at_once() {
+        var root = Tree();
+        root.Destroy();
+        root.Destroy();
+        Assert.True(root.Alive());
+        Assert.Null(Scene.FindObject("a"));
+        App.RunFrames(1);
+        Assert.False(root.Alive());
+        Assert.Single(seen, "destroyed a");
+
+        var later = new SceneObject("later");
+        later.Destroy(0.5f);
+        App.RunFrames(29);
+        Assert.True(later.Alive());
+        App.RunFrames(2);
+        Assert.False(later.Alive());
+    }
+
+    [Fact]
+    public void A_destroyed_object_keeps_its_place_in_maps_and_refuses_additions() {
+        var o = new SceneObject("x");
+        o.Transform.Position = new(1, 2, 3);
+        var map = new Dictionary<EngineObject, int> { [o] = 1 };
+        o.DestroyNow();
+        Assert.Equal(1, map[o]);
+        Assert.Equal("x", o.Name);
+        Assert.Equal(default, o.Transform.Position);
+        Assert.Throws<InvalidOperationException>(() => o.Add<Teller>());
+        Assert.Throws<InvalidOperationException>(() => new SceneObject("y", o.Transform));
+    }
+
+    [Fact]
+    public void Callbacks_may_destroy_and_add() {
+        Assert.False(new SceneObject().Add<Suicide>().Alive());
+        var o = new SceneObject("p");
+        o.Add<Phoenix>();
+        o.DestroyNow();
+        Assert.False(o.Alive());
+        Assert.Equal(["created p", "enabled p", "disabled p", "destroyed p"], seen);
+    }
+
+    [Fact]
+    public void Moving_in_the_tree_keeps_the_pose_and_tells_those_concerned() {
+        var a = new SceneObject("a");
+        a.Add<Teller>();
+        a.Transform.SetPose(new(1, 0, 0), System.Numerics.Quaternion.Euler(0, 90, 0));
+        a.Transform.LocalScale = new(2, 2, 2);
+        var b = new SceneObject("b");
+        b.Add<Teller>();
+        b.Transform.SetPose(new(5, 1, 2), System.Numerics.Quaternion.Euler(10, 20, 30));
+        seen.Clear();
+        b.Transform.SetParent(a.Transform);
+        Assert.Equal(["parent b", "children a"], seen);
+        Assert.True(Calc.Same(new(5, 1, 2), b.Transform.Position));
+        Assert.True(Calc.Same(System.Numerics.Quaternion.Euler(10, 20, 30), b.Transform.Rotation));
+        Assert.Equal(0.5f, b.Transform.LocalScale.X, 1e-5f);
+        uint version = b.Transform.PoseVersion;
+        a.Transform.Position += new System.Numerics.Vector3(0, 1, 0);
+        Assert.NotEqual(version, b.Transform.PoseVersion);
+        Assert.Equal(2, b.Transform.Position.Y, 1e-4f);
+        Assert.Throws<ArgumentException>(() => a.Transform.SetParent(b.Transform));
+        Assert.Equal("a/b", b.Transform.Path);
+    }
+
+    [Fact]
+    public void Searches_go_in_tree_order_and_pass_inactive_ones() {
+        var root = Tree();
+        var inner = new SceneObject("d", root.Transform.Child(0));
+        inner.Add<Teller>();
+        Assert.Equal(["a", "b", "d", "c"], root.GetAllBelow<Teller>().Select(t => t.Name));
+        root.Transform.Child(0).SceneObject.Active = false;
+        Assert.Equal(["a", "c"], root.GetAllBelow<Teller>().Select(t => t.Name));
+        Assert.Equal(4, Scene.FindAll<Teller>(includeInactive: true).Count);
+        Assert.Same(inner, Scene.FindObject("a/b/d", includeInactive: true));
+        Assert.Null(Scene.FindObject("a/b/d"));
+        Assert.Equal(["d", "b", "a"], inner.GetAllAbove<Teller>(true).Select(t => t.Name));
+    }
+
+    [Fact]
+    public void Root_objects_keep_their_order_while_others_leave() {
+        var all = Enumerable.Range(0, 50).Select(i => new SceneObject("r" + i)).ToList();
+        foreach (var o in all.Where((_, i) => i % 3 != 0)) o.DestroyNow();
+        var left = Enumerable.Range(0, Scene.Active.RootCount).Select(i => Scene.Active.Root(i).Name);
+        Assert.Equal(all.Where((_, i) => i % 3 == 0).Select(o => o.Name), left);
+        all[48].Transform.SiblingIndex = 0;
+        Assert.Same(all[48], Scene.Active.Root(0));
+    }
+}
