@@ -40,10 +40,13 @@ public abstract class EngineObject {
     /// <summary>Ends the object inside the call. Runs once, and sets <see cref="IsGone"/> when its callbacks are through.</summary>
     internal abstract void End();
 
+    /// <inheritdoc/>
     public sealed override bool Equals(object? other) => ReferenceEquals(this, other);
 
+    /// <inheritdoc/>
     public sealed override int GetHashCode() => Id;
 
+    /// <inheritdoc/>
     public override string ToString() => $"{Name} ({GetType().Name})";
 
     static MethodInfo? FindMethod(Type type, string name) {

@@ -21,6 +21,7 @@ public abstract class Operation : Wait {
         remove => completed -= value;
     }
 
+    /// <inheritdoc/>
     public sealed override bool IsOver(double gameTime, double realTime) => IsDone;
 
     /// <summary>Brings it to its end inside the call.</summary>

@@ -21,6 +21,7 @@ public sealed class Routine : Wait {
     /// <summary>What ended it, if an error did.</summary>
     public Exception? Error { get; private set; }
 
+    /// <inheritdoc/>
     public override bool IsOver(double gameTime, double realTime) => !IsRunning;
 
     /// <summary>Ends it. Its clean-up blocks run, inner ones first; one that stops itself still runs to its next yield.</summary>
