@@ -1,0 +1,58 @@
+using System.Text;
+using Kestrix.Core;
+
+namespace Kestrix.Protocol;
+
+/// <summary>
+/// The bytes of a message field. Made by <see cref="CopyFrom(ReadOnlySpan{byte})"/> or by the reader it owns its bytes; taken from
+/// the pool it is a shell, pointed at a slice of the sender's buffer until the message has been written.
+/// </summary>
+public sealed class ByteString : IEquatable<ByteString>, IResettable {
+    public static ByteString Empty { get; } = new();
+
+    byte[] _bytes = [];
+    int _start;
+    int _length;
+
+    public static ByteString CopyFrom(ReadOnlySpan<byte> bytes) =>
+        bytes.IsEmpty ? Empty : new ByteString { _bytes = bytes.ToArray(), _length = bytes.Length };
+
+    public static ByteString CopyFromUtf8(string text) => CopyFrom(Encoding.UTF8.GetBytes(text));
+
+    /// <summary>Points a shell from the pool at the slice, without copying.</summary>
+    public static ByteString AttachPooledBytes(ByteString pooled, ArraySegment<byte> slice) {
+        if (ReferenceEquals(pooled, Empty)) throw new ArgumentException("the shared empty byte string cannot be attached", nameof(pooled));
+        pooled._bytes = slice.Array ?? [];
+        pooled._start = slice.Offset;
+        pooled._length = slice.Count;
+        return pooled;
+    }
+
+    public int Length => _length;
+
+    public ReadOnlySpan<byte> Span => new(_bytes, _start, _length);
+
+    public ReadOnlyMemory<byte> Memory => new(_bytes, _start, _length);
+
+    public byte[] ToByteArray() => Span.ToArray();
+
+    public string ToStringUtf8() => Encoding.UTF8.GetString(Span);
+
+    public bool Equals(ByteString? other) => other != null && Span.SequenceEqual(other.Span);
+
+    public override bool Equals(object? other) => Equals(other as ByteString);
+
+    public override int GetHashCode() {
+        var hash = new HashCode();
+        hash.AddBytes(Span);
+        return hash.ToHashCode();
+    }
+
+    /// <summary>Lets go of the bytes. The shared empty one stands in many messages at once, so it never enters a pool.</summary>
+    public bool TryReset() {
+        if (ReferenceEquals(this, Empty)) return false;
+        _bytes = [];
+        _start = _length = 0;
+        return true;
+    }
+}

@@ -1,0 +1,85 @@
+using System.Text;
+
+namespace Kestrix.Protocol;
+
+/// <summary>Builds a schema file's descriptor from its standard serialized record and the generated classes.</summary>
+sealed class DescriptorReader {
+    readonly Dictionary<string, MessageDescriptor> _messages = [];
+    readonly Dictionary<string, EnumDescriptor> _enums = [];
+
+    public static FileDescriptor Read(string base64, FileDescriptor[] dependencies, params GeneratedMessage[] code) {
+        var reader = new DescriptorReader();
+        foreach (FileDescriptor dependency in dependencies) reader.Know(dependency.MessageTypes);
+        foreach (EnumDescriptor type in dependencies.SelectMany(file => file.EnumTypes)) reader._enums.Add(type.FullName, type);
+        return reader.ReadFile(new Record(Convert.FromBase64String(base64)), dependencies, code);
+    }
+
+    void Know(IEnumerable<MessageDescriptor> messages) {
+        foreach (MessageDescriptor type in messages) {
+            _messages.Add(type.FullName, type);
+            foreach (EnumDescriptor nested in type.EnumTypes) _enums.Add(nested.FullName, nested);
+            Know(type.NestedTypes);
+        }
+    }
+
+    FileDescriptor ReadFile(Record file, FileDescriptor[] dependencies, GeneratedMessage[] code) {
+        string package = file.Text(2);
+        EnumDescriptor[] enums = ReadEnums(file.Records(5), package);
+        MessageDescriptor[] messages = DeclareMessages(file.Records(4), package, code);
+        // Fields name types that may stand further down, so all types are declared first.
+        ReadFields(file.Records(4), messages, code);
+        ServiceDescriptor[] services = [.. file.Records(6).Select(service => new ServiceDescriptor(service.Text(1), [.. service.Records(2).Select(ReadMethod)]))];
+        return new FileDescriptor(file.Text(1), package, dependencies, messages, enums, services);
+    }
+
+    EnumDescriptor[] ReadEnums(IEnumerable<Record> records, string scope) {
+        EnumDescriptor[] enums = [.. records.Select(record => new EnumDescriptor($"{scope}.{record.Text(1)}", record.Records(2).ToDictionary(value => value.Number(2), value => value.Text(1))))];
+        foreach (EnumDescriptor type in enums) _enums.Add(type.FullName, type);
+        return enums;
+    }
+
+    MessageDescriptor[] DeclareMessages(IEnumerable<Record> records, string scope, GeneratedMessage[] code) => [.. records.Select((record, i) => {
+        var message = new MessageDescriptor($"{scope}.{record.Text(1)}", code[i]);
+        message.EnumTypes = ReadEnums(record.Records(4), message.FullName);
+        message.NestedTypes = DeclareMessages(record.Records(3), message.FullName, code[i].NestedTypes);
+        _messages.Add(message.FullName, message);
+        return message;
+    })];
+
+    void ReadFields(IEnumerable<Record> records, IReadOnlyList<MessageDescriptor> messages, GeneratedMessage[] code) {
+        foreach ((int i, Record record) in records.Index()) {
+            messages[i].Fields = [.. record.Records(2).Select((field, position) => ReadField(field, code[i].PropertyNames[position]))];
+            ReadFields(record.Records(3), messages[i].NestedTypes, code[i].NestedTypes);
+        }
+    }
+
+    FieldDescriptor ReadField(Record field, string propertyName) {
+        const int required = 2, repeated = 3;
+        var type = (FieldType)field.Number(5);
+        string typeName = field.Text(6).TrimStart('.');
+        return new FieldDescriptor(field.Text(1), propertyName, (uint)field.Number(3), type, field.Number(4) == required, field.Number(4) == repeated, field.Text(7),
+            type == FieldType.Message ? _messages[typeName] : null,
+            type == FieldType.Enum ? _enums[typeName] : null);
+    }
+
+    MethodDescriptor ReadMethod(Record method) => new(method.Text(1), _messages[method.Text(2).TrimStart('.')], _messages[method.Text(3).TrimStart('.')]);
+
+    /// <summary>A serialized record, its values found by field number.</summary>
+    sealed class Record {
+        readonly List<(uint Field, int Number, byte[] Bytes)> _values = [];
+
+        public Record(byte[] data) {
+            var input = new CodedInput(data);
+            while (input.ReadTag() is var tag and not 0) {
+                if ((tag & 7) == 0) _values.Add((tag >> 3, input.ReadInt32(), []));
+                else _values.Add((tag >> 3, 0, input.ReadBlock().ToArray()));
+            }
+        }
+
+        public int Number(uint field) => _values.Find(value => value.Field == field).Number;
+
+        public string Text(uint field) => Encoding.UTF8.GetString(_values.Find(value => value.Field == field).Bytes ?? []);
+
+        public IEnumerable<Record> Records(uint field) => _values.Where(value => value.Field == field).Select(value => new Record(value.Bytes));
+    }
+}

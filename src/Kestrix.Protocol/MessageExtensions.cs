@@ -1,0 +1,18 @@
+using Kestrix.Rpc;
+
+namespace Kestrix.Protocol;
+
+public static class MessageExtensions {
+    public static byte[] ToByteArray(this IMessage message) {
+        var bytes = new byte[message.CalculateSize()];
+        ((IRpcMessage)message).WriteTo(bytes);
+        return bytes;
+    }
+
+    public static ByteString ToByteString(this IMessage message) => ByteString.CopyFrom(message.ToByteArray());
+
+    public static void MergeFrom(this IMessage message, ReadOnlySpan<byte> data) {
+        var input = new CodedInput(data);
+        message.MergeFrom(ref input);
+    }
+}

@@ -1,0 +1,33 @@
+namespace Kestrix.Protocol;
+
+/// <summary>Fields that a message class does not know, kept exactly as they came and written back behind the known ones.</summary>
+public sealed class UnknownFieldSet : IEquatable<UnknownFieldSet> {
+    byte[] _fields = [];
+    int _length;
+
+    public int Length => _length;
+
+    public ReadOnlySpan<byte> Span => new(_fields, 0, _length);
+
+    public static UnknownFieldSet? Append(UnknownFieldSet? set, ReadOnlySpan<byte> fields) {
+        if (fields.IsEmpty) return set;
+        set ??= new UnknownFieldSet();
+        int length = set._length + fields.Length;
+        if (length > set._fields.Length) Array.Resize(ref set._fields, set._length == 0 ? length : Math.Max(length, set._length * 2));
+        fields.CopyTo(set._fields.AsSpan(set._length));
+        set._length = length;
+        return set;
+    }
+
+    public static UnknownFieldSet? Append(UnknownFieldSet? set, UnknownFieldSet? other) => other == null ? set : Append(set, other.Span);
+
+    public bool Equals(UnknownFieldSet? other) => other != null && Span.SequenceEqual(other.Span);
+
+    public override bool Equals(object? other) => Equals(other as UnknownFieldSet);
+
+    public override int GetHashCode() {
+        var hash = new HashCode();
+        hash.AddBytes(Span);
+        return hash.ToHashCode();
+    }
+}
