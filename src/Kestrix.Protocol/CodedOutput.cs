@@ -8,6 +8,8 @@ public ref struct CodedOutput(Span<byte> buffer) {
     readonly Span<byte> _buffer = buffer;
     int _position;
 
+    public readonly int Position => _position;
+
     public void WriteUInt64(uint tag, ulong value) {
         WriteVarint(tag);
         WriteVarint(value);
