@@ -1,0 +1,69 @@
+using Engine;
+
+namespace Vexmoor.Base;
+
+/// <summary>Keeps used objects of a class that is chosen at run time. Any thread; the hooks for idle objects run under the lock.</summary>
+public sealed class SceneNodePool(Type referenceType, double delay = 0) {
+    readonly Queue<object> m_kObjects = new();
+    readonly Type m_ReferenceType = referenceType;
+
+    public int m_iUsingReferenceCount;
+    public int m_iGetObjectCount;
+    public int m_iPushObjectCount;
+    public int m_iCreateObjectCount;
+    public int m_iRemoveReferenceCount;
+    public readonly double m_dAutoReleaseDelay = delay;
+    public double m_dLastUsedTime;
+
+    /// <summary>Called with each object that the pool makes.</summary>
+    public Action<object>? OnCreateObject;
+    /// <summary>Called with each idle object that is handed out.</summary>
+    public Action<object>? OnGetObject;
+    /// <summary>Called with each object that comes back.</summary>
+    public Action<object>? OnPushObject;
+    /// <summary>Called with each idle object that <see cref="RemoveAll"/> drops.</summary>
+    public Action<object>? OnReleaseObject;
+
+    /// <summary>T must be exactly the class of the pool.</summary>
+    public T GetObject<T>() where T : class =>
+        typeof(T) == m_ReferenceType ? (T)GetObject() : throw new Exception("Type is invalid.");
+
+    public object GetObject() {
+        m_iUsingReferenceCount++;
+        m_iGetObjectCount++;
+        m_dLastUsedTime = Time.Game;
+        lock (m_kObjects) {
+            if (m_kObjects.TryDequeue(out var idle)) {
+                OnGetObject?.Invoke(idle);
+                return idle;
+            }
+        }
+        m_iCreateObjectCount++;
+        var made = Activator.CreateInstance(m_ReferenceType)!;
+        OnCreateObject?.Invoke(made);
+        return made;
+    }
+
+    /// <summary>Takes an object back; one that is idle already is refused.</summary>
+    public void PushItem(object reference) {
+        lock (m_kObjects) {
+            foreach (var idle in m_kObjects)
+                if (ReferenceEquals(idle, reference)) throw new Exception("The reference has been released.");
+            m_kObjects.Enqueue(reference);
+            OnPushObject?.Invoke(reference);
+        }
+        m_iPushObjectCount++;
+        m_iUsingReferenceCount--;
+        m_dLastUsedTime = Time.Game;
+    }
+
+    /// <summary>Drops every idle object.</summary>
+    public void RemoveAll() {
+        lock (m_kObjects) {
+            if (OnReleaseObject != null)
+                foreach (var idle in m_kObjects) OnReleaseObject(idle);
+            m_iRemoveReferenceCount += m_kObjects.Count;
+            m_kObjects.Clear();
+        }
+    }
+}

@@ -1,0 +1,156 @@
+using System.Numerics;
+using Engine;
+using Engine.Scenes;
+
+namespace Vexmoor.Base;
+
+/// <summary>
+/// What the template pool knows of one copy: whose it is, whether somebody has it, and where it goes next.
+/// It never destroys the scene object; the owner unloads that by its number.
+/// </summary>
+public class UT_PooledSceneNode {
+    const int MaxSleepFrame = 2400;
+
+    /// <summary>Where pooled objects are parked out of sight.</summary>
+    public static Vector3 hidePosition = new(10000, 10000, 10000);
+    public static SceneNodePool<UT_PooledSceneNode> pool = new(0);
+
+    public Transform? m_trans;
+    public SceneObject? m_go;
+    protected int m_loadType;
+    public bool m_inUse;
+    public string? m_resName;
+    public long m_resId;
+    public int lastUseFrame;
+    public Transform? m_parent;
+    public bool m_needReparent;
+    protected int maxExistInPool = 5;
+    protected bool m_alreadyClear;
+    protected Vector3 _mPos;
+    protected Quaternion _mRot = Quaternion.Identity;
+
+    public int loadType => m_loadType;
+
+    // ---- Records
+
+    /// <summary>Makes the record pool with so many records in it.</summary>
+    public static void InitializePool(int initialCapacity) => pool = new SceneNodePool<UT_PooledSceneNode>(initialCapacity);
+
+    public static UT_PooledSceneNode GetPooledObject() => pool.Get();
+
+    /// <summary>Empties the record, and gives it back unless told otherwise.</summary>
+    public virtual void Release(bool release = true) {
+        m_alreadyClear = false;
+        m_resId = -1;
+        m_trans = null;
+        m_go = null;
+        m_resName = null;
+        m_parent = null;
+        m_needReparent = false;
+        if (release) pool.Release(this);
+    }
+
+    // ---- Loading
+
+    /// <summary>For a copy that is still loading.</summary>
+    public virtual void PreInitialize(int loadType, string resName) {
+        m_loadType = loadType;
+        m_resName = resName;
+    }
+
+    public virtual void Initialize(int loadType, string resName, EngineObject obj, int id) {
+        PreInitialize(loadType, resName);
+        OnInstanceInit(obj, id);
+        m_inUse = false;
+        m_needReparent = false;
+    }
+
+    /// <summary>The load is complete.</summary>
+    public virtual void OnInstanceInit(EngineObject obj, long id) {
+        m_resId = id;
+        m_go = (SceneObject)obj;
+        m_trans = m_go.Transform;
+        m_alreadyClear = false;
+    }
+
+    public void SetResId(long id) => m_resId = id;
+
+    public long GetResId() => m_resId;
+
+    /// <summary>The owner no longer wants what is still loading.</summary>
+    public void SetAlreadyClear() => m_alreadyClear = true;
+
+    public bool IsAlreadyClear() => m_alreadyClear;
+
+    // ---- Handing out and taking back
+
+    /// <summary>Where the object goes when it is handed out; without a parent it stays where it is.</summary>
+    public void PreSetParent(Transform? parent, Vector3 pos, Quaternion rot) {
+        _mPos = pos;
+        _mRot = rot;
+        if (!parent.Alive()) return;
+        m_parent = parent;
+        m_needReparent = true;
+    }
+
+    public virtual void OnGet() {
+        if (m_go.Alive() && !m_go.Active) m_go.Active = true;
+        OnGetResetParent();
+    }
+
+    public void OnGetResetParent() {
+        if (m_needReparent && m_trans.Alive()) {
+            m_trans.SetParent(m_parent.Alive() ? m_parent : null, false);
+            m_trans.SetLocalPose(_mPos, _mRot);
+        }
+        m_inUse = true;
+    }
+
+    public virtual void OnRecycle() {
+        if (m_go.Alive() && m_go.Active) m_go.Active = false;
+        OnRecycleResetData();
+    }
+
+    /// <summary>Marks the record idle from now on, without touching the object.</summary>
+    public void OnRecycleResetData() {
+        m_inUse = false;
+        m_parent = null;
+        m_needReparent = false;
+        ResetLastUseFrame();
+    }
+
+    public virtual void ReParentToPool() {
+        if (m_trans.Alive() && m_trans.Parent != CoreSetting.m_kPoolNode) m_trans.SetParent(CoreSetting.m_kPoolNode, false);
+    }
+
+    // ---- Idle time
+
+    public void ResetLastUseFrame() => lastUseFrame = Time.Frame;
+
+    /// <summary>True when it has been idle for more than so many frames.</summary>
+    public bool ReleaseByTime(int frameCount, int maxSleepFrame = MaxSleepFrame) =>
+        !m_inUse && frameCount - lastUseFrame > maxSleepFrame;
+
+    public virtual bool OnCheckRecycle(int frameCount) => ReleaseByTime(frameCount);
+
+    public virtual int GetMaxExistInPool() => maxExistInPool;
+
+    /// <summary>A queue of records for one thread. Release a record once.</summary>
+    public class SceneNodePool<T> where T : UT_PooledSceneNode, new() {
+        readonly Queue<T> objects = new();
+
+        public SceneNodePool(int initialCapacity) => PreInitialize(initialCapacity);
+
+        public void PreInitialize(int initialCapacity) {
+            objects.EnsureCapacity(initialCapacity);
+            for (int i = 0; i < initialCapacity; i++) objects.Enqueue(new T());
+        }
+
+        public T Get() => objects.TryDequeue(out var obj) ? obj : new T();
+
+        /// <summary>An idle record; none when there is none.</summary>
+        public T? MoveNext() => objects.TryDequeue(out var obj) ? obj : null;
+
+        public void Release(T obj) => objects.Enqueue(obj);
+    }
+}

@@ -1,0 +1,60 @@
+namespace Vexmoor.Base;
+
+/// <summary>One delayed or repeated callback. Drop your reference once it has completed or was removed: the record is used again.</summary>
+public class Timer : IPool, IDisposable {
+    public Action? Callback { get; set; }
+    /// <summary>Seconds between two firings.</summary>
+    public float Delay { get; set; }
+    /// <summary>How often it fires; -1 for ever.</summary>
+    public int RepeatCount { get; set; }
+    /// <summary>Goes on while game time is slowed or stopped.</summary>
+    public bool UseRealTime { get; set; }
+    public int ExecutedCount { get; set; }
+    public float RemainingTime { get; set; }
+    public bool IsCompleted { get; set; }
+    public bool IsCancelled { get; set; }
+    public int TimerId { get; set; }
+
+    public void Initialize(Action? callback, float delay, int repeatCount, bool useRealTime, int timerId) {
+        Callback = callback;
+        Delay = delay;
+        RepeatCount = repeatCount;
+        UseRealTime = useRealTime;
+        TimerId = timerId;
+        ExecutedCount = 0;
+        RemainingTime = delay;
+        IsCompleted = false;
+        IsCancelled = false;
+    }
+
+    /// <summary>Advances the timer, which fires at most once; false when it is done.</summary>
+    public bool Update(float deltaTime) {
+        if (IsCancelled || IsCompleted) return false;
+        RemainingTime -= deltaTime;
+        if (RemainingTime > 0) return true;
+
+        try {
+            Callback?.Invoke();
+        } catch (Exception e) {
+            GS_Debug.LogError($"[Timer] Error executing timer {TimerId}: {e.Message}\n{e.StackTrace}");
+        }
+        ExecutedCount++;
+        if (RepeatCount != -1 && ExecutedCount >= RepeatCount) {
+            IsCompleted = true;
+            return false;
+        }
+        RemainingTime = Delay;
+        return true;
+    }
+
+    public void Cancel() => IsCancelled = true;
+
+    public void Reset() => Initialize(null, 0, 0, false, 0);
+
+    public virtual void Revive() => Reset();
+
+    public virtual void Dispose() => Reset();
+
+    public override string ToString() =>
+        $"Timer[{TimerId}]: Delay={Delay}s, Repeat={RepeatCount}, Executed={ExecutedCount}, Remaining={RemainingTime:F2}s";
+}

@@ -1,0 +1,31 @@
+using Engine;
+using Engine.Scenes;
+
+/// <summary>The clock of effects and interface: game seconds summed up from frame to frame.</summary>
+public class UT_TimeManager : Component {
+    static UT_TimeManager? instance;
+
+    public float m_fProcessTime;
+    double m_fLastRealTime;
+
+    /// <summary>The first active one in the loaded scenes; none when there is none.</summary>
+    public static UT_TimeManager? Instance {
+        get {
+            if (!instance.Alive()) instance = Scene.Find<UT_TimeManager>();
+            return instance;
+        }
+    }
+
+    public void Init() {
+        m_fProcessTime = 0;
+        m_fLastRealTime = 0;
+    }
+
+    public float GetProcessTime() => m_fProcessTime;
+
+    protected override void OnUpdate() {
+        double now = Time.Game;
+        m_fProcessTime += (float)(now - m_fLastRealTime);
+        m_fLastRealTime = now;
+    }
+}
