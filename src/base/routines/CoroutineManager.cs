@@ -83,5 +83,8 @@ public sealed class CoroutineManager : Component {
         handler.isFinish = false;
         _running.Add(handler);
         handler.Start();
+        if (handler.self!.IsRunning) return;            // this object is not active: nothing will step it
+        handler.self = null;
+        KillCoroutine(handler.id);
     }
 }
