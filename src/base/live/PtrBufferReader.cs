@@ -1,0 +1,118 @@
+using System.Runtime.CompilerServices;
+using System.Text;
+using Engine;
+using Vexmoor.Base;
+
+namespace ZkAsset;
+
+/// <summary>
+/// Reads a little-endian file in native memory from front to back. A read past the end logs a line, consumes nothing and gives 0.
+/// Names recur all over such files, so equal ones are decoded once and given out as one string.
+/// </summary>
+public sealed unsafe class PtrBufferReader : IDisposable {
+    const int LargeBlock = 4 * 1024 * 1024;
+
+    readonly UnmanagedDataView m_unmanagedData;
+    readonly Dictionary<Name, string> _stringCache;
+    readonly Lock ReadLock = new();                     // composite reads enter it again
+    int offset;
+
+    public PtrBufferReader(UnmanagedDataView data) {
+        if (data.pointer == 0 || data.length < 1) throw new ArgumentException("UnmanagedDataView is null or invalid.");
+        m_unmanagedData = data;
+        _stringCache = new(data.length > LargeBlock ? 65_535 : 128);
+    }
+
+    public int Capacity => m_unmanagedData.length;
+    byte* Cursor => (byte*)m_unmanagedData.pointer + offset;
+
+    public byte ReadByte() => Read<byte>();
+    public ushort ReadUInt16() => Read<ushort>();
+    public uint ReadUInt32() => Read<uint>();
+    public ulong ReadUInt64() => Read<ulong>();
+    public bool ReadBool() => ReadByte() == 1;
+
+    public string ReadAscii() {
+        lock (ReadLock) {
+            int length = ReadUInt16();
+            if (length == 0 || !CheckReadIndex(length)) return "";
+            string text = GetCachedString(new Name(Cursor, length));
+            offset += length;
+            return text;
+        }
+    }
+
+    public string[] ReadAsciiArray() {
+        lock (ReadLock) {
+            uint count = ReadUInt32();
+            if (count > Capacity / sizeof(ushort)) {    // even empty texts take their length
+                Log.Error($"Text count out of range, offset: {offset}, count: {count}, capacity: {Capacity}");
+                return [];
+            }
+            var texts = new string[count];
+            for (int i = 0; i < texts.Length; i++) texts[i] = ReadAscii();
+            return texts;
+        }
+    }
+
+    public ushort[] ReadUInt16Array() {
+        lock (ReadLock) {
+            var values = new ushort[ReadUInt16()];
+            for (int i = 0; i < values.Length; i++) values[i] = ReadUInt16();
+            return values;
+        }
+    }
+
+    /// <summary>Goes to a place counted from the start of the block, forwards or backwards.</summary>
+    public void MoveForwardOffset(int startOffset) {
+        lock (ReadLock) {
+            if ((uint)startOffset > (uint)Capacity) throw new ArgumentOutOfRangeException(nameof(startOffset), "Start offset is out of range.");
+            offset = startOffset;
+        }
+    }
+
+    public int GetPtrOffset() => offset;
+
+    public void Dispose() {
+        lock (ReadLock) {
+            offset = 0;
+            _stringCache.Clear();
+        }
+    }
+
+    T Read<T>() where T : unmanaged {
+        lock (ReadLock) {
+            if (!CheckReadIndex(sizeof(T))) return default;
+            var value = Unsafe.ReadUnaligned<T>(Cursor);
+            offset += sizeof(T);
+            return value;
+        }
+    }
+
+    bool CheckReadIndex(int count) {
+        if (count <= Capacity - offset) return true;
+        Log.Error($"Check rad index out of range, offset: {offset}, count: {count}, capacity: {Capacity}");
+        return false;
+    }
+
+    string GetCachedString(Name name) {
+        if (!_stringCache.TryGetValue(name, out string? text)) _stringCache[name] = text = Encoding.ASCII.GetString(name.Bytes);
+        return text;
+    }
+
+    // Points into the block, which has to be there for every read anyway.
+    readonly struct Name(byte* start, int length) : IEquatable<Name> {
+        readonly int hash = ComputeSpanHash(new(start, length));
+
+        public ReadOnlySpan<byte> Bytes => new(start, length);
+        public bool Equals(Name other) => hash == other.hash && Bytes.SequenceEqual(other.Bytes);
+        public override bool Equals(object? other) => other is Name name && Equals(name);
+        public override int GetHashCode() => hash;
+
+        static int ComputeSpanHash(ReadOnlySpan<byte> bytes) {
+            int hash = 5381;
+            foreach (byte b in bytes) hash = hash * 33 ^ b;
+            return hash;
+        }
+    }
+}
