@@ -12,6 +12,7 @@ public sealed class FileWorld : IDisposable {
         Shipped = Directory.CreateDirectory(root + "/shipped").FullName.Replace('\\', '/');
         App.Start(new AppOptions { Mode = AppMode.Headless, ShippedFolder = Shipped, PersistentFolder = root + "/own" });
         Log.Written += Note;
+        FileStreamNI.Init();
     }
 
     public string Shipped { get; }
