@@ -1,0 +1,45 @@
+namespace Kestrix.Core.IO;
+
+/// <summary>Lets asynchronous work run and resume on the thread of one event loop.</summary>
+public sealed class ExecutorTaskScheduler(IEventExecutor executor) : TaskScheduler {
+    static readonly ObjectPool<TaskQueueNode> s_nodes = ObjectPoolManager.Instance.GetObjectPool<TaskQueueNode>();
+
+    bool started;
+
+    protected override void QueueTask(Task task) {
+        if (started) {
+            TaskQueueNode node = s_nodes.Get();
+            node.Set(this, task);
+            executor.ExecuteAsync(node);
+        } else {
+            // The first task is the loop itself: run inline, it makes this scheduler the current one for all that the loop runs.
+            started = true;
+            TryExecuteTask(task);
+        }
+    }
+
+    protected override bool TryExecuteTaskInline(Task task, bool taskWasPreviouslyQueued) =>
+        !taskWasPreviouslyQueued && executor.InEventLoop && TryExecuteTask(task);
+
+    protected override bool TryDequeue(Task task) => false;
+
+    protected override IEnumerable<Task>? GetScheduledTasks() => null;
+
+    sealed class TaskQueueNode : IRunnable, IResettable {
+        ExecutorTaskScheduler? _scheduler;
+        Task? _task;
+
+        public void Set(ExecutorTaskScheduler scheduler, Task task) => (_scheduler, _task) = (scheduler, task);
+
+        public bool TryReset() {
+            (_scheduler, _task) = (null, null);
+            return true;
+        }
+
+        public void Run() {
+            (ExecutorTaskScheduler scheduler, Task task) = (_scheduler!, _task!);
+            s_nodes.Return(this);
+            scheduler.TryExecuteTask(task);
+        }
+    }
+}

@@ -1,0 +1,6 @@
+namespace Kestrix.Core.IO;
+
+/// <summary>One unit of posted work.</summary>
+public interface IRunnable {
+    void Run();
+}

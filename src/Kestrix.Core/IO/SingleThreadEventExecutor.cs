@@ -1,0 +1,180 @@
+using System.Collections.Concurrent;
+using Kestrix.Logging;
+
+namespace Kestrix.Core.IO;
+
+/// <summary>One named background thread that runs what any thread posts to it.</summary>
+public abstract class SingleThreadEventExecutor : AbstractScheduledEventExecutor {
+    const int NotStarted = 1, Started = 2, ShuttingDown = 3, Terminated = 5;
+    const int TasksBetweenClockReads = 64;
+
+    static readonly IRunnable WAKEUP_TASK = new NoOpRunnable();
+
+    readonly ConcurrentQueue<IRunnable> taskQueue = new();
+    readonly Thread thread;
+    volatile int executionState = NotStarted;
+    readonly PreciseTimeSpan preciseBreakoutInterval;
+    PreciseTimeSpan lastExecutionTime;
+    readonly ManualResetEventSlim emptyEvent = new(false, 1);
+    readonly ExecutorTaskScheduler scheduler;
+    readonly TaskCompletionSource terminationCompletionSource = new();
+    PreciseTimeSpan gracefulShutdownStartTime;
+    PreciseTimeSpan gracefulShutdownQuietPeriod;
+    PreciseTimeSpan gracefulShutdownTimeout;
+    long _frameTimeSeconds;
+
+    protected SingleThreadEventExecutor(string? name, TimeSpan breakoutInterval) {
+        preciseBreakoutInterval = PreciseTimeSpan.FromTimeSpan(breakoutInterval);
+        scheduler = new ExecutorTaskScheduler(this);
+        thread = new Thread(ThreadEntry) {
+            Name = string.IsNullOrEmpty(name) ? "KestrixSingleThreadEventExecutor worker" : name,
+            IsBackground = true,
+        };
+        thread.Start();
+    }
+
+    /// <summary>Runs asynchronous work on this loop; what awaits inside resumes here.</summary>
+    public TaskScheduler Scheduler => scheduler;
+
+    /// <summary>Completes when the loop has ended; fails when it crashed.</summary>
+    public Task TerminationCompletion => terminationCompletionSource.Task;
+
+    /// <summary>Unix time at the start of the current batch of work; 0 before the first.</summary>
+    public long FrameTimeSeconds => Interlocked.Read(ref _frameTimeSeconds);
+
+    public override bool InEventLoop => IsInEventLoop(Thread.CurrentThread);
+
+    public bool IsInEventLoop(Thread other) => other == thread;
+
+    public bool IsShuttingDown => executionState > Started;
+
+    internal int State => executionState;
+
+    /// <summary>Never refuses; after the loop has ended the task never runs.</summary>
+    public override void ExecuteAsync(IRunnable task) {
+        taskQueue.Enqueue(task);
+        if (!InEventLoop) emptyEvent.Set();
+    }
+
+    public Task ShutdownGracefullyAsync(TimeSpan quietPeriod, TimeSpan timeout) {
+        if (IsShuttingDown) return TerminationCompletion;
+
+        // Written before the state changes, so that the loop sees them when it sees the change.
+        gracefulShutdownQuietPeriod = PreciseTimeSpan.FromTimeSpan(quietPeriod);
+        gracefulShutdownTimeout = PreciseTimeSpan.FromTimeSpan(timeout);
+        while (true) {
+            int old = executionState;
+            if (old > Started) return TerminationCompletion;
+            if (Interlocked.CompareExchange(ref executionState, ShuttingDown, old) != old) continue;
+            ExecuteAsync(WAKEUP_TASK);
+            return TerminationCompletion;
+        }
+    }
+
+    void ThreadEntry() {
+        Log.Info($"thread started, id: {Environment.CurrentManagedThreadId}, name: {thread.Name}");
+        SetCurrentExecutor();
+        Task.Factory.StartNew(Loop, CancellationToken.None, TaskCreationOptions.None, scheduler);
+    }
+
+    void Loop() {
+        try {
+            Interlocked.CompareExchange(ref executionState, Started, NotStarted);
+            while (!ConfirmShutdown()) RunAllTasks(preciseBreakoutInterval);
+            CleanupAndTerminate();
+        } catch (Exception e) {
+            Log.Exception(e, $"{thread.Name}: execution loop failed");
+            executionState = Terminated;
+            terminationCompletionSource.TrySetException(e);
+        }
+    }
+
+    /// <summary>One batch of work, up to the interval.</summary>
+    bool RunAllTasks(PreciseTimeSpan interval) {
+        FetchFromScheduledTaskQueue();
+        IRunnable? task = PollTask();
+        if (task == null) return false;
+
+        UpdateFrameTime();
+        PreciseTimeSpan deadline = PreciseTimeSpan.Deadline(interval);
+        for (int run = 1; ; run++) {
+            SafeExecute(task);
+            if (run % TasksBetweenClockReads == 0) {
+                lastExecutionTime = PreciseTimeSpan.FromStart;
+                if (lastExecutionTime >= deadline) return true;
+            }
+            task = PollTask();
+            if (task == null) break;
+        }
+        lastExecutionTime = PreciseTimeSpan.FromStart;
+        return true;
+    }
+
+    /// <summary>All work there is; only while shutting down, when nothing waits any more.</summary>
+    bool RunAllTasks() {
+        FetchFromScheduledTaskQueue();
+        IRunnable? task = PollTask();
+        if (task == null) return false;
+
+        for (int run = 0; task != null; run++, task = PollTask()) {
+            if (run % TasksBetweenClockReads == 0) UpdateFrameTime();
+            SafeExecute(task);
+        }
+        lastExecutionTime = PreciseTimeSpan.FromStart;
+        return true;
+    }
+
+    void UpdateFrameTime() => Interlocked.Exchange(ref _frameTimeSeconds, DateTimeOffset.UtcNow.ToUnixTimeSeconds());
+
+    void FetchFromScheduledTaskQueue() {
+        if (ScheduledTaskQueue.Count == 0) return;
+        PreciseTimeSpan now = PreciseTimeSpan.FromStart;
+        while (PollScheduledTask(now) is { } task) taskQueue.Enqueue(task);
+    }
+
+    /// <summary>The next task; the only place where the loop blocks.</summary>
+    IRunnable? PollTask() {
+        if (taskQueue.TryDequeue(out IRunnable? task)) return task;
+
+        // A producer enqueues before it sets the event, so look again after the reset.
+        emptyEvent.Reset();
+        if (taskQueue.TryDequeue(out task) || IsShuttingDown) return task;
+
+        if (ScheduledTaskQueue.Peek() is not { } next) {
+            emptyEvent.Wait();
+            taskQueue.TryDequeue(out task);
+            return task;
+        }
+        TimeSpan wait = (next.Deadline - PreciseTimeSpan.FromStart).ToTimeSpan();
+        if (wait > TimeSpan.Zero) emptyEvent.Wait((int)Math.Min(Math.Ceiling(wait.TotalMilliseconds), int.MaxValue - 1));
+        return null;
+    }
+
+    /// <summary>True when the loop shall end now.</summary>
+    bool ConfirmShutdown() {
+        if (!IsShuttingDown) return false;
+        CancelScheduledTasks();
+        if (gracefulShutdownStartTime == PreciseTimeSpan.Zero) gracefulShutdownStartTime = PreciseTimeSpan.FromStart;
+
+        PreciseTimeSpan now = PreciseTimeSpan.FromStart;
+        bool ranWork = RunAllTasks();
+        if (now - gracefulShutdownStartTime > gracefulShutdownTimeout) {
+            Log.Warn($"A graceful shutdown took too long. {gracefulShutdownTimeout.ToTimeSpan().TotalMilliseconds} ms");
+            return true;
+        }
+        if (ranWork) return false;
+        if (now - lastExecutionTime > gracefulShutdownQuietPeriod) return true;
+        Thread.Sleep(100);
+        return false;
+    }
+
+    void CleanupAndTerminate() {
+        executionState = Terminated;
+        if (!taskQueue.IsEmpty) Log.Warn($"An event executor terminated with non-empty task queue ({taskQueue.Count})");
+        terminationCompletionSource.TryComplete();
+    }
+
+    sealed class NoOpRunnable : IRunnable {
+        public void Run() { }
+    }
+}

@@ -1,0 +1,36 @@
+using System.Buffers.Binary;
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Kestrix.Core;
+
+/// <summary>
+/// Entity ids are texts. On the wire they travel as one byte per character, never as the bytes that the text spells in hexadecimal.
+/// </summary>
+public static class IdManager {
+    static readonly Encoding s_enconding = Encoding.Latin1;
+    static readonly byte[] s_process = RandomNumberGenerator.GetBytes(5);
+    static int s_counter = RandomNumberGenerator.GetInt32(1 << 24);
+
+    /// <summary>A new 12-byte object id (seconds, process, counter) as 24 lower-case hexadecimal characters.</summary>
+    public static string GenerateId() {
+        Span<byte> id = stackalloc byte[12];
+        BinaryPrimitives.WriteUInt32BigEndian(id, (uint)DateTimeOffset.UtcNow.ToUnixTimeSeconds());
+        BinaryPrimitives.WriteInt32BigEndian(id[8..], Interlocked.Increment(ref s_counter));
+        s_process.CopyTo(id[4..]);
+        return ToHexStringLower(id);
+    }
+
+    public static byte[] StrToBin(string text) => s_enconding.GetBytes(text);
+
+    /// <summary>Writes the text's bytes at <paramref name="offset"/> and returns their number.</summary>
+    public static int StrToBin(string text, byte[] buffer, int offset) => s_enconding.GetBytes(text, 0, text.Length, buffer, offset);
+
+    public static string BinToStr(ReadOnlySpan<byte> bytes) => s_enconding.GetString(bytes);
+
+    public static void SpanToHex(ReadOnlySpan<byte> data, Span<char> chars) {
+        if (!Convert.TryToHexStringLower(data, chars, out _)) throw new ArgumentException("The text needs two characters per byte.", nameof(chars));
+    }
+
+    public static string ToHexStringLower(ReadOnlySpan<byte> data) => Convert.ToHexStringLower(data);
+}

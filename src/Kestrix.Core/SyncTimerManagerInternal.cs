@@ -1,0 +1,71 @@
+using Kestrix.Core.IO;
+
+namespace Kestrix.Core;
+
+/// <summary>One half of the synchronous manager.</summary>
+class SyncTimerManagerInternal(ulong firstId = 1) {
+    ulong _timerId = firstId;
+    readonly Dictionary<ulong, TimerTask> _timers = [];
+    readonly Dictionary<long, TimerTaskList> _timerDeadLine2Lists = [];
+    readonly PriorityQueue<TimerTaskList> _scheduledTaskQueue = new();
+    int _ownerThreadId;
+
+    public int TotalTimerCount => _timers.Count;
+
+    public void SetOwnerThread(int threadId) => _ownerThreadId = threadId;
+
+    public virtual ulong AddTimer(TimeSpan delay, TimerCallback callback) =>
+        Add(delay, false, id => {
+            RemoveTimer(id);
+            callback(id);
+        });
+
+    public virtual ulong AddRepeatTimer(TimeSpan delay, TimerCallback callback) => Add(delay, true, callback);
+
+    ulong Add(TimeSpan delay, bool repeat, TimerCallback callback) {
+        int thread = Environment.CurrentManagedThreadId;
+        if (thread != _ownerThreadId) {
+            throw new InvalidOperationException($"Cannot add timer from different thread. Owner thread: {_ownerThreadId}, Current thread: {thread}");
+        }
+        ulong id = _timerId;
+        _timerId += 2;
+        var task = new TimerTask(this, id, delay, repeat, callback);
+        _timers.Add(id, task);
+        Schedule(task);
+        return id;
+    }
+
+    public void Schedule(TimerTask task) {
+        long deadline = task.Deadline.Ticks;
+        if (!_timerDeadLine2Lists.TryGetValue(deadline, out TimerTaskList? list)) {
+            list = new TimerTaskList(task.Deadline);
+            _timerDeadLine2Lists.Add(deadline, list);
+            _scheduledTaskQueue.Enqueue(list);
+        }
+        list.Add(task);
+    }
+
+    public bool RemoveTimer(ulong timerId) {
+        if (!_timers.Remove(timerId, out TimerTask? task)) return false;
+        task.Cancel();
+        return true;
+    }
+
+    public void RemoveAllTimer() {
+        foreach (TimerTask task in _timers.Values) task.Cancel();
+        _timers.Clear();
+    }
+
+    /// <summary>Runs at most so many due groups, at least one; returns their number.</summary>
+    public int HandleScheduledTasks(int maxHandleCount) {
+        PreciseTimeSpan now = PreciseTimeSpan.FromStart;
+        int handled = 0;
+        while (handled < Math.Max(1, maxHandleCount) && _scheduledTaskQueue.Peek() is { } list && list.Deadline <= now) {
+            _scheduledTaskQueue.Dequeue();
+            _timerDeadLine2Lists.Remove(list.Deadline.Ticks);
+            list.Run();
+            handled++;
+        }
+        return handled;
+    }
+}

@@ -1,0 +1,13 @@
+namespace Kestrix.Logging;
+
+/// <summary>Structured lines on standard output.</summary>
+sealed class ConsoleOutput : StructuredOutput {
+    readonly Stream _console = Console.OpenStandardOutput();
+
+    public ConsoleOutput(int capacity) : base(capacity, "KestrixLogConsole") => Start();
+
+    protected override void Write(ReadOnlySpan<byte> lines) {
+        _console.Write(lines);
+        _console.Flush();
+    }
+}

@@ -1,0 +1,47 @@
+using System.Buffers;
+
+namespace Kestrix.Logging;
+
+/// <summary>Structured lines in files: a new one each day, each start, and whenever the current one is full.</summary>
+sealed class RollingFileOutput : StructuredOutput {
+    readonly string _directory;
+    readonly string _prefix;
+    readonly long _maxSize;
+    FileStream? _file;
+    DateTime _day;
+
+    public RollingFileOutput(string directory, string prefix, long maxSizeKB, int capacity) : base(capacity, "KestrixLogFile") {
+        _directory = directory;
+        _prefix = prefix;
+        _maxSize = maxSizeKB * 1024;
+        Directory.CreateDirectory(directory);
+        Start();
+    }
+
+    protected override void BeforeEntry(DateTime time, ArrayBufferWriter<byte> buffer) {
+        if (_file != null && time.Date == _day && _file.Length + buffer.WrittenCount < _maxSize) return;
+        WriteOut(buffer);
+        _day = time.Date;
+        _file?.Dispose();
+        _file = Create(time);
+    }
+
+    FileStream Create(DateTime time) {
+        for (int sequence = 0; ; sequence++) {
+            string path = string.Format("{0}/{1}_{2:yyyy-MM-dd}_{3:0}.log", _directory, _prefix, time, sequence);
+            try {
+                // Unbuffered: lines are there when the program dies.
+                return new FileStream(path, FileMode.CreateNew, FileAccess.Write, FileShare.Read, 0);
+            } catch (IOException) when (File.Exists(path)) {
+                // Written earlier today, or by another process.
+            }
+        }
+    }
+
+    protected override void Write(ReadOnlySpan<byte> lines) => _file?.Write(lines);
+
+    public override void Dispose() {
+        base.Dispose();
+        _file?.Dispose();
+    }
+}

@@ -1,0 +1,75 @@
+using System.Buffers;
+using System.Threading.Channels;
+
+namespace Kestrix.Logging;
+
+/// <summary>
+/// Formats and writes entries on a background thread. A caller only waits when <c>capacity</c> entries are waiting already.
+/// </summary>
+abstract class StructuredOutput : ILogger, IDisposable {
+    const int WriteThreshold = 64 * 1024;
+
+    readonly Channel<LogEntry> _entries;
+    readonly Thread _writer;
+    readonly CustomBriselFormatter _formatter = LogManager.CreateCustomBriselFormatter();
+
+    protected StructuredOutput(int capacity, string threadName) {
+        _entries = Channel.CreateBounded<LogEntry>(new BoundedChannelOptions(capacity) { SingleReader = true });
+        _writer = new Thread(Run) { Name = threadName, IsBackground = true };
+    }
+
+    protected void Start() => _writer.Start();
+
+    public bool IsEnabled(LogLevel level) => true;
+
+    public void Log<TState>(LogLevel level, int eventId, TState state, Exception? exception, Func<TState, Exception?, string> formatter) {
+        var entry = new LogEntry(DateTime.Now, level, "", Environment.CurrentManagedThreadId, eventId, formatter(state, exception), exception);
+        while (!_entries.Writer.TryWrite(entry)) {
+            if (!_entries.Writer.WaitToWriteAsync().AsTask().GetAwaiter().GetResult()) return;
+        }
+    }
+
+    void Run() {
+        try {
+            WriteEntries();
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            _entries.Writer.TryComplete();
+            Console.Error.WriteLine($"This log ends here: {e.Message}");
+        }
+    }
+
+    void WriteEntries() {
+        var buffer = new ArrayBufferWriter<byte>();
+        ChannelReader<LogEntry> entries = _entries.Reader;
+        while (entries.WaitToReadAsync().AsTask().GetAwaiter().GetResult()) {
+            while (entries.TryRead(out LogEntry entry)) {
+                BeforeEntry(entry.Time, buffer);
+                _formatter.FormatLogEntry(buffer, entry);
+                if (buffer.WrittenCount >= WriteThreshold) WriteOut(buffer);
+            }
+            WriteOut(buffer);
+        }
+    }
+
+    protected void WriteOut(ArrayBufferWriter<byte> buffer) {
+        if (buffer.WrittenCount == 0) return;
+        try {
+            Write(buffer.WrittenSpan);
+        } catch (IOException e) {
+            // A full disk or a closed console must not take the program down, nor can it be logged here.
+            Console.Error.WriteLine($"Log lines lost: {e.Message}");
+        }
+        buffer.ResetWrittenCount();
+    }
+
+    /// <summary>The lines so far may have to be written before this entry.</summary>
+    protected virtual void BeforeEntry(DateTime time, ArrayBufferWriter<byte> buffer) { }
+
+    protected abstract void Write(ReadOnlySpan<byte> lines);
+
+    /// <summary>Writes what is waiting and ends.</summary>
+    public virtual void Dispose() {
+        _entries.Writer.TryComplete();
+        _writer.Join(TimeSpan.FromSeconds(2));
+    }
+}

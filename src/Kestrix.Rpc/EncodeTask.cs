@@ -1,0 +1,48 @@
+using System.Buffers.Binary;
+using Kestrix.Core;
+using Kestrix.Core.IO;
+using Kestrix.Net;
+
+namespace Kestrix.Rpc;
+
+/// <summary>Encodes one call into a frame and sends it, on the worker thread.</summary>
+sealed class EncodeTask : IRunnable, IResettable {
+    const int HeadSize = 6;
+
+    static readonly ObjectPool<EncodeTask> s_encodeTaskPool = ObjectPoolManager.Instance.GetObjectPool<EncodeTask>();
+
+    public ushort Index;
+    public IRpcMessage? Message;
+    public ProtobufChannel? Channel;
+    public byte[]? OwnBytes;
+
+    /// <summary>The message and its bytes go back to their pools afterwards.</summary>
+    public bool Pooled;
+
+    public void Run() {
+        IRpcMessage message = Message!;
+        int size = message.CalculateSize();
+        byte[] frame = IOManager.ArrayPool.Rent(HeadSize + size);
+        try {
+            BinaryPrimitives.WriteInt32LittleEndian(frame, size + 2);
+            BinaryPrimitives.WriteUInt16LittleEndian(frame.AsSpan(4), Index);
+            message.WriteTo(frame.AsSpan(HeadSize, size));
+        } catch {
+            IOManager.ArrayPool.Return(frame);
+            throw;
+        }
+        if (Pooled) NetworkHooks.FrameEncoded(Index, frame, HeadSize, size);
+        Channel!.SendChannelData(frame, 0, HeadSize + size, true);
+        if (Pooled) {
+            ((IPoolManaged)message).ReturnPool();
+            if (OwnBytes != null) IOManager.ArrayPool.Return(OwnBytes);
+        }
+        Channel.CheckChannelUpdated();
+        s_encodeTaskPool.Return(this);
+    }
+
+    public bool TryReset() {
+        (Message, Channel, OwnBytes) = (null, null, null);
+        return true;
+    }
+}

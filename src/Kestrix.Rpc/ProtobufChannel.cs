@@ -1,0 +1,54 @@
+using System.Buffers.Binary;
+using Kestrix.Core;
+using Kestrix.Core.IO;
+using Kestrix.Logging;
+
+namespace Kestrix.Rpc;
+
+/// <summary>Carries calls: a 16-bit method index and one message each. Calls may come from any thread; one thread encodes them all in order.</summary>
+public class ProtobufChannel : RpcChannel {
+    static readonly ObjectPool<EncodeTask> s_encodeTaskPool = ObjectPoolManager.Instance.GetObjectPool<EncodeTask>();
+
+    readonly ProtobufHandler? _protobufHandler;
+    IExecutor? _executor;
+
+    public ProtobufChannel(ProtobufHandler? handler) : base(handler) {
+        _protobufHandler = handler;
+        handler?.SetChannel(this);
+    }
+
+    /// <summary>Sends a message that belongs to no pool; it must not change any more.</summary>
+    public void CallRpcMethod(ushort index, IRpcMessage message) => Queue(index, message, null, false);
+
+    /// <summary>
+    /// Sends a pooled message whose byte fields point into <paramref name="ownBytes"/>. Once sent, the message goes back to its
+    /// pool and the array to <see cref="IOManager.ArrayPool"/>.
+    /// </summary>
+    public void CallRpcMethod(ushort index, IRpcMessage message, byte[]? ownBytes) => Queue(index, message, ownBytes, true);
+
+    void Queue(ushort index, IRpcMessage message, byte[]? ownBytes, bool pooled) {
+        EncodeTask task = s_encodeTaskPool.Get();
+        task.Index = index;
+        task.Message = message;
+        task.Channel = this;
+        task.OwnBytes = ownBytes;
+        task.Pooled = pooled;
+        _executor ??= IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.Worker);
+        _executor.ExecuteAsync(task);
+    }
+
+    protected override bool OnParse(byte[] data, int size) {
+        if (size < 2) {
+            Log.Warn("bad protobuf method index");
+            return false;
+        }
+        ushort index = BinaryPrimitives.ReadUInt16LittleEndian(data);
+        if (_protobufHandler == null) {
+            Log.Warn("OnParse failed, no protobuf handler found");
+            return false;
+        }
+        if (_protobufHandler.DispatchProtobufRpc(index, data, 2, size - 2)) return true;
+        Log.Warn($"dispatch protobuf rpc fail for method of index {index}");
+        return false;
+    }
+}

@@ -1,0 +1,89 @@
+using System.Runtime.ExceptionServices;
+using Kestrix.Core;
+using Kestrix.Logging;
+
+namespace Kestrix.Rpc;
+
+/// <summary>Turns the received stream into frames, and converts the stream in both directions once that is switched on.</summary>
+public class RpcChannel(Handler? handler) : Channel(handler) {
+    readonly RpcParser _parser = new();
+    volatile Convertor? _convertor;
+    bool _enableSendConvertor;
+
+    /// <summary>
+    /// Converts everything received from now on. Sending follows one frame later: the next one, which tells the gate, still goes out plain.
+    /// </summary>
+    public void EnableConvertor(byte[]? encryptKey, bool enableCompress) {
+        if (encryptKey == null && !enableCompress) return;
+        Convertor convertor = _convertor ?? new Convertor();
+        if (enableCompress) convertor.SetCompress();
+        if (encryptKey != null) convertor.SetEncryptKey(encryptKey);
+        _convertor = convertor;
+    }
+
+    /// <summary>The frame before has been sent; converts from now on.</summary>
+    protected internal void CheckChannelUpdated() {
+        if (_convertor != null) _enableSendConvertor = true;
+    }
+
+    public override bool OnMessage(byte[] data, int length) {
+        if (_convertor is not { } convertor) return OnProcessMessage(data, 0, length);
+
+        ArraySegment<byte> plain = convertor.ConvertInputData(data, length, IOManager.ArrayPool);
+        if (plain.Array == null) {
+            Log.Error("convert to input data failed");
+            Connection?.Abort();
+            return false;
+        }
+        try {
+            return OnProcessMessage(plain.Array, plain.Offset, plain.Count);
+        } finally {
+            if (plain.Array != data) IOManager.ArrayPool.Return(plain.Array);
+        }
+    }
+
+    /// <summary>A bad frame does not cost the ones behind it: their borders are known.</summary>
+    bool OnProcessMessage(byte[] data, int offset, int count) {
+        bool good = true;
+        ExceptionDispatchInfo? failure = null;
+        for (int cursor = offset, end = offset + count; cursor < end;) {
+            switch (_parser.Parse(data, cursor, end - cursor, ref cursor)) {
+                case ParseResult.Success:
+                    try {
+                        if (OnParse(_parser.Payload(), _parser.PayloadLength())) break;
+                        Log.Warn("handle rpc frame data error");
+                    } catch (Exception e) {
+                        failure ??= ExceptionDispatchInfo.Capture(e);
+                    }
+                    good = false;
+                    break;
+                case ParseResult.Failure:
+                    Log.Warn("parse rpc frame data error");
+                    // Nothing behind a wrong length can be understood any more.
+                    Connection?.Abort();
+                    return false;
+            }
+        }
+        failure?.Throw();
+        return good;
+    }
+
+    /// <summary>Takes one frame's body; false when it is refused.</summary>
+    protected virtual bool OnParse(byte[] data, int size) => false;
+
+    /// <summary>Only on the worker thread, which sends the frames of all callers in order.</summary>
+    public void SendChannelData(byte[] data, int start, int count, bool pooled) {
+        if (_convertor is { } convertor && _enableSendConvertor) {
+            bool converted = convertor.ConvertOutputData(data, start, count, out byte[] output, out start, out count);
+            if (pooled && output != data) IOManager.ArrayPool.Return(data);
+            if (!converted) {
+                Log.Error("convert to output data failed");
+                // The peer could not follow the stream any more.
+                Connection?.Abort();
+                return;
+            }
+            (data, pooled) = (output, true);
+        }
+        SendAsync(data, start, count, pooled);
+    }
+}

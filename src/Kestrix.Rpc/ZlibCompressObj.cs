@@ -1,0 +1,60 @@
+using System.IO.Compression;
+using Kestrix.Core;
+
+namespace Kestrix.Rpc;
+
+/// <summary>The sending zlib stream: each piece ends with a sync flush, so that the peer can inflate it as soon as it arrives.</summary>
+sealed class ZlibCompressObj {
+    readonly PooledOutput _output = new();
+    readonly ZLibStream _zst;
+
+    public ZlibCompressObj() => _zst = new ZLibStream(_output, CompressionLevel.Optimal, leaveOpen: true);
+
+    public ArraySegment<byte> Compress(ReadOnlySpan<byte> data) {
+        _output.Begin(data.Length + data.Length / 8 + 256);
+        try {
+            _zst.Write(data);
+            _zst.Flush();
+            return _output.Take();
+        } catch (Exception e) when (e is IOException or InvalidDataException) {
+            _output.Drop();
+            return default;
+        }
+    }
+
+    /// <summary>Collects what zlib gives in one pooled array, which grows when it must.</summary>
+    sealed class PooledOutput : Stream {
+        byte[] _data = [];
+        int _count;
+
+        public void Begin(int capacity) => (_data, _count) = (IOManager.ArrayPool.Rent(capacity), 0);
+
+        public ArraySegment<byte> Take() => new(_data, 0, _count);
+
+        public void Drop() => IOManager.ArrayPool.Return(_data);
+
+        public override void Write(ReadOnlySpan<byte> buffer) {
+            if (_data.Length - _count < buffer.Length) {
+                byte[] larger = IOManager.ArrayPool.Rent(_count + buffer.Length + Math.Max(1024, _data.Length / 4));
+                _data.AsSpan(0, _count).CopyTo(larger);
+                IOManager.ArrayPool.Return(_data);
+                _data = larger;
+            }
+            buffer.CopyTo(_data.AsSpan(_count));
+            _count += buffer.Length;
+        }
+
+        public override void Write(byte[] buffer, int offset, int count) => Write(buffer.AsSpan(offset, count));
+
+        public override void Flush() { }
+
+        public override bool CanRead => false;
+        public override bool CanSeek => false;
+        public override bool CanWrite => true;
+        public override long Length => throw new NotSupportedException();
+        public override long Position { get => throw new NotSupportedException(); set => throw new NotSupportedException(); }
+        public override int Read(byte[] buffer, int offset, int count) => throw new NotSupportedException();
+        public override long Seek(long offset, SeekOrigin origin) => throw new NotSupportedException();
+        public override void SetLength(long value) => throw new NotSupportedException();
+    }
+}
