@@ -139,9 +139,8 @@ public partial class SqliteAccess {
     static object Written(string value) {
         if (value.Length > 1 && value[0] == '\'' && value[^1] == '\'') return value[1..^1];
         if (!Number.IsMatch(value)) return value;
-        return long.TryParse(value, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out long whole)
-            ? whole
-            : double.Parse(value, NumberStyles.Float, CultureInfo.InvariantCulture);
+        if (long.TryParse(value, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out long whole)) return whole;
+        return double.Parse(value, NumberStyles.Float, CultureInfo.InvariantCulture);
     }
 
     static string List(IEnumerable<string> parts) => string.Join(", ", parts);

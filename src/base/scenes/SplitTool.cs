@@ -1,0 +1,4 @@
+using Engine.Scenes;
+
+/// <summary>Marks objects for the content tools; does nothing in the game.</summary>
+public class SplitTool : Component;
