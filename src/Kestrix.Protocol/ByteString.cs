@@ -10,7 +10,7 @@ namespace Kestrix.Protocol;
 public sealed class ByteString : IEquatable<ByteString>, IResettable {
     public static ByteString Empty { get; } = new();
 
-    byte[] _bytes = [];
+    byte[]? _bytes;
     int _start;
     int _length;
 
@@ -22,7 +22,7 @@ public sealed class ByteString : IEquatable<ByteString>, IResettable {
     /// <summary>Points a shell from the pool at the slice, without copying.</summary>
     public static ByteString AttachPooledBytes(ByteString pooled, ArraySegment<byte> slice) {
         if (ReferenceEquals(pooled, Empty)) throw new ArgumentException("the shared empty byte string cannot be attached", nameof(pooled));
-        pooled._bytes = slice.Array ?? [];
+        pooled._bytes = slice.Array;
         pooled._start = slice.Offset;
         pooled._length = slice.Count;
         return pooled;
@@ -51,7 +51,7 @@ public sealed class ByteString : IEquatable<ByteString>, IResettable {
     /// <summary>Lets go of the bytes. The shared empty one stands in many messages at once, so it never enters a pool.</summary>
     public bool TryReset() {
         if (ReferenceEquals(this, Empty)) return false;
-        _bytes = [];
+        _bytes = null;
         _start = _length = 0;
         return true;
     }

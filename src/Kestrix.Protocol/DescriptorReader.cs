@@ -11,7 +11,7 @@ sealed class DescriptorReader {
         var reader = new DescriptorReader();
         foreach (FileDescriptor dependency in dependencies) reader.Know(dependency.MessageTypes);
         foreach (EnumDescriptor type in dependencies.SelectMany(file => file.EnumTypes)) reader._enums.Add(type.FullName, type);
-        return reader.ReadFile(new Record(Convert.FromBase64String(base64)), dependencies, code);
+        return reader.ReadFile(Convert.FromBase64String(base64), dependencies, code);
     }
 
     void Know(IEnumerable<MessageDescriptor> messages) {
@@ -22,14 +22,15 @@ sealed class DescriptorReader {
         }
     }
 
-    FileDescriptor ReadFile(Record file, FileDescriptor[] dependencies, GeneratedMessage[] code) {
+    FileDescriptor ReadFile(byte[] data, FileDescriptor[] dependencies, GeneratedMessage[] code) {
+        var file = new Record(data);
         string package = file.Text(2);
         EnumDescriptor[] enums = ReadEnums(file.Records(5), package);
         MessageDescriptor[] messages = DeclareMessages(file.Records(4), package, code);
         // Fields name types that may stand further down, so all types are declared first.
         ReadFields(file.Records(4), messages, code);
         ServiceDescriptor[] services = [.. file.Records(6).Select(service => new ServiceDescriptor(service.Text(1), [.. service.Records(2).Select(ReadMethod)]))];
-        return new FileDescriptor(file.Text(1), package, dependencies, messages, enums, services);
+        return new FileDescriptor(file.Text(1), package, dependencies, messages, enums, services, data);
     }
 
     EnumDescriptor[] ReadEnums(IEnumerable<Record> records, string scope) {

@@ -7,7 +7,8 @@ public sealed record FileDescriptor(
     IReadOnlyList<FileDescriptor> Dependencies,
     IReadOnlyList<MessageDescriptor> MessageTypes,
     IReadOnlyList<EnumDescriptor> EnumTypes,
-    IReadOnlyList<ServiceDescriptor> Services);
+    IReadOnlyList<ServiceDescriptor> Services,
+    ReadOnlyMemory<byte> SerializedData);
 
 public sealed class MessageDescriptor(string fullName, GeneratedMessage code) {
     public string FullName { get; } = fullName;

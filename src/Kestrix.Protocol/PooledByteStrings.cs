@@ -5,9 +5,10 @@ namespace Kestrix.Protocol;
 // The messages of the hot paths give back the byte strings that their senders took from the pool.
 // Nothing else may hold these then: they are reset. Fields not named here may hold ordinary byte strings.
 static class PooledByteStrings {
+    static readonly ObjectPool<ByteString> s_pool = ObjectPoolManager.Instance.GetObjectPool<ByteString>();
+
     public static void Return(params ReadOnlySpan<ByteString?> values) {
-        ObjectPool<ByteString> pool = ObjectPoolManager.Instance.GetObjectPool<ByteString>();
-        foreach (ByteString? value in values) if (value != null) pool.Return(value);
+        foreach (ByteString? value in values) if (value != null) s_pool.Return(value);
     }
 }
 
