@@ -8,7 +8,7 @@ using Peer = Kestrix.Proto; // the same schema, compiled by protoc
 namespace Bench.Kestrix.Protocol;
 
 public static class GateMessages {
-    static readonly ObjectPool<ByteString> s_strings = ObjectPoolManager.Instance.GetObjectPool<ByteString>();
+    static readonly global::Kestrix.Core.ObjectPool<ByteString> s_strings = ObjectPoolManager.Instance.GetObjectPool<ByteString>();
 
     [Bench("kestrix/protocol/write", "gate messages written, beside Google.Protobuf on the same schema")]
     public static void Write(BenchReport report) {
