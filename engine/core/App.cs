@@ -193,6 +193,7 @@ public static class App {
         Layers.Reset();
         if (Screen.Window != 0) Interop.SdlWindow.Close(Screen.Window);
         Screen.Reset();
+        Log.Flush();
         MainThread.Release();
         (QuitRequested, Quitting, MemoryLow, FocusChanged, PauseChanged) = (null, null, null, null, null);
         IsStarted = false;

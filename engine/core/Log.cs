@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Text;
 
 namespace Engine;
 
@@ -18,8 +19,15 @@ public enum LogKind {
 
 /// <summary>The log of the program. Any thread, also before the start and after the end; never throws.</summary>
 public static class Log {
-    static readonly ConcurrentQueue<(string Text, string Stack, LogKind Kind)> others = new();
+    static readonly ConcurrentQueue<(string Text, string Stack, LogKind Kind)> others = new(), unprinted = new();
+    static readonly Lock console = new();
+    static int printing;
     [ThreadStatic] static bool raising;
+
+    static Log() {
+        AppDomain.CurrentDomain.ProcessExit += static (_, _) => PrintAll();
+        AppDomain.CurrentDomain.UnhandledException += static (_, _) => PrintAll();
+    }
 
     /// <summary>Text, stack and kind of each line, on the main thread.</summary>
     public static event Action<string, string, LogKind>? Written;
@@ -39,14 +47,16 @@ public static class Log {
 
     /// <summary>Writes one line of any kind, with the place it came from if that is known.</summary>
     public static void Write(LogKind kind, string text, string stack = "") {
-        try {
-            Print(kind, text, stack);
-            if (raising) return;                        // a handler's own lines are only printed
-            if (MainThread.IsCurrent) Raise(text, stack, kind);
-            else others.Enqueue((text, stack, kind));
-        } catch (Exception e) when (e is IOException or ObjectDisposedException) {
-            // The console is gone; there is nobody left to tell.
-        }
+        Print(kind, text, stack);
+        if (raising) return;                            // a handler's own lines are only printed
+        if (MainThread.IsCurrent) Raise(text, stack, kind);
+        else others.Enqueue((text, stack, kind));
+    }
+
+    /// <summary>Prints what still waits; on the main thread it also hands the lines of other threads to the handlers.</summary>
+    public static void Flush() {
+        if (MainThread.IsCurrent && !raising) Deliver();
+        PrintAll();
     }
 
     /// <summary>Hands the lines of other threads to the handlers.</summary>
@@ -63,9 +73,37 @@ public static class Log {
         } finally { raising = false; }
     }
 
+    // A console can be slow, and whoever logs must not wait for it.
     static void Print(LogKind kind, string text, string stack) {
-        var to = kind == LogKind.Info ? Console.Out : Console.Error;
-        to.WriteLine(kind == LogKind.Info ? text : $"{kind}: {text}{(stack.Length > 0 ? "\n" + stack : "")}");
+        unprinted.Enqueue((text, stack, kind));
+        if (Interlocked.Exchange(ref printing, 1) == 0) ThreadPool.UnsafeQueueUserWorkItem(static _ => PrintAll(), null);
+    }
+
+    static void PrintAll() {
+        lock (console) {
+            Volatile.Write(ref printing, 0);            // before the first look: what comes later starts another round
+            var lines = new StringBuilder();
+            bool toError = false;
+            while (unprinted.TryDequeue(out var line)) {
+                bool isError = line.Kind != LogKind.Info;
+                if (isError != toError || lines.Length > 1 << 16) PrintBatch(lines, toError);
+                toError = isError;
+                if (isError) lines.Append(line.Kind).Append(": ");
+                lines.AppendLine(line.Text);
+                if (isError && line.Stack.Length > 0) lines.AppendLine(line.Stack);
+            }
+            PrintBatch(lines, toError);
+        }
+    }
+
+    static void PrintBatch(StringBuilder lines, bool toError) {
+        if (lines.Length == 0) return;
+        try {
+            (toError ? Console.Error : Console.Out).Write(lines);
+        } catch (Exception e) when (e is IOException or ObjectDisposedException) {
+            // The console is gone; there is nobody left to tell.
+        }
+        lines.Clear();
     }
 
     static string With(string text, EngineObject? about) {

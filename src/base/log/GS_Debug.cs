@@ -64,6 +64,7 @@ public static class GS_Debug {
 
     /// <summary>Ends all of that. Every line that came before is in the file afterwards.</summary>
     public static void UnregisterLogMessageReceive() {
+        Engine.Log.Flush();
         Engine.Log.Written -= OnLog;
         s_bRunning = false;
         if (s_kLogThread is { IsAlive: true }) s_kLogThread.Join(1000);
