@@ -38,7 +38,7 @@ public record struct Colour(float R, float G, float B, float A = 1) {
     /// <summary>Gamma values, out of light intensities.</summary>
     public readonly Colour Gamma => new(ToGamma(R), ToGamma(G), ToGamma(B), A);
 
-    static float ToLinear(float value) => value <= 0.04045f ? value / 12.92f : MathF.Pow((value + 0.055f) / 1.055f, 2.4f);
+    internal static float ToLinear(float value) => value <= 0.04045f ? value / 12.92f : MathF.Pow((value + 0.055f) / 1.055f, 2.4f);
     static float ToGamma(float value) => value <= 0.0031308f ? value * 12.92f : 1.055f * MathF.Pow(value, 1 / 2.4f) - 0.055f;
 
     /// <summary>From a to b; t is held to 0..1.</summary>

@@ -1,0 +1,48 @@
+using System.Text;
+
+namespace Engine.Assets;
+
+public abstract partial class Asset {
+    static readonly Dictionary<string, List<(Type Kind, Lazy<Asset> Asset)>> builtIn = [];
+
+    /// <summary>An asset that is shipped with the program; there from <see cref="App.Start"/> on.</summary>
+    public static T? BuiltIn<T>(string name) where T : Asset {
+        MainThread.Check();
+        if (builtIn.TryGetValue(name, out var all))
+            foreach (var (kind, asset) in all) if (kind.IsAssignableTo(typeof(T))) return (T)asset.Value;
+        return null;
+    }
+
+    /// <summary>For engine parts, when they start. The asset is made when somebody first asks for it.</summary>
+    internal static void AddBuiltIn<T>(string name, Func<T> make) where T : Asset {
+        if (!builtIn.TryGetValue(name, out var all)) builtIn.Add(name, all = []);
+        all.RemoveAll(static a => a.Kind == typeof(T));
+        all.Add((typeof(T), new(() => {
+            var asset = make();
+            asset.Name = name;
+            return asset;
+        })));
+    }
+
+    /// <summary>When the program ends.</summary>
+    internal static void DropBuiltIn() {
+        foreach (var all in builtIn.Values) foreach (var (_, asset) in all) if (asset.IsValueCreated) asset.Value.DestroyNow();
+        builtIn.Clear();
+    }
+}
+
+/// <summary>Files that lie inside the program, from engine/builtin.</summary>
+internal static class BuiltInFiles {
+    /// <summary>The names of all files below a folder, such as "shaders/".</summary>
+    public static IEnumerable<string> Below(string folder) =>
+        typeof(BuiltInFiles).Assembly.GetManifestResourceNames().Where(n => n.StartsWith("builtin/" + folder, StringComparison.Ordinal)).Select(static n => n["builtin/".Length..]);
+
+    public static byte[] Bytes(string name) {
+        using var from = typeof(BuiltInFiles).Assembly.GetManifestResourceStream("builtin/" + name) ?? throw new FileNotFoundException($"The program holds no file \"{name}\"");
+        var all = new byte[from.Length];
+        from.ReadExactly(all);
+        return all;
+    }
+
+    public static string Text(string name) => Encoding.UTF8.GetString(Bytes(name));
+}

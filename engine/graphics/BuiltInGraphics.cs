@@ -1,0 +1,61 @@
+using System.Runtime.InteropServices;
+
+namespace Engine.Graphics;
+
+/// <summary>Textures, meshes and shaders that are shipped with the engine.</summary>
+internal static class BuiltInGraphics {
+    static readonly Dictionary<(string, string), Texture> defaults = [];
+    static Mesh? square;
+    static Material? copy;
+
+    public static void Start() {
+        foreach (var (name, colour) in (ReadOnlySpan<(string, Colour32)>)[("White", new(255, 255, 255)), ("Black", new(0, 0, 0)), ("Grey", new(128, 128, 128)), ("Normal", new(128, 128, 255))])
+            Asset.AddBuiltIn(name, () => Plain(colour, name == "Normal"));
+        Asset.AddBuiltIn("Cube", Shapes.Cube);
+        Asset.AddBuiltIn("Sphere", () => Shapes.Sphere(false));
+        Asset.AddBuiltIn("SphereInside", () => Shapes.Sphere(true));
+        Asset.AddBuiltIn("Quad", Shapes.Quad);
+        Asset.AddBuiltIn("Cylinder", Shapes.Cylinder);
+        foreach (var file in BuiltInFiles.Below("shaders/")) {
+            var text = BuiltInFiles.Text(file);
+            int at = text.IndexOf("#shader ", StringComparison.Ordinal);
+            if (at >= 0) Asset.AddBuiltIn(text[(at + 8)..text.IndexOf('\n', at)].Trim(), () => new Shader(Path.GetFileName(file), text));
+        }
+    }
+
+    public static void Stop() {
+        defaults.Clear();
+        (square, copy) = (null, null);
+    }
+
+    /// <summary>From (0, 0) to (1, 1), for filling a target.</summary>
+    public static Mesh Square => square ??= new() {
+        Name = "Square", Positions = [new(0, 0, 0), new(0, 1, 0), new(1, 1, 0), new(1, 0, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Indices = [0, 1, 2, 0, 2, 3],
+    };
+
+    public static Material CopyMaterial => copy ??= new(Asset.BuiltIn<Shader>("Copy")) { Name = "Copy" };
+
+    /// <summary>What a shader reads where no texture was set, by the kind of its sampler.</summary>
+    public static Texture Default(string sampler, string name) {
+        string kind = sampler.EndsWith("Array", StringComparison.Ordinal) ? "Array" : sampler.EndsWith("Cube", StringComparison.Ordinal) ? "Cube" : sampler[0] is 'u' or 'i' ? "Numbers" : "";
+        if (kind == "") return Asset.BuiltIn<Texture2D>(string.Concat(name[..1].ToUpperInvariant(), name.AsSpan(1)))!;
+        if (defaults.TryGetValue((kind, name), out var known)) return known;
+        var flat = Asset.BuiltIn<Texture2D>(string.Concat(name[..1].ToUpperInvariant(), name.AsSpan(1)))!;
+        Texture made = kind == "Array" ? TextureArray.Of([flat]) : kind == "Cube" ? CubeTexture.Of([flat, flat, flat, flat, flat, flat]) : new Texture2D(1, 1, TextureFormat.Rgba32Uint);
+        defaults.Add((kind, name), made);
+        return made;
+    }
+
+    /// <summary>What is drawn in place of a mesh that can't be.</summary>
+    public static (Mesh Mesh, ShaderFile File, ShaderProgram? Program, RenderState State) ErrorForm(GlContext context, bool isClipped) {
+        var shader = Shader.Error;
+        return (Asset.BuiltIn<Mesh>("Cube")!, shader.File, shader.Programs.Find(context, 0, isClipped ? ShaderFile.Clipped : 0), shader.File.Passes[0].State.Read(default));
+    }
+
+    static Texture2D Plain(Colour32 colour, bool linear) {
+        var texture = new Texture2D(4, 4, TextureFormat.Rgba8, false, linear);
+        MemoryMarshal.Cast<byte, Colour32>(texture.Pixels.Span).Fill(colour);
+        texture.Upload();
+        return texture;
+    }
+}

@@ -1,0 +1,53 @@
+using Silk.NET.OpenGL;
+
+namespace Engine.Graphics;
+
+/// <summary>Starts OpenGL, lets the cameras draw, and brings the picture to the window.</summary>
+internal sealed class GraphicsPart : EnginePart {
+    public override void Start() {
+        if (Screen.Window != 0) {
+            GlContext.Start(Screen.Window);
+            var gl = GlContext.Current!;
+            Gpu.SaveWork = gl.IsSoftware;
+            Gpu.VerticalSync = App.Options.Mode == AppMode.OffScreen ? 0 : 1;
+            App.Device = App.Device with {
+                GraphicsName = App.Device.GraphicsName.Length > 0 ? App.Device.GraphicsName : gl.Name,
+                GraphicsVendor = App.Device.GraphicsVendor.Length > 0 ? App.Device.GraphicsVendor : gl.Vendor,
+                GraphicsVersion = App.Device.GraphicsVersion.Length > 0 ? App.Device.GraphicsVersion : gl.Version,
+            };
+        }
+        BuiltInGraphics.Start();
+        FrameLoop.AddOwn(FrameStage.Render, CameraDrawing.DrawAll);
+        FrameLoop.AddOwn(FrameStage.EndOfFrame, Show);
+    }
+
+    public override void Stop() {
+        Drawables.Forget();
+        Camera.Forget();
+        RenderTexture.Forget();
+        BuiltInGraphics.Stop();
+        Asset.DropBuiltIn();
+        CommandList.Forget();
+        ShaderValues.Global.Clear();
+        Gpu.Forget();
+        GpuMemory.Forget();
+        GlContext.Stop();
+    }
+
+    static void Show() {
+        if (GlContext.Current is { } context) {
+            var picture = RenderTexture.Screen;
+            uint from = RenderTexture.Framebuffer(picture, null, 0);
+            var gl = context.Gl;
+            gl.Disable(EnableCap.FramebufferSrgb);      // the copy is then exact on every kind of window
+            gl.Disable(EnableCap.ScissorTest);
+            gl.BlitNamedFramebuffer(from, 0, 0, 0, picture.Width, picture.Height, 0, 0, picture.Width, picture.Height, ClearBufferMask.ColorBufferBit, BlitFramebufferFilter.Nearest);
+            gl.Enable(EnableCap.ScissorTest);
+            gl.Enable(EnableCap.FramebufferSrgb);
+            context.Swap();
+        }
+        CommandList.EndFrame();
+        RenderTexture.EndFrame();
+        GpuMemory.EndFrame();
+    }
+}

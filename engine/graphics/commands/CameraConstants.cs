@@ -1,0 +1,22 @@
+namespace Engine.Graphics;
+
+/// <summary>What shaders know as "camera", in the same order.</summary>
+internal struct CameraConstants {
+    public Matrix4 ToView, ToClip, FromClip;
+    public Vector3 Position;
+    public float Time;
+    public Vector2 Size;
+    public float Near, Far;
+
+    public CameraConstants(in Matrix4 view, in Matrix4 projection, RectInt viewport) {
+        (ToView, ToClip) = (view, projection * view);
+        FromClip = ToClip.Inverse;
+        var eye = view.Inverse.C3;
+        Position = new(eye.X, eye.Y, eye.Z);
+        Time = (float)(Engine.Time.Game % 3600);        // so that it never gets too coarse
+        Size = new(viewport.Width, viewport.Height);
+        var back = projection.Inverse;
+        (Near, Far) = (Depth(back, -1), Depth(back, 1));
+        static float Depth(in Matrix4 back, float z) { var p = back * new Vector4(0, 0, z, 1); return -p.Z / p.W; }
+    }
+}

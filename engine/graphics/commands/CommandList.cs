@@ -1,0 +1,353 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+
+namespace Engine.Graphics;
+
+/// <summary>Records draws, copies and compute work, and runs them in order. Each command keeps all values as they are when it is recorded.</summary>
+public sealed unsafe partial class CommandList : IDisposable {
+    static readonly Stack<CommandList> pool = [];
+
+    readonly bool isImmediate;
+    readonly List<(CommandKind Kind, int Index)> commands = [];
+    readonly List<TargetCommand> targets = [];
+    readonly List<CopyCommand> copies = [];
+    readonly List<BufferCommand> buffers = [];
+    readonly List<DrawCommand> draws = [];
+    readonly List<ValueSet> sets = [];
+    readonly List<BoundObject> objects = [];
+    readonly List<string> lines = [];                   // for Trace, one for each command
+    byte[] memory = new byte[4096];
+    int used;
+    long recording = ++lastRecording;                   // differs after each run: places in the memory are then old
+    static long lastRecording;
+    bool isPooled;
+
+    CommandList(bool isImmediate) => this.isImmediate = isImmediate;
+
+    /// <summary>Runs each command inside the call.</summary>
+    public static CommandList Now { get; } = new(true);
+
+    /// <summary>For tests: gets a line for each command that runs. Set it before commands are recorded.</summary>
+    public static List<string>? Trace { get; set; }
+
+    /// <summary>An empty list from a pool. Its name shows in graphics debuggers.</summary>
+    public static CommandList Take(string name = "") {
+        MainThread.Check();
+        var list = pool.Count > 0 ? pool.Pop() : new(false);
+        (list.name, list.isPooled) = (name, false);
+        return list;
+    }
+    string name = "";
+
+    /// <summary>Runs all commands in order. The list is empty afterwards.</summary>
+    public void Run() {
+        MainThread.Check();
+        if (isPooled) throw new ObjectDisposedException(nameof(CommandList));
+        try { Execute(); } finally { Clear(); }
+    }
+
+    /// <summary>Forgets all commands.</summary>
+    public void Clear() {
+        if (commands.Count == 0 && used == 0) return;
+        commands.Clear(); targets.Clear(); copies.Clear(); buffers.Clear(); draws.Clear(); sets.Clear(); objects.Clear(); lines.Clear();
+        used = 0;
+        recording = ++lastRecording;
+    }
+
+    /// <summary>Gives the list back to the pool; what did not run is dropped.</summary>
+    public void Dispose() {
+        if (isImmediate || isPooled) return;
+        Clear();
+        isPooled = true;
+        pool.Push(this);
+    }
+
+    // ---- target and camera ----
+
+    /// <summary>Where the next draws go. Without a depth texture it is that of the colour texture; with neither, the screen.</summary>
+    public void SetTarget(RenderTexture? colour, RenderTexture? depth = null, int mip = 0) {
+        if (colour == null && depth == null) colour = RenderTexture.Screen;
+        if (mip < 0 || mip >= (colour ?? depth)!.MipCount) throw new ArgumentException($"\"{(colour ?? depth)!.Name}\" has no mip {mip}");
+        if (Trace != null) Line($"SetTarget {Named(colour)}{(depth == null ? "" : $" depth {Named(depth)}")}{(mip == 0 ? "" : $" mip {mip}")}");
+        Add(CommandKind.Target, targets, new() { Colour = colour, Depth = depth, Mip = mip });
+    }
+
+    /// <summary>The area of the target that is drawn into, from its lower left corner; the whole target until set.</summary>
+    public void SetViewport(int x, int y, int width, int height) {
+        if (Trace != null) Line($"SetViewport {x} {y} {width} {height}");
+        Add(CommandKind.Viewport, targets, new() { Viewport = new(x, y, Math.Max(0, width), Math.Max(0, height)) });
+    }
+
+    /// <summary>How the next draws are seen.</summary>
+    public void SetCamera(Matrix4 worldToView, Matrix4 projection) {
+        if (Trace != null) Line("SetCamera");
+        Add(CommandKind.Camera, targets, new() { View = worldToView, Projection = projection });
+    }
+
+    /// <summary>Fills the viewport. A target that holds numbers takes those of the colour as they are.</summary>
+    public void ClearTarget(Colour? colour, bool depth = true) {
+        if (Trace != null) Line($"ClearTarget{(colour == null ? "" : " " + colour)}{(depth ? " depth" : "")}");
+        Add(CommandKind.Clear, targets, new() { ClearColour = colour, ClearDepth = depth });
+    }
+
+    // ---- draws ----
+
+    /// <summary>Draws a part of a mesh.</summary>
+    public void Draw(Mesh mesh, Matrix4 place, Material material, int part = 0, int pass = 0, ShaderValues? values = null, DrawMask mask = default) {
+        var draw = new DrawCommand { Mesh = mesh, Part = part, Count = 1, Mask = mask, Mirrored = place.Determinant3 < 0, Listed = -1 };
+        if (!Prepare(ref draw, material, pass, new(values, null, material))) return;
+        draw.Places = Keep(place);
+        if (Trace != null) Line($"Draw {Named(mesh)} {part} {Described(material, pass, values)}");
+        Add(CommandKind.Draw, draws, draw);
+    }
+
+    /// <summary>Draws a part of a mesh at many places, in their order.</summary>
+    public void DrawMany(Mesh mesh, Matrix4[] places, int count, Material material, int part = 0, int pass = 0, ShaderValues? values = null) {
+        if (count < 0 || count > places.Length) throw new ArgumentException($"{count} of {places.Length} places");
+        if (count == 0) return;
+        var draw = new DrawCommand { Mesh = mesh, Part = part, Count = count, Mirrored = places[0].Determinant3 < 0, Listed = -1 };
+        if (!Prepare(ref draw, material, pass, new(values, null, material))) return;
+        draw.Places = Room(count * 48, 16);
+        for (int i = 0; i < count; i++) WritePlace(draw.Places + i * 48, places[i]);
+        if (Trace != null) Line($"DrawMany {count} {Named(mesh)} {part} {Described(material, pass, values)}");
+        Add(CommandKind.Draw, draws, draw);
+    }
+
+    /// <summary>Draws a part of a mesh many times; the shader places them.</summary>
+    public void DrawMany(Mesh mesh, int count, Material material, int part = 0, int pass = 0, ShaderValues? values = null) {
+        if (count <= 0) return;
+        var draw = new DrawCommand { Mesh = mesh, Part = part, Count = count, Places = -1, Listed = -1 };
+        if (!Prepare(ref draw, material, pass, new(values, null, material))) return;
+        if (Trace != null) Line($"DrawMany {count} {Named(mesh)} {part} {Described(material, pass, values)}");
+        Add(CommandKind.Draw, draws, draw);
+    }
+
+    /// <summary>Draws as a buffer says: five uint32 from the offset on, which are indices, instances, first index in the mesh, first vertex, first instance.</summary>
+    public void DrawMany(Mesh mesh, GpuBuffer arguments, int offset, Material material, int part = 0, int pass = 0, ShaderValues? values = null) {
+        CheckRange(arguments, offset, 20);
+        if (offset % 4 != 0) throw new ArgumentException("Arguments begin at a multiple of 4 bytes");
+        var draw = new DrawCommand { Mesh = mesh, Part = part, Places = -1, Listed = -1, Arguments = arguments, ArgumentsOffset = offset };
+        if (!Prepare(ref draw, material, pass, new(values, null, material))) return;
+        if (Trace != null) Line($"DrawMany {Named(arguments)}+{offset} {Named(mesh)} {part} {Described(material, pass, values)}");
+        Add(CommandKind.Draw, draws, draw);
+    }
+
+    /// <summary>Fills the whole target. A material draws the square from (0, 0) to (1, 1), which its shader places; the source is its _MainTex.</summary>
+    public void Blit(Texture? source, RenderTexture target, Material? material = null, int pass = 0) {
+        if (source != null && source == target) throw new ArgumentException($"\"{target.Name}\" can't be read while it is drawn into");
+        blitValues.SetTexture(mainTexture, source);
+        material ??= BuiltInGraphics.CopyMaterial;
+        var draw = new DrawCommand { Mesh = BuiltInGraphics.Square, Count = 1, Places = -1, Listed = -1, Target = target };
+        if (Prepare(ref draw, material, pass, new(blitValues, null, material))) {
+            if (Trace != null) Line($"Blit {Named(source)} {Named(target)}{(material == BuiltInGraphics.CopyMaterial ? "" : " " + Described(material, pass, null))}");
+            Add(CommandKind.Blit, draws, draw);
+        }
+        blitValues.SetTexture(mainTexture, null);
+    }
+    static readonly ShaderValues blitValues = new();
+    static readonly ValueName mainTexture = "_MainTex";
+
+    // ---- copies ----
+
+    /// <summary>Copies all mips and layers of a texture to one of the same shape.</summary>
+    public void Copy(Texture source, Texture target) {
+        if (source.Width != target.Width || source.Height != target.Height || source.LayerCount != target.LayerCount || source.MipCount != target.MipCount)
+            throw new ArgumentException($"{Shape(source)} can't be copied to {Shape(target)}");
+        CheckFormats(source, target);
+        if (Trace != null) Line($"Copy {Named(source)} {Named(target)}");
+        Add(CommandKind.CopyAll, copies, new() { Source = source, Target = target });
+    }
+
+    /// <summary>Copies a part of a texture into another one. Both have the same format, or pixels and blocks of the same size.</summary>
+    public void Copy(Texture source, RectInt part, Texture target, int x, int y, int sourceMip = 0, int sourceLayer = 0, int targetMip = 0, int targetLayer = 0) {
+        CheckFormats(source, target);
+        CheckPlace(source, sourceMip, sourceLayer);
+        CheckPlace(target, targetMip, targetLayer);
+        Texture2D.CheckPart(source, part, sourceMip, "copy");
+        // In blocks, since a block of one side may be a pixel of the other.
+        int block = target.Info.Block, across = Blocks(part.Width, source.Info.Block), up = Blocks(part.Height, source.Info.Block);
+        if (x < 0 || y < 0 || x % block != 0 || y % block != 0 || x / block + across > Blocks(target.MipWidth(targetMip), block) || y / block + up > Blocks(target.MipHeight(targetMip), block))
+            throw new ArgumentException($"Can't copy {part.Width} x {part.Height} pixels to ({x}, {y}) of {Shape(target)}, mip {targetMip}");
+        if (part.Width == 0 || part.Height == 0) return;
+        if (Trace != null) Line($"Copy {Named(source)} {part.X} {part.Y} {part.Width} {part.Height} mip {sourceMip} layer {sourceLayer} to {Named(target)} {x} {y} mip {targetMip} layer {targetLayer}");
+        Add(CommandKind.CopyPart, copies, new() { Source = source, Part = part, Target = target, X = x, Y = y, SourceMip = sourceMip, SourceLayer = sourceLayer, TargetMip = targetMip, TargetLayer = targetLayer });
+    }
+
+    /// <summary>Copies bytes from one buffer to another, or within one.</summary>
+    public void Copy(GpuBuffer source, int offset, GpuBuffer target, int targetOffset, int bytes) {
+        CheckRange(source, offset, bytes);
+        CheckRange(target, targetOffset, bytes);
+        if (source == target && Math.Abs((long)offset - targetOffset) < bytes) throw new ArgumentException("The two places overlap");
+        if (bytes == 0) return;
+        if (Trace != null) Line($"Copy {Named(source)}+{offset} {Named(target)}+{targetOffset} {bytes}");
+        Add(CommandKind.CopyBuffer, buffers, new() { Source = source, Offset = offset, Target = target, TargetOffset = targetOffset, Bytes = bytes });
+    }
+
+    /// <summary>Writes bytes into a buffer.</summary>
+    public void Write(GpuBuffer target, byte[] data, int offset = 0) => Write<byte>(target, data, offset);
+
+    /// <summary>Writes values into a buffer, from a byte on.</summary>
+    public void Write<T>(GpuBuffer target, ReadOnlySpan<T> data, int offset = 0) where T : unmanaged {
+        var bytes = MemoryMarshal.AsBytes(data);
+        CheckRange(target, offset, bytes.Length);
+        if (bytes.Length == 0) return;
+        if (Trace != null) Line($"Write {Named(target)}+{offset} {bytes.Length}");
+        int at = Room(bytes.Length, 16);
+        bytes.CopyTo(memory.AsSpan(at));
+        Add(CommandKind.WriteBuffer, buffers, new() { Offset = at, Target = target, TargetOffset = offset, Bytes = bytes.Length });
+    }
+
+    // ---- compute work ----
+
+    /// <summary>Runs so many groups of a kernel.</summary>
+    public void Dispatch(ComputeProgram program, int kernel, int groupsX, int groupsY = 1, int groupsZ = 1) {
+        if (groupsX <= 0 || groupsY <= 0 || groupsZ <= 0) return;
+        Dispatch(program, kernel, new DrawCommand { Groups = (groupsX, groupsY, groupsZ) }, $"{groupsX} {groupsY} {groupsZ}");
+    }
+
+    /// <summary>Runs as many groups as a buffer says: three uint32 from the offset on.</summary>
+    public void Dispatch(ComputeProgram program, int kernel, GpuBuffer arguments, int offset = 0) {
+        CheckRange(arguments, offset, 12);
+        if (offset % 4 != 0) throw new ArgumentException("Arguments begin at a multiple of 4 bytes");
+        Dispatch(program, kernel, new DrawCommand { Arguments = arguments, ArgumentsOffset = offset }, Trace == null ? "" : $"{Named(arguments)}+{offset}");
+    }
+
+    void Dispatch(ComputeProgram program, int kernel, DrawCommand draw, string groups) {
+        if ((uint)kernel >= (uint)program.File.Kernels.Count) throw new ArgumentException($"\"{program.Name}\" has no kernel {kernel}");
+        var source = new ValueSource(null, null, program);
+        ulong keywords = source.Keywords(program.File);
+        if (GlContext.Current is { } context && (draw.Program = program.Programs.Find(context, kernel, keywords)) == null) return;
+        draw.Values = Values(program.File, keywords, source);
+        if (Trace != null) Line($"Dispatch {Named(program)} {program.File.Kernels[kernel].Name} {groups}{Described(program)}");
+        Add(CommandKind.Dispatch, draws, draw);
+    }
+
+    // ---- recording ----
+
+    /// <summary>Finds the program and keeps the values; false when there is nothing to draw.</summary>
+    internal bool Prepare(ref DrawCommand draw, Material material, int pass, in ValueSource source, PassState? state = null) {
+        MainThread.Check();
+        if (isPooled) throw new ObjectDisposedException(nameof(CommandList));
+        if (!draw.Mesh.Alive() || (uint)draw.Part >= (uint)draw.Mesh.PartCount) return false;
+        var programs = material.Shader.Programs;
+        if ((uint)pass >= (uint)programs.File.Passes.Count) {
+            if (!programs.File.IsError) { programs.WarnOfPass(pass); return false; }
+            pass = 0;
+        }
+        ulong keywords = source.Keywords(programs.File);
+        if (draw.Mask.Clip != null) keywords |= ShaderFile.Clipped;
+        if (GlContext.Current is { } context) {
+            draw.Program = programs.Find(context, pass, keywords);
+            if (draw.Program == null) {                 // its fault was logged: show the error shader
+                programs = Shader.Error.Programs;
+                pass = 0;
+                keywords &= ShaderFile.Clipped | programs.File.KeywordBits(["SKINNED"]);
+                draw.Program = programs.Find(context, 0, keywords);
+                if (draw.Program == null) return false;
+            }
+        }
+        var own = programs.File.Passes[pass].State;
+        draw.State = (state == null ? own : state.Over(own)).Read(source);
+        if (programs.File.Passes[pass].Fragment == null) draw.State.HideColour = true;
+        draw.Values = source is { Draw: null, Renderer: null } ? MaterialValues(programs.File, keywords, material, source) : Values(programs.File, keywords, source);
+        return true;
+    }
+
+    // The values of a material alone are kept once, however many draws follow.
+    int MaterialValues(ShaderFile file, ulong keywords, Material material, in ValueSource source) {
+        var key = (recording, material.Version, ShaderValues.Global.Version);
+        if (material.KeptKey == key && sets[material.KeptSet].File == file) {
+            if (sets[material.KeptSet].Keywords == keywords) return material.KeptSet;
+            sets.Add(sets[material.KeptSet] with { Keywords = keywords });
+            return sets.Count - 1;
+        }
+        (material.KeptKey, material.KeptSet) = (key, Values(file, keywords, source));
+        return material.KeptSet;
+    }
+
+    int Values(ShaderFile file, ulong keywords, in ValueSource source) {
+        var set = new ValueSet { File = file, Keywords = keywords, Constants = -1, Objects = objects.Count };
+        if (file.ConstantBytes > 0) {
+            set.Constants = Room(file.ConstantBytes, 256);
+            var to = memory.AsSpan(set.Constants, file.ConstantBytes);
+            to.Clear();
+            source.Pack(file, to);
+        }
+        foreach (var v in file.Values) {
+            if (v.Use < ValueUse.Texture) continue;
+            source.Find(v.Id, out _, out var e);
+            objects.Add(new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes });
+        }
+        sets.Add(set);
+        return sets.Count - 1;
+    }
+
+    internal void AddDraw(in DrawCommand draw) => Add(CommandKind.Draw, draws, draw);
+
+    void Add<T>(CommandKind kind, List<T> to, in T command) {
+        MainThread.Check();
+        if (isPooled) throw new ObjectDisposedException(nameof(CommandList));
+        commands.Add((kind, to.Count));
+        to.Add(command);
+        if (isImmediate) Run();
+    }
+
+    /// <summary>A place in the memory of the list, which goes to the GPU when it runs.</summary>
+    internal int Room(int bytes, int alignment) {
+        int at = (used + alignment - 1) / alignment * alignment;
+        if (at + bytes > memory.Length) Array.Resize(ref memory, Math.Max(at + bytes, memory.Length * 2));
+        used = at + bytes;
+        return at;
+    }
+    internal Span<byte> Memory(int at, int bytes) => memory.AsSpan(at, bytes);
+
+    int Keep(in Matrix4 place) {
+        int at = Room(48, 16);
+        WritePlace(at, place);
+        return at;
+    }
+
+    // Four columns of three floats.
+    void WritePlace(int at, in Matrix4 m) {
+        ref float to = ref Unsafe.As<byte, float>(ref memory[at]);
+        (to, Unsafe.Add(ref to, 1), Unsafe.Add(ref to, 2)) = (m.C0.X, m.C0.Y, m.C0.Z);
+        (Unsafe.Add(ref to, 3), Unsafe.Add(ref to, 4), Unsafe.Add(ref to, 5)) = (m.C1.X, m.C1.Y, m.C1.Z);
+        (Unsafe.Add(ref to, 6), Unsafe.Add(ref to, 7), Unsafe.Add(ref to, 8)) = (m.C2.X, m.C2.Y, m.C2.Z);
+        (Unsafe.Add(ref to, 9), Unsafe.Add(ref to, 10), Unsafe.Add(ref to, 11)) = (m.C3.X, m.C3.Y, m.C3.Z);
+    }
+
+    // ---- checks and texts ----
+
+    static void CheckRange(GpuBuffer buffer, int offset, int bytes) {
+        if (offset < 0 || bytes < 0 || (long)offset + bytes > buffer.Bytes) throw new ArgumentException($"{bytes} bytes at {offset}: buffer \"{buffer.Name}\" has {buffer.Bytes}");
+    }
+    static void CheckFormats(Texture source, Texture target) {
+        if (source.Format != target.Format && source.Info.Bytes != target.Info.Bytes) throw new ArgumentException($"{Shape(source)} can't be copied to {Shape(target)}: their pixels differ in size");
+    }
+    static void CheckPlace(Texture texture, int mip, int layer) {
+        if ((uint)mip >= (uint)texture.MipCount || (uint)layer >= (uint)texture.LayerCount) throw new ArgumentException($"{Shape(texture)} has no mip {mip} of layer {layer}");
+    }
+    static int Blocks(int pixels, int block) => (pixels + block - 1) / block;
+    static string Shape(Texture t) => $"\"{t.Name}\" ({t.Format}, {t.Width} x {t.Height}, {t.LayerCount} layers, {t.MipCount} mips)";
+
+    internal void Line(string text) => lines.Add(text);
+    static string Named(Asset? asset) => asset == null ? "none" : asset.Name.Length > 0 ? asset.Name : asset.GetType().Name;
+
+    /// <summary>Material, pass and the given values, for <see cref="Trace"/>.</summary>
+    internal static string Described(Material material, int pass, ShaderValues? values) {
+        var shader = material.Shader;
+        return $"{(material.Name.Length > 0 ? material.Name : shader.Name)}/{(pass < shader.PassCount ? shader.PassName(pass) : pass)}{Described(material)}{(values == null ? "" : Described(values))}";
+    }
+
+    static string Described(ShaderValues values) {
+        var text = new System.Text.StringBuilder();
+        foreach (var e in values.Entries) {
+            text.Append(' ').Append(ValueName.TextOf(e.Id)).Append('=');
+            if (e.Count == 0) text.Append(Named(e.Object as Asset));
+            else if (e.Count == 1) text.Append(System.Globalization.CultureInfo.InvariantCulture, $"{(e.Kind == ValueKind.Int ? values.GetInt(e.Id) : values.GetFloat(e.Id))}");
+            else text.Append(e.Count > 4 ? $"[{e.Count / e.Width}]" : string.Create(System.Globalization.CultureInfo.InvariantCulture, $"{(Colour)values.GetVector(e.Id)}"));
+        }
+        foreach (var k in values.KeywordList) text.Append(' ').Append(k);
+        return text.ToString();
+    }
+}

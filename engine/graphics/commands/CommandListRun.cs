@@ -1,0 +1,233 @@
+using Silk.NET.OpenGL;
+
+namespace Engine.Graphics;
+
+public sealed unsafe partial class CommandList {
+    // What stays set from one command to the next, and from one list to another.
+    static RenderTexture? colourTarget, depthTarget;
+    static int targetMip;
+    static RectInt viewport;
+    static Matrix4 view = Matrix4.Identity, projection = Matrix4.Identity;
+    static bool cameraIsOld = true, viewIsMirrored;
+
+    static GpuStream? stream;
+    static int streamGeneration;
+    static GpuBuffer? nothing;                          // read in place of buffers that were not set
+
+    static GpuStream Stream(GlContext context) {
+        if (streamGeneration != GlContext.Generation) (stream, streamGeneration, cameraIsOld) = (new(context.Gl), GlContext.Generation, true);
+        return stream!;
+    }
+
+    /// <summary>At the end of a frame: the memory of its commands may be used again, and the next one begins with the screen.</summary>
+    internal static void EndFrame() {
+        if (GlContext.Current is { } context) Stream(context).EndFrame();
+        (colourTarget, depthTarget, targetMip, viewport) = (null, null, 0, default);
+    }
+
+    internal static void Forget() => (colourTarget, depthTarget, nothing, Trace) = (null, null, null, null);
+
+    void Execute() {
+        if (Trace is { } trace) trace.AddRange(lines);
+        if (commands.Count == 0 || GlContext.Current is not { } context) return;
+        var gl = context.Gl;
+        if (name.Length > 0) gl.PushDebugGroup(DebugSource.DebugSourceApplication, 0, (uint)name.Length, name);
+        var place = used > 0 ? Stream(context).Write(memory.AsSpan(0, used)) : default;
+        foreach (var (kind, index) in commands)
+            switch (kind) {
+                case CommandKind.Target: {
+                    var t = targets[index];
+                    (colourTarget, depthTarget, targetMip) = (t.Colour, t.Depth, t.Mip);
+                    var size = (t.Colour ?? t.Depth)!;
+                    viewport = new(0, 0, size.MipWidth(t.Mip), size.MipHeight(t.Mip));
+                    cameraIsOld = true;
+                    break;
+                }
+                case CommandKind.Viewport: viewport = targets[index].Viewport; cameraIsOld = true; break;
+                case CommandKind.Camera:
+                    (view, projection, cameraIsOld) = (targets[index].View, targets[index].Projection, true);
+                    // A view looks along -Z, which mirrors once. One without any turn shows flat things as they lie.
+                    viewIsMirrored = (view.Determinant3 > 0 && view != Matrix4.Identity) != projection[0, 0] * projection[1, 1] < 0;
+                    break;
+                case CommandKind.Clear: RunClear(context, targets[index]); break;
+                case CommandKind.Draw: if (UseTarget(context)) RunDraw(context, draws[index], place); break;
+                case CommandKind.Blit: RunBlit(context, draws[index], place); break;
+                case CommandKind.CopyAll: RunCopyAll(gl, copies[index]); break;
+                case CommandKind.CopyPart: {
+                    var c = copies[index];
+                    Copy(gl, c.Source, c.SourceMip, c.SourceLayer, c.Part, c.Target, c.TargetMip, c.TargetLayer, c.X, c.Y, 1);
+                    break;
+                }
+                case CommandKind.CopyBuffer: {
+                    var b = buffers[index];
+                    if (b.Source!.GlId != 0 && b.Target.GlId != 0) gl.CopyNamedBufferSubData(b.Source.GlId, b.Target.GlId, b.Offset, b.TargetOffset, (nuint)b.Bytes);
+                    break;
+                }
+                case CommandKind.WriteBuffer: {
+                    var b = buffers[index];
+                    if (b.Target.GlId != 0) gl.CopyNamedBufferSubData(place.Buffer, b.Target.GlId, place.Offset + b.Offset, b.TargetOffset, (nuint)b.Bytes);
+                    break;
+                }
+                case CommandKind.Dispatch: RunDispatch(context, draws[index], place); break;
+            }
+        if (name.Length > 0) gl.PopDebugGroup();
+    }
+
+    static bool UseTarget(GlContext context) {
+        if (colourTarget == null && depthTarget == null) {
+            colourTarget = RenderTexture.Screen;
+            viewport = new(0, 0, colourTarget.Width, colourTarget.Height);
+        }
+        if (!(colourTarget ?? depthTarget).Alive()) return false;
+        uint framebuffer = RenderTexture.Framebuffer(colourTarget, depthTarget.Alive() ? depthTarget : null, targetMip);
+        if (framebuffer == 0) return false;
+        context.UseTarget(framebuffer);
+        context.UseViewport(viewport.X, viewport.Y, viewport.Width, viewport.Height);
+        return true;
+    }
+
+    static void RunClear(GlContext context, in TargetCommand clear) {
+        if (!UseTarget(context)) return;
+        context.OpenMasks();
+        if (clear.ClearColour is { } given && colourTarget != null) {
+            var c = colourTarget.IsLinear ? given : given.Linear;
+            if (colourTarget.Info.IsInteger) { var whole = stackalloc uint[] { (uint)c.R, (uint)c.G, (uint)c.B, (uint)c.A }; context.Gl.ClearBuffer(BufferKind.Color, 0, whole); }
+            else { var parts = stackalloc float[] { c.R, c.G, c.B, c.A }; context.Gl.ClearBuffer(BufferKind.Color, 0, parts); }
+        }
+        if (clear.ClearDepth) context.Gl.ClearBuffer(GLEnum.DepthStencil, 0, 1f, 0);
+    }
+
+    static void UseCamera(GlContext context) {
+        if (!cameraIsOld) return;
+        cameraIsOld = false;
+        var place = Stream(context).Take(sizeof(CameraConstants), 256, out var to);
+        *(CameraConstants*)to = new(view, projection, viewport);
+        context.UseConstants(GlslWriter.CameraConstants, place.Buffer, place.Offset, sizeof(CameraConstants));
+    }
+
+    void RunDraw(GlContext context, in DrawCommand given, GpuStream.Place place) {
+        var draw = given;
+        var mesh = draw.Mesh!;
+        if (!mesh.Prepare()) return;
+        var set = sets[draw.Values];
+        if (mesh.IsBroken) {
+            var form = BuiltInGraphics.ErrorForm(context, draw.Mask.Clip != null);
+            if (form.Program == null || !form.Mesh.Prepare()) return;
+            (mesh, draw.Program, draw.Part, draw.Arguments, draw.State) = (form.Mesh, form.Program, 0, null, form.State);
+            draw.Count = Math.Max(1, draw.Count);
+            set = new() { File = form.File, Constants = -1 };
+        }
+        int count = mesh.IndexCount(draw.Part);
+        if (count == 0 && draw.Arguments == null || draw.Part >= mesh.PartCount) return;
+        UseCamera(context);
+        var gl = context.Gl;
+        var program = draw.Program!;
+        context.UseProgram(program.Id);
+        Bind(context, set, place);
+        context.UseState(draw.State, draw.Mask, draw.Mirrored != viewIsMirrored && draw.Target == null);
+        if (draw.Mask.Clip is { } clip) program.SetClip(gl, clip);
+
+        uint data = draw.Data?.Buffer ?? (place.Buffer != 0 ? place.Buffer : Nothing.GlId);
+        context.UseStorage(GlslWriter.DataStorage, data, 0, 0);
+        uint places = draw.Data?.Places ?? (draw.Places < 0 ? GlslWriter.NoAddress : (uint)(place.Offset + draw.Places) / 16);
+        program.SetDraw(gl, draw.Listed < 0 ? 0u : 1, 0, places);
+        program.SetAddresses(gl, set.File, draw.Data);
+        mesh.UseInstances(gl, draw.Listed < 0 ? 0 : place.Buffer);
+        context.UseVertices(mesh.GlArray);
+
+        var kind = mesh.IsLines(draw.Part) ? PrimitiveType.Lines : PrimitiveType.Triangles;
+        if (draw.Arguments != null) {
+            if (draw.Arguments.GlId == 0) return;
+            gl.BindBuffer(BufferTargetARB.DrawIndirectBuffer, draw.Arguments.GlId);
+            gl.DrawElementsIndirect(kind, DrawElementsType.UnsignedInt, (void*)draw.ArgumentsOffset);
+        } else {
+            uint first = draw.Listed < 0 ? 0u : (uint)(place.Offset + draw.Listed) / 4;
+            gl.DrawElementsInstancedBaseInstance(kind, (uint)count, DrawElementsType.UnsignedInt, (void*)(mesh.FirstIndex(draw.Part) * 4L), (uint)draw.Count, first);
+            GpuMemory.Triangles += kind == PrimitiveType.Triangles ? (long)count / 3 * draw.Count : 0;
+            GpuMemory.Vertices += (long)count * draw.Count;
+        }
+        GpuMemory.Draws++;
+        if (set.File.Writes) gl.MemoryBarrier(MemoryBarrierMask.AllBarrierBits);
+    }
+
+    void RunBlit(GlContext context, in DrawCommand draw, GpuStream.Place place) {
+        var before = (colourTarget, depthTarget, targetMip, viewport);
+        (colourTarget, depthTarget, targetMip, viewport) = (draw.Target, null, 0, new(0, 0, draw.Target!.Width, draw.Target.Height));
+        cameraIsOld = true;
+        if (UseTarget(context)) RunDraw(context, draw, place);
+        (colourTarget, depthTarget, targetMip, viewport) = before;
+        cameraIsOld = true;
+    }
+
+    void RunDispatch(GlContext context, in DrawCommand draw, GpuStream.Place place) {
+        var gl = context.Gl;
+        UseCamera(context);
+        context.UseProgram(draw.Program!.Id);
+        Bind(context, sets[draw.Values], place);
+        if (draw.Arguments == null) gl.DispatchCompute((uint)draw.Groups.X, (uint)draw.Groups.Y, (uint)draw.Groups.Z);
+        else if (draw.Arguments.GlId != 0) {
+            gl.BindBuffer(BufferTargetARB.DispatchIndirectBuffer, draw.Arguments.GlId);
+            gl.DispatchComputeIndirect(draw.ArgumentsOffset);
+        }
+        gl.MemoryBarrier(MemoryBarrierMask.AllBarrierBits);
+    }
+
+    // Constants, textures and buffers of a value set.
+    void Bind(GlContext context, in ValueSet set, GpuStream.Place place) {
+        var file = set.File;
+        if (file.ConstantBytes > 0) {
+            var (buffer, offset) = set.Constants < 0 ? (Nothing.GlId, 0) : (place.Buffer, place.Offset + set.Constants);
+            if (GlslWriter.IsLarge(file)) context.UseStorage(GlslWriter.ValueStorage, buffer, offset, file.ConstantBytes);
+            else if (context.UseConstants(GlslWriter.ValueConstants, buffer, offset, file.ConstantBytes)) GpuMemory.MaterialChanges++;
+        }
+        int at = set.Objects;
+        foreach (var v in file.Values) {
+            if (v.Use < ValueUse.Texture) continue;
+            var bound = set.Constants < 0 ? default : objects[at++];
+            switch (v.Use) {
+                case ValueUse.Texture: {
+                    var texture = bound.Object as Texture;
+                    if (!texture.Alive() || !Fits(texture, v.Type) || texture.GlId == 0) texture = BuiltInGraphics.Default(v.Type, v.DefaultTexture);
+                    texture.BeforeRead();
+                    for (int i = 0; i < Math.Max(1, v.Length); i++) context.UseTexture(v.Binding + i, texture.GlId);
+                    break;
+                }
+                case ValueUse.Image:
+                    if (bound.Object is Texture image && image.Alive() && image.GlId != 0)
+                        context.Gl.BindImageTexture((uint)v.Binding, image.GlId, 0, image.LayerCount > 1, 0, BufferAccessARB.ReadWrite, (InternalFormat)image.Info.Linear);
+                    else context.Gl.BindImageTexture((uint)v.Binding, 0, 0, false, 0, BufferAccessARB.ReadWrite, InternalFormat.Rgba8);
+                    break;
+                default: {
+                    var buffer = bound.Object as GpuBuffer;
+                    if (!buffer.Alive() || buffer.GlId == 0) { buffer = Nothing; bound = default; }
+                    int bytes = bound.Bytes > 0 ? bound.Bytes : buffer.Bytes - bound.Offset;
+                    if (v.Use == ValueUse.Buffer) context.UseStorage(v.Binding, buffer.GlId, bound.Offset, bytes);
+                    else context.UseConstants(v.Binding, buffer.GlId, bound.Offset, Math.Min(bytes, context.ConstantBytes));
+                    break;
+                }
+            }
+        }
+    }
+
+    static GpuBuffer Nothing => nothing.Alive() ? nothing : nothing = new(65536, 1, "Nothing");
+
+    static bool Fits(Texture texture, string sampler) => texture.Target switch {
+        TextureTarget.Texture2D => sampler.EndsWith("sampler2D", StringComparison.Ordinal) || sampler == "sampler2DShadow",
+        TextureTarget.Texture2DArray => sampler.EndsWith("sampler2DArray", StringComparison.Ordinal),
+        _ => sampler.EndsWith("samplerCube", StringComparison.Ordinal),
+    };
+
+    // ---- copies of textures ----
+
+    static void RunCopyAll(GL gl, in CopyCommand c) {
+        for (int mip = 0; mip < c.Source.MipCount; mip++)
+            Copy(gl, c.Source, mip, 0, new(0, 0, c.Source.MipWidth(mip), c.Source.MipHeight(mip)), c.Target, mip, 0, 0, 0, c.Source.LayerCount);
+    }
+
+    static void Copy(GL gl, Texture source, int sourceMip, int sourceLayer, RectInt part, Texture target, int targetMip, int targetLayer, int x, int y, int layers) {
+        if (source.GlId == 0 || target.GlId == 0) return;
+        source.BeforeRead();
+        gl.CopyImageSubData(source.GlId, (CopyImageSubDataTarget)source.Target, sourceMip, part.X, part.Y, sourceLayer,
+            target.GlId, (CopyImageSubDataTarget)target.Target, targetMip, x, y, targetLayer, (uint)part.Width, (uint)part.Height, (uint)layers);
+    }
+}

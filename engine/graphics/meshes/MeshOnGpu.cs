@@ -1,0 +1,161 @@
+using System.Runtime.InteropServices;
+using Silk.NET.OpenGL;
+
+namespace Engine.Graphics;
+
+public sealed unsafe partial class Mesh {
+    /// <summary>Where the number of the instance comes in, beside the vertex data and the skin.</summary>
+    internal const uint BonesLocation = Kinds, WeightsLocation = Kinds + 1, InstanceLocation = Kinds + 2;
+
+    uint vertices, indexBuffer, array, instances;
+    int generation, vertexRoom, indexRoom, changedStreams = ~0, layoutHash;
+    long onGpu;
+    bool indicesChanged = true, skinChanged, hasData = true;
+    int[] firstIndex = [];
+
+    /// <summary>Indices that point beyond the vertices: drawn as an error.</summary>
+    internal bool IsBroken { get; private set; }
+
+    /// <summary>The vertex array of OpenGL, after <see cref="Prepare"/>.</summary>
+    internal uint GlArray => array;
+    internal int FirstIndex(int part) => firstIndex[part];
+
+    /// <summary>Sends what has changed to the GPU; false when there is nothing to draw.</summary>
+    internal bool Prepare() {
+        if (GlContext.Current is not { } context || IsGone) return false;
+        var gl = context.Gl;
+        if (generation != GlContext.Generation) {
+            if (!hasData) return false;
+            (vertices, indexBuffer, array, generation) = (gl.CreateBuffer(), gl.CreateBuffer(), gl.CreateVertexArray(), GlContext.Generation);
+            (vertexRoom, indexRoom, onGpu, layoutHash, changedStreams, indicesChanged, skinChanged) = (0, 0, 0, 0, ~0, true, true);
+            instances = 0;
+            gl.VertexArrayElementBuffer(array, indexBuffer);
+            gl.VertexArrayAttribIFormat(array, InstanceLocation, 1, VertexAttribIType.UnsignedInt, 0);
+            gl.VertexArrayAttribBinding(array, InstanceLocation, InstanceLocation);
+            gl.VertexArrayBindingDivisor(array, InstanceLocation, 1);
+        }
+        if (!hasData) return true;
+        if (indicesChanged) SendIndices(gl);
+        if (changedStreams != 0 || skinChanged) SendVertices(gl);
+        return VertexCount > 0;
+    }
+
+    /// <summary>Takes the numbers of instances from a buffer, each draw from its first instance on; 0: from none.</summary>
+    internal void UseInstances(GL gl, uint buffer) {
+        if (instances == buffer) return;
+        if (buffer == 0) gl.DisableVertexArrayAttrib(array, InstanceLocation);
+        else {
+            gl.VertexArrayVertexBuffer(array, InstanceLocation, buffer, 0, 4);
+            if (instances == 0) gl.EnableVertexArrayAttrib(array, InstanceLocation);
+        }
+        instances = buffer;
+    }
+
+    void SendIndices(GL gl) {
+        indicesChanged = false;
+        int total = 0;
+        if (firstIndex.Length != parts.Length) firstIndex = new int[parts.Length];
+        for (int i = 0; i < parts.Length; i++) { firstIndex[i] = total; total += parts[i].Count; }
+        if (total > indexRoom) Count(ref indexRoom, total, 4);
+        gl.NamedBufferData(indexBuffer, (nuint)indexRoom * 4, null, GLEnum.DynamicDraw);      // new memory: earlier draws keep theirs
+        for (int i = 0; i < parts.Length; i++)
+            if (parts[i].Count > 0) fixed (int* from = parts[i].Indices) gl.NamedBufferSubData(indexBuffer, firstIndex[i] * 4, (nuint)parts[i].Count * 4, from);
+        CheckIndices();
+    }
+
+    void SendVertices(GL gl) {
+        if ((changedStreams & 1) != 0) CheckIndices();
+        (changedStreams, skinChanged) = (0, false);
+        int count = VertexCount, bytes = 0, hash = count;
+        for (int i = 0; i < Kinds; i++) { bytes += streams[i].Count > 0 ? streams[i].Stride * count : 0; hash = hash * 31 + (streams[i].Count > 0 ? streams[i].Width + 2 : 0); }
+        bool skinned = Skin != null && Skin.Indices.Length >= count * 4 && Skin.Weights.Length >= count * 4;
+        if (skinned) { bytes += count * 8; hash = ~hash; }
+        if (bytes > vertexRoom) Count(ref vertexRoom, bytes, 1);
+        gl.NamedBufferData(vertices, (nuint)Math.Max(4, vertexRoom), null, GLEnum.DynamicDraw);
+
+        bool newLayout = hash != layoutHash;
+        layoutHash = hash;
+        int at = 0;
+        for (uint i = 0; i < Kinds; i++) {
+            ref var s = ref streams[i];
+            if (s.Count == 0) { if (newLayout) gl.DisableVertexArrayAttrib(array, i); continue; }
+            int given = Math.Min(s.Count, count) * s.Stride, missing = count * s.Stride - given;
+            if (given > 0) fixed (byte* from = s.Data) gl.NamedBufferSubData(vertices, at, (nuint)given, from);
+            if (missing > 0) Fill(gl, at + given, missing, i == (int)VertexData.Colour ? s.Width : 0);
+            if (newLayout) {
+                gl.EnableVertexArrayAttrib(array, i);
+                gl.VertexArrayAttribFormat(array, i, s.Width < 0 ? 4 : s.Width, s.Width < 0 ? VertexAttribType.UnsignedByte : VertexAttribType.Float, s.Width < 0, 0);
+                gl.VertexArrayAttribBinding(array, i, i);
+                gl.VertexArrayVertexBuffer(array, i, vertices, at, (uint)s.Stride);
+            }
+            at += count * s.Stride;
+        }
+        SendSkin(gl, skinned, newLayout, at, count);
+    }
+
+    // Four bone numbers and four weights in bytes for each vertex.
+    void SendSkin(GL gl, bool skinned, bool newLayout, int at, int count) {
+        if (!skinned) {
+            if (newLayout) { gl.DisableVertexArrayAttrib(array, BonesLocation); gl.DisableVertexArrayAttrib(array, WeightsLocation); }
+            return;
+        }
+        var weights = new byte[count * 4];
+        for (int i = 0; i < weights.Length; i++) weights[i] = (byte)(Math.Clamp(Skin!.Weights[i], 0, 1) * 255 + 0.5f);
+        fixed (byte* from = Skin!.Indices) gl.NamedBufferSubData(vertices, at, (nuint)count * 4, from);
+        fixed (byte* from = weights) gl.NamedBufferSubData(vertices, at + count * 4, (nuint)count * 4, from);
+        if (!newLayout) return;
+        gl.EnableVertexArrayAttrib(array, BonesLocation);
+        gl.VertexArrayAttribIFormat(array, BonesLocation, 4, VertexAttribIType.UnsignedByte, 0);
+        gl.VertexArrayAttribBinding(array, BonesLocation, BonesLocation);
+        gl.VertexArrayVertexBuffer(array, BonesLocation, vertices, at, 4);
+        gl.EnableVertexArrayAttrib(array, WeightsLocation);
+        gl.VertexArrayAttribFormat(array, WeightsLocation, 4, VertexAttribType.UnsignedByte, true, 0);
+        gl.VertexArrayAttribBinding(array, WeightsLocation, WeightsLocation);
+        gl.VertexArrayVertexBuffer(array, WeightsLocation, vertices, at + count * 4, 4);
+    }
+
+    // Zeros, or white in floats or bytes.
+    void Fill(GL gl, int at, int bytes, int colourWidth) {
+        var values = new byte[bytes];
+        if (colourWidth < 0) values.AsSpan().Fill(255);
+        else if (colourWidth > 0) MemoryMarshal.Cast<byte, float>(values.AsSpan()).Fill(1);
+        fixed (byte* from = values) gl.NamedBufferSubData(vertices, at, (nuint)bytes, from);
+    }
+
+    void CheckIndices() {
+        uint most = 0;
+        foreach (var p in parts) most = Math.Max(most, Largest(MemoryMarshal.Cast<int, uint>(p.Indices.AsSpan(0, p.Count))));
+        bool broken = most >= VertexCount && VertexCount > 0;
+        if (broken && !IsBroken) Log.Error($"Mesh \"{Name}\" has {VertexCount} vertices, and an index {(int)most}: it is shown as an error", this);
+        IsBroken = broken;
+    }
+
+    static uint Largest(ReadOnlySpan<uint> values) {
+        var most = Vector<uint>.Zero;
+        int i = 0;
+        for (; i <= values.Length - Vector<uint>.Count; i += Vector<uint>.Count) most = Vector.Max(most, new Vector<uint>(values[i..]));
+        uint result = 0;
+        for (int k = 0; k < Vector<uint>.Count; k++) result = Math.Max(result, most[k]);
+        for (; i < values.Length; i++) result = Math.Max(result, values[i]);
+        return result;
+    }
+
+    void Count(ref int room, int needed, int size) {
+        long old = (long)room * size;
+        room = room == 0 ? needed : (int)Math.Min(int.MaxValue / size, Math.Max(needed, room * 3L / 2));
+        onGpu += (long)room * size - old;
+        GpuMemory.CountBuffer((long)room * size - old);
+    }
+
+    /// <inheritdoc/>
+    protected override void OnReleased() {
+        Known.Remove(Id);
+        if (array == 0 || generation != GlContext.Generation || GlContext.Current is not { } context) return;
+        context.ForgetVertices(array);
+        context.Gl.DeleteVertexArray(array);
+        context.Gl.DeleteBuffer(vertices);
+        context.Gl.DeleteBuffer(indexBuffer);
+        GpuMemory.CountBuffer(-onGpu);
+        array = 0;
+    }
+}

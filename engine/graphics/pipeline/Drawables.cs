@@ -1,0 +1,162 @@
+using System.Runtime.InteropServices;
+
+namespace Engine.Graphics;
+
+/// <summary>
+/// Everything that cameras can see, by slot. What culling and sorting read lies in native arrays, and is brought up to
+/// date once a frame where something has changed.
+/// </summary>
+internal static unsafe class Drawables {
+    /// <summary>The part of a slot that the main thread looks at.</summary>
+    public struct Slot {
+        public Drawable? Owner;
+        public int Part;                                // of a plain mesh; -1: the owner is asked in each view
+        public Mesh? Mesh;
+        public Material? Material;
+        public ShaderValues? OwnValues;                 // of the renderer, when they hold more than instance values
+        public long MaterialVersion, ValuesVersion;
+        public int BoundsVersion, LightmapVersion;
+        public bool Mirrored;
+    }
+
+    /// <summary>Half a size that no plane can reach: nothing lies in the slot.</summary>
+    const float Absent = -1e30f;
+
+    static Slot[] slots = [];
+    static readonly Stack<int> free = [];
+    static int room;
+
+    // One array for each number of the box, and what belongs to it.
+    public static float* CentreX, CentreY, CentreZ, ExtentX, ExtentY, ExtentZ;
+    public static ulong* Keys;
+    static Pose** poses;
+    static uint* versions;
+
+    /// <summary>Slots up to the last one in use.</summary>
+    public static int Count { get; private set; }
+
+    /// <summary>Places and instance values of all slots, on the GPU.</summary>
+    public static readonly SlotData Data = new();
+
+    public static ref Slot At(int slot) => ref slots[slot];
+
+    public static void Add(Drawable drawable) => drawable.Slots = [Take(drawable, 0)];
+
+    public static void Remove(Drawable drawable) {
+        foreach (int s in drawable.Slots) Give(s);
+        drawable.Slots = [];
+    }
+
+    public static void Forget() {
+        slots = [];
+        free.Clear();
+        (Count, room) = (0, 0);
+        Data.Forget();
+    }
+
+    /// <summary>Before the first camera of a frame draws, and again before each one that draws on demand.</summary>
+    public static void Refresh() {
+        for (int s = 0; s < Count; s++) {
+            ref var slot = ref slots[s];
+            if (slot.Owner is not { } owner) continue;
+            var mesh = owner.PlainMesh;
+            var renderer = (owner as RendererDrawable)?.Renderer;
+            if (slot.Part <= 0 && mesh != null && renderer != null) {
+                int wanted = Math.Max(1, Math.Min(mesh.PartCount, renderer.Materials.Count));
+                if (wanted != owner.Slots.Length) { Resize(owner, wanted); slot = ref slots[s]; }
+            }
+            slot.Part = mesh == null ? -1 : Math.Max(0, slot.Part);
+
+            var pose = Pose.Fresh(poses[s]);
+            int boundsVersion = owner.BoundsVersion;
+            if (pose->Version != versions[s] || boundsVersion != slot.BoundsVersion || mesh != slot.Mesh) {
+                bool moved = pose->Version != versions[s];
+                (versions[s], slot.BoundsVersion) = (pose->Version, boundsVersion);
+                Place(s, owner.LocalBounds, pose->World);
+                if (moved) {
+                    slot.Mirrored = pose->World.Determinant3 < 0;
+                    Data.SetPlace(s, pose->World);
+                }
+            }
+
+            var material = mesh == null || renderer == null || slot.Part >= renderer.Materials.Count ? null : renderer.Materials[slot.Part];
+            if (!material.Alive()) material = null;
+            if (material != slot.Material || mesh != slot.Mesh || (material?.Version ?? 0) != slot.MaterialVersion) {
+                (slot.Material, slot.Mesh, slot.MaterialVersion) = (material, mesh, material?.Version ?? 0);
+                Keys[s] = Key(material, mesh, slot.Part, slot.Mirrored);
+                slot.ValuesVersion = -1;                // another shader may take other values from the instance
+            }
+            if (renderer != null) FollowValues(s, ref slot, renderer);
+        }
+        Data.Send();
+    }
+
+    // Queue, room for the depth that each camera puts in, material, mesh and part, mirrored, room for the slot.
+    static ulong Key(Material? material, Mesh? mesh, int part, bool mirrored) =>
+        material == null || mesh == null ? 0
+        : (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Id & 8191) << 34 | (ulong)(mesh.Id * 4 + part & 8191) << 21 | (mirrored ? 1ul << 20 : 0);
+
+    static void FollowValues(int s, ref Slot slot, Renderer renderer) {
+        var values = renderer.GivenValues;
+        long version = values?.Version ?? 0;
+        if (version == slot.ValuesVersion && slot.LightmapVersion == renderer.LightmapVersion) return;
+        (slot.ValuesVersion, slot.LightmapVersion) = (version, renderer.LightmapVersion);
+        Data.SetValues(s, renderer);
+        slot.OwnValues = values is { IsEmpty: false } && slot.Material != null && !AreInstanceValues(values, slot.Material.Shader.File) ? values : null;
+    }
+
+    static bool AreInstanceValues(ShaderValues values, ShaderFile file) {
+        if (values.KeywordList.Count > 0 && file.KeywordBits(values.KeywordList) != 0) return false;
+        foreach (var e in values.Entries) if (file.Find(e.Id) is { Use: not ValueUse.Instance }) return false;
+        return true;
+    }
+
+    static void Place(int s, Bounds local, in Matrix4 world) {
+        var box = local.Transformed(world);
+        (CentreX[s], CentreY[s], CentreZ[s]) = (box.Centre.X, box.Centre.Y, box.Centre.Z);
+        (ExtentX[s], ExtentY[s], ExtentZ[s]) = (box.Extents.X, box.Extents.Y, box.Extents.Z);
+    }
+
+    static void Resize(Drawable owner, int count) {
+        var old = owner.Slots;
+        for (int i = count; i < old.Length; i++) Give(old[i]);
+        owner.Slots = new int[count];
+        for (int i = 0; i < count; i++) owner.Slots[i] = i < old.Length ? old[i] : Take(owner, i);
+    }
+
+    static int Take(Drawable owner, int part) {
+        int s = free.Count > 0 ? free.Pop() : Count++;
+        if (s >= room) Grow();
+        slots[s] = new() { Owner = owner, Part = part, BoundsVersion = -1, MaterialVersion = -1, ValuesVersion = -1 };
+        poses[s] = owner.Owner.Transform.Pose;
+        versions[s] = poses[s]->Version - 1;
+        Keys[s] = 0;
+        ExtentX[s] = Absent;
+        return s;
+    }
+
+    static void Give(int s) {
+        slots[s] = default;
+        ExtentX[s] = Absent;
+        free.Push(s);
+    }
+
+    static void Grow() {
+        int old = room;
+        room = Math.Max(256, room * 2);
+        Array.Resize(ref slots, room);
+        CentreX = Grown(CentreX, old); CentreY = Grown(CentreY, old); CentreZ = Grown(CentreZ, old);
+        ExtentX = Grown(ExtentX, old); ExtentY = Grown(ExtentY, old); ExtentZ = Grown(ExtentZ, old);
+        Keys = Grown(Keys, old);
+        versions = Grown(versions, old);
+        poses = (Pose**)Grown((nint*)poses, old);
+        new Span<float>(ExtentX + old, room - old).Fill(Absent);
+        Data.SetRoom(room);
+    }
+
+    static T* Grown<T>(T* array, int old) where T : unmanaged {
+        array = (T*)NativeMemory.AlignedRealloc(old == 0 ? null : array, (nuint)(room * sizeof(T)), 64);
+        new Span<T>(array + old, room - old).Clear();
+        return array;
+    }
+}

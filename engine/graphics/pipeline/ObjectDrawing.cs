@@ -1,0 +1,69 @@
+using System.Runtime.InteropServices;
+
+namespace Engine.Graphics;
+
+public sealed unsafe partial class CommandList {
+    static readonly Dictionary<string, PassState> states = [];
+
+    /// <summary>Draws those of the objects that pass a filter. Neighbours that differ only in instance values become one draw.</summary>
+    public void Draw(VisibleObjects objects, ObjectFilter filter) {
+        PassState? state = null;
+        if (filter.State.Length > 0 && !states.TryGetValue(filter.State, out state)) states.Add(filter.State, state = PassState.Parse(filter.State));
+        var items = objects.Items;
+        var run = new Joined(this, filter, state);
+        if (filter.BackToFront) foreach (ref readonly var item in objects.BackToFront) Take(ref run, objects, item, filter);
+        else foreach (ulong key in objects.FrontToBack) Take(ref run, objects, items[(int)(key & 0xFFFFF)], filter);
+        run.Close();
+    }
+
+    static void Take(ref Joined run, VisibleObjects objects, in VisibleObjects.Item item, ObjectFilter filter) {
+        if (item.Queue < filter.MinQueue || item.Queue > filter.MaxQueue) return;
+        ref var slot = ref Drawables.At(item.Slot);
+        if (slot.Owner is not { } owner || (owner.RenderLayers & filter.RenderLayers) == 0 || (filter.Layers.Bits >> owner.Owner.SceneObject.Layer & 1) == 0) return;
+        if (item.Queued < 0) run.Add(item.Slot, slot);
+        else { run.Close(); run.DrawQueued(objects.Queue[item.Queued]); }
+    }
+
+    // Slots with the same mesh, part and material, drawn together.
+    ref struct Joined(CommandList list, ObjectFilter filter, PassState? state) {
+        Mesh? mesh;
+        Material? material;
+        ShaderValues? values;
+        int part, count, first;
+        bool mirrored;
+
+        public void Add(int number, in Drawables.Slot slot) {
+            if (slot.Mesh != mesh || slot.Material != material || slot.Part != part || slot.Mirrored != mirrored || slot.OwnValues != values || values != null) {
+                Close();
+                (mesh, material, part, mirrored, values) = (slot.Mesh, slot.Material, slot.Part, slot.Mirrored, slot.OwnValues);
+            }
+            // The numbers of a run lie one after another, since nothing else takes room before it is closed.
+            int at = list.Room(4, 4);
+            if (count++ == 0) first = at;
+            MemoryMarshal.Write(list.Memory(at, 4), number);
+        }
+
+        public void Close() {
+            if (count == 0) return;
+            Passes(new() { Mesh = mesh, Part = part, Count = count, Mirrored = mirrored, Data = Drawables.Data, Listed = first }, material!, null, values);
+            count = 0;
+        }
+
+        public void DrawQueued(in DrawQueue.Entry e) {
+            Passes(new() { Mesh = e.Mesh, Part = e.Part, Count = e.Count, Mirrored = e.Place.Determinant3 < 0, Places = list.Keep(e.Place), Listed = -1, Mask = e.Mask }, e.Material, e.Values, null);
+        }
+
+        void Passes(in DrawCommand draw, Material own, ShaderValues? given, ShaderValues? ofRenderer) {
+            if (filter.Material is { } other) { if (other.Alive()) Draw(draw, other, filter.Pass, given, ofRenderer); return; }
+            var passes = own.Shader.File.Passes;
+            for (int i = 0; i < passes.Count; i++)
+                if (filter.Tags.Contains(passes[i].Tag) && own.IsPassOn(passes[i].Name)) Draw(draw, own, i, given, ofRenderer);
+        }
+
+        void Draw(DrawCommand draw, Material with, int pass, ShaderValues? given, ShaderValues? ofRenderer) {
+            if (!list.Prepare(ref draw, with, pass, new(given, ofRenderer, with), state)) return;
+            if (Trace != null) list.Line($"Draw {Named(draw.Mesh)} {draw.Part}{(draw.Count > 1 ? $" x {draw.Count}" : "")} {Described(with, pass, given ?? ofRenderer)}");
+            list.AddDraw(draw);
+        }
+    }
+}

@@ -1,0 +1,103 @@
+using System.Runtime.InteropServices;
+
+namespace Engine.Graphics;
+
+/// <summary>What one view sees, in drawing order. Draw it with <see cref="CommandList.Draw(VisibleObjects, ObjectFilter)"/>.</summary>
+public sealed unsafe class VisibleObjects {
+    /// <summary>Opaque things have queues up to this one.</summary>
+    internal const int LastOpaque = 2500;
+
+    /// <summary>One thing to draw: a slot, or what a drawable has put into the queue.</summary>
+    internal struct Item { public int Slot, Queued, SortingLayer, SortingOrder, Queue; public float Distance; public long Stamp; }
+
+    static readonly Comparison<Item> byDistance = static (a, b) =>
+        a.SortingLayer != b.SortingLayer ? a.SortingLayer.CompareTo(b.SortingLayer) : a.SortingOrder != b.SortingOrder ? a.SortingOrder.CompareTo(b.SortingOrder)
+        : a.Queue != b.Queue ? a.Queue.CompareTo(b.Queue) : a.Distance != b.Distance ? b.Distance.CompareTo(a.Distance)
+        : a.Stamp != b.Stamp ? a.Stamp.CompareTo(b.Stamp) : a.Queued.CompareTo(b.Queued);
+
+    readonly List<Item> items = [], sorted = [];
+    ulong* keys, spare;
+    int* seen;
+    int room, keyCount;
+    bool backIsSorted;
+
+    internal DrawQueue Queue { get; } = new();
+    internal ReadOnlySpan<Item> Items => CollectionsMarshal.AsSpan(items);
+
+    /// <summary>Front to back in steps, by material within a step. The lower 20 bits are a place in <see cref="Items"/>.</summary>
+    internal ReadOnlySpan<ulong> FrontToBack => new(keys, keyCount);
+
+    /// <summary>By sorting layer, sorting order, queue, then the farther first.</summary>
+    internal ReadOnlySpan<Item> BackToFront {
+        get {
+            if (!backIsSorted) {
+                sorted.Clear();
+                sorted.AddRange(items);
+                CollectionsMarshal.AsSpan(sorted).Sort(byDistance);
+                backIsSorted = true;
+            }
+            return CollectionsMarshal.AsSpan(sorted);
+        }
+    }
+
+    /// <summary>Finds what lies before a camera, and lets it say what it shows.</summary>
+    internal void Fill(RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers) {
+        Clear();
+        Queue.Begin(view);
+        Make(Drawables.Count);
+        Span<Vector4> planes = stackalloc Vector4[6];
+        Frustum.Planes(projection * worldToView, planes);
+        int count = Culling.Cull(planes, seen);
+        var ahead = new Vector4(-worldToView.C0.Z, -worldToView.C1.Z, -worldToView.C2.Z, -worldToView.C3.Z);
+        for (int i = 0; i < count; i++) {
+            int s = seen[i];
+            ref var slot = ref Drawables.At(s);
+            var owner = slot.Owner!;
+            if ((layers.Bits >> owner.Owner.SceneObject.Layer & 1) == 0) continue;
+            float distance = Drawables.CentreX[s] * ahead.X + Drawables.CentreY[s] * ahead.Y + Drawables.CentreZ[s] * ahead.Z + ahead.W;
+            var item = new Item { Slot = s, Queued = -1, SortingLayer = owner.SortingLayer, SortingOrder = owner.SortingOrder, Distance = distance, Stamp = owner.Owner.Stamp };
+            if (slot.Part >= 0) {
+                if (slot.Material == null) continue;
+                item.Queue = slot.Material.Queue;
+                Add(item, Drawables.Keys[s]);
+                continue;
+            }
+            int first = Queue.Count;
+            try { owner.Collect(Queue); } catch (Exception e) { Log.Exception(e, owner.Owner); }
+            for (int q = first; q < Queue.Count; q++) {
+                item.Queued = q;
+                item.Queue = Queue[q].Material.Queue;
+                Add(item, (ulong)Math.Clamp(item.Queue, 0, 8191) << 51 | (ulong)(Queue[q].Material.Id & 8191) << 34);
+            }
+        }
+        Culling.Sort(ref keys, ref spare, keyCount);
+    }
+
+    internal void Clear() {
+        items.Clear();
+        Queue.Clear();
+        (keyCount, backIsSorted) = (0, false);
+    }
+
+    void Add(in Item item, ulong key) {
+        if (keyCount == room) Make(room * 2);
+        ulong depth = (ulong)Math.Clamp((int)(MathF.Log2(Math.Max(1, item.Distance)) * 1.6f), 0, 15);
+        keys[keyCount++] = key | depth << 47 | (uint)items.Count & 0xFFFFF;
+        items.Add(item);
+    }
+
+    void Make(int count) {
+        if (count <= room) return;
+        room = Math.Max(256, (int)BitOperations.RoundUpToPowerOf2((uint)count));
+        keys = (ulong*)NativeMemory.Realloc(keys, (nuint)room * sizeof(ulong));
+        spare = (ulong*)NativeMemory.Realloc(spare, (nuint)room * sizeof(ulong));
+        seen = (int*)NativeMemory.Realloc(seen, (nuint)room * sizeof(int));
+    }
+
+    /// <summary>Gives the native memory back.</summary>
+    ~VisibleObjects() {
+        NativeMemory.Free(keys);
+        NativeMemory.Free(spare);
+        NativeMemory.Free(seen);
+    }
+}

@@ -1,0 +1,96 @@
+namespace Engine.Graphics;
+
+/// <summary>Whether a renderer casts shadows.</summary>
+public enum ShadowMode {
+    /// <summary>It casts none.</summary>
+    Off,
+    /// <summary>It casts them.</summary>
+    On,
+    /// <summary>Its back sides cast them too.</summary>
+    TwoSided,
+    /// <summary>Only its shadow is seen.</summary>
+    Only,
+}
+
+/// <summary>A component that shows something with materials.</summary>
+public abstract class Renderer : Component {
+    readonly RendererDrawable drawable;
+    readonly List<Material?> own = [];                  // copies that end with the renderer
+    ShaderValues? values;
+    Bounds? localBounds;
+
+    /// <summary>Made by its object.</summary>
+    protected Renderer() => drawable = new(this);
+
+    /// <summary>One for each part of the mesh; changes count from the next picture on. An empty slot draws nothing.</summary>
+    [Stored] public List<Material?> Materials { get; set => field = value ?? []; } = [];
+
+    /// <summary>The first material.</summary>
+    [Stored] public Material? Material {
+        get => Materials.Count > 0 ? Materials[0] : null;
+        set { if (Materials.Count > 0) Materials[0] = value; else Materials.Add(value); }
+    }
+
+    /// <summary>Puts a copy of the material there for this renderer alone, once. It ends with the renderer.</summary>
+    public Material? OwnMaterial(int slot = 0) {
+        if ((uint)slot >= (uint)Materials.Count || !Materials[slot].Alive()) return null;
+        if (own.Contains(Materials[slot])) return Materials[slot];
+        var copy = Materials[slot]!.Copy();
+        own.Add(copy);
+        return Materials[slot] = copy;
+    }
+
+    /// <summary>For this renderer alone.</summary>
+    public ShaderValues Values => values ??= new();
+    internal ShaderValues? GivenValues => values;
+
+    /// <summary>Whether it casts shadows.</summary>
+    [Stored] public ShadowMode Shadows { get; set; } = ShadowMode.On;
+    /// <summary>Shadows of others fall on it.</summary>
+    [Stored] public bool TakesShadows { get; set; } = true;
+    /// <summary>A second mask beside the layer of its object.</summary>
+    [Stored] public uint RenderLayers { get; set; } = 1;
+    /// <summary>Among transparent things, higher ones are in front.</summary>
+    [Stored] public int SortingLayer { get; set; }
+    /// <summary>Within a sorting layer, higher ones are in front.</summary>
+    [Stored] public int SortingOrder { get; set; }
+    /// <summary>Its place among the lightmaps of the scene, or -1. Reaches every shader.</summary>
+    [Stored] public int LightmapIndex { get; set { field = value; LightmapVersion++; } } = -1;
+    /// <summary>Scale and offset of its place in the lightmap. Reaches every shader.</summary>
+    [Stored] public Vector4 LightmapScaleOffset { get; set { field = value; LightmapVersion++; } } = new(1, 1, 0, 0);
+    internal int LightmapVersion;
+
+    /// <summary>The box around it in the world.</summary>
+    public Bounds Bounds => LocalBounds.Transformed(Transform.LocalToWorld);
+    /// <summary>The box around it in its own space; that of the mesh until set.</summary>
+    public Bounds LocalBounds { get => localBounds ?? OwnBounds; set { localBounds = value; BoundsVersion++; } }
+
+    /// <summary>Adds what it shows, for each view that sees it.</summary>
+    protected internal abstract void Collect(DrawQueue queue);
+
+    /// <summary>The bounds that nobody has set.</summary>
+    private protected virtual Bounds OwnBounds => default;
+    /// <summary>A mesh that is drawn as it is, so nobody needs to ask again for each view.</summary>
+    internal virtual Mesh? PlainMesh => null;
+    /// <summary>Rises when the box in its own space may have changed.</summary>
+    internal virtual int BoundsVersion { get; private protected set; }
+
+    /// <inheritdoc/>
+    protected override void OnEnabled() => Drawables.Add(drawable);
+    /// <inheritdoc/>
+    protected override void OnDisabled() => Drawables.Remove(drawable);
+    /// <inheritdoc/>
+    protected override void OnDestroyed() { foreach (var material in own) material.DestroyNow(); }
+}
+
+/// <summary>A renderer among the things that cameras see.</summary>
+internal sealed class RendererDrawable(Renderer renderer) : Drawable(renderer) {
+    public readonly Renderer Renderer = renderer;
+    public override Bounds LocalBounds => Renderer.LocalBounds;
+    public override int BoundsVersion => Renderer.BoundsVersion;
+    public override int SortingLayer => Renderer.SortingLayer;
+    public override int SortingOrder => Renderer.SortingOrder;
+    public override uint RenderLayers => Renderer.RenderLayers;
+    public override Mesh? PlainMesh => Renderer.PlainMesh;
+    public override void Collect(DrawQueue queue) => Renderer.Collect(queue);
+}

@@ -1,0 +1,73 @@
+namespace Engine.Graphics;
+
+/// <summary>A shader with values: how a surface looks.</summary>
+public sealed class Material : ShaderValues {
+    readonly List<string> passesOff = [];
+    Shader? shader;
+    int queue = -1;
+
+    /// <summary>Without a shader it has the error shader, which nobody overlooks.</summary>
+    public Material(Shader? shader) => this.shader = shader;
+
+    /// <summary>For content files, whose members follow.</summary>
+    internal Material() { }
+
+    /// <summary>How it is drawn. Values, keywords and queue stay when it is exchanged.</summary>
+    [Stored] public Shader Shader {
+        get => shader.Alive() ? shader : Shader.Error;
+        set { shader = value; Changed(0); }
+    }
+
+    /// <summary>Opaque up to 2500, then transparent. That of its shader until set.</summary>
+    [Stored] public int Queue { get => queue >= 0 ? queue : Shader.File.Queue; set { queue = value; Changed(0); } }
+
+    /// <summary>Switches a pass by its name. All are on at first.</summary>
+    public void SetPass(string pass, bool on) {
+        if (on == !passesOff.Contains(pass)) return;
+        if (on) passesOff.Remove(pass); else passesOff.Add(pass);
+        Changed(0);
+    }
+
+    /// <summary>An equal one, with "(Clone)" added to its name.</summary>
+    public Material Copy() {
+        var copy = new Material(shader) { Name = Name + "(Clone)", queue = queue };
+        copy.passesOff.AddRange(passesOff);
+        copy.CopyFrom(this);
+        return copy;
+    }
+
+    /// <inheritdoc/>
+    public override bool Has(ValueName name) => base.Has(name) || Shader.File.Find(name) != null;
+
+    // Where the list that is being recorded keeps the values of this material.
+    internal (long, long, long) KeptKey;
+    internal int KeptSet;
+
+    internal bool IsPassOn(string pass) => passesOff.Count == 0 || !passesOff.Contains(pass);
+
+    // What stands in content files, by name.
+    [Stored("textures")] Dictionary<string, Texture?> StoredTextures {
+        get => Stored(ValueKind.Texture, n => GetTexture(n));
+        set { foreach (var (name, texture) in value) SetTexture(name, texture); }
+    }
+    [Stored("colours")] Dictionary<string, Colour> StoredColours {
+        get => Stored(ValueKind.Colour, n => GetColour(n));
+        set { foreach (var (name, colour) in value) SetColour(name, colour); }
+    }
+    [Stored("numbers")] Dictionary<string, float> StoredNumbers {
+        get => Stored(ValueKind.Float, n => GetFloat(n));
+        set { foreach (var (name, number) in value) SetFloat(name, number); }
+    }
+    [Stored("vectors")] Dictionary<string, Vector4> StoredVectors {
+        get => Stored(ValueKind.Vector, n => GetVector(n));
+        set { foreach (var (name, vector) in value) SetVector(name, vector); }
+    }
+
+    Dictionary<string, T> Stored<T>(ValueKind kind, Func<ValueName, T> get) {
+        var all = new Dictionary<string, T>();
+        foreach (var e in Entries) if (e.Kind == kind) all[ValueName.TextOf(e.Id)] = get(e.Id);
+        return all;
+    }
+
+    private protected override ShaderValue? Known(int id) => Shader.File.Find(id);
+}

@@ -1,0 +1,142 @@
+using System.Text.RegularExpressions;
+using Silk.NET.OpenGL;
+
+namespace Engine.Graphics;
+
+/// <summary>A program on the GPU, with the numbers that were last given to it.</summary>
+internal sealed unsafe class ShaderProgram(uint id) {
+    public readonly uint Id = id;
+    (uint, uint, uint) draw = (~0u, ~0u, ~0u);
+    Vector4 clip;
+    long addresses = -1;
+
+    public void SetDraw(GL gl, uint listed, uint first, uint place) {
+        if (draw == (listed, first, place)) return;
+        draw = (listed, first, place);
+        gl.ProgramUniform3(Id, GlslWriter.DrawPlace, listed, first, place);
+    }
+
+    public void SetClip(GL gl, Rect area) {
+        var next = new Vector4(area.X, area.Y, area.XMax, area.YMax);
+        if (clip == next) return;
+        clip = next;
+        gl.ProgramUniform4(Id, GlslWriter.ClipPlace, clip.X, clip.Y, clip.Z, clip.W);
+    }
+
+    /// <summary>Where the arrays of the instance values begin; the stamp differs whenever the addresses may.</summary>
+    public void SetAddresses(GL gl, ShaderFile file, InstanceData? data) {
+        if (file.InstanceCount == 0) return;
+        long stamp = data?.Stamp ?? 0;
+        if (addresses == stamp) return;
+        addresses = stamp;
+        Span<uint> all = stackalloc uint[file.InstanceCount];
+        int i = 0;
+        foreach (var v in file.Values) if (v.Use == ValueUse.Instance) all[i++] = data?.AddressOf(v) ?? GlslWriter.NoAddress;
+        fixed (uint* from = all) gl.ProgramUniform1(Id, GlslWriter.AddressPlace, (uint)all.Length, from);
+    }
+}
+
+/// <summary>Where draws find what differs between their instances.</summary>
+internal abstract class InstanceData {
+    static long lastStamp;
+
+    /// <summary>Differs whenever an address has changed. Never 0, which means: no data.</summary>
+    public long Stamp { get; private set; } = ++lastStamp;
+    protected void AddressesChanged() => Stamp = ++lastStamp;
+
+    /// <summary>The buffer of OpenGL with the arrays.</summary>
+    public abstract uint Buffer { get; }
+    /// <summary>Where the places of the instances begin, in units of 16 bytes; 48 bytes each.</summary>
+    public abstract uint Places { get; }
+    /// <summary>Where the array of a value begins, in units of 16 bytes; <see cref="GlslWriter.NoAddress"/> without one.</summary>
+    public abstract uint AddressOf(ShaderValue value);
+}
+
+/// <summary>A shader file with its programs: one for each pass or kernel and set of keywords, compiled when first needed.</summary>
+internal sealed unsafe partial class ProgramSet(ShaderFile file) {
+    readonly Dictionary<(int Pass, ulong Keywords), ShaderProgram?> programs = [];
+    int generation;
+
+    public ShaderFile File => file;
+
+    /// <summary>The program of a pass; null when it does not compile, which is logged once.</summary>
+    public ShaderProgram? Find(GlContext context, int pass, ulong keywords) {
+        if (generation != GlContext.Generation) { programs.Clear(); generation = GlContext.Generation; }
+        if (programs.TryGetValue((pass, keywords), out var known)) return known;
+        try { known = Make(context, pass, keywords); } catch (ShaderException e) { Log.Error(e.Message); }
+        programs.Add((pass, keywords), known);
+        return known;
+    }
+
+    /// <summary>Compiles all that the older text had in use; throws a <see cref="ShaderException"/> at the first fault.</summary>
+    public void Follow(GlContext context, ProgramSet older) {
+        generation = GlContext.Generation;
+        foreach (var (pass, keywords) in older.programs.Keys)
+            if (pass < Math.Max(file.Passes.Count, file.Kernels.Count)) {
+                ulong now = file.KeywordBits(older.File.Keywords.Where((_, i) => (keywords >> i & 1) != 0));
+                if (!programs.ContainsKey((pass, now))) programs.Add((pass, now), Make(context, pass, now));
+            }
+    }
+
+    /// <summary>Says once that somebody draws with a pass that is not there.</summary>
+    public void WarnOfPass(int pass) {
+        if (!warned) Log.Warning($"Shader \"{file.Name}\" has {file.Passes.Count} passes, and number {pass} was to be drawn");
+        warned = true;
+    }
+    bool warned;
+
+    public void Drop() {
+        if (GlContext.Current is { } context && generation == GlContext.Generation)
+            foreach (var p in programs.Values)
+                if (p != null) { context.ForgetProgram(p.Id); context.Gl.DeleteProgram(p.Id); }
+        programs.Clear();
+    }
+
+    ShaderProgram Make(GlContext context, int pass, ulong keywords) {
+        var stages = new List<(ShaderType, string)>();
+        if (file.Kernels.Count > 0) stages.Add((ShaderType.ComputeShader, GlslWriter.Compute(file, file.Kernels[pass], keywords)));
+        else {
+            stages.Add((ShaderType.VertexShader, GlslWriter.Vertex(file, file.Passes[pass], keywords)));
+            if (GlslWriter.Fragment(file, file.Passes[pass], keywords) is { } fragment) stages.Add((ShaderType.FragmentShader, fragment));
+        }
+        var gl = context.Gl;
+        uint program = gl.CreateProgram();
+        if (ProgramCache.Load(context, program, stages)) return new(program);
+
+        gl.ProgramParameter(program, ProgramParameterPName.BinaryRetrievableHint, 1);
+        var made = new List<uint>();
+        try {
+            foreach (var (type, text) in stages) {
+                uint shader = gl.CreateShader(type);
+                made.Add(shader);
+                gl.ShaderSource(shader, text);
+                gl.CompileShader(shader);
+                if (gl.GetShader(shader, ShaderParameterName.CompileStatus) == 0) throw Fault(gl.GetShaderInfoLog(shader), type, pass);
+                gl.AttachShader(program, shader);
+            }
+            gl.LinkProgram(program);
+            if (gl.GetProgram(program, ProgramPropertyARB.LinkStatus) == 0) throw Fault(gl.GetProgramInfoLog(program), 0, pass);
+        } catch (ShaderException) {
+            gl.DeleteProgram(program);
+            throw;
+        } finally {
+            foreach (uint shader in made) gl.DeleteShader(shader);
+        }
+        ProgramCache.Save(context, program, stages);
+        return new(program);
+    }
+
+    // "0:12(5): error: …", "0(12) : error …" or "ERROR: 0:12: …": file, then line.
+    [GeneratedRegex(@"^(?:ERROR:\s*)?(\d+)[:(](\d+)\)?(?:\(\d+\))?\s*:?\s*(?:error\s*:?\s*)?(.*)", RegexOptions.Multiline | RegexOptions.IgnoreCase)]
+    private static partial Regex DriverLine { get; }
+
+    ShaderException Fault(string log, ShaderType stage, int pass) {
+        foreach (Match m in DriverLine.Matches(log)) {
+            if (m.Value.Contains("warning", StringComparison.OrdinalIgnoreCase)) continue;
+            int number = int.Parse(m.Groups[1].Value), line = int.Parse(m.Groups[2].Value);
+            if (number < file.Files.Count) return new(file.Files[number], line, m.Groups[3].Value.Trim());
+        }
+        var part = file.Kernels.Count > 0 ? "kernel " + file.Kernels[pass].Name : $"pass {file.Passes[pass].Name}{(stage == ShaderType.VertexShader ? ", #vertex" : stage == ShaderType.FragmentShader ? ", #fragment" : "")}";
+        return new(file.Path, 1, $"{part}: {log.Trim().ReplaceLineEndings(" ")}");
+    }
+}

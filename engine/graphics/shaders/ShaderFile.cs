@@ -1,0 +1,51 @@
+namespace Engine.Graphics;
+
+/// <summary>A shader file or compute program after reading: its values and its text in pieces, ready to become GLSL.</summary>
+internal sealed class ShaderFile {
+    /// <summary>First binding numbers for what files declare; the lower ones belong to the engine.</summary>
+    public const int FirstTexture = 8, FirstBuffer = 3, FirstConstantBuffer = 4;
+
+    /// <summary>Keywords that every shader knows without a line: the engine sets them.</summary>
+    public static readonly string[] EngineKeywords = ["SKINNED", "engine_CLIPPED"];
+
+    /// <summary>The bit of engine_CLIPPED.</summary>
+    public const ulong Clipped = 2;
+
+    public string Name = "";
+    public string Path = "";
+    public bool Writes;                                 // into images or buffers, so later commands must wait
+    public int Queue = 2000;
+    public readonly List<string> Files = [];            // a number in a #line of the GLSL text is a place in this list
+    public readonly List<string> Keywords = [.. EngineKeywords];
+    public readonly List<ShaderValue> Values = [];
+    public readonly List<ShaderPass> Passes = [];
+    public readonly List<ShaderKernel> Kernels = [];
+    public string Common = "";                          // what stands before the first pass
+    public string Extensions = "";                      // must come first in GLSL
+    public int ConstantBytes, InstanceCount;
+
+    public bool IsError => Name == "Error";
+
+    public ShaderValue? Find(int id) {
+        foreach (var v in Values) if (v.Id == id) return v;
+        return null;
+    }
+
+    /// <summary>The bits of those keywords that this shader knows.</summary>
+    public ulong KeywordBits(IEnumerable<string> keywords) {
+        ulong bits = 0;
+        foreach (var k in keywords) if (Keywords.IndexOf(k) is >= 0 and var at) bits |= 1ul << at;
+        return bits;
+    }
+}
+
+internal sealed class ShaderPass {
+    public string Name = "", Tag = "";
+    public string Common = "";                          // stands before its first stage and belongs to both
+    public string? Vertex, Fragment;
+    public bool OwnsResult;                             // declares its result itself, so there is no "pixel"
+    public PassState State = new();
+    public int Queue = -1;
+}
+
+internal sealed record ShaderKernel(string Name, int X, int Y, int Z);

@@ -1,0 +1,65 @@
+using System.Runtime.InteropServices;
+
+namespace Engine.Graphics;
+
+/// <summary>Where a draw takes its values from: the first of these that has one.</summary>
+internal readonly struct ValueSource(ShaderValues? draw, ShaderValues? renderer, ShaderValues? material) {
+    public readonly ShaderValues? Draw = draw, Renderer = renderer, Material = material;
+
+    public bool Find(int id, out ShaderValues from, out ShaderValues.Entry entry) {
+        if (Draw != null && Draw.TryGet(id, out entry)) { from = Draw; return true; }
+        if (Renderer != null && Renderer.TryGet(id, out entry)) { from = Renderer; return true; }
+        if (Material != null && Material.TryGet(id, out entry)) { from = Material; return true; }
+        from = ShaderValues.Global;
+        return from.TryGet(id, out entry);
+    }
+
+    public int Int(int id, int missing) => Find(id, out var from, out var e) && e.Count > 0 ? ShaderValues.ToInt(from.Numbers(e)[0], e.Kind) : missing;
+
+    /// <summary>Keywords that are on in any of them, as bits of this shader.</summary>
+    public ulong Keywords(ShaderFile file) =>
+        file.KeywordBits(ShaderValues.Global.KeywordList) | Bits(file, Draw) | Bits(file, Renderer) | Bits(file, Material);
+
+    static ulong Bits(ShaderFile file, ShaderValues? values) => values == null ? 0 : file.KeywordBits(values.KeywordList);
+
+    /// <summary>Writes the constant block of a shader.</summary>
+    public void Pack(ShaderFile file, Span<byte> to) {
+        foreach (var v in file.Values) {
+            if (v.Use is not (ValueUse.Constant or ValueUse.Instance)) continue;
+            var type = v.Numbers;
+            int length = Math.Max(1, v.Length), stride = v.Length > 0 ? (type.Size + 15) / 16 * 16 : 0;
+            bool found = Find(v.Id, out var from, out var e) && e.Count > 0;
+            var bits = found ? from.Numbers(e) : v.Default;
+            int width = found ? Math.Max(1, e.Width) : v.Default.Length;
+            var kind = found ? e.Kind : type.IsFloat ? ValueKind.Float : ValueKind.Int;
+            if (type.Base == 'f' && kind != ValueKind.Int && type.Columns == 1 && !v.IsColour && v.Length == 0 && width >= type.Rows) {     // most of them
+                MemoryMarshal.AsBytes(bits[..type.Rows]).CopyTo(to[v.Offset..]);
+                continue;
+            }
+            for (int i = 0; i < length; i++) {
+                // Beyond the entries that were set, arrays have the default.
+                var element = !found ? bits : i * width < bits.Length ? bits.Slice(i * width, Math.Min(width, bits.Length - i * width)) : v.Default;
+                Write(v, type, element, i * width < bits.Length ? kind : type.IsFloat ? ValueKind.Float : ValueKind.Int, to[(v.Offset + i * stride)..]);
+            }
+        }
+    }
+
+    static void Write(ShaderValue v, NumberType type, ReadOnlySpan<uint> from, ValueKind kind, Span<byte> to) {
+        int side = from.Length == 16 ? 4 : type.Rows;   // matrices are given as 4 x 4, defaults as they are
+        for (int column = 0; column < type.Columns; column++)
+            for (int row = 0; row < type.Rows; row++) {
+                int at = type.Columns > 1 ? column * side + row : row;
+                if (at >= from.Length) continue;
+                uint bits = from[at];
+                if (type.IsFloat) {
+                    float f = ShaderValues.ToFloat(bits, kind);
+                    if (v.IsColour && row < 3) f = Colour.ToLinear(f);
+                    bits = BitConverter.SingleToUInt32Bits(f);
+                } else {
+                    int i = ShaderValues.ToInt(bits, kind);
+                    bits = type.Base == 'b' ? i != 0 ? 1u : 0 : (uint)i;
+                }
+                MemoryMarshal.Write(to[(column * 16 + row * 4)..], bits);
+            }
+    }
+}

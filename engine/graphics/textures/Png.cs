@@ -1,0 +1,61 @@
+using System.Buffers.Binary;
+using System.IO.Compression;
+
+namespace Engine.Graphics;
+
+/// <summary>Writes PNG files.</summary>
+internal static class Png {
+    static readonly uint[] table = MakeTable();
+
+    /// <summary>From RGBA pixels whose first row is the lowest.</summary>
+    public static byte[] Write(ReadOnlySpan<byte> pixels, int width, int height) {
+        var file = new MemoryStream();
+        file.Write([0x89, (byte)'P', (byte)'N', (byte)'G', 13, 10, 26, 10]);
+        Span<byte> head = stackalloc byte[13];
+        BinaryPrimitives.WriteInt32BigEndian(head, width);
+        BinaryPrimitives.WriteInt32BigEndian(head[4..], height);
+        (head[8], head[9]) = (8, 6);                    // bits, and colours with alpha
+        Block(file, "IHDR"u8, head);
+
+        var packed = new MemoryStream();
+        using (var zip = new ZLibStream(packed, CompressionLevel.Fastest, leaveOpen: true)) {
+            var row = new byte[width * 4 + 1];
+            row[0] = 1;                                 // each pixel as the difference from the one before
+            for (int y = height - 1; y >= 0; y--) {
+                var from = pixels.Slice(y * width * 4, width * 4);
+                from[..Math.Min(4, from.Length)].CopyTo(row.AsSpan(1));
+                for (int i = 4; i < from.Length; i++) row[i + 1] = (byte)(from[i] - from[i - 4]);
+                zip.Write(row);
+            }
+        }
+        Block(file, "IDAT"u8, packed.GetBuffer().AsSpan(0, (int)packed.Length));
+        Block(file, "IEND"u8, default);
+        return file.ToArray();
+    }
+
+    static void Block(MemoryStream file, ReadOnlySpan<byte> kind, ReadOnlySpan<byte> data) {
+        Span<byte> number = stackalloc byte[4];
+        BinaryPrimitives.WriteInt32BigEndian(number, data.Length);
+        file.Write(number);
+        file.Write(kind);
+        file.Write(data);
+        uint crc = ~Add(Add(~0u, kind), data);
+        BinaryPrimitives.WriteUInt32BigEndian(number, crc);
+        file.Write(number);
+    }
+
+    static uint Add(uint crc, ReadOnlySpan<byte> data) {
+        foreach (byte b in data) crc = table[(byte)(crc ^ b)] ^ crc >> 8;
+        return crc;
+    }
+
+    static uint[] MakeTable() {
+        var all = new uint[256];
+        for (uint i = 0; i < 256; i++) {
+            uint c = i;
+            for (int k = 0; k < 8; k++) c = (c & 1) != 0 ? 0xEDB88320u ^ c >> 1 : c >> 1;
+            all[i] = c;
+        }
+        return all;
+    }
+}

@@ -1,0 +1,134 @@
+using Silk.NET.OpenGL;
+
+namespace Engine.Graphics;
+
+/// <summary>A texture that is drawn into.</summary>
+public sealed class RenderTexture : Texture {
+    static readonly List<RenderTexture> rented = [], free = [];
+    static RenderTexture? screen;
+
+    readonly Dictionary<(int Depth, int Mip), uint> framebuffers = [];
+    static int lastDepth;
+    uint depth;
+    int depthNumber;                                    // never given out again, unlike the ids of OpenGL
+    bool mipsAreOld, isRented;
+    int freeSince;
+
+    /// <summary>An empty one. With depth it has 24 bits of depth and 8 of stencil.</summary>
+    public RenderTexture(int width, int height, TextureFormat format = TextureFormat.Rgba8, bool depth = false, bool mips = false, bool linear = false)
+        : base(width, height, 1, format, mips, linear) {
+        if (!Info.IsTarget) throw new ArgumentException($"Nobody can draw into {format}");
+        HasDepth = depth;
+        Wrap = TextureWrap.Clamp;
+    }
+
+    internal override TextureTarget Target => TextureTarget.Texture2D;
+    internal bool HasDepth { get; }
+
+    /// <summary>One for this frame only. It is given back by itself, or earlier by <see cref="Return"/>.</summary>
+    public static RenderTexture Rent(int width, int height, TextureFormat format = TextureFormat.Rgba8, bool depth = false, bool linear = false) {
+        MainThread.Check();
+        for (int i = free.Count - 1; i >= 0; i--) {
+            var t = free[i];
+            if (t.Width != width || t.Height != height || t.Format != format || t.HasDepth != depth || t.IsLinear != (linear || !t.Info.HoldsColours)) continue;
+            free.RemoveAt(i);
+            return Lend(t);
+        }
+        return Lend(new(width, height, format, depth, false, linear) { Name = "Rented" });
+    }
+
+    /// <summary>Gives a rented one back before the end of the frame.</summary>
+    public void Return() {
+        if (!isRented) return;
+        isRented = false;
+        rented.Remove(this);
+        if (!this.Alive()) return;
+        freeSince = Time.Frame;
+        free.Add(this);
+    }
+
+    /// <summary>The picture in the window.</summary>
+    public static RenderTexture Screen {
+        get {
+            int w = Math.Max(1, Engine.Screen.Width), h = Math.Max(1, Engine.Screen.Height);
+            if (!screen.Alive()) screen = new(w, h, TextureFormat.Rgba8, depth: true) { Name = "Screen" };
+            else if (screen.Width != w || screen.Height != h) screen.SetShape(w, h, 1, TextureFormat.Rgba8, false, false);
+            return screen;
+        }
+    }
+
+    /// <summary>At the end of the frame: what was rented is free again, and what nobody has wanted for a while goes.</summary>
+    internal static void EndFrame() {
+        for (int i = rented.Count - 1; i >= 0; i--) rented[i].Return();
+        for (int i = free.Count - 1; i >= 0; i--)
+            if (!free[i].Alive() || Time.Frame - free[i].freeSince > 60) { free[i].DestroyNow(); free.RemoveAt(i); }
+    }
+
+    internal static void Forget() {
+        foreach (var t in (List<RenderTexture>)[.. rented, .. free]) t.DestroyNow();
+        rented.Clear();
+        free.Clear();
+        screen.DestroyNow();
+        screen = null;
+    }
+
+    /// <summary>The framebuffer with this texture as colour and, without another one, its own depth.</summary>
+    internal static uint Framebuffer(RenderTexture? colour, RenderTexture? depth, int mip) {
+        var owner = colour ?? depth!;
+        if (owner.GlId == 0) return 0;
+        if (colour != null && mip == 0) colour.mipsAreOld = colour.MipCount > 1;
+        var below = mip > 0 && depth == null ? null : depth ?? owner;
+        uint depthId = below?.DepthId ?? 0;
+        var key = (depthId == 0 ? 0 : below!.depthNumber, colour == null ? -1 : mip);
+        if (owner.framebuffers.TryGetValue(key, out uint id)) return id;
+        var gl = GlContext.Current!.Gl;
+        id = gl.CreateFramebuffer();
+        if (colour != null) gl.NamedFramebufferTexture(id, FramebufferAttachment.ColorAttachment0, colour.GlId, mip);
+        else gl.NamedFramebufferDrawBuffer(id, ColorBuffer.None);
+        if (depthId != 0) gl.NamedFramebufferTexture(id, FramebufferAttachment.DepthStencilAttachment, depthId, 0);
+        if (gl.CheckNamedFramebufferStatus(id, FramebufferTarget.Framebuffer) != GLEnum.FramebufferComplete)
+            Log.Error($"This GPU can't draw into \"{owner.Name}\" ({owner.Format}{(depthId != 0 ? " with depth" : "")})", owner);
+        owner.framebuffers.Add(key, id);
+        return id;
+    }
+
+    /// <summary>Its depth as a texture of OpenGL; 0 without one.</summary>
+    internal uint DepthId {
+        get {
+            if (!HasDepth || GlId == 0) return 0;
+            if (depth != 0) return depth;
+            var gl = GlContext.Current!.Gl;
+            gl.CreateTextures(TextureTarget.Texture2D, 1, out depth);
+            depthNumber = ++lastDepth;
+            gl.TextureStorage2D(depth, 1, SizedInternalFormat.Depth24Stencil8, (uint)Width, (uint)Height);
+            gl.TextureParameter(depth, TextureParameterName.TextureMinFilter, (int)TextureMinFilter.Nearest);
+            gl.TextureParameter(depth, TextureParameterName.TextureMagFilter, (int)TextureMagFilter.Nearest);
+            gl.TextureParameter(depth, TextureParameterName.TextureWrapS, (int)TextureWrapMode.ClampToEdge);
+            gl.TextureParameter(depth, TextureParameterName.TextureWrapT, (int)TextureWrapMode.ClampToEdge);
+            return depth;
+        }
+    }
+
+    internal override void BeforeRead() {
+        if (!mipsAreOld) return;
+        mipsAreOld = false;
+        MakeMips();
+    }
+
+    private protected override void DropGl() {
+        if (IsOnGpu) {
+            var context = GlContext.Current!;
+            foreach (uint id in framebuffers.Values) { context.ForgetTarget(id); context.Gl.DeleteFramebuffer(id); }
+            if (depth != 0) { context.ForgetTexture(depth); context.Gl.DeleteTexture(depth); }
+        }
+        framebuffers.Clear();
+        depth = 0;
+        base.DropGl();
+    }
+
+    static RenderTexture Lend(RenderTexture t) {
+        t.isRented = true;
+        rented.Add(t);
+        return t;
+    }
+}

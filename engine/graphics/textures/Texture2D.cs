@@ -1,0 +1,222 @@
+using System.Runtime.InteropServices;
+using Silk.NET.OpenGL;
+using StbImageSharp;
+
+namespace Engine.Graphics;
+
+/// <summary>A flat picture whose pixels the program can read and write.</summary>
+public sealed unsafe class Texture2D : Texture {
+    NativeArray<byte> pixels;
+    byte[]?[]? loaded;                                  // smaller mips out of a file, until they are on the GPU
+
+    /// <summary>A picture of this size, black and clear at first.</summary>
+    public Texture2D(int width, int height, TextureFormat format = TextureFormat.Rgba8, bool mips = false, bool linear = false)
+        : base(width, height, 1, format, mips, linear) => pixels = new(MipBytes(0));
+
+    internal override TextureTarget Target => TextureTarget.Texture2D;
+
+    /// <summary>The memory behind all members that read and write pixels: the largest mip, row by row or block by block.</summary>
+    public NativeArray<byte> Pixels => IsReadable ? pixels : throw new InvalidOperationException($"The pixels of \"{Name}\" were left to the GPU");
+
+    /// <summary>The program can still read and write its pixels.</summary>
+    public bool IsReadable { get; private set; } = true;
+
+    /// <summary>Takes over a PNG or JPEG with its size; false when it is neither.</summary>
+    public bool Load(byte[] image) {
+        if (!IsReadable) throw new InvalidOperationException($"The pixels of \"{Name}\" were left to the GPU");
+        if (Decode(image) is not { } picture) return false;
+        // Formats that bytes can't be put into as they are become Rgba8, the one that every picture fits.
+        var format = Format is TextureFormat.Rgb8 ? Format : TextureFormat.Rgba8;
+        Reshape(picture.Width, picture.Height, format, MipCount > 1, IsLinear && Info.HoldsColours);
+        var to = pixels.Span;
+        if (format == TextureFormat.Rgba8) picture.Data.CopyTo(to);
+        else for (int i = 0, k = 0; i < to.Length; i += 3, k += 4) (to[i], to[i + 1], to[i + 2]) = (picture.Data[k], picture.Data[k + 1], picture.Data[k + 2]);
+        Upload();
+        return true;
+    }
+
+    /// <summary>The picture as a PNG file.</summary>
+    public byte[] ToPng() {
+        if (Format == TextureFormat.Rgba8) return Png.Write(Pixels.Span, Width, Height);
+        var bytes = new byte[Width * Height * 4];
+        var to = MemoryMarshal.Cast<byte, Colour32>(bytes.AsSpan());
+        for (int y = 0, i = 0; y < Height; y++) for (int x = 0; x < Width; x++) to[i++] = GetPixel(x, y);
+        return Png.Write(bytes, Width, Height);
+    }
+
+    /// <summary>One pixel as people see it; a place outside gives the nearest one.</summary>
+    public Colour GetPixel(int x, int y) => PixelCodec.Read(Format, At(x, y));
+
+    /// <summary>Changes one pixel; seen after <see cref="Upload()"/>. Outside of the picture nothing happens.</summary>
+    public void SetPixel(int x, int y, Colour colour) {
+        if ((uint)x < (uint)Width && (uint)y < (uint)Height) PixelCodec.Write(Format, At(x, y), colour);
+    }
+
+    /// <summary>All pixels, the lowest row first.</summary>
+    public Colour[] GetPixels() {
+        var all = new Colour[Width * Height];
+        for (int y = 0, i = 0; y < Height; y++) for (int x = 0; x < Width; x++) all[i++] = GetPixel(x, y);
+        return all;
+    }
+
+    /// <summary>Changes all pixels, the lowest row first; seen after <see cref="Upload()"/>.</summary>
+    public void SetPixels(Colour[] colours) {
+        if (colours.Length < Width * Height) throw new ArgumentException($"{colours.Length} colours for {Width} x {Height} pixels");
+        for (int y = 0, i = 0; y < Height; y++) for (int x = 0; x < Width; x++) SetPixel(x, y, colours[i++]);
+    }
+
+    /// <summary>A copy of <see cref="Pixels"/>.</summary>
+    public byte[] GetBytes() => Pixels.Span.ToArray();
+
+    /// <summary>Fills <see cref="Pixels"/>; throws when there are too few.</summary>
+    public void SetBytes(byte[] data) {
+        if (data.Length < Pixels.Length) throw new ArgumentException($"{data.Length} bytes for a texture of {Pixels.Length}");
+        data.AsSpan(0, pixels.Length).CopyTo(pixels.Span);
+    }
+
+    /// <summary>Sends the pixels to the GPU, which makes the smaller mips.</summary>
+    public void Upload() => Upload(new(0, 0, Width, Height));
+
+    /// <summary>Sends a part of the pixels to the GPU. With blocks it begins and ends at whole ones.</summary>
+    public void Upload(RectInt part) {
+        MainThread.Check();
+        var from = Pixels.Pointer;
+        if (part.Width == 0 || part.Height == 0) return;
+        CheckPart(this, part, 0, "upload");
+        loaded = null;
+        if (!IsOnGpu) { if (GlContext.Current != null) _ = GlId; return; }          // made with all its pixels
+        SendPart(part, from);
+        MakeMips();
+    }
+
+    /// <summary>Frees the memory of the pixels, which stay on the GPU alone.</summary>
+    public void DropPixels() {
+        if (!IsReadable) return;
+        if (GlContext.Current != null) _ = GlId;
+        IsReadable = false;
+        pixels.Dispose();
+        pixels = default;
+    }
+
+    /// <summary>Any texture as a readable Rgba8 one. Waits for the GPU.</summary>
+    public static Texture2D CopyOf(Texture source) {
+        MainThread.Check();
+        var copy = new Texture2D(source.Width, source.Height, TextureFormat.Rgba8, false, source.IsLinear) { Name = source.Name };
+        if (GlContext.Current is not { } context || source.GlId == 0) {
+            if (source is Texture2D { IsReadable: true } flat && !flat.Info.IsBlocks)
+                for (int y = 0; y < copy.Height; y++) for (int x = 0; x < copy.Width; x++) copy.SetPixel(x, y, flat.GetPixel(x, y));
+            return copy;
+        }
+        if (source.Format == TextureFormat.Rgba8) { Read(context.Gl, source, copy); return copy; }
+        var drawn = RenderTexture.Rent(source.Width, source.Height, TextureFormat.Rgba8, false, source.IsLinear);
+        CommandList.Now.Blit(source, drawn);
+        Read(context.Gl, drawn, copy);
+        drawn.Return();
+        return copy;
+    }
+
+    /// <summary>Becomes a sheet of these pictures. Where each lies, 0 to 1; none when they don't fit.</summary>
+    public Rect[]? Pack(Texture2D[] images, int padding = 0, int maxSize = 2048) {
+        var sizes = images.Select(i => new Vector2Int(i.Width + padding, i.Height + padding)).ToArray();
+        if (SheetPacker.Pack(sizes, maxSize + padding) is not { } sheet) return null;
+        Reshape(Math.Max(1, sheet.Size.X - padding), Math.Max(1, sheet.Size.Y - padding), TextureFormat.Rgba8, MipCount > 1, IsLinear && Info.HoldsColours);
+        var places = new Rect[images.Length];
+        for (int i = 0; i < images.Length; i++) {
+            var (image, at) = (images[i], sheet.Places[i]);
+            using var readable = new Readable(image);
+            for (int y = 0; y < image.Height; y++)
+                for (int x = 0; x < image.Width; x++) SetPixel(at.X + x, at.Y + y, readable.Texture.GetPixel(x, y));
+            places[i] = new((float)at.X / Width, (float)at.Y / Height, (float)image.Width / Width, (float)image.Height / Height);
+        }
+        Upload();
+        return places;
+    }
+
+    /// <summary>A PNG or JPEG as RGBA with the lowest row first; null when it is neither.</summary>
+    internal static (int Width, int Height, byte[] Data)? Decode(ReadOnlySpan<byte> image) {
+        if (!(image.StartsWith((ReadOnlySpan<byte>)[0x89, (byte)'P', (byte)'N', (byte)'G']) || image.StartsWith((ReadOnlySpan<byte>)[0xFF, 0xD8]))) return null;
+        try {
+            var read = ImageResult.FromMemory(image.ToArray(), ColorComponents.RedGreenBlueAlpha);
+            int row = read.Width * 4;
+            var data = new byte[row * read.Height];
+            for (int y = 0; y < read.Height; y++) read.Data.AsSpan(y * row, row).CopyTo(data.AsSpan((read.Height - 1 - y) * row));
+            return (read.Width, read.Height, data);
+        } catch (Exception e) when (e is not OutOfMemoryException) {        // the reader throws all sorts of things at broken files
+            return null;
+        }
+    }
+
+    /// <summary>Made from a content file: all mips, and perhaps no pixels for the CPU.</summary>
+    internal static Texture2D FromMips(int width, int height, TextureFormat format, bool linear, byte[][] mips, bool readable) {
+        var texture = new Texture2D(width, height, format, mips.Length > 1, linear);
+        texture.SetMipCount(mips.Length);
+        mips[0].CopyTo(texture.pixels.Span);
+        texture.loaded = mips.Length > 1 ? mips : null;
+        if (!readable && GlContext.Current != null) texture.DropPixels();
+        return texture;
+    }
+
+    /// <summary>Throws when a part lies outside, or does not begin and end at blocks.</summary>
+    internal static void CheckPart(Texture texture, RectInt part, int mip, string what) {
+        int w = texture.MipWidth(mip), h = texture.MipHeight(mip), block = texture.Info.Block;
+        if (part.Width < 0 || part.Height < 0 || part.X < 0 || part.Y < 0 || part.X + part.Width > w || part.Y + part.Height > h)
+            throw new ArgumentException($"Can't {what} {part} of \"{texture.Name}\", which has {w} x {h} pixels there");
+        if (part.X % block != 0 || part.Y % block != 0 || part.Width % block != 0 && part.X + part.Width != w || part.Height % block != 0 && part.Y + part.Height != h)
+            throw new ArgumentException($"Can't {what} {part} of \"{texture.Name}\": its blocks have {block} x {block} pixels");
+    }
+
+    internal override ReadOnlySpan<byte> KnownPixels(int mip, int layer) => mip == 0 && IsReadable ? pixels.Span : default;
+
+    private protected override void AfterCreate() {
+        if (!IsReadable) return;
+        if (loaded == null) { Send(new(0, 0, Width, Height), 0, 0, pixels.Pointer); MakeMips(); return; }
+        for (int i = 0; i < loaded.Length; i++) fixed (byte* from = loaded[i]) Send(new(0, 0, MipWidth(i), MipHeight(i)), i, 0, from);
+        loaded = null;
+    }
+
+    /// <inheritdoc/>
+    protected override void OnReleased() {
+        base.OnReleased();
+        IsReadable = false;
+        pixels.Dispose();
+        pixels = default;
+    }
+
+    void SendPart(RectInt part, byte* from) {
+        var (info, gl) = (Info, GlContext.Current!.Gl);
+        if (part.Width == Width) { Send(part, 0, 0, from + (long)info.Row(Width) * (part.Y / info.Block)); return; }
+        if (info.IsBlocks) {                            // rows of blocks one by one: drivers differ about gaps between them
+            for (int y = part.Y; y < part.Y + part.Height; y += info.Block)
+                Send(new(part.X, y, part.Width, Math.Min(info.Block, part.Y + part.Height - y)), 0, 0, from + (long)info.Row(Width) * (y / info.Block) + part.X / info.Block * info.Bytes);
+            return;
+        }
+        gl.PixelStore(PixelStoreParameter.UnpackRowLength, Width);
+        Send(part, 0, 0, from + (long)info.Row(Width) * part.Y + part.X * info.Bytes);
+        gl.PixelStore(PixelStoreParameter.UnpackRowLength, 0);
+    }
+
+    void Reshape(int width, int height, TextureFormat format, bool mips, bool linear) {
+        SetShape(width, height, 1, format, mips, linear);
+        pixels.Dispose();
+        pixels = new(MipBytes(0));
+        loaded = null;
+    }
+
+    Span<byte> At(int x, int y) {
+        var info = Info;
+        if (info.IsBlocks) throw new InvalidOperationException($"\"{Name}\" is packed as {Format}: take Texture2D.CopyOf to read single pixels");
+        (x, y) = (Math.Clamp(x, 0, Width - 1), Math.Clamp(y, 0, Height - 1));
+        return Pixels.Span.Slice((y * Width + x) * info.Bytes, info.Bytes);
+    }
+
+    static void Read(GL gl, Texture from, Texture2D to) {
+        from.BeforeRead();
+        gl.GetTextureImage(from.GlId, 0, PixelFormat.Rgba, PixelType.UnsignedByte, (uint)to.pixels.Length, to.pixels.Pointer);
+    }
+
+    // A texture whose pixels can be read: itself, or a copy for a moment.
+    readonly struct Readable(Texture2D image) : IDisposable {
+        public readonly Texture2D Texture = image.IsReadable && !image.Info.IsBlocks ? image : CopyOf(image);
+        public void Dispose() { if (Texture != image) Texture.DestroyNow(); }
+    }
+}
