@@ -3,27 +3,24 @@ using System.Runtime.CompilerServices;
 namespace Kestrix.Core.IO;
 
 /// <summary>
-/// Wakes one waiting piece of asynchronous work on its loop. Any thread may set it; sets between two waits count once.
+/// Wakes one piece of asynchronous work on its loop. Any thread may set it; sets between two waits count once.
 /// Waiting and waking allocate nothing.
 /// </summary>
-public sealed class LoopSignal(IExecutor executor) : IRunnable, ICriticalNotifyCompletion {
+sealed class LoopSignal(IExecutor loop) : IRunnable, ICriticalNotifyCompletion {
     static readonly Action s_set = () => { };
 
-    /// <summary>Null: idle. <see cref="s_set"/>: set, nobody waits. Else what waits.</summary>
+    /// <summary>Null: idle. <see cref="s_set"/>: set, and nobody waits. Else what waits.</summary>
     Action? _state;
     Action? _resume;
 
     public void Set() {
         while (true) {
-            Action? state = Volatile.Read(ref _state);
-            if (state == s_set) return;
-            if (state == null) {
-                if (Interlocked.CompareExchange(ref _state, s_set, null) == null) return;
-            } else if (Interlocked.CompareExchange(ref _state, null, state) == state) {
-                _resume = state;
-                executor.ExecuteAsync(this);
-                return;
-            }
+            // Starts with a full fence: what the setter wrote before is visible to whoever it wakes or finds awake.
+            Action? state = Interlocked.CompareExchange(ref _state, s_set, null);
+            if (state == null || state == s_set) return;
+            if (Interlocked.CompareExchange(ref _state, null, state) != state) continue;
+            Post(state);
+            return;
         }
     }
 
@@ -39,9 +36,28 @@ public sealed class LoopSignal(IExecutor executor) : IRunnable, ICriticalNotifyC
         if (Interlocked.CompareExchange(ref _state, continuation, null) == null) return;
         // Set in the meantime.
         Volatile.Write(ref _state, null);
+        Post(continuation);
+    }
+
+    /// <summary>Lets the loop's other work run before the same piece of work goes on.</summary>
+    public Turn NextTurn() => new(this);
+
+    void Post(Action continuation) {
         _resume = continuation;
-        executor.ExecuteAsync(this);
+        loop.ExecuteAsync(this);
     }
 
     void IRunnable.Run() => _resume!();
+
+    public readonly struct Turn(LoopSignal signal) : ICriticalNotifyCompletion {
+        public Turn GetAwaiter() => this;
+
+        public bool IsCompleted => false;
+
+        public void GetResult() { }
+
+        public void OnCompleted(Action continuation) => signal.Post(continuation);
+
+        public void UnsafeOnCompleted(Action continuation) => signal.Post(continuation);
+    }
 }

@@ -1,0 +1,48 @@
+using System.Collections.Concurrent;
+using System.Diagnostics.CodeAnalysis;
+
+namespace Kestrix.Core.IO;
+
+/// <summary>
+/// Any thread writes, one piece of work on a loop reads. Every item is either read or given to <paramref name="drop"/>, exactly once.
+/// </summary>
+sealed class LoopQueue<T>(IExecutor loop, Action<T> drop) {
+    readonly ConcurrentQueue<T> _items = new();
+    volatile bool _completed;
+    volatile bool _ended;
+
+    /// <summary>Set when there may be something new to read, or nothing more will come.</summary>
+    public LoopSignal Signal { get; } = new(loop);
+
+    public bool IsCompleted => _completed;
+
+    public bool IsEmpty => _items.IsEmpty;
+
+    /// <summary>False when the queue is completed; the item is then still the caller's.</summary>
+    public bool TryWrite(T item) {
+        if (_completed) return false;
+        _items.Enqueue(item);
+        Signal.Set();
+        if (_ended) DropAll();
+        return true;
+    }
+
+    public bool TryRead([MaybeNullWhen(false)] out T item) => _items.TryDequeue(out item);
+
+    /// <summary>Takes nothing more; what is queued can still be read.</summary>
+    public void Complete() {
+        _completed = true;
+        Signal.Set();
+    }
+
+    /// <summary>The reader reads no more: drops what is queued, and what a writer may just be adding.</summary>
+    public void End() {
+        _completed = _ended = true;
+        Interlocked.MemoryBarrier();
+        DropAll();
+    }
+
+    void DropAll() {
+        while (_items.TryDequeue(out T? item)) drop(item);
+    }
+}

@@ -1,0 +1,50 @@
+using System.Diagnostics;
+using Kestrix.Base;
+
+namespace Kestrix.Core.Platform;
+
+/// <summary>Delays, swaps or cuts a TCP connection's sends as <see cref="KestrixMockConfig"/> says. Only for tests.</summary>
+sealed class MockSends {
+    readonly string _ip;
+    readonly int _port;
+    readonly Action<TcpConnection.SendItem> _send;
+    readonly Queue<(TcpConnection.SendItem Item, long Time)> _mockSendList = new();
+    (TcpConnection.SendItem Item, long Time)? _mockLastSendData;
+
+    public MockSends(string ip, int port, Action<TcpConnection.SendItem> send, Action disconnect) {
+        (_ip, _port, _send) = (ip, port, send);
+        IOManager.Instance.ExecuteAsync(() => TimerManager.Instance.AddRepeatTimer(TimeSpan.FromMilliseconds(1), _ => {
+            if (KestrixMockConfig.NeedDisconnect(ip, port)) disconnect();
+        }));
+    }
+
+    public void Send(TcpConnection.SendItem item) {
+        lock (_mockSendList) {
+            (TcpConnection.SendItem, long) sent = (item, Stopwatch.GetTimestamp());
+            if (KestrixMockConfig.IsInOrder(_ip, _port)) {
+                _mockSendList.Enqueue(sent);
+            } else if (_mockLastSendData is { } held) {
+                _mockSendList.Enqueue(sent);
+                _mockSendList.Enqueue(held);
+                _mockLastSendData = null;
+            } else {
+                _mockLastSendData = sent;
+            }
+        }
+        SendDue();
+    }
+
+    void SendDue() {
+        lock (_mockSendList) {
+            var delay = TimeSpan.FromMilliseconds(KestrixMockConfig.IsDelay(_ip, _port));
+            while (_mockSendList.TryPeek(out (TcpConnection.SendItem Item, long Time) head)) {
+                TimeSpan left = delay - Stopwatch.GetElapsedTime(head.Time);
+                if (left > TimeSpan.Zero) {
+                    IOManager.Instance.ExecuteAsync(() => TimerManager.Instance.AddTimer(left, _ => SendDue()));
+                    return;
+                }
+                _send(_mockSendList.Dequeue().Item);
+            }
+        }
+    }
+}

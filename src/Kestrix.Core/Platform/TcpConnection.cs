@@ -1,0 +1,207 @@
+using System.Net.Sockets;
+using Kestrix.Base;
+using Kestrix.Core.IO;
+using Kestrix.Logging;
+using Kestrix.Net;
+
+namespace Kestrix.Core.Platform;
+
+/// <summary>One TCP connection: a loop that reads, and a loop that writes what any thread queued.</summary>
+public sealed class TcpConnection : IConnection, IOpenConnection {
+    const int ReadBufferSize = 1024;
+    const int WriteBufferSize = 65536;
+    const int ReadsPerTurn = 32;
+
+    readonly Socket _socket;
+    readonly string _ip;
+    readonly int _port;
+    readonly byte[] _readBuf = new byte[ReadBufferSize];
+    readonly LoopQueue<SendItem> _sendQueue;
+    readonly LoopSocketArgs _read;
+    readonly LoopSocketArgs _write;
+    readonly MockSends? _mock;
+    IConnectionHandler? _handler;
+    Task? _readingTask;
+    Task? _writingTask;
+
+    /// <summary>Gathers small sends; rented while there are several at once.</summary>
+    byte[]? _writeBuf;
+    int _writePos;
+
+    internal TcpConnection(string ip, int port, Socket socket) {
+        (_ip, _port, _socket) = (ip, port, socket);
+        IExecutor sendLoop = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend);
+        _sendQueue = new LoopQueue<SendItem>(sendLoop, Release);
+        _write = new LoopSocketArgs(sendLoop);
+        _read = new LoopSocketArgs(IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv));
+        _read.SetBuffer(_readBuf, 0, ReadBufferSize);
+        if (KestrixMockConfig.SEnableMockState) _mock = new MockSends(ip, port, Queue, Abort);
+    }
+
+    public void SetHandler(IConnectionHandler handler) => _handler = handler;
+
+    public IConnectionHandler? GetHandler() => _handler;
+
+    /// <summary>Starts both loops.</summary>
+    public void Process() {
+        IOManager.Instance.OpenConnections.Add(this);
+        _readingTask = StartOn(ExecutorWorkerFlavor.NetworkRecv, ReadAsync);
+        _writingTask = StartOn(ExecutorWorkerFlavor.NetworkSend, WriteAsync);
+        Task.WhenAll(_readingTask, _writingTask).ContinueWith(_ => {
+            IOManager.Instance.OpenConnections.Remove(this);
+            _socket.Dispose();
+            _read.Dispose();
+            _write.Dispose();
+        }, TaskScheduler.Default);
+    }
+
+    static Task StartOn(ExecutorWorkerFlavor flavor, Func<Task> loop) =>
+        Task.Factory.StartNew(loop, CancellationToken.None, TaskCreationOptions.None, IOManager.Instance.GetTaskScheduler(flavor)).Unwrap();
+
+    async Task ReadAsync() {
+        try {
+            for (int reads = 1; ; reads++) {
+                if (_socket.ReceiveAsync(_read)) await _read.Done;
+                if (_read.SocketError != SocketError.Success) throw new SocketException((int)_read.SocketError);
+                if (_read.BytesTransferred == 0) {
+                    Log.Info("read eof, break");
+                    break;
+                }
+                try {
+                    _handler!.OnMessage(_readBuf, _read.BytesTransferred);
+                } catch (Exception e) {
+                    Log.Exception(e, $"Handle message failed! {_ip}:{_port}");
+                }
+                if (reads % ReadsPerTurn == 0) await _read.Done.NextTurn();
+            }
+        } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
+            Log.Info($"{_ip}:{_port} connection closed, stop reading: {e.Message}");
+        } catch (Exception e) {
+            Log.Error($"{_ip}:{_port} reading error: {e}");
+        }
+        // Nobody answers any more: what is queued goes out if it can, then the writing ends too.
+        CloseSendQueue();
+        try {
+            _handler!.OnDisconnected();
+        } catch (Exception e) {
+            ExceptionHandler.Default.HandleException(e);
+        }
+    }
+
+    public void SendAsync(byte[] data, int startIndex, int byteCount, bool pooled) {
+        ArgumentOutOfRangeException.ThrowIfNegative(startIndex);
+        ArgumentOutOfRangeException.ThrowIfNegative(byteCount);
+        ArgumentOutOfRangeException.ThrowIfGreaterThan(byteCount, data.Length - startIndex);
+        var item = new SendItem(data, startIndex, byteCount, pooled);
+        if (_mock != null) _mock.Send(item);
+        else Queue(item);
+    }
+
+    void Queue(SendItem item) {
+        if (!_sendQueue.TryWrite(item)) Release(item);
+    }
+
+    static void Release(SendItem item) {
+        if (item.Pooled) IOManager.ArrayPool.Return(item.Data);
+    }
+
+    /// <summary>Takes no more sends; the writing loop ends when it has written what is queued.</summary>
+    public void CloseSendQueue() => _sendQueue.Complete();
+
+    /// <summary>Gathers small sends while more are waiting, so that a burst costs one write.</summary>
+    async Task WriteAsync() {
+        try {
+            while (true) {
+                while (_sendQueue.TryRead(out SendItem item)) {
+                    bool alone = _writePos == 0 && _sendQueue.IsEmpty;
+                    if (_writePos + item.ByteCount > WriteBufferSize) await FlushAsync();
+                    if (alone || item.ByteCount > WriteBufferSize) {
+                        try {
+                            await WriteAsync(item.Data, item.StartIndex, item.ByteCount);
+                        } finally {
+                            Release(item);
+                        }
+                    } else {
+                        _writeBuf ??= IOManager.ArrayPool.Rent(WriteBufferSize);
+                        item.Data.AsSpan(item.StartIndex, item.ByteCount).CopyTo(_writeBuf.AsSpan(_writePos));
+                        _writePos += item.ByteCount;
+                        Release(item);
+                    }
+                }
+                await FlushAsync();
+                if (_sendQueue.IsCompleted && _sendQueue.IsEmpty) break;
+                await _sendQueue.Signal;
+            }
+        } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
+            Log.Info($"{_ip}:{_port} write failed: {e.Message}");
+            // Ends the reading too, so that the disconnect is reported.
+            ShutDown(_socket);
+        }
+        _sendQueue.End();
+        ReturnWriteBuffer();
+        Log.Info("stop writing");
+    }
+
+    async ValueTask FlushAsync() {
+        if (_writePos == 0) return;
+        await WriteAsync(_writeBuf!, 0, _writePos);
+        _writePos = 0;
+        if (_sendQueue.IsEmpty) ReturnWriteBuffer();
+    }
+
+    void ReturnWriteBuffer() {
+        if (_writeBuf == null) return;
+        IOManager.ArrayPool.Return(_writeBuf);
+        _writeBuf = null;
+    }
+
+    async ValueTask WriteAsync(byte[] data, int start, int count) {
+        while (count > 0) {
+            _write.SetBuffer(data, start, count);
+            if (_socket.SendAsync(_write)) await _write.Done;
+            if (_write.SocketError != SocketError.Success) throw new SocketException((int)_write.SocketError);
+            start += _write.BytesTransferred;
+            count -= _write.BytesTransferred;
+        }
+    }
+
+    /// <summary>Shuts both directions down at once; the loops then end and the disconnect is reported.</summary>
+    public void Abort() {
+        ShutDown(_socket);
+        CloseSendQueue();
+    }
+
+    internal static void ShutDown(Socket socket) {
+        try {
+            socket.Shutdown(SocketShutdown.Both);
+        } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
+            // Not connected any more: that is what was wanted.
+        }
+    }
+
+    /// <summary>Lets what is queued go out, within the limit.</summary>
+    internal Task FinishSendingAsync(int timeoutMs) {
+        CloseSendQueue();
+        return Task.WhenAny(_writingTask ?? Task.CompletedTask, Task.Delay(timeoutMs));
+    }
+
+    /// <summary>Done when both loops have ended, or the time has passed.</summary>
+    public async Task WaitForExitAsync(int timeoutMs) {
+        Log.Info($"wait for tcp loops to exit begin, {_ip}:{_port}");
+        Task all = Task.WhenAll(_readingTask ?? Task.CompletedTask, _writingTask ?? Task.CompletedTask);
+        if (await Task.WhenAny(all, Task.Delay(timeoutMs)).ConfigureAwait(false) != all) {
+            Log.Warn($"tcp reading/writing task did not exit within {timeoutMs}ms, {_ip}:{_port}");
+        }
+        Log.Info($"wait for tcp loops to exit end, {_ip}:{_port}");
+    }
+
+    async Task IOpenConnection.CloseAsync() {
+        await FinishSendingAsync(Timeout.Infinite).ConfigureAwait(false);
+        Abort();
+        await Task.WhenAll(_readingTask!, _writingTask!).ConfigureAwait(false);
+    }
+
+    void IOpenConnection.ForceClose() => _socket.Dispose();
+
+    internal readonly record struct SendItem(byte[] Data, int StartIndex, int ByteCount, bool Pooled);
+}

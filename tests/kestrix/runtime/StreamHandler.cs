@@ -1,0 +1,58 @@
+using Kestrix.Core;
+using Kestrix.Net;
+
+namespace Kestrix.Tests.Runtime;
+
+/// <summary>The end of one connection, as a test sees it.</summary>
+sealed class StreamHandler : IConnectionHandler {
+    readonly MemoryStream _received = new();
+    int _connected, _disconnected, _reset;
+
+    public IConnection? Connection { get; private set; }
+    public int Disconnected => Volatile.Read(ref _disconnected);
+    public bool WasReset => Volatile.Read(ref _reset) != 0;
+
+    /// <summary>Runs with each block; may throw.</summary>
+    public Action<byte[], int>? Received { get; set; }
+    public Action? Connected { get; set; }
+
+    public byte[] Bytes {
+        get {
+            lock (_received) return _received.ToArray();
+        }
+    }
+
+    public int Length {
+        get {
+            lock (_received) return (int)_received.Length;
+        }
+    }
+
+    public void SetConnection(IConnection connection) {
+        Connection = connection;
+        connection.SetHandler(this);
+    }
+
+    public void OnConnected() {
+        Interlocked.Increment(ref _connected);
+        Connected?.Invoke();
+    }
+
+    public void OnDisconnected() => Interlocked.Increment(ref _disconnected);
+
+    public bool OnMessage(byte[] data, int length) {
+        Assert.InRange(length, 1, 1024);
+        lock (_received) _received.Write(data, 0, length);
+        Received?.Invoke(data, length);
+        return true;
+    }
+
+    public void ResetChannelHandler() => Interlocked.Exchange(ref _reset, 1);
+
+    /// <summary>Sends from a pooled array, as frames are.</summary>
+    public void Send(ReadOnlySpan<byte> bytes) {
+        byte[] data = IOManager.ArrayPool.Rent(bytes.Length);
+        bytes.CopyTo(data);
+        Connection!.SendAsync(data, 0, bytes.Length, true);
+    }
+}

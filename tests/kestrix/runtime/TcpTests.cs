@@ -1,0 +1,158 @@
+using System.Net;
+using System.Net.Sockets;
+using Kestrix.Base;
+using Kestrix.Core;
+using Kestrix.Core.Platform;
+using Kestrix.Logging;
+using Kestrix.Net;
+
+namespace Kestrix.Tests.Runtime;
+
+public sealed class TcpTests : IDisposable {
+    readonly RunningRuntime _runtime = new();
+    readonly TcpListener _gate = new(IPAddress.Loopback, 0);
+    readonly StreamHandler _handler = new();
+    readonly INetClient _client = new DefaultNetworkProvider(true).CreateNetClient();
+    Socket? _peer;
+
+    public TcpTests() {
+        _gate.Start();
+        _client.ConnectionFactory(() => _handler);
+    }
+
+    public void Dispose() {
+        _runtime.Dispose();
+        _peer?.Dispose();
+        _gate.Dispose();
+        KestrixMockConfig.SEnableMockState = false;
+        KestrixMockConfig._ipPorts2DisOrder.Clear();
+        KestrixMockConfig._ipPorts2DelayTime.Clear();
+    }
+
+    int Port => ((IPEndPoint)_gate.LocalEndpoint).Port;
+
+    Socket Connect() {
+        Task connected = _client.ConnectAsync("127.0.0.1", Port);
+        _peer = _gate.AcceptSocket();
+        Assert.True(connected.Ends());
+        return _peer;
+    }
+
+    static byte[] Read(Socket peer, int count) {
+        var bytes = new byte[count];
+        peer.ReceiveTimeout = 10_000;
+        for (int read = 0; read < count;) {
+            int n = peer.Receive(bytes, read, count - read, SocketFlags.None);
+            if (n == 0) return bytes[..read];
+            read += n;
+        }
+        return bytes;
+    }
+
+    static byte[] Noise(int length, int seed = 1) {
+        var bytes = new byte[length];
+        new Random(seed).NextBytes(bytes);
+        return bytes;
+    }
+
+    [Fact]
+    public void Bytes_keep_their_order_whatever_the_sizes() {
+        Socket peer = Connect();
+        var sent = new MemoryStream();
+        var random = new Random(3);
+        for (int i = 0; i < 500; i++) {
+            byte[] bytes = Noise(random.Next(10) switch { 0 => 70_000, 1 => random.Next(1, 65_537), _ => random.Next(1, 200) }, i);
+            sent.Write(bytes);
+            _handler.Send(bytes);
+        }
+        Assert.Equal(sent.ToArray(), Read(peer, (int)sent.Length));
+
+        byte[] answer = Noise(200_000);
+        _handler.Received = (_, _) => throw new InvalidOperationException("handler");
+        peer.Send(answer);
+        _runtime.PollUntil(() => _handler.Length == answer.Length);
+        Assert.Equal(answer, _handler.Bytes);
+        Assert.True(_runtime.Log.Has("Handle message failed! 127.0.0.1:"));
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_disconnect_sends_the_rest_and_is_reported_once(bool noCallBack) {
+        Socket peer = Connect();
+        byte[] last = Noise(300_000);
+        _handler.Send(last);
+        Task closed = _client.DisconnectAsync(noCallBack);
+        Assert.Equal(last, Read(peer, last.Length + 1));
+        Assert.True(closed.Ends());
+        Assert.Equal((1, noCallBack), (_handler.Disconnected, _handler.WasReset));
+        _runtime.PollUntil(() => _runtime.Manager.OpenConnections.Count == 0);
+
+        byte[] late = IOManager.ArrayPool.Rent(9_000_000);
+        _handler.Connection!.SendAsync(late, 0, 5, true);
+        Assert.Same(late, IOManager.ArrayPool.Rent(9_000_000));
+    }
+
+    [Fact]
+    public void A_lost_peer_is_reported_and_sends_to_it_pile_up_nowhere() {
+        Socket peer = Connect();
+        peer.LingerState = new LingerOption(true, 0);
+        peer.Close();
+        _runtime.PollUntil(() => _handler.Disconnected == 1 && _runtime.Manager.OpenConnections.Count == 0);
+        byte[] late = IOManager.ArrayPool.Rent(9_000_000);
+        _handler.Connection!.SendAsync(late, 0, 5, true);
+        Assert.Same(late, IOManager.ArrayPool.Rent(9_000_000));
+    }
+
+    [Fact]
+    public void Stopping_the_runtime_sends_what_was_queued_and_closes() {
+        Socket peer = Connect();
+        byte[] last = Noise(100_000);
+        _handler.Send(last);
+        _runtime.Manager.Stop();
+        Assert.Equal(last, Read(peer, last.Length + 1));
+        Assert.Equal((1, 0), (_handler.Disconnected, _runtime.Manager.OpenConnections.Count));
+    }
+
+    [Fact]
+    public void Failures_to_connect_have_agreed_codes() {
+        NetworkHooks.AdmitEndpoint = (ip, port) => ip != "127.0.0.1" || port != Port;
+        // Thrown by the call itself, not through its task.
+        Action connect = () => _client.ConnectAsync("127.0.0.1", Port);
+        var refused = Assert.Throws<SocketException>(connect);
+        Assert.Equal(SocketError.AccessDenied, refused.SocketErrorCode);
+        Assert.False(_gate.Pending());
+
+        int port = Port;
+        _gate.Stop();
+        NetworkHooks.AdmitEndpoint = (_, _) => true;
+        Task failed = _client.ConnectAsync("127.0.0.1", port);
+        var error = Assert.IsType<SocketException>(Assert.Throws<AggregateException>(() => { failed.Ends(); }).InnerException);
+        Assert.Equal(SocketError.ConnectionRefused, error.SocketErrorCode);
+    }
+
+    [Fact]
+    public void Ipv6_endpoints_work_too() {
+        if (!Socket.OSSupportsIPv6) return;
+        using var gate = new TcpListener(IPAddress.IPv6Loopback, 0);
+        try {
+            gate.Start();
+        } catch (SocketException) {
+            return; // no IPv6 loopback on this machine
+        }
+        Assert.True(_client.ConnectAsync("::1", ((IPEndPoint)gate.LocalEndpoint).Port).Ends());
+    }
+
+    [Fact]
+    public void Injected_faults_swap_and_delay_sends() {
+        KestrixMockConfig.SEnableMockState = true;
+        KestrixMockConfig._ipPorts2DisOrder[$"127.0.0.1:{Port}"] = 1;
+        KestrixMockConfig._ipPorts2DelayTime[$"127.0.0.1:{Port}"] = 50;
+        Socket peer = Connect();
+        long start = Environment.TickCount64;
+        foreach (byte letter in "ABCD"u8) _handler.Send([letter]);
+        _runtime.PollUntil(() => peer.Available == 4);
+        Assert.Equal("BADC"u8, Read(peer, 4));
+        Assert.InRange(Environment.TickCount64 - start, 45, 5000);
+    }
+}
