@@ -1,0 +1,87 @@
+using System.Collections;
+
+namespace Format;
+
+// Jobs follow these positions and indices without looking, every frame. So they are looked at once, when a layer is opened.
+
+public partial struct SubsceneData : IJobData {
+    readonly void IJobData.CheckForJobs() {
+        if (!IsValid) return;
+        var renderers = MeshRenderers;
+        JobCheck.Whole(renderers);
+        foreach (var renderer in renderers) JobCheck.Inside(renderer.Offset, default(MeshRendererData_TypeInfo).Size);
+        var motions = SimpleMotions;
+        JobCheck.Whole(motions);
+        foreach (var motion in motions) {
+            JobCheck.Inside(motion.Offset, default(SimpleMotionData_TypeInfo).Size);
+            foreach (var curve in (ReadOnlySpan<AnimationCurveData>)[motion.RotationCurve, motion.MotionCurveX, motion.MotionCurveY, motion.MotionCurveZ])
+                if (curve.IsValid) JobCheck.Whole(curve.Keys);
+        }
+        JobCheck.Tree(Bvh, int.MaxValue);               // the walk itself passes over renderers that don't exist
+        if (Grass.IsValid) JobCheck.Grass(Grass);
+    }
+}
+
+public partial struct LevelStreamingData : IJobData {
+    readonly void IJobData.CheckForJobs() {
+        if (!IsValid) return;
+        foreach (var tree in Bvh) JobCheck.Tree(tree, Sectors.Count);
+    }
+
+    /// <summary>Forgets the level; the view is not valid any more.</summary>
+    public void Reset() => Offset = default;
+}
+
+public partial struct Skeleton : IJobData {
+    readonly void IJobData.CheckForJobs() {
+        if (!IsValid) return;
+        foreach (var numbers in (ReadOnlySpan<TVexaArray<int, IntTypeInfo>>)[parentboneIDs, bindPointIDs, BoneNameOrder, BoneUpdateOrder]) JobCheck.Whole(numbers);
+        JobCheck.Whole(boneNames);
+        JobCheck.Whole(bindPose);
+        JobCheck.Whole(initLocalMatrix);
+    }
+
+    public readonly UnmanagedOffset<Unmanaged> ToUnmanaged() => new(Offset);
+}
+
+static class JobCheck {
+    public static void Whole<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array) where TTypeInfo : struct, ITypeInfo<T> =>
+        Require(array.IsWhole, "an array leads out of the layer");
+
+    public static void Inside(Offset record, int size) =>
+        Require(record.Value > 0 && record.Value + (long)size <= record.Length, "a record lies outside the layer");
+
+    /// <summary>When no node has two parents and the root has none, every walk comes to an end.</summary>
+    public static unsafe void Tree(BvhTreeData tree, int items) {
+        if (!tree.IsValid || tree.Node.Count == 0) return;
+        Whole(tree.Node);
+        int count = tree.Node.Count;
+        var nodes = (BvhNodeData.Unmanaged*)tree.Node.StorageBuffer;
+        var taken = new BitArray(count) { [0] = true };
+        for (int i = 0; i < count; i++) {
+            Take(nodes[i].LeftNode);
+            Take(nodes[i].RightNode);
+            Require(nodes[i].DataIndex < items, "a leaf of a tree stands for nothing");
+        }
+
+        void Take(int child) {
+            if (child < 0) return;
+            Require(child < count && !taken[child], "a tree is none");
+            taken[child] = true;
+        }
+    }
+
+    public static void Grass(GrassData grass) {
+        var chunks = grass.GrassChunkData;
+        Whole(chunks);
+        Whole(grass.Grasses);
+        foreach (var chunk in chunks) Run(chunk.GrassOffset, chunk.GrassCount);
+        foreach (var layer in grass.GrassLayerData) Run(layer.GrassOffset, layer.GrassCount);
+        foreach (var tree in grass.BvhTreeData) Tree(tree, chunks.Count);
+
+        void Run(int first, int count) =>
+            Require(count <= 0 || first >= 0 && first + (long)count <= grass.Grasses.Count, "a run of grass leads out of the instances");
+    }
+
+    static void Require(bool holds, string fault) { if (!holds) throw new FormatException($"Damaged data file: {fault}"); }
+}
