@@ -37,6 +37,7 @@ public static class FrameLoop {
             if (stage is FrameStage.LateUpdate or FrameStage.EndOfFrame) Life.EndDue();
         }
         Pose.ResetLost();
+        Native.NativeHeap.EndFrame();
     }
 
     internal static void Clear() {

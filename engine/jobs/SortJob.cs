@@ -1,0 +1,43 @@
+using Engine.Native;
+
+namespace Engine.Jobs;
+
+/// <summary>Sorts by merging, which is stable and ends well with any order, also with one that contradicts itself.</summary>
+unsafe struct SortJob<T>(NativeArray<int> items, T order) : IJob where T : unmanaged, IComparer<int> {
+    const int FirstRun = 16;                            // so many are sorted by insertion first
+
+    public void Run() {
+        int count = items.Length;
+        int* from = items.Pointer;
+        for (int start = 0; start < count; start += FirstRun) Insert(from + start, Math.Min(FirstRun, count - start));
+        if (count <= FirstRun) return;
+
+        int* spare = (int*)NativeHeap.Allocate(count * (nint)sizeof(int), clear: false), to = spare;
+        try {
+            for (long size = FirstRun; size < count; size *= 2) {
+                for (long start = 0; start < count; start += size * 2)
+                    Merge(from, to, start, Math.Min(start + size, count), Math.Min(start + size * 2, count));
+                int* sorted = to;
+                to = from;
+                from = sorted;
+            }
+            if (from == spare) new Span<int>(from, count).CopyTo(items.Span);
+        } finally { NativeHeap.Free(spare); }
+    }
+
+    void Insert(int* run, int count) {
+        for (int i = 1; i < count; i++) {
+            int item = run[i], at = i;
+            for (; at > 0 && order.Compare(run[at - 1], item) > 0; at--) run[at] = run[at - 1];
+            run[at] = item;
+        }
+    }
+
+    void Merge(int* from, int* to, long left, long middle, long end) {
+        long right = middle, at = left;
+        if (middle < end && order.Compare(from[middle - 1], from[middle]) > 0)
+            while (left < middle && right < end) to[at++] = order.Compare(from[left], from[right]) <= 0 ? from[left++] : from[right++];
+        while (left < middle) to[at++] = from[left++];
+        while (right < end) to[at++] = from[right++];
+    }
+}

@@ -1,0 +1,201 @@
+using System.Runtime.InteropServices;
+using Engine.Native;
+
+namespace Engine.Jobs;
+
+/// <summary>The threads behind <see cref="Job"/>, and the queue of jobs that may run. Idle ones sleep.</summary>
+static unsafe class Workers {
+    const int SpinsBeforeSleep = 30;
+
+    static readonly Lock gate = new();                  // guards all of these
+    static JobNode* free;
+    static JobHandle[] ready = new JobHandle[256];      // a ring; a job stays in it until somebody finds nothing left to take
+    static int first, waiting, sleeping;
+    static readonly SemaphoreSlim wake = new(0);
+
+    static readonly object ended = new();               // for threads that wait for a job and can't help
+    static int endedCount, watchers;
+
+    static readonly int threads = Math.Max(0, Environment.ProcessorCount - 1);
+
+    static Workers() {
+        for (int i = 0; i < threads; i++) new Thread(Work) { IsBackground = true, Name = $"Job {i + 1}" }.Start();
+    }
+
+    public static int Count { get; private set; } = threads;
+
+    /// <summary>For tests: as on a machine with one processor.</summary>
+    internal static void SwitchOff(bool off) => Count = off ? 0 : threads;
+
+    // ---- scheduling ----
+
+    public static JobHandle Schedule(delegate*<void*, int, int, void> code, void* record, int size, int count, int batch, JobHandle after) {
+        ArgumentOutOfRangeException.ThrowIfNegative(count);
+        if (Count == 0) {
+            after.Wait();
+            try { if (count > 0) code(record, 0, count); } catch (Exception e) { Log.Exception(e); }
+            return default;
+        }
+        void* block = size > JobNode.Room ? NativeHeap.Allocate(size, clear: false) : null;
+        int calls = 0;
+        JobHandle handle;
+        lock (gate) {
+            if (free == null) AddPlaces();
+            var node = free;
+            free = node->Next;
+            node->Next = null;
+            (node->Count, node->Left, node->Batch, node->After) = (count, count, Math.Max(1, batch), after);
+            node->Code = code;
+            node->Data = block != null ? block : node->Record;
+            Buffer.MemoryCopy(record, node->Data, size, size);
+            handle = new(node, node->VersionNow);
+            if (after.IsDone) calls = Open(node);
+            else {
+                var before = after.Node;
+                if (before->FirstFollower == null) before->FirstFollower = node; else before->LastFollower->Next = node;
+                before->LastFollower = node;
+            }
+        }
+        if (calls > 0) wake.Release(calls);
+        return handle;
+    }
+
+    static void AddPlaces() {
+        const int count = 64;
+        var places = (JobNode*)NativeHeap.Allocate(count * sizeof(JobNode), alignment: 64);
+        for (int i = count - 1; i >= 0; i--) {
+            places[i].Cursor = JobNode.At(0, JobNode.Closed);
+            places[i].Next = free;
+            free = places + i;
+        }
+    }
+
+    // Lets a row of jobs begin. One without items is done at once, and those that wait for it begin in turn.
+    // Gives the number of sleeping workers to wake. Inside the lock.
+    static int Open(JobNode* node) {
+        int calls = 0;
+        while (node != null) {
+            var next = node->Next;
+            if (node->Count == 0) {
+                if (node->FirstFollower != null) {
+                    node->LastFollower->Next = next;
+                    next = node->FirstFollower;
+                }
+                Close(node);
+            } else {
+                var job = new JobHandle(node, node->VersionNow);
+                Volatile.Write(ref node->Cursor, JobNode.At(job.Version, 0));
+                if (waiting == ready.Length) GrowRing();
+                ready[first + waiting++ & ready.Length - 1] = job;
+                int wanted = Math.Min(sleeping, (int)(((long)node->Count + node->Batch - 1) / node->Batch));
+                sleeping -= wanted;
+                calls += wanted;
+            }
+            node = next;
+        }
+        return calls;
+    }
+
+    // The job counts as done from here on, and its place is free. Inside the lock.
+    static void Close(JobNode* node) {
+        if (node->Data != node->Record) NativeHeap.Free(node->Data);
+        node->FirstFollower = node->LastFollower = null;
+        node->Next = free;
+        free = node;
+        Interlocked.Exchange(ref node->Cursor, JobNode.At(node->VersionNow + 1, JobNode.Closed));
+    }
+
+    static void GrowRing() {
+        var larger = new JobHandle[ready.Length * 2];
+        for (int i = 0; i < waiting; i++) larger[i] = ready[first + i & ready.Length - 1];
+        (ready, first) = (larger, 0);
+    }
+
+    // ---- working ----
+
+    static void Work() {
+        while (true) {
+            JobHandle job = default;
+            lock (gate) {
+                while (waiting > 0 && !HasWork(ready[first])) {
+                    first = first + 1 & ready.Length - 1;
+                    waiting--;
+                }
+                if (waiting > 0) job = ready[first]; else sleeping++;
+            }
+            if (job.Node != null) Help(job); else wake.Wait();
+        }
+    }
+
+    static bool HasWork(JobHandle job) {
+        long cursor = Volatile.Read(ref job.Node->Cursor);
+        return (uint)(cursor >> 32) == job.Version && (int)cursor < job.Node->Count;
+    }
+
+    // Works on a job until no item is left to take; false when there was none.
+    static bool Help(JobHandle job) {
+        var node = job.Node;
+        bool helped = false;
+        while (true) {
+            long cursor = Volatile.Read(ref node->Cursor);
+            int from = (int)cursor, left = node->Count - from, batch = node->Batch;
+            if ((uint)(cursor >> 32) != job.Version || from == JobNode.Closed || left <= 0) return helped;
+            // Large shares at first, so that threads seldom meet; small ones at the end, so that all end together.
+            int share = Math.Min(left, Math.Max(batch, left / (4 * (threads + 1)) / batch * batch));
+            if (Interlocked.CompareExchange(ref node->Cursor, cursor + share, cursor) != cursor) continue;
+            helped = true;
+            try { node->Code(node->Data, from, from + share); } catch (Exception e) {
+                Log.Exception(e);
+                share += TakeRest(node, job.Version);
+            }
+            if (Interlocked.Add(ref node->Left, -share) == 0) End(node);
+        }
+    }
+
+    static int TakeRest(JobNode* node, uint version) {
+        long cursor;
+        do cursor = Volatile.Read(ref node->Cursor);
+        while (Interlocked.CompareExchange(ref node->Cursor, JobNode.At(version, node->Count), cursor) != cursor);
+        return node->Count - (int)cursor;
+    }
+
+    static void End(JobNode* node) {
+        int calls = 0;
+        lock (gate) {
+            var followers = node->FirstFollower;
+            Close(node);
+            if (followers != null) calls = Open(followers);
+        }
+        if (calls > 0) wake.Release(calls);
+        Interlocked.Increment(ref endedCount);
+        if (Volatile.Read(ref watchers) > 0) lock (ended) Monitor.PulseAll(ended);
+    }
+
+    // ---- waiting ----
+
+    public static void Wait(JobHandle job) {
+        int spins = 0;
+        while (!job.IsDone) {
+            int seen = Volatile.Read(ref endedCount);
+            if (HelpChain(job)) spins = 0;
+            else if (spins++ < SpinsBeforeSleep) Thread.SpinWait(20);
+            else {
+                // All that is left is in the hands of other threads.
+                Interlocked.Increment(ref watchers);
+                lock (ended) while (!job.IsDone && Volatile.Read(ref endedCount) == seen) Monitor.Wait(ended);
+                Interlocked.Decrement(ref watchers);
+            }
+        }
+    }
+
+    // Helps with the job or, while that one can't begin, with those before it. Never with others: they may take long.
+    static bool HelpChain(JobHandle job) {
+        while (job.Node != null) {
+            if (Help(job)) return true;
+            var before = job.Node->After;
+            if (job.IsDone) return false;
+            job = before;
+        }
+        return false;
+    }
+}
