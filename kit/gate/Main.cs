@@ -1,1 +1,70 @@
-Console.WriteLine("empty");
+using Gate;
+
+try {
+    return args.FirstOrDefault() switch {
+        "connect" => ClientConsole.Run(new Arguments(args[1..])),
+        "key" => PrintKey(),
+        "help" or "--help" or "-h" => PrintHelp(),
+        _ => GateConsole.Run(new Arguments(args)),
+    };
+} catch (NotationException e) {
+    Console.Error.WriteLine(e.Message);
+    return 2;
+}
+
+static int PrintKey() {
+    Console.WriteLine(PracticeKey.PublicPem);
+    return 0;
+}
+
+static int PrintHelp() {
+    Console.WriteLine($"""
+        The practice gate plays the server's side of the gate protocol, so that a client can be
+        built and tried without a server. Use two terminals:
+
+          gate                         listens on port 20000 over TCP and KCP, lets everybody in,
+                                       and sends each message back
+          gate connect                 a small client that gets in and waits for commands
+
+        Gate
+          --port NUMBER                another port
+          --script FILE                answers as the file says; see below and hello.gate
+          --loss SHARE                 datagrams that never arrive, each way: --loss 20%
+          --reorder SHARE              datagrams that are overtaken by later ones
+          --delay TIME                 one way: --delay 150ms
+          --bad SHARE                  frames that follow a broken one
+          --quiet                      no line for each call
+        Loss and order are the weather of KCP only; TCP mends them before anybody sees them.
+
+        Client
+          gate connect [HOST[:PORT]]   127.0.0.1:20000 unless told otherwise
+          --kcp                        over KCP instead of TCP
+          --plain                      without compression and encryption
+          --log                        what the framework logs, too
+        It takes commands from the keyboard or a pipe:
+        {ClientConsole.Help}
+
+          gate key                     prints the public key that a client of practice gates needs
+
+        Commands of the gate, at its prompt (for all clients) or in a script:
+        {Command.Help}
+
+        A script has blocks. The first one that fits a call answers it in place of the gate:
+
+          on connectServer
+              send connectResponse type=Connected
+              send createChannelEntity type="ClientAccount" entityId="5f1e7a0123456789abcdef01" channelId=7 channelMode=2
+
+          on entityMessage methodName="Login"      # only calls of this method
+              wait 200ms
+              send entityMessage methodName="OnLogin" parameters=pack(true, "welcome")
+
+          every 5s                                 # from the moment the client got in; also: after 5s
+              send entityMessage parameters=typed(2, 0xAABB)
+
+        Values are written as the traffic shows them. Bytes are "text", 0x0A0B, pack(...) for
+        MessagePack values one after the other, or typed(NUMBER, BYTES) for a game message.
+        $rid is the field rid of the call that is being answered.
+        """);
+    return 0;
+}

@@ -1,0 +1,53 @@
+using Kestrix.Protocol;
+
+namespace Gate;
+
+/// <summary>One thing that the gate can be told to do, in a script or at its prompt.</summary>
+sealed record Command(Action<PracticeGate, Session?, IMessage?> Run, bool ForClient = false, TimeSpan Wait = default) {
+    public const string Help = """
+          send CALL FIELD=VALUE ...    a call on the client
+          echo                         the call being answered, back to the client
+          wait TIME                    before the next command
+          bad short|method|message     a broken frame that the client must survive
+          bad length                   one after which it must end the connection
+          close                        end the client's connection
+          silent                       stay connected, but hear and say nothing more
+          die                          vanish without a word, and end the gate
+          loss|reorder|bad SHARE       change the weather: loss 20%
+          delay TIME                   one way: delay 150ms
+        """;
+
+    /// <summary>Finds mistakes now, not when the command runs.</summary>
+    public static Command Parse(string line, MessageDescriptor? call) {
+        (string verb, string rest) = Script.Split(line);
+        switch (verb) {
+            case "send":
+                (string name, string fields) = Script.Split(rest);
+                MethodDescriptor method = Script.Find(ClientGateReflection.Descriptor.Services[1], name, "a gate");
+                NotationReader.Read(method.InputType, fields, call?.Parser.ParseFrom([]));
+                return ForOne((session, message) => session.Send(name, NotationReader.Read(method.InputType, fields, message)));
+            case "echo" when call != null && ClientGateReflection.Descriptor.Services[1].Methods.FirstOrDefault(method => method.InputType == call) is { } same:
+                return ForOne((session, message) => session.Send(same.Name, message!));
+            case "echo": throw new NotationException("There is no call here that could go back as it came.");
+            case "wait": return new Command((_, _, _) => { }, true, Script.ParseTime(rest));
+            case "close": return ForOne((session, _) => session.Close());
+            case "silent": return ForOne((session, _) => session.Silent = true);
+            case "die": return new Command((gate, _, _) => gate.Die());
+            case "loss": return Share(rest, (weather, share) => weather.Loss = share);
+            case "reorder": return Share(rest, (weather, share) => weather.Reorder = share);
+            case "bad" when Array.Find(BadFrame.All, bad => bad.Name == rest) is { } bad: return ForOne((session, _) => session.SendBad(bad));
+            case "bad": return Share(rest, (weather, share) => weather.Bad = share);
+            case "delay":
+                TimeSpan delay = Script.ParseTime(rest);
+                return new Command((gate, _, _) => gate.Weather.Delay = delay);
+            default: throw new NotationException($"There is no command '{verb}'. There are:\n{Help}");
+        }
+    }
+
+    static Command ForOne(Action<Session, IMessage?> run) => new((_, session, call) => run(session!, call), true);
+
+    static Command Share(string text, Action<Weather, double> set) {
+        double share = Script.ParseShare(text);
+        return new Command((gate, _, _) => set(gate.Weather, share));
+    }
+}

@@ -1,0 +1,59 @@
+using System.Net.Sockets;
+using Kestrix.Logging;
+
+namespace Gate;
+
+/// <summary>The gate in a terminal.</summary>
+static class GateConsole {
+    public static int Run(Arguments arguments) {
+        int port = Arguments.Port(arguments.Option("--port") ?? "20000");
+        string? file = arguments.Option("--script");
+        var weather = new Weather {
+            Loss = Script.ParseShare(arguments.Option("--loss") ?? "0"),
+            Reorder = Script.ParseShare(arguments.Option("--reorder") ?? "0"),
+            Bad = Script.ParseShare(arguments.Option("--bad") ?? "0"),
+            Delay = Script.ParseTime(arguments.Option("--delay") ?? "0s"),
+        };
+        var traffic = new Traffic(Console.Out) { Quiet = arguments.Flag("--quiet") };
+        arguments.End();
+        Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
+
+        PracticeGate gate;
+        try {
+            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic);
+        } catch (SocketException e) {
+            throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
+        }
+        traffic.Note($"the practice gate listens on port {gate.Port}; type help or quit");
+        Console.CancelKeyPress += (_, pressed) => {
+            pressed.Cancel = true;
+            gate.Dispose();
+        };
+        new Thread(() => ReadCommands(gate)) { IsBackground = true }.Start();
+        gate.Death.Task.Wait();
+        return 0;
+    }
+
+    static Script ReadScript(string file) {
+        try {
+            return Script.Parse(File.ReadAllText(file));
+        } catch (NotationException e) {
+            throw new NotationException($"{file}, {e.Message}");
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            throw new NotationException(e.Message);
+        }
+    }
+
+    /// <summary>Without a keyboard, as in the background, the gate just runs on.</summary>
+    static void ReadCommands(PracticeGate gate) {
+        while (Console.ReadLine()?.Trim() is { } line) {
+            try {
+                if (line == "quit") gate.Dispose();
+                else if (line == "help") Console.WriteLine(Command.Help);
+                else if (line != "") gate.Do(line);
+            } catch (NotationException e) {
+                Console.WriteLine(e.Message);
+            }
+        }
+    }
+}

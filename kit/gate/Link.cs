@@ -1,0 +1,42 @@
+using Kestrix.Core;
+using Kestrix.Net;
+
+namespace Gate;
+
+/// <summary>The gate's end of one client's connection, over whatever transport.</summary>
+abstract class Link : IConnection {
+    protected IConnectionHandler? Handler { get; private set; }
+
+    /// <summary>Runs once when the connection has ended, from whichever side.</summary>
+    public Action? Ended { get; set; }
+
+    public bool IsOpen { get; private set; } = true;
+
+    public abstract string Transport { get; }
+
+    public void SetHandler(IConnectionHandler handler) => Handler = handler;
+
+    public void SendAsync(byte[] data, int startIndex, int byteCount, bool pooled) {
+        if (IsOpen) Send(data.AsSpan(startIndex, byteCount).ToArray());
+        if (pooled) IOManager.ArrayPool.Return(data);
+    }
+
+    protected abstract void Send(byte[] data);
+
+    /// <summary>Ends the connection and lets the client know.</summary>
+    public void Abort() => End(CloseTransport);
+
+    /// <summary>Leaves without a word.</summary>
+    public void Vanish() => End(DropTransport);
+
+    protected abstract void CloseTransport();
+
+    protected abstract void DropTransport();
+
+    protected void End(Action how) {
+        if (!IsOpen) return;
+        IsOpen = false;
+        how();
+        Ended?.Invoke();
+    }
+}

@@ -1,0 +1,66 @@
+using System.Diagnostics;
+
+namespace Gate;
+
+/// <summary>The gate's one thread: runs everything in the order in which it is due, so nothing in here needs a lock.</summary>
+sealed class Loop : IDisposable {
+    readonly PriorityQueue<Action, (long Due, long Order)> _work = new();
+    readonly Action<Exception> _failed;
+    readonly Thread _thread;
+    long _order;
+    bool _ended;
+
+    public Loop(Action<Exception> failed) {
+        _failed = failed;
+        _thread = new Thread(Run) { IsBackground = true, Name = "Practice gate" };
+        _thread.Start();
+    }
+
+    public static long Now => Stopwatch.GetTimestamp();
+
+    public void Post(Action work) => PostAt(Now, work);
+
+    public void Post(TimeSpan delay, Action work) => PostAt(Now + (long)(delay.TotalSeconds * Stopwatch.Frequency), work);
+
+    /// <summary>Work that is due at the same moment runs in the order of posting.</summary>
+    public void PostAt(long due, Action work) {
+        lock (_work) {
+            _work.Enqueue(work, (due, _order++));
+            Monitor.Pulse(_work);
+        }
+    }
+
+    void Run() {
+        while (Next() is { } work) {
+            try {
+                work();
+            } catch (Exception e) {
+                _failed(e);
+            }
+        }
+    }
+
+    Action? Next() {
+        lock (_work) {
+            while (!_ended) {
+                if (!_work.TryPeek(out _, out (long Due, long Order) first)) {
+                    Monitor.Wait(_work);
+                } else if (first.Due > Now) {
+                    Monitor.Wait(_work, TimeSpan.FromSeconds((double)(first.Due - Now) / Stopwatch.Frequency) + TimeSpan.FromMilliseconds(1));
+                } else {
+                    return _work.Dequeue();
+                }
+            }
+            return null;
+        }
+    }
+
+    /// <summary>Ends the thread; what is not done by then never happens.</summary>
+    public void Dispose() {
+        lock (_work) {
+            _ended = true;
+            Monitor.Pulse(_work);
+        }
+        if (Thread.CurrentThread != _thread) _thread.Join();
+    }
+}

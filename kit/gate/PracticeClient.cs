@@ -1,0 +1,104 @@
+using Kestrix.Common;
+using Kestrix.Core;
+using Kestrix.Net;
+using Kestrix.Protocol;
+using Kestrix.Rpc;
+
+namespace Gate;
+
+/// <summary>
+/// The smallest client that the framework allows: connects, agrees on a session key, gets in, and trades messages. Its main thread
+/// polls <see cref="IOManager"/>; everything here runs there.
+/// </summary>
+sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateServiceStub> {
+    static readonly ServiceDescriptor s_client = ClientGateReflection.Descriptor.Services[0];
+    static readonly ServiceDescriptor s_gate = ClientGateReflection.Descriptor.Services[1];
+
+    INetClient? _connection;
+    ProtobufChannel? _channel;
+    Trade? _trade;
+    bool _plain;
+
+    /// <summary>The gate's verdict, none before it came.</summary>
+    public ConnectServerResp.RespType? Verdict { get; private set; }
+
+    /// <summary>Whether the connection has ended, or never came up.</summary>
+    public bool IsGone { get; private set; }
+
+    public void Connect(string ip, int port, bool plain = false) {
+        _plain = plain;
+        _connection = Network.Instance.CreateNetClient();
+        _connection.ConnectionFactory(() => _channel = new ProtobufChannel(this));
+        _connection.ConnectAsync(ip, port).ContinueWith(connect => {
+            if (connect.Exception is { } failure) IOManager.Instance.ExecuteAsync(() => {
+                traffic.Note($"no connection to {ip}:{port}: {failure.InnerException!.Message}");
+                IsGone = true;
+            });
+        }, TaskScheduler.Default);
+    }
+
+    public Task DisconnectAsync() => _connection?.DisconnectAsync(false) ?? Task.CompletedTask;
+
+    public override void OnChannelConnected() {
+        traffic.Note("connected");
+        if (_plain) Enter();
+        else Say(1, new Kestrix.Protocol.Void(), _stub.requestEncryptToken);
+    }
+
+    public override void OnChannelDisconnected() {
+        traffic.Note("the connection has ended");
+        IsGone = true;
+    }
+
+    public override void responseEncryptToken(EncryptToken message) {
+        byte[] answer = Utils.GenEncryptKeyFromToken(message.Token, out byte[] sessionKey);
+        _channel!.EnableConvertor(sessionKey, true);
+        Say(2, new EncryptKeyString { KeyString = ByteString.CopyFrom(answer) }, _stub.confirmEncryptKey);
+    }
+
+    public override void confirmEncryptKeyAck(Kestrix.Protocol.Void message) {
+        traffic.Note("all that follows is compressed and encrypted");
+        Enter();
+    }
+
+    void Enter() => Say(3, new ConnectServerReq { Type = ConnectServerReq.ReqType.NewConnection, Token = ByteString.CopyFromUtf8("practice") }, _stub.connectServer);
+
+    public override void connectResponse(ConnectServerResp message) => Verdict = message.Type;
+
+    public override void entityMessage(EntityMessage message) => _trade?.Receive(message);
+
+    /// <summary>Prints every call, and passes on those that this client does something about.</summary>
+    public override bool DispatchProtobufRpc(ushort index, byte[] data, int offset, int length) {
+        if (index == 0 || index > s_gate.Methods.Count) {
+            traffic.Note($"the gate sent a frame for method {index}, which clients do not have");
+            return true;
+        }
+        MethodDescriptor method = s_gate.Methods[index - 1];
+        if (_trade == null) traffic.Call("gate -> client", method.Name, method.InputType.Parser.ParseFrom(data.AsSpan(offset, length)));
+        return method.Name is not ("connectResponse" or "entityMessage" or "responseEncryptToken" or "confirmEncryptKeyAck")
+            || base.DispatchProtobufRpc(index, data, offset, length);
+    }
+
+    void Say<T>(int index, T message, Action<T> call) where T : IMessage {
+        traffic.Call("client -> gate", s_client.Methods[index - 1].Name, message);
+        call(message);
+    }
+
+    /// <summary>Sends a call as typed: <c>entityMessage methodName="Hello" parameters=pack(1)</c>.</summary>
+    public void Send(string line) {
+        (string name, string fields) = Script.Split(line);
+        MethodDescriptor method = Script.Find(s_client, name, "a client");
+        IMessage message = NotationReader.Read(method.InputType, fields, null);
+        int index = s_client.Methods.ToList().IndexOf(method) + 1;
+        Say(index, message, message => _channel!.CallRpcMethod((ushort)index, message));
+    }
+
+    /// <summary>Sends so many messages of every size, which the gate gives back, and compares each byte.</summary>
+    public Trade StartTrade(int count) {
+        _trade = new Trade(count);
+        _trade.Send(_channel!);
+        return _trade;
+    }
+
+    public void EndTrade() => _trade = null;
+}

@@ -1,0 +1,95 @@
+using System.Net;
+using System.Net.Sockets;
+using System.Security.Cryptography;
+using Kestrix.Protocol;
+
+namespace Gate;
+
+/// <summary>
+/// Plays the server's side of the gate protocol on one port, over TCP and KCP. Everything runs on one thread of its own, so it lives
+/// happily in the same process as the client that it is tried with.
+/// </summary>
+sealed class PracticeGate : IDisposable {
+    readonly List<Session> _sessions = [];
+    readonly Socket _listener = new(SocketType.Stream, ProtocolType.Tcp) { DualMode = true };
+    int _clients;
+
+    public PracticeGate(int port, Script script, Weather weather, Traffic traffic) {
+        (Script, Weather, Traffic) = (script, weather, traffic);
+        Loop = new Loop(e => traffic.Note($"the gate stumbled: {e}"));
+        _listener.Bind(new IPEndPoint(IPAddress.IPv6Any, port));
+        _listener.Listen();
+        Port = ((IPEndPoint)_listener.LocalEndPoint!).Port;
+        _ = AcceptAsync();
+    }
+
+    public int Port { get; }
+
+    public Script Script { get; }
+
+    public Weather Weather { get; }
+
+    public Traffic Traffic { get; }
+
+    public Loop Loop { get; }
+
+    public RSA Key { get; } = PracticeKey.Load();
+
+    /// <summary>Done once the gate has died.</summary>
+    public TaskCompletionSource Death { get; } = new(TaskCreationOptions.RunContinuationsAsynchronously);
+
+    async Task AcceptAsync() {
+        try {
+            while (true) {
+                var link = new TcpLink(await _listener.AcceptAsync().ConfigureAwait(false), Loop, Weather);
+                Loop.Post(() => {
+                    Welcome(link);
+                    link.Start();
+                });
+            }
+        } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
+            // The gate has closed.
+        }
+    }
+
+    void Welcome(Link link) {
+        var session = new Session(this, link, ++_clients);
+        _sessions.Add(session);
+        Traffic.Note($"{session.Name} connected over {link.Transport}");
+        link.Ended = () => {
+            _sessions.Remove(session);
+            Traffic.Note($"{session.Name} is gone");
+        };
+    }
+
+    /// <summary>Runs a command for every client, as typed at the gate's prompt.</summary>
+    public void Do(string line) {
+        Command command = Command.Parse(line, null);
+        Loop.Post(() => {
+            if (!command.ForClient) command.Run(this, null, null);
+            else if (_sessions.Count == 0) Traffic.Note("nobody is connected");
+            else foreach (Session session in _sessions.ToArray()) command.Run(this, session, null);
+        });
+    }
+
+    /// <summary>Like a process that was killed: no client is told.</summary>
+    public void Die() {
+        Traffic.Note("the gate dies");
+        _listener.Dispose();
+        foreach (Session session in _sessions.ToArray()) session.Vanish();
+        Death.TrySetResult();
+    }
+
+    /// <summary>Tells the clients and goes.</summary>
+    public void Dispose() {
+        Loop.Post(() => {
+            _listener.Dispose();
+            Weather.Clear();
+            foreach (Session session in _sessions.ToArray()) session.Close();
+            Loop.Post(TimeSpan.FromMilliseconds(50), () => Death.TrySetResult());
+        });
+        Death.Task.Wait(TimeSpan.FromSeconds(5));
+        Loop.Dispose();
+        Key.Dispose();
+    }
+}

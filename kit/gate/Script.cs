@@ -1,0 +1,90 @@
+using System.Globalization;
+using System.Reflection;
+using System.Text.RegularExpressions;
+using Kestrix.Protocol;
+
+namespace Gate;
+
+/// <summary>Commands that run on a call of the client, or after a time.</summary>
+sealed record Block(string Method, IMessage? Pattern, TimeSpan Time, bool Repeats) {
+    public List<Command> Commands { get; } = [];
+
+    /// <summary>Whether every field that the pattern names has the same value in the call.</summary>
+    public bool Answers(string method, IMessage call) {
+        if (method != Method) return false;
+        foreach (FieldDescriptor field in call.Descriptor.Fields) {
+            Type type = call.GetType();
+            if (type.GetProperty("Has" + field.PropertyName) is { } has && !(bool)has.GetValue(Pattern)!) continue;
+            PropertyInfo property = type.GetProperty(field.PropertyName)!;
+            if (property.GetValue(Pattern) is { } wanted && !wanted.Equals(property.GetValue(call))) return false;
+        }
+        return true;
+    }
+}
+
+/// <summary>
+/// What a gate does when. Each block begins at the margin with "on CALL", "after TIME" or "every TIME"; its commands stand below it,
+/// indented. The first block that fits a call answers it in place of the gate itself.
+/// </summary>
+sealed partial class Script {
+    public List<Block> Blocks { get; } = [];
+
+    public Block? Find(string method, IMessage call) => Blocks.Find(block => block.Answers(method, call));
+
+    public static Script Parse(string text) {
+        var script = new Script();
+        MessageDescriptor? call = null;
+        foreach ((int number, string line) in text.Split('\n').Index()) {
+            string content = Comment().Replace(line, "$1").Trim();
+            if (content == "") continue;
+            try {
+                if (!char.IsWhiteSpace(line[0])) script.Blocks.Add(ParseHead(content, out call));
+                else if (script.Blocks.Count == 0) throw new NotationException("Commands stand below an 'on', 'after' or 'every'.");
+                else script.Blocks[^1].Commands.Add(Command.Parse(content, call));
+            } catch (NotationException e) {
+                throw new NotationException($"line {number + 1}: {e.Message}");
+            }
+        }
+        return script;
+    }
+
+    static Block ParseHead(string line, out MessageDescriptor? call) {
+        call = null;
+        (string word, string rest) = Split(line);
+        switch (word) {
+            case "on":
+                (string name, string fields) = Split(rest);
+                MethodDescriptor method = Find(ClientGateReflection.Descriptor.Services[0], name, "a client");
+                call = method.InputType;
+                return new Block(name, NotationReader.Read(call, fields, null), default, false);
+            case "after" or "every":
+                return new Block("", null, ParseTime(rest), word == "every");
+            default: throw new NotationException($"'{word}' begins no block. Use 'on CALL', 'after TIME' or 'every TIME'; commands are indented.");
+        }
+    }
+
+    public static MethodDescriptor Find(ServiceDescriptor service, string name, string who) =>
+        service.Methods.FirstOrDefault(method => method.Name == name)
+        ?? throw new NotationException($"There is no call '{name}'. What {who} can say: {string.Join(", ", service.Methods.Select(method => method.Name))}.");
+
+    public static (string Word, string Rest) Split(string line) {
+        int space = line.IndexOf(' ');
+        return space < 0 ? (line, "") : (line[..space], line[space..].Trim());
+    }
+
+    public static TimeSpan ParseTime(string text) {
+        (string number, double unit) = text.EndsWith("ms", StringComparison.Ordinal) ? (text[..^2], 0.001) : text.EndsWith('s') ? (text[..^1], 1) : ("", 0);
+        return double.TryParse(number, NumberStyles.Float, CultureInfo.InvariantCulture, out double value) && value is >= 0 and < 1e6
+            ? TimeSpan.FromSeconds(value * unit)
+            : throw new NotationException($"'{text}' is no time. Write 150ms or 2s.");
+    }
+
+    public static double ParseShare(string text) =>
+        double.TryParse(text.TrimEnd('%'), NumberStyles.Float, CultureInfo.InvariantCulture, out double value) && value is >= 0 and <= 100
+            ? value / 100
+            : throw new NotationException($"'{text}' is no share. Write 20%.");
+
+    // From a # that stands in no "text" to the end of the line.
+    [GeneratedRegex("""^((?:[^"#]|"(?:\\.|[^"\\])*")*)#.*$""")]
+    private static partial Regex Comment();
+}

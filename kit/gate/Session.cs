@@ -1,0 +1,141 @@
+using System.Buffers.Binary;
+using System.Security.Cryptography;
+using Kestrix.Core;
+using Kestrix.Protocol;
+using Kestrix.Rpc;
+
+namespace Gate;
+
+/// <summary>One client on the gate: answers its calls as the script says, or by itself. Lives on the gate's loop.</summary>
+sealed class Session : RpcChannel {
+    static readonly ServiceDescriptor s_client = ClientGateReflection.Descriptor.Services[0];
+    static readonly ServiceDescriptor s_gate = ClientGateReflection.Descriptor.Services[1];
+
+    readonly PracticeGate _gate;
+    readonly Link _link;
+    readonly int _number;
+    long _token;
+
+    public Session(PracticeGate gate, Link link, int number) : base(null) {
+        (_gate, _link, _number) = (gate, link, number);
+        SetConnection(link);
+    }
+
+    public string Name => $"client {_number}";
+
+    /// <summary>Takes nothing in and gives nothing out, but stays connected.</summary>
+    public bool Silent { get; set; }
+
+    protected override bool OnParse(byte[] data, int size) {
+        if (Silent) return true;
+        int index = size < 2 ? 0 : BinaryPrimitives.ReadUInt16LittleEndian(data);
+        if (index == 0 || index > s_client.Methods.Count) {
+            _gate.Traffic.Note($"{Name} sent a frame for method {index}, which this gate does not have");
+            return true;
+        }
+        MethodDescriptor method = s_client.Methods[index - 1];
+        IMessage message;
+        try {
+            message = method.InputType.Parser.ParseFrom(data.AsSpan(2, size - 2));
+        } catch (MessageFormatException e) {
+            _gate.Traffic.Note($"{Name} sent a {method.Name} that is no {method.InputType.Name}: {e.Message}");
+            return true;
+        }
+        _gate.Traffic.Call($"{Name} -> gate", method.Name, message);
+        if (message is EncryptKeyString key && !TakeKey(key)) return true;
+        if (_gate.Script.Find(method.Name, message) is { } block) Run(block.Commands, message);
+        else Answer(method.Name, message);
+        if (message is ConnectServerReq) StartTimers();
+        return true;
+    }
+
+    /// <summary>What a gate says by itself, so that a client gets somewhere without a script.</summary>
+    void Answer(string method, IMessage call) {
+        switch (call) {
+            case Kestrix.Protocol.Void: Send("responseEncryptToken", new EncryptToken { Token = _token = RandomNumberGenerator.GetInt32(int.MaxValue) }); break;
+            case EncryptKeyString: Send("confirmEncryptKeyAck", new Kestrix.Protocol.Void()); break;
+            case ConnectServerReq request: Send("connectResponse", new ConnectServerResp { Type = Verdict(request.Type) }); break;
+            case Heartbeat: Send("recvHeartbeat", call); break;
+            case MsRequest request: Send("MicroServiceResponse", new MsResponse { Rid = request.Rid, Params = request.Params }); break;
+            default: Send(method, call); break; // the rest has the same name both ways and comes back as it went
+        }
+    }
+
+    static ConnectServerResp.RespType Verdict(ConnectServerReq.ReqType request) => request switch {
+        ConnectServerReq.ReqType.ReConnection => ConnectServerResp.RespType.Reconnected,
+        ConnectServerReq.ReqType.SwitchToAccount => ConnectServerResp.RespType.SwitchToAccount,
+        _ => ConnectServerResp.RespType.Connected,
+    };
+
+    /// <summary>The client's last plain frame: from here on both directions are compressed and encrypted.</summary>
+    bool TakeKey(EncryptKeyString message) {
+        EncryptKey key;
+        try {
+            key = EncryptKey.Parser.ParseFrom(_gate.Key.Decrypt(message.KeyString.ToByteArray(), RSAEncryptionPadding.OaepSHA1));
+        } catch (Exception e) when (e is CryptographicException or MessageFormatException) {
+            _gate.Traffic.Note($"{Name} sent a session key that this gate cannot read; does it know the practice gate's public key?");
+            Close();
+            return false;
+        }
+        if (key.Token != _token) {
+            _gate.Traffic.Note($"{Name} answered with token {key.Token}, not {_token}");
+            Close();
+            return false;
+        }
+        EnableConvertor(key.Key.ToByteArray(), true);
+        CheckChannelUpdated();
+        _gate.Traffic.Note($"{Name} and the gate share a session key; all that follows is compressed and encrypted");
+        return true;
+    }
+
+    public void Run(IReadOnlyList<Command> commands, IMessage? call, int from = 0) {
+        for (int i = from; i < commands.Count && _link.IsOpen; i++) {
+            if (commands[i].Wait > TimeSpan.Zero) {
+                _gate.Loop.Post(commands[i].Wait, () => Run(commands, call, i + 1));
+                return;
+            }
+            commands[i].Run(_gate, this, call);
+        }
+    }
+
+    void StartTimers() {
+        foreach (Block block in _gate.Script.Blocks.Where(block => block.Time > TimeSpan.Zero)) Schedule(block);
+    }
+
+    void Schedule(Block block) => _gate.Loop.Post(block.Time, () => {
+        if (!_link.IsOpen) return;
+        Run(block.Commands, null);
+        if (block.Repeats) Schedule(block);
+    });
+
+    public void Send(string method, IMessage message) {
+        if (Silent || !_link.IsOpen) return;
+        if (_gate.Weather.Happens(_gate.Weather.Bad)) SendBad(BadFrame.Recoverable[Random.Shared.Next(BadFrame.Recoverable.Length)]);
+        int index = MethodIndex(method);
+        _gate.Traffic.Call($"gate -> {Name}", method, message);
+        byte[] body = message.ToByteArray();
+        SendFrame(2 + body.Length, index, body);
+    }
+
+    public void SendBad(BadFrame bad) {
+        _gate.Traffic.Note($"a bad frame for {Name}: {bad.What}");
+        SendFrame(bad.Length, bad.Method, bad.Body);
+    }
+
+    void SendFrame(int length, int index, byte[] body) {
+        byte[] frame = new byte[6 + body.Length];
+        BinaryPrimitives.WriteInt32LittleEndian(frame, length);
+        BinaryPrimitives.WriteUInt16LittleEndian(frame.AsSpan(4), (ushort)index);
+        body.CopyTo(frame, 6);
+        SendChannelData(frame, 0, length is >= 0 and < 2 ? 4 + length : frame.Length, false);
+    }
+
+    static int MethodIndex(string name) {
+        for (int i = 0; i < s_gate.Methods.Count; i++) if (s_gate.Methods[i].Name == name) return i + 1;
+        throw new ArgumentException($"a gate has no call '{name}'");
+    }
+
+    public void Close() => _link.Abort();
+
+    public void Vanish() => _link.Vanish();
+}

@@ -1,0 +1,61 @@
+using System.Net.Sockets;
+using System.Threading.Channels;
+
+namespace Gate;
+
+sealed class TcpLink : Link {
+    readonly Socket _socket;
+    readonly Loop _loop;
+    readonly Weather _weather;
+    readonly Channel<byte[]> _outgoing = Channel.CreateUnbounded<byte[]>();
+    long _lastIn;
+    long _lastOut;
+
+    public TcpLink(Socket socket, Loop loop, Weather weather) {
+        (_socket, _loop, _weather) = (socket, loop, weather);
+        _socket.NoDelay = true;
+    }
+
+    public override string Transport => "TCP";
+
+    public void Start() {
+        _ = ReceiveAsync();
+        _ = SendAsync();
+    }
+
+    async Task ReceiveAsync() {
+        var buffer = new byte[16384];
+        try {
+            while (await _socket.ReceiveAsync(buffer).ConfigureAwait(false) is var count and > 0) {
+                byte[] block = buffer[..count];
+                _loop.Post(() => _weather.Pass(_loop, ref _lastIn, () => {
+                    if (IsOpen) Handler!.OnMessage(block, block.Length);
+                }));
+            }
+        } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
+            // The client is gone, like after a last read of nothing.
+        }
+        _loop.Post(() => _weather.Pass(_loop, ref _lastIn, Abort));
+    }
+
+    protected override void Send(byte[] data) => _weather.Pass(_loop, ref _lastOut, () => _outgoing.Writer.TryWrite(data));
+
+    /// <summary>Not on the loop: a client that stops reading must not hold up the others.</summary>
+    async Task SendAsync() {
+        try {
+            await foreach (byte[] data in _outgoing.Reader.ReadAllAsync().ConfigureAwait(false))
+                for (int sent = 0; sent < data.Length;) sent += await _socket.SendAsync(data.AsMemory(sent)).ConfigureAwait(false);
+            _socket.Shutdown(SocketShutdown.Both);
+        } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
+            // The receiving side notices too and ends the link.
+        }
+        _socket.Dispose();
+    }
+
+    protected override void CloseTransport() => _weather.Pass(_loop, ref _lastOut, () => _outgoing.Writer.TryComplete());
+
+    protected override void DropTransport() {
+        _socket.LingerState = new LingerOption(true, 0);
+        _socket.Dispose();
+    }
+}

@@ -1,0 +1,24 @@
+using System.Diagnostics;
+using System.Globalization;
+using Kestrix.Protocol;
+
+namespace Gate;
+
+/// <summary>Prints who said what, one line a call.</summary>
+sealed class Traffic(TextWriter output) {
+    readonly long _start = Stopwatch.GetTimestamp();
+
+    /// <summary>Leaves out the calls; notes are still printed.</summary>
+    public bool Quiet { get; set; }
+
+    public void Call(string way, string method, IMessage message) {
+        if (!Quiet) Print($"{way}  {method}  {NotationWriter.Write(message)}".TrimEnd());
+    }
+
+    public void Note(string text) => Print("-- " + text);
+
+    void Print(string text) {
+        string time = Stopwatch.GetElapsedTime(_start).TotalSeconds.ToString("0.000", CultureInfo.InvariantCulture);
+        lock (output) output.WriteLine($"{time,8}  {text}");
+    }
+}
