@@ -29,7 +29,7 @@ static class ClientConsole {
         LogLevel level = log ? LogLevel.Debug : LogLevel.Warning;
         IOManager.Instance.Initialize(new StartOptions {
             LogOptions = { LogType = LogType.None, LogLevel = level },
-            NetworkProvider = kcp ? new KcpNetworkProvider() : new DefaultNetworkProvider(true),
+            NetworkProvider = new DefaultNetworkProvider(true),
             ConsoleHost = true,
         });
         Log.SetLogger(new NoteLog(traffic, level));
@@ -38,6 +38,7 @@ static class ClientConsole {
         var client = new PracticeClient(traffic);
         client.Connect(ip, port, plain);
         bool good = Play(client, traffic);
+        if (!log) Log.SetLogger(null); // the end of the threads is no news
         IOManager.Instance.Stop();
         return good ? 0 : 1;
     }

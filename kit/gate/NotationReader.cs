@@ -56,7 +56,7 @@ sealed class NotationReader(string text, IMessage? call) {
         try {
             return type.IsEnum ? Enum.Parse(type, word) : Convert.ChangeType(word, type, CultureInfo.InvariantCulture);
         } catch (Exception e) when (e is FormatException or OverflowException or ArgumentException) {
-            throw new NotationException($"'{word}' is no value for {field.Name}. {(type.IsEnum ? "It can be " + string.Join(", ", Enum.GetNames(type)) : "It wants " + type.Name)}.");
+            throw new NotationException($"'{word}' is no value for {field.Name}. {(type.IsEnum ? "It can be " + string.Join(", ", Enum.GetNames(type)) : field.Type == FieldType.Bool ? "It is true or false" : "It is a whole number")}.");
         }
     }
 
@@ -138,7 +138,7 @@ sealed class NotationReader(string text, IMessage? call) {
     void ReadList(char end, Action readItem) {
         while (!TryTake(end)) {
             readItem();
-            if (Peek() != end) Expect(',');
+            if (Peek() != end) Expect(Peek() == '\0' ? end : ',');
         }
     }
 

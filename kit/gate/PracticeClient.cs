@@ -27,7 +27,7 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
 
     public void Connect(string ip, int port, bool plain = false) {
         _plain = plain;
-        _connection = Network.Instance.CreateNetClient();
+        _connection = Network.Instance!.CreateNetClient();
         _connection.ConnectionFactory(() => _channel = new ProtobufChannel(this));
         _connection.ConnectAsync(ip, port).ContinueWith(connect => {
             if (connect.Exception is { } failure) IOManager.Instance.ExecuteAsync(() => {

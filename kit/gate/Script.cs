@@ -67,7 +67,7 @@ sealed partial class Script {
         service.Methods.FirstOrDefault(method => method.Name == name)
         ?? throw new NotationException($"There is no call '{name}'. What {who} can say: {string.Join(", ", service.Methods.Select(method => method.Name))}.");
 
-    public static (string Word, string Rest) Split(string line) {
+    public static (string Word, string Others) Split(string line) {
         int space = line.IndexOf(' ');
         return space < 0 ? (line, "") : (line[..space], line[space..].Trim());
     }

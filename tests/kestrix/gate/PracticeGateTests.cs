@@ -1,0 +1,97 @@
+using Gate;
+using Kestrix.Common;
+using Kestrix.Protocol;
+using Kestrix.Tests.Protocol;
+
+namespace Kestrix.Tests.Gate;
+
+/// <summary>The framework's client and the practice gate in one process, talking for real.</summary>
+public class PracticeGateTests {
+    readonly StringWriter _clientSaw = new(), _gateSaw = new();
+
+    PracticeGate Open(string script = "", Weather? weather = null) {
+        Utils.GatePublicKey = PracticeKey.PublicPem;
+        return new PracticeGate(0, Script.Parse(script), weather ?? new Weather(), new Traffic(_gateSaw));
+    }
+
+    PracticeClient Connect(Framework framework, PracticeGate gate, bool plain = false) {
+        var client = new PracticeClient(new Traffic(_clientSaw));
+        client.Connect("127.0.0.1", gate.Port, plain);
+        Assert.True(framework.Wait(() => client.Verdict != null || client.IsGone));
+        return client;
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_client_gets_in_and_trades_messages(bool plain) {
+        using var framework = new Framework();
+        using PracticeGate gate = Open();
+        PracticeClient client = Connect(framework, gate, plain);
+        Assert.Equal(ConnectServerResp.RespType.Connected, client.Verdict);
+        Trade trade = client.StartTrade(500);
+        Assert.True(framework.Wait(() => trade.IsDone));
+        Assert.Equal(0, trade.Wrong);
+    }
+
+    [Fact]
+    public void A_script_answers_in_place_of_the_gate() {
+        using var framework = new Framework();
+        using PracticeGate gate = Open("""
+            on connectServer                    # nobody gets in "#1"
+                send connectResponse type=MaxConnections sessionId="#1"
+            on entityMessage methodName="Login"
+                wait 10ms
+                send entityMessage methodName="OnLogin" parameters=pack(true, {"level": 3})
+            on MicroServiceRequest
+                send MicroServiceResponse rid=$rid params=pack(1)
+            after 1ms
+                send createChannelEntity type="ClientAccount" channelId=7
+            """);
+        PracticeClient client = Connect(framework, gate);
+        Assert.Equal(ConnectServerResp.RespType.MaxConnections, client.Verdict);
+        client.Send("entityMessage methodName=\"Login\" parameters=pack()");
+        client.Send("MicroServiceRequest rid=9 service=\"S\" method=\"m\"");
+        string[] expected = [
+            "connectResponse  type=MaxConnections sessionId=\"#1\"",
+            "entityMessage  methodName=\"OnLogin\" parameters=pack(true, {\"level\": 3})",
+            "MicroServiceResponse  rid=9 params=pack(1)",
+            "createChannelEntity  type=\"ClientAccount\" channelId=7",
+        ];
+        Assert.True(framework.Wait(() => expected.All(line => _clientSaw.ToString().Contains("gate -> client  " + line, StringComparison.Ordinal))), _clientSaw.ToString());
+    }
+
+    [Theory]
+    [InlineData("die")]
+    [InlineData("close")]
+    [InlineData("bad length")]
+    public void The_client_notices_its_end(string command) {
+        using var framework = new Framework();
+        using PracticeGate gate = Open();
+        PracticeClient client = Connect(framework, gate);
+        gate.Do(command);
+        Assert.True(framework.Wait(() => client.IsGone));
+    }
+
+    [Fact]
+    public void Broken_frames_cost_no_good_one() {
+        using var framework = new Framework();
+        using PracticeGate gate = Open(weather: new Weather { Bad = 0.3 });
+        PracticeClient client = Connect(framework, gate);
+        Trade trade = client.StartTrade(200);
+        Assert.True(framework.Wait(() => trade.IsDone));
+        Assert.Equal(0, trade.Wrong);
+        Assert.Contains("a bad frame for client 1", _gateSaw.ToString());
+    }
+
+    [Theory]
+    [InlineData("on connectServer\n  send connectRespons type=Busy", "line 2: There is no call 'connectRespons'")]
+    [InlineData("on connectServer\n  send connectResponse type=Nope", "line 2: 'Nope' is no value for type. It can be Busy, Connected")]
+    [InlineData("on connectServer\n  send connectResponse typ=Busy", "line 2: ConnectServerResp has no field 'typ'. It has type, sessionId.")]
+    [InlineData("on connectServer\n  send entityMessage parameters=pack(1", "line 2: ')' is missing at the end.")]
+    [InlineData("after 5m\n", "line 1: '5m' is no time.")]
+    [InlineData("every 5s\n  send MicroServiceResponse rid=$rid", "line 2: $rid stands for a field of the call being answered; here is none.")]
+    [InlineData("\n  echo", "line 2: Commands stand below")]
+    public void Mistakes_in_a_script_are_named(string script, string message) =>
+        Assert.StartsWith(message, Assert.Throws<NotationException>(() => Script.Parse(script)).Message);
+}
