@@ -33,6 +33,9 @@ internal static class BuiltInGraphics {
         Name = "Square", Positions = [new(0, 0, 0), new(0, 1, 0), new(1, 1, 0), new(1, 0, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Indices = [0, 1, 2, 0, 2, 3],
     };
 
+    /// <summary>Lays the square over a whole picture.</summary>
+    public static Matrix4 SquareToClip => Matrix4.Pose(new(-1, -1, 0), Quaternion.Identity, new(2, 2, 1));
+
     public static Material CopyMaterial => copy ??= new(Asset.BuiltIn<Shader>("Copy")) { Name = "Copy" };
 
     /// <summary>What a shader reads where no texture was set, by the kind of its sampler.</summary>

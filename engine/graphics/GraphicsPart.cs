@@ -17,6 +17,7 @@ internal sealed class GraphicsPart : EnginePart {
             };
         }
         BuiltInGraphics.Start();
+        FrameLoop.AddOwn(FrameStage.BeforeRender, ShaderReload.Check);
         FrameLoop.AddOwn(FrameStage.Render, CameraDrawing.DrawAll);
         FrameLoop.AddOwn(FrameStage.EndOfFrame, Show);
     }
@@ -31,6 +32,7 @@ internal sealed class GraphicsPart : EnginePart {
         ShaderValues.Global.Clear();
         Gpu.Forget();
         GpuMemory.Forget();
+        ShaderReload.Forget();
         GlContext.Stop();
     }
 

@@ -139,6 +139,7 @@ public sealed unsafe partial class CommandList : IDisposable {
         material ??= BuiltInGraphics.CopyMaterial;
         var draw = new DrawCommand { Mesh = BuiltInGraphics.Square, Count = 1, Places = -1, Listed = -1, Target = target };
         if (Prepare(ref draw, material, pass, new(blitValues, null, material))) {
+            if (sets[draw.Values].File.IsError) draw.Places = Keep(BuiltInGraphics.SquareToClip);
             if (Trace != null) Line($"Blit {Named(source)} {Named(target)}{(material == BuiltInGraphics.CopyMaterial ? "" : " " + Described(material, pass, null))}");
             Add(CommandKind.Blit, draws, draw);
         }

@@ -153,9 +153,12 @@ public sealed unsafe partial class CommandList {
     void RunBlit(GlContext context, in DrawCommand draw, GpuStream.Place place) {
         var before = (colourTarget, depthTarget, targetMip, viewport);
         (colourTarget, depthTarget, targetMip, viewport) = (draw.Target, null, 0, new(0, 0, draw.Target!.Width, draw.Target.Height));
+        var camera = (view, projection);
+        if (draw.Places >= 0) (view, projection) = (Matrix4.Identity, Matrix4.Identity);        // placed for the error shader
         cameraIsOld = true;
         if (UseTarget(context)) RunDraw(context, draw, place);
         (colourTarget, depthTarget, targetMip, viewport) = before;
+        (view, projection) = camera;
         cameraIsOld = true;
     }
 

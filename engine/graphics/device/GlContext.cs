@@ -200,6 +200,7 @@ internal sealed unsafe class GlContext {
     string Text(StringName name) => Marshal.PtrToStringUTF8((nint)Gl.GetString(name)) ?? "";
 
     static void OnMessage(GLEnum source, GLEnum type, int id, GLEnum severity, int length, nint text, nint user) {
-        if (type == GLEnum.DebugTypeError) Log.Error("OpenGL: " + Marshal.PtrToStringUTF8(text, length));
+        // Faults in shaders are logged by those who compile them, with file and line.
+        if (type == GLEnum.DebugTypeError && source != GLEnum.DebugSourceShaderCompiler) Log.Error("OpenGL: " + Marshal.PtrToStringUTF8(text, length));
     }
 }

@@ -23,7 +23,7 @@ public sealed class ComputeProgram : ShaderValues {
     /// <inheritdoc/>
     public override bool Has(ValueName name) => base.Has(name) || File.Find(name) != null;
 
-    internal ProgramSet Programs { get; set; }
+    internal ProgramSet Programs { get; }
     internal ShaderFile File => Programs.File;
     private protected override ShaderValue? Known(int id) => File.Find(id);
 }

@@ -6,7 +6,8 @@ namespace Engine.Graphics;
 
 /// <summary>Compiled programs on disk, under a name made of their text and the driver.</summary>
 internal static unsafe class ProgramCache {
-    const int MostBytes = 64 << 20;
+    const int MostBytes = 64 << 20, HeadBytes = 12;     // mark, length of the file, the driver's format
+    const uint Mark = 0x47525045;
 
     /// <summary>Fills the program from an earlier run; false when there is none that this driver takes.</summary>
     public static bool Load(GlContext context, uint program, List<(ShaderType, string)> stages) {
@@ -15,8 +16,8 @@ internal static unsafe class ProgramCache {
             var path = PathOf(context, stages);
             if (!File.Exists(path)) return false;
             var data = File.ReadAllBytes(path);
-            if (data.Length < 5) return false;
-            fixed (byte* from = data) context.Gl.ProgramBinary(program, (GLEnum)BitConverter.ToUInt32(data), from + 4, (uint)data.Length - 4);
+            if (data.Length <= HeadBytes || BitConverter.ToUInt32(data) != Mark || BitConverter.ToInt32(data, 4) != data.Length) return false;
+            fixed (byte* from = data) context.Gl.ProgramBinary(program, (GLEnum)BitConverter.ToUInt32(data, 8), from + HeadBytes, (uint)(data.Length - HeadBytes));
             return context.Gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0;
         } catch (IOException) { return false; } catch (UnauthorizedAccessException) { return false; }
     }
@@ -25,10 +26,12 @@ internal static unsafe class ProgramCache {
         if (context.Int(GetPName.NumProgramBinaryFormats) == 0) return;
         uint length = (uint)context.Gl.GetProgram(program, (ProgramPropertyARB)GLEnum.ProgramBinaryLength);
         if (length == 0 || length > MostBytes) return;
-        var data = new byte[length + 4];
+        var data = new byte[length + HeadBytes];
         GLEnum format;
-        fixed (byte* to = data) context.Gl.GetProgramBinary(program, length, out length, out format, to + 4);
-        BitConverter.TryWriteBytes(data, (uint)format);
+        fixed (byte* to = data) context.Gl.GetProgramBinary(program, length, out length, out format, to + HeadBytes);
+        BitConverter.TryWriteBytes(data, Mark);
+        BitConverter.TryWriteBytes(data.AsSpan(4), data.Length);
+        BitConverter.TryWriteBytes(data.AsSpan(8), (uint)format);
         var path = PathOf(context, stages);
         try {
             Directory.CreateDirectory(Path.GetDirectoryName(path)!);

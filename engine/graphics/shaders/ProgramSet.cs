@@ -53,9 +53,15 @@ internal abstract class InstanceData {
 }
 
 /// <summary>A shader file with its programs: one for each pass or kernel and set of keywords, compiled when first needed.</summary>
-internal sealed unsafe partial class ProgramSet(ShaderFile file) {
-    readonly Dictionary<(int Pass, ulong Keywords), ShaderProgram?> programs = [];
+internal sealed unsafe partial class ProgramSet {
+    Dictionary<(int Pass, ulong Keywords), ShaderProgram?> programs = [];
+    ShaderFile file;
     int generation;
+
+    public ProgramSet(ShaderFile file) {
+        this.file = file;
+        ShaderReload.Watch(this);
+    }
 
     public ShaderFile File => file;
 
@@ -68,14 +74,28 @@ internal sealed unsafe partial class ProgramSet(ShaderFile file) {
         return known;
     }
 
-    /// <summary>Compiles all that the older text had in use; throws a <see cref="ShaderException"/> at the first fault.</summary>
-    public void Follow(GlContext context, ProgramSet older) {
-        generation = GlContext.Generation;
-        foreach (var (pass, keywords) in older.programs.Keys)
-            if (pass < Math.Max(file.Passes.Count, file.Kernels.Count)) {
-                ulong now = file.KeywordBits(older.File.Keywords.Where((_, i) => (keywords >> i & 1) != 0));
-                if (!programs.ContainsKey((pass, now))) programs.Add((pass, now), Make(context, pass, now));
-            }
+    /// <summary>
+    /// Takes another text into use, after compiling all that was in use of the old one. With a fault in it everything
+    /// stays as it was, and a <see cref="ShaderException"/> is thrown.
+    /// </summary>
+    public void Replace(ShaderFile next) {
+        var (old, oldPrograms) = (file, programs);
+        (file, programs) = (next, []);
+        try {
+            if (GlContext.Current is { } context && generation == GlContext.Generation)
+                foreach (var (pass, keywords) in oldPrograms.Keys) {
+                    if (pass >= Math.Max(next.Passes.Count, next.Kernels.Count)) continue;
+                    ulong now = next.KeywordBits(old.Keywords.Where((_, i) => (keywords >> i & 1) != 0));
+                    if (!programs.ContainsKey((pass, now))) programs.Add((pass, now), Make(context, pass, now));
+                }
+            (programs, oldPrograms) = (oldPrograms, programs);
+            Drop();
+            programs = oldPrograms;
+        } catch (ShaderException) {
+            Drop();
+            (file, programs) = (old, oldPrograms);
+            throw;
+        }
     }
 
     /// <summary>Says once that somebody draws with a pass that is not there.</summary>

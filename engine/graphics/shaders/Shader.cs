@@ -45,16 +45,8 @@ public sealed class Shader : Asset {
     /// <summary>The one that nobody overlooks.</summary>
     internal static Shader Error => error.Alive() ? error : error = BuiltIn<Shader>("Error")!;
 
-    internal ProgramSet Programs { get; private set; }
+    internal ProgramSet Programs { get; }
     internal ShaderFile File => Programs.File;
-
-    /// <summary>Takes a new text into use, unless it has a fault.</summary>
-    internal void Replace(ShaderFile file) {
-        var next = new ProgramSet(file);
-        if (GlContext.Current is { } context) next.Follow(context, Programs);
-        Programs.Drop();
-        Programs = next;
-    }
 
     /// <inheritdoc/>
     protected override void OnReleased() => Programs.Drop();

@@ -16,6 +16,8 @@ internal sealed class ShaderParser {
     // What every shader can use, in the words of shader files.
     static readonly string prelude = BuiltInFiles.Text("shaders/engine.glsl");
 
+    static readonly string[] glslWords = ["", "define", "undef", "if", "ifdef", "ifndef", "else", "elif", "endif", "error", "pragma", "line"];
+
     readonly ShaderFile file = new();
     readonly ShaderInclude include;
     readonly List<Line> lines = [];
@@ -158,6 +160,7 @@ internal sealed class ShaderParser {
                 default:
                     var fault = (pass?.State ?? common).Take([words[0][1..], .. words.AsSpan(1)], out bool known);
                     if (fault != null) throw Bad(fault);
+                    if (!known && !glslWords.Contains(words[0].TrimStart('#'))) throw Bad($"there is no {words[0]}");
                     if (!known) { text.Add(line); continue; }
                     break;
             }

@@ -1,0 +1,77 @@
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Maths;
+
+namespace Engine.Tests;
+
+public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.OffScreen, Width = 16, Height = 16 }) {
+    const string green = """
+        #shader Green
+        uniform vec2 _Grey = vec2(0, 0);
+        #pass Forward
+        #vertex
+        void main() { gl_Position = vec4(vertexPosition.xy * 2 - 1, 0, 1); }
+        #fragment
+        void main() { pixel = vec4(_Grey.x, 1, 0, 1); }
+        """;
+
+    static Colour Drawn(Material material) {
+        var target = RenderTexture.Rent(16, 16);
+        CommandList.Now.Blit(null, target, material);
+        return Texture2D.CopyOf(target).GetPixel(3, 3);
+    }
+
+    static readonly Colour error = new(1, 0, 1);
+
+    [Fact]
+    public void A_fault_that_only_the_driver_finds_is_logged_once_with_its_line_and_seen() {
+        var shader = new Shader("green.glsl", green.Replace("x, 1, 0, 1)", "x, 1, nothing, 1)"));
+        var material = new Material(shader);
+        Assert.Equal(error, Drawn(material));
+        Assert.Equal(error, Drawn(material));
+        Assert.StartsWith("green.glsl(7): ", TakeError());
+        Assert.Equal(error, Drawn(new Material(null)));
+    }
+
+    [Fact]
+    public void A_saved_file_is_in_use_one_frame_later_and_a_faulty_one_changes_nothing() {
+        var file = TemporaryFolder + "/green.glsl";
+        File.WriteAllText(file, green);
+        var material = new Material(new Shader("green.glsl", green));
+        Assert.Equal(new Colour(0, 1, 0), Drawn(material));
+        Shader.SourceFolder = TemporaryFolder;
+
+        void Save(string text, int second) {
+            File.WriteAllText(file, text);
+            File.SetLastWriteTimeUtc(file, DateTime.UtcNow.AddSeconds(second));
+            App.RunFrames(1);
+        }
+        Save(green.Replace("x, 1, 0, 1)", "x, 1, 1, 1)"), 1);
+        Assert.Equal(new Colour(0, 1, 1), Drawn(material));
+        Save(green.Replace("x, 1, 0, 1)", "x, 1, nothing, 1)"), 2);
+        Assert.StartsWith("green.glsl(7): ", TakeError());
+        Save(green.Replace("#pass", "#push"), 3);
+        Assert.Contains("green.glsl(", TakeError());
+        Assert.Equal(new Colour(0, 1, 1), Drawn(material));
+    }
+
+    [Fact]
+    public void Compiled_programs_are_kept_for_the_next_run() {
+        Drawn(new Material(new Shader("green.glsl", green)));
+        var kept = Directory.GetFiles(Folders.Cache + "/shaders");
+        Assert.NotEmpty(kept);
+        foreach (var path in kept) File.WriteAllBytes(path, [1, 2, 3, 4, 5, 6, 7, 8]);         // a broken one is made again
+        Assert.Equal(new Colour(0, 1, 0), Drawn(new Material(new Shader("green.glsl", green))));
+    }
+
+    [Fact]
+    public void Every_built_in_shader_compiles() {
+        foreach (var file in BuiltInFiles.Below("shaders/")) {
+            var text = BuiltInFiles.Text(file);
+            if (!text.Contains("#shader")) continue;
+            var shader = new Shader(file, text);
+            shader.Compile();
+            shader.Compile([.. shader.File.Keywords]);
+        }
+    }
+}
