@@ -1,0 +1,163 @@
+using System.Numerics;
+using System.Runtime.InteropServices;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Engine.Tests;
+
+/// <summary>Draws flat squares of 16 pixels into a picture of 64, seen from the front, and reads their colours.</summary>
+public sealed class DrawingTests : EngineTest {
+    readonly Mesh quad;
+    readonly Material white;
+    readonly RenderTexture target = new(64, 64, depth: true);
+
+    public DrawingTests() : base(new AppOptions { Mode = AppMode.OffScreen, Width = 64, Height = 64 }) {
+        quad = Asset.BuiltIn<Mesh>("Quad")!;
+        white = new(Shader.Find("Unlit/Colour"));
+        Begin();
+    }
+
+    void Begin() {
+        CommandList.Now.SetTarget(target);
+        CommandList.Now.ClearTarget(Colour.Black);
+        var view = Matrix4.Identity;
+        view[2, 2] = -1;                                // from the origin along Z
+        CommandList.Now.SetCamera(view, Matrix4.Orthographic(0, 4, 0, 4, 0, 10));
+    }
+
+    // The square in column x and row y.
+    static Matrix4 At(float x, float y, float z = 5) => Matrix4.Pose(new(x + 0.5f, y + 0.5f, z), Quaternion.Identity, Vector3.One);
+
+    /// <summary>What stands in the middle of each square, row by row from the lowest: w, r, g, b, m(agenta) or a dot for black.</summary>
+    string Seen() {
+        var picture = Texture2D.CopyOf(target);
+        var rows = Enumerable.Range(0, 4).Select(y => string.Concat(Enumerable.Range(0, 4).Select(x => {
+            var c = picture.GetPixel(x * 16 + 7, y * 16 + 7);
+            return ((c.R > 0.5f ? 1 : 0) + (c.G > 0.5f ? 2 : 0) + (c.B > 0.5f ? 4 : 0)) switch { 0 => '.', 1 => 'r', 2 => 'g', 4 => 'b', 5 => 'm', 7 => 'w', _ => '?' };
+        })));
+        return string.Join(' ', rows);
+    }
+
+    [Fact]
+    public void Front_faces_are_seen_also_when_something_mirrors() {
+        var now = CommandList.Now;
+        now.Draw(quad, At(0, 0), white);
+        now.Draw(quad, At(1, 0) * Matrix4.Pose(default, Quaternion.Euler(0, 180, 0), Vector3.One), white);
+        now.Draw(quad, At(2, 0) * Matrix4.Pose(default, Quaternion.Identity, new(-1, 1, 1)), white);
+        var view = Matrix4.Identity;
+        view[2, 2] = -1;
+        now.SetCamera(view * Matrix4.Pose(new(4, 0, 0), Quaternion.Identity, new(-1, 1, 1)), Matrix4.Orthographic(0, 4, 0, 4, 0, 10));       // right is left
+        now.Draw(quad, At(0, 1), white);
+        Assert.Equal("w.w. ...w .... ....", Seen());
+    }
+
+    [Fact]
+    public void Draws_are_clipped_and_masked_with_any_shader() {
+        var now = CommandList.Now;
+        var whole = Matrix4.Pose(new(2, 2, 5), Quaternion.Identity, new(4, 4, 1));
+        now.Draw(quad, whole, white, mask: new() { Clip = new(-0.5f, -0.5f, 0.5f, 0.25f) });                // in the space of the mesh
+        Assert.Equal("ww.. .... .... ....", Seen());
+        Begin();
+        var nearer = At(1, 1, 4);
+        now.Draw(quad, nearer, white, mask: new() { Step = MaskStep.Raise, Hidden = true });
+        Assert.Equal(".... .... .... ....", Seen());
+        now.Draw(quad, whole, white, mask: new() { Step = MaskStep.Inside, Level = 1 });
+        Assert.Equal(".... .w.. .... ....", Seen());
+        now.Draw(quad, nearer, white, mask: new() { Step = MaskStep.Lower, Level = 1, Hidden = true });
+        now.ClearTarget(Colour.Black, depth: false);
+        now.Draw(quad, Matrix4.Pose(new(2, 2, 3), Quaternion.Identity, new(4, 4, 1)), white, mask: new() { Step = MaskStep.Inside, Level = 1 });
+        Assert.Equal(".... .... .... ....", Seen());
+    }
+
+    [Fact]
+    public void Many_are_placed_by_matrices_the_shader_or_a_buffer() {
+        var now = CommandList.Now;
+        now.DrawMany(quad, [At(0, 0), At(2, 0), At(3, 0)], 2, white);
+        var counting = new Material(new Shader("counting.glsl", """
+            #shader Counting
+            uniform vec4 _Places[8];
+            #pass Forward
+            #vertex
+            void main() { gl_Position = toClip(vertexPosition + _Places[instanceNumber].xyz); }
+            #fragment
+            void main() { pixel = vec4(0, 1, 0, 1); }
+            """));
+        counting.SetVectors("_Places", [new(0.5f, 1.5f, 5, 0), new(1.5f, 1.5f, 5, 0), new(3.5f, 1.5f, 5, 0)]);
+        now.DrawMany(quad, 3, counting);
+        counting.SetVectors("_Places", [new(0.5f, 3.5f, 5, 0), new(2.5f, 3.5f, 5, 0)]);
+        var arguments = new GpuBuffer(6, 4);
+        now.Write<uint>(arguments, [6, 2, 0, 0, 0], 4);
+        now.DrawMany(quad, arguments, 4, counting);
+        Assert.Equal("w.w. gg.g .... g.g.", Seen());
+    }
+
+    [Fact]
+    public void A_mesh_with_wrong_indices_is_seen_as_an_error() {
+        var broken = new Mesh { Name = "Broken", Positions = [default, Vector3.UnitX, Vector3.UnitY], Indices = [0, 1, 3] };
+        var now = CommandList.Now;
+        now.Draw(broken, At(1, 2), white);
+        now.Draw(broken, At(1, 2), white);
+        Assert.Contains("\"Broken\" has 3 vertices, and an index 3", TakeError());
+        var picture = Texture2D.CopyOf(target);
+        Assert.Contains(new Colour(1, 0, 1), picture.GetPixels());
+        Assert.Equal(Colour.Black, picture.GetPixel(40, 40));
+    }
+
+    [Fact]
+    public void Vertices_have_what_was_given_and_white_without_a_colour() {
+        var mesh = new Mesh { Positions = quad.Positions, Indices = quad.Indices };
+        var now = CommandList.Now;
+        now.Draw(mesh, At(0, 0), white);
+        mesh.Set<Colour32>(VertexData.Colour, [new(255, 0, 0), new(255, 0, 0), new(255, 0, 0), new(255, 0, 0)]);
+        now.Draw(mesh, At(1, 0), white);
+        mesh.Colours = [new(0, 1, 0)];                  // too few: the others are white, and here they lie beyond the part that is looked at
+        mesh.Positions = [new(-5, -5, 0), .. quad.Positions];
+        mesh.Indices = [1, 2, 3, 1, 3, 4];
+        now.Draw(mesh, At(2, 0), white);
+        mesh.DrawOnly(0, 0);
+        now.Draw(mesh, At(3, 0), white);
+        mesh.DropData();
+        mesh.DrawOnly(0, 6);
+        now.Draw(mesh, At(3, 1), white);
+        Assert.Throws<InvalidOperationException>(() => mesh.Positions);
+        mesh.Clear();
+        now.Draw(mesh, At(0, 3), white);
+        Assert.Equal("wrw. ...w .... ....", Seen());
+    }
+
+    [Fact]
+    public void Renderers_with_values_of_their_own_are_drawn_together() {
+        var tinted = new Material(new Shader("tinted.glsl", """
+            #shader Tinted
+            instance colour _Tint = vec4(0, 0, 1, 1);
+            instance float _Lift;
+            #pass Forward
+            #vertex
+            void main() { gl_Position = toClip(toWorld(vertexPosition) + vec3(0, _Lift, 0)); }
+            #fragment
+            void main() { pixel = _Tint; }
+            """)) { Name = "Tinted" };
+        var eye = new SceneObject("eye").Add<Camera>();
+        (eye.Orthographic, eye.HalfHeight, eye.Target, eye.Clear, eye.Background) = (true, 2, target, CameraClear.Colour, Colour.Black);
+        eye.Transform.Position = new(2, 2, 0);
+        var squares = Enumerable.Range(0, 4).Select(i => {
+            var r = new SceneObject().Add<MeshRenderer>();
+            r.Transform.Position = new(i + 0.5f, 0.5f, 5);
+            (r.Mesh, r.Material) = (quad, tinted);
+            return r;
+        }).ToArray();
+        squares[1].Values.SetColour("_Tint", new Colour(1, 0, 0));
+        squares[2].Values.SetFloat("_Lift", 1);
+        CommandList.Trace = [];
+        App.RunFrames(1);
+        Assert.Equal("br.b ..b. .... ....", Seen());
+        Assert.Single(CommandList.Trace, l => l.Contains("Tinted/Forward"));
+        tinted.SetColour("_Tint", new Colour(0, 1, 0));
+        squares[1].Values.Clear();
+        squares[3].Transform.Position += new Vector3(0, 3, 0);
+        App.RunFrames(1);
+        Assert.Equal("gg.. ..g. .... ...g", Seen());
+    }
+}
