@@ -28,10 +28,14 @@ public static class HObjectPool<T> where T : class, IPool, IDisposable, new() {
     /// <summary>Disposes the object and keeps it; does nothing when it is kept already.</summary>
     public static void Push(T obj) {
         lock (lockObj) {
-            if (pooledSet.Contains(obj)) return;
-            obj.Dispose();
+            if (!pooledSet.Add(obj)) return;
+            try {
+                obj.Dispose();
+            } catch {
+                pooledSet.Remove(obj);
+                throw;
+            }
             objs.Enqueue(obj);
-            pooledSet.Add(obj);
         }
     }
 

@@ -1,0 +1,92 @@
+using Engine;
+using GlobalEvent;
+using Vexmoor.Base;
+
+namespace Bench;
+
+public static class PoolBench {
+    sealed class Record : IPool, IDisposable {
+        public void Revive() { }
+        public void Dispose() { }
+    }
+
+    sealed class Message : GlobalEventArgBase {
+        public int Number;
+        public override int EventType => 1;
+        public override void Init<T>(T value) => Number = value is int number ? number : 0;
+    }
+
+    [Bench("base/pools", "taking and returning, beside what a user would write")]
+    public static void Run(BenchReport report) {
+        var stack = new Stack<Record>([new Record()]);
+        var locked = new Lock();
+        Action ours = static () => HObjectPool<Record>.Push(HObjectPool<Record>.Pop());
+        report.Compare("pooled object", ours, "plain stack", () => stack.Push(stack.Pop()));
+        report.Compare("pooled object", ours, "stack under a lock", () => {
+            Record record;
+            lock (locked) record = stack.Pop();
+            lock (locked) stack.Push(record);
+        });
+        report.Compare("pooled list of 16", static () => {
+            var list = ListPool<int>.Pop();
+            for (int i = 0; i < 16; i++) list.Add(i);
+            ListPool<int>.Push(list);
+        }, "new list", static () => {
+            var list = new List<int>(16);
+            for (int i = 0; i < 16; i++) list.Add(i);
+        });
+
+        report.Allocated("pooled object", ours);
+        report.Allocated("list pool", static () => ListPool<int>.Push(ListPool<int>.Pop(32)));
+        report.Allocated("dictionary pool", static () => {
+            var map = DictionaryPool<long, int>.Pop();
+            for (int i = 0; i < 10; i++) map[i] = i;
+            DictionaryPool<long, int>.Push(map);
+        });
+        var list = new LinkedListNoGC<int>();
+        report.Allocated("linked list", () => {
+            for (int i = 0; i < 10; i++) list.AddLast(i);
+            list.Remove(5);
+            list.RemoveFirst();
+            foreach (int value in list) if (value < 0) return;
+            list.Clear();
+        });
+    }
+
+    [Bench("base/events", "100 handlers of an event, 1,000 timers")]
+    public static void RunEvents(BenchReport report) {
+        string folder = Directory.CreateTempSubdirectory("events").FullName;
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder });
+        try {
+            int sum = 0;
+            GlobalEventManager.Init(8);
+            GlobalEventManager.SetTypeMapping(new() { [1] = typeof(Message) });
+            Action<Message>? plain = null;
+            for (int i = 0; i < 100; i++) {
+                GlobalEventManager.RegisterEvent(1, arg => sum += ((Message)arg!).Number);
+                plain += message => sum += message.Number;
+            }
+            Action dispatch = static () => {
+                var message = GlobalEventManager.GetReuseArg(1)!;
+                message.Init(1);
+                GlobalEventManager.DispatchEvent(message);
+            };
+            report.Compare("dispatch", dispatch, "C# event with a new argument", () => plain!(new Message { Number = 1 }));
+            report.Allocated("dispatch", dispatch);
+
+            var timers = TimerManager.Instance;
+            for (int i = 0; i < 1000; i++) timers.AddTimer(() => sum++, i % 7 * 0.01f, -1, false);
+            App.RunFrames(1);
+            report.Line($"tick of 1,000 timers: {BenchReport.Text(report.Time(timers.OnTick))}");
+            Action fire = () => sum++;
+            report.Allocated("tick of 1,000 timers, one of them new", () => {
+                timers.AddTimer(fire, 0, 1, false);
+                timers.OnTick();
+            });
+        } finally {
+            GlobalEventManager.UnInit();
+            App.Stop();
+            Directory.Delete(folder, true);
+        }
+    }
+}
