@@ -1,0 +1,8 @@
+using Engine;
+using Engine.Assets;
+using Engine.Maths;
+
+/// <summary>Curves that the scripts use by number.</summary>
+public sealed class CU_AnimationCurvePoolsAsset : Asset {
+    [Stored] public List<Curve> kAnimationCurve = [];
+}
