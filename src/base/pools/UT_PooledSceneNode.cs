@@ -120,7 +120,8 @@ public class UT_PooledSceneNode {
     }
 
     public virtual void ReParentToPool() {
-        if (m_trans.Alive() && m_trans.Parent != CoreSetting.m_kPoolNode) m_trans.SetParent(CoreSetting.m_kPoolNode, false);
+        var node = CoreSetting.m_kPoolNode.Alive() ? CoreSetting.m_kPoolNode : null;
+        if (m_trans.Alive() && m_trans.Parent != node) m_trans.SetParent(node, false);
     }
 
     // ---- Idle time

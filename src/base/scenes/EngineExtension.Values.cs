@@ -1,6 +1,7 @@
 using System.Globalization;
 using System.Numerics;
 using Engine;
+using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
 
@@ -36,6 +37,12 @@ public static partial class EngineExtension {
     public static void SetLocalPositionY(this Transform transform, float value) => With(transform, true, 1, value);
 
     public static void SetRotation(this Transform transform, float x, float y, float z, float w) => transform.Rotation = new(x, y, z, w);
+
+    /// <summary>Where the camera shows a point of the world, in pixels.</summary>
+    public static void WorldToScreenPoint(this Camera camera, float x, float y, float z, out float ox, out float oy) {
+        var point = camera.WorldToScreen(new(x, y, z));
+        (ox, oy) = (point.X, point.Y);
+    }
 
     public static bool IsNotClear(this Colour colour) => Math.Abs(colour.R + colour.G + colour.B + colour.A) > 0.001f;
 

@@ -12,5 +12,5 @@ public abstract class BaseSingleton {
     public abstract bool IsInited { get; }
 
     /// <summary>The player logged out.</summary>
-    public abstract void OnLogout(bool clearAccountData);
+    public abstract void OnLogout(bool clearAccountData = true);
 }

@@ -25,5 +25,5 @@ public abstract class Singleton<T> : BaseSingleton where T : Singleton<T>, new()
 
     public override void Uninit() => _isInited = false;
 
-    public override void OnLogout(bool clearAccountData) { }
+    public override void OnLogout(bool clearAccountData = true) { }
 }

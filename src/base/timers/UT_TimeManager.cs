@@ -23,6 +23,9 @@ public class UT_TimeManager : Component {
 
     public float GetProcessTime() => m_fProcessTime;
 
+    /// <summary>Moves the clock by hand in previews without a running game. Here the game always runs.</summary>
+    public void AddProcessDebugTime(float fDeltaTime) { }
+
     protected override void OnUpdate() {
         double now = Time.Game;
         m_fProcessTime += (float)(now - m_fLastRealTime);

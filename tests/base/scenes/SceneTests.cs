@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Engine.Graphics;
 using Engine.Scenes;
 using Engine.Tests;
 using Vexmoor;
@@ -121,6 +122,19 @@ public sealed class SceneTests : EngineTest {
         var hidden = new SceneObject("hidden", parent.Transform) { Active = false };
         parent.SetAllLayer(7);
         Assert.Equal((7, 7, 0), (parent.Layer, child.Layer, hidden.Layer));
+    }
+
+    [Fact]
+    public void An_effect_knows_how_long_it_has_been_running() {
+        var material = new Material(Shader.Find("Unlit/Colour"));
+        App.RunFrames(5, 0.1f);
+        var late = new SceneObject("late") { Active = false };
+        late.Add<HVFXShaderHelper>().m_Mat = material;
+        late.Active = true;
+        App.RunFrames(4, 0.1f);
+        Assert.Equal(0.3f, material.GetFloat("_PastTime"), 1e-4f);
+        new SceneObject("nothing to show").Add<HVFXShaderHelper>();
+        App.RunFrames(1);
     }
 
     [Fact]

@@ -1,0 +1,23 @@
+using Engine;
+using Engine.Graphics;
+using Engine.Scenes;
+
+namespace Vexmoor;
+
+/// <summary>Tells an effect's material how long the effect has been running.</summary>
+public class HVFXShaderHelper : Component {
+    static readonly ValueName c_Prop_PastTime = "_PastTime";
+
+    [Stored] public Material? m_Mat;
+    double m_StartTime;
+
+    protected override void OnCreated() {
+        if (!m_Mat.Alive()) m_Mat = SceneObject.Get<Renderer>()?.OwnMaterial();
+    }
+
+    protected override void OnStart() => m_StartTime = Time.SinceSceneLoad;
+
+    protected override void OnUpdate() {
+        if (m_Mat.Alive()) m_Mat.SetFloat(c_Prop_PastTime, (float)(Time.SinceSceneLoad - m_StartTime));
+    }
+}
