@@ -25,6 +25,9 @@ internal sealed class GraphicsPart : EnginePart {
     public override void Stop() {
         Drawables.Forget();
         Camera.Forget();
+        RenderPipeline.Forget();
+        CameraDrawing.Forget();
+        SceneEnvironment.Forget();
         RenderTexture.Forget();
         BuiltInGraphics.Stop();
         Asset.DropBuiltIn();

@@ -15,7 +15,7 @@ public abstract class Component : EngineObject {
     internal static readonly StepList Focuses = new(static c => c.OnFocused(App.HasFocus));
     internal static readonly StepList Quits = new(static c => c.OnQuit());
 
-    internal readonly ComponentKind Kind;
+    internal readonly ComponentKind ClassKind;
     internal bool IsCreated, IsStarted;
 
     /// <summary>A new number whenever it becomes enabled in the tree, 0 while it is not.</summary>
@@ -25,7 +25,7 @@ public abstract class Component : EngineObject {
     bool enabled = true;
 
     /// <summary>Made by <see cref="SceneObject.Add{T}"/>; it has no object yet, so begin in <see cref="OnCreated"/>.</summary>
-    protected Component() => Kind = ComponentKind.Of(GetType());
+    protected Component() => ClassKind = ComponentKind.Of(GetType());
 
     /// <summary>The object that it belongs to.</summary>
     public SceneObject SceneObject => sceneObject ?? throw new InvalidOperationException($"{GetType().Name} has no object yet: begin in OnCreated");
@@ -100,14 +100,14 @@ public abstract class Component : EngineObject {
     internal void Create() {
         if (IsCreated || IsGone || !SceneObject.IsLive) return;
         IsCreated = true;
-        if ((Kind.Has & Callbacks.Created) == 0) return;
+        if ((ClassKind.Has & Callbacks.Created) == 0) return;
         try { OnCreated(); } catch (Exception e) { Log.Exception(e, this); }
     }
 
     internal void Enable() {
         if (Stamp != 0 || !enabled || IsGone || !IsCreated || !SceneObject.IsLive) return;
         Stamp = ++lastStamp;
-        var has = Kind.Has;
+        var has = ClassKind.Has;
         if ((has & ~(Callbacks.Created | Callbacks.Destroyed | Callbacks.Disabled)) != 0) {
             if ((has & Callbacks.Start) != 0 && !IsStarted) Starts.Add(this);
             if ((has & Callbacks.FixedStep) != 0) FixedSteps.Add(this);
@@ -125,19 +125,19 @@ public abstract class Component : EngineObject {
     internal void Disable() {
         if (Stamp == 0) return;
         Stamp = 0;
-        if ((Kind.Has & Callbacks.Disabled) == 0) return;
+        if ((ClassKind.Has & Callbacks.Disabled) == 0) return;
         try { OnDisabled(); } catch (Exception e) { Log.Exception(e, this); }
     }
 
     internal void Leave() {
         if (!IsCreated || IsGone) return;
         IsCreated = false;
-        if ((Kind.Has & Callbacks.Destroyed) == 0) return;
+        if ((ClassKind.Has & Callbacks.Destroyed) == 0) return;
         try { OnDestroyed(); } catch (Exception e) { Log.Exception(e, this); }
     }
 
     internal void Tell(Callbacks callback) {
-        if ((Kind.Has & callback) == 0 || !IsCreated || IsGone) return;
+        if ((ClassKind.Has & callback) == 0 || !IsCreated || IsGone) return;
         try {
             if (callback == Callbacks.ParentChanged) OnParentChanged(); else OnChildrenChanged();
         } catch (Exception e) { Log.Exception(e, this); }

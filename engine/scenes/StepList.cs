@@ -14,7 +14,7 @@ sealed class StepList(Action<Component> call) {
     readonly List<Entry> items = [], added = [];
     bool running;
 
-    public void Add(Component c) => added.Add(new() { Component = c, Stamp = c.Stamp, Order = c.Kind.Order });
+    public void Add(Component c) => added.Add(new() { Component = c, Stamp = c.Stamp, Order = c.ClassKind.Order });
 
     public void Run() {
         if (running) return;                            // a step that runs frames of its own, as tests may

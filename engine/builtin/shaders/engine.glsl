@@ -8,6 +8,9 @@ vec3 toGamma(vec3 colour) {
     return mix(colour * 12.92, 1.055 * pow(max(colour, 0), vec3(1 / 2.4)) - 0.055, greaterThan(colour, vec3(0.0031308)));
 }
 
+// 0 on renderers that take no shadows.
+instance float engine_TakesShadows = 1;
+
 vec4 toClip(vec3 place) { return camera.toClip * vec4(place, 1); }
 
 #ifdef engine_VERTEX
@@ -40,17 +43,44 @@ vec3 toWorldDirection(vec3 direction) {
 }
 #endif
 
-// Light and fog of the view.
-uniform engine_Scene {
-    vec4 engine_SunDirection;       // towards the sun
-    vec4 engine_SunColour;
-    vec4 engine_SkyLight;
-    vec4 engine_GroundLight;
-};
+// How much of the sun reaches a place: looked up in the shadow map, a little off the surface, with soft edges.
+float sunAt(vec3 place, vec3 normal) {
+    if (light.sunDirection.w == 0 || engine_TakesShadows == 0) return 1;
+    float away = distance(place, camera.position);
+    float fade = clamp((away - light.shadowSize.z) * light.shadowSize.w, 0, 1);
+    if (fade >= 1) return 1;
+    float slope = 1 - clamp(dot(normal, light.sunDirection.xyz), 0, 1);
+    vec3 at = (light.toShadow * vec4(place + normal * light.shadowSize.y * (1 + 2 * slope), 1)).xyz;
+    float lit = 0, step = light.shadowSize.x;
+    for (int y = -1; y <= 1; y++) for (int x = -1; x <= 1; x++) lit += texture(engine_ShadowMap, vec3(at.xy + vec2(x, y) * step, at.z - 0.0002));
+    return mix(lit / 9, 1, fade);
+}
+
+vec3 lampsAt(vec3 place, vec3 normal) {
+    vec3 sum = vec3(0);
+    for (int i = 0; i < int(light.lampCount.x); i++) {
+        vec3 way = light.lamps[i * 2].xyz - place;
+        float square = dot(way, way), left = clamp(1 - square * light.lamps[i * 2].w, 0, 1);
+        if (left > 0) sum += light.lamps[i * 2 + 1].rgb * (left * left / (1 + square)) * (dot(normal, way) * inversesqrt(square + 1e-6) * 0.5 + 0.5);
+    }
+    return sum;
+}
+
+// Light without a direction: from above, from the sides, from below.
+vec3 ambientAt(vec3 normal) {
+    return normal.y > 0 ? mix(light.equator.rgb, light.sky.rgb, normal.y) : mix(light.equator.rgb, light.ground.rgb, -normal.y);
+}
 
 vec3 lightAt(vec3 place, vec3 normal) {
     vec3 n = normalize(normal);
-    return mix(engine_GroundLight.rgb, engine_SkyLight.rgb, n.y * 0.5 + 0.5) + engine_SunColour.rgb * max(dot(n, engine_SunDirection.xyz), 0);
+    float facing = dot(n, light.sunDirection.xyz);
+    vec3 sum = ambientAt(n) + lampsAt(place, n);
+    return facing > 0 ? sum + light.sunColour.rgb * (facing * sunAt(place, n)) : sum;
 }
 
-vec3 fogged(vec3 colour, vec3 place) { return colour; }
+vec3 fogged(vec3 colour, vec3 place) {
+    if (light.fogColour.a == 0) return colour;
+    float away = distance(place, camera.position), thick = away * light.fogRange.z;
+    float left = light.fogColour.a == 1 ? 1 - clamp((away - light.fogRange.x) * light.fogRange.y, 0, 1) : light.fogColour.a == 2 ? exp(-thick) : exp(-thick * thick);
+    return mix(light.fogColour.rgb, colour, left);
+}

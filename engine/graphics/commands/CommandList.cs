@@ -81,6 +81,7 @@ public sealed unsafe partial class CommandList : IDisposable {
     /// <summary>How the next draws are seen.</summary>
     public void SetCamera(Matrix4 worldToView, Matrix4 projection) {
         if (Trace != null) Line("SetCamera");
+        (lastView, lastProjection) = (worldToView, projection);
         Add(CommandKind.Camera, targets, new() { View = worldToView, Projection = projection });
     }
 
@@ -90,7 +91,18 @@ public sealed unsafe partial class CommandList : IDisposable {
         Add(CommandKind.Clear, targets, new() { ClearColour = colour, ClearDepth = depth });
     }
 
+    // The camera of the command that was recorded last, in whatever list.
+    static Matrix4 lastView = Matrix4.Identity, lastProjection = Matrix4.Identity;
+
     // ---- draws ----
+
+    /// <summary>Draws the sky of the scene round the camera; nothing when it has none.</summary>
+    public void DrawSky() {
+        if (!SceneEnvironment.Current.Sky.Alive()) return;
+        var (eye, back) = (lastView.Inverse.C3, lastProjection.Inverse * new Vector4(0, 0, 1, 1));
+        float far = MathF.Abs(back.Z / back.W);
+        Draw(Asset.BuiltIn<Mesh>("SphereInside")!, Matrix4.Pose(new(eye.X, eye.Y, eye.Z), Quaternion.Identity, new(far * 1.9f)), SceneEnvironment.Current.Sky);
+    }
 
     /// <summary>Draws a part of a mesh.</summary>
     public void Draw(Mesh mesh, Matrix4 place, Material material, int part = 0, int pass = 0, ShaderValues? values = null, DrawMask mask = default) {

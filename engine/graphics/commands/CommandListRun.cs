@@ -14,7 +14,7 @@ public sealed unsafe partial class CommandList {
     static int streamGeneration;
     static GpuBuffer? nothing;                          // read in place of buffers that were not set
 
-    static GpuStream Stream(GlContext context) {
+    internal static GpuStream Stream(GlContext context) {
         if (streamGeneration != GlContext.Generation) (stream, streamGeneration, cameraIsOld) = (new(context.Gl), GlContext.Generation, true);
         return stream!;
     }
@@ -22,6 +22,7 @@ public sealed unsafe partial class CommandList {
     /// <summary>At the end of a frame: the memory of its commands may be used again, and the next one begins with the screen.</summary>
     internal static void EndFrame() {
         if (GlContext.Current is { } context) Stream(context).EndFrame();
+        ViewLight.EndFrame();
         (colourTarget, depthTarget, targetMip, viewport) = (null, null, 0, default);
     }
 
@@ -120,6 +121,7 @@ public sealed unsafe partial class CommandList {
         int count = mesh.IndexCount(draw.Part);
         if (count == 0 && draw.Arguments == null || draw.Part >= mesh.PartCount) return;
         UseCamera(context);
+        ViewLight.Use(context);
         var gl = context.Gl;
         var program = draw.Program!;
         context.UseProgram(program.Id);

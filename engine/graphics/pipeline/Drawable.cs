@@ -14,6 +14,7 @@ internal abstract class Drawable(Component owner) {
     public virtual int SortingLayer => 0;
     public virtual int SortingOrder => 0;
     public virtual uint RenderLayers => 1;
+    public virtual ShadowMode Shadows => ShadowMode.Off;
 
     /// <summary>A mesh that looks the same in each view: it is drawn without <see cref="Collect"/>, together with its equals.</summary>
     public virtual Mesh? PlainMesh => null;

@@ -20,6 +20,7 @@ public sealed unsafe partial class CommandList {
         if (item.Queue < filter.MinQueue || item.Queue > filter.MaxQueue) return;
         ref var slot = ref Drawables.At(item.Slot);
         if (slot.Owner is not { } owner || (owner.RenderLayers & filter.RenderLayers) == 0 || (filter.Layers.Bits >> owner.Owner.SceneObject.Layer & 1) == 0) return;
+        run.TwoSided = objects.IsShadow && owner.Shadows == ShadowMode.TwoSided;
         if (item.Queued < 0) run.Add(item.Slot, slot);
         else { run.Close(); run.DrawQueued(objects.Queue[item.Queued]); }
     }
@@ -30,12 +31,13 @@ public sealed unsafe partial class CommandList {
         Material? material;
         ShaderValues? values;
         int part, count, first;
-        bool mirrored;
+        bool mirrored, isTwoSided;
+        public bool TwoSided;
 
         public void Add(int number, in Drawables.Slot slot) {
-            if (slot.Mesh != mesh || slot.Material != material || slot.Part != part || slot.Mirrored != mirrored || slot.OwnValues != values || values != null) {
+            if (slot.Mesh != mesh || slot.Material != material || slot.Part != part || slot.Mirrored != mirrored || slot.OwnValues != values || values != null || TwoSided != isTwoSided) {
                 Close();
-                (mesh, material, part, mirrored, values) = (slot.Mesh, slot.Material, slot.Part, slot.Mirrored, slot.OwnValues);
+                (mesh, material, part, mirrored, values, isTwoSided) = (slot.Mesh, slot.Material, slot.Part, slot.Mirrored, slot.OwnValues, TwoSided);
             }
             // The numbers of a run lie one after another, since nothing else takes room before it is closed.
             int at = list.Room(4, 4);
@@ -50,6 +52,7 @@ public sealed unsafe partial class CommandList {
         }
 
         public void DrawQueued(in DrawQueue.Entry e) {
+            isTwoSided = TwoSided;
             Passes(new() { Mesh = e.Mesh, Part = e.Part, Count = e.Count, Mirrored = e.Place.Determinant3 < 0, Places = list.Keep(e.Place), Listed = -1, Mask = e.Mask }, e.Material, e.Values, null);
         }
 
@@ -62,6 +65,7 @@ public sealed unsafe partial class CommandList {
 
         void Draw(DrawCommand draw, Material with, int pass, ShaderValues? given, ShaderValues? ofRenderer) {
             if (!list.Prepare(ref draw, with, pass, new(given, ofRenderer, with), state)) return;
+            if (isTwoSided) draw.State.Cull = 0;
             if (Trace != null) list.Line($"Draw {Named(draw.Mesh)} {draw.Part}{(draw.Count > 1 ? $" x {draw.Count}" : "")} {Described(with, pass, given ?? ofRenderer)}");
             list.AddDraw(draw);
         }

@@ -3,6 +3,7 @@ namespace Engine.Graphics;
 /// <summary>One camera at work; not to be kept.</summary>
 public sealed class RenderView {
     readonly List<VisibleObjects> culled = [];
+    readonly List<RenderPass> passes = [];
     int culledInUse;
 
     /// <summary>The camera.</summary>
@@ -16,17 +17,57 @@ public sealed class RenderView {
     /// <summary>What the camera sees.</summary>
     public VisibleObjects Visible { get; private set; } = null!;
 
+    /// <summary>Something will read _CameraDepthTexture; to be set while passes are added.</summary>
+    public bool NeedsDepth { get; set; }
+    /// <summary>Something will read _CameraColourTexture; to be set while passes are added.</summary>
+    public bool NeedsColour { get; set; }
+
+    /// <summary>Adds a pass at its position.</summary>
+    public void Add(RenderPass pass) => passes.Add(pass);
+
     /// <summary>What another view of the same moment sees.</summary>
     public VisibleObjects Cull(Matrix4 worldToView, Matrix4 projection, LayerMask layers) {
-        if (culledInUse == culled.Count) culled.Add(new());
-        var objects = culled[culledInUse++];
-        objects.Fill(this, worldToView, projection, layers);
-        return objects;
+        return Cull(worldToView, projection, layers, isShadow: false);
     }
 
-    internal void Begin(Camera camera) {
+    /// <summary>What casts shadows, as a light sees it.</summary>
+    internal VisibleObjects CullShadow(Matrix4 worldToView, Matrix4 projection, LayerMask layers) => Cull(worldToView, projection, layers, isShadow: true);
+
+    /// <summary>Its part of the picture in pixels.</summary>
+    internal RectInt Area { get; private set; }
+
+    /// <summary>By position; equal ones in the order of adding.</summary>
+    internal List<RenderPass> SortedPasses {
+        get {
+            for (int i = 1; i < passes.Count; i++) {    // few, and nearly in order
+                var pass = passes[i];
+                int at = i;
+                for (; at > 0 && passes[at - 1].Position > pass.Position; at--) passes[at] = passes[at - 1];
+                passes[at] = pass;
+            }
+            return passes;
+        }
+    }
+
+    internal void Begin(Camera camera, RenderTexture picture) {
         culledInUse = 0;
-        (Camera, Picture, WorldToView, Projection) = (camera, camera.Picture, camera.WorldToView, camera.Projection);
+        (Camera, Picture, WorldToView, Projection) = (camera, picture, camera.WorldToView, camera.Projection);
+        var area = camera.PixelArea;
+        var whole = camera.Picture;
+        Area = picture == whole ? area : new(area.X * picture.Width / whole.Width, area.Y * picture.Height / whole.Height,
+            area.Width * picture.Width / whole.Width, area.Height * picture.Height / whole.Height);
         Visible = Cull(WorldToView, Projection, camera.Layers);
+    }
+
+    internal void End() {
+        passes.Clear();
+        for (int i = 0; i < culledInUse; i++) culled[i].Clear();
+    }
+
+    VisibleObjects Cull(in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow) {
+        if (culledInUse == culled.Count) culled.Add(new());
+        var objects = culled[culledInUse++];
+        objects.Fill(this, worldToView, projection, layers, isShadow);
+        return objects;
     }
 }

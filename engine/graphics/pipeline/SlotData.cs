@@ -29,7 +29,7 @@ internal sealed unsafe class SlotData : InstanceData {
         return GlslWriter.NoAddress;
     }
 
-    static readonly int lightmapScale = ValueName.IdOf("engine_LightmapST"), lightmapIndex = ValueName.IdOf("engine_LightmapIndex");
+    static readonly int lightmapScale = ValueName.IdOf("engine_LightmapST"), lightmapIndex = ValueName.IdOf("engine_LightmapIndex"), takesShadows = ValueName.IdOf("engine_TakesShadows");
 
     // In units of 16 bytes.
     int Start(int column) => column == 0 ? 0 : room * (PlaceUnits + column - 1);
@@ -70,7 +70,8 @@ internal sealed unsafe class SlotData : InstanceData {
         var values = renderer.GivenValues;
         if (values != null)
             foreach (var e in values.Entries) if (e.Count is > 0 and <= 4 && Find(e.Id) < 0) AddColumn(e.Id);
-        bool hasLightmap = renderer.LightmapVersion > 0;
+        bool hasLightmap = renderer.LightmapIndex >= 0 || renderer.LightmapScaleOffset != new Vector4(1, 1, 0, 0);
+        if (!renderer.TakesShadows && Find(takesShadows) < 0) AddColumn(takesShadows);
         if (hasLightmap && Find(lightmapScale) < 0) { AddColumn(lightmapScale); AddColumn(lightmapIndex); }
         for (int i = 1; i < columns.Count; i++) {
             int name = columns[i].Name;
@@ -82,6 +83,7 @@ internal sealed unsafe class SlotData : InstanceData {
                 var scale = renderer.LightmapScaleOffset;
                 value = *(UInt4*)&scale;
             } else if (hasLightmap && name == lightmapIndex) value = new() { X = BitConverter.SingleToUInt32Bits(renderer.LightmapIndex) };
+            else if (!renderer.TakesShadows && name == takesShadows) value = default;
             Put(i, slot, value);
         }
     }

@@ -22,6 +22,10 @@ public sealed unsafe class VisibleObjects {
     bool backIsSorted;
 
     internal DrawQueue Queue { get; } = new();
+
+    /// <summary>Seen by a light, not by a camera.</summary>
+    internal bool IsShadow { get; private set; }
+
     internal ReadOnlySpan<Item> Items => CollectionsMarshal.AsSpan(items);
 
     /// <summary>Front to back in steps, by material within a step. The lower 20 bits are a place in <see cref="Items"/>.</summary>
@@ -41,8 +45,9 @@ public sealed unsafe class VisibleObjects {
     }
 
     /// <summary>Finds what lies before a camera, and lets it say what it shows.</summary>
-    internal void Fill(RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers) {
+    internal void Fill(RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow) {
         Clear();
+        IsShadow = isShadow;
         Queue.Begin(view);
         Make(Drawables.Count);
         Span<Vector4> planes = stackalloc Vector4[6];
@@ -53,7 +58,7 @@ public sealed unsafe class VisibleObjects {
             int s = seen[i];
             ref var slot = ref Drawables.At(s);
             var owner = slot.Owner!;
-            if ((layers.Bits >> owner.Owner.SceneObject.Layer & 1) == 0) continue;
+            if ((layers.Bits >> owner.Owner.SceneObject.Layer & 1) == 0 || owner.Shadows == (isShadow ? ShadowMode.Off : ShadowMode.Only)) continue;
             float distance = Drawables.CentreX[s] * ahead.X + Drawables.CentreY[s] * ahead.Y + Drawables.CentreZ[s] * ahead.Z + ahead.W;
             var item = new Item { Slot = s, Queued = -1, SortingLayer = owner.SortingLayer, SortingOrder = owner.SortingOrder, Distance = distance, Stamp = owner.Owner.Stamp };
             if (slot.Part >= 0) {

@@ -47,7 +47,7 @@ public abstract class Renderer : Component {
     /// <summary>Whether it casts shadows.</summary>
     [Stored] public ShadowMode Shadows { get; set; } = ShadowMode.On;
     /// <summary>Shadows of others fall on it.</summary>
-    [Stored] public bool TakesShadows { get; set; } = true;
+    [Stored] public bool TakesShadows { get; set { field = value; LightmapVersion++; } } = true;
     /// <summary>A second mask beside the layer of its object.</summary>
     [Stored] public uint RenderLayers { get; set; } = 1;
     /// <summary>Among transparent things, higher ones are in front.</summary>
@@ -91,6 +91,7 @@ internal sealed class RendererDrawable(Renderer renderer) : Drawable(renderer) {
     public override int SortingLayer => Renderer.SortingLayer;
     public override int SortingOrder => Renderer.SortingOrder;
     public override uint RenderLayers => Renderer.RenderLayers;
+    public override ShadowMode Shadows => Renderer.Shadows;
     public override Mesh? PlainMesh => Renderer.PlainMesh;
     public override void Collect(DrawQueue queue) => Renderer.Collect(queue);
 }

@@ -9,7 +9,7 @@ namespace Engine.Graphics;
 /// </summary>
 internal static class GlslWriter {
     /// <summary>Bindings and places of uniforms that the engine keeps for itself.</summary>
-    public const int CameraConstants = 0, ValueConstants = 1, DataStorage = 0, ValueStorage = 2, DrawPlace = 0, ClipPlace = 1, AddressPlace = 2;
+    public const int CameraConstants = 0, ValueConstants = 1, LightConstants = 2, ShadowTexture = 0, DataStorage = 0, ValueStorage = 2, DrawPlace = 0, ClipPlace = 1, AddressPlace = 2;
 
     /// <summary>The bits that mean: no value here, take that of the material.</summary>
     public const uint NotSet = 0x7FFFDEAD;
@@ -21,6 +21,11 @@ internal static class GlslWriter {
         layout(std140, binding = 0) uniform engine_Camera {
             mat4 toView; mat4 toClip; mat4 fromClip; vec3 position; float time; vec2 size; float near; float far;
         } camera;
+        layout(std140, binding = 2) uniform engine_Light {
+            vec4 sunDirection; vec4 sunColour; vec4 sky; vec4 equator; vec4 ground; vec4 fogColour; vec4 fogRange; vec4 shadowSize;
+            mat4 toShadow; vec4 lampCount; vec4 lamps[32];
+        } light;
+        layout(binding = 0) uniform sampler2DShadow engine_ShadowMap;
 
         """;
 

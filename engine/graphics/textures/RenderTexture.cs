@@ -25,6 +25,10 @@ public sealed class RenderTexture : Texture {
     internal override TextureTarget Target => TextureTarget.Texture2D;
     internal bool HasDepth { get; }
 
+    /// <summary>Its depth, for shaders that read it.</summary>
+    internal DepthTexture Depth => depthTexture ??= new(this);
+    DepthTexture? depthTexture;
+
     /// <summary>One for this frame only. It is given back by itself, or earlier by <see cref="Return"/>.</summary>
     public static RenderTexture Rent(int width, int height, TextureFormat format = TextureFormat.Rgba8, bool depth = false, bool linear = false) {
         MainThread.Check();

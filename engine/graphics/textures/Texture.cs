@@ -63,7 +63,7 @@ public abstract unsafe class Texture : Asset {
     }
 
     /// <summary>The object of OpenGL, made when it is first needed; 0 when there is no GPU or no pixel.</summary>
-    internal uint GlId {
+    internal virtual uint GlId {
         get {
             if (!IsOnGpu && !IsGone && LayerCount > 0 && GlContext.Current is { } gl) Create(gl.Gl);
             return IsOnGpu ? id : 0;

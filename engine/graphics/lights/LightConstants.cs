@@ -1,0 +1,83 @@
+using System.Runtime.CompilerServices;
+
+namespace Engine.Graphics;
+
+/// <summary>What shaders know as "light", in the same order: sun, sky, fog, shadows and lamps of one view.</summary>
+internal struct LightConstants {
+    public const int MostLamps = 16;
+
+    public Vector4 SunDirection;                        // towards the sun; w: how dark its shadows are, 0 without any
+    public Vector4 SunColour;
+    public Vector4 Sky, Equator, Ground;
+    public Vector4 FogColour;                           // w: 0 none, 1 linear, 2 exponential, 3 squared
+    public Vector4 FogRange;                            // start, 1 / length, density
+    public Vector4 ShadowSize;                          // of a pixel of the shadow map: in the map, in the world; where shadows begin to fade, 1 / length
+    public Matrix4 ToShadow;
+    public Vector4 LampCount;
+    public LampNumbers Lamps;
+
+    [InlineArray(MostLamps * 2)]
+    public struct LampNumbers { Vector4 first; }        // for each lamp its place with 1 / range², and its colour
+}
+
+/// <summary>Gathers the light of a view, and brings it to the shaders.</summary>
+internal static unsafe class ViewLight {
+    static readonly List<(float Distance, Light Light)> near = [];
+    static readonly Comparison<(float Distance, Light Light)> byDistance = static (a, b) => a.Distance.CompareTo(b.Distance);
+    static GpuStream.Place place;
+
+    /// <summary>The light of the view that is being drawn.</summary>
+    public static LightConstants Constants;
+
+    /// <summary>Everything but the shadows, which come with their map.</summary>
+    public static void Gather(RenderView view) {
+        var environment = SceneEnvironment.Current;
+        var eye = view.WorldToView.Inverse.C3;
+        ref var c = ref Constants;
+        c = default;
+        var sun = environment.FindSun();
+        if (sun != null) {
+            c.SunDirection = new(-sun.Transform.Forward, 0);
+            c.SunColour = new(sun.Linear, 0);
+        } else c.SunDirection = new(0, 1, 0, 0);
+
+        float bright = Math.Max(0, environment.AmbientIntensity);
+        var (sky, equator, ground) = SkyLight.Of(environment);
+        (c.Sky, c.Equator, c.Ground) = (new(sky * bright, 0), new(equator * bright, 0), new(ground * bright, 0));
+
+        if (environment.Fog) {
+            var fog = environment.FogColour.Linear;
+            c.FogColour = new(fog.R, fog.G, fog.B, 1 + (int)environment.FogKind);
+            c.FogRange = new(environment.FogStart, 1 / Math.Max(0.01f, environment.FogEnd - environment.FogStart), Math.Max(0, environment.FogDensity), 0);
+        }
+
+        near.Clear();
+        foreach (var light in Light.All) {
+            if (light.Kind != LightKind.Point || light.Range <= 0) continue;
+            near.Add((Vector3.Distance(light.Transform.Position, new(eye.X, eye.Y, eye.Z)) - light.Range, light));
+        }
+        if (near.Count > LightConstants.MostLamps) near.Sort(byDistance);
+        int count = Math.Min(near.Count, LightConstants.MostLamps);
+        for (int i = 0; i < count; i++) {
+            var light = near[i].Light;
+            c.Lamps[i * 2] = new(light.Transform.Position, 1 / (light.Range * light.Range));
+            c.Lamps[i * 2 + 1] = new(light.Linear, 0);
+        }
+        c.LampCount.X = count;
+    }
+
+    /// <summary>From now on draws are lit like this.</summary>
+    public static void Send() {
+        if (GlContext.Current is not { } context) return;
+        place = CommandList.Stream(context).Take(sizeof(LightConstants), 256, out var to);
+        *(LightConstants*)to = Constants;
+    }
+
+    public static void Use(GlContext context) {
+        if (place.Buffer != 0) context.UseConstants(GlslWriter.LightConstants, place.Buffer, place.Offset, sizeof(LightConstants));
+        if (ShadowStage.Map is { } map) context.UseTexture(GlslWriter.ShadowTexture, map.GlId);
+    }
+
+    /// <summary>At the end of a frame: its memory may be written again.</summary>
+    public static void EndFrame() => place = default;
+}

@@ -1,0 +1,97 @@
+namespace Engine.Graphics;
+
+/// <summary>Where the light comes from that has no lamp.</summary>
+public enum AmbientKind {
+    /// <summary>From the sky, whatever it looks like.</summary>
+    Sky,
+    /// <summary>From above, from the sides and from below in a colour each.</summary>
+    Gradient,
+    /// <summary>From everywhere in <see cref="SceneEnvironment.SkyColour"/>.</summary>
+    Flat,
+}
+
+/// <summary>How fog grows with distance.</summary>
+public enum FogKind {
+    /// <summary>Evenly from start to end.</summary>
+    Linear,
+    /// <summary>By density.</summary>
+    Exponential,
+    /// <summary>By density, thin near the eye.</summary>
+    Squared,
+}
+
+/// <summary>Light that was worked out when the content was made.</summary>
+[Stored]
+public sealed class Lightmap {
+    /// <summary>How bright each place is.</summary>
+    public Texture? Colour;
+    /// <summary>From where it is lit.</summary>
+    public Texture? Direction;
+    /// <summary>Which mixed lights reach it.</summary>
+    public Texture? ShadowMask;
+}
+
+/// <summary>Sky, sun, fog and ambient light: one in each scene that has a look of its own.</summary>
+public sealed class SceneEnvironment : Component {
+    static readonly List<SceneEnvironment> all = [];
+    static SceneEnvironment? plain;
+
+    /// <summary>The one enabled last; never none.</summary>
+    public static SceneEnvironment Current {
+        get {
+            if (all.Count > 0) return all[^1];
+            return plain.Alive() ? plain : plain = new SceneObject("Environment", null, scene: null).Add<SceneEnvironment>();
+        }
+    }
+
+    /// <summary>Drawn where nothing else is; none: the background of the camera.</summary>
+    [Stored] public Material? Sky { get; set; }
+    /// <summary>None: the brightest directional light.</summary>
+    [Stored] public Light? Sun { get; set; }
+    /// <summary>Where the light comes from that has no lamp.</summary>
+    [Stored] public AmbientKind Ambient { get; set; }
+    /// <summary>How bright that light is.</summary>
+    [Stored] public float AmbientIntensity { get; set; } = 1;
+    /// <summary>Ambient light from above.</summary>
+    [Stored] public Colour SkyColour { get; set; } = new(0.56f, 0.64f, 0.78f);
+    /// <summary>Ambient light from the sides.</summary>
+    [Stored] public Colour EquatorColour { get; set; } = new(0.48f, 0.5f, 0.55f);
+    /// <summary>Ambient light from below.</summary>
+    [Stored] public Colour GroundColour { get; set; } = new(0.33f, 0.31f, 0.3f);
+    /// <summary>What shining surfaces mirror; none: the ambient light.</summary>
+    [Stored] public Texture? Reflection { get; set; }
+    /// <summary>How strongly they do.</summary>
+    [Stored] public float ReflectionIntensity { get; set; } = 1;
+    /// <summary>Far things fade into the fog.</summary>
+    [Stored] public bool Fog { get; set; }
+    /// <summary>How it grows with distance.</summary>
+    [Stored] public FogKind FogKind { get; set; }
+    /// <summary>Its colour.</summary>
+    [Stored] public Colour FogColour { get; set; } = new(0.7f, 0.75f, 0.8f);
+    /// <summary>Where linear fog begins.</summary>
+    [Stored] public float FogStart { get; set; }
+    /// <summary>Where linear fog hides everything.</summary>
+    [Stored] public float FogEnd { get; set; } = 300;
+    /// <summary>How thick the other kinds are.</summary>
+    [Stored] public float FogDensity { get; set; } = 0.01f;
+    /// <summary>Of live shadows on surfaces with a lightmap.</summary>
+    [Stored] public Colour ShadowColour { get; set; } = new(0.42f, 0.48f, 0.63f);
+    /// <summary>By the index of renderers. An empty entry means: no lightmap.</summary>
+    [Stored] public List<Lightmap> Lightmaps { get; set; } = [];
+
+    internal static void Forget() { all.Clear(); plain = null; }
+
+    /// <inheritdoc/>
+    protected override void OnEnabled() => all.Add(this);
+    /// <inheritdoc/>
+    protected override void OnDisabled() => all.Remove(this);
+
+    /// <summary>The sun of this moment.</summary>
+    internal Light? FindSun() {
+        if (Sun.Alive() && Sun.EnabledInTree) return Sun;
+        Light? best = null;
+        foreach (var light in Light.All)
+            if (light.Kind == LightKind.Directional && (best == null || light.Brightness > best.Brightness)) best = light;
+        return best;
+    }
+}

@@ -1,0 +1,87 @@
+using System.Diagnostics.CodeAnalysis;
+
+namespace Engine.Graphics;
+
+/// <summary>A list of features that a camera can choose.</summary>
+[Stored]
+public sealed class RenderPath {
+    /// <summary>The name to find it by.</summary>
+    public string Name = "";
+    /// <summary>What it adds to the pipeline's own stages.</summary>
+    public List<RenderFeature> Features = [];
+}
+
+/// <summary>How pictures are made: the features that draw between the pipeline's own stages, and a few numbers.</summary>
+public sealed class RenderPipeline : Asset {
+    static RenderPipeline? current, builtIn;
+
+    readonly List<RenderFeature> created = [];
+
+    /// <summary>Setting none brings back the built-in one.</summary>
+    [AllowNull]
+    public static RenderPipeline Current {
+        get {
+            if (current.Alive()) return current;
+            current?.Leave();
+            return current = BuiltInOne;
+        }
+        set {
+            MainThread.Check();
+            value = value.Alive() ? value : BuiltInOne;
+            if (value == current) return;
+            current?.Leave();
+            current = value;
+            value.FollowFeatures();
+        }
+    }
+
+    /// <summary>Cameras name one by its place.</summary>
+    [Stored] public List<RenderPath> Paths { get; set; } = [new()];
+    /// <summary>The passes that its stages for objects draw.</summary>
+    [Stored] public List<string> ForwardTags { get; set; } = ["Forward"];
+    /// <summary>The size of the picture against the window.</summary>
+    [Stored] public float Scale { get; set => field = Math.Clamp(value, 0.1f, 4); } = 1;
+    /// <summary>Colours may be brighter than white until the picture is done.</summary>
+    [Stored] public bool Hdr { get; set; }
+    /// <summary>Every camera fills _CameraDepthTexture.</summary>
+    [Stored] public bool NeedsDepth { get; set; }
+    /// <summary>Every camera fills _CameraColourTexture.</summary>
+    [Stored] public bool NeedsColour { get; set; }
+    /// <summary>How far from the camera the sun casts shadows.</summary>
+    [Stored] public float ShadowDistance { get; set; } = 50;
+    /// <summary>Pixels a side of the shadow map.</summary>
+    [Stored] public int ShadowSize { get; set => field = Math.Clamp(value, 64, 8192); } = 2048;
+
+    static RenderPipeline BuiltInOne => builtIn.Alive() ? builtIn : builtIn = new() { Name = "Built-in" };
+
+    internal static void Forget() {
+        current?.Leave();
+        (current, builtIn) = (null, null);
+    }
+
+    /// <summary>Features may be added and taken out while the pipeline is in use.</summary>
+    internal void FollowFeatures() {
+        for (int i = created.Count - 1; i >= 0; i--) if (!IsListed(created[i])) { End(created[i]); created.RemoveAt(i); }
+        foreach (var path in Paths)
+            foreach (var feature in path.Features) {
+                if (created.Contains(feature)) continue;
+                created.Add(feature);
+                try { feature.OnCreated(); } catch (Exception e) { Log.Exception(e, this); }
+            }
+    }
+
+    /// <inheritdoc/>
+    protected override void OnReleased() { if (current == this) { Leave(); current = null; } }
+
+    bool IsListed(RenderFeature feature) {
+        foreach (var path in Paths) if (path.Features.Contains(feature)) return true;
+        return false;
+    }
+
+    void Leave() {
+        foreach (var feature in created) End(feature);
+        created.Clear();
+    }
+
+    void End(RenderFeature feature) { try { feature.OnDestroyed(); } catch (Exception e) { Log.Exception(e, this); } }
+}

@@ -1,0 +1,97 @@
+using System.Numerics;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Engine.Tests;
+
+/// <summary>A cube stands on a white floor; the picture is taken from above.</summary>
+public sealed class LightTests : EngineTest {
+    readonly Camera eye;
+    readonly Light sun;
+    readonly MeshRenderer floor;
+
+    public LightTests() : base(new AppOptions { Mode = AppMode.OffScreen, Width = 320, Height = 240 }) {
+        Gpu.SaveWork = false;
+        eye = new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
+        eye.Transform.SetPose(new(0, 12, 0), Quaternion.Euler(90, 0, 0));
+        sun = new SceneObject("sun").Add<Light>();
+        sun.Shadows = true;
+        sun.Transform.EulerAngles = new(45, 90, 0);     // shines along +X and down
+        floor = Thing("Quad", new(0, 0, 0), new(40, 40, 1), Quaternion.Euler(90, 0, 0));
+        Thing("Cube", new(0, 1, 0), new(2, 2, 2), Quaternion.Identity);
+    }
+
+    static MeshRenderer Thing(string mesh, Vector3 place, Vector3 size, Quaternion turn) {
+        var thing = new SceneObject(mesh).Add<MeshRenderer>();
+        (thing.Transform.Position, thing.Transform.LocalScale, thing.Transform.Rotation) = (place, size, turn);
+        thing.Mesh = Asset.BuiltIn<Mesh>(mesh);
+        thing.Material = new Material(Shader.Find("Standard"));
+        return thing;
+    }
+
+    float Brightness(Vector3 place) {
+        var at = eye.WorldToScreen(place);
+        using var copy = new Copied(Texture2D.CopyOf(RenderTexture.Screen));
+        var c = copy.Texture.GetPixel((int)at.X, (int)at.Y);
+        if (Environment.GetEnvironmentVariable("KEEP_PICTURE") is { } path) File.WriteAllBytes(path, copy.Texture.ToPng());
+        return (c.R + c.G + c.B) / 3;
+    }
+
+    readonly record struct Copied(Texture2D Texture) : IDisposable { public void Dispose() => Texture.DestroyNow(); }
+
+    [Fact]
+    public void The_sun_casts_a_shadow_on_the_side_away_from_it() {
+        App.RunFrames(1);
+        float shade = Brightness(new(2, 0, 0)), light = Brightness(new(-3, 0, 0));
+        Assert.True(shade < light * 0.8f, $"{shade} in the shadow, {light} in the sun");
+        Assert.Equal(light, Brightness(new(0, 0, 4)), 0.02f);
+
+        floor.TakesShadows = false;
+        App.RunFrames(1);
+        Assert.Equal(light, Brightness(new(2, 0, 0)), 0.02f);
+    }
+
+    [Fact]
+    public void A_lamp_lights_what_is_near() {
+        sun.Enabled = false;
+        App.RunFrames(1);
+        float dark = Brightness(new(3, 0, 3));
+        var lamp = new SceneObject("lamp").Add<Light>();
+        (lamp.Kind, lamp.Range, lamp.Intensity, lamp.Transform.Position) = (LightKind.Point, 4, 4, new(3, 1, 3));
+        App.RunFrames(1);
+        Assert.True(Brightness(new(3, 0, 3)) > dark + 0.1f);
+        Assert.Equal(dark, Brightness(new(-4, 0, -3)), 0.01f);
+    }
+
+    [Fact]
+    public void Fog_takes_over_with_distance() {
+        var air = new SceneObject("air").Add<SceneEnvironment>();
+        (air.Fog, air.FogColour, air.FogStart, air.FogEnd) = (true, new Colour(0, 0, 1), 0, 12);
+        App.RunFrames(1);
+        var copy = Texture2D.CopyOf(RenderTexture.Screen);
+        var c = copy.GetPixel(5, 120);
+        Assert.True(c.B > 0.95f && c.R < 0.1f, $"{c}");
+    }
+
+    sealed class Recorder : RenderFeature {
+        public readonly List<string> Seen = [];
+        protected internal override void OnCreated() => Seen.Add("created");
+        protected internal override void OnDestroyed() => Seen.Add("destroyed");
+        protected internal override void Draw(RenderView view, CommandList commands) => Seen.Add("draw");
+        protected internal override void Finish(RenderView view) => Seen.Add("finish");
+    }
+
+    [Fact]
+    public void Features_live_as_long_as_their_pipeline_and_draw_for_each_camera() {
+        var feature = new Recorder();
+        RenderPipeline.Current = new() { Paths = [new() { Features = [feature] }], Scale = 0.5f };
+        App.RunFrames(1);
+        feature.Active = false;
+        App.RunFrames(1);
+        RenderPipeline.Current = null;
+        Assert.Equal(["created", "draw", "finish", "destroyed"], feature.Seen);
+        Assert.True(Brightness(new(-3, 0, 0)) > 0.3f);
+    }
+}
