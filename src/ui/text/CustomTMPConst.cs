@@ -1,0 +1,5 @@
+namespace Vexmoor;
+
+public static class CustomTMPConst {
+    public const string DataShortName = "CustomTMPData.vtmpf", DataPatchShortName = "CustomTMPDataPatch.bytes";
+}
