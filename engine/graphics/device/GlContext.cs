@@ -22,7 +22,9 @@ internal sealed unsafe class GlContext {
     readonly HashSet<string> extensions = [];
     readonly nint window;
     readonly SDL_GLContextState* context;
-    readonly DebugProc? onMessage;
+#if DEBUG
+    readonly DebugProc? onMessage;                      // the driver calls it: it must not be collected
+#endif
 
     // What is bound now.
     uint program, vertexArray, target;

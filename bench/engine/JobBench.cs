@@ -1,0 +1,46 @@
+using System.Collections.Concurrent;
+using Engine.Jobs;
+using Engine.Native;
+
+namespace Bench;
+
+public static unsafe class JobBench {
+    const int Count = 10_000_000;
+
+    struct Grow : IItemJob {
+        public float* Values;
+        public readonly void Run(int index) => Values[index] = MathF.Sqrt(Values[index]) * 3 + 1;
+    }
+    struct Nothing : IItemJob {
+        public readonly void Run(int index) { }
+    }
+    readonly struct Ascending(int* values) : IComparer<int> {
+        readonly int* values = values;
+        public int Compare(int a, int b) => values[a].CompareTo(values[b]);
+    }
+
+    [Bench("engine/jobs", "Job.Each over 10 million floats, beside the parallel loop of the base library")]
+    public static void Run(BenchReport report) {
+        using var values = new NativeArray<float>(Count);
+        float* all = values.Pointer;
+        void Ours() => Job.Each(new Grow { Values = all }, Count).Wait();
+        report.Compare("each item", Ours, "Parallel.For", () => Parallel.For(0, Count, i => all[i] = MathF.Sqrt(all[i]) * 3 + 1));
+        report.Compare("each item", Ours, "Parallel.ForEach over ranges", () => Parallel.ForEach(Partitioner.Create(0, Count), range => {
+            for (int i = range.Item1; i < range.Item2; i++) all[i] = MathF.Sqrt(all[i]) * 3 + 1;
+        }));
+        report.Allocated("each item", Ours, 10);
+        report.Compare("1000 empty items", static () => Job.Each(default(Nothing), 1000).Wait(), "Parallel.For", static () => Parallel.For(0, 1000, static _ => { }));
+    }
+
+    [Bench("engine/jobs/sort", "a stable sort of 10,000 numbers by a given order")]
+    public static void Sort(BenchReport report) {
+        using var keys = new NativeArray<int>(10_000);
+        using var items = new NativeArray<int>(10_000);
+        var random = new Random(1);
+        foreach (ref int key in keys) key = random.Next();
+        int* key0 = keys.Pointer;
+        void Fill() { for (int i = 0; i < items.Length; i++) items[i] = i; }
+        report.Compare("sort", () => { Fill(); Job.Sort(items, new Ascending(key0)).Wait(); },
+            "Span.Sort", () => { Fill(); items.Span.Sort(new Ascending(key0)); });
+    }
+}
