@@ -8,6 +8,9 @@ public sealed partial class SceneSpaceDynamic {
 
     private const int LONG_DISTANCE = 40;
 
+    /// <summary>For each direction the ones that must be open: a diagonal step needs both cells beside it.</summary>
+    private static ReadOnlySpan<byte> NeededBeside => [0, 0, 0, 0, 0b0011, 0b0110, 0b1100, 0b1001];
+
     /// <summary>A walk that ends farther than this above or below its target has ended on another level.</summary>
     private const float MAX_LEVEL_DIFFERENCE = 2;
 
@@ -132,7 +135,7 @@ public sealed partial class SceneSpaceDynamic {
         using FindPathContext.Guard guard = FindPathContext.Guard.Take();
         int reached = _search(guard.Context, walkObj, startNode, ref goal, maxDepth, maxCheckCount, false);
         if (reached < 0) return false;
-        bestNode = guard.Context.Nodes[reached].Pos;
+        bestNode = guard.Context.Nodes.PosOf(reached);
         bestIndex = goal.ReachedIndex;
         bestG = guard.Context.Nodes[reached].G;
         return true;
@@ -143,17 +146,21 @@ public sealed partial class SceneSpaceDynamic {
         FindPathContext context, object? walkObj, SimpleWalkPos start, ref TGoal goal, int maxDepth, int maxCheckCount, bool bStatic)
         where TGoal : struct, ISearchGoal, allows ref struct {
         context.EnsureCapacity(maxCheckCount);
-        PriorityQueue<FindPathContext.OpenNode, float> openSet = context.OpenSet;
+        PriorityQueue<int, float> openSet = context.OpenSet;
         SearchNodeTable nodes = context.Nodes;
+        ReadOnlySpan<IntVector2> directions = SimpleWalkPos.EightDirections.AsSpan();
+        int width = Width;
+        int height = Height;
         int closedCount = 0;
-        int startIndex = nodes.FindOrAdd(start);
+        int startIndex = nodes.FindOrAdd(start.X, start.Y, start.HeightValue);
         nodes[startIndex].G = 0;
-        openSet.Enqueue(new FindPathContext.OpenNode(startIndex, 0), 0);
+        openSet.Enqueue(startIndex, 0);
 
         while (openSet.Count > 0) {
-            (int index, float g) = openSet.Dequeue();
-            if (g > nodes[index].G) continue;
-            SimpleWalkPos pos = nodes[index].Pos;
+            int index = openSet.Dequeue();
+            float g = nodes[index].G;
+            if (g == SearchNodeTable.CLOSED) continue;
+            SimpleWalkPos pos = nodes.PosOf(index);
             if (goal.IsReached(pos)) return index;
 
             nodes[index].G = SearchNodeTable.CLOSED;
@@ -162,30 +169,24 @@ public sealed partial class SceneSpaceDynamic {
             if (depth >= maxDepth) continue;
 
             int open = 0;
-            for (int i = 0; i < DIRECTION_COUNT; i++) {
-                bool straight = i < STRAIGHT_DIRECTION_COUNT;
-                // A diagonal step needs both cells beside it.
-                int beside = straight ? 0 : 1 << i - 4 | 1 << (i - 3) % 4;
-                if ((open & beside) != beside) continue;
-
-                IntVector2 direction = SimpleWalkPos.EightDirections[i];
-                int x = pos.X + direction.X;
-                int y = pos.Y + direction.Y;
-                if ((uint)x >= (uint)Width || (uint)y >= (uint)Height) continue;
+            for (int i = 0; i < directions.Length; i++) {
+                if ((open & NeededBeside[i]) != NeededBeside[i]) continue;
+                int x = pos.X + directions[i].X;
+                int y = pos.Y + directions[i].Y;
+                if ((uint)x >= (uint)width || (uint)y >= (uint)height) continue;
                 if (!_testWalk(walkObj, x, y, pos.HeightValue, bStatic, out int heightValue)) continue;
-                if (straight) open |= 1 << i;
+                open |= 1 << i;
 
-                float offer = (straight ? 1 : DIAGONAL_COST)
+                float offer = (i < STRAIGHT_DIRECTION_COUNT ? 1 : DIAGONAL_COST)
                     + Math.Abs(heightValue - pos.HeightValue) * FindPathContext.ParamTentativeMultiplyHeight + g;
-                SimpleWalkPos neighbourPos = new(x, y, heightValue);
-                int neighbour = nodes.FindOrAdd(neighbourPos);
+                int neighbour = nodes.FindOrAdd(x, y, heightValue);
                 ref SearchNodeTable.Node node = ref nodes[neighbour];
                 if (!(offer < node.G)) continue;
                 node.G = offer;
                 node.Depth = depth;
                 node.CameFrom = index;
-                float priority = offer + goal.Estimate(neighbourPos) * FindPathContext.ParamMultiplyH;
-                if (!openSet.TryEnqueue(new FindPathContext.OpenNode(neighbour, offer), priority)) return -1;
+                float priority = offer + goal.Estimate(new SimpleWalkPos(x, y, heightValue)) * FindPathContext.ParamMultiplyH;
+                if (!openSet.TryEnqueue(neighbour, priority)) return -1;
             }
         }
         return -1;
@@ -195,11 +196,11 @@ public sealed partial class SceneSpaceDynamic {
     private static void _collectPath(
         SearchNodeTable nodes, int reached, SpacePosition start, SpacePosition end, SimpleWalkPos endNode, List<SpacePosition> path,
         bool bDelaySmooth) {
-        SimpleWalkPos last = nodes[reached].Pos;
+        SimpleWalkPos last = nodes.PosOf(reached);
         path.Add(last == endNode ? end : last.Center);
         for (int index = nodes[reached].CameFrom; index >= 0; index = nodes[index].CameFrom) {
             // The way may lead over the start's cell on another level; that is not the start.
-            SpacePosition point = nodes[index].CameFrom < 0 ? start : nodes[index].Pos.Center;
+            SpacePosition point = nodes[index].CameFrom < 0 ? start : nodes.PosOf(index).Center;
             if (bDelaySmooth) path.Add(point);
             else SpaceCommon.AddGridSmoothPosition(path, point);
         }

@@ -12,8 +12,11 @@ internal sealed class FindPathContext {
     /// <summary>The weight of the estimate of the way that remains.</summary>
     public const float ParamMultiplyH = 1.001f;
 
-    /// <summary>Reached nodes that wait to be expanded. One that found a better way is queued again; its older entry is passed over.</summary>
-    public readonly PriorityQueue<OpenNode, float> OpenSet = new();
+    /// <summary>
+    /// Reached nodes that wait to be expanded, as indices of the table. One that found a better way is queued again;
+    /// its older entry comes out later, when the node is closed.
+    /// </summary>
+    public readonly PriorityQueue<int, float> OpenSet = new();
 
     /// <summary>Every node reached, with its best way from the start.</summary>
     public readonly SearchNodeTable Nodes = new();
@@ -25,7 +28,7 @@ internal sealed class FindPathContext {
 
     /// <summary>Makes room for a search of that many nodes; the sets still grow beyond it.</summary>
     public void EnsureCapacity(int capacity) {
-        capacity = Math.Clamp(capacity, 0, PriorityQueue<OpenNode, float>.MAX_CAPACITY);
+        capacity = Math.Clamp(capacity, 0, PriorityQueue<int, float>.MAX_CAPACITY);
         OpenSet.EnsureCapacity(capacity);
         Nodes.EnsureCapacity(capacity);
     }
@@ -68,7 +71,4 @@ internal sealed class FindPathContext {
             if (Context != MainThreadContext) ms_kSpare = Context;
         }
     }
-
-    /// <summary>A node in the table, and the cost with which it was queued.</summary>
-    public readonly record struct OpenNode(int Node, float G);
 }

@@ -4,24 +4,29 @@ namespace TqSceneSpace;
 
 /// <summary>
 /// The nodes of a path search by their walk position. One look-up answers what a closed set, a predecessor map and a score map
-/// would answer apart: the nodes lie one behind the other in the order they were reached, and chains by cell lead to them.
+/// would answer apart. Nodes of neighbouring cells lie side by side, in tiles of 4 × 4 cells, because a search always asks for
+/// a cell's neighbours together. Further layers of the same cells lie in further tiles.
 /// </summary>
 internal sealed class SearchNodeTable {
-    /// <summary>The cost of an expanded node: no offer can be lower, and none of its waiting entries is.</summary>
+    public const int NONE = -1;
+
+    /// <summary>The cost of an expanded node: no offer can be lower.</summary>
     public const float CLOSED = float.NegativeInfinity;
 
-    private const int NONE = -1;
+    private const int TILE_SIZE = 4;
+    private const int TILE_NODES = TILE_SIZE * TILE_SIZE;
 
-    /// <summary>Spreads the rows of cells over the chains so that only cells far apart share one.</summary>
+    /// <summary>Spreads the rows of tiles over the chains so that only tiles far apart share one.</summary>
     private const int ROW_FACTOR = 392905;
 
-    private Node[] m_kNodes = new Node[16];
-    private int[] m_kFirstOfChain = new int[16];
-    private int m_iCount;
+    private Node[] m_kNodes = [];
+    private Tile[] m_kTiles = [];
+    private int m_iTileCount;
+
+    /// <summary>Each chain begins with the number of a tile, from 1 on; 0 ends it.</summary>
+    private int[] m_kChains = [0];
 
     public struct Node {
-        public ulong Code;
-
         /// <summary>The cost of the best way from the start.</summary>
         public float G;
 
@@ -29,47 +34,77 @@ internal sealed class SearchNodeTable {
         public int Depth;
 
         public int CameFrom;
-        public int NextOfChain;
+        public int HeightValue;
+    }
 
-        public readonly SimpleWalkPos Pos => new(Code);
+    private struct Tile {
+        public SimpleGrid Place;
+        public int NextOfChain;
     }
 
     public ref Node this[int index] => ref m_kNodes[index];
 
+    public SimpleWalkPos PosOf(int index) {
+        SimpleGrid place = m_kTiles[index / TILE_NODES].Place;
+        int inTile = index % TILE_NODES;
+        return new SimpleWalkPos(
+            place.X * TILE_SIZE + inTile % TILE_SIZE, place.Y * TILE_SIZE + inTile / TILE_SIZE, m_kNodes[index].HeightValue);
+    }
+
+    /// <summary>Makes room for that many nodes, if they lie together.</summary>
     public void EnsureCapacity(int capacity) {
-        if (capacity > m_kNodes.Length) Grow(capacity);
+        if (capacity > m_kNodes.Length) Grow(capacity / TILE_NODES + 1);
     }
 
     /// <summary>The index of a node; one that was not reached before has the highest cost.</summary>
-    public int FindOrAdd(SimpleWalkPos pos) {
-        if (m_iCount == m_kNodes.Length) Grow(2 * m_kNodes.Length);
-        ref int first = ref m_kFirstOfChain[ChainOf(pos)];
-        for (int index = first - 1; index != NONE; index = m_kNodes[index].NextOfChain) {
-            if (m_kNodes[index].Code == pos.Data) return index;
+    public int FindOrAdd(int x, int y, int heightValue) {
+        SimpleGrid place = new((int)((uint)x / TILE_SIZE), (int)((uint)y / TILE_SIZE));
+        int inTile = (int)((uint)x % TILE_SIZE + (uint)y % TILE_SIZE * TILE_SIZE);
+        ref int link = ref m_kChains[ChainOf(place)];
+        while (link != 0) {
+            ref Tile tile = ref m_kTiles[link - 1];
+            if (tile.Place.Data == place.Data) {
+                int index = (link - 1) * TILE_NODES + inTile;
+                ref Node node = ref m_kNodes[index];
+                if (node.HeightValue == heightValue) return index;
+                if (node.HeightValue == NONE) {
+                    node = new Node { G = float.MaxValue, CameFrom = NONE, HeightValue = heightValue };
+                    return index;
+                }
+            }
+            link = ref tile.NextOfChain;
         }
-        m_kNodes[m_iCount] = new Node { Code = pos.Data, G = float.MaxValue, CameFrom = NONE, NextOfChain = first - 1 };
-        first = ++m_iCount;
-        return m_iCount - 1;
+
+        if (m_iTileCount == m_kTiles.Length) {
+            Grow(Math.Max(2 * m_iTileCount, TILE_NODES));
+            return FindOrAdd(x, y, heightValue);
+        }
+        m_kTiles[m_iTileCount] = new Tile { Place = place };
+        m_kNodes.AsSpan(m_iTileCount * TILE_NODES, TILE_NODES).Fill(new Node { HeightValue = NONE });
+        link = ++m_iTileCount;
+        return FindOrAdd(x, y, heightValue);
     }
 
     public void Clear() {
         // A small search leaves a large table mostly untouched.
-        if (m_iCount < m_kFirstOfChain.Length / 8) {
-            for (int i = 0; i < m_iCount; i++) m_kFirstOfChain[ChainOf(m_kNodes[i].Pos)] = 0;
+        if (m_iTileCount < m_kChains.Length / 8) {
+            for (int i = 0; i < m_iTileCount; i++) m_kChains[ChainOf(m_kTiles[i].Place)] = 0;
         } else {
-            Array.Clear(m_kFirstOfChain);
+            Array.Clear(m_kChains);
         }
-        m_iCount = 0;
+        m_iTileCount = 0;
     }
 
-    private int ChainOf(SimpleWalkPos pos) => pos.X + pos.Y * ROW_FACTOR & m_kFirstOfChain.Length - 1;
+    private int ChainOf(SimpleGrid place) => place.X + place.Y * ROW_FACTOR & m_kChains.Length - 1;
 
-    private void Grow(int capacity) {
-        Array.Resize(ref m_kNodes, capacity);
-        m_kFirstOfChain = new int[(int)BitOperations.RoundUpToPowerOf2((uint)capacity)];
-        for (int i = 0; i < m_iCount; i++) {
-            ref int first = ref m_kFirstOfChain[ChainOf(m_kNodes[i].Pos)];
-            m_kNodes[i].NextOfChain = first - 1;
+    private void Grow(int tileCount) {
+        Array.Resize(ref m_kTiles, tileCount);
+        Array.Resize(ref m_kNodes, tileCount * TILE_NODES);
+        m_kChains = new int[(int)BitOperations.RoundUpToPowerOf2((uint)tileCount)];
+        // From the last tile back, so that the tiles of a place keep their order.
+        for (int i = m_iTileCount - 1; i >= 0; i--) {
+            ref int first = ref m_kChains[ChainOf(m_kTiles[i].Place)];
+            m_kTiles[i].NextOfChain = first;
             first = i + 1;
         }
     }
