@@ -20,6 +20,8 @@ sealed class OpenConnections {
 
     readonly ConcurrentDictionary<IOpenConnection, byte> _connections = [];
 
+    public ICollection<IOpenConnection> Keys => _connections.Keys;
+
     public int Count => _connections.Count;
 
     public void Add(IOpenConnection connection) => _connections.TryAdd(connection, 0);
