@@ -43,12 +43,15 @@ public sealed partial class Mesh : Asset {
         int size = Unsafe.SizeOf<T>();
         int width = typeof(T) == typeof(Colour32) ? -1 : size / 4;
         if (size % 4 != 0 || width is 0 or > 4) throw new ArgumentException($"{typeof(T).Name} is no vertex data: one to four floats, or Colour32");
-        var bytes = MemoryMarshal.AsBytes(values);
+        SetBytes(data, MemoryMarshal.AsBytes(values), width);
+    }
+
+    internal void SetBytes(VertexData data, ReadOnlySpan<byte> bytes, int width) {
         lock (guard) {
             ref var s = ref streams[(int)data];
             if (s.Data.Length < bytes.Length) s.Data = new byte[Math.Max(bytes.Length, Math.Min(s.Data.Length * 2, 1 << 28))];
             bytes.CopyTo(s.Data);
-            (s.Count, s.Width) = (values.Length, width);
+            (s.Count, s.Width) = (width == 0 ? 0 : bytes.Length / (width < 0 ? 4 : width * 4), width);
             version++;
         }
         changedStreams |= 1 << (int)data;

@@ -107,6 +107,19 @@ public abstract unsafe class Texture : Asset {
         else gl.TextureSubImage3D(id, mip, part.X, part.Y, layer, w, h, 1, info.Pixels, info.Type, pixels);
     }
 
+    /// <summary>Sends all mips of all layers, which lie one after another.</summary>
+    internal void SendAll(ReadOnlySpan<byte> pixels) {
+        if (GlId == 0) return;
+        fixed (byte* from = pixels) {
+            long at = 0;
+            for (int layer = 0; layer < LayerCount; layer++)
+                for (int mip = 0; mip < MipCount; mip++) {
+                    Send(new(0, 0, MipWidth(mip), MipHeight(mip)), mip, layer, from + at);
+                    at += MipBytes(mip);
+                }
+        }
+    }
+
     internal void MakeMips() {
         if (MipCount > 1 && !Info.IsBlocks && !Info.IsInteger && GlId != 0) GlContext.Current!.Gl.GenerateTextureMipmap(id);
     }

@@ -7,11 +7,21 @@ namespace Engine.Graphics;
 /// <summary>A flat picture whose pixels the program can read and write.</summary>
 public sealed unsafe class Texture2D : Texture {
     NativeArray<byte> pixels;
-    byte[]?[]? loaded;                                  // smaller mips out of a file, until they are on the GPU
+    bool hasOwnMips;                                    // out of a file, which sends them itself
 
     /// <summary>A picture of this size, black and clear at first.</summary>
     public Texture2D(int width, int height, TextureFormat format = TextureFormat.Rgba8, bool mips = false, bool linear = false)
         : base(width, height, 1, format, mips, linear) => pixels = new(MipBytes(0));
+
+    /// <summary>Out of a content file, which sends its own mips.</summary>
+    internal Texture2D(TextureFile file) : base(file.Width, file.Height, 1, file.Format, file.Mips > 1, file.IsLinear) {
+        IsReadable = file.IsReadable || GlContext.Current == null;
+        if (IsReadable) {
+            pixels = new(MipBytes(0), clear: false);
+            file.Pixels.Span[..pixels.Length].CopyTo(pixels.Span);
+        }
+        hasOwnMips = true;
+    }
 
     internal override TextureTarget Target => TextureTarget.Texture2D;
 
@@ -83,7 +93,6 @@ public sealed unsafe class Texture2D : Texture {
         var from = Pixels.Pointer;
         if (part.Width == 0 || part.Height == 0) return;
         CheckPart(this, part, 0, "upload");
-        loaded = null;
         if (!IsOnGpu) { if (GlContext.Current != null) _ = GlId; return; }          // made with all its pixels
         SendPart(part, from);
         MakeMips();
@@ -146,16 +155,6 @@ public sealed unsafe class Texture2D : Texture {
         }
     }
 
-    /// <summary>Made from a content file: all mips, and perhaps no pixels for the CPU.</summary>
-    internal static Texture2D FromMips(int width, int height, TextureFormat format, bool linear, byte[][] mips, bool readable) {
-        var texture = new Texture2D(width, height, format, mips.Length > 1, linear);
-        texture.SetMipCount(mips.Length);
-        mips[0].CopyTo(texture.pixels.Span);
-        texture.loaded = mips.Length > 1 ? mips : null;
-        if (!readable && GlContext.Current != null) texture.DropPixels();
-        return texture;
-    }
-
     /// <summary>Throws when a part lies outside, or does not begin and end at blocks.</summary>
     internal static void CheckPart(Texture texture, RectInt part, int mip, string what) {
         int w = texture.MipWidth(mip), h = texture.MipHeight(mip), block = texture.Info.Block;
@@ -168,10 +167,8 @@ public sealed unsafe class Texture2D : Texture {
     internal override ReadOnlySpan<byte> KnownPixels(int mip, int layer) => mip == 0 && IsReadable ? pixels.Span : default;
 
     private protected override void AfterCreate() {
-        if (!IsReadable) return;
-        if (loaded == null) { Send(new(0, 0, Width, Height), 0, 0, pixels.Pointer); MakeMips(); return; }
-        for (int i = 0; i < loaded.Length; i++) fixed (byte* from = loaded[i]) Send(new(0, 0, MipWidth(i), MipHeight(i)), i, 0, from);
-        loaded = null;
+        if (IsReadable && !hasOwnMips) { Send(new(0, 0, Width, Height), 0, 0, pixels.Pointer); MakeMips(); }
+        hasOwnMips = false;
     }
 
     /// <inheritdoc/>
@@ -199,7 +196,6 @@ public sealed unsafe class Texture2D : Texture {
         SetShape(width, height, 1, format, mips, linear);
         pixels.Dispose();
         pixels = new(MipBytes(0));
-        loaded = null;
     }
 
     Span<byte> At(int x, int y) {

@@ -1,0 +1,133 @@
+using Engine.Motion;
+
+namespace Engine.Graphics;
+
+/// <summary>Makes meshes out of lists of vertices or of shapes, for the content builder. Faults are thrown as <see cref="ContentException"/>.</summary>
+internal static class MeshImporter {
+    public static byte[] Import(ContentNode file) => MeshFile.Write(Read(file));
+
+    public static Mesh Read(ContentNode file) => file.Get("shapes") != null ? Shapes(file) : Lists(file);
+
+    static Mesh Lists(ContentNode file) {
+        file.Allow("positions", "normals", "uv", "uv1", "colours", "triangles", "skin");
+        var positions = Vectors(file, "positions", 3) ?? throw file.Fault("expected \"positions\" with \"triangles\", or \"shapes\"");
+        var mesh = new Mesh();
+        mesh.SetNarrow(VertexData.Position, positions, 3);
+        foreach (var (name, kind, width) in (ReadOnlySpan<(string, VertexData, int)>)[("normals", VertexData.Normal, 3), ("uv", VertexData.Uv0, 2), ("uv1", VertexData.Uv1, 2)])
+            if (Vectors(file, name, width) is { } values) {
+                if (values.Length != positions.Length) throw file.Get(name)!.Fault($"{values.Length} entries for {positions.Length} positions");
+                mesh.SetNarrow(kind, values, width);
+            }
+        if (file.Get("colours") is { } colours) {
+            if (colours.List.Count != positions.Length) throw colours.Fault($"{colours.List.Count} entries for {positions.Length} positions");
+            mesh.Set<Colour32>(VertexData.Colour, [.. colours.List.Select(static c => (Colour32)c.Colour)]);
+        }
+        var triangles = file.Get("triangles") ?? throw file.Fault("expected \"triangles\": a list for each part");
+        bool onePart = triangles.List.Count > 0 && triangles.List[0].Items == null;
+        var parts = onePart ? [triangles] : triangles.List;
+        for (int p = 0; p < parts.Count; p++) {
+            var indices = new int[parts[p].List.Count];
+            for (int i = 0; i < indices.Length; i++) {
+                indices[i] = parts[p].List[i].Int;
+                if ((uint)indices[i] >= (uint)positions.Length) throw parts[p].List[i].Fault($"there is no vertex {indices[i]}: there are {positions.Length}, counted from 0");
+            }
+            if (indices.Length % 3 != 0) throw parts[p].Fault($"{indices.Length} numbers: a triangle has three");
+            mesh.SetIndices(indices, p);
+        }
+        if (file.Get("normals") == null) mesh.ComputeNormals();
+        if (file.Get("uv") != null) mesh.ComputeTangents();
+        if (file.Get("skin") is { } skin) mesh.Skin = Skinned(skin, positions.Length);
+        return mesh;
+    }
+
+    static Mesh Shapes(ContentNode file) {
+        file.Allow("shapes", "skin");
+        var bones = file.Get("skin") is { } skin ? Bones(skin) : ([], []);
+        var builder = new ShapeBuilder();
+        var boneOf = new List<byte>();
+        foreach (var shape in file.Get("shapes")!.List) {
+            shape.Allow("shape", "size", "position", "rotation", "part", "colour", "bone", "squares");
+            var turn = shape.Get("rotation")?.Vector3 ?? default;
+            builder.Place = Matrix4.Pose(shape.Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), Vector3.One);
+            builder.Part = shape.Get("part")?.Int ?? 0;
+            if (builder.Part is < 0 or > 255) throw shape.Get("part")!.Fault("expected a part from 0 to 255");
+            builder.Colour = shape.Get("colour")?.Colour ?? Colour.White;
+            builder.HasColours |= shape.Get("colour") != null;
+            var kind = shape.Get("shape") ?? throw shape.Fault("expected a \"shape\": Box, Sphere, Cylinder, Cone, Quad or Grid");
+            var size = Size(shape.Get("size"), kind.Text is "Quad" or "Grid");
+            switch (kind.Text) {
+                case "Box": builder.Box(size); break;
+                case "Sphere": builder.Sphere(size); break;
+                case "Cylinder": builder.Tube(size); break;
+                case "Cone": builder.Tube(size, 0); break;
+                case "Quad": builder.Quad(new(size.X, size.Y)); break;
+                case "Grid":
+                    var squares = shape.Get("squares")?.Numbers(2) ?? [10, 10];
+                    if (squares[0] is < 1 or > 2048 || squares[1] is < 1 or > 2048) throw shape.Get("squares")!.Fault("expected 1 to 2048 squares each way");
+                    builder.Grid(new(size.X, size.Y), (int)squares[0], (int)squares[1]);
+                    break;
+                default: throw kind.Fault("expected Box, Sphere, Cylinder, Cone, Quad or Grid");
+            }
+            int bone = 0;
+            if (shape.Get("bone") is { } name && (bone = Array.IndexOf(bones.Item1, name.Text)) < 0) throw name.Fault($"there is no bone \"{name.Text}\" in \"skin\"");
+            while (boneOf.Count < builder.VertexCount) boneOf.Add((byte)bone);
+        }
+        var mesh = builder.ToMesh();
+        mesh.ComputeTangents();
+        if (bones.Item1.Length > 0) {
+            var (indices, weights) = (new byte[boneOf.Count * 4], new float[boneOf.Count * 4]);
+            for (int v = 0; v < boneOf.Count; v++) (indices[v * 4], weights[v * 4]) = (boneOf[v], 1);
+            mesh.Skin = new(bones.Item1, bones.Item2, indices, weights);
+        }
+        return mesh;
+    }
+
+    // One number means the same in all directions.
+    static Vector3 Size(ContentNode? size, bool isFlat) {
+        if (size == null) return Vector3.One;
+        if (size.Value is double) return new(size.Number);
+        if (isFlat && size.List.Count == 2) { var n = size.Numbers(2); return new(n[0], n[1], 1); }
+        return size.Vector3;
+    }
+
+    static Skin Skinned(ContentNode skin, int vertices) {
+        var (names, matrices) = Bones(skin);
+        var given = skin.Get("weights") ?? throw skin.Fault("expected \"weights\": pairs of bone and weight for each vertex");
+        if (given.List.Count != vertices) throw given.Fault($"{given.List.Count} entries for {vertices} positions");
+        var (bones, weights) = (new byte[vertices * 4], new float[vertices * 4]);
+        for (int v = 0; v < vertices; v++) {
+            var pairs = given.List[v].List;
+            if (pairs.Count is 0 or > 8 || pairs.Count % 2 != 0) throw given.List[v].Fault("expected one to four pairs of bone and weight");
+            for (int i = 0; i < pairs.Count; i += 2) {
+                int bone = pairs[i].Value is string name ? Array.IndexOf(names, name) : pairs[i].Int;
+                if ((uint)bone >= (uint)names.Length) throw pairs[i].Fault($"there is no such bone: there are {names.Length}");
+                (bones[v * 4 + i / 2], weights[v * 4 + i / 2]) = ((byte)bone, pairs[i + 1].Number);
+            }
+        }
+        return new(names, matrices, bones, weights);
+    }
+
+    static (string[], Matrix4[]) Bones(ContentNode skin) {
+        skin.Allow("bones", "weights");
+        var bones = (skin.Get("bones") ?? throw skin.Fault("expected \"bones\"")).List;
+        if (bones.Count is 0 or > 256) throw skin.Fault("a skin has 1 to 256 bones");
+        var (names, matrices) = (new string[bones.Count], new Matrix4[bones.Count]);
+        for (int i = 0; i < bones.Count; i++) {
+            bones[i].Allow("name", "position", "rotation");
+            names[i] = (bones[i].Get("name") ?? throw bones[i].Fault("a bone needs a \"name\"")).Text;
+            var turn = bones[i].Get("rotation")?.Vector3 ?? default;
+            matrices[i] = Matrix4.Pose(bones[i].Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), Vector3.One).Inverse;
+        }
+        return (names, matrices);
+    }
+
+    static Vector4[]? Vectors(ContentNode file, string name, int width) {
+        if (file.Get(name) is not { } list) return null;
+        var all = new Vector4[list.List.Count];
+        for (int i = 0; i < all.Length; i++) {
+            var n = list.List[i].Numbers(width);
+            all[i] = new(n[0], n[1], width > 2 ? n[2] : 0, 0);
+        }
+        return all;
+    }
+}
