@@ -87,8 +87,10 @@ internal static class GlslWriter {
         return text.Append(file.Common).Append(pass.Common).Append(pass.Fragment).ToString();
     }
 
+    // There are no instances, so their values are those of the program.
     public static string Compute(ShaderFile file, ShaderKernel kernel, ulong keywords) =>
-        Head(file, keywords, "COMPUTE", "").Append($"layout(local_size_x = {kernel.X}, local_size_y = {kernel.Y}, local_size_z = {kernel.Z}) in;\n")
+        Head(file, keywords, "COMPUTE", "").AppendJoin("", file.Values.Where(static v => v.Use == ValueUse.Instance).Select(static v => $"#define {v.Name} engine_Own{v.Name}\n"))
+            .Append($"layout(local_size_x = {kernel.X}, local_size_y = {kernel.Y}, local_size_z = {kernel.Z}) in;\n")
             .Append(file.Common).Append($"\n#line 1 {file.Files.Count}\nvoid main() {{ {kernel.Name}(); }}\n").ToString();
 
     static StringBuilder Head(ShaderFile file, ulong keywords, string stage, string varying) {

@@ -21,8 +21,9 @@ internal static class ShaderReload {
     }
 
     /// <summary>Once a frame, before anything is drawn.</summary>
-    public static void Check() {
-        if (Folder == null) return;
+    public static void Check() { if (Folder != null) Follow(); }
+
+    static void Follow() {
         ProgramSet[] all;
         lock (watched) all = [.. watched.Select(static w => w.TryGetTarget(out var p) ? p : null).OfType<ProgramSet>()];
         var changed = new HashSet<string>();
