@@ -109,6 +109,24 @@ public class PathTests {
     }
 
     [Fact]
+    public void Space_may_change_between_two_steps_of_a_search() {
+        SceneSpaceDynamic space = Build("......", "..#...", "......");
+        int steps = 0;
+        bool Change(SpacePosition _) {
+            switch (steps++) {
+                case 1:
+                    space.AddDynamic(1, [At(2, 1, 1)], [At(5, 0), At(5, 1), At(5, 2)], null, 1, null);
+                    space.SetDynamicGroupEnable(1, true);
+                    break;
+                case 3: space.ClearDynamic(); break;
+            }
+            return false;
+        }
+        Assert.Equal(At(5, 1), space.AStarFindPathNear(null, At(0, 1), At(5, 1), Change, 1000, 20000, false)![^1]);
+        Assert.True(steps > 3);
+    }
+
+    [Fact]
     public void Search_allocates_only_its_first_time() {
         SceneSpaceDynamic space = Build(".....", ".###.", ".....");
         List<SpacePosition> path = [];
