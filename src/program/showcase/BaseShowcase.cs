@@ -1,0 +1,205 @@
+using System.Collections;
+using System.Diagnostics;
+using System.IO.Compression;
+using System.Net.Http.Headers;
+using Engine;
+using Engine.Scenes;
+using GlobalEvent;
+using Vexmoor;
+using Vexmoor.Base;
+using Vexmoor.MuliThreadJobWork;
+using Vexmoor.Runtime.Resource.JobManagerSystem;
+using ZkAsset;
+
+namespace Client.Showcase;
+
+/// <summary>
+/// What every other part stands on, at work and without a picture: read along in the console. It runs for
+/// 10,000 frames, then the program ends.
+/// </summary>
+public sealed class BaseShowcase : Component {
+    const int Frames = 10000, WarmFrames = 1000;
+
+    string folder = "";
+    int frames, events, firings;
+    long allocated;
+    bool told;
+
+    protected override void OnCreated() {
+        folder = Directory.CreateTempSubdirectory("showcase").FullName;
+        GlobalEventManager.Init(8);
+        GlobalEventManager.SetTypeMapping(new() { [Bell.Id] = typeof(Bell) });
+        GlobalEventManager.RegisterEvent(Bell.Id, bell => events += ((Bell)bell!).Strokes);
+        TimerManager.Instance.Init();
+        TimerManager.Instance.AddTimer(() => firings++, 0.1f, -1, false);
+    }
+
+    protected override void OnStart() => StartRoutine(Tell());
+
+    protected override void OnUpdate() {
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        var bell = GlobalEventManager.GetReuseArg(Bell.Id)!;
+        bell.Init(1);
+        GlobalEventManager.DispatchEvent(bell);
+        TimerManager.Instance.OnTick();
+        var boat = HObjectPool<Boat>.Pop();
+        boat.Position = frames;
+        HObjectPool<Boat>.Push(boat);
+        if (++frames > WarmFrames) allocated += GC.GetAllocatedBytesForCurrentThread() - before;
+
+        if (frames >= Frames && told) App.Quit();
+    }
+
+    protected override void OnDestroyed() {
+        Say($"{frames:N0} frames: {events:N0} events, {firings:N0} timer firings and {frames:N0} pooled boats took {allocated} bytes of new memory");
+        Expect(events == frames && firings > 0 && allocated == 0, "events, timers and pools");
+        Expect(told, "the tour was to reach its end");
+        GlobalEventManager.UnInit();
+        MuliThreadJobWork.Instance.Uninit();
+        SqliteManager.Instance.OnDestory();
+        Directory.Delete(folder, true);
+    }
+
+    // ---- The tour
+
+    IEnumerator Tell() {
+        yield return WriteLog();
+        yield return RunJobs();
+        yield return KeepTable();
+        yield return Download();
+        Unpack();
+        told = true;
+    }
+
+    IEnumerator WriteLog() {
+        GS_Debug.InitLogging(true, true, folder + "/Logs");
+        GS_Debug.Log("The lighthouse is lit");
+        var boats = Task.Run(() => {
+            for (int i = 1; i <= 1000; i++) GS_Debug.LogFormat(LogKind.Info, true, "Boat {0} is back", i);
+        });
+        yield return Until(() => boats.IsCompleted);
+        GS_Debug.UnregisterLogMessageReceive();
+        var lines = File.ReadAllLines(GS_Debug.m_kFilePath!);
+        Say($"The log file {GS_Debug.m_kFileName} has {lines.Length:N0} lines; the last one is \"{lines[^1]}\"");
+        Expect(lines.Count(l => l.StartsWith("Boat ", StringComparison.Ordinal)) == 1000, "the log file");
+    }
+
+    static IEnumerator RunJobs() {
+        const int count = 40, portion = 16;
+        var queue = MuliThreadJobWork.Instance;
+        queue.Init(Environment.ProcessorCount, portion);
+        int done = 0, delivered = 0;
+        for (int i = 0; i < count; i++) queue.AddJob(new Counting { Done = () => Interlocked.Increment(ref done) }, _ => delivered++, true);
+        queue.Update();                                 // starts the workers; delivery waits until all have finished
+        yield return Until(() => done == count);
+        yield return null;
+        var portions = new List<int>();
+        while (delivered < count) {
+            int before = delivered;
+            queue.Update();
+            if (delivered > before) portions.Add(delivered - before);
+            yield return null;
+        }
+        Say($"{count} jobs came back to the main thread in portions of {string.Join(", ", portions)}");
+        Expect(portions.Max() <= portion, "the job queue");
+    }
+
+    static IEnumerator KeepTable() {
+        SqliteManager.Instance.Init();
+        SqliteManager.Instance.ConnectOrCreateDataBase("showcase.db");
+        var table = SqliteManager.Instance.OpenDataBase("showcase.db")!;
+        table.CreateTableIfNotExists("boat", ["name", "crew"], ["TEXT", "INTEGER"]).Close();
+        table.DeleteContents("boat").Close();
+        table.Insert("boat", ["'Swallow'", "2"]).Close();
+        table.Insert("boat", ["'Old Tom's'", "3"]).Close();
+        yield return null;
+        using var rows = table.SelectOrderDESC("boat", "crew");
+        var found = new List<string>();
+        while (rows.Read()) found.Add($"{rows.GetString(0)} with a crew of {rows.GetInt32(1)}");
+        Say($"The table of boats holds {string.Join(" and ", found)}");
+        Expect(found is ["Old Tom's with a crew of 3", _], "the table");
+    }
+
+    static IEnumerator Download() {
+        const int size = 4 << 20, ranges = 4, part = size / ranges;
+        var file = new byte[size];
+        new Random(1).NextBytes(file);
+        using var server = new RangeServer(file, 4 << 20);
+        var received = new byte[size];
+        var parts = Enumerable.Range(0, ranges).Select(i => Fetch(server.Address, received, i * part, part)).ToArray();
+
+        var watch = Stopwatch.StartNew();
+        long before = GlobalDownRateLimiter.Instance.GetTotalDownloadedBytes();
+        while (!parts.All(p => p.IsCompleted)) {
+            double until = watch.Elapsed.TotalSeconds + 0.1;
+            yield return Until(() => watch.Elapsed.TotalSeconds > until || parts.All(p => p.IsCompleted));
+            long bytes = GlobalDownRateLimiter.Instance.GetTotalDownloadedBytes() - before;
+            JobDefine.DownSpeed = (float)(bytes / 1024.0 / watch.Elapsed.TotalSeconds);
+            Say($"Downloading {bytes * 100 / size,3} %, {JobDefine.DownSpeed,6:N0} KiB/s");
+        }
+        foreach (var fetch in parts) if (fetch.Exception is { } e) Log.Exception(e.InnerException!);
+        Expect(received.AsSpan().SequenceEqual(file), "the downloaded file");
+    }
+
+    static async Task Fetch(string address, byte[] into, int from, int length) {
+        using var answer = await MultiCdnGateRouter.SharedInstance.ReqDataAsync(address, new RangeHeaderValue(from, from + length - 1), default);
+        await using var body = await answer.Content.ReadAsStreamAsync();
+        for (int at = 0, count; (count = await body.ReadAsync(into.AsMemory(from + at, length - at))) > 0; at += count)
+            await GlobalDownRateLimiter.Instance.WaitIfNeeded(count, (int)LoadGroupTag.Default, false);
+    }
+
+    void Unpack() {
+        var packed = new MemoryStream();
+        using (var archive = new ZipArchive(packed, ZipArchiveMode.Create, leaveOpen: true))
+            foreach (var name in (string[])["harbour/pier.txt", "harbour/lantern.txt", "../outside.txt"]) {
+                using var text = new StreamWriter(archive.CreateEntry(name).Open());
+                text.Write($"This is {name}");
+            }
+        int refused = ZipUtils.UnZip(packed.ToArray(), folder + "/unpacked", true);
+        var files = Directory.GetFiles(folder + "/unpacked", "*", SearchOption.AllDirectories);
+        Say($"An archive gave {files.Length} files; {refused} entry that leaves the folder was refused");
+        Expect(files.Length == 2 && refused == 1 && !File.Exists(folder + "/outside.txt"), "the archive");
+    }
+
+    static void Say(string text) => Log.Info(text);
+
+    static void Expect(bool holds, string what) {
+        if (!holds) Log.Error($"Not as expected: {what}");
+    }
+
+    /// <summary>Waits for other threads; test runs make frames much faster than these can work.</summary>
+    static Wait Until(Func<bool> done) => new Condition(done);
+
+    sealed class Condition(Func<bool> done) : Wait {
+        public override bool IsOver(double gameTime, double realTime) {
+            if (!done()) Thread.Sleep(1);
+            return done();
+        }
+    }
+
+    sealed class Bell : GlobalEventArgBase {
+        public const int Id = 1;
+        public int Strokes;
+        public override int EventType => Id;
+        public override void Init<T>(T value) => Strokes = value is int strokes ? strokes : 0;
+    }
+
+    sealed class Boat : IPool, IDisposable {
+        public int Position;
+        public void Revive() { }
+        public void Dispose() => Position = 0;
+    }
+
+    sealed class Counting : MJ_JobWorker {
+        public required Action Done;
+
+        public override void Action() {
+            m_iFrameMs = 0;
+            Thread.Sleep(5);
+            SetFinish();
+            Done();
+        }
+
+        public override void RecycleToPool() { }
+    }
+}
