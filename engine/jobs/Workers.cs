@@ -144,11 +144,15 @@ static unsafe class Workers {
             int share = Math.Min(left, Math.Max(batch, left / (4 * (threads + 1)) / batch * batch));
             if (Interlocked.CompareExchange(ref node->Cursor, cursor + share, cursor) != cursor) continue;
             helped = true;
+            Exception? error = null;
             try { node->Code(node->Data, from, from + share); } catch (Exception e) {
-                Log.Exception(e);
+                error = e;
                 share += TakeRest(node, job.Version);
             }
+            // On the main thread, whoever reads the log gets the line inside the call, and may wait for this very job.
+            if (error != null && !MainThread.IsCurrent) Log.Exception(error);
             if (Interlocked.Add(ref node->Left, -share) == 0) End(node);
+            if (error != null && MainThread.IsCurrent) Log.Exception(error);
         }
     }
 

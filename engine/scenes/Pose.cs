@@ -1,4 +1,5 @@
 using System.Runtime.InteropServices;
+using Engine.Jobs;
 
 namespace Engine.Scenes;
 
@@ -50,6 +51,7 @@ unsafe struct Pose {
     public static Pose* Fresh(Pose* p) { if (p->Checked != Writes) Refresh(p); return p; }
 
     static void Refresh(Pose* p) {
+        if (TransformJobs.AreWriting) TransformJobs.Finish();
         var up = p->Parent;
         if (up != null && Fresh(up)->Version != p->ParentVersion) { p->ParentVersion = up->Version; p->Written = 1; }
         if (p->Written != 0) {
@@ -61,6 +63,19 @@ unsafe struct Pose {
         }
         p->Checked = Writes;
     }
+
+    /// <summary>What <see cref="Fresh"/> would bring, without writing anything: for jobs, which share the parents.</summary>
+    public static Matrix4 WorldOf(Pose* p) {
+        if (p->IsFresh) return p->World;
+        var local = Matrix4.Pose(p->Position, p->Rotation, p->Scale);
+        return p->Parent == null ? local : WorldOf(p->Parent) * local;
+    }
+
+    /// <summary>Likewise the turn in the world.</summary>
+    public static Quaternion WorldRotationOf(Pose* p) =>
+        p->IsFresh ? p->WorldRotation : p->Parent == null ? p->Rotation : WorldRotationOf(p->Parent) * p->Rotation;
+
+    readonly bool IsFresh => Written == 0 && (Parent == null || Parent->Version == ParentVersion && Parent->IsFresh);
 
     // The version goes on rising when a pose is used again, so nobody takes a new object's pose for an old one.
     void Clear() {

@@ -1,13 +1,20 @@
 using System.Text;
+using Engine.Jobs;
 
 namespace Engine.Scenes;
 
 /// <summary>Place, turn and size of a scene object, and its place in the tree. Every object has exactly one.</summary>
 public unsafe class Transform : Component {
     readonly List<Transform> children = [];
-    Pose* pose = Scenes.Pose.Take();
+    Pose* memory = Scenes.Pose.Take();
     Transform? parent;
     int index;                                          // where it was last found among its siblings
+
+    // Jobs may be writing poses: whoever touches one on the main thread waits for them first.
+    Pose* pose {
+        get { if (TransformJobs.AreWriting) TransformJobs.Finish(); return memory; }
+        set => memory = value;
+    }
 
     /// <summary>The memory behind all these members; fixed until the object is destroyed.</summary>
     internal Pose* Pose => pose;

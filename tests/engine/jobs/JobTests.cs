@@ -1,7 +1,7 @@
 using Engine.Jobs;
 using Engine.Native;
 
-namespace Engine.Tests.Jobs;
+namespace Engine.Tests;
 
 public unsafe class JobTests : IDisposable {
     struct Count : IItemJob {
@@ -137,9 +137,12 @@ public unsafe class JobTests : IDisposable {
             for (int i = 0; i < 100; i++) last = Job.Each(new Count { Seen = seen.Pointer }, 10_000 / (i + 1), 64, last);
             new NativeArray<int>(10).DisposeAfter(last).Wait();
         }
-        for (int i = 0; i < 50; i++) Frame();
-        long before = GC.GetTotalAllocatedBytes(true);
-        for (int i = 0; i < 50; i++) Frame();
-        Assert.InRange(GC.GetTotalAllocatedBytes(true) - before, 0, 2000);              // what the test host does meanwhile
+        long least = long.MaxValue;                     // the test host allocates too, now and then
+        for (int round = 0; round < 20 && least > 0; round++) {
+            long before = GC.GetTotalAllocatedBytes(true);
+            for (int i = 0; i < 20; i++) Frame();
+            least = Math.Min(least, GC.GetTotalAllocatedBytes(true) - before);
+        }
+        Assert.Equal(0, least);
     }
 }

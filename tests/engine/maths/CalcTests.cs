@@ -1,7 +1,7 @@
 using System.Numerics;
 using Engine.Maths;
 
-namespace Engine.Tests.Maths;
+namespace Engine.Tests;
 
 public class CalcTests {
     static void Close(Vector3 expected, Vector3 actual, float within = 1e-4f) =>

@@ -1,7 +1,7 @@
 using System.Numerics;
 using Engine.Maths;
 
-namespace Engine.Tests.Maths;
+namespace Engine.Tests;
 
 public class ValueTests {
     [Theory]

@@ -1,6 +1,6 @@
 using Engine.Native;
 
-namespace Engine.Tests.Native;
+namespace Engine.Tests;
 
 public unsafe class NativeTests {
     [Fact]
