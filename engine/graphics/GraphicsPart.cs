@@ -17,6 +17,7 @@ internal sealed class GraphicsPart : EnginePart {
             };
         }
         BuiltInGraphics.Start();
+        GraphicsReaders.Register();
         FrameLoop.AddOwn(FrameStage.BeforeRender, ShaderReload.Check);
         FrameLoop.AddOwn(FrameStage.Render, CameraDrawing.DrawAll);
         FrameLoop.AddOwn(FrameStage.EndOfFrame, Show);

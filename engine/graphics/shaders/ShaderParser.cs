@@ -26,6 +26,8 @@ internal sealed class ShaderParser {
 
     /// <summary>Reads a file; throws a <see cref="ShaderException"/> at the first fault.</summary>
     public static ShaderFile Parse(string path, string text, ShaderInclude? include = null) {
+        // A packed text names its own file.
+        if (text.StartsWith("#line 1 \"", StringComparison.Ordinal)) path = text[9..text.IndexOf('"', 9)];
         var parser = new ShaderParser(include);
         parser.file.Path = path;
         parser.FileNumber(path);                        // so that it is number 0
@@ -41,7 +43,7 @@ internal sealed class ShaderParser {
         var parser = new ShaderParser(include);
         parser.Open(path, text, null);
         var all = new StringBuilder();
-        var last = new Line("", 0, 0);
+        var last = new Line("", -1, 0);
         foreach (var line in parser.lines) {
             if (line.File != last.File || line.Number != last.Number + 1) all.Append($"#line {line.Number} \"{parser.file.Files[line.File]}\"\n");
             all.Append(line.Text).Append('\n');

@@ -53,7 +53,8 @@ public sealed class ShaderFileTests {
     [Fact]
     public void Lines_keep_their_numbers_also_after_packing() {
         var packed = ShaderParser.Flatten("world/surface.glsl", surface, Include);
-        var file = ShaderParser.Parse("world/surface.glsl", packed);
+        var file = ShaderParser.Parse("packed", packed);
+        Assert.Equal("world/surface.glsl", file.Path);
         Assert.Equal(["world/surface.glsl", "engine.glsl", "lib/light.glsl"], file.Files);
         var error = Assert.Throws<ShaderException>(() => ShaderParser.Parse("world/surface.glsl", packed + "#depth lower on\n"));
         Assert.Equal(("world/surface.glsl", 21), (error.File, error.Line));
