@@ -1,5 +1,5 @@
-using System.Runtime.InteropServices;
 using Engine;
+using Engine.Native;
 using Engine.Scenes;
 
 namespace Vexmoor.Base;
@@ -130,7 +130,7 @@ public class MemoryBufferFactory : SingletonBehaviour<MemoryBufferFactory> {
     public unsafe nint AllocateBlock(int size, MemoryTag tag) {
         if (size < 1) return 0;
         nint address;
-        try { address = (nint)NativeMemory.AllocZeroed((nuint)size); } catch (OutOfMemoryException) { return 0; }
+        try { address = (nint)NativeHeap.Allocate(size); } catch (OutOfMemoryException) { return 0; }
         lock (m_tAllocatedBlocks) m_tAllocatedBlocks[address] = (size, tag);
         return address;
     }
@@ -148,7 +148,7 @@ public class MemoryBufferFactory : SingletonBehaviour<MemoryBufferFactory> {
     /// <summary>Frees a block of this factory and says nothing when it is none.</summary>
     public unsafe bool TryFreeBlock(nint ptr) {
         lock (m_tAllocatedBlocks) if (!m_tAllocatedBlocks.Remove(ptr)) return false;
-        NativeMemory.Free((void*)ptr);
+        NativeHeap.Free((void*)ptr);
         return true;
     }
 

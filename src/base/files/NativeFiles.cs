@@ -1,7 +1,7 @@
 using System.Collections.Concurrent;
 using System.IO.MemoryMappedFiles;
-using System.Runtime.InteropServices;
 using System.Text;
+using Engine.Native;
 using Microsoft.Win32.SafeHandles;
 
 namespace Vexmoor;
@@ -141,10 +141,10 @@ internal static unsafe class NativeFiles {
 
     public static nint fsni_alloc(int size) {
         if (size < 1) { Fail(BadArgument); return 0; }
-        try { return (nint)NativeMemory.Alloc((nuint)size); } catch (OutOfMemoryException e) { Fail(e); return 0; }
+        try { return (nint)NativeHeap.Allocate(size, clear: false); } catch (OutOfMemoryException e) { Fail(e); return 0; }
     }
 
-    public static void fsni_free(nint buf) => NativeMemory.Free((void*)buf);
+    public static void fsni_free(nint buf) => NativeHeap.Free((void*)buf);
 
     public static nint fsni_mmap(nint fp, long offset, int size, int prot, int flags) {
         if (offset < 0 || size < 1 || prot != 1 || flags != 1) { Fail(BadArgument); return 0; }

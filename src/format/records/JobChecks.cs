@@ -83,5 +83,5 @@ static class JobCheck {
             Require(count <= 0 || first >= 0 && first + (long)count <= grass.Grasses.Count, "a run of grass leads out of the instances");
     }
 
-    static void Require(bool holds, string fault) { if (!holds) throw new FormatException($"Damaged data file: {fault}"); }
+    static void Require(bool holds, string fault) { if (!holds) throw new FormatException(fault); }
 }

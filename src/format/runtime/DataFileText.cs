@@ -25,7 +25,7 @@ public static class DataFileText {
     }
 
     static unsafe string TextOf<T>(DataLayer layer) where T : struct, IByteBufferObject {
-        var root = layer.GetRootObject<T>();            // also checks the layer
+        var root = layer.OpenRoot<T>();
         bool isEmpty = UnmanagedBufferOp.ReadInt(new Offset(layer.ByteBuffer!.Buffer, layer.ByteBuffer.Length, DataLayer.RootPosition)) == 0;
         return isEmpty ? "\tempty" : root.ToString()!;
     }

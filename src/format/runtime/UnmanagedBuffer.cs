@@ -1,5 +1,5 @@
-using System.Runtime.InteropServices;
 using Engine;
+using Engine.Native;
 
 namespace Format;
 
@@ -13,7 +13,7 @@ public sealed unsafe class UnmanagedBuffer : IByteBuffer {
 
     int _length;
 
-    /// <summary>Memory to be owned must come from <see cref="NativeMemory.Alloc(nuint)"/>.</summary>
+    /// <summary>Memory to be owned must come from <see cref="NativeHeap"/>.</summary>
     public UnmanagedBuffer(byte* buffer, int length, bool ownsBuffer) : this(new UnmanagedBufferHandle(buffer, length, ownsBuffer), 0, length) { }
 
     public UnmanagedBuffer(UnmanagedBufferHandle handle, int offset, int length) {
@@ -28,7 +28,7 @@ public sealed unsafe class UnmanagedBuffer : IByteBuffer {
     /// <summary>A buffer over a copy of its own.</summary>
     public static UnmanagedBuffer FromBytes(byte[] bytes) {
         ArgumentOutOfRangeException.ThrowIfZero(bytes.Length);
-        byte* memory = (byte*)NativeMemory.Alloc((nuint)bytes.Length);
+        byte* memory = (byte*)NativeHeap.Allocate(bytes.Length, clear: false);
         bytes.CopyTo(new Span<byte>(memory, bytes.Length));
         return new UnmanagedBuffer(memory, bytes.Length, true);
     }

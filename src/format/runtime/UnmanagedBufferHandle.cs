@@ -1,4 +1,4 @@
-using System.Runtime.InteropServices;
+using Engine.Native;
 
 namespace Format;
 
@@ -13,7 +13,7 @@ public sealed unsafe class UnmanagedBufferHandle(void* buffer, int length, bool 
 
     public void Release() {
         if (--RefCount != 0 || !OwnsBuffer) return;
-        NativeMemory.Free(Buffer);
+        NativeHeap.Free(Buffer);
         Buffer = null;
         Length = 0;
     }

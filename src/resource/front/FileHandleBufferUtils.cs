@@ -30,7 +30,10 @@ public static class FileHandleBufferUtils {
 
     /// <summary>Reads on a worker, which also runs the callback. Until then the buffer and the file must stay.</summary>
     public static void ReadToBufferAsync(nint fileHandlePtr, nint bufferPtr, int fileSize, Action<bool> onComplete) =>
-        ThreadPool.QueueUserWorkItem(_ => onComplete(ReadWhole(fileHandlePtr, bufferPtr, fileSize)));
+        ThreadPool.QueueUserWorkItem(_ => {
+            bool whole = ReadWhole(fileHandlePtr, bufferPtr, fileSize);
+            try { onComplete(whole); } catch (Exception e) { Log.Exception(e); }        // on a worker it would end the program
+        });
 
     static bool ReadWhole(nint fileHandlePtr, nint bufferPtr, int fileSize) {
         try {

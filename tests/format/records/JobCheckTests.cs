@@ -26,7 +26,8 @@ public unsafe class JobCheckTests {
                 using var file = DataFile.FromBytes(bytes);
                 using var layer = file.GetDataLayer(0);
                 try {
-                    Walk(layer.GetRootObject<SubsceneData>(), layer.ByteBuffer!);
+                    var scene = layer.OpenRoot<SubsceneData>();
+                    Walk(scene, layer.ByteBuffer!);
                     accepted++;
                 } catch (Exception e) when (e is FormatException or IndexOutOfRangeException) { refused++; }
             }
@@ -79,7 +80,8 @@ public unsafe class JobCheckTests {
             new LevelStreamingData.Source { Bvh = [Tree()], Sectors = [new(), new() { SubsceneName = "yard" }] }));
         for (int i = 0; i < 2; i++) {                   // then a leaf without a sector
             using var damaged = file.GetDataLayer(i);
-            Assert.Throws<FormatException>(() => damaged.GetRootObject<LevelStreamingData>());
+            Assert.Throws<FormatException>(() => damaged.OpenRoot<LevelStreamingData>());
+            Assert.False(damaged.GetRootObject<LevelStreamingData>().IsValid);
         }
         using var good = file.GetDataLayer(2);
         var level = good.GetRootObject<LevelStreamingData>();
