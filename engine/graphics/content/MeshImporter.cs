@@ -40,34 +40,40 @@ internal static class MeshImporter {
         return mesh;
     }
 
+    const string kinds = "Box, Roof, Sphere, Cylinder, Cone, Quad or Grid";
+
     static Mesh Shapes(ContentNode file) {
         file.Allow("shapes", "skin");
         var bones = file.Get("skin") is { } skin ? Bones(skin) : ([], []);
         var builder = new ShapeBuilder();
         var boneOf = new List<byte>();
         foreach (var shape in file.Get("shapes")!.List) {
-            shape.Allow("shape", "size", "position", "rotation", "part", "colour", "bone", "squares");
+            shape.Allow("shape", "size", "position", "rotation", "part", "colour", "foot", "bone", "squares", "sides", "bevel", "taper", "uneven", "flat");
             var turn = shape.Get("rotation")?.Vector3 ?? default;
             builder.Place = Matrix4.Pose(shape.Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), Vector3.One);
             builder.Part = shape.Get("part")?.Int ?? 0;
             if (builder.Part is < 0 or > 255) throw shape.Get("part")!.Fault("expected a part from 0 to 255");
             builder.Colour = shape.Get("colour")?.Colour ?? Colour.White;
             builder.HasColours |= shape.Get("colour") != null;
-            var kind = shape.Get("shape") ?? throw shape.Fault("expected a \"shape\": Box, Sphere, Cylinder, Cone, Quad or Grid");
+            var kind = shape.Get("shape") ?? throw shape.Fault($"expected a \"shape\": {kinds}");
+            int first = builder.VertexCount, sides = shape.Get("sides")?.Int ?? 32;
+            if (sides is < 3 or > 256) throw shape.Get("sides")!.Fault("expected 3 to 256 sides");
             var size = Size(shape.Get("size"), kind.Text is "Quad" or "Grid");
             switch (kind.Text) {
-                case "Box": builder.Box(size); break;
-                case "Sphere": builder.Sphere(size); break;
-                case "Cylinder": builder.Tube(size); break;
-                case "Cone": builder.Tube(size, 0); break;
+                case "Box": builder.Box(size, shape.Get("bevel")?.Number ?? 0); break;
+                case "Roof": builder.Roof(size); break;
+                case "Sphere": builder.Sphere(size, sides, Math.Max(3, sides / 2)); break;
+                case "Cylinder": builder.Tube(size, 1, sides); break;
+                case "Cone": builder.Tube(size, 0, sides); break;
                 case "Quad": builder.Quad(new(size.X, size.Y)); break;
                 case "Grid":
                     var squares = shape.Get("squares")?.Numbers(2) ?? [10, 10];
                     if (squares[0] is < 1 or > 2048 || squares[1] is < 1 or > 2048) throw shape.Get("squares")!.Fault("expected 1 to 2048 squares each way");
                     builder.Grid(new(size.X, size.Y), (int)squares[0], (int)squares[1]);
                     break;
-                default: throw kind.Fault("expected Box, Sphere, Cylinder, Cone, Quad or Grid");
+                default: throw kind.Fault($"expected {kinds}");
             }
+            builder.Finish(first, shape.Get("taper")?.Number ?? 1, shape.Get("uneven")?.Number ?? 0, shape.Get("foot")?.Colour, shape.Get("flat")?.Bool ?? false);
             int bone = 0;
             if (shape.Get("bone") is { } name && (bone = Array.IndexOf(bones.Item1, name.Text)) < 0) throw name.Fault($"there is no bone \"{name.Text}\" in \"skin\"");
             while (boneOf.Count < builder.VertexCount) boneOf.Add((byte)bone);

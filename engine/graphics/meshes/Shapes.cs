@@ -1,7 +1,7 @@
 namespace Engine.Graphics;
 
 /// <summary>Builds meshes out of simple shapes. Triangles run clockwise seen from their front.</summary>
-internal sealed class ShapeBuilder {
+internal sealed partial class ShapeBuilder {
     readonly List<Vector3> positions = [], normals = [];
     readonly List<Vector2> uv = [];
     readonly List<Colour> colours = [];
@@ -22,7 +22,8 @@ internal sealed class ShapeBuilder {
         return mesh;
     }
 
-    public void Box(Vector3 size) {
+    public void Box(Vector3 size, float bevel = 0) {
+        if (bevel > 0) { SoftBox(size, bevel); return; }
         var half = size / 2;
         foreach (var (normal, right) in (ReadOnlySpan<(Vector3, Vector3)>)[
             (-Vector3.UnitZ, Vector3.UnitX), (Vector3.UnitZ, -Vector3.UnitX), (-Vector3.UnitX, -Vector3.UnitZ),

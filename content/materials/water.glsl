@@ -1,0 +1,39 @@
+#shader Bay/Water
+uniform colour _Near = vec4(0.247, 0.655, 0.639, 1);
+uniform colour _Far = vec4(0.169, 0.373, 0.541, 1);
+uniform colour _Sky = vec4(0.72, 0.72, 0.78, 1);
+uniform colour _Foam = vec4(0.918, 0.965, 0.949, 1);
+varying vec3 place;
+#pass Forward
+#vertex
+void main() {
+    place = toWorld(vertexPosition);
+    place.y += 0.05 * sin(place.x * 0.5 + camera.time) + 0.05 * sin(place.z * 0.4 + place.x * 0.2 - camera.time * 0.8);
+    gl_Position = toClip(place);
+}
+#fragment
+// The slope of a few waves that run in different directions; far ones are smoothed away.
+vec2 slope(vec2 p, float t, float away) {
+    vec2 s = vec2(0.8, 0.6) * cos(dot(p, vec2(0.8, 0.6)) * 0.9 + t * 1.1) * 0.06;
+    s += vec2(-0.5, 0.87) * cos(dot(p, vec2(-0.5, 0.87)) * 1.7 - t * 1.3) * 0.07;
+    float fine = clamp(1 - away / 90, 0, 1);
+    s += vec2(0.97, -0.26) * cos(dot(p, vec2(0.97, -0.26)) * 3.9 + t * 1.9 + s.x * 9) * 0.07 * fine;
+    s += vec2(0.2, 0.98) * cos(dot(p, vec2(0.2, 0.98)) * 6.1 - t * 2.3 + s.y * 11) * 0.06 * fine;
+    return s;
+}
+
+void main() {
+    vec3 look = place - camera.position;
+    float away = length(look);
+    look /= away;
+    vec2 s = slope(place.xz, camera.time, away);
+    vec3 n = normalize(vec3(-s.x, 1, -s.y));
+    float facing = clamp(dot(-look, n), 0, 1), mirror = 0.04 + 0.8 * pow(1 - facing, 4);
+    vec3 colour = mix(_Near.rgb, _Far.rgb, smoothstep(8, 110, away)) * (0.55 + 0.45 * sunAt(place, vec3(0, 1, 0)));
+    colour = mix(colour, _Sky.rgb, mirror);
+    vec3 shine = reflect(look, n);
+    colour += light.sunColour.rgb * pow(max(dot(shine, light.sunDirection.xyz), 0), 160) * 1.6;
+    float crest = smoothstep(0.115, 0.15, length(s)) * clamp(1 - away / 60, 0, 1);
+    colour = mix(colour, _Foam.rgb, crest * 0.35);
+    pixel = vec4(fogged(colour, place), 1);
+}
