@@ -11,7 +11,8 @@ internal sealed class GraphicsPart : EnginePart {
             Gpu.SaveWork = gl.IsSoftware;
             Gpu.VerticalSync = App.Options.Mode == AppMode.OffScreen ? 0 : 1;
             App.Device = App.Device with {
-                GraphicsName = App.Device.GraphicsName.Length > 0 ? App.Device.GraphicsName : gl.Name,
+                GraphicsName = App.Device.GraphicsName.Length > 0 ? App.Device.GraphicsName : gl.ProductName,
+                GraphicsMegabytes = App.Device.GraphicsMegabytes > 0 ? App.Device.GraphicsMegabytes : gl.Megabytes,
                 GraphicsVendor = App.Device.GraphicsVendor.Length > 0 ? App.Device.GraphicsVendor : gl.Vendor,
                 GraphicsVersion = App.Device.GraphicsVersion.Length > 0 ? App.Device.GraphicsVersion : gl.Version,
             };

@@ -113,6 +113,20 @@ public sealed unsafe partial class CommandList : IDisposable {
         Add(CommandKind.Draw, draws, draw);
     }
 
+    /// <summary>Draws a part of what a renderer shows, with its place and its own values.</summary>
+    public void Draw(Renderer renderer, Material material, int part = 0, int pass = 0) {
+        if (!renderer.Alive()) return;
+        collected.Begin(null);
+        try {
+            renderer.Collect(collected);
+            for (int i = 0; i < collected.Count; i++) {
+                var e = collected[i];
+                if (e.Part == part) Draw(e.Mesh, e.Place, material, part, pass, e.Values, e.Mask);
+            }
+        } finally { collected.Clear(); }
+    }
+    static readonly DrawQueue collected = new();
+
     /// <summary>Draws a part of a mesh at many places, in their order.</summary>
     public void DrawMany(Mesh mesh, Matrix4[] places, int count, Material material, int part = 0, int pass = 0, ShaderValues? values = null) {
         if (count < 0 || count > places.Length) throw new ArgumentException($"{count} of {places.Length} places");

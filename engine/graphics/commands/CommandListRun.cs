@@ -198,9 +198,10 @@ public sealed unsafe partial class CommandList {
                     break;
                 }
                 case ValueUse.Image:
-                    if (bound.Object is Texture image && image.Alive() && image.GlId != 0)
-                        context.Gl.BindImageTexture((uint)v.Binding, image.GlId, 0, image.LayerCount > 1, 0, BufferAccessARB.ReadWrite, (InternalFormat)image.Info.Linear);
-                    else context.Gl.BindImageTexture((uint)v.Binding, 0, 0, false, 0, BufferAccessARB.ReadWrite, InternalFormat.Rgba8);
+                    if (bound.Object is Texture image && image.Alive() && image.GlId != 0) {
+                        context.Gl.BindImageTexture((uint)v.Binding, image.GlId, 0, image.LayerCount > 1, 0, BufferAccessARB.ReadWrite, image.Info.Linear);
+                        image.AfterWrite(0);
+                    } else context.Gl.BindImageTexture((uint)v.Binding, 0, 0, false, 0, BufferAccessARB.ReadWrite, InternalFormat.Rgba8);
                     break;
                 default: {
                     var buffer = bound.Object as GpuBuffer;
@@ -234,5 +235,6 @@ public sealed unsafe partial class CommandList {
         source.BeforeRead();
         gl.CopyImageSubData(source.GlId, (CopyImageSubDataTarget)source.Target, sourceMip, part.X, part.Y, sourceLayer,
             target.GlId, (CopyImageSubDataTarget)target.Target, targetMip, x, y, targetLayer, (uint)part.Width, (uint)part.Height, (uint)layers);
+        target.AfterWrite(targetMip);
     }
 }

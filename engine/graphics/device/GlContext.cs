@@ -66,6 +66,21 @@ internal sealed unsafe class GlContext {
         SetOnce();
     }
 
+    /// <summary>The name of the product alone, without what the driver adds about itself.</summary>
+    public string ProductName {
+        get {
+            int end = Name.IndexOfAny(['/', '(']);
+            while (end > 0 && Name[end] == '(' && Name[end - 1] != ' ') end = Name.IndexOfAny(['/', '('], end + 1);        // Intel(R)
+            var name = (end > 0 ? Name[..end] : Name).Trim();
+            return name.StartsWith("Mesa ", StringComparison.Ordinal) ? name[5..] : name;
+        }
+    }
+
+    /// <summary>Memory of the GPU; that of the computer where it has none of its own, or does not say.</summary>
+    public int Megabytes =>
+        Has("GL_NVX_gpu_memory_info") && Int((GetPName)0x9047) is > 0 and var dedicated ? dedicated / 1024
+        : (int)Math.Min(int.MaxValue, GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20);
+
     public static void Start(nint window) {
         Current = new(window);
         Generation++;

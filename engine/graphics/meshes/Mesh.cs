@@ -185,10 +185,14 @@ public sealed partial class Mesh : Asset {
     void CheckData() { if (!hasData) throw new InvalidOperationException($"The data of mesh \"{Name}\" were left to the GPU: clear it first"); }
 
     Bounds Fit() {
-        var all = Get<Vector3>(VertexData.Position);
-        if (all.Length == 0) return default;
-        Vector3 min = all[0], max = all[0];
-        foreach (var p in all) (min, max) = (Vector3.Min(min, p), Vector3.Max(max, p));
+        ref var s = ref streams[0];
+        if (s.Count == 0 || s.Width < 2) return default;
+        var (min, max) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        var all = MemoryMarshal.Cast<byte, float>(s.Data);
+        for (int i = 0, at = 0; i < s.Count; i++, at += s.Width) {
+            var p = new Vector3(all[at], all[at + 1], s.Width > 2 ? all[at + 2] : 0);
+            (min, max) = (Vector3.Min(min, p), Vector3.Max(max, p));
+        }
         return Bounds.Between(min, max);
     }
 

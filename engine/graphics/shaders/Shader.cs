@@ -2,6 +2,7 @@ namespace Engine.Graphics;
 
 /// <summary>A shader file: its passes, their state, and the values it knows.</summary>
 public sealed class Shader : Asset {
+    static readonly HashSet<string> missing = [];       // named once each
     static Shader? error;
 
     /// <summary>From the text of a file; throws a <see cref="ShaderException"/> when it has a fault.</summary>
@@ -14,7 +15,9 @@ public sealed class Shader : Asset {
 
     /// <summary>By the name after #shader, in open bundles and among the built-in ones.</summary>
     public static Shader? Find(string name) {
-        return BuiltIn<Shader>(name);
+        var found = BuiltIn<Shader>(name);
+        if (found == null && missing.Add(name)) Log.Warning($"There is no shader \"{name}\"");
+        return found;
     }
 
     /// <summary>The number of a value's name, the same during the whole run.</summary>

@@ -3,7 +3,7 @@ using Silk.NET.OpenGL;
 namespace Engine.Graphics;
 
 /// <summary>A texture that is drawn into.</summary>
-public sealed class RenderTexture : Texture {
+public sealed class RenderTexture : Texture, IAfterLoad {
     static readonly List<RenderTexture> rented = [], free = [];
     static RenderTexture? screen;
 
@@ -14,6 +14,24 @@ public sealed class RenderTexture : Texture {
     bool mipsAreOld, isRented;
     int freeSince;
 
+    // What a content file says, until its texture is made.
+    [Stored("width")] int StoredWidth { get; set; } = 256;
+    [Stored("height")] int StoredHeight { get; set; } = 256;
+    [Stored("format")] TextureFormat StoredFormat { get; set; } = TextureFormat.Rgba8;
+    [Stored("depth")] bool StoredDepth { get; set; }
+    [Stored("mips")] bool StoredMips { get; set; }
+    [Stored("linear")] bool StoredLinear { get; set; }
+
+    /// <summary>For content files, whose members follow.</summary>
+    internal RenderTexture() : this(1, 1) { }
+
+    void IAfterLoad.AfterLoad() {
+        if (!FormatInfo.Of(StoredFormat).IsTarget) { Log.Warning($"Nobody can draw into {StoredFormat}: \"{Name}\" is Rgba8", this); StoredFormat = TextureFormat.Rgba8; }
+        int most = (int)Gpu.Limit(GpuLimit.TextureSize);
+        HasDepth = StoredDepth;
+        SetShape(Math.Clamp(StoredWidth, 1, most), Math.Clamp(StoredHeight, 1, most), 1, StoredFormat, StoredMips, StoredLinear);
+    }
+
     /// <summary>An empty one. With depth it has 24 bits of depth and 8 of stencil.</summary>
     public RenderTexture(int width, int height, TextureFormat format = TextureFormat.Rgba8, bool depth = false, bool mips = false, bool linear = false)
         : base(width, height, 1, format, mips, linear) {
@@ -23,7 +41,7 @@ public sealed class RenderTexture : Texture {
     }
 
     internal override TextureTarget Target => TextureTarget.Texture2D;
-    internal bool HasDepth { get; }
+    internal bool HasDepth { get; private set; }
 
     /// <summary>Its depth, for shaders that read it.</summary>
     internal DepthTexture Depth => depthTexture ??= new(this);
@@ -80,7 +98,7 @@ public sealed class RenderTexture : Texture {
     internal static uint Framebuffer(RenderTexture? colour, RenderTexture? depth, int mip) {
         var owner = colour ?? depth!;
         if (owner.GlId == 0) return 0;
-        if (colour != null && mip == 0) colour.mipsAreOld = colour.MipCount > 1;
+        colour?.AfterWrite(mip);
         var below = mip > 0 && depth == null ? null : depth ?? owner;
         uint depthId = below?.DepthId ?? 0;
         var key = (depthId == 0 ? 0 : below!.depthNumber, colour == null ? -1 : mip);
@@ -112,6 +130,9 @@ public sealed class RenderTexture : Texture {
             return depth;
         }
     }
+
+    /// <summary>Smaller mips follow the largest one, unless somebody has drawn them too.</summary>
+    internal override void AfterWrite(int mip) => mipsAreOld = mip == 0 && MipCount > 1;
 
     internal override void BeforeRead() {
         if (!mipsAreOld) return;

@@ -74,6 +74,9 @@ public abstract unsafe class Texture : Asset {
     /// <summary>Before a shader or a copy reads it.</summary>
     internal virtual void BeforeRead() { }
 
+    /// <summary>After the GPU has changed one of its mips.</summary>
+    internal virtual void AfterWrite(int mip) { }
+
     internal void SetShape(int width, int height, int layers, TextureFormat format, bool mips, bool linear) {
         if (width < 1 || height < 1 || layers < 0) throw new ArgumentException($"A texture of {width} x {height} pixels in {layers} layers");
         long most = Gpu.Limit(GpuLimit.TextureSize);
