@@ -16,11 +16,13 @@ internal static class CameraDrawing {
     /// <summary>Every enabled camera in its order.</summary>
     public static void DrawAll() {
         SkyLight.Follow();
+        DebugDraw.AskForShapes();
         isFrame = true;
         var all = Camera.All;
         for (int i = 0; i < all.Count; i++) Guard.Run(all[i].Render);
         isFrame = false;
         ShowShared();
+        DebugDraw.DropOld();
     }
 
     public static void Draw(Camera camera) {
@@ -41,6 +43,7 @@ internal static class CameraDrawing {
             foreach (var feature in pipeline.Paths[Math.Clamp(camera.Path, 0, pipeline.Paths.Count - 1)].Features)
                 if (feature.Active) try { feature.AddPasses(view); } catch (Exception e) { Log.Exception(e, pipeline); }
         if (view.NeedsDepth || view.NeedsColour) view.Add(copies);
+        if (DebugDraw.Pass is { } lines) view.Add(lines);
 
         Gpu.RaiseCollected(view);
         ViewLight.Send();
@@ -62,6 +65,7 @@ internal static class CameraDrawing {
         CopyStage.Forget();
         SmoothStage.Forget();
         SkyLight.Forget();
+        DebugDraw.Forget();
     }
 
     static CommandList Begin(RenderView view, string name) {
