@@ -29,7 +29,7 @@ static class ClientConsole {
         LogLevel level = log ? LogLevel.Debug : LogLevel.Warning;
         IOManager.Instance.Initialize(new StartOptions {
             LogOptions = { LogType = LogType.None, LogLevel = level },
-            NetworkProvider = new DefaultNetworkProvider(true),
+            NetworkProvider = kcp ? new KcpNetworkProvider() : new DefaultNetworkProvider(true),
             ConsoleHost = true,
         });
         Log.SetLogger(new NoteLog(traffic, level));

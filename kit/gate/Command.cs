@@ -31,7 +31,7 @@ sealed record Command(Action<PracticeGate, Session?, IMessage?> Run, bool ForCli
             case "echo": throw new NotationException("There is no call here that could go back as it came.");
             case "wait": return new Command((_, _, _) => { }, true, Script.ParseTime(rest));
             case "close": return ForOne((session, _) => session.Close());
-            case "silent": return ForOne((session, _) => session.Silent = true);
+            case "silent": return ForOne((session, _) => session.FallSilent());
             case "die": return new Command((gate, _, _) => gate.Die());
             case "loss": return Share(rest, (weather, share) => weather.Loss = share);
             case "reorder": return Share(rest, (weather, share) => weather.Reorder = share);

@@ -12,6 +12,9 @@ abstract class Link : IConnection {
 
     public bool IsOpen { get; private set; } = true;
 
+    /// <summary>Takes nothing in and gives nothing out, but stays connected.</summary>
+    public bool Silent { get; set; }
+
     public abstract string Transport { get; }
 
     public void SetHandler(IConnectionHandler handler) => Handler = handler;

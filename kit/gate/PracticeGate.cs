@@ -12,6 +12,7 @@ namespace Gate;
 sealed class PracticeGate : IDisposable {
     readonly List<Session> _sessions = [];
     readonly Socket _listener = new(SocketType.Stream, ProtocolType.Tcp) { DualMode = true };
+    readonly KcpListener _kcp;
     int _clients;
 
     public PracticeGate(int port, Script script, Weather weather, Traffic traffic) {
@@ -20,6 +21,7 @@ sealed class PracticeGate : IDisposable {
         _listener.Bind(new IPEndPoint(IPAddress.IPv6Any, port));
         _listener.Listen();
         Port = ((IPEndPoint)_listener.LocalEndPoint!).Port;
+        _kcp = new KcpListener(Port, Loop, weather, Welcome);
         _ = AcceptAsync();
     }
 
@@ -75,8 +77,9 @@ sealed class PracticeGate : IDisposable {
     /// <summary>Like a process that was killed: no client is told.</summary>
     public void Die() {
         Traffic.Note("the gate dies");
-        _listener.Dispose();
         foreach (Session session in _sessions.ToArray()) session.Vanish();
+        _listener.Dispose();
+        _kcp.Dispose();
         Death.TrySetResult();
     }
 
@@ -89,6 +92,7 @@ sealed class PracticeGate : IDisposable {
             Loop.Post(TimeSpan.FromMilliseconds(50), () => Death.TrySetResult());
         });
         Death.Task.Wait(TimeSpan.FromSeconds(5));
+        _kcp.Dispose();
         Loop.Dispose();
         Key.Dispose();
     }

@@ -23,11 +23,8 @@ sealed class Session : RpcChannel {
 
     public string Name => $"client {_number}";
 
-    /// <summary>Takes nothing in and gives nothing out, but stays connected.</summary>
-    public bool Silent { get; set; }
-
     protected override bool OnParse(byte[] data, int size) {
-        if (Silent) return true;
+        if (_link.Silent) return true;
         int index = size < 2 ? 0 : BinaryPrimitives.ReadUInt16LittleEndian(data);
         if (index == 0 || index > s_client.Methods.Count) {
             _gate.Traffic.Note($"{Name} sent a frame for method {index}, which this gate does not have");
@@ -109,7 +106,7 @@ sealed class Session : RpcChannel {
     });
 
     public void Send(string method, IMessage message) {
-        if (Silent || !_link.IsOpen) return;
+        if (_link.Silent || !_link.IsOpen) return;
         if (_gate.Weather.Happens(_gate.Weather.Bad)) SendBad(BadFrame.Recoverable[Random.Shared.Next(BadFrame.Recoverable.Length)]);
         int index = MethodIndex(method);
         _gate.Traffic.Call($"gate -> {Name}", method, message);
@@ -134,6 +131,8 @@ sealed class Session : RpcChannel {
         for (int i = 0; i < s_gate.Methods.Count; i++) if (s_gate.Methods[i].Name == name) return i + 1;
         throw new ArgumentException($"a gate has no call '{name}'");
     }
+
+    public void FallSilent() => _link.Silent = true;
 
     public void Close() => _link.Abort();
 

@@ -1,0 +1,73 @@
+using System.Buffers;
+using Kestrix.Platform;
+
+namespace Gate;
+
+/// <summary>One client's conversation. The protocol does the work; this brings it datagrams and the time.</summary>
+sealed class KcpLink : Link {
+    static readonly TimeSpan s_interval = TimeSpan.FromMilliseconds(10), s_patience = TimeSpan.FromSeconds(60), s_lastWords = TimeSpan.FromSeconds(5);
+    static readonly byte[] s_reset = [6, 0];
+
+    readonly Loop _loop;
+    readonly Action<byte[]> _send;
+    readonly Action _released;
+    readonly Kcp _kcp;
+    uint _heard = Time;
+    uint? _closingSince;
+    bool _isReleased;
+
+    public KcpLink(uint conv, Loop loop, Action<byte[]> send, Action released) {
+        (_loop, _send, _released) = (loop, send, released);
+        _kcp = new Kcp(conv, 996, 64, 64, 10, 2, datagram => {
+            if (!Silent) _send(datagram.ToArray());
+        });
+        Update();
+    }
+
+    static uint Time => (uint)Environment.TickCount;
+
+    public override string Transport => "KCP";
+
+    public void Hear() => _heard = Time;
+
+    public void Receive(byte[] datagram) {
+        if (Silent || _isReleased) return;
+        Hear();
+        _kcp.Input(datagram, Time);
+        while (IsOpen && _kcp.TryReceive(out ArraySegment<byte> data)) {
+            Handler!.OnMessage(data.Array!, data.Count);
+            ArrayPool<byte>.Shared.Return(data.Array!);
+        }
+    }
+
+    protected override void Send(byte[] data) {
+        _kcp.Send(data);
+        _kcp.Flush(Time);
+    }
+
+    void Update() {
+        if (_isReleased) return;
+        _kcp.Update(Time);
+        if (Time - _heard > s_patience.TotalMilliseconds) {
+            Vanish();
+        } else if (_closingSince is { } since && (_kcp.WaitingToSend == 0 || Time - since > s_lastWords.TotalMilliseconds)) {
+            for (int i = 0; i < 5; i++) _send(s_reset); // nobody repeats it when it is lost
+            Release();
+        }
+        if (++_n % 500 == 0) { var f = System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance; Console.WriteLine("DBG " + _kcp.GetHashCode() + " " + string.Join(" ", typeof(Kcp).GetFields(f).Where(x => x.FieldType == typeof(uint) || x.FieldType == typeof(int)).Select(x => x.Name + "=" + x.GetValue(_kcp)))); }
+        _loop.Post(s_interval, Update);
+    }
+    int _n;
+
+    /// <summary>Once the client has all that was said before.</summary>
+    protected override void CloseTransport() => _closingSince = Time;
+
+    protected override void DropTransport() => Release();
+
+    void Release() {
+        if (_isReleased) return;
+        _isReleased = true;
+        _kcp.Dispose();
+        _released();
+    }
+}
