@@ -25,16 +25,20 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
     /// <summary>Whether the connection has ended, or never came up.</summary>
     public bool IsGone { get; private set; }
 
-    public void Connect(string ip, int port, bool plain = false) {
+    /// <summary>Tries a few times: over a lossy line the first questions may all get lost.</summary>
+    public void Connect(string ip, int port, bool plain = false, int attempts = 4) {
         _plain = plain;
         _connection = Network.Instance!.CreateNetClient();
         _connection.ConnectionFactory(() => _channel = new ProtobufChannel(this));
         _connection.ConnectAsync(ip, port).ContinueWith(connect => {
-            if (connect.Exception is { } failure) IOManager.Instance.ExecuteAsync(() => {
-                traffic.Note($"no connection to {ip}:{port}: {failure.InnerException!.Message}");
-                IsGone = true;
-            });
+            if (connect.Exception is { } failure) IOManager.Instance.ExecuteAsync(() => Retry(ip, port, attempts - 1, failure.InnerException!));
         }, TaskScheduler.Default);
+    }
+
+    void Retry(string ip, int port, int attempts, Exception failure) {
+        IsGone = attempts == 0;
+        traffic.Note($"no connection to {ip}:{port}: {failure.Message}{(IsGone ? "" : "; trying again")}");
+        if (!IsGone) TimerManager.Instance.AddTimer(TimeSpan.FromMilliseconds(500), _ => Connect(ip, port, _plain, attempts));
     }
 
     public Task DisconnectAsync() => _connection?.DisconnectAsync(false) ?? Task.CompletedTask;
@@ -74,7 +78,8 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
             return true;
         }
         MethodDescriptor method = s_gate.Methods[index - 1];
-        if (_trade == null) traffic.Call("gate -> client", method.Name, method.InputType.Parser.ParseFrom(data.AsSpan(offset, length)));
+        IMessage message = method.InputType.Parser.ParseFrom(data.AsSpan(offset, length));
+        if (_trade == null || message is not EntityMessage { HasIndex: true }) traffic.Call("gate -> client", method.Name, message);
         return method.Name is not ("connectResponse" or "entityMessage" or "responseEncryptToken" or "confirmEncryptKeyAck")
             || base.DispatchProtobufRpc(index, data, offset, length);
     }

@@ -25,15 +25,17 @@ sealed class Trade(int count) {
         for (int i = 0; i < count; i++) {
             byte[] buffer = IOManager.ArrayPool.Rent(LargestBody + 4);
             EntityMessage message = EntityMessage.PoolNew();
+            message.Index = i; // nothing else that a gate says has one
             message.Parameters = ByteString.AttachPooledBytes(ObjectPoolManager.Instance.GetObjectPool<ByteString>().Get(), new ArraySegment<byte>(buffer, 0, Fill(i, buffer)));
             channel.CallRpcMethod(4, message, buffer);
         }
     }
 
     public void Receive(EntityMessage message) {
+        if (!message.HasIndex) return;
         var expected = new byte[LargestBody + 4];
         int length = Fill(Returned++, expected);
-        if (!message.Parameters.Span.SequenceEqual(expected.AsSpan(0, length))) Wrong++;
+        if (message.Index != Returned - 1 || !message.Parameters.Span.SequenceEqual(expected.AsSpan(0, length))) Wrong++;
         Bytes += length;
         _time = Stopwatch.GetElapsedTime(_start);
     }

@@ -1,5 +1,7 @@
+using System.Net.Sockets;
 using Gate;
 using Kestrix.Common;
+using Kestrix.Core.Platform;
 using Kestrix.Protocol;
 using Kestrix.Tests.Protocol;
 
@@ -35,6 +37,40 @@ public class PracticeGateTests {
     }
 
     [Fact]
+    public void A_lossy_line_costs_time_but_no_byte() {
+        using var framework = new Framework(new KcpNetworkProvider());
+        using PracticeGate gate = Open(weather: new Weather { Loss = 0.2, Reorder = 0.1, Delay = TimeSpan.FromMilliseconds(150) });
+        PracticeClient client = Connect(framework, gate);
+        Assert.Equal(ConnectServerResp.RespType.Connected, client.Verdict);
+        Trade trade = client.StartTrade(100);
+        Assert.True(framework.Wait(() => trade.IsDone));
+        Assert.Equal((100, 0), (trade.Returned, trade.Wrong));
+    }
+
+    [Fact]
+    public void Strangers_with_garbage_keep_nobody_out() {
+        using var framework = new Framework(new KcpNetworkProvider());
+        using PracticeGate gate = Open();
+        var random = new Random(7);
+        using var udp = new UdpClient("127.0.0.1", gate.Port);
+        for (int i = 0; i < 2000; i++) {
+            var datagram = new byte[random.Next(60)];
+            random.NextBytes(datagram);
+            if (datagram.Length > 0 && i % 4 != 0) datagram[0] = (byte)random.Next(8); // the handshake's own, and their neighbours
+            udp.Send(datagram);
+        }
+        for (int i = 0; i < 20; i++) {
+            using var tcp = new System.Net.Sockets.TcpClient("127.0.0.1", gate.Port);
+            var block = new byte[random.Next(1, 3000)];
+            random.NextBytes(block);
+            if (i % 2 == 0) (block[1], block[2], block[3]) = (0, 0, 0); // a length that passes
+            tcp.GetStream().Write(block);
+        }
+        Assert.Equal(ConnectServerResp.RespType.Connected, Connect(framework, gate).Verdict);
+        Assert.DoesNotContain("stumbled", _gateSaw.ToString());
+    }
+
+    [Fact]
     public void A_script_answers_in_place_of_the_gate() {
         using var framework = new Framework();
         using PracticeGate gate = Open("""
@@ -62,14 +98,20 @@ public class PracticeGateTests {
     }
 
     [Theory]
-    [InlineData("die")]
-    [InlineData("close")]
-    [InlineData("bad length")]
-    public void The_client_notices_its_end(string command) {
-        using var framework = new Framework();
+    [InlineData("die", false)]
+    [InlineData("close", false)]
+    [InlineData("bad length", false)]
+    [InlineData("die", true)]
+    [InlineData("close", true)]
+    public void The_client_notices_its_end(string command, bool kcp) {
+        using var framework = new Framework(kcp ? new KcpNetworkProvider() : null);
         using PracticeGate gate = Open();
         PracticeClient client = Connect(framework, gate);
         gate.Do(command);
+        if (kcp && command == "die") {
+            Assert.True(gate.Death.Task.Wait(10_000));
+            client.Send("heartbeat"); // without a word from either side it would take a while
+        }
         Assert.True(framework.Wait(() => client.IsGone));
     }
 
