@@ -109,7 +109,7 @@ public class PracticeGateTests {
         PracticeClient client = Connect(framework, gate);
         gate.Do(command);
         if (kcp && command == "die") {
-            Assert.True(gate.Death.Task.Wait(10_000));
+            Assert.True(framework.Wait(() => gate.Death.Task.IsCompleted));
             client.Send("heartbeat"); // without a word from either side it would take a while
         }
         Assert.True(framework.Wait(() => client.IsGone));
