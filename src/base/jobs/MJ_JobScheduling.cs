@@ -70,8 +70,8 @@ public class MJ_JobScheduling : IDisposable {
             job.Action();
             Log.Info($"[QaPatchTrace] action returned type={name} state={job.m_eState}");
         } catch (Exception e) {
-            job.SetError(e);
             Log.Error($"Error  {e.Message}  {e.StackTrace}");
+            job.SetError(e);                            // last: whoever waits for the job goes on at once
         }
         job.m_kCancellationTokenSource = null;
         cancellation.Dispose();

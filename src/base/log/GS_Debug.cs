@@ -191,17 +191,22 @@ public static class GS_Debug {
         m_kCustomLogFunc?.Invoke(condition, stackTrace, type);
     }
 
+    /// <summary>One run has one file: registering again only leaves a mark in it.</summary>
     static void CreateLogFile() {
         try {
-            if (string.IsNullOrEmpty(m_kDirPath)) throw new DirectoryNotFoundException("no folder is set");
-            string time = DateTime.Now.ToString("yyyy_MM_dd_HH_mm_ss", CultureInfo.InvariantCulture);
-            int process = Environment.ProcessId;
-            m_kFileName = process > 0 ? $"{time}_P{process}_Player.log" : $"{time}_Player.log";
-            m_kFilePath = $"{m_kDirPath}/{m_kFileName}";
-            file.Create(m_kFilePath, $"Create log success - {m_kFilePath}");
+            if (!file.IsOpen) NameLogFile();
+            file.Create(m_kFilePath!, $"Create log success - {m_kFilePath}");
         } catch (Exception e) {
             Engine.Log.Error($"Failed create log: {e.Message}");
         }
+    }
+
+    static void NameLogFile() {
+        if (string.IsNullOrEmpty(m_kDirPath)) throw new DirectoryNotFoundException("no folder is set");
+        string time = DateTime.Now.ToString("yyyy_MM_dd_HH_mm_ss", CultureInfo.InvariantCulture);
+        int process = Environment.ProcessId;
+        m_kFileName = process > 0 ? $"{time}_P{process}_Player.log" : $"{time}_Player.log";
+        m_kFilePath = $"{m_kDirPath}/{m_kFileName}";
     }
 
     static void StartLogThread() {

@@ -11,10 +11,14 @@ sealed class LogFile {
     readonly byte[] s_kWriteBuffer = new byte[BufferSize];
     FileStream? m_kFileStream;
 
+    public bool IsOpen {
+        get { lock (m_kStreamLock) return m_kFileStream != null; }
+    }
+
     /// <summary>Starts the file with a line. A file that is open already stays in use.</summary>
     public void Create(string path, string firstLine) {
         lock (m_kStreamLock) {
-            m_kFileStream ??= Open(path, FileMode.Create);
+            m_kFileStream ??= Open(path);
             Write(firstLine, m_kFileStream);
             m_kFileStream.Flush();
         }
@@ -24,7 +28,7 @@ sealed class LogFile {
     public void Append(string path, List<string> lines) {
         lock (m_kStreamLock) {
             try {
-                m_kFileStream ??= Open(path, FileMode.Append);
+                m_kFileStream ??= Open(path);
                 foreach (var line in lines) Write(line, m_kFileStream);
                 m_kFileStream.Flush();
             } catch {
@@ -42,9 +46,9 @@ sealed class LogFile {
         }
     }
 
-    static FileStream Open(string path, FileMode mode) {
+    static FileStream Open(string path) {
         if (Path.GetDirectoryName(path) is { Length: > 0 } folder) Directory.CreateDirectory(folder);
-        return new FileStream(path, mode, FileAccess.Write, FileShare.Read | FileShare.Delete, BufferSize);
+        return new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.Read | FileShare.Delete, BufferSize);
     }
 
     void Write(string log, FileStream stream) {

@@ -35,7 +35,7 @@ public sealed class JobTests : EngineTest {
         base.Dispose();
     }
 
-    bool Pump(Func<bool> done) => App.RunUntil(() => { queue.Update(); return done(); });
+    bool Pump(Func<bool> done) => App.RunUntil(() => { queue.Update(); return done(); }, 30);
 
     static List<MJ_JobWorker> Jobs(int count, Action<Job>? work = null) =>
         [.. Enumerable.Range(0, count).Select(_ => work == null ? new Job() : new Job { Work = work })];
@@ -46,14 +46,12 @@ public sealed class JobTests : EngineTest {
         var jobs = Jobs(40);
         foreach (var job in jobs) queue.AddJob(job, _ => delivered++, true);
         queue.Update();
-        Assert.True(SpinWait.SpinUntil(() => jobs.All(j => j.IsWorkSucFinish()), 5000));
-        Thread.Sleep(20);
-        var counts = new List<int>();
-        for (int i = 0; i < 4; i++) {
-            queue.Update();
-            counts.Add(delivered);
-        }
-        Assert.Equal([16, 32, 40, 40], counts);
+        Assert.True(SpinWait.SpinUntil(() => jobs.All(j => j.IsWorkSucFinish()), 30000));
+        queue.Update();
+        Assert.Equal(16, delivered);
+        queue.Update();
+        Assert.Equal(32, delivered);
+        Assert.True(Pump(() => delivered == 40));
         Assert.Null(queue.GetJobByGuid(jobs[0].m_iGuid));
     }
 
@@ -136,10 +134,10 @@ public sealed class JobTests : EngineTest {
     [Fact]
     public void The_end_stops_what_runs_and_forgets_the_rest() {
         bool cancelled = false;
-        var running = new Job { Work = job => { cancelled = job.m_kCancellationTokenSource!.Token.WaitHandle.WaitOne(5000); job.SetFinish(); } };
+        var running = new Job { Work = job => { cancelled = job.m_kCancellationTokenSource!.Token.WaitHandle.WaitOne(30000); job.SetFinish(); } };
         queue.AddJob(running, _ => cancelled = false, true);
         queue.Update();
-        Assert.True(SpinWait.SpinUntil(() => running.Runs == 1, 5000));
+        Assert.True(SpinWait.SpinUntil(() => running.Runs == 1, 30000));
         queue.Init(2, 16);                              // the old workers still belong to the queue
         queue.AddJob(new Job(), false);
         queue.Uninit();

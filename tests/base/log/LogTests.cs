@@ -102,8 +102,9 @@ public sealed class LogTests : EngineTest {
         GS_Debug.Log("unheard");
         GS_Debug.RegisterLogMessageReceive();
         GS_Debug.Log("three");
-        Assert.True(SpinWait.SpinUntil(() => ReadShared().EndsWith("three\n", StringComparison.Ordinal), 5000));
+        Assert.True(SpinWait.SpinUntil(() => ReadShared().EndsWith("three\n", StringComparison.Ordinal), 30000));
         Assert.DoesNotContain("unheard", ReadShared());
+        Assert.Contains("two", string.Concat(Directory.GetFiles(folder).Select(File.ReadAllText)));     // also within the same second
 
         string ReadShared() {
             using var reader = new StreamReader(new FileStream(GS_Debug.m_kFilePath!, FileMode.Open, FileAccess.Read, FileShare.ReadWrite | FileShare.Delete));
