@@ -26,6 +26,7 @@ internal sealed class GraphicsPart : EnginePart {
 
     public override void Stop() {
         Drawables.Forget();
+        BatchRenderer.Forget();
         Camera.Forget();
         RenderPipeline.Forget();
         CameraDrawing.Forget();

@@ -11,9 +11,35 @@ public sealed unsafe partial class CommandList {
         if (filter.State.Length > 0 && !states.TryGetValue(filter.State, out state)) states.Add(filter.State, state = PassState.Parse(filter.State));
         var items = objects.Items;
         var run = new Joined(this, filter, state);
+        foreach (var batch in objects.Batches) DrawBatches(ref run, batch, filter, objects.IsShadow);
         if (filter.BackToFront) foreach (ref readonly var item in objects.BackToFront) Take(ref run, objects, item, filter);
         else foreach (ulong key in objects.FrontToBack) Take(ref run, objects, items[(int)(key & 0xFFFFF)], filter);
         run.Close();
+    }
+
+    void DrawBatches(ref Joined run, BatchRenderer.Seen seen, ObjectFilter filter, bool isShadow) {
+        seen.Job.Wait();
+        var output = *seen.Output;
+        for (int r = 0; r < output.RangeCount; r++) {
+            ref var range = ref output.Ranges[r];
+            if ((filter.Layers.Bits >> range.Layer & 1) == 0 || (range.RenderLayers & filter.RenderLayers) == 0 || range.Shadows == (isShadow ? ShadowMode.Off : ShadowMode.Only)) continue;
+            run.TwoSided = isShadow && range.Shadows == ShadowMode.TwoSided;
+            for (int d = range.FirstDraw; d < range.FirstDraw + range.DrawCount; d++) {
+                ref var draw = ref output.Draws[d];
+                if (draw.VisibleCount <= 0 || seen.Renderer.GetMaterial(draw.Material) is not { } material || material.Queue < filter.MinQueue || material.Queue > filter.MaxQueue) continue;
+                if (seen.Renderer.GetMesh(draw.Mesh) is not { } mesh || seen.Renderer.GetBatch(draw.Batch) is not { IsThere: true } batch) continue;
+                int listed = Room(draw.VisibleCount * 4, 4);
+                new ReadOnlySpan<byte>(output.Visible + draw.FirstVisible, draw.VisibleCount * 4).CopyTo(Memory(listed, draw.VisibleCount * 4));
+                run.DrawBatch(new() { Mesh = mesh, Part = draw.Part, Count = draw.VisibleCount, Mirrored = draw.Mirrored, Data = batch, Listed = listed }, material, range.TakesShadows ? null : withoutShadows);
+            }
+        }
+    }
+    static readonly ShaderValues withoutShadows = MakeWithoutShadows();
+
+    static ShaderValues MakeWithoutShadows() {
+        var values = new ShaderValues();
+        values.SetFloat("engine_TakesShadows", 0);
+        return values;
     }
 
     static void Take(ref Joined run, VisibleObjects objects, in VisibleObjects.Item item, ObjectFilter filter) {
@@ -54,6 +80,11 @@ public sealed unsafe partial class CommandList {
         public void DrawQueued(in DrawQueue.Entry e) {
             isTwoSided = TwoSided;
             Passes(new() { Mesh = e.Mesh, Part = e.Part, Count = e.Count, Mirrored = e.Place.Determinant3 < 0, Places = list.Keep(e.Place), Listed = -1, Mask = e.Mask }, e.Material, e.Values, null);
+        }
+
+        public void DrawBatch(in DrawCommand draw, Material material, ShaderValues? values) {
+            isTwoSided = TwoSided;
+            Passes(draw, material, null, values);
         }
 
         void Passes(in DrawCommand draw, Material own, ShaderValues? given, ShaderValues? ofRenderer) {

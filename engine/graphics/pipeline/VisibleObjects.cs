@@ -22,6 +22,7 @@ public sealed unsafe class VisibleObjects {
     bool backIsSorted;
 
     internal DrawQueue Queue { get; } = new();
+    internal List<BatchRenderer.Seen> Batches { get; } = [];
 
     /// <summary>Seen by a light, not by a camera.</summary>
     internal bool IsShadow { get; private set; }
@@ -52,6 +53,7 @@ public sealed unsafe class VisibleObjects {
         Make(Drawables.Count);
         Span<Vector4> planes = stackalloc Vector4[6];
         Frustum.Planes(projection * worldToView, planes);
+        BatchRenderer.Cull(planes, layers, isShadow, Batches);          // its jobs run while the rest is looked at
         int count = Culling.Cull(planes, seen);
         var ahead = new Vector4(-worldToView.C0.Z, -worldToView.C1.Z, -worldToView.C2.Z, -worldToView.C3.Z);
         for (int i = 0; i < count; i++) {
@@ -79,6 +81,8 @@ public sealed unsafe class VisibleObjects {
     }
 
     internal void Clear() {
+        foreach (var batch in Batches) batch.Job.Wait();
+        Batches.Clear();
         items.Clear();
         Queue.Clear();
         (keyCount, backIsSorted) = (0, false);

@@ -1,0 +1,126 @@
+using Engine.Jobs;
+
+namespace Engine.Graphics;
+
+/// <summary>Says what of the batches one view sees: starts a job that fills the output. A default handle means: nothing.</summary>
+public unsafe delegate JobHandle BatchCulling(BatchView view, BatchOutput* output);
+
+/// <summary>Draws static worlds of any size: what their instances look like lies in buffers, and jobs decide what is seen.</summary>
+public sealed unsafe class BatchRenderer : IDisposable {
+    static readonly List<BatchRenderer> all = [];
+
+    readonly BatchCulling culling;
+    readonly Registry<Mesh> meshes = new();
+    readonly Registry<Material> materials = new();
+    readonly Dictionary<uint, Batch> batches = [];
+    uint lastBatch;
+
+    /// <summary>The function is called on the main thread for each camera, each shadow view, and each time somebody culls.</summary>
+    public BatchRenderer(BatchCulling culling) {
+        MainThread.Check();
+        this.culling = culling;
+        all.Add(this);
+    }
+
+    /// <summary>The id of a mesh. Again: the same id, counted.</summary>
+    public uint Register(Mesh mesh) => meshes.Add(mesh);
+    /// <summary>The id of a material. Again: the same id, counted.</summary>
+    public uint Register(Material material) => materials.Add(material);
+    /// <summary>Takes back one registration.</summary>
+    public void UnregisterMesh(uint id) => meshes.Remove(id);
+    /// <summary>Takes back one registration.</summary>
+    public void UnregisterMaterial(uint id) => materials.Remove(id);
+    /// <summary>None for an unknown id.</summary>
+    public Material? GetMaterial(uint id) => materials.Find(id);
+
+    /// <summary>A batch: arrays of instance values in one buffer, counted from the offset. Gives its id, never 0.</summary>
+    public uint Add(ReadOnlySpan<BatchValue> values, GpuBuffer data, int offset = 0) {
+        MainThread.Check();
+        if (offset < 0 || offset % 16 != 0) throw new ArgumentException("The data of a batch begin at a multiple of 16 bytes");
+        foreach (var v in values) if (v.Address < 0 || v.Address % 16 != 0) throw new ArgumentException($"The array of {ValueName.TextOf(v.Name)} begins at byte {v.Address}: multiples of 16 are possible");
+        batches.Add(++lastBatch, new(values.ToArray(), data, offset));
+        return lastBatch;
+    }
+
+    /// <summary>Takes a batch out; an unknown one is passed over.</summary>
+    public void Remove(uint batch) => batches.Remove(batch);
+
+    /// <summary>Gives a batch another buffer with the same content, usually a larger one.</summary>
+    public void SetData(uint batch, GpuBuffer data) {
+        if (!batches.TryGetValue(batch, out var b)) throw new ArgumentException($"There is no batch {batch}");
+        b.SetData(data);
+    }
+
+    /// <summary>Nothing of it is drawn any more.</summary>
+    public void Dispose() {
+        all.Remove(this);
+        batches.Clear();
+    }
+
+    internal static void Forget() => all.Clear();
+
+    /// <summary>Asks every batch renderer what a view sees.</summary>
+    internal static void Cull(ReadOnlySpan<Vector4> planes, LayerMask layers, bool isShadow, List<Seen> into) {
+        if (all.Count == 0) return;
+        var view = new BatchView { Planes = new(planes.Length, Lifetime.Frame, clear: false), Layers = layers, IsShadow = isShadow };
+        planes.CopyTo(view.Planes.Span);
+        foreach (var renderer in all) {
+            if (renderer.batches.Count == 0) continue;
+            var output = (BatchOutput*)NativeHeap.Allocate(sizeof(BatchOutput), Lifetime.Frame);
+            try { into.Add(new(renderer, output, renderer.culling(view, output))); } catch (Exception e) { Log.Exception(e); }
+        }
+    }
+
+    internal Mesh? GetMesh(uint id) => meshes.Find(id);
+    internal Batch? GetBatch(uint id) => batches.GetValueOrDefault(id);
+
+    /// <summary>What one view sees of one renderer, as soon as the job is done.</summary>
+    internal readonly struct Seen(BatchRenderer renderer, BatchOutput* output, JobHandle job) {
+        public readonly BatchRenderer Renderer = renderer;
+        public readonly JobHandle Job = job;
+        public BatchOutput* Output => output;
+    }
+
+    /// <summary>Where shaders find the instance values of a batch.</summary>
+    internal sealed class Batch(BatchValue[] values, GpuBuffer data, int offset) : InstanceData {
+        static readonly int place = ValueName.IdOf("engine_ObjectToWorld");
+
+        GpuBuffer data = data;
+
+        public void SetData(GpuBuffer next) => data = next;
+
+        public bool IsThere => data.Alive();
+        public override uint Buffer => data.GlId;
+        public override uint Places => AddressOf(place);
+        public override uint AddressOf(ShaderValue value) => AddressOf(value.Id);
+
+        uint AddressOf(int name) {
+            foreach (var v in values) if (v.Name == name) return (uint)(offset + v.Address) / 16;
+            return GlslWriter.NoAddress;
+        }
+    }
+
+    // Counted registrations, found by number.
+    sealed class Registry<T> where T : Asset {
+        readonly Dictionary<T, uint> ids = [];
+        readonly Dictionary<uint, (T Asset, int Count)> assets = [];
+        uint last;
+
+        public uint Add(T asset) {
+            MainThread.Check();
+            if (!ids.TryGetValue(asset, out uint id)) ids.Add(asset, id = ++last);
+            assets[id] = (asset, assets.GetValueOrDefault(id).Count + 1);
+            return id;
+        }
+
+        public void Remove(uint id) {
+            MainThread.Check();
+            if (!assets.TryGetValue(id, out var known)) return;
+            if (known.Count > 1) { assets[id] = (known.Asset, known.Count - 1); return; }
+            assets.Remove(id);
+            ids.Remove(known.Asset);
+        }
+
+        public T? Find(uint id) => assets.TryGetValue(id, out var known) && known.Asset.Alive() ? known.Asset : null;
+    }
+}

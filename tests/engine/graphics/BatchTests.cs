@@ -1,0 +1,86 @@
+using System.Numerics;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Jobs;
+using Engine.Maths;
+using Engine.Native;
+using Engine.Scenes;
+
+namespace Engine.Tests;
+
+public sealed unsafe class BatchTests : EngineTest {
+    // Four squares beside each other; sees those whose number is in the mask.
+    struct Show : IJob {
+        public BatchOutput* Output;
+        public uint Batch, Mesh, Material;
+        public int Mask;
+        public ShadowMode Shadows;
+
+        public void Run() {
+            Output->Ranges = (BatchRange*)NativeHeap.Allocate(sizeof(BatchRange), Lifetime.Frame);
+            Output->Draws = (BatchDraw*)NativeHeap.Allocate(sizeof(BatchDraw), Lifetime.Frame);
+            Output->Visible = (int*)NativeHeap.Allocate(4 * sizeof(int), Lifetime.Frame);
+            for (int i = 0; i < 4; i++) if ((Mask >> i & 1) != 0) Output->Visible[Output->VisibleCount++] = i;
+            Output->Draws[0] = new() { Batch = Batch, Mesh = Mesh, Material = Material, VisibleCount = Output->VisibleCount };
+            Output->Ranges[0] = new() { DrawCount = 1, Layer = 3, RenderLayers = 1, Shadows = Shadows, TakesShadows = true };
+            (Output->RangeCount, Output->DrawCount) = (1, 1);
+        }
+    }
+
+    public BatchTests() : base(new AppOptions { Mode = AppMode.OffScreen, Width = 64, Height = 16 }) { }
+
+    [Fact]
+    public void Jobs_decide_what_is_seen_of_a_batch() {
+        var eye = new SceneObject("eye").Add<Camera>();
+        (eye.Orthographic, eye.HalfHeight, eye.Clear, eye.Background) = (true, 0.5f, CameraClear.Colour, Colour.Black);
+        eye.Transform.Position = new(2, 0.5f, 0);
+        var material = new Material(new Shader("tinted.glsl", """
+            #shader Tinted
+            instance vec4 _Tint = vec4(1, 1, 1, 1);
+            #pass Forward
+            #vertex
+            void main() { gl_Position = toClip(toWorld(vertexPosition)); }
+            #fragment
+            void main() { pixel = _Tint; }
+            """));
+        var show = new Show { Mask = 0b1011 };
+        int asked = 0;
+        using var renderer = new BatchRenderer((view, output) => {
+            asked++;
+            if ((view.Layers.Bits >> 3 & 1) == 0) return default;
+            Assert.Equal(6, view.Planes.Length);
+            show.Output = output;
+            return Job.Run(show);
+        });
+        var quad = Asset.BuiltIn<Mesh>("Quad")!;
+        (show.Mesh, show.Material) = (renderer.Register(quad), renderer.Register(material));
+        Assert.Equal(show.Mesh, renderer.Register(quad));
+        renderer.UnregisterMesh(show.Mesh);
+
+        // 32 bytes that belong to others, four tints, four places.
+        var data = new GpuBuffer(32 + 4 * 16 + 4 * 48, 1);
+        var numbers = new List<float>(new float[8]);
+        foreach (var c in (Colour[])[new(1, 0, 0), new(0, 1, 0), new(0, 0, 1), new(1, 1, 0)]) numbers.AddRange([c.R, c.G, c.B, 1]);
+        for (int i = 0; i < 4; i++) numbers.AddRange([1, 0, 0, 0, 1, 0, 0, 0, 1, i + 0.5f, 0.5f, 5]);
+        CommandList.Now.Write<float>(data, numbers.ToArray());
+        show.Batch = renderer.Add([new(Shader.IdOf("_Tint"), 0), new(Shader.IdOf("engine_ObjectToWorld"), 64)], data, 32);
+
+        string Seen() {
+            App.RunFrames(1);
+            var picture = Texture2D.CopyOf(RenderTexture.Screen);
+            return string.Concat(Enumerable.Range(0, 4).Select(i => { var c = picture.GetPixel(i * 16 + 8, 8); return c.R > 0.5f ? c.G > 0.5f ? 'y' : 'r' : c.G > 0.5f ? 'g' : c.B > 0.5f ? 'b' : '.'; }));
+        }
+        Assert.Equal("rg.y", Seen());
+        show.Mask = 0b0100;
+        Assert.Equal("..b.", Seen());
+        show.Shadows = ShadowMode.Only;
+        Assert.Equal("....", Seen());
+        (show.Shadows, eye.Layers) = (ShadowMode.On, 1);
+        Assert.Equal("....", Seen());
+        eye.Layers = -1;
+        renderer.UnregisterMaterial(show.Material);
+        Assert.Equal("....", Seen());
+        Assert.Equal(5, asked);
+        Assert.Throws<ArgumentException>(() => renderer.Add([new(1, 8)], data));
+    }
+}
