@@ -188,6 +188,7 @@ public static class App {
         FrameLoop.Clear();
         Routine.Forget();
         Operation.Forget();
+        Net.Connections.ForgetRoutes();
         Component.ClearSteps();
         Life.Forget();
         Layers.Reset();

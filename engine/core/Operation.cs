@@ -5,9 +5,11 @@ public abstract class Operation : Wait {
     static readonly List<Operation> all = [];
 
     Action? completed;
+    volatile bool isDone;                               // work on other threads may set it between frames
+    bool isReported;
 
     /// <summary>True when it has ended, well or not.</summary>
-    public bool IsDone { get; protected set; }
+    public bool IsDone { get => isDone; protected set => isDone = value; }
 
     /// <summary>0 to 1.</summary>
     public virtual float Progress => IsDone ? 1 : 0;
@@ -28,6 +30,7 @@ public abstract class Operation : Wait {
     public void Finish() {
         MainThread.Check();
         while (!IsDone) Step(true);
+        Report();
     }
 
     /// <summary>From now on the loop calls <see cref="Advance"/> once a frame.</summary>
@@ -42,11 +45,15 @@ public abstract class Operation : Wait {
     internal static void StepAll() {
         int count = all.Count;
         for (int i = 0; i < count; i++)
-            if (!all[i].IsDone) all[i].Step(all[i].IsFileWork && Time.IsExact);
-        all.RemoveAll(static o => o.IsDone);
+            if (all[i].IsDone) all[i].Report();
+            else all[i].Step(all[i].IsFileWork && Time.IsExact);
+        all.RemoveAll(static o => o.isReported);
     }
 
-    internal static void Forget() => all.Clear();
+    internal static void Forget() {
+        foreach (var o in all) (o as IDisposable)?.Dispose();
+        all.Clear();
+    }
 
     void Step(bool wait) {
         bool done;
@@ -57,6 +64,11 @@ public abstract class Operation : Wait {
         }
         if (!done) return;
         IsDone = true;
+        Report();
+    }
+
+    void Report() {
+        isReported = true;
         var handlers = completed;
         completed = null;
         Guard.Raise(handlers);

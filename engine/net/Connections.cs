@@ -1,0 +1,56 @@
+using System.Collections.Concurrent;
+using System.Net;
+using System.Net.Http;
+using System.Net.Security;
+using System.Net.Sockets;
+using System.Security.Cryptography.X509Certificates;
+
+namespace Engine.Net;
+
+/// <summary>The connections that all web requests share.</summary>
+static class Connections {
+    static readonly ConcurrentDictionary<string, (IPEndPoint Address, X509Certificate2 Trusted)> routes = new(StringComparer.OrdinalIgnoreCase);
+    static volatile HttpClient client = Make();
+
+    public static HttpClient Client => client;
+
+    public static void Route(string host, string toAddress, X509Certificate2 trusted) {
+        routes[host] = (IPEndPoint.Parse(toAddress), trusted);
+        client = Make();                                // open connections of the old one lead to the old place
+    }
+
+    public static void ForgetRoutes() {
+        if (routes.IsEmpty) return;
+        routes.Clear();
+        client = Make();
+    }
+
+    static HttpClient Make() => new(new SocketsHttpHandler {
+        AllowAutoRedirect = false,                      // requests count and judge their redirects
+        UseCookies = false,
+        PooledConnectionLifetime = TimeSpan.FromMinutes(5),
+        ConnectCallback = Connect,
+        SslOptions = { RemoteCertificateValidationCallback = IsTrusted }
+    }) { Timeout = Timeout.InfiniteTimeSpan };
+
+    static async ValueTask<Stream> Connect(SocketsHttpConnectionContext context, CancellationToken cancelled) {
+        EndPoint to = routes.TryGetValue(context.DnsEndPoint.Host, out var route) ? route.Address : context.DnsEndPoint;
+        var socket = new Socket(SocketType.Stream, ProtocolType.Tcp) { NoDelay = true };
+        try {
+            await socket.ConnectAsync(to, cancelled).ConfigureAwait(false);
+            return new NetworkStream(socket, ownsSocket: true);
+        } catch {
+            socket.Dispose();
+            throw;
+        }
+    }
+
+    static bool IsTrusted(object sender, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors errors) {
+        if (errors == SslPolicyErrors.None) return true;
+        if (errors != SslPolicyErrors.RemoteCertificateChainErrors || certificate is not X509Certificate2 shown) return false;
+        if (!routes.TryGetValue(((SslStream)sender).TargetHostName, out var route)) return false;
+        using var own = new X509Chain { ChainPolicy = { TrustMode = X509ChainTrustMode.CustomRootTrust, RevocationMode = X509RevocationMode.NoCheck } };
+        own.ChainPolicy.CustomTrustStore.Add(route.Trusted);
+        return own.Build(shown);
+    }
+}

@@ -1,0 +1,149 @@
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
+using System.Text;
+using Engine.Net;
+
+namespace Engine.Tests;
+
+public sealed class WebRequestTests : EngineTest {
+    static WebRequest Sent(string address, Action<WebRequest>? change = null, string method = "GET") {
+        var request = new WebRequest(address, method);
+        change?.Invoke(request);
+        request.Send();
+        return request;
+    }
+
+    static WebRequest Ended(WebRequest request) {
+        Assert.True(SpinWait.SpinUntil(() => request.IsDone, 10_000));                 // no frame is needed
+        return request;
+    }
+
+    [Fact]
+    public void ARequestCarriesItsHeadersAndBodyAndBringsTheAnswer() {
+        using var server = new TestServer(static (q, to) =>
+            TestServer.Write(to, "201 Made\r\nX-Mark: a b", $"{q.Line}|{q.Headers["X-One"]}|{q.Headers["Content-Type"]}|{Encoding.UTF8.GetString(q.Body)}"));
+        var request = Ended(Sent($"http://{server.Address}/path?q=1", r => {
+            r.SetHeader("X-One", "1");
+            r.SetHeader("x-one", "2");
+            r.SetHeader("Content-Type", "text/plain");
+            r.Body = Encoding.UTF8.GetBytes("grüße");
+        }, "PUT"));
+        Assert.Equal("PUT /path?q=1 HTTP/1.1|2|text/plain|grüße", request.Text);
+        Assert.Equal((true, 201L, "a b", null), (request.Succeeded, request.Status, request.GetHeader("x-mark"), request.Error));
+        Assert.Equal(request.Bytes!.Length, request.BytesReceived);
+
+        int told = 0;
+        request.Completed += () => told++;                                              // at once, though no frame has run
+        Assert.Equal(1, told);
+        var other = Sent($"http://{server.Address}/", r => r.Completed += () => told++);
+        Ended(other);
+        Assert.Equal(1, told);
+        App.RunFrames(2);
+        Assert.Equal(2, told);
+        Assert.Throws<ArgumentException>(() => new WebRequest("x").SetHeader("A", "b\r\nC: d"));
+    }
+
+    [Fact]
+    public void FailuresSayWhatWasWrong() {
+        using var server = new TestServer(static (q, to) => q.Line.Contains("/cut")
+            ? to.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf"u8.ToArray()).AsTask()
+            : TestServer.Write(to, "426 Upgrade", "too old"));
+        var request = Ended(Sent($"http://{server.Address}/"));
+        Assert.Equal((false, 426L, "too old"), (request.Succeeded, request.Status, request.Text));
+        Assert.Contains("426", request.Error);
+        foreach (string address in new[] { $"http://{server.Address}/cut", "http://127.0.0.1:1/", "ftp://a/b", "http://", "nothing/here", "file:///nothing/here" }) {
+            request = Ended(Sent(address));
+            Assert.False(request.Succeeded, address);
+            Assert.False(string.IsNullOrEmpty(request.Error), address);
+        }
+    }
+
+    [Fact]
+    public void TheHeadIsThereBeforeTheBodyAndARunningRequestCanBeDropped() {
+        var go = new TaskCompletionSource();
+        using var server = new TestServer(async (_, to) => {
+            await to.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 10\r\n\r\n12345"u8.ToArray());
+            await go.Task;
+            await to.WriteAsync("67890"u8.ToArray());
+        });
+        var (kept, dropped, late) = (Sent($"http://{server.Address}/"), Sent($"http://{server.Address}/"), Sent($"http://{server.Address}/", static r => r.TimeoutSeconds = 1));
+        Assert.True(SpinWait.SpinUntil(() => kept.BytesReceived == 5 && dropped.Status == 200, 10_000));
+        Assert.Equal(("10", 0.5f, null, false), (kept.GetHeader("Content-Length"), kept.Progress, kept.Bytes, kept.IsDone));
+        dropped.Dispose();
+        dropped.Dispose();
+        Assert.False(Ended(dropped).Succeeded);
+        Assert.Contains("1 s", Ended(late).Error);
+        go.SetResult();
+        kept.Finish();
+        Assert.Equal("1234567890", kept.Text);
+        kept.Dispose();
+        Assert.Equal("1234567890", kept.Text);
+    }
+
+    [Fact]
+    public void RedirectsAreFollowedUpToTheLimitAndKeepSecretsAtHome() {
+        using var other = new TestServer(static (q, to) => TestServer.Write(to, "200 OK", $"{q.Line} {q.Headers.ContainsKey("Authorization")} {q.Body.Length}"));
+        using var server = new TestServer((q, to) => TestServer.Write(to, q.Line.Contains("/a") ? "302 Found\r\nLocation: /b" : $"307 There\r\nLocation: http://{other.Address}/c"));
+        WebRequest Ask(int limit) => Ended(Sent($"http://{server.Address}/a", r => {
+            r.RedirectLimit = limit;
+            r.SetHeader("Authorization", "secret");
+            r.Body = [1, 2];
+        }, "POST"));
+        Assert.Equal("GET /c HTTP/1.1 False 0", Ask(2).Text);
+        Assert.Equal((false, 307L), (Ask(1).Succeeded, Ask(1).Status));
+        Assert.Equal((false, 302L), (Ask(0).Succeeded, Ask(0).Status));
+    }
+
+    [Fact]
+    public void AnAnswerCanGoOnWhereAFileEnds() {
+        const string whole = "0123456789";
+        string path = Path.Combine(TemporaryFolder, "part");
+        string kind = "";
+        using var server = new TestServer((q, to) => {
+            int from = int.Parse(q.Headers["Range"]["bytes=".Length..^1]);
+            return kind switch {
+                "part" => TestServer.Write(to, $"206 Part\r\nContent-Range: bytes {from}-9/10", whole[from..]),
+                "wrong" => TestServer.Write(to, "206 Part\r\nContent-Range: bytes 0-9/10", whole),
+                "error" => TestServer.Write(to, "503 Busy", "later"),
+                _ => TestServer.Write(to, "200 OK", whole)
+            };
+        });
+        foreach (var (answer, expected, succeeds) in new[] { ("part", whole, true), ("whole", whole, true), ("wrong", "0123", false), ("error", "0123", false) }) {
+            File.WriteAllText(path, "0123");
+            kind = answer;
+            var request = Ended(Sent($"http://{server.Address}/", r => { r.AppendTo = path; r.SetHeader("Range", "bytes=4-"); }));
+            Assert.Equal((succeeds, expected), (request.Succeeded, File.ReadAllText(path)));
+            Assert.Equal(answer == "error" ? "later" : null, request.Text);
+        }
+    }
+
+    [Fact]
+    public void FilesAreReadInTheSameWay() {
+        string path = Path.Combine(TemporaryFolder, "a #1 ü.txt");
+        File.WriteAllBytes(path, [0xEF, 0xBB, 0xBF, (byte)'x']);
+        foreach (string address in new[] { path, "file://" + Uri.EscapeDataString(path).Replace("%2F", "/") }) {
+            var request = Sent(address);
+            App.RunFrames(1);                                                           // begun in one frame, done in the next
+            Assert.Equal((true, 200L, "x", 4), (request.Succeeded, request.Status, request.Text, request.Bytes!.Length));
+        }
+        Assert.Equal(404, Ended(Sent(path + "x")).Status);
+    }
+
+    [Fact]
+    public void TestsCanPlayASafeServer() {
+        using var key = ECDsa.Create();
+        var wish = new CertificateRequest("CN=game.example", key, HashAlgorithmName.SHA256);
+        var names = new SubjectAlternativeNameBuilder();
+        names.AddDnsName("game.example");
+        wish.CertificateExtensions.Add(names.Build());
+        using var made = wish.CreateSelfSigned(DateTimeOffset.Now.AddDays(-1), DateTimeOffset.Now.AddDays(1));
+        using var certificate = X509CertificateLoader.LoadPkcs12(made.Export(X509ContentType.Pkcs12), null);
+        using var server = new TestServer(static (q, to) => TestServer.Write(to, "200 OK", q.Headers["Host"]), certificate);
+
+        WebRequest.RouteForTests("game.example", server.Address, certificate);
+        WebRequest.RouteForTests("other.example", server.Address, certificate);
+        Assert.Equal("game.example", Ended(Sent("https://game.example/")).Text);
+        Assert.False(Ended(Sent("https://other.example/")).Succeeded);                  // not the name on the certificate
+        Assert.False(Ended(Sent($"https://{server.Address}/")).Succeeded);              // nobody trusts it there
+    }
+}
