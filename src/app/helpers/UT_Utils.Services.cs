@@ -1,4 +1,6 @@
 using System.Numerics;
+using Engine.Graphics;
+using Engine.Maths;
 using Vexmoor.Base;
 using Vexmoor.Runtime.Resource.JobManagerSystem;
 using ZkQS;
@@ -45,6 +47,9 @@ public static partial class UT_Utils {
 
     public static void SetPostAreaTrigger(int triggerIndex, bool active) =>
         RD_RenderEffectController.Instance?.SetPostAreaTrigger(triggerIndex, active);
+
+    /// <summary>Draws a line for developers, also through what stands before it.</summary>
+    public static void DebugDrawLine(Vector3 start, Vector3 end, Colour colour, float duration) => DebugDraw.Line(start, end, colour, duration);
 
     /// <summary>Changes to another variant set of the assets; false when it is not installed.</summary>
     public static bool SwitchMultiverse(string? multiverse) =>
