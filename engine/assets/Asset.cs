@@ -1,12 +1,49 @@
+using System.Collections.Concurrent;
+using System.Reflection;
+
 namespace Engine.Assets;
 
 /// <summary>Loaded data: a texture, a mesh, a sound, a data record, an object template.</summary>
 public abstract partial class Asset : EngineObject {
+    static readonly ConcurrentDictionary<Type, bool> givesBack = new();
+    static readonly ConcurrentQueue<Asset> unused = new();
+
+    readonly Watch? watch;
+
+    /// <summary>Belongs to whoever makes it.</summary>
+    protected Asset() {
+        bool has = givesBack.GetOrAdd(GetType(), static t => t.GetMethod(nameof(OnReleased), BindingFlags.Instance | BindingFlags.NonPublic)!.DeclaringType != typeof(Asset));
+        if (has) watch = new(this);
+    }
+
     /// <summary>Stored members are filled and references resolved.</summary>
     protected virtual void OnLoaded() { }
 
     /// <summary>Once, on the main thread: gives back GPU, sound and native memory.</summary>
     protected virtual void OnReleased() { }
+
+    /// <summary>Main-thread milliseconds that loading may take of each frame.</summary>
+    public static float LoadBudget { get; set; } = 4;
+
+    /// <summary>From its text form, for tests. Throws when the text doesn't fit.</summary>
+    public static T Parse<T>(string text) where T : Asset {
+        MainThread.Check();
+        var data = AssetData.Read(typeof(T).Name, typeof(T), System.Text.Encoding.UTF8.GetBytes(text), new StrictVisitor());
+        var asset = data.Create();
+        data.Fill(asset, LoadTime.Endless);
+        asset.FinishLoading();
+        return (T)asset;
+    }
+
+    /// <summary>All assets that were taken out of open bundles, in a stable order.</summary>
+    public static List<T> Loaded<T>(List<T>? into = null) where T : Asset {
+        into = SceneObject.Emptied(into);
+        foreach (var bundle in Bundle.All) bundle.AddLoaded(into);
+        return into;
+    }
+
+    /// <summary>Also drops what only open bundles still hold. Takes a full garbage collection: a visible pause.</summary>
+    public static Operation UnloadUnused() => new UnusedSweep();
 
     internal void FinishLoading() {
         try { OnLoaded(); } catch (Exception e) { Log.Exception(e, this); }
@@ -15,6 +52,31 @@ public abstract partial class Asset : EngineObject {
     internal override void End() {
         if (IsGone) return;
         IsGone = true;
+        if (watch != null) GC.SuppressFinalize(watch);
         try { OnReleased(); } catch (Exception e) { Log.Exception(e, this); }
+    }
+
+    /// <summary>Gives back what assets held that nobody refers to any more.</summary>
+    internal static void ReleaseUnused() { while (unused.TryDequeue(out var asset)) asset.End(); }
+
+    // Dies together with its asset, and hands it over for a last time. Only classes with something to give back have one.
+    sealed class Watch(Asset asset) {
+        ~Watch() { if (!asset.IsGone) unused.Enqueue(asset); }
+    }
+
+    sealed class StrictVisitor : ContentVisitor {
+        public override bool WantsFaults => true;
+        public override void Fault(ContentException fault) => throw fault;
+        public override void Reference(ContentNode node, Type type) { }
+    }
+
+    sealed class UnusedSweep : Operation {
+        public UnusedSweep() => Begin();
+
+        protected override bool Advance(bool wait) {
+            Bundle.DropUnused();
+            ReleaseUnused();
+            return true;
+        }
     }
 }

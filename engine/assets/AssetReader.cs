@@ -1,19 +1,31 @@
 namespace Engine.Assets;
 
-/// <summary>Makes assets of one kind out of their binary form.</summary>
+/// <summary>Makes assets of one binary kind out of the data in a bundle.</summary>
 public abstract class AssetReader {
-    static readonly Dictionary<string, AssetReader> all = [];
+    static volatile Dictionary<Type, AssetReader> all = [];
 
-    /// <summary>The class of its assets.</summary>
+    /// <summary>The class of its assets, or a common base of several.</summary>
     public abstract Type Kind { get; }
-    /// <summary>On any thread; touches no engine object. Throws when the data are broken.</summary>
+
+    /// <summary>Any thread: reads and checks the data, touches no engine object. Throws when they are broken.</summary>
     public abstract object Decode(ReadOnlyMemory<byte> data);
-    /// <summary>On the main thread, in a short time.</summary>
+
+    /// <summary>Main thread, short: the asset itself.</summary>
     public abstract Asset Create(object decoded);
 
-    /// <summary>From now on assets of its kind are read by it.</summary>
-    public static void Register(AssetReader reader) { lock (all) all[reader.Kind.Name] = reader; }
+    /// <summary>For readers whose errors name the file.</summary>
+    internal virtual object Decode(string path, ReadOnlyMemory<byte> data) => Decode(data);
 
-    /// <summary>The reader for a kind as bundles name it; null when nobody has registered one.</summary>
-    internal static AssetReader? Find(string kind) { lock (all) return all.GetValueOrDefault(kind); }
+    /// <summary>From now on this reader makes the assets of its kind. Engine parts call it when they start.</summary>
+    public static void Register(AssetReader reader) {
+        MainThread.Check();
+        all = new(all) { [reader.Kind] = reader };
+    }
+
+    internal static AssetReader? Of(Type kind) {
+        for (var t = kind; t != null && t != typeof(Asset); t = t.BaseType) if (all.TryGetValue(t, out var reader)) return reader;
+        return null;
+    }
+
+    internal static void Forget() => all = [];
 }

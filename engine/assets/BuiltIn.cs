@@ -6,11 +6,13 @@ public abstract partial class Asset {
     static readonly Dictionary<string, List<(Type Kind, Lazy<Asset> Asset)>> builtIn = [];
 
     /// <summary>An asset that is shipped with the program; there from <see cref="App.Start"/> on.</summary>
-    public static T? BuiltIn<T>(string name) where T : Asset {
+    public static T? BuiltIn<T>(string name) where T : Asset => (T?)BuiltIn(name, typeof(T));
+
+    internal static Asset? BuiltIn(string name, Type type) {
         MainThread.Check();
         if (builtIn.TryGetValue(name, out var all))
-            foreach (var (kind, asset) in all) if (kind.IsAssignableTo(typeof(T))) return (T)asset.Value;
-        return null;
+            foreach (var (kind, asset) in all) if (kind.IsAssignableTo(type)) return asset.Value;
+        return Bundle.LoadBuiltIn(name, type);
     }
 
     /// <summary>For engine parts, when they start. The asset is made when somebody first asks for it.</summary>
@@ -33,6 +35,11 @@ public abstract partial class Asset {
 
 /// <summary>Files that lie inside the program, from engine/builtin.</summary>
 internal static class BuiltInFiles {
+    static BundleFile? bundle;
+
+    /// <summary>All but the shaders, as a bundle. A file is asked for by its path without ending.</summary>
+    public static BundleFile Bundle => bundle ??= Pack();
+
     /// <summary>The names of all files below a folder, such as "shaders/".</summary>
     public static IEnumerable<string> Below(string folder) =>
         typeof(BuiltInFiles).Assembly.GetManifestResourceNames().Where(n => n.StartsWith("builtin/" + folder, StringComparison.Ordinal)).Select(static n => n["builtin/".Length..]);
@@ -45,4 +52,16 @@ internal static class BuiltInFiles {
     }
 
     public static string Text(string name) => Encoding.UTF8.GetString(Bytes(name));
+
+    static BundleFile Pack() {
+        var writer = new BundleWriter("builtin");
+        foreach (var name in Below("")) {
+            if (name.StartsWith("shaders/", StringComparison.Ordinal)) continue;
+            var data = Bytes(name);
+            writer.Add(name, AssetData.RequestNameOf(name), AssetData.KindOf(name, data), data);
+        }
+        var packed = new MemoryStream();
+        writer.Save(packed);
+        return new(packed.ToArray());
+    }
 }

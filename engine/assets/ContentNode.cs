@@ -16,8 +16,10 @@ internal sealed class ContentNode {
     public readonly List<(string Name, ContentNode Value)>? Members;
     /// <summary>Of a list; null for anything else.</summary>
     public readonly List<ContentNode>? Items;
-    /// <summary>A string, double, bool or null.</summary>
+    /// <summary>A string, double, bool or null; a long where a double isn't exact.</summary>
     public readonly object? Value;
+    /// <summary>It stands for none.</summary>
+    public bool IsNull => Value == null && Members == null && Items == null;
 
     ContentNode(string file, ref Utf8JsonReader reader, ref (long At, int Line) last, ReadOnlySpan<byte> text) {
         (File, Line) = (file, LineOf(reader.TokenStartIndex, ref last, text));
@@ -36,7 +38,7 @@ internal sealed class ContentNode {
                 Items = [];
                 while (reader.Read() && reader.TokenType != JsonTokenType.EndArray) Items.Add(new(file, ref reader, ref last, text));
                 break;
-            case JsonTokenType.Number: Value = reader.GetDouble(); break;
+            case JsonTokenType.Number: Value = reader.TryGetInt64(out long whole) && whole is > 1L << 53 or < -(1L << 53) ? (object)whole : reader.GetDouble(); break;
             case JsonTokenType.String: Value = reader.GetString(); break;
             case JsonTokenType.True or JsonTokenType.False: Value = reader.GetBoolean(); break;
         }
@@ -45,7 +47,7 @@ internal sealed class ContentNode {
     /// <summary>Reads a whole file; comments and commas at the end of lists are fine. Throws a <see cref="ContentException"/>.</summary>
     public static ContentNode Read(string file, ReadOnlySpan<byte> text) {
         if (text.StartsWith((ReadOnlySpan<byte>)[0xEF, 0xBB, 0xBF])) text = text[3..];
-        var reader = new Utf8JsonReader(text, new JsonReaderOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
+        var reader = new Utf8JsonReader(text, new JsonReaderOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true, MaxDepth = 512 });
         try {
             reader.Read();
             var last = (0L, 1);
@@ -56,11 +58,13 @@ internal sealed class ContentNode {
             var what = e.Message;
             int end = what.IndexOf(" LineNumber:", StringComparison.Ordinal);
             throw new ContentException(file, (int)(e.LineNumber ?? 0) + 1, end < 0 ? what : what[..end]);
+        } catch (InvalidOperationException) {           // a text that isn't UTF-8
+            throw new ContentException(file, 1 + text[..(int)reader.TokenStartIndex].Count((byte)'\n'), "this text has a character that isn't UTF-8");
         }
     }
 
     public ContentNode? Get(string name) {
-        foreach (var (n, value) in Members ?? []) if (n == name) return value;
+        if (Members != null) foreach (var (n, value) in Members) if (n == name) return value;
         return null;
     }
 
@@ -74,8 +78,14 @@ internal sealed class ContentNode {
 
     public string Text => Value as string ?? throw Fault("expected a text");
     public bool Bool => Value as bool? ?? throw Fault("expected true or false");
-    public float Number => (float)(Value as double? ?? throw Fault("expected a number"));
+    public float Number => (float)Double;
+    public double Double => Value is long whole ? whole : Value as double? ?? throw Fault("expected a number");
     public int Int => Value is double d && d == Math.Truncate(d) && Math.Abs(d) <= int.MaxValue ? (int)d : throw Fault("expected a whole number");
+    public long Whole(long min, long max) {
+        bool isWhole = Value is long || Value is double d && d == Math.Truncate(d);
+        long n = !isWhole ? 0 : Value is long exact ? exact : (long)(double)Value!;
+        return isWhole && n >= min && n <= max ? n : throw Fault($"expected a whole number from {min} to {max}");
+    }
     public List<ContentNode> List => Items ?? throw Fault("expected a list");
 
     public T Enum<T>() where T : struct, Enum =>

@@ -38,6 +38,7 @@ public static class App {
             }
             IsStarted = true;
             Scene.StartAll();
+            Bundle.StartBuiltIn();
             foreach (var make in partsInOrder) {
                 var part = make();
                 parts.Add(part);                        // before it starts, so that a half-started one is stopped too
@@ -180,6 +181,9 @@ public static class App {
     }
 
     static void End() {
+        Operation.Forget();
+        Guard.Run(Bundle.CloseAll);
+        Guard.Run(Asset.ReleaseUnused);
         for (int i = parts.Count - 1; i >= 0; i--) Guard.Run(parts[i].Stop);
         parts.Clear();
         foreach (var signal in signals) signal.Dispose();
@@ -187,8 +191,8 @@ public static class App {
         Guard.Run(Settings.Save);
         FrameLoop.Clear();
         Routine.Forget();
-        Operation.Forget();
         Net.Connections.ForgetRoutes();
+        AssetReader.Forget();
         Component.ClearSteps();
         Life.Forget();
         Layers.Reset();

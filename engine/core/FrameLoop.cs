@@ -7,7 +7,7 @@ public static class FrameLoop {
 
     static FrameLoop() {
         core[(int)FrameStage.Input] = static () => { };
-        core[(int)FrameStage.Requests] = static () => { MainThread.RunPosted(); Log.Deliver(); Operation.StepAll(); };
+        core[(int)FrameStage.Requests] = static () => { MainThread.RunPosted(); Log.Deliver(); Asset.ReleaseUnused(); Operation.StepAll(); };
         core[(int)FrameStage.FixedStep] = static () => { Component.Starts.RunOnce(); Component.FixedSteps.Run(); };
         core[(int)FrameStage.Update] = static () => { Component.Starts.RunOnce(); Component.Updates.Run(); };
         core[(int)FrameStage.Routines] = static () => Routine.StepAll(endOfFrame: false);

@@ -29,9 +29,13 @@ public abstract class Operation : Wait {
     /// <summary>Brings it to its end inside the call.</summary>
     public void Finish() {
         MainThread.Check();
+        IsFinishing = true;
         while (!IsDone) Step(true);
         Report();
     }
+
+    /// <summary>Somebody stays in <see cref="Finish"/> until it is done.</summary>
+    private protected bool IsFinishing { get; private set; }
 
     /// <summary>From now on the loop calls <see cref="Advance"/> once a frame.</summary>
     protected void Begin() => all.Add(this);
@@ -50,8 +54,11 @@ public abstract class Operation : Wait {
         all.RemoveAll(static o => o.isReported);
     }
 
+    /// <summary>The program ends before it is done: gives back what it holds.</summary>
+    internal virtual void Abandon() => (this as IDisposable)?.Dispose();
+
     internal static void Forget() {
-        foreach (var o in all) (o as IDisposable)?.Dispose();
+        foreach (var o in all) Guard.Run(o.Abandon);
         all.Clear();
     }
 

@@ -16,10 +16,15 @@ sealed class ComponentKind {
 
     public readonly int Order;
     public readonly Callbacks Has;
+    readonly Type type;
+
+    /// <summary>What content files keep of it.</summary>
+    public StoredType Stored => field ??= StoredType.Of(type);
 
     public static ComponentKind Of(Type type) => all.GetOrAdd(type, static t => new(t));
 
     ComponentKind(Type type) {
+        this.type = type;
         Order = type.GetCustomAttribute<CallOrderAttribute>()?.Order ?? 0;
         foreach (var callback in Enum.GetValues<Callbacks>()) {
             if (callback == Callbacks.None) continue;

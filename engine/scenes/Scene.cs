@@ -122,19 +122,20 @@ public sealed partial class Scene {
     }
 
     /// <summary>Destroys all its objects, and takes it out. When it was the active one, the last loaded one becomes active.</summary>
-    internal void Close(bool raise) {
+    internal void Close() {
         Empty();
         if (active == this) {
             var next = all.FindLast(s => s != this);
             if (next == null) { next = new Scene("") { IsLoaded = true }; all.Add(next); }
             Active = next;
         }
-        if (raise) Leave(); else { IsLoaded = false; all.Remove(this); }
+        Leave();
     }
 
     void Leave() {
         IsLoaded = false;
         all.Remove(this);
+        LeaveSource();
         Guard.Raise(Unloaded, this);
     }
 

@@ -1,0 +1,41 @@
+namespace Engine.Assets;
+
+/// <summary>Finds the assets and scenes of all open bundles, for references and scene loads.</summary>
+static class AssetIndex {
+    static readonly Dictionary<string, List<AssetEntry>> byPath = [];
+    static readonly Dictionary<string, AssetEntry> scenes = new(StringComparer.OrdinalIgnoreCase);
+    static readonly HashSet<string> missing = [];
+
+    public static void Add(AssetEntry entry) {
+        missing.Clear();                                // what was missing may be there now
+        if (entry.IsScene) scenes.TryAdd(entry.RequestName, entry);
+        else if (byPath.TryGetValue(entry.Path, out var same)) same.Add(entry);
+        else byPath.Add(entry.Path, [entry]);
+    }
+
+    public static void Remove(AssetEntry entry) {
+        if (entry.IsScene) { if (scenes.GetValueOrDefault(entry.RequestName) == entry) scenes.Remove(entry.RequestName); }
+        else if (byPath.TryGetValue(entry.Path, out var same) && same.Remove(entry) && same.Count == 0) byPath.Remove(entry.Path);
+    }
+
+    public static AssetEntry? Scene(string name) => scenes.GetValueOrDefault(name);
+
+    /// <summary>What a reference in a content file means: the path of an asset in an open bundle, or the name of a built-in one.</summary>
+    public static Asset? Find(ContentNode reference, Type type) {
+        var text = reference.Text;
+        if (Entry(text, type) is { } entry) return entry.Take();
+        if (Asset.BuiltIn(text, type) is { } builtIn) return builtIn;
+        if (missing.Add(text)) Log.Warning(reference.Fault($"no open bundle has a {type.Name} \"{text}\"").Message);
+        return null;
+    }
+
+    public static void AddEntries(List<(ContentNode Text, Type Type)> references, List<AssetEntry> into, HashSet<AssetEntry> seen) {
+        foreach (var (text, type) in references)
+            if (Entry(text.Text, type) is { } entry && seen.Add(entry)) into.Add(entry);
+    }
+
+    static AssetEntry? Entry(string path, Type type) {
+        if (byPath.TryGetValue(path, out var all)) foreach (var entry in all) if (entry.Fits(type)) return entry;
+        return null;
+    }
+}

@@ -1,0 +1,120 @@
+using System.Collections.Concurrent;
+using System.Linq.Expressions;
+using System.Reflection;
+
+namespace Engine;
+
+/// <summary>The description of one class: what of it content files keep.</summary>
+public sealed class StoredType {
+    static readonly ConcurrentDictionary<Type, StoredType> all = new();
+    static readonly ConcurrentDictionary<Type, Func<StoredMember[]>> registered = new();
+    static readonly ClassNames names = new();
+
+    readonly Dictionary<string, StoredMember> byName = [];
+
+    StoredType(Type type) {
+        Type = type;
+        var members = new List<StoredMember>();
+        for (var t = type; t != null && t != typeof(object) && t != typeof(ValueType); t = t.BaseType)
+            members.InsertRange(0, registered.TryGetValue(t, out var given) ? given() : ByReflection(t));
+        members.RemoveAll(static m => m.Form == null);
+        Members = members;
+        foreach (var m in members) byName[m.Name] = m;      // that of the derived class counts
+    }
+
+    /// <summary>The class that it describes.</summary>
+    public Type Type { get; }
+
+    /// <summary>Those of the base class first, then in the order of their declaration.</summary>
+    public IReadOnlyList<StoredMember> Members { get; }
+
+    /// <summary>The description of a class; any thread.</summary>
+    public static StoredType Of(Type type) => all.GetOrAdd(type, static t => new(t));
+
+    /// <summary>The description of a class that is known by name, in all loaded assemblies; any thread.</summary>
+    public static StoredType? Find(string className) => FindClass(className, typeof(object)) is { } type ? Of(type) : null;
+
+    /// <summary>For generated code, when its assembly is loaded: the members that one class declares itself, without those of its base.</summary>
+    public static void Register(Type type, Func<StoredMember[]> members) => registered[type] = members;
+
+    /// <summary>A class that is, or derives from, another one; namespaces don't matter unless two have the same name.</summary>
+    internal static Type? FindClass(string name, Type baseClass) => names.Find(name, baseClass);
+
+    internal StoredMember? Member(string name) => byName.GetValueOrDefault(name);
+
+    /// <summary>Gives one object the stored values of another one of the same class.</summary>
+    internal void Copy(object from, object to) {
+        var members = (List<StoredMember>)Members;
+        for (int i = 0; i < members.Count; i++)
+            try { for (; i < members.Count; i++) members[i].Copy(from, to); }
+            catch (Exception e) { Log.Exception(e, to as EngineObject); }       // a setter refuses; the others go on
+    }
+
+    // ---- by reflection, for classes without generated accessors ----
+
+    static IEnumerable<StoredMember> ByReflection(Type type) {
+        const BindingFlags own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
+        bool isRecord = type.IsDefined(typeof(StoredAttribute), inherit: true);
+        foreach (var member in type.GetMembers(own).Where(static m => m is FieldInfo or PropertyInfo).OrderBy(static m => m.MetadataToken)) {
+            var mark = member.GetCustomAttribute<StoredAttribute>();
+            if (mark == null && !(isRecord && member is FieldInfo { IsPublic: true })) continue;
+            var holds = member is FieldInfo f ? f.FieldType : ((PropertyInfo)member).PropertyType;
+            if (!StoredForm.Fits(holds) || member is PropertyInfo { CanRead: false }) {
+                if (mark != null) Log.Error($"{type.Name}.{member.Name} can't be stored: {holds.Name} has no form in content files");
+                continue;
+            }
+            string name = mark?.Name ?? char.ToLowerInvariant(member.Name[0]) + member.Name[1..];
+            yield return (StoredMember)make.MakeGenericMethod(type.IsValueType ? typeof(object) : type, holds).Invoke(null, [name, member])!;
+        }
+    }
+
+    static readonly MethodInfo make = typeof(StoredType).GetMethod(nameof(Make), BindingFlags.Static | BindingFlags.NonPublic)!;
+
+    static StoredMember<TOwner, T> Make<TOwner, T>(string name, MemberInfo member) where TOwner : class {
+        if (typeof(TOwner) == typeof(object))           // of a struct: through its box
+            return member is FieldInfo of ? new(name, o => (T)of.GetValue(o)!, (o, v) => of.SetValue(o, v)) : throw new NotSupportedException($"{member.DeclaringType!.Name}.{member.Name}: a struct stores fields only");
+        if (member is PropertyInfo property)
+            return new(name, property.GetMethod!.CreateDelegate<Func<TOwner, T>>(), property.SetMethod?.CreateDelegate<Action<TOwner, T>>());
+        var field = (FieldInfo)member;
+        var owner = Expression.Parameter(typeof(TOwner));
+        var value = Expression.Parameter(typeof(T));
+        return new(name, Expression.Lambda<Func<TOwner, T>>(Expression.Field(owner, field), owner).Compile(),
+            field.IsInitOnly ? null : Expression.Lambda<Action<TOwner, T>>(Expression.Assign(Expression.Field(owner, field), value), owner, value).Compile());
+    }
+
+    // The classes of all assemblies that know the engine, by their short names.
+    sealed class ClassNames {
+        readonly Dictionary<string, List<Type>> byName = [];
+        readonly HashSet<Assembly> seen = [];
+        readonly Lock gate = new();
+        volatile bool isStale = true;
+
+        public ClassNames() => AppDomain.CurrentDomain.AssemblyLoad += (_, _) => isStale = true;
+
+        public Type? Find(string name, Type baseClass) {
+            string last = name[(name.LastIndexOfAny(['.', '+']) + 1)..];
+            lock (gate) {
+                if (isStale) { isStale = false; AddNew(); }
+                if (!byName.TryGetValue(last, out var types)) return null;
+                return types.Find(t => baseClass.IsAssignableFrom(t) && (last.Length == name.Length || t.FullName == name));
+            }
+        }
+
+        void AddNew() {
+            var engine = typeof(StoredType).Assembly.GetName().Name;
+            foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies()) {
+                if (!seen.Add(assembly) || assembly.IsDynamic) continue;
+                if (assembly.GetName().Name != engine && !assembly.GetReferencedAssemblies().Any(a => a.Name == engine)) continue;
+                foreach (var type in TypesOf(assembly)) {
+                    if (type.IsInterface || type.IsEnum || type.ContainsGenericParameters || type.Name[0] == '<') continue;
+                    if (byName.TryGetValue(type.Name, out var same)) same.Add(type); else byName.Add(type.Name, [type]);
+                }
+            }
+        }
+
+        // An assembly that this machine can't load whole still has classes of use.
+        static IEnumerable<Type> TypesOf(Assembly assembly) {
+            try { return assembly.GetTypes(); } catch (ReflectionTypeLoadException e) { return e.Types.OfType<Type>(); }
+        }
+    }
+}

@@ -1,0 +1,71 @@
+namespace Engine;
+
+/// <summary>Values without members of their own: numbers, texts, vectors, colours, curves.</summary>
+static class PlainForms {
+    public static readonly Dictionary<Type, StoredForm?> All = new StoredForm[] {
+        new PlainForm<bool>(static n => n.Bool), new PlainForm<string?>(static n => n.IsNull ? null : n.Text),
+        new PlainForm<float>(static n => n.Number), new PlainForm<double>(static n => n.Double), new PlainForm<int>(static n => n.Int),
+        new PlainForm<uint>(static n => (uint)n.Whole(0, uint.MaxValue)), new PlainForm<long>(static n => n.Whole(long.MinValue, long.MaxValue)),
+        new PlainForm<ulong>(static n => (ulong)n.Whole(0, long.MaxValue)),
+        new PlainForm<short>(static n => (short)n.Whole(short.MinValue, short.MaxValue)), new PlainForm<ushort>(static n => (ushort)n.Whole(0, ushort.MaxValue)),
+        new PlainForm<sbyte>(static n => (sbyte)n.Whole(sbyte.MinValue, sbyte.MaxValue)), new PlainForm<byte>(static n => (byte)n.Whole(0, byte.MaxValue)),
+        new PlainForm<Vector2>(static n => new(n.Numbers(2))), new PlainForm<Vector3>(static n => n.Vector3), new PlainForm<Vector4>(static n => new(n.Numbers(4))),
+        new PlainForm<Vector2Int>(static n => { n.Numbers(2); return new(n.List[0].Int, n.List[1].Int); }),
+        new PlainForm<Quaternion>(static n => { var v = n.Vector3; return Quaternion.Euler(v.X, v.Y, v.Z); }),
+        new PlainForm<Colour>(static n => n.Colour), new PlainForm<Colour32>(static n => n.Colour),
+        new PlainForm<Rect>(static n => { var v = n.Numbers(4); return new(v[0], v[1], v[2], v[3]); }),
+        new PlainForm<RectInt>(static n => { n.Numbers(4); return new(n.List[0].Int, n.List[1].Int, n.List[2].Int, n.List[3].Int); }),
+        new PlainForm<Bounds>(static n => { var v = n.Numbers(6); return new(new(v[0], v[1], v[2]), new(v[3], v[4], v[5])); }),
+        new PlainForm<LayerMask>(static n => Layers.Mask([.. n.List.Select(static name => name.Text)])),
+        new CurveForm(), new GradientForm(),
+    }.ToDictionary(static f => f.GetType().BaseType!.GenericTypeArguments[0], static f => (StoredForm?)f);
+
+    sealed class PlainForm<T>(Func<ContentNode, T> read) : StoredForm<T> {
+        public override T Read(ContentNode node, T present, IContentReader reader) => read(node);
+    }
+
+    /// <summary>[[time, value], …]; straight lines between keys unless both slopes follow.</summary>
+    sealed class CurveForm : StoredForm<Curve?> {
+        public override Curve? Read(ContentNode node, Curve? present, IContentReader reader) {
+            if (node.IsNull) return null;
+            var keys = new CurveKey[node.List.Count];
+            var isStraight = new bool[keys.Length];
+            for (int i = 0; i < keys.Length; i++) {
+                var key = node.List[i];
+                isStraight[i] = key.List.Count == 2;
+                if (!isStraight[i] && key.List.Count != 4) throw key.Fault("expected time and value, perhaps with the slopes before and after");
+                var n = key.Numbers(key.List.Count);
+                if (i > 0 && n[0] < keys[i - 1].Time) throw key.Fault("expected keys in the order of their times");
+                keys[i] = isStraight[i] ? new(n[0], n[1]) : new(n[0], n[1], n[2], n[3]);
+            }
+            for (int i = 1; i < keys.Length; i++) {
+                float time = keys[i].Time - keys[i - 1].Time, slope = time > 0 ? (keys[i].Value - keys[i - 1].Value) / time : 0;
+                if (isStraight[i - 1]) keys[i - 1].OutTangent = slope;
+                if (isStraight[i]) keys[i].InTangent = slope;
+            }
+            return new(keys);
+        }
+
+        public override Curve? Copy(Curve? value) => value == null ? null : new([.. value.Keys]) { Before = value.Before, After = value.After };
+
+        public override void CopyInto(Curve? from, Curve? to) {
+            to!.Keys.Clear();
+            if (from == null) return;
+            to.Keys.AddRange(from.Keys);
+            (to.Before, to.After) = (from.Before, from.After);
+        }
+    }
+
+    /// <summary>[[time, colour], …].</summary>
+    sealed class GradientForm : StoredForm<Gradient?> {
+        public override Gradient? Read(ContentNode node, Gradient? present, IContentReader reader) => node.IsNull ? null
+            : new([.. node.List.Select(static key => key.List.Count == 2 ? new GradientKey(key.List[0].Number, key.List[1].Colour) : throw key.Fault("expected time and colour"))]);
+
+        public override Gradient? Copy(Gradient? value) => value == null ? null : new([.. value.Keys]);
+
+        public override void CopyInto(Gradient? from, Gradient? to) {
+            to!.Keys.Clear();
+            to.Keys.AddRange(from?.Keys ?? []);
+        }
+    }
+}

@@ -1,0 +1,72 @@
+namespace Engine.Scenes;
+
+/// <summary>The objects of a template or scene file, in tree order, with what can be worked out on any thread.</summary>
+sealed class ObjectPlan {
+    static readonly string[] names = ["id", "name", "layer", "tag", "active", "position", "rotation", "scale", "components", "children"];
+
+    public sealed record Item(ContentNode Node, int Parent) {
+        public string Name = "", Tag = "", Layer = "";
+        public string? Id;
+        public bool IsActive = true;
+        public Vector3? Position, Rotation, Scale;
+        public readonly List<(Type Type, ContentNode Node, bool IsEnabled)> Components = [];
+    }
+
+    public readonly List<Item> Items = [];
+
+    readonly ContentVisitor visitor;
+
+    ObjectPlan(ContentVisitor visitor) => this.visitor = visitor;
+
+    /// <summary>An object file. The visitor is shown all references, and faults if it wants them.</summary>
+    public static ObjectPlan OfTemplate(ContentNode file, string name, ContentVisitor visitor) {
+        var plan = new ObjectPlan(visitor);
+        plan.Add(file, -1, name);
+        return plan;
+    }
+
+    /// <summary>A scene file.</summary>
+    public static ObjectPlan OfScene(ContentNode file, ContentVisitor visitor) {
+        var plan = new ObjectPlan(visitor);
+        if (file.Members == null || file.Get("objects") is not { } objects) throw file.Fault("expected { \"objects\": [ … ] }");
+        if (visitor.WantsFaults) file.Allow("objects");
+        foreach (var root in objects.List) plan.Add(root, -1, "");
+        return plan;
+    }
+
+    void Add(ContentNode node, int parent, string name) {
+        if (node.Members == null) { visitor.Fault(node.Fault("expected an object with a name, components or children")); return; }
+        var item = new Item(node, parent) { Name = name };
+        int index = Items.Count;
+        Items.Add(item);
+        foreach (var (key, value) in node.Members)
+            try {
+                switch (key) {
+                    case "id": item.Id = value.Text; break;
+                    case "name": item.Name = value.Text; break;
+                    case "tag": item.Tag = value.Text; break;
+                    case "layer": item.Layer = value.Text; break;
+                    case "active": item.IsActive = value.Bool; break;
+                    case "position": item.Position = value.Vector3; break;
+                    case "rotation": item.Rotation = value.Vector3; break;
+                    case "scale": item.Scale = value.Vector3; break;
+                    case "components": foreach (var c in value.List) AddComponent(item, c); break;
+                    case "children": break;
+                    default: if (visitor.WantsFaults) visitor.Fault(value.Fault($"an object has no \"{key}\"; it has {string.Join(", ", names)}")); break;
+                }
+            } catch (ContentException e) { visitor.Fault(e); }
+        if (node.Get("children") is { } children)
+            if (children.Items == null) visitor.Fault(children.Fault("expected a list of objects"));
+            else foreach (var child in children.Items) Add(child, index, "");
+    }
+
+    void AddComponent(Item item, ContentNode node) {
+        try {
+            var name = node.Get("type") ?? throw node.Fault("expected a \"type\": the class of the component");
+            var type = StoredType.FindClass(name.Text, typeof(Component)) ?? throw name.Fault($"there is no component \"{name.Text}\"");
+            if (type.IsAbstract) throw name.Fault($"\"{name.Text}\" is only a base of other components");
+            item.Components.Add((type, node, node.Get("enabled")?.Bool ?? true));
+            StoredRecord.Visit(type, node, visitor, "type", "enabled");
+        } catch (ContentException e) { visitor.Fault(e); }
+    }
+}

@@ -1,0 +1,64 @@
+namespace Engine.Scenes;
+
+/// <summary>A load or an unload of a scene.</summary>
+public sealed class SceneLoad : Operation {
+    readonly SceneMode mode;
+    readonly AssetEntry? entry;                         // none: an unload
+    readonly List<(ContentNode, Type)> references = [];
+    readonly Task<ObjectPlan>? reading;
+    LoadQueue? needs;
+    ObjectReader? objects;
+
+    internal SceneLoad(AssetEntry entry, SceneMode mode) {
+        (this.entry, this.mode) = (entry, mode);
+        Scene = new Scene(entry.RequestName) { Source = entry.Bundle };
+        entry.Bundle.HoldForScene();
+        reading = Task.Run(() => entry.ReadScene(new Gatherer(references)));
+        Begin();
+    }
+
+    internal SceneLoad(Scene scene) {
+        Scene = scene;
+        Begin();
+    }
+
+    /// <summary>The scene that comes or goes.</summary>
+    public Scene? Scene { get; private set; }
+
+    /// <summary>False holds a load back at progress 0.9, until it is true or until <see cref="Operation.Finish"/>.</summary>
+    public bool AllowActivation { get; set; } = true;
+
+    /// <inheritdoc/>
+    public override float Progress => IsDone ? 1 : 0.9f * (0.5f * (needs?.Progress ?? 0) + 0.5f * (objects?.Progress ?? 0));
+
+    internal override bool IsFileWork => true;
+
+    /// <inheritdoc/>
+    protected override bool Advance(bool wait) {
+        if (entry == null) {
+            if (Scene!.IsLoaded) Scene.Close();
+            return true;
+        }
+        if (needs == null) {
+            if (!wait && !reading!.IsCompleted) return false;
+            ObjectPlan plan;
+            try { plan = reading!.GetAwaiter().GetResult(); } catch (Exception e) {
+                Error = $"Scene \"{entry.RequestName}\" can't be loaded: {e.Message}";
+                Log.Error(Error);
+                Scene!.LeaveSource();
+                Scene = null;
+                return true;
+            }
+            var first = new List<AssetEntry>();
+            AssetIndex.AddEntries(references, first, []);
+            needs = new(first);
+            objects = new(plan);
+        }
+        if (!needs.Advance(wait) || !LoadTime.Run(wait, objects!.Advance)) return false;
+        if (!AllowActivation && !IsFinishing) return false;
+        Scene!.Open(objects.Roots, mode);
+        return true;
+    }
+
+    internal override void Abandon() { if (!IsDone) objects?.Drop(); }
+}

@@ -1,0 +1,67 @@
+using Engine.Assets;
+using Engine.Scenes;
+
+namespace Engine.Tests;
+
+public sealed class CopyTests : EngineTest {
+    public sealed class Diary : Component {
+        [Stored] public string Title = "";
+        [Stored] public Diary? Next;
+        public static readonly List<string> Lines = [];
+        protected override void OnCreated() => Lines.Add($"created {Title}");
+        protected override void OnEnabled() => Lines.Add($"enabled {Title}");
+        protected override void OnDestroyed() => Lines.Add($"destroyed {Title}");
+    }
+    public sealed class OtherTransform : Transform { [Stored] public int Value; }
+
+    public CopyTests() => Diary.Lines.Clear();
+
+    [Fact]
+    public void A_copy_has_present_values_and_refers_to_itself() {
+        var outside = new SceneObject("outside").Add<Diary>();
+        var source = new SceneObject("source");
+        source.Active = false;
+        var a = source.Add<Diary>();
+        var child = new SceneObject("child", source.Transform) { Layer = 3 };
+        child.Add<OtherTransform>().Value = 8;
+        child.Transform.LocalPosition = new(1, 2, 3);
+        var b = child.Add<Diary>();
+        (a.Title, b.Title, a.Next, b.Next) = ("a", "b", b, outside);
+        var parent = new SceneObject("parent");
+        Diary.Lines.Clear();
+
+        var copy = source.Copy(parent.Transform);
+        Assert.Equal(("source(Clone)", false, parent.Transform), (copy.Name, copy.Active, copy.Transform.Parent));
+        Assert.Empty(Diary.Lines);
+        var inner = copy.Transform.Find("child")!;
+        Assert.Equal((8, 3, new System.Numerics.Vector3(1, 2, 3)), (((OtherTransform)inner).Value, inner.SceneObject.Layer, inner.LocalPosition));
+        Assert.Equal((inner.SceneObject.Get<Diary>(), outside), (copy.Get<Diary>()!.Next, inner.SceneObject.Get<Diary>()!.Next));
+
+        copy.Active = true;
+        Assert.Equal(["created a", "created b", "enabled a", "enabled b"], Diary.Lines);
+        Diary.Lines.Clear();
+        var second = copy.Copy(startInactive: true);
+        Assert.Equal((Scene.Active, false), (second.Scene, second.ActiveInTree));
+        Assert.Empty(Diary.Lines);
+        copy.Copy();
+        Assert.Equal(["created a", "created b", "enabled a", "enabled b"], Diary.Lines);
+    }
+
+    [Fact]
+    public void A_template_gets_no_callbacks_and_its_instances_do() {
+        var template = Asset.Parse<ObjectTemplate>("""
+            { "name": "Door", "components": [ { "type": "Diary", "title": "door" } ], "children": [ { "name": "Handle", "components": [ { "type": "Diary", "title": "handle" } ] } ] }
+            """);
+        App.RunFrames(2);
+        Assert.Empty(Diary.Lines);
+        Assert.Null(template.Root.Scene);
+        Assert.Null(Scene.FindObject("Handle"));
+        Assert.Equal("Handle", template.Root.Transform.Find("Handle")!.Name);
+        var made = template.Instantiate();
+        Assert.Equal(("Door(Clone)", Scene.Active), (made.Name, made.Scene));
+        Assert.Equal(["created door", "created handle", "enabled door", "enabled handle"], Diary.Lines);
+        template.DestroyNow();
+        Assert.True(made.Transform.Find("Handle").Alive());
+        Assert.False(template.Root.Alive());
+    }
+}

@@ -1,0 +1,84 @@
+using System.Text;
+using Engine.Assets;
+using Engine.Scenes;
+
+namespace Engine.Tests;
+
+public sealed class SceneLoadTests : EngineTest {
+    public sealed class Greeter : Component {
+        [Stored] public Greeter? Friend;
+        [Stored] public TextAsset? Words;
+        public static readonly List<string> Lines = [];
+        protected override void OnCreated() => Lines.Add($"{Name} knows {Friend?.Name} and says {Words?.Text}");
+        protected override void OnDestroyed() => Lines.Add($"{Name} goes");
+    }
+
+    Bundle Town() {
+        var writer = new BundleWriter("town");
+        writer.Add("town.scene.json", "places/Town", typeof(Scene), """
+            { "objects": [ { "name": "A", "components": [ { "type": "Greeter", "friend": "#b", "words": "hello.txt" } ] },
+                           { "name": "C", "active": false, "children": [ { "id": "b", "name": "B", "components": [ { "type": "Greeter" } ] } ] } ] }
+            """u8);
+        writer.Add("hello.txt", "hello", typeof(TextAsset), "hello"u8);
+        string path = Path.Combine(TemporaryFolder, "town.bundle");
+        using (var file = File.Create(path)) writer.Save(file);
+        Greeter.Lines.Clear();
+        return Bundle.Open(path)!;
+    }
+
+    [Fact]
+    public void A_scene_takes_the_place_of_the_others_all_at_once() {
+        var bundle = Town();
+        var old = new SceneObject("old");
+        var kept = new SceneObject("kept") { Scene = Scene.Persistent };
+        var events = new List<string>();
+        Scene.Loaded += (s, mode) => events.Add($"{s.Name} {mode} {Scene.Active == s} {Greeter.Lines.Count}");
+        Assert.True(bundle.HasScene);
+        var load = Scene.Load("PLACES/town")!;
+        Assert.Equal((false, false), (load.IsDone, load.Scene!.IsLoaded));
+        App.RunFrames(1);
+        Assert.True(load.IsDone);
+        Assert.Equal(["places/Town Replace True 1"], events);
+        Assert.Equal(["A knows B and says hello"], Greeter.Lines);
+        Assert.Equal((false, true, 2), (old.Alive(), kept.Alive(), Scene.Active.RootCount));
+
+        bundle.Unload(true);                                    // waits for its scene
+        Assert.True(bundle.Alive());
+        Scene.Unload("places/town")!.Finish();
+        Assert.Equal("A goes", Greeter.Lines[^1]);
+        Assert.Equal((false, false), (bundle.Alive(), load.Scene.IsLoaded));
+        Assert.Null(Scene.Unload("places/town"));
+        Assert.Null(Scene.Load("places/town"));
+    }
+
+    [Fact]
+    public void A_load_can_be_held_back_until_somebody_finishes_it() {
+        Town();
+        var load = Scene.Load("places/town", SceneMode.Add)!;
+        load.AllowActivation = false;
+        App.RunFrames(5);
+        Assert.Equal((false, 0.9f), (load.IsDone, load.Progress));
+        Assert.Empty(Greeter.Lines);
+        load.Finish();
+        Assert.Equal((true, 2), (load.Scene!.IsLoaded, Scene.All.Count));
+        Scene.Load("Scenes/Empty")!.Finish();
+        Assert.Equal(("Scenes/Empty", 1), (Scene.Active.Name, Scene.All.Count));
+    }
+
+    [Fact]
+    public void A_broken_scene_leaves_everything_as_it_is() {
+        var writer = new BundleWriter("bad");
+        writer.Add("bad.scene.json", "bad", typeof(Scene), Encoding.UTF8.GetBytes("{ \"objects\": [\n {"));
+        string path = Path.Combine(TemporaryFolder, "bad.bundle");
+        using (var file = File.Create(path)) writer.Save(file);
+        var bundle = Bundle.Open(path)!;
+        var before = Scene.Active;
+        var load = Scene.Load("bad")!;
+        load.Finish();
+        Assert.Equal((null, before), (load.Scene, Scene.Active));
+        Assert.Contains("bad.scene.json(2)", load.Error);
+        TakeError();
+        bundle.Unload(true);
+        Assert.False(bundle.Alive());
+    }
+}
