@@ -17,7 +17,7 @@ abstract class AssetData {
     /// <summary>Any thread. Throws when the data are broken.</summary>
     public static AssetData Read(string path, Type kind, ReadOnlyMemory<byte> data, ContentVisitor? visitor = null) {
         if (kind == typeof(TextAsset)) return new Plain(data);
-        if (kind != typeof(ObjectTemplate) && AssetReader.Of(kind) is { } reader) return new Binary(reader, reader.Decode(path, data));
+        if (kind != typeof(ObjectTemplate) && AssetReader.Of(kind) is { } reader) return new Binary(reader, reader.Decode(data));
         var file = ContentNode.Read(path, data.Span);
         return kind == typeof(ObjectTemplate) ? new Template(file, NameOf(path), visitor) : new Record(file, kind, visitor);
     }

@@ -13,9 +13,6 @@ public abstract class AssetReader {
     /// <summary>Main thread, short: the asset itself.</summary>
     public abstract Asset Create(object decoded);
 
-    /// <summary>For readers whose errors name the file.</summary>
-    internal virtual object Decode(string path, ReadOnlyMemory<byte> data) => Decode(data);
-
     /// <summary>From now on this reader makes the assets of its kind. Engine parts call it when they start.</summary>
     public static void Register(AssetReader reader) {
         MainThread.Check();

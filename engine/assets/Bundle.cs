@@ -101,6 +101,12 @@ public sealed class Bundle : EngineObject {
         return Entry(name, kind)?.Take();
     }
 
+    /// <summary>Out of the first open bundle that has it.</summary>
+    internal static Asset? LoadFromAny(string name, Type kind) {
+        foreach (var bundle in all) if (bundle.Load(name, kind) is { } asset) return asset;
+        return null;
+    }
+
     /// <summary>The same without holding up the frame.</summary>
     public Operation<Asset> LoadAsync(string name, Type kind) {
         MainThread.Check();
