@@ -150,7 +150,7 @@ public static class App {
     public static DeviceProfile Device { get; set; } = DeviceProfile.Desktop;
 
     /// <summary>How the machine is connected, asked anew at every call.</summary>
-    public static NetworkKind Network => Device.Network ?? DeviceProfile.CurrentNetwork();
+    public static NetworkKind Network => Device.Network ?? Machine.Network();
 
     static void Frame(float? exactDelta) {
         Time.BeginFrame(exactDelta);

@@ -1,5 +1,4 @@
 using System.Globalization;
-using System.Net.NetworkInformation;
 using System.Runtime.InteropServices;
 
 namespace Engine;
@@ -35,9 +34,11 @@ public sealed record DeviceProfile {
         Platform = System.OperatingSystem.IsWindows() ? Platform.Windows : System.OperatingSystem.IsMacOS() ? Platform.MacOS : Platform.Linux,
         Model = RuntimeInformation.OSArchitecture.ToString(),
         DeviceName = Environment.MachineName,
+        DeviceId = Machine.Id(),
         OperatingSystem = RuntimeInformation.OSDescription,
-        ProcessorType = ProcessorName(),
-        Language = LanguageOf(Environment.GetEnvironmentVariable("LC_ALL") ?? Environment.GetEnvironmentVariable("LANG") ?? CultureInfo.InstalledUICulture.Name),
+        ProcessorType = Machine.ProcessorFact("model name") ?? Environment.GetEnvironmentVariable("PROCESSOR_IDENTIFIER") ?? RuntimeInformation.ProcessArchitecture.ToString(),
+        ProcessorMegahertz = float.TryParse(Machine.ProcessorFact("cpu MHz"), CultureInfo.InvariantCulture, out float megahertz) ? (int)megahertz : 0,
+        Language = Machine.LanguageOf(Machine.Locale()),
         ProcessorCount = Environment.ProcessorCount,
         MemoryMegabytes = (int)(GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20)
     };
@@ -80,29 +81,4 @@ public sealed record DeviceProfile {
     public string GraphicsVersion = "";
     /// <summary>Set: <see cref="App.Network"/> always answers this.</summary>
     public NetworkKind? Network;
-
-    internal static NetworkKind CurrentNetwork() {
-        foreach (var card in NetworkInterface.GetAllNetworkInterfaces())
-            if (card.OperationalStatus == OperationalStatus.Up && card.NetworkInterfaceType is not (NetworkInterfaceType.Loopback or NetworkInterfaceType.Tunnel))
-                return card.NetworkInterfaceType is NetworkInterfaceType.Wwanpp or NetworkInterfaceType.Wwanpp2 ? NetworkKind.Mobile : NetworkKind.Local;
-        return NetworkKind.None;
-    }
-
-    static string LanguageOf(string locale) {
-        locale = locale.Replace('_', '-');
-        return locale.StartsWith("zh", StringComparison.OrdinalIgnoreCase)
-            ? locale.Contains("TW") || locale.Contains("HK") || locale.Contains("Hant") ? "ChineseTraditional" : "ChineseSimplified"
-            : "English";
-    }
-
-    static string ProcessorName() {
-        try {
-            if (System.OperatingSystem.IsLinux())
-                foreach (string line in File.ReadLines("/proc/cpuinfo"))
-                    if (line.StartsWith("model name", StringComparison.Ordinal)) return line[(line.IndexOf(':') + 1)..].Trim();
-        } catch (IOException) {
-            // The architecture says enough.
-        }
-        return Environment.GetEnvironmentVariable("PROCESSOR_IDENTIFIER") ?? RuntimeInformation.ProcessArchitecture.ToString();
-    }
 }

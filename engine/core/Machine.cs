@@ -1,0 +1,67 @@
+using System.Net.NetworkInformation;
+using System.Runtime.InteropServices;
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Engine;
+
+/// <summary>Asks the system about the computer.</summary>
+static class Machine {
+    public static NetworkKind Network() {
+        foreach (var card in NetworkInterface.GetAllNetworkInterfaces())
+            if (card.OperationalStatus == OperationalStatus.Up && card.NetworkInterfaceType is not (NetworkInterfaceType.Loopback or NetworkInterfaceType.Tunnel))
+                return card.NetworkInterfaceType is NetworkInterfaceType.Wwanpp or NetworkInterfaceType.Wwanpp2 ? NetworkKind.Mobile : NetworkKind.Local;
+        return NetworkKind.None;
+    }
+
+    // Codes and names by turns.
+    static readonly string[] languages = (
+        "af Afrikaans ar Arabic eu Basque be Belarusian bg Bulgarian ca Catalan cs Czech da Danish nl Dutch en English et Estonian fo Faroese fi Finnish " +
+        "fr French de German el Greek he Hebrew hu Hungarian is Icelandic id Indonesian it Italian ja Japanese ko Korean lv Latvian lt Lithuanian " +
+        "no Norwegian nb Norwegian nn Norwegian pl Polish pt Portuguese ro Romanian ru Russian sr SerboCroatian hr SerboCroatian bs SerboCroatian " +
+        "sk Slovak sl Slovenian es Spanish sv Swedish th Thai tr Turkish uk Ukrainian vi Vietnamese").Split(' ');
+
+    /// <summary>The English name of the language of a locale such as "de_DE.UTF-8" or "zh-Hant-TW".</summary>
+    public static string LanguageOf(string locale) {
+        string[] parts = locale.Split('-', '_', '.', '@');
+        string code = parts[0].ToLowerInvariant();
+        if (code == "zh") return parts.Any(static p => p.ToUpperInvariant() is "TW" or "HK" or "MO" or "HANT") ? "ChineseTraditional" : "ChineseSimplified";
+        int at = Array.IndexOf(languages, code);
+        return at >= 0 ? languages[at + 1] : code is "" or "c" or "posix" ? "English" : "Unknown";
+    }
+
+    // The base library knows no locales here, so that numbers and texts are the same on every machine.
+    public static unsafe string Locale() {
+        if (!System.OperatingSystem.IsWindows())
+            return new[] { "LC_ALL", "LC_MESSAGES", "LANG" }.Select(Environment.GetEnvironmentVariable).FirstOrDefault(static v => !string.IsNullOrEmpty(v)) ?? "";
+        char* name = stackalloc char[85];
+        int length = GetUserDefaultLocaleName(name, 85);
+        return length > 0 ? new(name, 0, length - 1) : "";
+    }
+
+    [DllImport("kernel32", ExactSpelling = true)]
+    static extern unsafe int GetUserDefaultLocaleName(char* name, int room);
+
+    // Hashed, because the system's own number is not meant to leave the machine.
+    public static string Id() {
+        string id = Environment.MachineName;
+        try {
+            if (System.OperatingSystem.IsWindows()) id = Microsoft.Win32.Registry.GetValue(@"HKEY_LOCAL_MACHINE\SOFTWARE\Microsoft\Cryptography", "MachineGuid", null) as string ?? id;
+            else if (File.Exists("/etc/machine-id")) id = File.ReadAllText("/etc/machine-id");
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or System.Security.SecurityException) {
+            // The name has to do.
+        }
+        return Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes("engine " + id.Trim())).AsSpan(0, 16));
+    }
+
+    public static string? ProcessorFact(string name) {
+        try {
+            if (System.OperatingSystem.IsLinux())
+                foreach (string line in File.ReadLines("/proc/cpuinfo"))
+                    if (line.StartsWith(name, StringComparison.Ordinal)) return line[(line.IndexOf(':') + 1)..].Trim();
+        } catch (IOException) {
+            // Other sources, or none.
+        }
+        return null;
+    }
+}

@@ -1,0 +1,59 @@
+namespace Engine.Tests;
+
+public sealed class ServiceTests : EngineTest {
+    void Restart() {
+        App.Stop();
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = TemporaryFolder });
+    }
+
+    [Fact]
+    public void SettingsAreKeptBetweenRuns() {
+        Settings.SetInt("a \"key\"\n", -7);
+        Settings.SetFloat("部分", 0.1f);
+        Settings.SetText("", "text");
+        Restart();
+        Assert.Equal((-7, 0.1f, "text"), (Settings.GetInt("a \"key\"\n"), Settings.GetFloat("部分"), Settings.GetText("")));
+        Assert.Equal((5, "", true, false), (Settings.GetInt("none", 5), Settings.GetText("none"), Settings.Has("部分"), Settings.Has("none")));
+        Settings.Clear();
+        Restart();
+        Assert.False(Settings.Has("部分"));
+    }
+
+    [Fact]
+    public void BrokenSettingsBeginAnew() {
+        Settings.SetInt("a", 1);
+        Settings.Save();
+        string file = Directory.GetFiles(TemporaryFolder, "settings.json", SearchOption.AllDirectories).Single();
+        File.WriteAllText(file, "{ \"a\": ");
+        Restart();
+        Assert.Equal(3, Settings.GetInt("a", 3));
+        Settings.SetInt("a", 2);
+        Restart();
+        Assert.Equal(2, Settings.GetInt("a"));
+    }
+
+    [Fact]
+    public void FoldersExistAndAreApart() {
+        string[] all = [Folders.Persistent, Folders.Private, Folders.Cache, Folders.Shipped, Folders.Program];
+        Assert.Equal(5, all.Distinct().Count());
+        Assert.All(all, static f => Assert.True(Directory.Exists(f) && !f.EndsWith('/') && !f.Contains('\\'), f));
+    }
+
+    [Theory]
+    [InlineData("de_DE.UTF-8", "German")]
+    [InlineData("zh_CN", "ChineseSimplified")]
+    [InlineData("zh-Hant-TW", "ChineseTraditional")]
+    [InlineData("sr_RS@latin", "SerboCroatian")]
+    [InlineData("C.UTF-8", "English")]
+    [InlineData("", "English")]
+    [InlineData("xx", "Unknown")]
+    public void LanguagesHaveEnglishNames(string locale, string expected) => Assert.Equal(expected, Machine.LanguageOf(locale));
+
+    [Fact]
+    public void TheDeviceIsKnownAndTestsMayPretend() {
+        var device = DeviceProfile.Desktop;
+        Assert.True(device is { IsPhone: false, DeviceId.Length: 32, ProcessorCount: > 0, MemoryMegabytes: > 0 });
+        App.Device = DeviceProfile.Phone with { Network = NetworkKind.Mobile };
+        Assert.Equal((true, NetworkKind.Mobile), (App.Device.IsPhone, App.Network));
+    }
+}
