@@ -11,6 +11,9 @@ public static class LogBench {
     [Bench("base/log", "100,000 lines from four threads, beside a writer that flushes each line")]
     public static void Run(BenchReport report) {
         string folder = Directory.CreateTempSubdirectory("log").FullName;
+        var console = Console.Out;
+        using var printed = new StreamWriter(folder + "/console") { AutoFlush = true };
+        Console.SetOut(printed);                        // half a million lines are nothing to read
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder });
         double ours = double.MaxValue, plain = double.MaxValue;
         long arrived = 0;
@@ -28,6 +31,7 @@ public static class LogBench {
             }
         } finally {
             App.Stop();
+            Console.SetOut(console);
             Directory.Delete(folder, true);
         }
         report.Line($"callers wait {BenchReport.Text(ours)}, with the plain writer {BenchReport.Text(plain)}: {ours / plain:0.000} of its time");
