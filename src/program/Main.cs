@@ -1,1 +1,56 @@
-Console.WriteLine("empty");
+using Client;
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Scenes;
+
+const string firstScene = "town";
+
+Arguments wanted;
+try {
+    wanted = Arguments.Read(args);
+} catch (FormatException e) {
+    Console.Error.WriteLine($"{e.Message}\n\n{Arguments.Help}");
+    return 2;
+}
+if (wanted.ShowHelp) {
+    Console.WriteLine(Arguments.Help);
+    return 0;
+}
+
+try {
+    App.Start(new AppOptions {
+        Product = "Lantern Bay", Identifier = "lanternbay",
+        Mode = wanted.Headless ? AppMode.Headless : wanted.Picture != null ? AppMode.OffScreen : AppMode.Window,
+        Width = wanted.Width, Height = wanted.Height
+    });
+} catch (StartException e) {
+    Console.Error.WriteLine(e.Message);
+    return 1;
+}
+
+int errors = 0;
+Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warning)) errors++; };
+
+foreach (string file in Directory.EnumerateFiles(Folders.Shipped, "*.bundle").Order(StringComparer.Ordinal)) Bundle.Open(file);
+
+string name = wanted.Scene ?? firstScene;
+if (Scene.Load(name) is not { } load) {
+    Log.Error($"There is no scene \"{name}\"");
+    App.Stop();
+    return 1;
+}
+
+// Exact frames for pictures and headless runs: the same on every machine, however slow.
+if (wanted.Picture != null || wanted.Headless && wanted.Frames > 0) {
+    load.Finish();
+    if (wanted.Picture != null) Gpu.SaveWork = false;
+    App.RunFrames(wanted.Frames > 0 ? wanted.Frames : 300);
+    if (wanted.Picture != null) PictureFile.Save(wanted.Picture);
+    App.Stop();
+    return errors == 0 ? 0 : 1;
+}
+
+if (wanted.Frames > 0) FrameLoop.Add(FrameStage.EndOfFrame, () => { if (Time.Frame >= wanted.Frames) App.Quit(); });
+int code = App.Run();
+return errors > 0 && wanted.Frames > 0 ? 1 : code;

@@ -1,0 +1,21 @@
+using Engine;
+using Engine.Graphics;
+
+namespace Client;
+
+/// <summary>Writes what a player would see.</summary>
+static class PictureFile {
+    public static void Save(string path) {
+        var copy = Texture2D.CopyOf(RenderTexture.Screen);
+        if (IsEmpty(copy.GetBytes())) Log.Error("The picture is empty: every pixel has the same colour");
+        File.WriteAllBytes(path, copy.ToPng());
+        Log.Info($"Wrote {path}, {copy.Width} x {copy.Height}");
+        copy.DestroyNow();
+    }
+
+    static bool IsEmpty(ReadOnlySpan<byte> pixels) {
+        for (int i = 4; i < pixels.Length; i++)
+            if (Math.Abs(pixels[i] - pixels[i & 3]) > 3) return false;
+        return true;
+    }
+}
