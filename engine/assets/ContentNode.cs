@@ -6,6 +6,8 @@ namespace Engine.Assets;
 internal sealed class ContentException(string file, int line, string text) : Exception($"{file}({line}): {text}") {
     public string File => file;
     public int Line => line;
+    /// <summary>The message without file and line.</summary>
+    public string Text => text;
 }
 
 /// <summary>A value in a JSON file that knows its line, so that a fault in it can be found.</summary>

@@ -4,4 +4,6 @@ namespace Engine.Graphics;
 internal sealed class ShaderException(string file, int line, string text) : Exception($"{file}({line}): {text}") {
     public string File => file;
     public int Line => line;
+    /// <summary>The message without file and line.</summary>
+    public string Text => text;
 }

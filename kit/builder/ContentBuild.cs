@@ -1,0 +1,126 @@
+using System.Diagnostics;
+using System.Security.Cryptography;
+using System.Text;
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Scenes;
+
+namespace Builder;
+
+/// <summary>Packs a folder of source files into bundles. Only what has changed is imported and written again.</summary>
+sealed class ContentBuild(string root, string target, string cacheFolder, string typesKey, Action<string> tell) {
+    const string ListName = "bundles.list";             // beside the bundles: what each was made of
+
+    // The first that takes a file gets it.
+    static readonly IImporter[] importers = [new PicturesImporter(), new MeshFileImporter(), new ShaderFileImporter(), new PictureImporter(), new TextImporter()];
+
+    readonly ImportCache cache = new(root, cacheFolder);
+    readonly List<Fault> faults = [];
+    int importedCount;
+
+    /// <summary>Empty when all is well; else no bundle was touched.</summary>
+    public List<Fault> Run() {
+        var clock = Stopwatch.StartNew();
+        var imported = ImportAll([.. SourceFiles()]);
+        if (faults.Count == 0) CheckReferences(imported);
+        if (faults.Count > 0) return [.. faults.OrderBy(static f => f.File, StringComparer.Ordinal).ThenBy(static f => f.Line)];
+        int written = WriteBundles(imported);
+        if (importedCount + written > 0) tell($"content: {importedCount} of {imported.Count} files and {written} bundles made in {clock.Elapsed.TotalSeconds:0.0} s");
+        return faults;
+    }
+
+    IEnumerable<string> SourceFiles() =>
+        Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(root, f).Replace('\\', '/'))
+            .Where(static f => !f.Split('/').Any(static part => part.StartsWith('.') || part.EndsWith('~'))).OrderBy(static f => f, StringComparer.Ordinal);
+
+    // ---- importing ----
+
+    List<Imported> ImportAll(string[] files) {
+        var results = new Imported?[files.Length];
+        var work = files.Select((path, index) => (Path: path, Index: index, By: importers.First(i => i.Takes(path)))).ToLookup(static w => w.By.NeedsMainThread);
+        var others = Task.Run(() => Parallel.ForEach(work[false], w => results[w.Index] = Import(w.Path, w.By, files.Length)));
+        foreach (var w in work[true]) results[w.Index] = Import(w.Path, w.By, files.Length);
+        others.GetAwaiter().GetResult();
+        return [.. results.OfType<Imported>()];
+    }
+
+    Imported? Import(string path, IImporter importer, int all) {
+        string key = $"{importer.GetType().Name} {importer.Version}{(importer is TextImporter ? " " + typesKey : "")}";
+        if (cache.Find(path, key) is { } known) return known;
+        var source = new Source(root, path);
+        try { importer.Import(source); }
+        catch (ContentException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }
+        catch (ShaderException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }
+        catch (Exception e) when (e is IOException or InvalidDataException or NotSupportedException or UnauthorizedAccessException) { source.Faults.Add(new(path, 1, e.Message)); }
+        if (source.Faults.Count > 0) {
+            lock (faults) faults.AddRange(source.Faults);
+            return null;
+        }
+        var saved = cache.Save(source, key);
+        tell($"content: {Interlocked.Increment(ref importedCount)}/{all} {path}");
+        return saved;
+    }
+
+    // ---- what files say of each other ----
+
+    void CheckReferences(List<Imported> imported) {
+        var byPath = imported.SelectMany(static i => i.Assets).ToLookup(static a => a.Path);
+        var builtIn = imported.SelectMany(static i => i.Assets).Where(static a => BundleOf(a) == "builtin").ToLookup(NameIn);
+        foreach (var file in imported)
+            foreach (var reference in file.References) {
+                var type = StoredType.FindClass(reference.Kind, typeof(EngineObject))!;
+                bool Fits(ImportedAsset a) => StoredType.FindClass(a.Kind, typeof(Asset)) is { } kind && type.IsAssignableFrom(kind);
+                if (byPath[reference.Text].Any(Fits) || builtIn[reference.Text].Any(Fits) || Asset.BuiltIn(reference.Text, type) != null) continue;
+                string found = byPath[reference.Text].FirstOrDefault() is { } other ? $"\"{reference.Text}\" gives {other.Kind}" : $"there is no \"{reference.Text}\"";
+                faults.Add(new(file.Path, reference.Line, $"expected a {type.Name}: {found}"));
+            }
+    }
+
+    // ---- bundles: one for each scene, and one for each folder below the root ----
+
+    static string BundleOf(ImportedAsset asset) {
+        if (asset.Kind == nameof(Scene)) return asset.RequestName + ".scene";
+        int slash = asset.Path.IndexOf('/');
+        return slash < 0 ? "content" : asset.Path[..slash];
+    }
+
+    // What is built in is asked for without its folder.
+    static string NameIn(ImportedAsset asset) =>
+        BundleOf(asset) == "builtin" && asset.RequestName.StartsWith("builtin/", StringComparison.Ordinal) ? asset.RequestName["builtin/".Length..] : asset.RequestName;
+
+    int WriteBundles(List<Imported> imported) {
+        Directory.CreateDirectory(target);
+        string listFile = Path.Combine(target, ListName);
+        var before = File.Exists(listFile) ? File.ReadAllLines(listFile).Select(static l => l.Split('\t')).Where(static l => l.Length == 2).ToDictionary(static l => l[0], static l => l[1]) : [];
+        var bundles = imported.SelectMany(static i => i.Assets).GroupBy(BundleOf).Select(static b => (Name: b.Key, Assets: b.ToList())).ToList();
+        var now = bundles.ToDictionary(static b => b.Name, static b => HashOf(b.Assets));
+        int written = 0;
+        Parallel.ForEach(bundles, bundle => {
+            string file = FileOf(bundle.Name);
+            if (before.GetValueOrDefault(bundle.Name) == now[bundle.Name] && File.Exists(file)) return;
+            Write(bundle.Name, bundle.Assets, file);
+            Interlocked.Increment(ref written);
+        });
+        foreach (string gone in before.Keys.Except(now.Keys)) File.Delete(FileOf(gone));
+        File.WriteAllLines(listFile, now.OrderBy(static b => b.Key, StringComparer.Ordinal).Select(static b => $"{b.Key}\t{b.Value}"));
+        return written;
+    }
+
+    string FileOf(string bundle) => Path.Combine(target, bundle + ".bundle");
+
+    static string HashOf(List<ImportedAsset> assets) {
+        var all = new StringBuilder("1\n");             // rises when bundles are written otherwise
+        foreach (var a in assets) all.Append($"{a.Path}\t{NameIn(a)}\t{a.Kind}\t{a.Compress}\t{a.Hash}\n");
+        return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())), 0, 16);
+    }
+
+    static void Write(string name, List<ImportedAsset> assets, string file) {
+        var writer = new BundleWriter(name);
+        foreach (var a in assets) writer.Add(a.Path, NameIn(a), a.Kind == nameof(Scene) ? typeof(Scene) : StoredType.FindClass(a.Kind, typeof(Asset))!, a.Data(), a.Compress);
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        string made = file + ".new";
+        using (var to = File.Create(made)) writer.Save(to);
+        File.Move(made, file, overwrite: true);         // a running program keeps the old one
+    }
+}

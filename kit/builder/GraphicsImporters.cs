@@ -1,0 +1,60 @@
+using System.Text;
+using Engine.Assets;
+using Engine.Graphics;
+
+namespace Builder;
+
+/// <summary>PNG and JPEG files, with the options that stand beside them.</summary>
+sealed class PictureImporter : IImporter {
+    readonly TextureImporter importer = new(BlockPacking.Pack);
+
+    public int Version => 1;
+    public bool Takes(string path) => IsPicture(path) || path.EndsWith(".json", StringComparison.Ordinal) && IsPicture(path[..^5]);
+
+    public void Import(Source file) {
+        if (!IsPicture(file.Path)) {                    // its picture reads it
+            if (file.Open(file.Path[..^5]) == null) throw new ContentException(file.Path, 1, $"there is no picture \"{file.Path[..^5]}\" that these options are for");
+            return;
+        }
+        var options = file.Open(file.Path + ".json");
+        file.Add(typeof(Texture2D), importer.Import(file.Path, file.Bytes, options == null ? null : ContentNode.Read(file.Path + ".json", options)));
+    }
+
+    static bool IsPicture(string path) => Path.GetExtension(path).ToLowerInvariant() is ".png" or ".jpg" or ".jpeg";
+}
+
+/// <summary>Arrays and cubes out of several pictures.</summary>
+sealed class PicturesImporter : IImporter {
+    readonly TextureImporter importer = new(BlockPacking.Pack);
+
+    public int Version => 1;
+    public bool Takes(string path) => path.EndsWith(".texture.json", StringComparison.Ordinal);
+    public void Import(Source file) => file.Add(file.Node.Get("type")?.Text == nameof(CubeTexture) ? typeof(CubeTexture) : typeof(TextureArray), importer.ImportMany(file.Node, file.Open));
+}
+
+sealed class MeshFileImporter : IImporter {
+    public int Version => 1;
+    public bool NeedsMainThread => true;
+    public bool Takes(string path) => path.EndsWith(".mesh.json", StringComparison.Ordinal);
+    public void Import(Source file) => file.Add(typeof(Mesh), MeshImporter.Import(file.Node));
+}
+
+/// <summary>Shaders, which are asked for by the name in their file, and compute programs.</summary>
+sealed class ShaderFileImporter : IImporter {
+    public int Version => 1;
+    public bool Takes(string path) => path.EndsWith(".glsl", StringComparison.Ordinal);
+
+    public void Import(Source file) {
+        if (ShaderImporter.Import(file.Path, file.Text, Include) is not { } made) return;       // only for others to include
+        string? name = made.IsCompute ? null : file.Text.Split('\n').First(static l => l.StartsWith("#shader", StringComparison.Ordinal))[7..].Trim();
+        file.Add(made.IsCompute ? typeof(ComputeProgram) : typeof(Shader), made.Text, requestName: name, compress: true);
+
+        // Beside the file that includes it, or from the content folder on.
+        (string, string)? Include(string name, string from) {
+            string beside = Path.Combine(Path.GetDirectoryName(from) ?? "", name).Replace('\\', '/');
+            foreach (string path in new[] { beside, name }.Distinct())
+                if (file.Open(path) is { } bytes) return (path, Encoding.UTF8.GetString(bytes));
+            return null;
+        }
+    }
+}

@@ -1,0 +1,48 @@
+using System.Text;
+using Engine.Assets;
+
+namespace Builder;
+
+/// <summary>A file of the content folder while it is imported. Paths count from that folder, with "/".</summary>
+sealed class Source(string root, string path) {
+    public readonly List<Stamp> Read = [Stamp.Of(root, path)];
+    public readonly List<Output> Outputs = [];
+    public readonly List<Reference> References = [];
+    public readonly List<Fault> Faults = [];
+
+    public string Path => path;
+
+    public byte[] Bytes => field ??= File.ReadAllBytes(System.IO.Path.Combine(root, path));
+
+    public string Text => Encoding.UTF8.GetString(Bytes.AsSpan().StartsWith(Encoding.UTF8.Preamble) ? Bytes.AsSpan(3) : Bytes);
+
+    /// <summary>The file as JSON.</summary>
+    public ContentNode Node => field ??= ContentNode.Read(path, Bytes);
+
+    /// <summary>Another file, whose changes count from now on as those of this one; none when it is missing.</summary>
+    public byte[]? Open(string other) {
+        string full = System.IO.Path.GetFullPath(System.IO.Path.Combine(root, other));
+        if (!full.StartsWith(System.IO.Path.GetFullPath(root), StringComparison.Ordinal)) return null;
+        Read.Add(Stamp.Of(root, other));
+        return File.Exists(full) ? File.ReadAllBytes(full) : null;
+    }
+
+    /// <summary>Adds an asset. One of several in a file has a part name. It is asked for by its path without ending, unless given here.</summary>
+    public void Add(Type kind, byte[] data, string? part = null, string? requestName = null, bool compress = false) =>
+        Outputs.Add(new(part == null ? path : $"{path}#{part}", requestName ?? AssetData.RequestNameOf(path), kind.Name, compress, data));
+}
+
+/// <summary>What a file looked like when it was read; length -1 when there was none.</summary>
+readonly record struct Stamp(string Path, long Length, long Written) {
+    public static Stamp Of(string root, string path) =>
+        new FileInfo(System.IO.Path.Combine(root, path)) is { Exists: true } file ? new(path, file.Length, file.LastWriteTimeUtc.Ticks) : new(path, -1, 0);
+}
+
+/// <summary>An asset as it goes into a bundle.</summary>
+sealed record Output(string Path, string RequestName, string Kind, bool Compress, byte[] Data);
+
+/// <summary>A text in a file that names an asset of some class.</summary>
+sealed record Reference(int Line, string Text, string Kind);
+
+/// <summary>Something that is wrong in a file.</summary>
+sealed record Fault(string File, int Line, string Text);

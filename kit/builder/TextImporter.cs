@@ -1,0 +1,48 @@
+using Engine;
+using Engine.Assets;
+using Engine.Scenes;
+
+namespace Builder;
+
+/// <summary>Everything that bundles hold as it is. Objects, scenes and data assets are checked against the classes of the program.</summary>
+sealed class TextImporter : IImporter {
+    public int Version => 1;
+    public bool Takes(string path) => true;
+
+    public void Import(Source file) {
+        var kind = AssetData.KindOf(file.Path, file.Bytes);
+        var checker = new Checker(file);
+        if (kind == typeof(Scene)) checker.Finish(ObjectPlan.OfScene(file.Node, checker));
+        else if (kind == typeof(ObjectTemplate)) checker.Finish(ObjectPlan.OfTemplate(file.Node, "", checker));
+        else if (kind != typeof(TextAsset)) {
+            StoredRecord.Visit(StoredRecord.ClassOf(file.Node, kind), file.Node, checker, "type");
+            checker.Finish(null);
+        }
+        file.Add(kind, file.Bytes, compress: true);
+    }
+
+    /// <summary>Notes every fault, and what the file refers to.</summary>
+    sealed class Checker(Source file) : ContentVisitor {
+        readonly List<(ContentNode Node, Type Type)> inside = [];
+
+        public override bool WantsFaults => true;
+        public override void Fault(ContentException fault) => file.Faults.Add(new(fault.File, fault.Line, fault.Text));
+
+        public override void Reference(ContentNode node, Type type) {
+            if (node.Text[0] == '#') inside.Add((node, type));
+            else if (typeof(Component).IsAssignableFrom(type) || type == typeof(SceneObject)) Fault(node.Fault($"expected an object of this file, such as \"#door\", with a {type.Name}"));
+            else file.References.Add(new(node.Line, node.Text, type.Name));
+        }
+
+        /// <summary>Looks whether objects that are referred to are there.</summary>
+        public void Finish(ObjectPlan? plan) {
+            var ids = new Dictionary<string, ObjectPlan.Item>();
+            foreach (var item in plan?.Items ?? [])
+                if (item.Id != null && !ids.TryAdd(item.Id, item)) Fault(item.Node.Get("id")!.Fault($"two objects of this file have the id \"{item.Id}\""));
+            foreach (var (node, type) in inside)
+                if (!ids.TryGetValue(node.Text[1..], out var item)) Fault(node.Fault($"no object of this file has the id \"{node.Text[1..]}\""));
+                else if (!type.IsAssignableFrom(typeof(SceneObject)) && !type.IsAssignableFrom(typeof(Transform)) && !item.Components.Exists(c => type.IsAssignableFrom(c.Type)))
+                    Fault(node.Fault($"\"{node.Text}\" has no {type.Name}"));
+        }
+    }
+}

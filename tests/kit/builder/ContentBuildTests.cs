@@ -1,0 +1,119 @@
+using Builder;
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Scenes;
+
+namespace Kit.Tests;
+
+public sealed class Lamp : Component {
+    [Stored] public float Brightness { get; set; } = 1;
+    [Stored] public Texture? Glass;
+    [Stored] public Lamp? Next;
+}
+
+/// <summary>A folder of source files becomes bundles that the engine opens.</summary>
+public sealed class ContentBuildTests : IDisposable {
+    readonly string folder = Directory.CreateTempSubdirectory("content").FullName;
+    readonly List<string> told = [];
+
+    public ContentBuildTests() => App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder + "/user", ShippedFolder = folder + "/out" });
+
+    public void Dispose() {
+        App.Stop();
+        Directory.Delete(folder, true);
+    }
+
+    void Put(string path, string text) => Put(path, System.Text.Encoding.UTF8.GetBytes(text));
+
+    void Put(string path, byte[] data) {
+        string full = Path.Combine(folder, "in", path);
+        Directory.CreateDirectory(Path.GetDirectoryName(full)!);
+        File.WriteAllBytes(full, data);
+    }
+
+    List<Fault> Build(string types = "") {
+        told.Clear();
+        Directory.CreateDirectory(folder + "/in");
+        return new ContentBuild(folder + "/in", folder + "/out", folder + "/cache", types, told.Add).Run();
+    }
+
+    void PutTown() {
+        Put("town/street.scene.json", """
+            { "objects": [ { "components": [ { "type": "Lamp", "brightness": 3, "glass": "pictures/glass.png", "next": "#b" }, { "type": "MeshRenderer", "mesh": "town/post.mesh.json", "material": "town/post.json" } ],
+                             "children": [ { "id": "b", "components": [ { "type": "Lamp", "glass": "White" } ] } ] } ] }
+            """);
+        Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
+        Put("town/post.json", """{ "type": "Material", "shader": "town/wood.glsl" }""");
+        Put("town/wood.glsl", "#shader Town/Wood\n#include \"grain.glsl\"\n#pass Forward\n#vertex\nvoid main() { gl_Position = vec4(0); }\n#fragment\nvoid main() { pixel = grain(); }\n");
+        Put("town/grain.glsl", "vec4 grain() { return vec4(1); }\n");
+        Put("pictures/glass.png", new Texture2D(8, 4).ToPng());
+        Put("pictures/glass.png.json", """{ "wrap": "Clamp" }""");
+        Put("builtin/Words/Hello.txt", "hello");
+    }
+
+    [Fact]
+    public void Files_become_bundles_that_the_engine_opens() {
+        PutTown();
+        Assert.Empty(Build());
+        foreach (string file in Directory.GetFiles(folder + "/out", "*.bundle", SearchOption.AllDirectories)) Assert.NotNull(Bundle.Open(file));
+        Scene.Load("town/street")!.Finish();
+        var lamp = Scene.Find<Lamp>()!;
+        Assert.Equal((3f, 8, TextureWrap.Clamp, "White"), (lamp.Brightness, lamp.Glass!.Width, lamp.Glass.Wrap, lamp.Next!.Glass!.Name));
+        Assert.Equal(("Town/Wood", 36), (lamp.SceneObject.Get<MeshRenderer>()!.Material!.Shader.Name, lamp.SceneObject.Get<MeshRenderer>()!.Mesh!.IndexCount(0)));
+        Assert.Same(Shader.Find("Town/Wood"), lamp.SceneObject.Get<MeshRenderer>()!.Material!.Shader);
+        App.Stop();
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder + "/user", ShippedFolder = folder + "/out" });
+        Assert.Equal("hello", Asset.BuiltIn<TextAsset>("Words/Hello")!.Text);
+    }
+
+    [Fact]
+    public void Only_what_has_changed_is_made_again() {
+        PutTown();
+        Build();
+        Assert.Contains(told, static t => t.Contains("8 of 8 files and 4 bundles"));
+        Assert.Empty(Build());
+        Assert.Empty(told);
+
+        Put("town/grain.glsl", "vec4 grain() { return vec4(0.5); }\n");        // the shader that includes it too, but no other bundle
+        Build();
+        Assert.Contains(told, static t => t.Contains("2 of 8 files and 1 bundles"));
+        File.Delete(folder + "/in/pictures/glass.png.json");
+        Put("town/post.json", """{ "type": "Material", "shader": "Standard" }""");
+        Build();
+        Assert.Contains(told, static t => t.Contains("2 of 7 files and 2 bundles"));
+        Build("other classes");                                                 // texts are checked again, the result is the same
+        Assert.Contains(told, static t => t.Contains("3 of 7 files and 0 bundles"));
+
+        File.Delete(folder + "/in/town/street.scene.json");
+        Build();
+        Assert.False(File.Exists(folder + "/out/town/street.scene.bundle"));
+    }
+
+    [Theory]
+    [InlineData("a.object.json", "{ \"components\": [\n { \"type\": \"Lamp\",\n \"brightnes\": 2 } ] }", 3, "Lamp has no \"brightnes\"")]
+    [InlineData("a.object.json", "{ \"components\": [\n { \"type\": \"Lamp\",\n \"brightness\": \"2\" } ] }", 3, "expected a number")]
+    [InlineData("a.object.json", "{ \"components\": [\n { \"type\": \"Lantern\" } ] }", 2, "no component \"Lantern\"")]
+    [InlineData("a.object.json", "{ \"components\": [ { \"type\": \"Lamp\",\n \"glass\": \"a.png\" } ] }", 2, "expected a Texture: there is no \"a.png\"")]
+    [InlineData("a.object.json", "{ \"components\": [ { \"type\": \"Lamp\",\n \"glass\": \"a.object.json\" } ] }", 2, "\"a.object.json\" gives ObjectTemplate")]
+    [InlineData("a.object.json", "{ \"components\": [ { \"type\": \"Lamp\",\n \"next\": \"#b\" } ] }", 2, "no object of this file has the id \"b\"")]
+    [InlineData("a.object.json", "{ \"components\": [ { \"type\": \"Lamp\",\n \"next\": \"#b\" } ], \"children\": [ { \"id\": \"b\" } ] }", 2, "\"#b\" has no Lamp")]
+    [InlineData("a.scene.json", "{ \"object\": [] }", 1, "expected { \"objects\"")]
+    [InlineData("a.json", "{ \"type\":\n \"Nothing\" }", 2, "no asset class \"Nothing\"")]
+    [InlineData("a.json", "{ \"type\": \"Material\",\n \"quue\": 1 }", 2, "Material has no \"quue\"")]
+    [InlineData("a.json", "{ \"type\": \"Material\",\n \"queue\": 1 ", 2, "")]
+    [InlineData("a.mesh.json", "{ \"shapes\": [\n { \"shape\": \"Blob\" } ] }", 2, "expected Box")]
+    [InlineData("a.glsl", "#shader A\n#qeue 4\n", 2, "")]
+    [InlineData("a.png", "no picture", 1, "no PNG or JPEG")]
+    [InlineData("a.png.json", "{ }", 1, "there is no picture \"a.png\"")]
+    public void A_fault_is_named_with_file_and_line_and_nothing_is_written(string file, string text, int line, string expected) {
+        Put("good.txt", "good");
+        Put(file, text);
+        var fault = Assert.Single(Build());
+        Assert.Equal((file, line), (fault.File, fault.Line));
+        Assert.Contains(expected, fault.Text);
+        Assert.False(Directory.Exists(folder + "/out") && Directory.GetFiles(folder + "/out").Length > 0);
+        File.Delete(Path.Combine(folder, "in", file));
+        Assert.Empty(Build());
+    }
+}
