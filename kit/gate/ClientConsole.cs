@@ -17,7 +17,7 @@ static class ClientConsole {
           send CALL FIELD=VALUE ...    a call on the gate: send entityMessage methodName="Hello" parameters=pack(1, "two")
           trade COUNT                  so many messages that the gate must give back unchanged
           wait TIME                    before the next command
-          quit
+          quit                         end the connection and the client
         """;
 
     public static int Run(Arguments arguments) {
@@ -76,7 +76,7 @@ static class ClientConsole {
                     case "send": client.Send(rest); break;
                     case "wait": busyUntil = Loop.Now + (long)(Script.ParseTime(rest).TotalSeconds * System.Diagnostics.Stopwatch.Frequency); break;
                     case "trade" when int.TryParse(rest, out int count) && count > 0: trade = client.StartTrade(count); break;
-                    default: throw new NotationException($"'{line}' is not understood. There are:\n{Help}");
+                    default: throw new NotationException($"'{line}' is not understood; type help.");
                 }
             } catch (NotationException e) {
                 Console.WriteLine(e.Message);

@@ -8,8 +8,9 @@ sealed record Command(Action<PracticeGate, Session?, IMessage?> Run, bool ForCli
           send CALL FIELD=VALUE ...    a call on the client
           echo                         the call being answered, back to the client
           wait TIME                    before the next command
-          bad short|method|message     a broken frame that the client must survive
-          bad length                   one after which it must end the connection
+          bad short|method             a broken frame that the client must survive
+          bad message                  one that only a client on TCP survives
+          bad length                   one that ends the connection
           close                        end the client's connection
           silent                       stay connected, but hear and say nothing more
           die                          vanish without a word, and end the gate

@@ -11,7 +11,7 @@ sealed class KcpListener : IDisposable {
     const byte Sync1 = 1, Sync2 = 2, Sync3 = 3, SyncF = 4;
     const int SyncSize = 30, ConvOffset = 18;
 
-    readonly Socket _socket = new(AddressFamily.InterNetworkV6, SocketType.Dgram, ProtocolType.Udp) { DualMode = true };
+    readonly Socket _socket;
     readonly Loop _loop;
     readonly Weather _weather;
     readonly Action<KcpLink> _welcome;
@@ -20,13 +20,13 @@ sealed class KcpListener : IDisposable {
 
     public KcpListener(int port, Loop loop, Weather weather, Action<KcpLink> welcome) {
         (_loop, _weather, _welcome) = (loop, weather, welcome);
-        _socket.Bind(new IPEndPoint(IPAddress.IPv6Any, port));
+        _socket = Ports.Open(SocketType.Dgram, ProtocolType.Udp, port);
         _ = ReceiveAsync();
     }
 
     async Task ReceiveAsync() {
         var buffer = new byte[2048];
-        var anybody = new IPEndPoint(IPAddress.IPv6Any, 0);
+        EndPoint anybody = _socket.LocalEndPoint!;
         while (true) {
             try {
                 SocketReceiveFromResult received = await _socket.ReceiveFromAsync(buffer, anybody).ConfigureAwait(false);

@@ -67,7 +67,10 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
 
     void Enter() => Say(3, new ConnectServerReq { Type = ConnectServerReq.ReqType.NewConnection, Token = ByteString.CopyFromUtf8("practice") }, _stub.connectServer);
 
-    public override void connectResponse(ConnectServerResp message) => Verdict = message.Type;
+    public override void connectResponse(ConnectServerResp message) {
+        traffic.Note(message.Type == ConnectServerResp.RespType.Connected ? "you are in; type help or quit" : "the gate does not let you in");
+        Verdict = message.Type;
+    }
 
     public override void entityMessage(EntityMessage message) => _trade?.Receive(message);
 

@@ -11,16 +11,16 @@ namespace Gate;
 /// </summary>
 sealed class PracticeGate : IDisposable {
     readonly List<Session> _sessions = [];
-    readonly Socket _listener = new(SocketType.Stream, ProtocolType.Tcp) { DualMode = true };
+    readonly Socket _listener;
     readonly KcpListener _kcp;
     int _clients;
 
     public PracticeGate(int port, Script script, Weather weather, Traffic traffic) {
         (Script, Weather, Traffic) = (script, weather, traffic);
-        Loop = new Loop(e => traffic.Note($"the gate stumbled: {e}"));
-        _listener.Bind(new IPEndPoint(IPAddress.IPv6Any, port));
+        _listener = Ports.Open(SocketType.Stream, ProtocolType.Tcp, port);
         _listener.Listen();
         Port = ((IPEndPoint)_listener.LocalEndPoint!).Port;
+        Loop = new Loop(e => traffic.Note($"the gate stumbled: {e}"));
         _kcp = new KcpListener(Port, Loop, weather, Welcome);
         _ = AcceptAsync();
     }

@@ -107,7 +107,7 @@ sealed class Session : RpcChannel {
 
     public void Send(string method, IMessage message) {
         if (_link.Silent || !_link.IsOpen) return;
-        if (_gate.Weather.Happens(_gate.Weather.Bad)) SendBad(BadFrame.Recoverable[Random.Shared.Next(BadFrame.Recoverable.Length)]);
+        if (_gate.Weather.Happens(_gate.Weather.Bad)) SendBad(BadFrame.Harmless(_link));
         int index = MethodIndex(method);
         _gate.Traffic.Call($"gate -> {Name}", method, message);
         byte[] body = message.ToByteArray();

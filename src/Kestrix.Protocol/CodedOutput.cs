@@ -24,9 +24,10 @@ public ref struct CodedOutput(Span<byte> buffer) {
     public void WriteBool(uint tag, bool value) => WriteUInt64(tag, value ? 1UL : 0UL);
 
     public void WriteBytes(uint tag, ByteString value) {
+        ReadOnlySpan<byte> bytes = value.Span;
         WriteVarint(tag);
-        WriteVarint((ulong)value.Length);
-        WriteRaw(value.Span);
+        WriteVarint((ulong)bytes.Length);
+        WriteRaw(bytes);
     }
 
     public void WriteString(uint tag, string value) {

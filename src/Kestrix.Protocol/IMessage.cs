@@ -10,12 +10,6 @@ public interface IMessage : IRpcMessage {
 
     /// <summary>Reads fields until the input ends. Unknown ones are kept, missing ones never reported.</summary>
     void MergeFrom(ref CodedInput input);
-
-    void IRpcMessage.WriteTo(Span<byte> output) {
-        var coded = new CodedOutput(output);
-        WriteTo(ref coded);
-        coded.CheckFull();
-    }
 }
 
 public interface IMessage<T> : IMessage, IEquatable<T> where T : class, IMessage<T> {

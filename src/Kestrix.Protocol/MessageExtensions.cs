@@ -1,11 +1,9 @@
-using Kestrix.Rpc;
-
 namespace Kestrix.Protocol;
 
 public static class MessageExtensions {
     public static byte[] ToByteArray(this IMessage message) {
         var bytes = new byte[message.CalculateSize()];
-        ((IRpcMessage)message).WriteTo(bytes);
+        message.WriteTo(bytes);
         return bytes;
     }
 

@@ -7,13 +7,18 @@ namespace Kestrix.Protocol;
 static class PooledByteStrings {
     static readonly ObjectPool<ByteString> s_pool = ObjectPoolManager.Instance.GetObjectPool<ByteString>();
 
-    public static void Return(params ReadOnlySpan<ByteString?> values) {
-        foreach (ByteString? value in values) if (value != null) s_pool.Return(value);
+    public static void Return(ByteString? first, ByteString? second, ByteString? third) {
+        if (first != null) s_pool.Return(first);
+        if (second != null) s_pool.Return(second);
+        if (third != null) s_pool.Return(third);
     }
 }
 
 public sealed partial class EntityMessage {
-    public void OnDestruction() => PooledByteStrings.Return(_entityId, _methodName, _parameters, _sessionId, _context);
+    public void OnDestruction() {
+        PooledByteStrings.Return(_entityId, _methodName, _parameters);
+        PooledByteStrings.Return(_sessionId, _context, null);
+    }
 
     partial void ReturnByteStrings() => OnDestruction();
 }

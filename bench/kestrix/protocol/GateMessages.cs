@@ -28,20 +28,25 @@ public static class GateMessages {
             message.EntityId = ByteString.AttachPooledBytes(s_strings.Get(), new ArraySegment<byte>(buffer, 0, 24));
             message.MethodName = ByteString.AttachPooledBytes(s_strings.Get(), new ArraySegment<byte>(buffer, 24, 8));
             message.Parameters = ByteString.AttachPooledBytes(s_strings.Get(), new ArraySegment<byte>(buffer, 32, 60));
-            ((IRpcMessage)message).WriteTo(frame.AsSpan(0, message.CalculateSize()));
+            message.WriteTo(frame.AsSpan(0, message.CalculateSize()));
             message.ReturnPool();
         }
-        void Peers() {
-            var message = new Peer.EntityMessage {
-                EntityId = UnsafeByteOperations.UnsafeWrap(buffer.AsMemory(0, 24)),
-                MethodName = UnsafeByteOperations.UnsafeWrap(buffer.AsMemory(24, 8)),
-                Parameters = UnsafeByteOperations.UnsafeWrap(buffer.AsMemory(32, 60)),
-            };
-            message.WriteTo(frame.AsSpan(0, message.CalculateSize()));
-        }
-        report.Compare("entity call", Ours, "Google.Protobuf", Peers);
+        void Copies() => Write(new Peer.EntityMessage {
+            EntityId = Google.Protobuf.ByteString.CopyFrom(buffer, 0, 24),
+            MethodName = Google.Protobuf.ByteString.CopyFrom(buffer, 24, 8),
+            Parameters = Google.Protobuf.ByteString.CopyFrom(buffer, 32, 60),
+        });
+        void Wraps() => Write(new Peer.EntityMessage {
+            EntityId = UnsafeByteOperations.UnsafeWrap(buffer.AsMemory(0, 24)),
+            MethodName = UnsafeByteOperations.UnsafeWrap(buffer.AsMemory(24, 8)),
+            Parameters = UnsafeByteOperations.UnsafeWrap(buffer.AsMemory(32, 60)),
+        });
+        void Write(Peer.EntityMessage message) => message.WriteTo(frame.AsSpan(0, message.CalculateSize()));
+        report.Compare("entity call", Ours, "Google.Protobuf", Copies);
+        report.Compare("entity call", Ours, "Google.Protobuf with its unsafe byte strings", Wraps);
         report.Allocated("ours", Ours, 10000);
-        report.Allocated("Google.Protobuf", Peers, 10000);
+        report.Allocated("Google.Protobuf", Copies, 10000);
+        report.Allocated("Google.Protobuf with its unsafe byte strings", Wraps, 10000);
     }
 
     [Bench("kestrix/protocol/read", "gate messages read, beside Google.Protobuf on the same schema")]

@@ -79,6 +79,12 @@ sealed class MessageCode {
                 {{Lines(4, _fields.Select(Members))}}
                 {{Lines(4, _message.Enums.Select(Enum))}}
                 {{Lines(4, _message.Nested.Select(nested => new MessageCode(_file, nested).Class()))}}
+                public void WriteTo(Span<byte> output) {
+                    var coded = new CodedOutput(output);
+                    WriteTo(ref coded);
+                    coded.CheckFull();
+                }
+
                 public void WriteTo(ref CodedOutput output) {
                     {{Lines(8, _fields.Select(Write))}}
                     if (_unknownFields != null) output.WriteRaw(_unknownFields.Span);
