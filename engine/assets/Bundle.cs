@@ -45,7 +45,8 @@ public sealed class Bundle : EngineObject {
     }
 
     static Bundle? Find(string path, long offset) {
-        if (all.Find(b => b.offset == offset && b.path == path) is not { } open) return null;
+        bool IsIt(Bundle b) => b.offset == offset && b.path == path;
+        if ((all.Find(IsIt) ?? builtIn.Find(IsIt)) is not { } open) return null;
         open.unloadLater = null;
         return open;
     }

@@ -107,7 +107,8 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         return written;
     }
 
-    string FileOf(string bundle) => Path.Combine(target, bundle + ".bundle");
+    // All beside each other, so that the program finds them at one look.
+    string FileOf(string bundle) => Path.Combine(target, bundle.Replace('/', '.') + ".bundle");
 
     static string HashOf(List<ImportedAsset> assets) {
         var all = new StringBuilder("1\n");             // rises when bundles are written otherwise
@@ -118,7 +119,6 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     static void Write(string name, List<ImportedAsset> assets, string file) {
         var writer = new BundleWriter(name);
         foreach (var a in assets) writer.Add(a.Path, NameIn(a), a.Kind == nameof(Scene) ? typeof(Scene) : StoredType.FindClass(a.Kind, typeof(Asset))!, a.Data(), a.Compress);
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         string made = file + ".new";
         using (var to = File.Create(made)) writer.Save(to);
         File.Move(made, file, overwrite: true);         // a running program keeps the old one

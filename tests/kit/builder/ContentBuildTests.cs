@@ -56,7 +56,7 @@ public sealed class ContentBuildTests : IDisposable {
     public void Files_become_bundles_that_the_engine_opens() {
         PutTown();
         Assert.Empty(Build());
-        foreach (string file in Directory.GetFiles(folder + "/out", "*.bundle", SearchOption.AllDirectories)) Assert.NotNull(Bundle.Open(file));
+        foreach (string file in Directory.GetFiles(folder + "/out", "*.bundle")) Assert.NotNull(Bundle.Open(file));
         Scene.Load("town/street")!.Finish();
         var lamp = Scene.Find<Lamp>()!;
         Assert.Equal((3f, 8, TextureWrap.Clamp, "White"), (lamp.Brightness, lamp.Glass!.Width, lamp.Glass.Wrap, lamp.Next!.Glass!.Name));
@@ -87,7 +87,7 @@ public sealed class ContentBuildTests : IDisposable {
 
         File.Delete(folder + "/in/town/street.scene.json");
         Build();
-        Assert.False(File.Exists(folder + "/out/town/street.scene.bundle"));
+        Assert.False(File.Exists(folder + "/out/town.street.scene.bundle"));
     }
 
     [Theory]
