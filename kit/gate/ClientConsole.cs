@@ -74,7 +74,7 @@ static class ClientConsole {
                     case "quit": return good;
                     case "help": Console.WriteLine(Help); break;
                     case "send": client.Send(rest); break;
-                    case "wait": busyUntil = Loop.Now + (long)(Script.ParseTime(rest).TotalSeconds * System.Diagnostics.Stopwatch.Frequency); break;
+                    case "wait": busyUntil = Loop.In(Script.ParseTime(rest)); break;
                     case "trade" when int.TryParse(rest, out int count) && count > 0: trade = client.StartTrade(count); break;
                     default: throw new NotationException($"'{line}' is not understood; type help.");
                 }

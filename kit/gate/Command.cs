@@ -40,7 +40,7 @@ sealed record Command(Action<PracticeGate, Session?, IMessage?> Run, bool ForCli
             case "bad": return Share(rest, (weather, share) => weather.Bad = share);
             case "delay":
                 TimeSpan delay = Script.ParseTime(rest);
-                return new Command((gate, _, _) => gate.Weather.Delay = delay);
+                return ForWeather(weather => weather.Delay = delay);
             default: throw new NotationException($"There is no command '{verb}'. There are:\n{Help}");
         }
     }
@@ -49,6 +49,11 @@ sealed record Command(Action<PracticeGate, Session?, IMessage?> Run, bool ForCli
 
     static Command Share(string text, Action<Weather, double> set) {
         double share = Script.ParseShare(text);
-        return new Command((gate, _, _) => set(gate.Weather, share));
+        return ForWeather(weather => set(weather, share));
     }
+
+    static Command ForWeather(Action<Weather> change) => new((gate, _, _) => {
+        change(gate.Weather);
+        gate.Traffic.Note($"the weather is now: {gate.Weather}");
+    });
 }

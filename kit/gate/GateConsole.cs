@@ -25,12 +25,13 @@ static class GateConsole {
             throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
         }
         traffic.Note($"the practice gate listens on port {gate.Port}; type help or quit");
+        if (weather.Loss + weather.Reorder + weather.Bad + weather.Delay.TotalSeconds > 0) traffic.Note($"the weather: {weather}");
         Console.CancelKeyPress += (_, pressed) => {
             pressed.Cancel = true;
             gate.Dispose();
         };
         new Thread(() => ReadCommands(gate)) { IsBackground = true }.Start();
-        gate.Death.Task.Wait();
+        gate.Ended.Task.Wait();
         return 0;
     }
 

@@ -18,9 +18,12 @@ sealed class Loop : IDisposable {
 
     public static long Now => Stopwatch.GetTimestamp();
 
+    /// <summary>The moment so much later than now.</summary>
+    public static long In(TimeSpan delay) => Now + (long)(delay.TotalSeconds * Stopwatch.Frequency);
+
     public void Post(Action work) => PostAt(Now, work);
 
-    public void Post(TimeSpan delay, Action work) => PostAt(Now + (long)(delay.TotalSeconds * Stopwatch.Frequency), work);
+    public void Post(TimeSpan delay, Action work) => PostAt(In(delay), work);
 
     /// <summary>Work that is due at the same moment runs in the order of posting.</summary>
     public void PostAt(long due, Action work) {

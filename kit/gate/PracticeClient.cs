@@ -3,6 +3,7 @@ using Kestrix.Core;
 using Kestrix.Net;
 using Kestrix.Protocol;
 using Kestrix.Rpc;
+using Void = Kestrix.Protocol.Void;
 
 namespace Gate;
 
@@ -46,7 +47,7 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
     public override void OnChannelConnected() {
         traffic.Note("connected");
         if (_plain) Enter();
-        else Say(1, new Kestrix.Protocol.Void(), _stub.requestEncryptToken);
+        else Say(1, new Void(), _stub.requestEncryptToken);
     }
 
     public override void OnChannelDisconnected() {
@@ -60,7 +61,7 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
         Say(2, new EncryptKeyString { KeyString = ByteString.CopyFrom(answer) }, _stub.confirmEncryptKey);
     }
 
-    public override void confirmEncryptKeyAck(Kestrix.Protocol.Void message) {
+    public override void confirmEncryptKeyAck(Void message) {
         traffic.Note("all that follows is compressed and encrypted");
         Enter();
     }

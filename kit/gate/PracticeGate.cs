@@ -37,8 +37,8 @@ sealed class PracticeGate : IDisposable {
 
     public RSA Key { get; } = PracticeKey.Load();
 
-    /// <summary>Done once the gate has died.</summary>
-    public TaskCompletionSource Death { get; } = new(TaskCreationOptions.RunContinuationsAsynchronously);
+    /// <summary>Done once the gate is gone, however it went.</summary>
+    public TaskCompletionSource Ended { get; } = new(TaskCreationOptions.RunContinuationsAsynchronously);
 
     async Task AcceptAsync() {
         try {
@@ -80,7 +80,7 @@ sealed class PracticeGate : IDisposable {
         foreach (Session session in _sessions.ToArray()) session.Vanish();
         _listener.Dispose();
         _kcp.Dispose();
-        Death.TrySetResult();
+        Ended.TrySetResult();
     }
 
     /// <summary>Tells the clients and goes.</summary>
@@ -89,9 +89,9 @@ sealed class PracticeGate : IDisposable {
             _listener.Dispose();
             Weather.Clear();
             foreach (Session session in _sessions.ToArray()) session.Close();
-            Loop.Post(TimeSpan.FromMilliseconds(50), () => Death.TrySetResult());
+            Loop.Post(TimeSpan.FromMilliseconds(50), () => Ended.TrySetResult());
         });
-        Death.Task.Wait(TimeSpan.FromSeconds(5));
+        Ended.Task.Wait(TimeSpan.FromSeconds(5));
         _kcp.Dispose();
         Loop.Dispose();
         Key.Dispose();

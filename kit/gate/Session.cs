@@ -3,6 +3,7 @@ using System.Security.Cryptography;
 using Kestrix.Core;
 using Kestrix.Protocol;
 using Kestrix.Rpc;
+using Void = Kestrix.Protocol.Void;
 
 namespace Gate;
 
@@ -49,8 +50,8 @@ sealed class Session : RpcChannel {
     /// <summary>What a gate says by itself, so that a client gets somewhere without a script.</summary>
     void Answer(string method, IMessage call) {
         switch (call) {
-            case Kestrix.Protocol.Void: Send("responseEncryptToken", new EncryptToken { Token = _token = RandomNumberGenerator.GetInt32(int.MaxValue) }); break;
-            case EncryptKeyString: Send("confirmEncryptKeyAck", new Kestrix.Protocol.Void()); break;
+            case Void: Send("responseEncryptToken", new EncryptToken { Token = _token = RandomNumberGenerator.GetInt32(int.MaxValue) }); break;
+            case EncryptKeyString: Send("confirmEncryptKeyAck", new Void()); break;
             case ConnectServerReq request: Send("connectResponse", new ConnectServerResp { Type = Verdict(request.Type) }); break;
             case Heartbeat: Send("recvHeartbeat", call); break;
             case MsRequest request: Send("MicroServiceResponse", new MsResponse { Rid = request.Rid, Params = request.Params }); break;

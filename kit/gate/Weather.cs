@@ -1,5 +1,3 @@
-using System.Diagnostics;
-
 namespace Gate;
 
 /// <summary>What happens to data on its way, in both directions.</summary>
@@ -27,7 +25,7 @@ sealed class Weather {
 
     /// <summary>Sends a piece of a stream on its way; nothing overtakes there.</summary>
     public void Pass(Loop loop, ref long last, Action arrives) {
-        last = Math.Max(last, Loop.Now + (long)(Delay.TotalSeconds * Stopwatch.Frequency));
+        last = Math.Max(last, Loop.In(Delay));
         loop.PostAt(last, arrives);
     }
 
@@ -35,6 +33,8 @@ sealed class Weather {
         Loss = Reorder = Bad = 0;
         Delay = TimeSpan.Zero;
     }
+
+    public override string ToString() => FormattableString.Invariant($"loss {Loss:P0}, reorder {Reorder:P0}, bad {Bad:P0}, delay {Delay.TotalMilliseconds:0}ms").Replace(" %", "%");
 
     public bool Happens(double share) => share > 0 && _random.NextDouble() < share;
 }

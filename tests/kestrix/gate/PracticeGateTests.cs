@@ -109,7 +109,7 @@ public class PracticeGateTests {
         PracticeClient client = Connect(framework, gate);
         gate.Do(command);
         if (kcp && command == "die") {
-            Assert.True(framework.Wait(() => gate.Death.Task.IsCompleted));
+            Assert.True(framework.Wait(() => gate.Ended.Task.IsCompleted));
             client.Send("heartbeat"); // without a word from either side it would take a while
         }
         Assert.True(framework.Wait(() => client.IsGone));

@@ -104,6 +104,10 @@ public class MessageBytesTests {
         Assert.False(message.HasIndex);
         Assert.Equal("0A0163" + "3805" + "1A0162", Convert.ToHexString(message.ToByteArray()));
 
+        // Five bytes spell -1 for some peers; we write the ten that the others expect.
+        message = EntityMessage.Parser.ParseFrom(Convert.FromHexString("18FFFFFFFF0F"));
+        Assert.Equal((-1, "18FFFFFFFFFFFFFFFFFF01"), (message.Index, Convert.ToHexString(message.ToByteArray())));
+
         // A sub-message that comes twice is merged; a group is unknown but well formed.
         var request = MsRequest.Parser.ParseFrom(Convert.FromHexString("4A030A0161" + "4A03120162" + "63680164"));
         Assert.Equal(("a", "b"), (request.Metadata!.Service, request.Metadata.Hint));
