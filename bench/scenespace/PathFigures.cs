@@ -16,6 +16,13 @@ public static class PathFigures {
         (int textbookExpanded, double cost) = Textbook(space, start, end);
         report.Line($"way of {length:0} m in {path.Count} points; the textbook search expands {textbookExpanded} nodes for {cost:0} m");
 
+        // Many short searches first: the compiler spends its care only on what is called often.
+        SpacePosition near = new(9.5f, 20.5f, 0);
+        for (int i = 0; i < 200; i++) {
+            space._findPath(null, start, near, null, path, int.MaxValue, int.MaxValue, false, false);
+            Textbook(space, start, near);
+            if (i % 50 == 0) Thread.Sleep(100);
+        }
         report.Compare(
             "whole way", () => space._findPath(null, start, end, null, path, int.MaxValue, int.MaxValue, false, false),
             "textbook search", () => Textbook(space, start, end));

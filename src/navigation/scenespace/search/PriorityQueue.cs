@@ -82,14 +82,15 @@ internal sealed class PriorityQueue<TElement, TPriority> where TPriority : struc
     }
 
     private void SiftDown(int i, Node node) {
-        Node[] nodes = _nodes;
-        int firstLeaf = _size / 2;
-        while (i < firstLeaf) {
-            int child = 2 * i + 1;
-            if (child + 1 < _size && nodes[child + 1].Priority < nodes[child].Priority) child++;
+        Span<Node> nodes = _nodes.AsSpan(0, _size);
+        int child = 2 * i + 1;
+        while (child < nodes.Length) {
+            // Added, not branched on: which child is the lower one cannot be foreseen.
+            if (child + 1 < nodes.Length) child += nodes[child + 1].Priority < nodes[child].Priority ? 1 : 0;
             if (!(node.Priority > nodes[child].Priority)) break;
             nodes[i] = nodes[child];
             i = child;
+            child = 2 * i + 1;
         }
         nodes[i] = node;
     }
