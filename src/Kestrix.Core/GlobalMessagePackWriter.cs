@@ -1,0 +1,60 @@
+using System.Buffers;
+using MessagePack;
+
+namespace Kestrix.Core;
+
+/// <summary>
+/// Each thread's own MessagePack writer. Up to 1 MiB it writes into an array that the thread keeps, so encoding allocates nothing.
+/// </summary>
+public static class GlobalMessagePackWriter {
+    [ThreadStatic] static ScratchWriter? s_buffer;
+
+    /// <summary>Starts anew: what the thread's last writer wrote must have been copied by now.</summary>
+    public static MessagePackWriter BuildGlobalMessagePackWriter() {
+        ScratchWriter buffer = s_buffer ??= new ScratchWriter();
+        buffer.Reset();
+        return new MessagePackWriter(buffer);
+    }
+
+    /// <summary>All that the thread's current writer has written; valid until the next one is built.</summary>
+    public static ReadOnlySpan<byte> GetGlobalMessagePackWriterSpan(ref MessagePackWriter writer) {
+        writer.Flush();
+        return s_buffer!.Written;
+    }
+
+    /// <summary>Writes into the kept array; what outgrows it goes on in pooled ones.</summary>
+    sealed class ScratchWriter : IBufferWriter<byte> {
+        const int Size = 1 << 20;
+
+        readonly byte[] _scratch = new byte[Size];
+        byte[] _buffer;
+        int _count;
+
+        public ScratchWriter() => _buffer = _scratch;
+
+        public ReadOnlySpan<byte> Written => _buffer.AsSpan(0, _count);
+
+        public void Reset() {
+            Replace(_scratch);
+            _count = 0;
+        }
+
+        void Replace(byte[] buffer) {
+            if (_buffer != _scratch) IOManager.ArrayPool.Return(_buffer);
+            _buffer = buffer;
+        }
+
+        public void Advance(int count) => _count += count;
+
+        public Memory<byte> GetMemory(int sizeHint = 0) {
+            if (_buffer.Length - _count < Math.Max(1, sizeHint)) {
+                byte[] larger = IOManager.ArrayPool.Rent(checked(Math.Max(2 * _buffer.Length, _count + sizeHint)));
+                Written.CopyTo(larger);
+                Replace(larger);
+            }
+            return _buffer.AsMemory(_count);
+        }
+
+        public Span<byte> GetSpan(int sizeHint = 0) => GetMemory(sizeHint).Span;
+    }
+}

@@ -1,0 +1,43 @@
+using Kestrix.Core;
+using MessagePack;
+
+namespace Kestrix.Tests.Runtime;
+
+public class MessagePackWriterTests {
+    [Theory]
+    [InlineData(3)]
+    [InlineData(1_048_571)]
+    [InlineData(1_048_572)]
+    [InlineData(5_000_000)]
+    public void Whatever_the_size_it_is_all_there(int size) {
+        var bytes = new byte[size];
+        new Random(size).NextBytes(bytes);
+        for (int round = 0; round < 2; round++) {
+            MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
+            writer.Write(round);
+            writer.Write(bytes);
+            writer.Write("end");
+            var reader = new MessagePackReader(GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer).ToArray());
+            Assert.Equal(round, reader.ReadInt32());
+            Assert.Equal(bytes, reader.ReadBytes()!.Value.First.ToArray());
+            Assert.Equal("end", reader.ReadString());
+            Assert.True(reader.End);
+        }
+    }
+
+    [Fact]
+    public void Small_values_allocate_nothing() {
+        Write();
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        for (int i = 0; i < 1000; i++) Write();
+        Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
+
+        static void Write() {
+            MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
+            writer.Write(12345);
+            writer.Write("name");
+            // Assert.Equal allocates itself.
+            if (GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer).Length != 8) Assert.Fail("wrong length");
+        }
+    }
+}
