@@ -20,6 +20,9 @@ public sealed class Kcp : IDisposable {
     const int RtoFirst = 200, RtoMin = 20, RtoMax = 60_000;
     const int ProbeFirst = 100, ProbeLimit = 5_000;
 
+    /// <summary>Where the arrays of all conversations come from.</summary>
+    public static readonly ArrayPool<byte> Buffers = new DatagramPool();
+
     readonly uint _conv;
     readonly int _interval, _resend;
     readonly uint _sendWindow, _recvWindow;
@@ -77,13 +80,13 @@ public sealed class Kcp : IDisposable {
             if (_sendEnd - _sendUna == (uint)_send.Length) Grow(ref _send, _sendUna, _sendEnd, 2 * _send.Length);
             int fits = Math.Min(_mss, data.Length);
             ref SendSegment segment = ref Sent(_sendEnd++);
-            segment = new SendSegment { Data = ArrayPool<byte>.Shared.Rent(_mss), Length = fits };
+            segment = new SendSegment { Data = Buffers.Rent(_mss), Length = fits };
             data[..fits].CopyTo(segment.Data);
             data = data[fits..];
         }
     }
 
-    /// <summary>The next piece of the received stream, in an array of <see cref="ArrayPool{T}.Shared"/> that becomes the caller's.</summary>
+    /// <summary>The next piece of the received stream, in an array of <see cref="Buffers"/> that becomes the caller's.</summary>
     public bool TryReceive(out ArraySegment<byte> data) {
         while (_readNext != _recvNext) {
             bool windowWasShut = _recvNext - _readNext >= _recvWindow;
@@ -155,7 +158,7 @@ public sealed class Kcp : IDisposable {
         for (; _sendUna != _sendEnd; _sendUna++) Free(ref Sent(_sendUna));
         _sendNext = _sendEnd;
         foreach (ref RecvSegment segment in _recv.AsSpan()) {
-            if (segment.Data != null) ArrayPool<byte>.Shared.Return(segment.Data);
+            if (segment.Data != null) Buffers.Return(segment.Data);
             segment.Data = null;
         }
         _readNext = _recvNext;
@@ -262,7 +265,7 @@ public sealed class Kcp : IDisposable {
 
     static void Free(ref SendSegment segment) {
         if (segment.Data == null) return;
-        ArrayPool<byte>.Shared.Return(segment.Data);
+        Buffers.Return(segment.Data);
         segment.Data = null;
     }
 
@@ -278,7 +281,7 @@ public sealed class Kcp : IDisposable {
         if (sn - _readNext >= (uint)_recv.Length) Grow(ref _recv, _readNext, _readNext + (uint)_recv.Length, (int)(sn - _readNext) + 1);
         ref RecvSegment segment = ref Received(sn);
         if (segment.Data != null) return;
-        segment.Data = ArrayPool<byte>.Shared.Rent(data.Length);
+        segment.Data = Buffers.Rent(data.Length);
         segment.Length = data.Length;
         data.CopyTo(segment.Data);
         if (ahead == 0) TakeInOrder();

@@ -1,6 +1,6 @@
 namespace Kestrix.Core.Platform;
 
-/// <summary>One timer that makes every open KCP socket update itself every 10 ms.</summary>
+/// <summary>One timer for all open KCP sockets: ticks each every 10 ms.</summary>
 static class KcpClock {
     const int IntervalMs = 10;
 
@@ -22,7 +22,7 @@ static class KcpClock {
 
     static void Tick() {
         lock (s_sockets) {
-            foreach (KcpSocket socket in s_sockets) socket.QueueUpdate();
+            foreach (KcpSocket socket in s_sockets) socket.Tick();
         }
     }
 }

@@ -17,8 +17,9 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
     const int DrainLimitMs = 5_000;
     const int ReceiveExitLimitMs = 2_000;
     const int MaxOperationsPerTurn = 128;
+    const int TicksPerIdleUpdate = 10;
 
-    static readonly ArrayPool<byte> _bufferPool = ArrayPool<byte>.Shared;
+    static readonly ArrayPool<byte> _bufferPool = Kcp.Buffers;
 
     readonly Socket _udpSocket;
     readonly KcpConfig _kcpConfig;
@@ -35,6 +36,10 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
     internal int _lastSendTime = Environment.TickCount;
     int _isClosed, _isClosing, _disposed, _updateQueued;
 
+    /// <summary>Something sent is not acknowledged yet.</summary>
+    volatile bool _isWaiting;
+    int _idleTicks;
+
     /// <summary>Set while a graceful close waits for the peer to have everything.</summary>
     int? _drainStart;
 
@@ -50,7 +55,8 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
 
         _operationChannel = new LoopQueue<KcpOperation>(sendLoop, operation => operation.Release());
         _recvDataChannel = new LoopQueue<ArraySegment<byte>>(recvLoop, s_releaseBuffer);
-        _udpReceive = new LoopSocketArgs(recvLoop);
+        // It only queues what it gets, so it need not wait for the receiving thread's turn.
+        _udpReceive = new LoopSocketArgs(null);
         _roomToReceive = new LoopSignal(recvLoop);
         IOManager.Instance.OpenConnections.Add(this);
         _recvTask = Start(recvLoop, ReceiveDatagramsAsync);
@@ -95,7 +101,13 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
 
     void IOpenConnection.ForceClose() => _operationChannel.TryWrite(KcpOperation.CreateForceClose());
 
-    internal void QueueUpdate() {
+    /// <summary>Every 10 ms. With nothing on its way, only the heartbeat needs the time, and that not so exactly.</summary>
+    internal void Tick() {
+        if (_isWaiting || ++_idleTicks == TicksPerIdleUpdate) QueueUpdate();
+    }
+
+    void QueueUpdate() {
+        _idleTicks = 0;
         // One waiting update is enough, however late the loop is.
         if (!IsClosed && Interlocked.Exchange(ref _updateQueued, 1) == 0) _operationChannel.TryWrite(KcpOperation.CreateTimerUpdate());
     }
@@ -185,6 +197,7 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
 
     void FlushKcp() {
         _kcpInstance!.Flush((uint)Environment.TickCount);
+        _isWaiting = _kcpInstance.WaitingToSend > 0;
         _accumulated = 0;
     }
 

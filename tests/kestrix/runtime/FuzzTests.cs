@@ -31,7 +31,7 @@ public class FuzzTests {
 
     [Fact]
     public void Kcp_datagrams() {
-        Poison(ArrayPool<byte>.Shared);
+        Poison(Kcp.Buffers);
         var random = new Random(1);
         long allocated = GC.GetAllocatedBytesForCurrentThread();
         for (int conversation = 0; conversation < 300; conversation++) {
@@ -55,7 +55,7 @@ public class FuzzTests {
                 ends[step % 2].Send(data);
                 foreach (Kcp end in ends) {
                     end.Update(now);
-                    while (end.TryReceive(out ArraySegment<byte> received)) ArrayPool<byte>.Shared.Return(received.Array!);
+                    while (end.TryReceive(out ArraySegment<byte> received)) Kcp.Buffers.Return(received.Array!);
                 }
                 for (int i = onTheWay.Count; i > 0; i--) {
                     (int to, byte[] datagram) = onTheWay.Dequeue();

@@ -1,0 +1,99 @@
+using System.Net;
+using System.Net.Sockets;
+using Kestrix.Core;
+using Kestrix.Core.IO;
+using Kestrix.Core.Platform;
+using Kestrix.Logging;
+using LiteNetLib;
+
+namespace Bench.Kestrix.Runtime;
+
+/// <summary>Carries a byte stream from one end to the other, over UDP that loses datagrams.</summary>
+interface IReliableLink : IDisposable {
+    /// <summary>Runs for each received piece, on the receiving thread.</summary>
+    Action<ReadOnlySpan<byte>> Received { set; }
+
+    void Send(ReadOnlySpan<byte> message);
+}
+
+/// <summary>Ours, from the socket's send to the socket's reader.</summary>
+sealed class KcpLink : IReliableLink {
+    static readonly Action<ArraySegment<byte>> s_release = data => IOManager.ArrayPool.Return(data.Array!);
+
+    readonly LossyRelay _relay;
+    readonly KcpSocket _client, _server;
+
+    public KcpLink(int lossPercent) {
+        if (!IOManager.Instance.IsRunning()) {
+            IOManager.Instance.Initialize(new StartOptions { LogOptions = { LogType = LogType.None, LogLevel = LogLevel.Error } });
+            IOManager.Instance.Start();
+        }
+        // Threads of their own, as the other end of a real connection has.
+        IExecutor send = new SingleThreadEventLoop("FarSend"), receive = new SingleThreadEventLoop("FarRecv");
+        Socket server = Open(), client = Open();
+        _relay = new LossyRelay(lossPercent, server.LocalEndPoint!);
+        client.Connect(_relay.Near);
+        server.Connect(_relay.Far);
+        _server = new KcpSocket(server, send, receive, 1, 0x80);
+        _client = new KcpSocket(client, IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend), IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv), 1, 0x80);
+        receive.ExecuteAsync(() => _ = ReadAsync());
+    }
+
+    static Socket Open() {
+        var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = 204_800, SendBufferSize = 204_800 };
+        socket.Bind(new IPEndPoint(IPAddress.Loopback, 0));
+        return socket;
+    }
+
+    public Action<ReadOnlySpan<byte>> Received { private get; set; } = _ => { };
+
+    async Task ReadAsync() {
+        var buffer = new byte[1024];
+        while (await _server.Receive(buffer).ConfigureAwait(false) is > 0 and int count) Received(buffer.AsSpan(0, count));
+    }
+
+    public void Send(ReadOnlySpan<byte> message) {
+        byte[] data = IOManager.ArrayPool.Rent(message.Length);
+        message.CopyTo(data);
+        _client.Send(new ArraySegment<byte>(data, 0, message.Length), s_release);
+    }
+
+    public void Dispose() {
+        _client.Dispose();
+        _server.Dispose();
+        Thread.Sleep(200);
+        _relay.Dispose();
+    }
+}
+
+/// <summary>The usual alternative, with its events on the receiving thread so that no poll adds to the latency.</summary>
+sealed class LiteNetLink : IReliableLink {
+    readonly LossyRelay _relay;
+    readonly NetManager _client, _server;
+    readonly NetPeer _peer;
+
+    public LiteNetLink(int lossPercent, int updateTime) {
+        var listener = new EventBasedNetListener();
+        listener.ConnectionRequestEvent += request => request.Accept();
+        listener.NetworkReceiveEvent += (_, reader, _, _) => Received(reader.GetRemainingBytesSpan());
+        _server = new NetManager(listener) { UnsyncedEvents = true, AutoRecycle = true, UpdateTime = updateTime };
+        _server.Start(IPAddress.Loopback, IPAddress.IPv6Loopback, 0);
+        _relay = new LossyRelay(lossPercent, new IPEndPoint(IPAddress.Loopback, _server.LocalPort));
+
+        _client = new NetManager(new EventBasedNetListener()) { UnsyncedEvents = true, AutoRecycle = true, UpdateTime = updateTime };
+        _client.Start();
+        _peer = _client.Connect(_relay.Near, "");
+        for (int i = 0; i < 500 && _peer.ConnectionState != ConnectionState.Connected; i++) Thread.Sleep(10);
+        if (_peer.ConnectionState != ConnectionState.Connected) throw new InvalidOperationException("LiteNetLib did not connect");
+    }
+
+    public Action<ReadOnlySpan<byte>> Received { private get; set; } = _ => { };
+
+    public void Send(ReadOnlySpan<byte> message) => _peer.Send(message, 0, DeliveryMethod.ReliableOrdered);
+
+    public void Dispose() {
+        _client.Stop();
+        _server.Stop();
+        _relay.Dispose();
+    }
+}
