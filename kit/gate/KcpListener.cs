@@ -18,9 +18,8 @@ sealed class KcpListener : IDisposable {
     readonly Dictionary<EndPoint, byte[]> _offers = [];
     readonly Dictionary<EndPoint, KcpLink> _links = [];
 
-    public KcpListener(int port, Loop loop, Weather weather, Action<KcpLink> welcome) {
-        (_loop, _weather, _welcome) = (loop, weather, welcome);
-        _socket = Ports.Open(SocketType.Dgram, ProtocolType.Udp, port);
+    public KcpListener(Socket socket, Loop loop, Weather weather, Action<KcpLink> welcome) {
+        (_socket, _loop, _weather, _welcome) = (socket, loop, weather, welcome);
         _ = ReceiveAsync();
     }
 

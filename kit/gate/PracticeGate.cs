@@ -17,11 +17,11 @@ sealed class PracticeGate : IDisposable {
 
     public PracticeGate(int port, Script script, Weather weather, Traffic traffic) {
         (Script, Weather, Traffic) = (script, weather, traffic);
-        _listener = Ports.Open(SocketType.Stream, ProtocolType.Tcp, port);
+        (_listener, Socket udp) = Ports.Open(port);
         _listener.Listen();
         Port = ((IPEndPoint)_listener.LocalEndPoint!).Port;
         Loop = new Loop(e => traffic.Note($"the gate stumbled: {e}"));
-        _kcp = new KcpListener(Port, Loop, weather, Welcome);
+        _kcp = new KcpListener(udp, Loop, weather, Welcome);
         _ = AcceptAsync();
     }
 

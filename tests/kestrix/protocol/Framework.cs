@@ -11,7 +11,7 @@ sealed class Framework : IExceptionHandler, IDisposable {
     public List<Exception> Errors { get; } = [];
 
     public Framework(INetworkProvider? provider = null) {
-        IOManager.Instance.Initialize(new StartOptions { NetworkProvider = provider, ExceptionHandler = this, LogOptions = { LogType = LogType.None, LogLevel = LogLevel.None } });
+        IOManager.Instance.Initialize(new StartOptions { NetworkProvider = provider, ExceptionHandler = this, LogOptions = { LogType = LogType.None } });
         IOManager.Instance.Start();
     }
 
