@@ -1,10 +1,11 @@
 using System.Runtime.InteropServices;
+using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
 
 /// <summary>Textures, meshes and shaders that are shipped with the engine.</summary>
 internal static class BuiltInGraphics {
-    static readonly Dictionary<(string, string), Texture> defaults = [];
+    static readonly Dictionary<(TextureTarget, string), Texture> defaults = [];
     static Mesh? square;
     static Material? copy;
 
@@ -38,21 +39,22 @@ internal static class BuiltInGraphics {
 
     public static Material CopyMaterial => copy ??= new(Asset.BuiltIn<Shader>("Copy")) { Name = "Copy" };
 
-    /// <summary>What a shader reads where no texture was set, by the kind of its sampler.</summary>
-    public static Texture Default(string sampler, string name) {
-        string kind = sampler.EndsWith("Array", StringComparison.Ordinal) ? "Array" : sampler.EndsWith("Cube", StringComparison.Ordinal) ? "Cube" : sampler[0] is 'u' or 'i' ? "Numbers" : "";
-        if (kind == "") return Asset.BuiltIn<Texture2D>(string.Concat(name[..1].ToUpperInvariant(), name.AsSpan(1)))!;
-        if (defaults.TryGetValue((kind, name), out var known)) return known;
-        var flat = Asset.BuiltIn<Texture2D>(string.Concat(name[..1].ToUpperInvariant(), name.AsSpan(1)))!;
-        Texture made = kind == "Array" ? TextureArray.Of([flat]) : kind == "Cube" ? CubeTexture.Of([flat, flat, flat, flat, flat, flat]) : new Texture2D(1, 1, TextureFormat.Rgba32Uint);
-        defaults.Add((kind, name), made);
+    /// <summary>What a shader reads where no texture was set.</summary>
+    public static Texture Default(ShaderValue value) {
+        var flat = Asset.BuiltIn<Texture2D>(value.DefaultTexture switch { "black" => "Black", "grey" => "Grey", "normal" => "Normal", _ => "White" })!;
+        bool isWhole = value.Type[0] is 'u' or 'i';
+        if (value.Target == TextureTarget.Texture2D && !isWhole) return flat;
+        var key = (value.Target, isWhole ? "" : value.DefaultTexture);
+        if (defaults.TryGetValue(key, out var known)) return known;
+        Texture made = isWhole ? new Texture2D(1, 1, TextureFormat.Rgba32Uint) : value.Target == TextureTarget.Texture2DArray ? TextureArray.Of([flat]) : CubeTexture.Of([flat, flat, flat, flat, flat, flat]);
+        defaults.Add(key, made);
         return made;
     }
 
     /// <summary>What is drawn in place of a mesh that can't be.</summary>
-    public static (Mesh Mesh, ShaderFile File, ShaderProgram? Program, RenderState State) ErrorForm(GlContext context, bool isClipped) {
+    public static (Mesh Mesh, ShaderFile File, ShaderProgram? Program, RenderState State) ErrorForm(GlContext context, ulong form) {
         var shader = Shader.Error;
-        return (Asset.BuiltIn<Mesh>("Cube")!, shader.File, shader.Programs.Find(context, 0, isClipped ? ShaderFile.Clipped : 0), shader.File.Passes[0].State.Read(default));
+        return (Asset.BuiltIn<Mesh>("Cube")!, shader.File, shader.Programs.Find(context, 0, form), shader.File.Passes[0].State.Read(default));
     }
 
     static Texture2D Plain(Colour32 colour, bool linear) {

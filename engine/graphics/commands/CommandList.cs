@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
 namespace Engine.Graphics;
@@ -106,7 +105,7 @@ public sealed unsafe partial class CommandList : IDisposable {
 
     /// <summary>Draws a part of a mesh.</summary>
     public void Draw(Mesh mesh, Matrix4 place, Material material, int part = 0, int pass = 0, ShaderValues? values = null, DrawMask mask = default) {
-        var draw = new DrawCommand { Mesh = mesh, Part = part, Count = 1, Mask = mask, Mirrored = place.Determinant3 < 0, Listed = -1 };
+        var draw = new DrawCommand { Mesh = mesh, Part = part, Count = 1, Mask = mask, Mirrored = place.Determinant3 < 0 };
         if (!Prepare(ref draw, material, pass, new(values, null, material))) return;
         draw.Places = Keep(place);
         if (Trace != null) Line($"Draw {Named(mesh)} {part} {Described(material, pass, values)}");
@@ -131,10 +130,10 @@ public sealed unsafe partial class CommandList : IDisposable {
     public void DrawMany(Mesh mesh, Matrix4[] places, int count, Material material, int part = 0, int pass = 0, ShaderValues? values = null) {
         if (count < 0 || count > places.Length) throw new ArgumentException($"{count} of {places.Length} places");
         if (count == 0) return;
-        var draw = new DrawCommand { Mesh = mesh, Part = part, Count = count, Mirrored = places[0].Determinant3 < 0, Listed = -1 };
+        var draw = new DrawCommand { Mesh = mesh, Part = part, Count = count, Mirrored = places[0].Determinant3 < 0 };
         if (!Prepare(ref draw, material, pass, new(values, null, material))) return;
-        draw.Places = Room(count * 48, 16);
-        for (int i = 0; i < count; i++) WritePlace(draw.Places + i * 48, places[i]);
+        draw.Places = Room(count * InstanceRecord.Bytes, InstanceRecord.Bytes);
+        for (int i = 0; i < count; i++) MemoryMarshal.Write(memory.AsSpan(draw.Places + i * InstanceRecord.Bytes), new InstanceRecord(places[i], i));
         if (Trace != null) Line($"DrawMany {count} {Named(mesh)} {part} {Described(material, pass, values)}");
         Add(CommandKind.Draw, draws, draw);
     }
@@ -142,7 +141,7 @@ public sealed unsafe partial class CommandList : IDisposable {
     /// <summary>Draws a part of a mesh many times; the shader places them.</summary>
     public void DrawMany(Mesh mesh, int count, Material material, int part = 0, int pass = 0, ShaderValues? values = null) {
         if (count <= 0) return;
-        var draw = new DrawCommand { Mesh = mesh, Part = part, Count = count, Places = -1, Listed = -1 };
+        var draw = new DrawCommand { Mesh = mesh, Part = part, Count = count, Places = -1 };
         if (!Prepare(ref draw, material, pass, new(values, null, material))) return;
         if (Trace != null) Line($"DrawMany {count} {Named(mesh)} {part} {Described(material, pass, values)}");
         Add(CommandKind.Draw, draws, draw);
@@ -152,7 +151,7 @@ public sealed unsafe partial class CommandList : IDisposable {
     public void DrawMany(Mesh mesh, GpuBuffer arguments, int offset, Material material, int part = 0, int pass = 0, ShaderValues? values = null) {
         CheckRange(arguments, offset, 20);
         if (offset % 4 != 0) throw new ArgumentException("Arguments begin at a multiple of 4 bytes");
-        var draw = new DrawCommand { Mesh = mesh, Part = part, Places = -1, Listed = -1, Arguments = arguments, ArgumentsOffset = offset };
+        var draw = new DrawCommand { Mesh = mesh, Part = part, Places = -1, Arguments = arguments, ArgumentsOffset = offset };
         if (!Prepare(ref draw, material, pass, new(values, null, material))) return;
         if (Trace != null) Line($"DrawMany {Named(arguments)}+{offset} {Named(mesh)} {part} {Described(material, pass, values)}");
         Add(CommandKind.Draw, draws, draw);
@@ -163,7 +162,7 @@ public sealed unsafe partial class CommandList : IDisposable {
         if (source != null && source == target) throw new ArgumentException($"\"{target.Name}\" can't be read while it is drawn into");
         blitValues.SetTexture(mainTexture, source);
         material ??= BuiltInGraphics.CopyMaterial;
-        var draw = new DrawCommand { Mesh = BuiltInGraphics.Square, Count = 1, Places = -1, Listed = -1, Target = target };
+        var draw = new DrawCommand { Mesh = BuiltInGraphics.Square, Count = 1, Places = -1, Target = target };
         if (Prepare(ref draw, material, pass, new(blitValues, null, material))) {
             if (sets[draw.Values].File.IsError) draw.Places = Keep(BuiltInGraphics.SquareToClip);
             if (Trace != null) Line($"Blit {Named(source)} {Named(target)}{(material == BuiltInGraphics.CopyMaterial ? "" : " " + Described(material, pass, null))}");
@@ -261,14 +260,14 @@ public sealed unsafe partial class CommandList : IDisposable {
             if (!programs.File.IsError) { programs.WarnOfPass(pass); return false; }
             pass = 0;
         }
-        ulong keywords = source.Keywords(programs.File);
-        if (draw.Mask.Clip != null) keywords |= ShaderFile.Clipped;
+        ulong form = (draw.Mask.Clip != null ? ShaderFile.Clipped : 0) | (draw.IsListed ? ShaderFile.Listed : 0);
+        ulong keywords = source.Keywords(programs.File) | form | (draw.Data != null && draw.Data.HasAny(programs.File) ? ShaderFile.HasValues : 0);
         if (GlContext.Current is { } context) {
             draw.Program = programs.Find(context, pass, keywords);
             if (draw.Program == null) {                 // its fault was logged: show the error shader
                 programs = Shader.Error.Programs;
                 pass = 0;
-                keywords &= ShaderFile.Clipped | programs.File.KeywordBits(["SKINNED"]);
+                keywords = form | source.Keywords(programs.File);
                 draw.Program = programs.Find(context, 0, keywords);
                 if (draw.Program == null) return false;
             }
@@ -329,18 +328,9 @@ public sealed unsafe partial class CommandList : IDisposable {
     internal Span<byte> Memory(int at, int bytes) => memory.AsSpan(at, bytes);
 
     int Keep(in Matrix4 place) {
-        int at = Room(48, 16);
-        WritePlace(at, place);
+        int at = Room(InstanceRecord.Bytes, InstanceRecord.Bytes);
+        MemoryMarshal.Write(memory.AsSpan(at), new InstanceRecord(place, 0));
         return at;
-    }
-
-    // Four columns of three floats.
-    void WritePlace(int at, in Matrix4 m) {
-        ref float to = ref Unsafe.As<byte, float>(ref memory[at]);
-        (to, Unsafe.Add(ref to, 1), Unsafe.Add(ref to, 2)) = (m.C0.X, m.C0.Y, m.C0.Z);
-        (Unsafe.Add(ref to, 3), Unsafe.Add(ref to, 4), Unsafe.Add(ref to, 5)) = (m.C1.X, m.C1.Y, m.C1.Z);
-        (Unsafe.Add(ref to, 6), Unsafe.Add(ref to, 7), Unsafe.Add(ref to, 8)) = (m.C2.X, m.C2.Y, m.C2.Z);
-        (Unsafe.Add(ref to, 9), Unsafe.Add(ref to, 10), Unsafe.Add(ref to, 11)) = (m.C3.X, m.C3.Y, m.C3.Z);
     }
 
     // ---- checks and texts ----

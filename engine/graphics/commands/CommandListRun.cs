@@ -10,6 +10,7 @@ public sealed unsafe partial class CommandList {
     static Matrix4 view = Matrix4.Identity, projection = Matrix4.Identity;
     static bool cameraIsOld = true, viewIsMirrored;
 
+    static readonly Dictionary<string, byte[]> names = [];              // of lists, as graphics debuggers want them
     static GpuStream? stream;
     static int streamGeneration;
     static GpuBuffer? nothing;                          // read in place of buffers that were not set
@@ -32,7 +33,10 @@ public sealed unsafe partial class CommandList {
         if (Trace is { } trace) trace.AddRange(lines);
         if (commands.Count == 0 || GlContext.Current is not { } context) return;
         var gl = context.Gl;
-        if (name.Length > 0) gl.PushDebugGroup(DebugSource.DebugSourceApplication, 0, (uint)name.Length, name);
+        if (name.Length > 0) {
+            if (!names.TryGetValue(name, out var text)) names.Add(name, text = System.Text.Encoding.UTF8.GetBytes(name));
+            fixed (byte* from = text) gl.PushDebugGroup(DebugSource.DebugSourceApplication, 0, (uint)text.Length, from);
+        }
         var place = used > 0 ? Stream(context).Write(memory.AsSpan(0, used)) : default;
         foreach (var (kind, index) in commands)
             switch (kind) {
@@ -112,7 +116,7 @@ public sealed unsafe partial class CommandList {
         if (!mesh.Prepare()) return;
         var set = sets[draw.Values];
         if (mesh.IsBroken) {
-            var form = BuiltInGraphics.ErrorForm(context, draw.Mask.Clip != null);
+            var form = BuiltInGraphics.ErrorForm(context, set.Keywords & (ShaderFile.Clipped | ShaderFile.Listed));
             if (form.Program == null || !form.Mesh.Prepare()) return;
             (mesh, draw.Program, draw.Part, draw.Arguments, draw.State) = (form.Mesh, form.Program, 0, null, form.State);
             draw.Count = Math.Max(1, draw.Count);
@@ -129,12 +133,11 @@ public sealed unsafe partial class CommandList {
         context.UseState(draw.State, draw.Mask, draw.Mirrored != viewIsMirrored && draw.Target == null);
         if (draw.Mask.Clip is { } clip) program.SetClip(gl, clip);
 
-        uint data = draw.Data?.Buffer ?? (place.Buffer != 0 ? place.Buffer : Nothing.GlId);
-        context.UseStorage(GlslWriter.DataStorage, data, 0, 0);
-        uint places = draw.Data?.Places ?? (draw.Places < 0 ? GlslWriter.NoAddress : (uint)(place.Offset + draw.Places) / 16);
-        program.SetDraw(gl, draw.Listed < 0 ? 0u : 1, 0, places);
-        program.SetAddresses(gl, set.File, draw.Data);
-        mesh.UseInstances(gl, draw.Listed < 0 ? 0 : place.Buffer);
+        if (draw.Data is { Buffer: not 0 } data) context.UseStorage(GlslWriter.DataStorage, data.Buffer, 0, 0);
+        if (draw.IsListed) program.SetPlaces(gl, draw.Data!.Places);
+        if ((set.Keywords & ShaderFile.HasValues) != 0) program.SetAddresses(gl, set.File, draw.Data!);
+        int stride = draw.Places < 0 ? 0 : draw.IsListed ? 4 : InstanceRecord.Bytes;
+        mesh.UseInstances(gl, place.Buffer, stride);
         context.UseVertices(mesh.GlArray);
 
         var kind = mesh.IsLines(draw.Part) ? PrimitiveType.Lines : PrimitiveType.Triangles;
@@ -143,7 +146,7 @@ public sealed unsafe partial class CommandList {
             gl.BindBuffer(BufferTargetARB.DrawIndirectBuffer, draw.Arguments.GlId);
             gl.DrawElementsIndirect(kind, DrawElementsType.UnsignedInt, (void*)draw.ArgumentsOffset);
         } else {
-            uint first = draw.Listed < 0 ? 0u : (uint)(place.Offset + draw.Listed) / 4;
+            uint first = stride == 0 ? 0 : (uint)((place.Offset + draw.Places) / stride);
             gl.DrawElementsInstancedBaseInstance(kind, (uint)count, DrawElementsType.UnsignedInt, (void*)(mesh.FirstIndex(draw.Part) * 4L), (uint)draw.Count, first);
             GpuMemory.Triangles += kind == PrimitiveType.Triangles ? (long)count / 3 * draw.Count : 0;
             GpuMemory.Vertices += (long)count * draw.Count;
@@ -192,7 +195,7 @@ public sealed unsafe partial class CommandList {
             switch (v.Use) {
                 case ValueUse.Texture: {
                     var texture = bound.Object as Texture;
-                    if (!texture.Alive() || !Fits(texture, v.Type) || texture.GlId == 0) texture = BuiltInGraphics.Default(v.Type, v.DefaultTexture);
+                    if (!texture.Alive() || texture.Target != v.Target || texture.GlId == 0) texture = v.Fallback.Alive() ? v.Fallback : v.Fallback = BuiltInGraphics.Default(v);
                     texture.BeforeRead();
                     for (int i = 0; i < Math.Max(1, v.Length); i++) context.UseTexture(v.Binding + i, texture.GlId);
                     break;
@@ -216,12 +219,6 @@ public sealed unsafe partial class CommandList {
     }
 
     static GpuBuffer Nothing => nothing.Alive() ? nothing : nothing = new(65536, 1, "Nothing");
-
-    static bool Fits(Texture texture, string sampler) => texture.Target switch {
-        TextureTarget.Texture2D => sampler.EndsWith("sampler2D", StringComparison.Ordinal) || sampler == "sampler2DShadow",
-        TextureTarget.Texture2DArray => sampler.EndsWith("sampler2DArray", StringComparison.Ordinal),
-        _ => sampler.EndsWith("samplerCube", StringComparison.Ordinal),
-    };
 
     // ---- copies of textures ----
 

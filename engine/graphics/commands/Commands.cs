@@ -35,8 +35,8 @@ internal struct DrawCommand {
     public DrawMask Mask;
     public bool Mirrored;
     public InstanceData? Data;                          // of renderers and batches
-    public int Places;                                  // of the instances, in the memory of the list; -1: the shader places them, or the data
-    public int Listed;                                  // the numbers of the instances, in the memory of the list; -1: counted from 0
+    public int Places;                                  // of the instances, in the memory of the list; -1: the shader places them
+    public bool IsListed;                               // there are only their numbers: the places lie with the data
     public GpuBuffer? Arguments;
     public int ArgumentsOffset;
     public RenderTexture? Target;                       // of a blit

@@ -151,6 +151,14 @@ internal sealed unsafe class GlContext {
     public void ForgetVertices(uint id) { if (vertexArray == id) vertexArray = 0; }
     public void ForgetTarget(uint id) { if (target == id) target = 0; }
 
+    /// <summary>After somebody else has used OpenGL: everything is set again when it is next needed.</summary>
+    public void ForgetState() {
+        (program, vertexArray, target, viewport, stateKnown) = (~0u, ~0u, ~0u, default, false);
+        Array.Fill(textures, ~0u);
+        Array.Clear(constants);
+        Array.Clear(storage);
+    }
+
     // ---- the render state ----
 
     static readonly DepthFunction[] tests = [DepthFunction.Always, DepthFunction.Never, DepthFunction.Less, DepthFunction.Equal, DepthFunction.Lequal,
@@ -210,6 +218,8 @@ internal sealed unsafe class GlContext {
         Gl.PixelStore(PixelStoreParameter.UnpackAlignment, 1);
         Gl.PixelStore(PixelStoreParameter.PackAlignment, 1);
         for (uint i = 0; i < Mesh.Kinds; i++) Gl.VertexAttrib4(i, 0f, 0f, 0f, 0f);
+        for (uint i = 1; i < 4; i++) Gl.VertexAttrib4(Mesh.InstanceLocation + i, 1f, 0f, 0f, 0f);       // the place of what has none
+        Gl.VertexAttribI4(Mesh.InstanceLocation, 0u, 0u, 0u, 0u);
         Gl.VertexAttribI4(Mesh.BonesLocation, 0u, 0u, 0u, 0u);
         Gl.VertexAttrib4((uint)VertexData.Colour, 1f, 1f, 1f, 1f);      // what a mesh without colours reads
     }

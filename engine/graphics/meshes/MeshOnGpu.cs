@@ -8,6 +8,7 @@ public sealed unsafe partial class Mesh {
     internal const uint BonesLocation = Kinds, WeightsLocation = Kinds + 1, InstanceLocation = Kinds + 2;
 
     uint vertices, indexBuffer, array, instances;
+    int instanceStride;
     int generation, vertexRoom, indexRoom, changedStreams = ~0, layoutHash;
     long onGpu;
     bool indicesChanged = true, skinChanged, hasData = true;
@@ -28,10 +29,13 @@ public sealed unsafe partial class Mesh {
             if (!hasData) return false;
             (vertices, indexBuffer, array, generation) = (gl.CreateBuffer(), gl.CreateBuffer(), gl.CreateVertexArray(), GlContext.Generation);
             (vertexRoom, indexRoom, onGpu, layoutHash, changedStreams, indicesChanged, skinChanged) = (0, 0, 0, 0, ~0, true, true);
-            instances = 0;
+            (instances, instanceStride) = (0, 0);
             gl.VertexArrayElementBuffer(array, indexBuffer);
-            gl.VertexArrayAttribIFormat(array, InstanceLocation, 1, VertexAttribIType.UnsignedInt, 0);
             gl.VertexArrayAttribBinding(array, InstanceLocation, InstanceLocation);
+            for (uint i = 1; i < 4; i++) {
+                gl.VertexArrayAttribFormat(array, InstanceLocation + i, 4, VertexAttribType.Float, false, (i - 1) * 16);
+                gl.VertexArrayAttribBinding(array, InstanceLocation + i, InstanceLocation);
+            }
             gl.VertexArrayBindingDivisor(array, InstanceLocation, 1);
         }
         if (!hasData) return true;
@@ -40,15 +44,17 @@ public sealed unsafe partial class Mesh {
         return VertexCount > 0;
     }
 
-    /// <summary>Takes the numbers of instances from a buffer, each draw from its first instance on; 0: from none.</summary>
-    internal void UseInstances(GL gl, uint buffer) {
-        if (instances == buffer) return;
-        if (buffer == 0) gl.DisableVertexArrayAttrib(array, InstanceLocation);
-        else {
-            gl.VertexArrayVertexBuffer(array, InstanceLocation, buffer, 0, 4);
-            if (instances == 0) gl.EnableVertexArrayAttrib(array, InstanceLocation);
+    /// <summary>Takes instances from a buffer, each draw from its first one on: whole records, only numbers (4 bytes), or nothing.</summary>
+    internal void UseInstances(GL gl, uint buffer, int stride) {
+        if (stride == 0) buffer = 0;
+        if (instances == buffer && instanceStride == stride) return;
+        if (instanceStride != stride) {
+            for (uint i = 0; i < 4; i++)
+                if (i == 0 ? stride > 0 : stride > 4) gl.EnableVertexArrayAttrib(array, InstanceLocation + i); else gl.DisableVertexArrayAttrib(array, InstanceLocation + i);
+            gl.VertexArrayAttribIFormat(array, InstanceLocation, 1, VertexAttribIType.UnsignedInt, stride > 4 ? 48u : 0);
         }
-        instances = buffer;
+        if (stride > 0) gl.VertexArrayVertexBuffer(array, InstanceLocation, buffer, 0, (uint)stride);
+        (instances, instanceStride) = (buffer, stride);
     }
 
     void SendIndices(GL gl) {

@@ -19,7 +19,7 @@ internal static class CameraDrawing {
         DebugDraw.AskForShapes();
         isFrame = true;
         var all = Camera.All;
-        for (int i = 0; i < all.Count; i++) Guard.Run(all[i].Render);
+        for (int i = 0; i < all.Count; i++) try { all[i].Render(); } catch (Exception e) { Log.Exception(e); }
         isFrame = false;
         ShowShared();
         DebugDraw.DropOld();

@@ -101,13 +101,13 @@ internal static unsafe class Drawables {
         long version = values?.Version ?? 0;
         if (version == slot.ValuesVersion && slot.LightmapVersion == renderer.LightmapVersion) return;
         (slot.ValuesVersion, slot.LightmapVersion) = (version, renderer.LightmapVersion);
-        Data.SetValues(s, renderer);
+        Data.SetValues(s, renderer, slot.Material?.Shader.File);
         slot.OwnValues = values is { IsEmpty: false } && slot.Material != null && !AreInstanceValues(values, slot.Material.Shader.File) ? values : null;
     }
 
     static bool AreInstanceValues(ShaderValues values, ShaderFile file) {
         if (values.KeywordList.Count > 0 && file.KeywordBits(values.KeywordList) != 0) return false;
-        foreach (var e in values.Entries) if (file.Find(e.Id) is { Use: not ValueUse.Instance }) return false;
+        foreach (var e in values.Entries) if (file.Find(e.Id) is { } known && (known.Use != ValueUse.Instance || e.Count > 4)) return false;
         return true;
     }
 

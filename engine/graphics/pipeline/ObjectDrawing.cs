@@ -30,7 +30,7 @@ public sealed unsafe partial class CommandList {
                 if (seen.Renderer.GetMesh(draw.Mesh) is not { } mesh || seen.Renderer.GetBatch(draw.Batch) is not { IsThere: true } batch) continue;
                 int listed = Room(draw.VisibleCount * 4, 4);
                 new ReadOnlySpan<byte>(output.Visible + draw.FirstVisible, draw.VisibleCount * 4).CopyTo(Memory(listed, draw.VisibleCount * 4));
-                run.DrawBatch(new() { Mesh = mesh, Part = draw.Part, Count = draw.VisibleCount, Mirrored = draw.Mirrored, Data = batch, Listed = listed }, material, range.TakesShadows ? null : withoutShadows);
+                run.DrawBatch(new() { Mesh = mesh, Part = draw.Part, Count = draw.VisibleCount, Mirrored = draw.Mirrored, Data = batch, Places = listed, IsListed = true }, material, range.TakesShadows ? null : withoutShadows);
             }
         }
     }
@@ -65,21 +65,21 @@ public sealed unsafe partial class CommandList {
                 Close();
                 (mesh, material, part, mirrored, values, isTwoSided) = (slot.Mesh, slot.Material, slot.Part, slot.Mirrored, slot.OwnValues, TwoSided);
             }
-            // The numbers of a run lie one after another, since nothing else takes room before it is closed.
-            int at = list.Room(4, 4);
+            // The places of a run lie one after another, since nothing else takes room before it is closed.
+            int at = list.Room(InstanceRecord.Bytes, InstanceRecord.Bytes);
             if (count++ == 0) first = at;
-            MemoryMarshal.Write(list.Memory(at, 4), number);
+            MemoryMarshal.Write(list.Memory(at, InstanceRecord.Bytes), in Drawables.Data.Records[number]);
         }
 
         public void Close() {
             if (count == 0) return;
-            Passes(new() { Mesh = mesh, Part = part, Count = count, Mirrored = mirrored, Data = Drawables.Data, Listed = first }, material!, null, values);
+            Passes(new() { Mesh = mesh, Part = part, Count = count, Mirrored = mirrored, Data = Drawables.Data, Places = first }, material!, null, values);
             count = 0;
         }
 
         public void DrawQueued(in DrawQueue.Entry e) {
             isTwoSided = TwoSided;
-            Passes(new() { Mesh = e.Mesh, Part = e.Part, Count = e.Count, Mirrored = e.Place.Determinant3 < 0, Places = list.Keep(e.Place), Listed = -1, Mask = e.Mask }, e.Material, e.Values, null);
+            Passes(new() { Mesh = e.Mesh, Part = e.Part, Count = e.Count, Mirrored = e.Place.Determinant3 < 0, Places = list.Keep(e.Place), Mask = e.Mask }, e.Material, e.Values, null);
         }
 
         public void DrawBatch(in DrawCommand draw, Material material, ShaderValues? values) {

@@ -9,7 +9,7 @@ namespace Engine.Graphics;
 /// </summary>
 internal static class GlslWriter {
     /// <summary>Bindings and places of uniforms that the engine keeps for itself.</summary>
-    public const int CameraConstants = 0, ValueConstants = 1, LightConstants = 2, ShadowTexture = 0, DataStorage = 0, ValueStorage = 2, DrawPlace = 0, ClipPlace = 1, AddressPlace = 2;
+    public const int CameraConstants = 0, ValueConstants = 1, LightConstants = 2, ShadowTexture = 0, DataStorage = 0, ValueStorage = 2, PlacesPlace = 0, ClipPlace = 1, AddressPlace = 2;
 
     /// <summary>The bits that mean: no value here, take that of the material.</summary>
     public const uint NotSet = 0x7FFFDEAD;
@@ -40,25 +40,28 @@ internal static class GlslWriter {
         layout(location = 7) in vec4 vertexUv3;
         layout(location = 8) in uvec4 vertexBones;
         layout(location = 9) in vec4 vertexWeights;
-        layout(location = 10) in uint engine_Listed;
+        layout(location = 10) in uint engine_Number;
+        layout(location = 11) in vec4 engine_PlaceA;
+        layout(location = 12) in vec4 engine_PlaceB;
+        layout(location = 13) in vec4 engine_PlaceC;
         layout(std430, binding = 0) readonly buffer engine_DataBlock { uvec4 engine_Data[]; };
-        layout(location = 0) uniform uvec3 engine_Draw;     // 1 when instances are listed, the first one, where the places begin
+        layout(location = 0) uniform uint engine_Places;
         layout(location = 1) uniform vec4 engine_Clip;
-        uint engine_Number;
         mat4x3 engine_Place;
         #define instanceNumber gl_InstanceID
         #define vertexColour vec4(toLinear(engine_VertexColour.rgb), engine_VertexColour.a)
 
         """;
 
+    // The place of the instance comes with it, or its number leads to it.
     const string readPlace = """
-            engine_Number = engine_Draw.x != 0u ? engine_Listed : engine_Draw.y + uint(gl_InstanceID);
-            engine_Place = mat4x3(1);
-            if (engine_Draw.z != 0xFFFFFFFFu) {
-                uint at = engine_Draw.z + engine_Number * 3u;
-                vec4 a = uintBitsToFloat(engine_Data[at]), b = uintBitsToFloat(engine_Data[at + 1u]), c = uintBitsToFloat(engine_Data[at + 2u]);
-                engine_Place = mat4x3(a.xyz, vec3(a.w, b.xy), vec3(b.zw, c.x), c.yzw);
-            }
+        #ifdef engine_LISTED
+            uint at = engine_Places + engine_Number * 3u;
+            vec4 a = uintBitsToFloat(engine_Data[at]), b = uintBitsToFloat(engine_Data[at + 1u]), c = uintBitsToFloat(engine_Data[at + 2u]);
+        #else
+            vec4 a = engine_PlaceA, b = engine_PlaceB, c = engine_PlaceC;
+        #endif
+            engine_Place = mat4x3(a.xyz, vec3(a.w, b.xy), vec3(b.zw, c.x), c.yzw);
 
         """;
 
@@ -114,7 +117,7 @@ internal static class GlslWriter {
 
     static void Read(StringBuilder text, ShaderValue v, int index) {
         var type = v.Numbers;
-        text.Append($"    {v.Name} = engine_Own{v.Name};\n    if (engine_At[{index}] != 0xFFFFFFFFu) {{\n");
+        text.Append($"    {v.Name} = engine_Own{v.Name};\n#ifdef engine_VALUES\n    if (engine_At[{index}] != 0xFFFFFFFFu) {{\n");
         if (type.Columns > 1)
             text.Append($"        uint at = engine_At[{index}] + engine_Number * 4u;\n        if (engine_Data[at].x != 0x{NotSet:X}u) {v.Name} = mat4(")
                 .Append("uintBitsToFloat(engine_Data[at]), uintBitsToFloat(engine_Data[at + 1u]), uintBitsToFloat(engine_Data[at + 2u]), uintBitsToFloat(engine_Data[at + 3u]));\n");
@@ -123,7 +126,7 @@ internal static class GlslWriter {
             part = v.IsColour ? "vec4(toLinear(uintBitsToFloat(d.rgb)), uintBitsToFloat(d.a))" : type.IsFloat ? $"uintBitsToFloat({part})" : type.Base == 'i' ? $"{v.Type}({part})" : part;
             text.Append($"        uvec4 d = engine_Data[engine_At[{index}] + engine_Number];\n        if (d.x != 0x{NotSet:X}u) {v.Name} = {part};\n");
         }
-        text.Append("    }\n");
+        text.Append("    }\n#endif\n");
     }
 
     static bool IsOn(ShaderFile file, ulong keywords, string name) => (keywords >> file.Keywords.IndexOf(name) & 1) != 0;

@@ -6,14 +6,13 @@ namespace Engine.Graphics;
 /// <summary>A program on the GPU, with the numbers that were last given to it.</summary>
 internal sealed unsafe class ShaderProgram(uint id) {
     public readonly uint Id = id;
-    (uint, uint, uint) draw = (~0u, ~0u, ~0u);
+    uint places;
     Vector4 clip;
     long addresses = -1;
 
-    public void SetDraw(GL gl, uint listed, uint first, uint place) {
-        if (draw == (listed, first, place)) return;
-        draw = (listed, first, place);
-        gl.ProgramUniform3(Id, GlslWriter.DrawPlace, listed, first, place);
+    /// <summary>Where the places of listed instances begin.</summary>
+    public void SetPlaces(GL gl, uint address) {
+        if (places != address) gl.ProgramUniform1(Id, GlslWriter.PlacesPlace, places = address);
     }
 
     public void SetClip(GL gl, Rect area) {
@@ -24,14 +23,12 @@ internal sealed unsafe class ShaderProgram(uint id) {
     }
 
     /// <summary>Where the arrays of the instance values begin; the stamp differs whenever the addresses may.</summary>
-    public void SetAddresses(GL gl, ShaderFile file, InstanceData? data) {
-        if (file.InstanceCount == 0) return;
-        long stamp = data?.Stamp ?? 0;
-        if (addresses == stamp) return;
-        addresses = stamp;
+    public void SetAddresses(GL gl, ShaderFile file, InstanceData data) {
+        if (addresses == data.Stamp) return;
+        addresses = data.Stamp;
         Span<uint> all = stackalloc uint[file.InstanceCount];
         int i = 0;
-        foreach (var v in file.Values) if (v.Use == ValueUse.Instance) all[i++] = data?.AddressOf(v) ?? GlslWriter.NoAddress;
+        foreach (var v in file.Values) if (v.Use == ValueUse.Instance) all[i++] = data.AddressOf(v);
         fixed (uint* from = all) gl.ProgramUniform1(Id, GlslWriter.AddressPlace, (uint)all.Length, from);
     }
 }
@@ -43,6 +40,12 @@ internal abstract class InstanceData {
     /// <summary>Differs whenever an address has changed. Never 0, which means: no data.</summary>
     public long Stamp { get; private set; } = ++lastStamp;
     protected void AddressesChanged() => Stamp = ++lastStamp;
+
+    /// <summary>Whether there is an array for any instance value of a shader.</summary>
+    public bool HasAny(ShaderFile file) {
+        if (file.InstanceCount > 0) foreach (var v in file.Values) if (v.Use == ValueUse.Instance && AddressOf(v) != GlslWriter.NoAddress) return true;
+        return false;
+    }
 
     /// <summary>The buffer of OpenGL with the arrays.</summary>
     public abstract uint Buffer { get; }

@@ -1,3 +1,5 @@
+using Silk.NET.OpenGL;
+
 namespace Engine.Graphics;
 
 /// <summary>What kind of binding a value of a shader has.</summary>
@@ -15,8 +17,14 @@ internal sealed class ShaderValue {
     public int Binding;
     public uint[] Default = [];                         // the bits of its numbers
     public string DefaultTexture = "white";
+    public Texture? Fallback;                           // that texture, in the form that the sampler takes
     public string File = "";
     public int Line;
+
+    /// <summary>What its sampler takes: a flat texture, an array or a cube.</summary>
+    public TextureTarget Target => target != 0 ? target : target =
+        Type.EndsWith("2DArray", StringComparison.Ordinal) ? TextureTarget.Texture2DArray : Type.EndsWith("Cube", StringComparison.Ordinal) ? TextureTarget.TextureCubeMap : TextureTarget.Texture2D;
+    TextureTarget target;
 
     public NumberType Numbers => NumberType.Of(Type)!.Value;
     public ValueKind Kind => Use is ValueUse.Texture or ValueUse.Image ? ValueKind.Texture : IsColour ? ValueKind.Colour : Numbers.Kind;

@@ -12,6 +12,29 @@ public sealed class PictureTests() : EngineTest(new AppOptions { Mode = AppMode.
     }
 
     [Fact]
+    public void A_steady_picture_allocates_nothing() {
+        new SceneObject("eye").Add<Camera>();
+        new SceneObject("sun").Add<Light>();
+        var moving = new List<Transform>();
+        for (int i = 0; i < 30; i++) {
+            var cube = new SceneObject().Add<MeshRenderer>();
+            cube.Transform.Position = new(i % 6 - 2.5f, i / 6 - 2, 9);
+            (cube.Mesh, cube.Material) = (Asset.BuiltIn<Mesh>("Cube"), new Material(Shader.Find("Standard")) { Queue = i % 2 == 0 ? 2000 : 3000 });
+            moving.Add(cube.Transform);
+        }
+        void Frames(int count) {
+            for (int i = 0; i < count; i++) {
+                foreach (var t in moving) t.LocalPosition += new System.Numerics.Vector3(0, 0, 0.001f);
+                App.RunFrames(1);
+            }
+        }
+        Frames(70);
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        Frames(20);
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+    }
+
+    [Fact]
     public void A_red_cube_stands_before_the_camera() {
         new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
         var cube = new SceneObject("cube").Add<MeshRenderer>();
