@@ -37,7 +37,7 @@ public abstract partial class Asset {
 internal static class BuiltInFiles {
     static BundleFile? bundle;
 
-    /// <summary>All but the shaders, as a bundle. A file is asked for by its path without ending.</summary>
+    /// <summary>All but shaders and fonts, as a bundle. A file is asked for by its path without ending.</summary>
     public static BundleFile Bundle => bundle ??= Pack();
 
     /// <summary>The names of all files below a folder, such as "shaders/".</summary>
@@ -51,12 +51,18 @@ internal static class BuiltInFiles {
         return all;
     }
 
+    /// <summary>A file where it lies in the memory of the program, which stays as long as that runs.</summary>
+    public static unsafe (nint Address, int Length) Memory(string name) {
+        using var from = (UnmanagedMemoryStream?)typeof(BuiltInFiles).Assembly.GetManifestResourceStream("builtin/" + name) ?? throw new FileNotFoundException($"The program holds no file \"{name}\"");
+        return ((nint)from.PositionPointer, (int)from.Length);
+    }
+
     public static string Text(string name) => Encoding.UTF8.GetString(Bytes(name));
 
     static BundleFile Pack() {
         var writer = new BundleWriter("builtin");
         foreach (var name in Below("")) {
-            if (name.StartsWith("shaders/", StringComparison.Ordinal)) continue;
+            if (name.StartsWith("shaders/", StringComparison.Ordinal) || name.StartsWith("fonts/", StringComparison.Ordinal)) continue;
             var data = Bytes(name);
             writer.Add(name, AssetData.RequestNameOf(name), AssetData.KindOf(name, data), data);
         }

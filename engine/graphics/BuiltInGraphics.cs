@@ -20,8 +20,14 @@ internal static class BuiltInGraphics {
         foreach (var file in BuiltInFiles.Below("shaders/")) {
             var text = BuiltInFiles.Text(file);
             int at = text.IndexOf("#shader ", StringComparison.Ordinal);
-            if (at >= 0) Asset.AddBuiltIn(text[(at + 8)..text.IndexOf('\n', at)].Trim(), () => new Shader(Path.GetFileName(file), text));
+            if (at >= 0) Asset.AddBuiltIn(text[(at + 8)..text.IndexOf('\n', at)].Trim(), () => new Shader(Path.GetFileName(file), text, Include));
         }
+    }
+
+    /// <summary>A built-in file that a shader includes; shaders of the game can too.</summary>
+    public static (string, string)? Include(string name, string from) {
+        var file = "shaders/" + Path.GetFileName(name);
+        return BuiltInFiles.Below(file).Any(f => f == file) ? (name, BuiltInFiles.Text(file)) : null;
     }
 
     public static void Stop() {

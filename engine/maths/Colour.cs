@@ -13,10 +13,12 @@ public record struct Colour(float R, float G, float B, float A = 1) {
     public static Colour Clear => default;
 
     /// <summary>Reads "#RGB", "#RGBA", "#RRGGBB" or "#RRGGBBAA".</summary>
-    public static bool TryParse(string? text, out Colour colour) {
+    public static bool TryParse(string? text, out Colour colour) => TryParse(text.AsSpan(), out colour);
+
+    internal static bool TryParse(ReadOnlySpan<char> text, out Colour colour) {
         colour = White;
-        if (text is not { Length: 4 or 5 or 7 or 9 } || text[0] != '#') return false;
-        if (!uint.TryParse(text.AsSpan(1), NumberStyles.AllowHexSpecifier, CultureInfo.InvariantCulture, out uint bits)) return false;
+        if (text.Length is not (4 or 5 or 7 or 9) || text[0] != '#') return false;
+        if (!uint.TryParse(text[1..], NumberStyles.AllowHexSpecifier, CultureInfo.InvariantCulture, out uint bits)) return false;
         int digits = text.Length - 1;
         if (digits is 3 or 6) bits = digits == 3 ? bits << 4 | 0xF : bits << 8 | 0xFF;
         colour = digits < 5

@@ -1,0 +1,71 @@
+using System.Buffers;
+using Engine.Graphics;
+
+namespace Engine.UI;
+
+/// <summary>Draws new glyphs on other threads, and brings them to the GPU before the next picture.</summary>
+internal static class GlyphPainter {
+    readonly record struct Order(FontAtlas Atlas, int Generation, FontSource Source, Glyph Glyph, float Size, byte[] Field);
+
+    // Half of the cores: the picture goes on meanwhile.
+    static readonly int mostPainters = Math.Max(1, Environment.ProcessorCount / 2);
+
+    static readonly object gate = new();
+    static readonly Queue<Order> wanted = [], painted = [];
+    static int painters;
+    static int open;                                    // ordered and not yet delivered; main thread
+
+    /// <summary>Draws a glyph at its place in the atlas, soon. Without a GPU nobody would see it.</summary>
+    public static void Add(FontAtlas atlas, FontSource source, Glyph glyph, float size) {
+        if (!Gpu.IsPresent || glyph.Area.Width == 0) return;
+        int bytes = (glyph.Area.Width + 2 * atlas.Margin) * (glyph.Area.Height + 2 * atlas.Margin);
+        open++;
+        lock (gate) {
+            wanted.Enqueue(new(atlas, atlas.Generation, source, glyph, size, ArrayPool<byte>.Shared.Rent(bytes)));
+            if (painters >= mostPainters) return;
+            painters++;
+        }
+        ThreadPool.UnsafeQueueUserWorkItem(static _ => Work(), null);
+    }
+
+    /// <summary>Before something is drawn: brings what is ready. On an exact clock all is, so that pictures come out the same.</summary>
+    public static void Deliver() {
+        if (open > 0) Take(Time.IsExact, true);
+    }
+
+    /// <summary>When the engine stops: nobody waits for these any more.</summary>
+    public static void Stop() => Take(true, false);
+
+    static void Take(bool wait, bool send) {
+        while (open > 0) {
+            Order order;
+            lock (gate) {
+                while (wait && painted.Count == 0) Monitor.Wait(gate);
+                if (!painted.TryDequeue(out order)) return;
+            }
+            open--;
+            if (send && order.Generation == order.Atlas.Generation) order.Atlas.Send(order.Glyph.Area, order.Field);
+            ArrayPool<byte>.Shared.Return(order.Field);
+        }
+    }
+
+    static void Work() {
+        while (true) {
+            Order order;
+            lock (gate)
+                if (!wanted.TryDequeue(out order)) {
+                    painters--;
+                    return;
+                }
+            try { GlyphField.Draw(order.Source, order.Glyph, order.Size, order.Atlas.Margin, order.Field); }
+            catch (Exception e) {
+                Array.Clear(order.Field);               // shows nothing
+                Log.Exception(e);
+            }
+            lock (gate) {
+                painted.Enqueue(order);
+                Monitor.Pulse(gate);
+            }
+        }
+    }
+}
