@@ -3,7 +3,7 @@ namespace Engine.Assets;
 /// <summary>What was read of an asset on some thread, until the main thread makes the asset out of it.</summary>
 abstract class AssetData {
     /// <summary>What it refers to.</summary>
-    public readonly List<(ContentNode Text, Type Type)> References = [];
+    public readonly List<(string Text, Type Type)> References = [];
 
     /// <summary>On the main thread: the asset itself, which others may refer to from now on.</summary>
     public abstract Asset Create();
@@ -18,7 +18,7 @@ abstract class AssetData {
     public static AssetData Read(string path, Type kind, ReadOnlyMemory<byte> data, ContentVisitor? visitor = null) {
         if (kind == typeof(TextAsset)) return new Plain(data);
         if (kind != typeof(ObjectTemplate) && AssetReader.Of(kind) is { } reader) return new Binary(reader, reader.Decode(data));
-        var file = ContentNode.Read(path, data.Span);
+        var file = ContentNode.Read(path, data);
         return kind == typeof(ObjectTemplate) ? new Template(file, NameOf(path), visitor) : new Record(file, kind, visitor);
     }
 
@@ -29,7 +29,7 @@ abstract class AssetData {
     }
 
     /// <summary>The class of an asset that bundles hold as it is: an object, a scene, a data asset by its "type", else a text.</summary>
-    public static Type KindOf(string path, ReadOnlySpan<byte> data) {
+    public static Type KindOf(string path, ReadOnlyMemory<byte> data) {
         if (path.EndsWith(".object.json", StringComparison.Ordinal)) return typeof(ObjectTemplate);
         if (path.EndsWith(".scene.json", StringComparison.Ordinal)) return typeof(Scene);
         if (!path.EndsWith(".json", StringComparison.Ordinal) || ContentNode.Read(path, data).Get("type") is not { } type) return typeof(TextAsset);
@@ -91,8 +91,10 @@ abstract class AssetData {
 }
 
 /// <summary>Notes what a file refers to, so that it can be loaded first.</summary>
-sealed class Gatherer(List<(ContentNode Text, Type Type)> into) : ContentVisitor {
-    public override void Reference(ContentNode node, Type type) { if (((string)node.Value!)[0] != '#') into.Add((node, type)); }
+sealed class Gatherer(List<(string Text, Type Type)> into) : ContentVisitor {
+    readonly HashSet<(string, Type)> seen = [];
+
+    public override void Reference(ContentNode node, Type type) { if (node.Text is var text && text[0] != '#' && seen.Add((text, type))) into.Add((text, type)); }
 
     public override void Fault(ContentException fault) => Log.Warning(fault.Message);
 }

@@ -98,5 +98,5 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
     }
 
     /// <summary>The objects of a scene; any thread.</summary>
-    public ObjectPlan ReadScene(ContentVisitor visitor) => ObjectPlan.OfScene(ContentNode.Read(Path, bundle.File.Read(item).Span), visitor);
+    public ObjectPlan ReadScene(ContentVisitor visitor) => ObjectPlan.OfScene(ContentNode.Read(Path, bundle.File.Read(item)), visitor);
 }

@@ -23,15 +23,16 @@ static class AssetIndex {
     /// <summary>What a reference in a content file means: the path of an asset in an open bundle, or the name of a built-in one.</summary>
     public static Asset? Find(ContentNode reference, Type type) {
         var text = reference.Text;
+        if (text.Length == 0) return null;
         if (Entry(text, type) is { } entry) return entry.Take();
         if (Asset.BuiltIn(text, type) is { } builtIn) return builtIn;
         if (missing.Add(text)) Log.Warning(reference.Fault($"no open bundle has a {type.Name} \"{text}\"").Message);
         return null;
     }
 
-    public static void AddEntries(List<(ContentNode Text, Type Type)> references, List<AssetEntry> into, HashSet<AssetEntry> seen) {
+    public static void AddEntries(List<(string Text, Type Type)> references, List<AssetEntry> into, HashSet<AssetEntry> seen) {
         foreach (var (text, type) in references)
-            if (Entry(text.Text, type) is { } entry && seen.Add(entry)) into.Add(entry);
+            if (Entry(text, type) is { } entry && seen.Add(entry)) into.Add(entry);
     }
 
     static AssetEntry? Entry(string path, Type type) {

@@ -1,3 +1,4 @@
+using System.Buffers.Text;
 using System.Text.Json;
 
 namespace Engine.Assets;
@@ -10,102 +11,106 @@ internal sealed class ContentException(string file, int line, string text) : Exc
     public string Text => text;
 }
 
-/// <summary>A value in a JSON file that knows its line, so that a fault in it can be found.</summary>
+/// <summary>A value in a JSON file that knows its line, so that a fault in it can be found. It is a light view of the text: values are read when they are asked for.</summary>
 internal sealed class ContentNode {
-    public readonly string File;
-    public readonly int Line;
-    /// <summary>Of an object; null for anything else.</summary>
-    public readonly List<(string Name, ContentNode Value)>? Members;
-    /// <summary>Of a list; null for anything else.</summary>
-    public readonly List<ContentNode>? Items;
-    /// <summary>A string, double, bool or null; a long where a double isn't exact.</summary>
-    public readonly object? Value;
-    /// <summary>It stands for none.</summary>
-    public bool IsNull => Value == null && Members == null && Items == null;
+    readonly ContentText text;
+    readonly int at;
+    List<(string Name, ContentNode Value)>? members;
+    List<ContentNode>? items;
 
-    ContentNode(string file, ref Utf8JsonReader reader, ref (long At, int Line) last, ReadOnlySpan<byte> text) {
-        (File, Line) = (file, LineOf(reader.TokenStartIndex, ref last, text));
-        switch (reader.TokenType) {
-            case JsonTokenType.StartObject:
-                Members = [];
-                while (reader.Read() && reader.TokenType != JsonTokenType.EndObject) {
-                    var name = reader.GetString()!;
-                    int line = LineOf(reader.TokenStartIndex, ref last, text);
-                    if (Get(name) != null) throw new ContentException(file, line, $"\"{name}\" stands here twice");
-                    reader.Read();
-                    Members.Add((name, new(file, ref reader, ref last, text)));
-                }
-                break;
-            case JsonTokenType.StartArray:
-                Items = [];
-                while (reader.Read() && reader.TokenType != JsonTokenType.EndArray) Items.Add(new(file, ref reader, ref last, text));
-                break;
-            case JsonTokenType.Number: Value = reader.TryGetInt64(out long whole) && whole is > 1L << 53 or < -(1L << 53) ? (object)whole : reader.GetDouble(); break;
-            case JsonTokenType.String: Value = reader.GetString(); break;
-            case JsonTokenType.True or JsonTokenType.False: Value = reader.GetBoolean(); break;
-        }
-    }
+    ContentNode(ContentText text, int at) => (this.text, this.at) = (text, at);
 
     /// <summary>Reads a whole file; comments and commas at the end of lists are fine. Throws a <see cref="ContentException"/>.</summary>
-    public static ContentNode Read(string file, ReadOnlySpan<byte> text) {
-        if (text.StartsWith((ReadOnlySpan<byte>)[0xEF, 0xBB, 0xBF])) text = text[3..];
-        var reader = new Utf8JsonReader(text, new JsonReaderOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true, MaxDepth = 512 });
-        try {
-            reader.Read();
-            var last = (0L, 1);
-            var root = new ContentNode(file, ref reader, ref last, text);
-            reader.Read();
-            return root;
-        } catch (JsonException e) {
-            var what = e.Message;
-            int end = what.IndexOf(" LineNumber:", StringComparison.Ordinal);
-            throw new ContentException(file, (int)(e.LineNumber ?? 0) + 1, end < 0 ? what : what[..end]);
-        } catch (InvalidOperationException) {           // a text that isn't UTF-8
-            throw new ContentException(file, 1 + text[..(int)reader.TokenStartIndex].Count((byte)'\n'), "this text has a character that isn't UTF-8");
+    public static ContentNode Read(string file, ReadOnlyMemory<byte> text) => new(ContentText.Read(file, text), 0);
+
+    public string File => text.File;
+    public int Line => text.LineOf(at);
+    public bool IsNull => text.KindOf(at) == JsonTokenType.Null;
+    public bool IsText => text.KindOf(at) == JsonTokenType.String;
+    /// <summary>A text that begins with "#": an object of the same file.</summary>
+    public bool IsPlace => IsText && text.BytesOf(at).StartsWith((byte)'#');
+    public bool IsNumber => text.KindOf(at) == JsonTokenType.Number;
+    public bool IsObject => text.KindOf(at) == JsonTokenType.StartObject;
+    public bool IsList => text.KindOf(at) == JsonTokenType.StartArray;
+
+    public ContentException Fault(string what) => new(File, Line, what);
+
+    // ---- what it consists of ----
+
+    /// <summary>The value of a name; null without it, or when this is no object.</summary>
+    public ContentNode? Get(string name) => text.Find(at, name) is > 0 and var found ? new(text, found) : null;
+
+    /// <summary>All names with their values.</summary>
+    public List<(string Name, ContentNode Value)> Members {
+        get {
+            if (members != null) return members;
+            if (!IsObject) throw Fault("expected an object with names and values");
+            members = [];
+            for (int i = at + 1, end = text.After(at); i < end; i = text.After(i + 1)) members.Add((text.TextOf(i), new(text, i + 1)));
+            return members;
         }
     }
 
-    public ContentNode? Get(string name) {
-        if (Members != null) foreach (var (n, value) in Members) if (n == name) return value;
-        return null;
+    /// <summary>All values of a list.</summary>
+    public List<ContentNode> List {
+        get {
+            if (items != null) return items;
+            if (!IsList) throw Fault("expected a list");
+            items = [];
+            for (int i = at + 1, end = text.After(at); i < end; i = text.After(i)) items.Add(new(text, i));
+            return items;
+        }
     }
-
-    public ContentException Fault(string text) => new(File, Line, text);
 
     /// <summary>Throws when there is a member with another name than these.</summary>
     public void Allow(params ReadOnlySpan<string> names) {
-        if (Members == null) throw Fault($"expected an object with {string.Join(", ", names)}");
+        if (!IsObject) throw Fault($"expected an object with {string.Join(", ", names)}");
         foreach (var (name, value) in Members) if (!names.Contains(name)) throw value.Fault($"there is no \"{name}\" here; there are {string.Join(", ", names)}");
     }
 
-    public string Text => Value as string ?? throw Fault("expected a text");
-    public bool Bool => Value as bool? ?? throw Fault("expected true or false");
+    // ---- values ----
+
+    public string Text => IsText ? text.TextOf(at) : throw Fault("expected a text");
+    public bool Bool => text.KindOf(at) is JsonTokenType.True or JsonTokenType.False ? text.KindOf(at) == JsonTokenType.True : throw Fault("expected true or false");
     public float Number => (float)Double;
-    public double Double => Value is long whole ? whole : Value as double? ?? throw Fault("expected a number");
-    public int Int => Value is double d && d == Math.Truncate(d) && Math.Abs(d) <= int.MaxValue ? (int)d : throw Fault("expected a whole number");
+    public double Double => IsNumber && Utf8Parser.TryParse(text.BytesOf(at), out double number, out _) ? number : throw Fault("expected a number");
+    public int Int => IsNumber && Double is var n && n == Math.Truncate(n) && Math.Abs(n) <= int.MaxValue ? (int)n : throw Fault("expected a whole number");
+
     public long Whole(long min, long max) {
-        bool isWhole = Value is long || Value is double d && d == Math.Truncate(d);
-        long n = !isWhole ? 0 : Value is long exact ? exact : (long)(double)Value!;
-        return isWhole && n >= min && n <= max ? n : throw Fault($"expected a whole number from {min} to {max}");
+        if (IsNumber) {
+            var bytes = text.BytesOf(at);
+            if (!Utf8Parser.TryParse(bytes, out long n, out int used) || used < bytes.Length) n = Double is var d && d == Math.Truncate(d) && Math.Abs(d) < 1L << 62 ? (long)d : min - 1;
+            if (n >= min && n <= max) return n;
+        }
+        throw Fault($"expected a whole number from {min} to {max}");
     }
-    public List<ContentNode> List => Items ?? throw Fault("expected a list");
 
     public T Enum<T>() where T : struct, Enum =>
-        Value is string text && System.Enum.TryParse<T>(text, out var value) && System.Enum.IsDefined(value) && !char.IsDigit(text[0]) ? value
+        IsText && Text is var name && System.Enum.TryParse<T>(name, out var value) && System.Enum.IsDefined(value) && !char.IsDigit(name[0]) ? value
         : throw Fault($"expected one of {string.Join(", ", System.Enum.GetNames<T>())}");
 
     /// <summary>So many numbers.</summary>
     public float[] Numbers(int count) {
-        if (List.Count != count) throw Fault($"expected {count} numbers");
-        return [.. List.Select(static n => n.Number)];
+        var numbers = new float[count];
+        Take(numbers);
+        return numbers;
     }
 
-    public Vector3 Vector3 { get { var n = Numbers(3); return new(n[0], n[1], n[2]); } }
-    public Colour Colour => Value is string text && Colour.TryParse(text, out var colour) ? colour : throw Fault("expected a colour such as \"#FFE0C0\"");
+    public Vector3 Vector3 {
+        get {
+            Span<float> n = stackalloc float[3];
+            Take(n);
+            return new(n);
+        }
+    }
 
-    static int LineOf(long at, ref (long At, int Line) last, ReadOnlySpan<byte> text) {
-        last.Line += text[(int)last.At..(int)at].Count((byte)'\n');
-        last.At = at;
-        return last.Line;
+    public Colour Colour => IsText && Colour.TryParse(Text, out var colour) ? colour : throw Fault("expected a colour such as \"#FFE0C0\"");
+
+    void Take(Span<float> into) {
+        if (!IsList) throw Fault("expected a list");
+        int count = 0, end = text.After(at);
+        for (int i = at + 1; i < end; i = text.After(i), count++)
+            if (count < into.Length) into[count] = Utf8Parser.TryParse(text.BytesOf(i), out double n, out _) && text.KindOf(i) == JsonTokenType.Number ? (float)n : throw new ContentNode(text, i).Fault("expected a number");
+        if (count != into.Length) throw Fault($"expected {into.Length} numbers");
     }
 }

@@ -5,7 +5,7 @@ namespace Engine;
 
 /// <summary>Finds what references in a content file mean, and takes note of what doesn't fit.</summary>
 interface IContentReader {
-    /// <summary>The object or asset that a text refers to; none when it can't be found.</summary>
+    /// <summary>The object or asset that a text refers to; none when it is empty or can't be found.</summary>
     EngineObject? Find(ContentNode reference, Type type);
 
     /// <summary>Something in the file doesn't fit; the rest of it is read all the same.</summary>
@@ -38,6 +38,9 @@ abstract class StoredForm {
 
     /// <summary>Leads a visitor through a value.</summary>
     public abstract void Visit(ContentNode node, ContentVisitor visitor);
+
+    /// <summary>Whether there can be references in a value. Who only looks for those passes the others over.</summary>
+    public virtual bool CanRefer => true;
 
     static StoredForm? Make(Type type) {
         if (type.IsEnum) return New(typeof(EnumForm<>), type);
@@ -73,6 +76,8 @@ abstract class StoredForm<T> : StoredForm {
     /// <summary>For a member without a setter: gives the value that it has the contents of another one.</summary>
     public virtual void CopyInto(T from, T to) { }
 
+    public override bool CanRefer => false;
+
     public override void Visit(ContentNode node, ContentVisitor visitor) {
         if (!visitor.WantsFaults) return;
         try { Read(node, default!, null!); } catch (ContentException e) { visitor.Fault(e); }
@@ -81,7 +86,7 @@ abstract class StoredForm<T> : StoredForm {
 
 sealed class EnumForm<T> : StoredForm<T> where T : struct, Enum {
     public override T Read(ContentNode node, T present, IContentReader reader) =>
-        node.Value is string { Length: > 0 } text && !char.IsAsciiDigit(text[0]) && text[0] != '-' && Enum.TryParse<T>(text, out var value) ? value
+        node.IsText && node.Text is { Length: > 0 } text && !char.IsAsciiDigit(text[0]) && text[0] != '-' && Enum.TryParse<T>(text, out var value) ? value
         : throw node.Fault($"expected one of {string.Join(", ", Enum.GetNames<T>())}");
 }
 
@@ -89,15 +94,17 @@ sealed class EnumForm<T> : StoredForm<T> where T : struct, Enum {
 sealed class ReferenceForm<T> : StoredForm<T?> where T : EngineObject {
     public override T? Read(ContentNode node, T? present, IContentReader reader) {
         if (node.IsNull) return null;
-        if (node.Value is not string text) throw node.Fault($"expected a text that names a {typeof(T).Name}");
-        return text.Length == 0 ? null : reader.Find(node, typeof(T)) as T;
+        if (!node.IsText) throw node.Fault($"expected a text that names a {typeof(T).Name}");
+        return reader.Find(node, typeof(T)) as T;
     }
 
     public override T? Copy(T? value) => value?.Twin is T twin ? twin : value;
 
+    public override bool CanRefer => true;
+
     public override void Visit(ContentNode node, ContentVisitor visitor) {
-        if (node.Value is string { Length: > 0 }) visitor.Reference(node, typeof(T));
-        else if (visitor.WantsFaults && !node.IsNull && node.Value is not string) visitor.Fault(node.Fault($"expected a text that names a {typeof(T).Name}"));
+        if (node.IsText) { if (node.Text.Length > 0) visitor.Reference(node, typeof(T)); }
+        else if (visitor.WantsFaults && !node.IsNull) visitor.Fault(node.Fault($"expected a text that names a {typeof(T).Name}"));
     }
 }
 
@@ -123,10 +130,12 @@ sealed class ListForm<T> : StoredForm<List<T>?> {
         foreach (var item in from ?? []) to.Add(items.Copy(item));
     }
 
+    public override bool CanRefer => items.CanRefer;
+
     public override void Visit(ContentNode node, ContentVisitor visitor) => VisitItems(items, node, visitor);
 
     internal static void VisitItems(StoredForm items, ContentNode node, ContentVisitor visitor) {
-        if (node.Items != null) foreach (var item in node.Items) items.Visit(item, visitor);
+        if (node.IsList) foreach (var item in node.List) items.Visit(item, visitor);
         else if (visitor.WantsFaults && !node.IsNull) visitor.Fault(node.Fault("expected a list"));
     }
 }
@@ -147,6 +156,8 @@ sealed class ArrayForm<T> : StoredForm<T[]?> {
         for (int i = 0; i < Math.Min(from?.Length ?? 0, to!.Length); i++) to[i] = items.Copy(from![i]);
     }
 
+    public override bool CanRefer => items.CanRefer;
+
     public override void Visit(ContentNode node, ContentVisitor visitor) => ListForm<T>.VisitItems(items, node, visitor);
 }
 
@@ -156,7 +167,7 @@ sealed class MapForm<T> : StoredForm<Dictionary<string, T>?> {
     public override Dictionary<string, T>? Read(ContentNode node, Dictionary<string, T>? present, IContentReader reader) {
         if (node.IsNull) return null;
         var map = new Dictionary<string, T>();
-        foreach (var (name, value) in node.Members ?? throw node.Fault("expected names with values")) map[name] = items.Read(value, default!, reader);
+        foreach (var (name, value) in node.Members) map[name] = items.Read(value, default!, reader);
         return map;
     }
 
@@ -172,8 +183,10 @@ sealed class MapForm<T> : StoredForm<Dictionary<string, T>?> {
         foreach (var (name, item) in from ?? []) to.Add(name, items.Copy(item));
     }
 
+    public override bool CanRefer => items.CanRefer;
+
     public override void Visit(ContentNode node, ContentVisitor visitor) {
-        if (node.Members != null) foreach (var (_, value) in node.Members) items.Visit(value, visitor);
+        if (node.IsObject) foreach (var (_, value) in node.Members) items.Visit(value, visitor);
         else if (visitor.WantsFaults && !node.IsNull) visitor.Fault(node.Fault("expected names with values"));
     }
 }
@@ -192,7 +205,7 @@ sealed class RecordForm<T> : StoredForm<T?> {
     }
 
     public override void ReadInto(ContentNode node, T? present, IContentReader reader) {
-        if (node.Members == null) throw node.Fault("expected an object with names and values");
+        if (!node.IsObject) throw node.Fault("expected an object with names and values");
         StoredRecord.Fill(present!, node, reader);
     }
 
@@ -209,6 +222,8 @@ sealed class RecordForm<T> : StoredForm<T?> {
         (to as IAfterLoad)?.AfterLoad();
     }
 
+    public override bool CanRefer => !isFlat;
+
     public override void Visit(ContentNode node, ContentVisitor visitor) {
         if (node.IsNull) return;
         try { StoredRecord.Visit(StoredRecord.ClassOf(node, typeof(T)), node, visitor, "type"); } catch (ContentException e) { if (visitor.WantsFaults) visitor.Fault(e); }
@@ -219,7 +234,7 @@ sealed class RecordForm<T> : StoredForm<T?> {
 static class StoredRecord {
     /// <summary>The class that "type" names, or else the expected one.</summary>
     public static Type ClassOf(ContentNode node, Type expected) {
-        if (node.Members == null) throw node.Fault("expected an object with names and values");
+        if (!node.IsObject) throw node.Fault("expected an object with names and values");
         var type = expected;
         if (node.Get("type") is { } name && StoredType.Of(expected).Member("type") == null)
             type = StoredType.FindClass(name.Text, expected) ?? throw name.Fault($"there is no class \"{name.Text}\" that is a {expected.Name}");
@@ -246,10 +261,11 @@ static class StoredRecord {
     /// <summary>Leads a visitor through all members. The names at the end mean something to whoever holds the record.</summary>
     public static void Visit(Type type, ContentNode node, ContentVisitor visitor, params ReadOnlySpan<string> known) {
         var stored = StoredType.Of(type);
-        foreach (var (name, value) in node.Members!) {
-            if (stored.Member(name) is { } member) member.Form!.Visit(value, visitor);
-            else if (visitor.WantsFaults && !known.Contains(name)) visitor.Fault(value.Fault($"{type.Name} has no \"{name}\"{Instead(stored, name)}"));
-        }
+        foreach (var member in (List<StoredMember>)stored.Members)
+            if ((visitor.WantsFaults || member.Form!.CanRefer) && node.Get(member.Name) is { } value) member.Form!.Visit(value, visitor);
+        if (!visitor.WantsFaults) return;
+        foreach (var (name, value) in node.Members)
+            if (stored.Member(name) == null && !known.Contains(name)) visitor.Fault(value.Fault($"{type.Name} has no \"{name}\"{Instead(stored, name)}"));
     }
 
     static string Instead(StoredType type, string name) {

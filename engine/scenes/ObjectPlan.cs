@@ -28,36 +28,35 @@ sealed class ObjectPlan {
     /// <summary>A scene file.</summary>
     public static ObjectPlan OfScene(ContentNode file, ContentVisitor visitor) {
         var plan = new ObjectPlan(visitor);
-        if (file.Members == null || file.Get("objects") is not { } objects) throw file.Fault("expected { \"objects\": [ … ] }");
+        if (file.Get("objects") is not { } objects) throw file.Fault("expected { \"objects\": [ … ] }");
         if (visitor.WantsFaults) file.Allow("objects");
         foreach (var root in objects.List) plan.Add(root, -1, "");
         return plan;
     }
 
     void Add(ContentNode node, int parent, string name) {
-        if (node.Members == null) { visitor.Fault(node.Fault("expected an object with a name, components or children")); return; }
+        if (!node.IsObject) { visitor.Fault(node.Fault("expected an object with a name, components or children")); return; }
         var item = new Item(node, parent) { Name = name };
         int index = Items.Count;
         Items.Add(item);
-        foreach (var (key, value) in node.Members)
-            try {
-                switch (key) {
-                    case "id": item.Id = value.Text; break;
-                    case "name": item.Name = value.Text; break;
-                    case "tag": item.Tag = value.Text; break;
-                    case "layer": item.Layer = value.Text; break;
-                    case "active": item.IsActive = value.Bool; break;
-                    case "position": item.Position = value.Vector3; break;
-                    case "rotation": item.Rotation = value.Vector3; break;
-                    case "scale": item.Scale = value.Vector3; break;
-                    case "components": foreach (var c in value.List) AddComponent(item, c); break;
-                    case "children": break;
-                    default: if (visitor.WantsFaults) visitor.Fault(value.Fault($"an object has no \"{key}\"; it has {string.Join(", ", names)}")); break;
-                }
-            } catch (ContentException e) { visitor.Fault(e); }
+        if (visitor.WantsFaults) foreach (var (key, value) in node.Members) if (!names.Contains(key)) visitor.Fault(value.Fault($"an object has no \"{key}\"; it has {string.Join(", ", names)}"));
+        if (Read(node, "id", static n => n.Text) is { } id) item.Id = id;
+        if (Read(node, "name", static n => n.Text) is { } ownName) item.Name = ownName;
+        if (Read(node, "tag", static n => n.Text) is { } tag) item.Tag = tag;
+        if (Read(node, "layer", static n => n.Text) is { } layer) item.Layer = layer;
+        item.IsActive = Read(node, "active", static n => (bool?)n.Bool) ?? true;
+        item.Position = Read(node, "position", static n => (Vector3?)n.Vector3);
+        item.Rotation = Read(node, "rotation", static n => (Vector3?)n.Vector3);
+        item.Scale = Read(node, "scale", static n => (Vector3?)n.Vector3);
+        foreach (var component in Read(node, "components", static n => n.List) ?? []) AddComponent(item, component);
         if (node.Get("children") is { } children)
-            if (children.Items == null) visitor.Fault(children.Fault("expected a list of objects"));
-            else foreach (var child in children.Items) Add(child, index, "");
+            if (!children.IsList) visitor.Fault(children.Fault("expected a list of objects"));
+            else foreach (var child in children.List) Add(child, index, "");
+    }
+
+    T? Read<T>(ContentNode node, string name, Func<ContentNode, T> read) {
+        if (node.Get(name) is not { } value) return default;
+        try { return read(value); } catch (ContentException e) { visitor.Fault(e); return default; }
     }
 
     void AddComponent(Item item, ContentNode node) {

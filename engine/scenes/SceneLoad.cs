@@ -4,7 +4,7 @@ namespace Engine.Scenes;
 public sealed class SceneLoad : Operation {
     readonly SceneMode mode;
     readonly AssetEntry? entry;                         // none: an unload
-    readonly List<(ContentNode, Type)> references = [];
+    readonly List<(string, Type)> references = [];
     readonly Task<ObjectPlan>? reading;
     LoadQueue? needs;
     ObjectReader? objects;

@@ -23,7 +23,7 @@ internal static class MeshImporter {
             mesh.Set<Colour32>(VertexData.Colour, [.. colours.List.Select(static c => (Colour32)c.Colour)]);
         }
         var triangles = file.Get("triangles") ?? throw file.Fault("expected \"triangles\": a list for each part");
-        bool onePart = triangles.List.Count > 0 && triangles.List[0].Items == null;
+        bool onePart = triangles.List.Count > 0 && !triangles.List[0].IsList;
         var parts = onePart ? [triangles] : triangles.List;
         for (int p = 0; p < parts.Count; p++) {
             var indices = new int[parts[p].List.Count];
@@ -91,7 +91,7 @@ internal static class MeshImporter {
     // One number means the same in all directions.
     static Vector3 Size(ContentNode? size, bool isFlat) {
         if (size == null) return Vector3.One;
-        if (size.Value is double) return new(size.Number);
+        if (size.IsNumber) return new(size.Number);
         if (isFlat && size.List.Count == 2) { var n = size.Numbers(2); return new(n[0], n[1], 1); }
         return size.Vector3;
     }
@@ -105,7 +105,7 @@ internal static class MeshImporter {
             var pairs = given.List[v].List;
             if (pairs.Count is 0 or > 8 || pairs.Count % 2 != 0) throw given.List[v].Fault("expected one to four pairs of bone and weight");
             for (int i = 0; i < pairs.Count; i += 2) {
-                int bone = pairs[i].Value is string name ? Array.IndexOf(names, name) : pairs[i].Int;
+                int bone = pairs[i].IsText ? Array.IndexOf(names, pairs[i].Text) : pairs[i].Int;
                 if ((uint)bone >= (uint)names.Length) throw pairs[i].Fault($"there is no such bone: there are {names.Length}");
                 (bones[v * 4 + i / 2], weights[v * 4 + i / 2]) = ((byte)bone, pairs[i + 1].Number);
             }
