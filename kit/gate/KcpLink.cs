@@ -1,4 +1,3 @@
-using System.Buffers;
 using Kestrix.Platform;
 
 namespace Gate;
@@ -36,7 +35,7 @@ sealed class KcpLink : Link {
         _kcp.Input(datagram, Time);
         while (IsOpen && _kcp.TryReceive(out ArraySegment<byte> data)) {
             Handler!.OnMessage(data.Array!, data.Count);
-            ArrayPool<byte>.Shared.Return(data.Array!);
+            Kcp.Buffers.Return(data.Array!);
         }
     }
 
@@ -54,10 +53,8 @@ sealed class KcpLink : Link {
             for (int i = 0; i < 5; i++) _send(s_reset); // nobody repeats it when it is lost
             Release();
         }
-        if (++_n % 500 == 0) { var f = System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance; Console.WriteLine("DBG " + _kcp.GetHashCode() + " " + string.Join(" ", typeof(Kcp).GetFields(f).Where(x => x.FieldType == typeof(uint) || x.FieldType == typeof(int)).Select(x => x.Name + "=" + x.GetValue(_kcp)))); }
         _loop.Post(s_interval, Update);
     }
-    int _n;
 
     /// <summary>Once the client has all that was said before.</summary>
     protected override void CloseTransport() => _closingSince = Time;
