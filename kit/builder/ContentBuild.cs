@@ -13,7 +13,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     const string ListName = "bundles.list";             // beside the bundles: what each was made of
 
     // The first that takes a file gets it.
-    static readonly IImporter[] importers = [new PicturesImporter(), new MeshFileImporter(), new ShaderFileImporter(), new PictureImporter(), new TextImporter()];
+    static readonly IImporter[] importers = [new PicturesImporter(), new MeshFileImporter(), new ShaderFileImporter(), new PictureImporter(), new FontFileImporter(), new TextImporter()];
 
     readonly ImportCache cache = new(root, cacheFolder);
     readonly List<Fault> faults = [];

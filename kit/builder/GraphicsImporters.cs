@@ -54,7 +54,7 @@ sealed class ShaderFileImporter : IImporter {
             string beside = Path.Combine(Path.GetDirectoryName(from) ?? "", name).Replace('\\', '/');
             foreach (string path in new[] { beside, name }.Distinct())
                 if (file.Open(path) is { } bytes) return (path, Encoding.UTF8.GetString(bytes));
-            return null;
+            return BuiltInGraphics.Include(name, from);
         }
     }
 }
