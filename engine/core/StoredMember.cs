@@ -16,20 +16,20 @@ public abstract class StoredMember {
     /// <summary>Sets the member of this object. A list or record without a setter takes over what the given one holds.</summary>
     public abstract void Set(object owner, object? value);
 
-    /// <summary>For generated code, which registers its classes with <see cref="StoredType.Register"/>. Without a setter the value is filled in place.</summary>
-    public static StoredMember Of<TOwner, T>(string name, Func<TOwner, T> get, Action<TOwner, T>? set) where TOwner : class => new StoredMember<TOwner, T>(name, get, set);
-
     /// <summary>The form of its values in content files; none when they can't be stored.</summary>
     internal abstract StoredForm? Form { get; }
 
     /// <summary>Sets the member from a content file. Throws a <see cref="ContentException"/> when the text doesn't fit.</summary>
     internal abstract void Read(object owner, ContentNode node, IContentReader reader);
-
-    /// <summary>Gives the member of one object the value that another one has.</summary>
-    internal abstract void Copy(object from, object to);
 }
 
-sealed class StoredMember<TOwner, T>(string name, Func<TOwner, T> get, Action<TOwner, T>? set) : StoredMember(name, typeof(T)) where TOwner : class {
+/// <summary>A member of a class that has no accessors from the compiler.</summary>
+abstract class ReflectedMember(string name, Type type) : StoredMember(name, type) {
+    /// <summary>Gives the member of one object the value that another one has.</summary>
+    public abstract void Copy(object from, object to);
+}
+
+sealed class ReflectedMember<TOwner, T>(string name, Func<TOwner, T> get, Action<TOwner, T>? set) : ReflectedMember(name, typeof(T)) where TOwner : class {
     readonly StoredForm<T>? form = StoredForm.Of<T>();
 
     internal override StoredForm? Form => form;
@@ -48,7 +48,7 @@ sealed class StoredMember<TOwner, T>(string name, Func<TOwner, T> get, Action<TO
         else if (present != null) form!.ReadInto(node, present, reader);
     }
 
-    internal override void Copy(object from, object to) {
+    public override void Copy(object from, object to) {
         var value = get((TOwner)from);
         if (set != null) set((TOwner)to, form!.Copy(value));
         else if (value != null && get((TOwner)to) is { } present) form!.CopyInto(value, present);

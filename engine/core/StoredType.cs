@@ -7,17 +7,16 @@ namespace Engine;
 /// <summary>The description of one class: what of it content files keep.</summary>
 public sealed class StoredType {
     static readonly ConcurrentDictionary<Type, StoredType> all = new();
-    static readonly ConcurrentDictionary<Type, Func<StoredMember[]>> registered = new();
     static readonly ClassNames names = new();
 
     readonly Dictionary<string, StoredMember> byName = [];
+    readonly List<(StoredAccess.CopyMembers Copy, int Count)> levels = [];      // one for each class, the base first
 
     StoredType(Type type) {
         Type = type;
         var members = new List<StoredMember>();
         for (var t = type; t != null && t != typeof(object) && t != typeof(ValueType); t = t.BaseType)
-            members.InsertRange(0, registered.TryGetValue(t, out var given) ? given() : ByReflection(t));
-        members.RemoveAll(static m => m.Form == null);
+            members.InsertRange(0, Generated(t) ?? Reflected(t));
         Members = members;
         foreach (var m in members) byName[m.Name] = m;      // that of the derived class counts
     }
@@ -34,9 +33,6 @@ public sealed class StoredType {
     /// <summary>The description of a class that is known by name, in all loaded assemblies; any thread.</summary>
     public static StoredType? Find(string className) => FindClass(className, typeof(object)) is { } type ? Of(type) : null;
 
-    /// <summary>For generated code, when its assembly is loaded: the members that one class declares itself, without those of its base.</summary>
-    public static void Register(Type type, Func<StoredMember[]> members) => registered[type] = members;
-
     /// <summary>A class that is, or derives from, another one; namespaces don't matter unless two have the same name.</summary>
     internal static Type? FindClass(string name, Type baseClass) => names.Find(name, baseClass);
 
@@ -44,15 +40,27 @@ public sealed class StoredType {
 
     /// <summary>Gives one object the stored values of another one of the same class.</summary>
     internal void Copy(object from, object to) {
-        var members = (List<StoredMember>)Members;
-        for (int i = 0; i < members.Count; i++)
-            try { for (; i < members.Count; i++) members[i].Copy(from, to); }
-            catch (Exception e) { Log.Exception(e, to as EngineObject); }       // a setter refuses; the others go on
+        foreach (var (copy, count) in levels)
+            for (int at = 0; at < count; at++)
+                try { copy(from, to, ref at); } catch (Exception e) { Log.Exception(e, to as EngineObject); }       // a setter refuses; the others go on
+    }
+
+    // The compiler writes accessors into every partial class.
+    IEnumerable<StoredMember>? Generated(Type type) {
+        var access = type.GetMethod(StoredAccess.MethodName, BindingFlags.Static | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)?.CreateDelegate<Func<StoredAccess>>()();
+        if (access != null) levels.Insert(0, (access.Copy, access.Members.Length));
+        return access?.Members;
+    }
+
+    IEnumerable<StoredMember> Reflected(Type type) {
+        var members = ByReflection(type).ToArray();
+        if (members.Length > 0) levels.Insert(0, ((object from, object to, ref int at) => { for (; at < members.Length; at++) members[at].Copy(from, to); }, members.Length));
+        return members;
     }
 
     // ---- by reflection, for classes without generated accessors ----
 
-    static IEnumerable<StoredMember> ByReflection(Type type) {
+    internal static IEnumerable<ReflectedMember> ByReflection(Type type) {
         const BindingFlags own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
         bool isRecord = type.IsDefined(typeof(StoredAttribute), inherit: true);
         foreach (var member in type.GetMembers(own).Where(static m => m is FieldInfo or PropertyInfo).OrderBy(static m => m.MetadataToken)) {
@@ -64,13 +72,13 @@ public sealed class StoredType {
                 continue;
             }
             string name = mark?.Name ?? char.ToLowerInvariant(member.Name[0]) + member.Name[1..];
-            yield return (StoredMember)make.MakeGenericMethod(type.IsValueType ? typeof(object) : type, holds).Invoke(null, [name, member])!;
+            yield return (ReflectedMember)make.MakeGenericMethod(type.IsValueType ? typeof(object) : type, holds).Invoke(null, [name, member])!;
         }
     }
 
     static readonly MethodInfo make = typeof(StoredType).GetMethod(nameof(Make), BindingFlags.Static | BindingFlags.NonPublic)!;
 
-    static StoredMember<TOwner, T> Make<TOwner, T>(string name, MemberInfo member) where TOwner : class {
+    static ReflectedMember<TOwner, T> Make<TOwner, T>(string name, MemberInfo member) where TOwner : class {
         if (typeof(TOwner) == typeof(object))           // of a struct: through its box
             return member is FieldInfo of ? new(name, o => (T)of.GetValue(o)!, (o, v) => of.SetValue(o, v)) : throw new NotSupportedException($"{member.DeclaringType!.Name}.{member.Name}: a struct stores fields only");
         if (member is PropertyInfo property)

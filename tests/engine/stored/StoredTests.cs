@@ -94,18 +94,6 @@ public sealed class StoredTests : EngineTest {
         Assert.Null(StoredType.Find("Nothing"));
     }
 
-    public sealed class Registered : Component {
-        public int Value;
-        public static StoredMember[] Members() => [StoredMember.Of<Registered, int>("value", static o => o.Value, static (o, v) => o.Value = v)];
-    }
-
-    [Fact]
-    public void Registered_members_take_the_place_of_reflection() {
-        StoredType.Register(typeof(Registered), Registered.Members);
-        var template = Asset.Parse<ObjectTemplate>("""{ "components": [ { "type": "Registered", "value": 6 } ] }""");
-        Assert.Equal(6, template.Instantiate().Get<Registered>()!.Value);
-    }
-
     [Theory]
     [InlineData("{ \"components\": [\n { \"type\": \"Everything\", \"speeed\": 1 } ] }", 2, "Everything has no \"speeed\"")]
     [InlineData("{ \"components\": [ { \"type\": \"Everything\",\n\n \"mode\": \"Fast\" } ] }", 3, "expected one of Quick, Slow")]

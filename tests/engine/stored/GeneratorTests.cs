@@ -1,0 +1,64 @@
+using System.Collections.Immutable;
+using System.Reflection;
+using Engine.Assets;
+using Engine.Generator;
+using Engine.Scenes;
+using Microsoft.CodeAnalysis;
+using Microsoft.CodeAnalysis.CSharp;
+using Microsoft.CodeAnalysis.Diagnostics;
+
+namespace Engine.Tests;
+
+public partial class GeneratorTests : EngineTest {
+    [Stored] partial struct Box { public float Width; public string @event; internal int Hidden { get; set; } }
+
+    partial class Base : Component { [Stored] protected int first = 1; }
+
+    sealed partial class Generated : Base {
+        [Stored] public float Speed { get; private set; }
+        [Stored] readonly List<Box> boxes = [new() { Width = 9 }];
+        [Stored("other")] public string? Text;
+        [Stored] public Box Single { get; init; }
+        [Stored] public List<int> Numbers { get; } = [];
+        public int First => first;
+        public List<Box> Boxes => boxes;
+    }
+
+    sealed partial class Generic<T> : Component { [Stored] public T? Value; }
+
+    [Fact]
+    public void PartialClassesHaveAccessorsInTheOrderOfTheirDeclaration() {
+        foreach (var type in new[] { typeof(Generated), typeof(Base), typeof(Box), typeof(Generic<int>) })
+            Assert.NotNull(type.GetMethod("GeneratedStoredMembers", BindingFlags.Static | BindingFlags.NonPublic | BindingFlags.DeclaredOnly));
+        Assert.Equal(["first", "speed", "boxes", "other", "single", "numbers"], StoredType.Of(typeof(Generated)).Members.Select(static m => m.Name));
+        Assert.Equal(["width", "event"], StoredType.Of(typeof(Box)).Members.Select(static m => m.Name));
+
+        var template = Asset.Parse<ObjectTemplate>("""
+            { "components": [ { "type": "Generated", "first": 2, "speed": 3, "boxes": [ { "width": 4, "event": "e" } ], "other": "t", "single": { "width": 5 }, "numbers": [6, 7] } ] }
+            """);
+        var c = template.Instantiate().Get<Generated>()!;
+        Assert.Equal((2, 3f, "t", 5f), (c.First, c.Speed, c.Text, c.Single.Width));
+        Assert.Equal([6, 7], c.Numbers);
+        Assert.Equal((4f, "e"), (Assert.Single(c.Boxes).Width, c.Boxes[0].@event));
+    }
+}
+
+public class StoredAnalyzerTests {
+    [Theory]
+    [InlineData("[Stored] System.Action A;", "A can't be stored: content files have no form for Action")]
+    [InlineData("[Stored] List<object> A;", "no form for List<object>")]
+    [InlineData("[Stored] Dictionary<int, string> A;", "no form for Dictionary<int, string>")]
+    [InlineData("[Stored] static int A;", "it belongs to no object")]
+    [InlineData("[Stored] int A { set { } }", "it can't be read")]
+    [InlineData("[Stored] struct S { public int[,] A; }", "no form for int[,]")]
+    [InlineData("struct S { [Stored] int A { get; set; } }", "a struct stores fields only")]
+    [InlineData("[Stored] List<Transform[]> A; [Stored] Dictionary<string, R> B; [Stored] class R { public DayOfWeek? C; }", "no form for DayOfWeek?")]
+    [InlineData("[Stored] List<Transform[]> A; [Stored] Dictionary<string, R> B; [Stored] class R { public DayOfWeek C; Action d; public Curve E; }", null)]
+    public async Task TheCompilerReportsWhatCannotBeStored(string member, string? expected) {
+        var references = AppDomain.CurrentDomain.GetAssemblies().Where(static a => !a.IsDynamic && a.Location.Length > 0).Select(static a => MetadataReference.CreateFromFile(a.Location));
+        var text = CSharpSyntaxTree.ParseText("using System; using System.Collections.Generic; using Engine; using Engine.Maths; using Engine.Scenes; class C : Component { " + member + " }");
+        var compiled = CSharpCompilation.Create("sample", [text], references, new(OutputKind.DynamicallyLinkedLibrary)).WithAnalyzers(ImmutableArray.Create<DiagnosticAnalyzer>(new StoredAnalyzer()));
+        var found = await compiled.GetAnalyzerDiagnosticsAsync();
+        if (expected == null) Assert.Empty(found); else Assert.Contains(expected, Assert.Single(found).GetMessage());
+    }
+}
