@@ -6,7 +6,7 @@ using Engine.Scenes;
 namespace Client;
 
 /// <summary>Lets a lantern swing in the wind, or a boat rock on the water. Each does it out of step with the others.</summary>
-public sealed class Sway : Component {
+public sealed partial class Sway : Component {
     /// <summary>How far it turns to each side about X, Y and Z, in degrees.</summary>
     [Stored] public Vector3 Angles { get; set; } = new(2, 0, 5);
     /// <summary>How far it goes up and down.</summary>

@@ -3,6 +3,6 @@ using Engine.Assets;
 using Engine.Maths;
 
 /// <summary>Curves that the scripts use by number.</summary>
-public sealed class CU_AnimationCurvePoolsAsset : Asset {
+public sealed partial class CU_AnimationCurvePoolsAsset : Asset {
     [Stored] public List<Curve> kAnimationCurve = [];
 }

@@ -3,7 +3,7 @@ using Engine.Assets;
 using Engine.Maths;
 
 /// <summary>Curves that the rules of battle use by name.</summary>
-public sealed class UT_BattleCurvePoolAsset : Asset {
+public sealed partial class UT_BattleCurvePoolAsset : Asset {
     [Stored] public List<string>? kKeys;
     [Stored] public List<Curve>? kCurves;
 

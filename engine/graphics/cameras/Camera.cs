@@ -13,7 +13,7 @@ public enum CameraClear {
 }
 
 /// <summary>Draws the renderers before it, into the window or into a render texture. All members answer for the pose and settings of this moment.</summary>
-public sealed class Camera : Component {
+public sealed partial class Camera : Component {
     static readonly List<Camera> all = [];
     static readonly Comparison<Camera> drawingOrder = static (a, b) =>
         (a.Target == null) != (b.Target == null) ? (a.Target == null).CompareTo(b.Target == null) : a.Order != b.Order ? a.Order.CompareTo(b.Order) : a.Stamp.CompareTo(b.Stamp);

@@ -20,7 +20,7 @@ public enum BakeKind {
 
 /// <summary>What the lightmaps know of a light.</summary>
 [Stored]
-public struct LightBake {
+public partial struct LightBake {
     /// <summary>Whether light was worked out when the content was made.</summary>
     public BakeKind Kind;
     /// <summary>It lies in the lightmaps, so it doesn't light what has one.</summary>
@@ -34,7 +34,7 @@ public struct LightBake {
 }
 
 /// <summary>A sun or a lamp. Each view is lit by the sun and the 16 nearest lamps; only the sun casts shadows.</summary>
-public sealed class Light : Component {
+public sealed partial class Light : Component {
     internal static readonly List<Light> All = [];
 
     /// <summary>Where its light comes from.</summary>

@@ -22,7 +22,7 @@ public enum FogKind {
 
 /// <summary>Light that was worked out when the content was made.</summary>
 [Stored]
-public sealed class Lightmap {
+public sealed partial class Lightmap {
     /// <summary>How bright each place is.</summary>
     public Texture? Colour;
     /// <summary>From where it is lit.</summary>
@@ -32,7 +32,7 @@ public sealed class Lightmap {
 }
 
 /// <summary>Sky, sun, fog and ambient light: one in each scene that has a look of its own.</summary>
-public sealed class SceneEnvironment : Component {
+public sealed partial class SceneEnvironment : Component {
     static readonly List<SceneEnvironment> all = [];
     static SceneEnvironment? plain;
 

@@ -2,7 +2,7 @@ namespace Engine.Graphics;
 
 /// <summary>Which objects are drawn, and how.</summary>
 [Stored]
-public sealed class ObjectFilter {
+public sealed partial class ObjectFilter {
     /// <summary>Every pass with one of these tags is drawn; objects without one are not.</summary>
     public List<string> Tags = ["Forward"];
     /// <summary>The first queue.</summary>

@@ -22,7 +22,7 @@ public static class PassPosition {
 
 /// <summary>Something that is drawn for a camera, at its place among the others.</summary>
 [Stored]
-public abstract class RenderPass {
+public abstract partial class RenderPass {
     /// <summary>One of <see cref="PassPosition"/>, or any number between. May be changed at any time.</summary>
     public int Position = PassPosition.AfterOpaque;
 
@@ -35,7 +35,7 @@ public abstract class RenderPass {
 
 /// <summary>A pass that is listed in a path of a pipeline.</summary>
 [Stored]
-public abstract class RenderFeature : RenderPass {
+public abstract partial class RenderFeature : RenderPass {
     /// <summary>The name to find it by.</summary>
     public string Name = "";
     /// <summary>An inactive one is not asked for passes.</summary>

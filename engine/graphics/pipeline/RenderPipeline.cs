@@ -4,7 +4,7 @@ namespace Engine.Graphics;
 
 /// <summary>A list of features that a camera can choose.</summary>
 [Stored]
-public sealed class RenderPath {
+public sealed partial class RenderPath {
     /// <summary>The name to find it by.</summary>
     public string Name = "";
     /// <summary>What it adds to the pipeline's own stages.</summary>
@@ -12,7 +12,7 @@ public sealed class RenderPath {
 }
 
 /// <summary>How pictures are made: the features that draw between the pipeline's own stages, and a few numbers.</summary>
-public sealed class RenderPipeline : Asset {
+public sealed partial class RenderPipeline : Asset {
     static RenderPipeline? current, builtIn;
 
     readonly List<RenderFeature> created = [];

@@ -1,7 +1,7 @@
 namespace Engine.Graphics;
 
 /// <summary>Shows a mesh at the place of its object.</summary>
-public sealed class MeshRenderer : Renderer {
+public sealed partial class MeshRenderer : Renderer {
     /// <summary>What it shows.</summary>
     [Stored] public Mesh? Mesh { get; set; }
 

@@ -13,7 +13,7 @@ public enum ShadowMode {
 }
 
 /// <summary>A component that shows something with materials.</summary>
-public abstract class Renderer : Component {
+public abstract partial class Renderer : Component {
     readonly RendererDrawable drawable;
     readonly List<Material?> own = [];                  // copies that end with the renderer
     ShaderValues? values;

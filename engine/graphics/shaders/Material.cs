@@ -1,7 +1,7 @@
 namespace Engine.Graphics;
 
 /// <summary>A shader with values: how a surface looks.</summary>
-public sealed class Material : ShaderValues {
+public sealed partial class Material : ShaderValues {
     readonly List<string> passesOff = [];
     Shader? shader;
     int queue = -1;

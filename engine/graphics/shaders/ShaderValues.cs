@@ -3,7 +3,7 @@ using System.Runtime.InteropServices;
 namespace Engine.Graphics;
 
 /// <summary>Numbers, textures, buffers and keywords by name, for a material, a renderer, a draw or the whole program.</summary>
-public class ShaderValues : Asset {
+public partial class ShaderValues : Asset {
     internal struct Entry {
         public int Id, Start, Count, Width;             // numbers in all, and for each element: 1, 4 or 16
         public ValueKind Kind;

@@ -3,7 +3,7 @@ using Silk.NET.OpenGL;
 namespace Engine.Graphics;
 
 /// <summary>A texture that is drawn into.</summary>
-public sealed class RenderTexture : Texture, IAfterLoad {
+public sealed partial class RenderTexture : Texture, IAfterLoad {
     static readonly List<RenderTexture> rented = [], free = [];
     static RenderTexture? screen;
 

@@ -2,7 +2,7 @@ namespace Engine.UI;
 
 /// <summary>A colour for each corner.</summary>
 [Stored]
-public struct CornerColours {
+public partial struct CornerColours {
     /// <summary>One of the four.</summary>
     public Colour TopLeft, TopRight, BottomLeft, BottomRight;
 

@@ -4,7 +4,7 @@ using Engine.Graphics;
 namespace Engine.UI;
 
 /// <summary>Letters as distance fields, drawn once for all sizes.</summary>
-public sealed class Font : Asset {
+public sealed partial class Font : Asset {
     readonly Dictionary<int, Glyph> byCodePoint = [];
     readonly List<Glyph> glyphs = [];
     readonly Dictionary<(int, int), Vector2> pairs = [];

@@ -3,6 +3,6 @@ using Engine.Graphics;
 using Engine.Scenes;
 
 /// <summary>Names the renderers that the interface may hide.</summary>
-public class AllMRsTest : Component {
+public partial class AllMRsTest : Component {
     [Stored] public List<MeshRenderer> allMRs = [];
 }

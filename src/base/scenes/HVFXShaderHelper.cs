@@ -5,7 +5,7 @@ using Engine.Scenes;
 namespace Vexmoor;
 
 /// <summary>Tells an effect's material how long the effect has been running.</summary>
-public class HVFXShaderHelper : Component {
+public partial class HVFXShaderHelper : Component {
     static readonly ValueName c_Prop_PastTime = "_PastTime";
 
     [Stored] public Material? m_Mat;

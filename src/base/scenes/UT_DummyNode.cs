@@ -3,7 +3,7 @@ using Engine.Maths;
 using Engine.Scenes;
 
 /// <summary>Marks a place in a scene. Content tools show it as a cube of its colour; the game does not show it.</summary>
-public class UT_DummyNode : Component {
+public partial class UT_DummyNode : Component {
     [Stored] public bool m_bShowGizmos;
     [Stored] public Colour m_kColor = new(0, 1, 0);
 }

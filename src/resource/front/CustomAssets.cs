@@ -4,7 +4,7 @@ using Engine.Assets;
 namespace Vexmoor;
 
 /// <summary>The assets that the records of a data file name by their index.</summary>
-public class CustomAssets : Asset {
+public partial class CustomAssets : Asset {
     [Stored] public CustomAsset[]? assets;
 
     public bool IsEmpty() => assets == null || !assets.Any(entry => entry.asset.Alive());
@@ -31,7 +31,7 @@ public class CustomAssets : Asset {
 }
 
 [Stored]
-public struct CustomAsset {
+public partial struct CustomAsset {
     public int index;
     public EngineObject? asset;
 }

@@ -5,7 +5,7 @@ using Engine.Scenes;
 namespace Vexmoor;
 
 /// <summary>Keeps meshes and textures with a scene that uses them only through its data.</summary>
-public class VexaCustomSceneAssets : Component {
+public partial class VexaCustomSceneAssets : Component {
     [Stored] public Mesh[]? meshes;
     [Stored] public Texture[]? textures;
 }
