@@ -69,7 +69,7 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
         foreach (var file in BuiltInFiles.Below("shaders/")) {
             var text = BuiltInFiles.Text(file);
             if (!text.Contains("#shader")) continue;
-            var shader = new Shader(file, text);
+            var shader = new Shader(file, text, BuiltInGraphics.Include);
             shader.Compile();
             shader.Compile([.. shader.File.Keywords]);
         }
