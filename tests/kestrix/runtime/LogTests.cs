@@ -38,6 +38,7 @@ public sealed class LogTests : IDisposable {
         Log.SetLogger(new Lines(written));
         Log.Info($"{Fail()}");
         Log.Warn("{0}", "/src/Foo.cs", "Bar", 12);
+        LogManager.Instance.Initialize(new LogManagerInitOptions { LogType = LogType.None }); // the other tests' level
         Assert.Equal("Warning [Foo.cs:12][Bar]{0}\n", written.ToString());
 
         static string Fail() => throw new InvalidOperationException("formatted in vain");
