@@ -34,12 +34,13 @@ sealed class EnumType(string name, Message? outer) {
     public string Path => outer == null ? Name : outer.Path + "." + Name;
 }
 
-sealed class Field(string label, string typeName, string name, int number, string? defaultText) {
+sealed class Field(string label, string typeName, string name, int number, string? defaultText, int position) {
     public readonly string Label = label;
     public readonly string TypeName = typeName;
     public readonly string Name = name;
     public readonly int Number = number;
     public readonly string? Default = defaultText;
+    public readonly int Position = position;
 
     // One of the two once the type's name is resolved, none for a type of the language itself.
     public Message? Message;
@@ -56,10 +57,11 @@ sealed class Service(string name) {
     public readonly List<Method> Methods = [];
 }
 
-sealed class Method(string name, string input, string output) {
+sealed class Method(string name, string input, string output, int position) {
     public readonly string Name = name;
     public readonly string Input = input;
     public readonly string Output = output;
+    public readonly int Position = position;
 }
 
 static class Names {

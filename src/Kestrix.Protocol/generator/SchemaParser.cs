@@ -57,6 +57,7 @@ sealed class SchemaParser {
     }
 
     Field ParseField() {
+        int start = _start;
         string label = Take();
         if (label is not ("required" or "optional" or "repeated")) throw Error($"'{label}' is not a field label");
         string type = Take(), name = Take();
@@ -70,7 +71,7 @@ sealed class SchemaParser {
             Expect("]");
         }
         Expect(";");
-        return new Field(label, type, name, number, defaultText);
+        return new Field(label, type, name, number, defaultText, start);
     }
 
     EnumType ParseEnum(Message? outer) {
@@ -86,6 +87,7 @@ sealed class SchemaParser {
     Service ParseService() {
         var service = new Service(Take());
         for (Expect("{"); !TryTake("}"); Expect(";")) {
+            int start = _start;
             Expect("rpc");
             string name = Take();
             Expect("(");
@@ -93,7 +95,7 @@ sealed class SchemaParser {
             Expect(")");
             Expect("returns");
             Expect("(");
-            service.Methods.Add(new Method(name, input, Take()));
+            service.Methods.Add(new Method(name, input, Take(), start));
             Expect(")");
         }
         return service;
@@ -105,17 +107,17 @@ sealed class SchemaParser {
         foreach (Message message in file.Messages) ResolveMessage(message, visible);
         foreach (Method method in file.Services.SelectMany(service => service.Methods))
             foreach (string type in new[] { method.Input, method.Output })
-                if (!visible.Any(seen => seen.Messages.Any(message => message.Name == type))) throw new SchemaError($"{method.Name}: there is no message {type}", 0);
+                if (!visible.Any(seen => seen.Messages.Any(message => message.Name == type))) throw new SchemaError($"{method.Name}: there is no message {type}", method.Position);
     }
 
     static void ResolveMessage(Message message, SchemaFile[] visible) {
         foreach (Field field in message.Fields.Where(field => !s_plainTypes.Contains(field.TypeName))) {
             field.Message = message.Nested.Concat(visible.SelectMany(file => file.Messages)).FirstOrDefault(type => type.Name == field.TypeName);
             field.Enum = message.Enums.Concat(visible.SelectMany(file => file.Enums)).FirstOrDefault(type => type.Name == field.TypeName);
-            if (field.Message == null && field.Enum == null) throw new SchemaError($"{message.Path}.{field.Name}: there is no type {field.TypeName}", 0);
+            if (field.Message == null && field.Enum == null) throw new SchemaError($"{message.Path}.{field.Name}: there is no type {field.TypeName}", field.Position);
         }
         foreach (Field field in message.Fields.Where(field => field.IsRepeated && (field.Tag & 7) == 0))
-            throw new SchemaError($"{message.Path}.{field.Name}: lists of numbers are not supported", 0);
+            throw new SchemaError($"{message.Path}.{field.Name}: lists of numbers are not supported", field.Position);
         foreach (Message nested in message.Nested) ResolveMessage(nested, visible);
     }
 
