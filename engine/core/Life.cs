@@ -30,7 +30,7 @@ public static class Life {
             if (o.IsGone || due > Time.Game) continue;
             o.IsLeaving = true;
             Guard.Run(o.End);
-            o.IsGone = true;
+            if (o is not Bundle) o.IsGone = true;       // a bundle waits for its scene
         }
         waiting.RemoveAll(static w => w.Object.IsGone);
     }

@@ -17,8 +17,9 @@ public sealed class StoredType {
         var members = new List<StoredMember>();
         for (var t = type; t != null && t != typeof(object) && t != typeof(ValueType); t = t.BaseType)
             members.InsertRange(0, Generated(t) ?? Reflected(t));
+        foreach (var m in members) byName[m.Name] = m;
+        members.RemoveAll(m => byName[m.Name] != m);        // a derived class may declare one of its base anew
         Members = members;
-        foreach (var m in members) byName[m.Name] = m;      // that of the derived class counts
     }
 
     /// <summary>The class that it describes.</summary>

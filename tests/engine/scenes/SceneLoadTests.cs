@@ -42,7 +42,8 @@ public sealed class SceneLoadTests : EngineTest {
         Assert.Equal(["A knows B and says hello"], Greeter.Lines);
         Assert.Equal((false, true, 2), (old.Alive(), kept.Alive(), Scene.Active.RootCount));
 
-        bundle.Unload(true);                                    // waits for its scene
+        bundle.Destroy();                                       // waits for its scene
+        App.RunFrames(2);
         Assert.True(bundle.Alive());
         Scene.Unload("places/town")!.Finish();
         Assert.Equal("A goes", Greeter.Lines[^1]);
@@ -63,6 +64,32 @@ public sealed class SceneLoadTests : EngineTest {
         Assert.Equal((true, 2), (load.Scene!.IsLoaded, Scene.All.Count));
         Scene.Load("Scenes/Empty")!.Finish();
         Assert.Equal(("Scenes/Empty", 1), (Scene.Active.Name, Scene.All.Count));
+    }
+
+    [Fact]
+    public void A_large_scene_is_built_over_many_frames_and_comes_to_life_at_once() {
+        var writer = new BundleWriter("large");
+        string one = """{ "components": [ { "type": "Greeter", "words": "words.txt" } ] }""";
+        writer.Add("large.scene.json", "large", typeof(Scene), Encoding.UTF8.GetBytes($"{{ \"objects\": [{string.Join(",", Enumerable.Repeat(one, 3000))}] }}"));
+        writer.Add("words.txt", "words", typeof(TextAsset), "."u8, compress: true);
+        string path = Path.Combine(TemporaryFolder, "large.bundle");
+        using (var file = File.Create(path)) writer.Save(file);
+        Bundle.Open(path);
+        Greeter.Lines.Clear();
+        float budget = Asset.LoadBudget, progress = 0;
+        Asset.LoadBudget = 0.1f;
+        try {
+            var load = Scene.Load("large")!;
+            int frames = Time.Frame;
+            Assert.True(App.RunUntil(() => {
+                Assert.Equal(load.IsDone ? 3000 : 0, Greeter.Lines.Count);
+                Assert.True(load.Progress >= progress);
+                progress = load.Progress;
+                return load.IsDone;
+            }, 60));
+            Assert.True(Time.Frame - frames > 3);
+            Assert.Equal(3000, load.Scene!.RootCount);
+        } finally { Asset.LoadBudget = budget; }
     }
 
     [Fact]
