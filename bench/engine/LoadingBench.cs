@@ -8,8 +8,8 @@ using Engine.Scenes;
 
 namespace Bench;
 
-public static class LoadingBench {
-    public sealed class Marker : Component { [Stored] public int Number; [Stored] public Marker? Next; [Stored] public List<float> Values = []; }
+public static partial class LoadingBench {
+    public sealed partial class Marker : Component { [Stored] public int Number; [Stored] public Marker? Next; [Stored] public List<float> Values = []; }
 
     [Bench("engine/loading", "a scene of 5,000 objects comes out of a bundle while others are drawn")]
     public static void Run(BenchReport report) {

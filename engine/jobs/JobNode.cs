@@ -1,4 +1,6 @@
-namespace Engine.Jobs;
+using Engine.Jobs;
+
+namespace Engine.Internals;
 
 /// <summary>A place for one scheduled job. Places are used again and never given back, so that old handles can always ask.</summary>
 unsafe struct JobNode {

@@ -1,7 +1,7 @@
 using System.Runtime.InteropServices;
 using Engine.Jobs;
 
-namespace Engine.Scenes;
+namespace Engine.Internals;
 
 /// <summary>
 /// Where one transform stands. Poses lie in native memory and never move, so jobs and children reach them by address.

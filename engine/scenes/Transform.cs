@@ -6,7 +6,7 @@ namespace Engine.Scenes;
 /// <summary>Place, turn and size of a scene object, and its place in the tree. Every object has exactly one.</summary>
 public unsafe class Transform : Component {
     readonly List<Transform> children = [];
-    Pose* memory = Scenes.Pose.Take();
+    Pose* memory = Internals.Pose.Take();
     Transform? parent;
     int index;                                          // where it was last found among its siblings
 
@@ -106,26 +106,26 @@ public unsafe class Transform : Component {
 
     /// <summary>The place in the world.</summary>
     public Vector3 Position {
-        get { var w = Scenes.Pose.Fresh(pose)->World.C3; return new(w.X, w.Y, w.Z); }
+        get { var w = Internals.Pose.Fresh(pose)->World.C3; return new(w.X, w.Y, w.Z); }
         set => LocalPosition = parent == null ? value : parent.ToLocal(value);
     }
 
     /// <summary>The place within the parent.</summary>
     public Vector3 LocalPosition {
         get => pose->Position;
-        set { MainThread.Check(); pose->Position = value; Scenes.Pose.Touch(pose); }
+        set { MainThread.Check(); pose->Position = value; Internals.Pose.Touch(pose); }
     }
 
     /// <summary>The turn in the world.</summary>
     public Quaternion Rotation {
-        get => Scenes.Pose.Fresh(pose)->WorldRotation;
+        get => Internals.Pose.Fresh(pose)->WorldRotation;
         set => LocalRotation = parent == null ? value : Quaternion.Conjugate(parent.Rotation) * value;
     }
 
     /// <summary>The turn within the parent.</summary>
     public Quaternion LocalRotation {
         get => pose->Rotation;
-        set { MainThread.Check(); pose->Rotation = Unit(value); Scenes.Pose.Touch(pose); }
+        set { MainThread.Check(); pose->Rotation = Unit(value); Internals.Pose.Touch(pose); }
     }
 
     /// <summary>The turn in the world as angles about X, Y and Z, in degrees, read as 0 up to 360.</summary>
@@ -138,7 +138,7 @@ public unsafe class Transform : Component {
     public Vector3 WorldScale {
         get {
             if (parent == null) return pose->Scale;
-            var p = Scenes.Pose.Fresh(pose);
+            var p = Internals.Pose.Fresh(pose);
             var back = Quaternion.Conjugate(p->WorldRotation);          // what is left has the scale on its diagonal, with signs
             return new(back.Turn(Axis(p->World.C0)).X, back.Turn(Axis(p->World.C1)).Y, back.Turn(Axis(p->World.C2)).Z);
         }
@@ -147,7 +147,7 @@ public unsafe class Transform : Component {
     /// <summary>The size within the parent.</summary>
     public Vector3 LocalScale {
         get => pose->Scale;
-        set { MainThread.Check(); pose->Scale = value; Scenes.Pose.Touch(pose); }
+        set { MainThread.Check(); pose->Scale = value; Internals.Pose.Touch(pose); }
     }
 
     /// <summary>Sets place and turn in the world.</summary>
@@ -161,7 +161,7 @@ public unsafe class Transform : Component {
         MainThread.Check();
         pose->Position = position;
         pose->Rotation = Unit(rotation);
-        Scenes.Pose.Touch(pose);
+        Internals.Pose.Touch(pose);
     }
 
     /// <summary>Its X axis in the world.</summary>
@@ -180,24 +180,24 @@ public unsafe class Transform : Component {
     public void LookAt(Vector3 point) => Forward = point - Position;
 
     /// <summary>A point of its own space in the world, scale included.</summary>
-    public Vector3 ToWorld(Vector3 localPoint) => Scenes.Pose.Fresh(pose)->World.Point(localPoint);
+    public Vector3 ToWorld(Vector3 localPoint) => Internals.Pose.Fresh(pose)->World.Point(localPoint);
 
     /// <summary>A point of the world in its own space, scale included.</summary>
     public Vector3 ToLocal(Vector3 worldPoint) {
-        var p = Scenes.Pose.Fresh(pose);
+        var p = Internals.Pose.Fresh(pose);
         if (p->World.Determinant3 != 0) return p->World.Inverse.Point(worldPoint);
         var w = p->World.C3;                            // flat: the way that is left
         return Quaternion.Conjugate(p->WorldRotation).Turn(worldPoint - new Vector3(w.X, w.Y, w.Z));
     }
 
     /// <summary>From its own space to the world.</summary>
-    public Matrix4 LocalToWorld => Scenes.Pose.Fresh(pose)->World;
+    public Matrix4 LocalToWorld => Internals.Pose.Fresh(pose)->World;
 
     /// <summary>From the world to its own space.</summary>
-    public Matrix4 WorldToLocal => Scenes.Pose.Fresh(pose)->World.Inverse;
+    public Matrix4 WorldToLocal => Internals.Pose.Fresh(pose)->World.Inverse;
 
     /// <summary>Differs whenever the world pose has changed.</summary>
-    public uint PoseVersion => Scenes.Pose.Fresh(pose)->Version;
+    public uint PoseVersion => Internals.Pose.Fresh(pose)->Version;
 
     // ---- for other parts of the engine ----
 
@@ -211,7 +211,7 @@ public unsafe class Transform : Component {
         if (isWatched) return;
         isWatched = true;
         versionSeen = PoseVersion - 1;
-        writesSeen = Scenes.Pose.Writes - 1;
+        writesSeen = Internals.Pose.Writes - 1;
         watched.Add(this);
     }
 
@@ -223,8 +223,8 @@ public unsafe class Transform : Component {
     /// <summary>The watched transforms that have moved since the last call; one comparison when nothing was written.</summary>
     internal static void TakeMoved(List<Transform> into) {
         into.Clear();
-        if (writesSeen == Scenes.Pose.Writes) return;
-        writesSeen = Scenes.Pose.Writes;
+        if (writesSeen == Internals.Pose.Writes) return;
+        writesSeen = Internals.Pose.Writes;
         foreach (var t in watched) {
             uint version = t.PoseVersion;
             if (version == t.versionSeen) continue;
@@ -238,9 +238,9 @@ public unsafe class Transform : Component {
 
     /// <summary>Takes over the place of another transform, which then tests as missing.</summary>
     internal void Replace(Transform old) {
-        Scenes.Pose.Give(pose);
+        Internals.Pose.Give(pose);
         pose = old.pose;
-        old.pose = Scenes.Pose.Lost;
+        old.pose = Internals.Pose.Lost;
         parent = old.parent;
         index = old.index;
         if (parent != null) parent.children[old.SiblingIndex] = this;
@@ -259,7 +259,7 @@ public unsafe class Transform : Component {
         else scene?.AddRoot(SceneObject);
         pose->Parent = parent == null ? null : parent.pose;
         pose->ParentVersion = 0;
-        Scenes.Pose.Touch(pose);
+        Internals.Pose.Touch(pose);
     }
 
     internal void Unhang() {
@@ -267,16 +267,16 @@ public unsafe class Transform : Component {
         else SceneObject.Scene?.RemoveRoot(SceneObject);
         parent = null;
         pose->Parent = null;
-        Scenes.Pose.Touch(pose);
+        Internals.Pose.Touch(pose);
     }
 
     /// <summary>The pose is lost: from now on it reads as that of the origin.</summary>
     internal void DropPose() {
         Unwatch();
-        if (pose == Scenes.Pose.Lost) return;
-        Scenes.Pose.Give(pose);
-        pose = Scenes.Pose.Lost;
-        Scenes.Pose.Writes++;
+        if (pose == Internals.Pose.Lost) return;
+        Internals.Pose.Give(pose);
+        pose = Internals.Pose.Lost;
+        Internals.Pose.Writes++;
     }
 
     void KeepPoseUnder(Transform? parent) {

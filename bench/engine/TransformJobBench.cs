@@ -1,0 +1,45 @@
+using System.Numerics;
+using Engine;
+using Engine.Jobs;
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Bench;
+
+public static class TransformJobBench {
+    struct Swing : ITransformJob {
+        public float Angle;
+        public readonly void Run(int index, TransformAccess transform) {
+            transform.LocalPosition = new(0, MathF.Sin(Angle + index), 0);
+            transform.LocalRotation = Quaternion.Euler(0, Angle, 0);
+        }
+    }
+
+    [Bench("engine/transforms", "500 characters with 20 points each: a job moves them, beside setting them one by one")]
+    public static void Run(BenchReport report) {
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
+        try {
+            using var points = new TransformList();
+            for (int i = 0; i < 500; i++) {
+                var character = new SceneObject("character").Transform;
+                character.Position = new(i, 0, 0);
+                for (int p = 0; p < 20; p++) points.Add(new SceneObject("point", character).Transform);
+            }
+            float angle = 0;
+            void ByJob() => Job.Each(new Swing { Angle = angle += 0.01f }, points, writes: true).Wait();
+            report.Compare("10,000 transforms", ByJob, "one by one", () => {
+                angle += 0.01f;
+                for (int i = 0; i < points.Count; i++) {
+                    var t = points[i]!;
+                    t.LocalPosition = new(0, MathF.Sin(angle + i), 0);
+                    t.LocalRotation = Quaternion.Euler(0, angle, 0);
+                }
+            });
+            report.Allocated("10,000 transforms", ByJob);
+        } finally {
+            string folder = App.Options.PersistentFolder!;
+            App.Stop();
+            Directory.Delete(folder, true);
+        }
+    }
+}
