@@ -1,0 +1,39 @@
+using System.Collections;
+using Client.Scripts;
+using Engine;
+using Engine.Assets;
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Client.Scripts;
+
+/// <summary>
+/// What scripts see of the program. To give them a class, add it here: its public members follow by themselves.
+/// Those of the engine begin with a small letter in scripts, those of the client stand as they are.
+/// </summary>
+[Export(typeof(EngineObject), typeof(Life), typeof(SceneObject), typeof(Component), typeof(Transform), typeof(Scene), typeof(SceneLoad), typeof(SceneMode), typeof(Layers), typeof(LayerMask))]
+[Export(typeof(App), typeof(Time), typeof(Screen), typeof(Settings), typeof(Folders), typeof(Log), typeof(LogKind), typeof(Operation), typeof(Routine), typeof(Wait))]
+[Export(typeof(Calc), typeof(Colour), typeof(Colour32), typeof(Rect), typeof(RectInt), typeof(Vector2Int), typeof(Bounds), typeof(Ray), typeof(Curve), typeof(CurveKey), typeof(RandomSource))]
+static unsafe partial class Exports {
+    /// <summary>All of them; a base stands before what derives from it.</summary>
+    public static ScriptType[] Types { get; } = All();
+
+    private static partial ScriptType[] Generated(ScriptType root);
+
+    /// <summary>The place of a class in the list.</summary>
+    public static class Number<T> {
+        public static readonly int Value = Array.FindIndex(Types, static t => t.Type == typeof(T));
+    }
+
+    static ScriptType[] All() {
+        var root = new ScriptType("object", typeof(object), null, &BasicTypes.FillObject) { IsHidden = true };
+        return [
+            root,
+            new ScriptType("list", typeof(IList), root, &Collections.FillList) { IsHidden = true },
+            new ScriptType("dictionary", typeof(IDictionary), root, &Collections.FillDictionary) { IsHidden = true },
+            new ScriptType("callback", typeof(Delegate), root, &BasicTypes.FillDelegate) { IsHidden = true },
+            new ScriptType("event", typeof(ScriptEvent), root, &ScriptEvent.Fill) { IsHidden = true },
+            .. Generated(root)
+        ];
+    }
+}

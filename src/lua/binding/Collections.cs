@@ -1,0 +1,191 @@
+using System.Collections;
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using static Client.Scripts.Lua;
+
+namespace Client.Scripts;
+
+/// <summary>
+/// Lists and dictionaries of the host in scripts. They are the host's own, not copies: a list counts from 1, knows
+/// its length with "#", and goes through "ipairs"; a dictionary goes through "pairs". Where the host takes a list,
+/// a script's table does too, as a copy.
+/// </summary>
+static unsafe class Collections {
+    public static void FillList(ClassFiller c) {
+        c.Method("__index", &GetElement);
+        c.Method("__newindex", &SetElement);
+        c.Method("__len", &Count);
+        c.Method("add", &Add);
+        c.Method("remove", &Remove);
+        c.Method("removeAt", &RemoveAt);
+        c.Method("clear", &Clear);
+    }
+
+    public static void FillDictionary(ClassFiller c) {
+        c.Method("__index", &GetValue);
+        c.Method("__newindex", &SetValue);
+        c.Method("__len", &Count);
+        c.Method("__pairs", &Pairs);
+        c.Method("clear", &Clear);
+    }
+
+    /// <summary>A table as a new list, array or dictionary; none when the type is something else.</summary>
+    public static object? From(nint state, int index, Type type) {
+        index = lua_absindex(state, index);
+        lua_checkstack(state, 6);
+        int length = (int)lua_rawlen(state, index);
+        if (type.IsArray) {
+            var array = Array.CreateInstance(type.GetElementType()!, length);
+            for (int i = 0; i < length; i++) array.SetValue(Item(state, index, i, type.GetElementType()!), i);
+            return array;
+        }
+        if (!type.IsGenericType) {
+            if (type != typeof(IList) && type != typeof(IEnumerable) && type != typeof(ICollection)) return null;
+            type = typeof(List<object>);
+        }
+        var parts = type.GetGenericArguments();
+        if (parts.Length == 1 && type.IsAssignableFrom(typeof(List<>).MakeGenericType(parts))) {
+            var list = (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(parts))!;
+            for (int i = 0; i < length; i++) list.Add(Item(state, index, i, parts[0]));
+            return list;
+        }
+        if (parts.Length != 2 || !type.IsAssignableFrom(typeof(Dictionary<,>).MakeGenericType(parts))) return null;
+        var map = (IDictionary)Activator.CreateInstance(typeof(Dictionary<,>).MakeGenericType(parts))!;
+        lua_pushnil(state);
+        while (lua_next(state, index) != 0) {
+            int top = lua_gettop(state);
+            map[Read.As(state, top - 1, parts[0])!] = Read.As(state, top, parts[1]);
+            Pop(state);
+        }
+        return map;
+    }
+
+    static object? Item(nint state, int table, int place, Type type) {
+        lua_rawgeti(state, table, place + 1);
+        object? value = Read.As(state, lua_gettop(state), type);
+        Pop(state);
+        return value;
+    }
+
+    static Type ElementType(object list, int part = 0) {
+        var type = list.GetType();
+        if (type.IsArray) return type.GetElementType()!;
+        for (var t = type; t != null; t = t.BaseType)
+            if (t.IsGenericType && t.GetGenericArguments() is var parts && parts.Length > part) return parts[part];
+        return typeof(object);
+    }
+
+    // ---- lists
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int GetElement(nint state) {
+        try {
+            var list = Read.Owner<IList>(state);
+            long place = lua_type(state, 2) == Number ? Read.Integer(state, 2) - 1 : -1;
+            if (place < 0 || place >= list.Count) lua_pushnil(state);
+            else Push.Any(state, list[(int)place]);
+            return 1;
+        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int SetElement(nint state) {
+        try {
+            var list = Read.Owner<IList>(state);
+            int place = (int)Read.Integer(state, 2) - 1;
+            object? value = Read.As(state, 3, ElementType(list));
+            if (place == list.Count && !list.IsFixedSize) list.Add(value);
+            else if ((uint)place < (uint)list.Count) list[place] = value;
+            else throw new ArgumentException($"the list has {list.Count} elements, not {place + 1}");
+            return 0;
+        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int Count(nint state) {
+        try {
+            lua_pushinteger(state, Read.Owner<ICollection>(state).Count);
+            return 1;
+        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int Add(nint state) {
+        try {
+            var list = Read.Owner<IList>(state);
+            list.Add(Read.As(state, 2, ElementType(list)));
+            return 0;
+        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int Remove(nint state) {
+        try {
+            var list = Read.Owner<IList>(state);
+            int place = list.IndexOf(Read.As(state, 2, ElementType(list)));
+            if (place >= 0) list.RemoveAt(place);
+            lua_pushboolean(state, place >= 0 ? 1 : 0);
+            return 1;
+        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int RemoveAt(nint state) {
+        try {
+            Read.Owner<IList>(state).RemoveAt((int)Read.Integer(state, 2) - 1);
+            return 0;
+        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int Clear(nint state) {
+        try {
+            if (ObjectTranslator.At(state, 1) is IDictionary map) map.Clear();
+            else Read.Owner<IList>(state).Clear();
+            return 0;
+        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+    }
+
+    // ---- dictionaries
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int GetValue(nint state) {
+        try {
+            var map = Read.Owner<IDictionary>(state);
+            Push.Any(state, Read.Fits(state, 2, ElementType(map)) ? map[Read.As(state, 2, ElementType(map))!] : null);
+            return 1;
+        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+    }
+
+    /// <summary>Nil takes the key out.</summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int SetValue(nint state) {
+        try {
+            var map = Read.Owner<IDictionary>(state);
+            object key = Read.As(state, 2, ElementType(map)) ?? throw Read.Wrong(state, 2, "a key");
+            if (lua_type(state, 3) == Nil) map.Remove(key);
+            else map[key] = Read.As(state, 3, ElementType(map, 1));
+            return 0;
+        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+    }
+
+    /// <summary>Goes through a copy, so that the loop may change the dictionary.</summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int Pairs(nint state) {
+        try {
+            var map = Read.Owner<IDictionary>(state);
+            lua_rawgeti(state, Registry, Globals);
+            Push.Text(state, "next");
+            lua_rawget(state, -2);
+            lua_createtable(state, 0, map.Count);
+            foreach (DictionaryEntry entry in map) {
+                if (entry.Value == null) continue;
+                Push.Any(state, entry.Key);
+                Push.Any(state, entry.Value);
+                lua_rawset(state, -3);
+            }
+            lua_pushnil(state);
+            return 3;
+        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+    }
+}

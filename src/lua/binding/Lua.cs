@@ -1,0 +1,100 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+
+namespace Client.Scripts;
+
+/// <summary>
+/// The functions of the native Lua 5.4 library, by the names of its manual. Nothing here may raise a Lua error
+/// while managed code waits below it: what can raise runs inside <see cref="lua_pcallk"/> or not at all.
+/// Calls marked with <see cref="SuppressGCTransitionAttribute"/> neither allocate nor run scripts.
+/// </summary>
+static unsafe class Lua {
+    const string library = "lua54";
+
+    public const int Registry = -1_001_000, Globals = 2, KeepAll = -1;
+    public const int None = -1, Nil = 0, Boolean = 1, LightUserData = 2, Number = 3, String = 4, Table = 5, Function = 6, UserData = 7, Thread = 8;
+
+    // ---- the state
+
+    [DllImport(library)] public static extern nint luaL_newstate();
+    [DllImport(library)] public static extern void lua_close(nint s);
+    [DllImport(library)] public static extern void luaL_openlibs(nint s);
+    [DllImport(library)] public static extern double lua_version(nint s);
+    [DllImport(library)] public static extern delegate* unmanaged[Cdecl]<nint, nint, nuint, nuint, nint> lua_getallocf(nint s, nint* data);
+    [DllImport(library)] public static extern void lua_setallocf(nint s, delegate* unmanaged[Cdecl]<nint, nint, nuint, nuint, nint> allocate, nint data);
+    [DllImport(library)] public static extern int lua_gc(nint s, int what, int a, int b, int c);
+    [DllImport(library)] public static extern int lua_checkstack(nint s, int count);
+
+    // ---- the stack
+
+    [DllImport(library), SuppressGCTransition] public static extern int lua_gettop(nint s);
+    [DllImport(library), SuppressGCTransition] public static extern void lua_settop(nint s, int index);
+    [DllImport(library), SuppressGCTransition] public static extern void lua_pushvalue(nint s, int index);
+    [DllImport(library), SuppressGCTransition] public static extern void lua_rotate(nint s, int index, int count);
+    [DllImport(library), SuppressGCTransition] public static extern int lua_absindex(nint s, int index);
+    [DllImport(library), SuppressGCTransition] public static extern int lua_type(nint s, int index);
+    [DllImport(library), SuppressGCTransition] public static extern int lua_isinteger(nint s, int index);
+    [DllImport(library), SuppressGCTransition] public static extern int lua_rawequal(nint s, int a, int b);
+
+    // ---- values out of the stack
+
+    [DllImport(library), SuppressGCTransition] public static extern double lua_tonumberx(nint s, int index, int* isNumber);
+    [DllImport(library), SuppressGCTransition] public static extern long lua_tointegerx(nint s, int index, int* isInteger);
+    [DllImport(library), SuppressGCTransition] public static extern int lua_toboolean(nint s, int index);
+    [DllImport(library), SuppressGCTransition] public static extern void* lua_touserdata(nint s, int index);
+    [DllImport(library), SuppressGCTransition] public static extern nint lua_topointer(nint s, int index);
+    [DllImport(library), SuppressGCTransition] public static extern ulong lua_rawlen(nint s, int index);
+
+    /// <summary>Only for values that are texts already: a number would be converted, which allocates.</summary>
+    [DllImport(library, EntryPoint = "lua_tolstring"), SuppressGCTransition] public static extern byte* TextAt(nint s, int index, nuint* length);
+    [DllImport(library)] public static extern byte* lua_tolstring(nint s, int index, nuint* length);
+
+    // ---- values onto the stack
+
+    [DllImport(library), SuppressGCTransition] public static extern void lua_pushnil(nint s);
+    [DllImport(library), SuppressGCTransition] public static extern void lua_pushnumber(nint s, double value);
+    [DllImport(library), SuppressGCTransition] public static extern void lua_pushinteger(nint s, long value);
+    [DllImport(library), SuppressGCTransition] public static extern void lua_pushboolean(nint s, int value);
+    [DllImport(library), SuppressGCTransition] public static extern void lua_pushlightuserdata(nint s, nint value);
+    [DllImport(library)] public static extern byte* lua_pushlstring(nint s, byte* text, nuint length);
+    [DllImport(library)] public static extern void lua_pushcclosure(nint s, delegate* unmanaged[Cdecl]<nint, int> function, int upvalues);
+    [DllImport(library)] public static extern void* lua_newuserdatauv(nint s, nuint size, int values);
+
+    // ---- tables, past their metamethods
+
+    [DllImport(library)] public static extern void lua_createtable(nint s, int array, int named);
+    [DllImport(library), SuppressGCTransition] public static extern int lua_rawget(nint s, int table);
+    [DllImport(library), SuppressGCTransition] public static extern int lua_rawgeti(nint s, int table, long index);
+    [DllImport(library)] public static extern void lua_rawset(nint s, int table);
+    [DllImport(library)] public static extern void lua_rawseti(nint s, int table, long index);
+    /// <summary>Only for a table that was made with room for the key.</summary>
+    [DllImport(library, EntryPoint = "lua_rawset"), SuppressGCTransition] public static extern void SetReserved(nint s, int table);
+    [DllImport(library), SuppressGCTransition] public static extern int lua_next(nint s, int table);
+    [DllImport(library), SuppressGCTransition] public static extern int lua_getmetatable(nint s, int index);
+    [DllImport(library)] public static extern int lua_setmetatable(nint s, int index);
+    [DllImport(library)] public static extern int luaL_ref(nint s, int table);
+    [DllImport(library)] public static extern void luaL_unref(nint s, int table, int reference);
+
+    // ---- code
+
+    [DllImport(library)] public static extern int luaL_loadbufferx(nint s, byte* code, nuint length, byte* name, byte* mode);
+    [DllImport(library)] public static extern int lua_pcallk(nint s, int arguments, int results, int handler, nint context, nint continuation);
+    [DllImport(library)] public static extern void lua_toclose(nint s, int index);
+    [DllImport(library)] public static extern byte* lua_setupvalue(nint s, int function, int number);
+
+    public static void Pop(nint s, int count = 1) => lua_settop(s, -count - 1);
+
+    public static bool IsTable(nint s, int index) => lua_type(s, index) == Table;
+
+    /// <summary>Takes a value out from under the top ones.</summary>
+    public static void Remove(nint s, int index) {
+        lua_rotate(s, index, -1);
+        Pop(s);
+    }
+
+    /// <summary>The name of a Lua type as error messages write it.</summary>
+    public static string TypeName(int type) => type switch {
+        Nil => "nil", Boolean => "boolean", Number => "number", String => "string", Table => "table",
+        Function => "function", UserData or LightUserData => "userdata", Thread => "thread", _ => "no value"
+    };
+}

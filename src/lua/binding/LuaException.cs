@@ -1,0 +1,14 @@
+namespace Client.Scripts;
+
+/// <summary>An error that left a script. The message begins with file and line; the stack is that of the script, then that of the program.</summary>
+public sealed class LuaException(string message, string luaStack = "", Exception? inner = null) : Exception(message, inner) {
+    /// <summary>The calls of the script that led to the error.</summary>
+    public string LuaStack => luaStack;
+
+    public override string StackTrace => luaStack.Length == 0 ? base.StackTrace ?? "" : $"{luaStack}\n{base.StackTrace}";
+}
+
+/// <summary>A value of a script that doesn't fit; the error names the function and counts its arguments.</summary>
+sealed class LuaArgumentException(int index, string message) : Exception(message) {
+    public int Index => index;
+}

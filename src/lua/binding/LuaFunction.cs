@@ -1,0 +1,175 @@
+using static Client.Scripts.Lua;
+
+namespace Client.Scripts;
+
+/// <summary>
+/// A function of a script. An error in it arrives as a <see cref="LuaException"/>. The typed calls allocate nothing;
+/// delegates that the host gets from scripts are bound to them.
+/// </summary>
+public sealed partial class LuaFunction : LuaReference {
+    string? name;
+
+    internal LuaFunction(LuaEnv env, int number, bool isShared = false) : base(env, number, isShared) { }
+
+    internal static LuaFunction From(nint state, int index) {
+        lua_pushvalue(state, index);
+        return new(LuaEnv.Of(state), luaL_ref(state, Registry));
+    }
+
+    /// <summary>For messages.</summary>
+    internal string Name { get => name ?? "script function"; set => name = value; }
+
+    /// <summary>Calls it with any values; all its results.</summary>
+    public object?[] Call(params object?[] arguments) {
+        int top = Begin(arguments.Length);
+        if (top < 0) return [];
+        nint state = Env.State;
+        try {
+            foreach (var value in arguments) Scripts.Push.Any(state, value);
+            Env.Check(lua_pcallk(state, arguments.Length, KeepAll, top + 1, 0, 0));
+            return LuaEnv.TakeResults(state, top + 1);
+        } finally { End(state, top); }
+    }
+
+    /// <summary>Calls it, lets the reader look at its first result on the stack, and gives nothing back.</summary>
+    internal void Call<T>(T argument, Action readTop) {
+        int top = Begin(1);
+        if (top < 0) return;
+        nint state = Env.State;
+        try {
+            Scripts.Push.Value(state, argument);
+            Env.Check(lua_pcallk(state, 1, 1, top + 1, 0, 0));
+            readTop();
+        } finally { End(state, top); }
+    }
+
+    // ---- without a result
+
+    public void Run() {
+        int top = Begin();
+        if (top < 0) return;
+        nint state = Env.State;
+        try { Env.Check(lua_pcallk(state, 0, 0, top + 1, 0, 0)); } finally { End(state, top); }
+    }
+
+    public void Run<T1>(T1 a) {
+        int top = Begin();
+        if (top < 0) return;
+        nint state = Env.State;
+        try {
+            Scripts.Push.Value(state, a);
+            Env.Check(lua_pcallk(state, 1, 0, top + 1, 0, 0));
+        } finally { End(state, top); }
+    }
+
+    public void Run<T1, T2>(T1 a, T2 b) {
+        int top = Begin();
+        if (top < 0) return;
+        nint state = Env.State;
+        try {
+            Scripts.Push.Value(state, a);
+            Scripts.Push.Value(state, b);
+            Env.Check(lua_pcallk(state, 2, 0, top + 1, 0, 0));
+        } finally { End(state, top); }
+    }
+
+    public void Run<T1, T2, T3>(T1 a, T2 b, T3 c) {
+        int top = Begin();
+        if (top < 0) return;
+        nint state = Env.State;
+        try {
+            Scripts.Push.Value(state, a);
+            Scripts.Push.Value(state, b);
+            Scripts.Push.Value(state, c);
+            Env.Check(lua_pcallk(state, 3, 0, top + 1, 0, 0));
+        } finally { End(state, top); }
+    }
+
+    public void Run<T1, T2, T3, T4>(T1 a, T2 b, T3 c, T4 d) {
+        int top = Begin();
+        if (top < 0) return;
+        nint state = Env.State;
+        try {
+            Scripts.Push.Value(state, a);
+            Scripts.Push.Value(state, b);
+            Scripts.Push.Value(state, c);
+            Scripts.Push.Value(state, d);
+            Env.Check(lua_pcallk(state, 4, 0, top + 1, 0, 0));
+        } finally { End(state, top); }
+    }
+
+    // ---- with a result: the default one when the state is closed
+
+    public TResult? Ask<TResult>() {
+        int top = Begin();
+        if (top < 0) return default;
+        nint state = Env.State;
+        try { return Result<TResult>(state, 0, top); } finally { End(state, top); }
+    }
+
+    public TResult? Ask<T1, TResult>(T1 a) {
+        int top = Begin();
+        if (top < 0) return default;
+        nint state = Env.State;
+        try {
+            Scripts.Push.Value(state, a);
+            return Result<TResult>(state, 1, top);
+        } finally { End(state, top); }
+    }
+
+    public TResult? Ask<T1, T2, TResult>(T1 a, T2 b) {
+        int top = Begin();
+        if (top < 0) return default;
+        nint state = Env.State;
+        try {
+            Scripts.Push.Value(state, a);
+            Scripts.Push.Value(state, b);
+            return Result<TResult>(state, 2, top);
+        } finally { End(state, top); }
+    }
+
+    public TResult? Ask<T1, T2, T3, TResult>(T1 a, T2 b, T3 c) {
+        int top = Begin();
+        if (top < 0) return default;
+        nint state = Env.State;
+        try {
+            Scripts.Push.Value(state, a);
+            Scripts.Push.Value(state, b);
+            Scripts.Push.Value(state, c);
+            return Result<TResult>(state, 3, top);
+        } finally { End(state, top); }
+    }
+
+    public TResult? Ask<T1, T2, T3, T4, TResult>(T1 a, T2 b, T3 c, T4 d) {
+        int top = Begin();
+        if (top < 0) return default;
+        nint state = Env.State;
+        try {
+            Scripts.Push.Value(state, a);
+            Scripts.Push.Value(state, b);
+            Scripts.Push.Value(state, c);
+            Scripts.Push.Value(state, d);
+            return Result<TResult>(state, 4, top);
+        } finally { End(state, top); }
+    }
+
+    TResult? Result<TResult>(nint state, int arguments, int top) {
+        Env.Check(lua_pcallk(state, arguments, 1, top + 1, 0, 0));
+        return Read.Value<TResult>(state, top + 2);
+    }
+
+    /// <summary>Puts the error handler and the function on the stack; -1 when the state is closed.</summary>
+    int Begin(int arguments = 4) {
+        if (!Env.Enter(out int top)) {
+            Env.IsOpen(Name);
+            return -1;
+        }
+        nint state = Env.State;
+        if (arguments > 4 || top > 8) lua_checkstack(state, arguments + 8);
+        lua_rawgeti(state, Registry, Slot.Explain);
+        Push(state);
+        return top;
+    }
+
+    void End(nint state, int top) => Env.Leave(state, top);
+}

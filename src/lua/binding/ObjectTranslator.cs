@@ -1,0 +1,85 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using static Client.Scripts.Lua;
+
+namespace Client.Scripts;
+
+/// <summary>
+/// Holds the objects that scripts know. A script's handle is a number in here, so that the collector may move the
+/// object. While any handle lives, the same object always comes as the same handle. One translator outlives restarts.
+/// </summary>
+public sealed unsafe class ObjectTranslator {
+    const ulong mark = 0xFE4C_0B1E_C7A5_91D3;           // no address and no text begins so
+
+    struct Handle { public ulong Mark; public int Number; }
+
+    readonly Dictionary<object, int> numbers = new(ReferenceEqualityComparer.Instance);
+    readonly Stack<int> free = new();
+    object?[] objects = new object?[256];
+    int[] handles = new int[256];                       // how many handles there are of each object
+    int used = 1;
+
+    /// <summary>Objects that scripts hold at this moment.</summary>
+    public int Count => numbers.Count;
+
+    internal static void Push(nint state, object value) {
+        var env = LuaEnv.Of(state);
+        env.Translator.Push(state, env, value);
+    }
+
+    void Push(nint state, LuaEnv env, object value) {
+        if (!numbers.TryGetValue(value, out int number)) number = Add(value);
+        lua_rawgeti(state, Registry, Slot.Objects);
+        if (lua_rawgeti(state, -1, number) != Nil) {
+            Remove(state, -2);
+            return;
+        }
+        Pop(state);
+        handles[number]++;                              // before anything that may run the collector
+        var handle = (Handle*)lua_newuserdatauv(state, (nuint)sizeof(Handle), 0);
+        handle->Mark = mark;
+        handle->Number = number;
+        env.PushMetatable(state, ScriptType.Of(value));
+        lua_setmetatable(state, -2);
+        lua_pushvalue(state, -1);
+        lua_rawseti(state, -3, number);
+        Remove(state, -2);
+    }
+
+    /// <summary>The object behind a value; none when it is anything else.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    internal static object? At(nint state, int index) {
+        if (lua_type(state, index) != UserData) return null;
+        var handle = (Handle*)lua_touserdata(state, index);
+        return handle->Mark == mark ? LuaEnv.Of(state).Translator.objects[handle->Number] : null;
+    }
+
+    /// <summary>The collector of a state has found that no script holds a handle any more.</summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    internal static int Collect(nint state) {
+        if (lua_type(state, 1) != UserData) return 0;
+        var handle = (Handle*)lua_touserdata(state, 1);
+        if (handle->Mark != mark) return 0;
+        handle->Mark = 0;
+        var translator = LuaEnv.Of(state).Translator;
+        int number = handle->Number;
+        if (--translator.handles[number] > 0) return 0;
+        translator.numbers.Remove(translator.objects[number]!);
+        translator.objects[number] = null;
+        translator.free.Push(number);
+        return 0;
+    }
+
+    int Add(object value) {
+        if (!free.TryPop(out int number)) {
+            number = used++;
+            if (number == objects.Length) {
+                Array.Resize(ref objects, number * 2);
+                Array.Resize(ref handles, number * 2);
+            }
+        }
+        objects[number] = value;
+        numbers[value] = number;
+        return number;
+    }
+}

@@ -1,0 +1,328 @@
+using System.Collections;
+using System.Numerics;
+using System.Runtime.CompilerServices;
+using System.Text;
+using Engine;
+using static Client.Scripts.Lua;
+
+namespace Client.Scripts;
+
+/// <summary>Values of a script out of the stack. What doesn't fit throws, which the script sees as its own error.</summary>
+static unsafe class Read {
+    // ---- simple values
+
+    public static bool Bool(nint state, int index) => lua_toboolean(state, index) != 0;
+
+    public static double Number(nint state, int index) {
+        int isNumber;
+        double value = lua_tonumberx(state, index, &isNumber);
+        return isNumber != 0 ? value : throw Wrong(state, index, "a number");
+    }
+
+    /// <summary>Numbers with a fraction lose it.</summary>
+    public static long Integer(nint state, int index) {
+        int isInteger;
+        long value = lua_tointegerx(state, index, &isInteger);
+        return isInteger != 0 ? value : (long)Number(state, index);
+    }
+
+    /// <summary>None for nil; numbers count as texts, as they do in Lua.</summary>
+    public static string? Text(nint state, int index) {
+        nuint length;
+        switch (lua_type(state, index)) {
+            case Lua.String: return TextCache.Get(new(TextAt(state, index, &length), (int)length));
+            case Nil or None: return null;
+            case Lua.Number:
+                lua_pushvalue(state, index);            // the value itself must stay a number
+                var text = Encoding.UTF8.GetString(lua_tolstring(state, -1, &length), (int)length);
+                Pop(state);
+                return text;
+            default: throw Wrong(state, index, "a text");
+        }
+    }
+
+    public static byte[]? Bytes(nint state, int index) {
+        if (lua_type(state, index) == Lua.String) {
+            nuint length;
+            byte* bytes = TextAt(state, index, &length);
+            return new ReadOnlySpan<byte>(bytes, (int)length).ToArray();
+        }
+        return Object<byte[]>(state, index);
+    }
+
+    /// <summary>A number, or the name of the value.</summary>
+    public static T Enum<T>(nint state, int index) where T : struct, Enum {
+        if (lua_type(state, index) != Lua.String) return Convert<T>(Integer(state, index));
+        string name = Text(state, index)!;
+        return System.Enum.TryParse(name, ignoreCase: true, out T value) ? value : throw new LuaArgumentException(index, $"{typeof(T).Name} has no \"{name}\"");
+    }
+
+    static T Convert<T>(long value) where T : struct, Enum => Unsafe.SizeOf<T>() switch {
+        1 => Unsafe.BitCast<byte, T>((byte)value),
+        2 => Unsafe.BitCast<short, T>((short)value),
+        4 => Unsafe.BitCast<int, T>((int)value),
+        _ => Unsafe.BitCast<long, T>(value)
+    };
+
+    // ---- vectors: tables with x, y, z, w, or lists
+
+    public static Vector2 Vector2(nint state, int index) {
+        IsTableOr(state, index, "a Vector2");
+        return new(Part(state, index, Slot.X, 1), Part(state, index, Slot.Y, 2));
+    }
+
+    public static Vector3 Vector3(nint state, int index) {
+        IsTableOr(state, index, "a Vector3");
+        return new(Part(state, index, Slot.X, 1), Part(state, index, Slot.Y, 2), Part(state, index, Slot.Z, 3));
+    }
+
+    public static Vector4 Vector4(nint state, int index) {
+        IsTableOr(state, index, "a Vector4");
+        return new(Part(state, index, Slot.X, 1), Part(state, index, Slot.Y, 2), Part(state, index, Slot.Z, 3), Part(state, index, Slot.W, 4));
+    }
+
+    public static Quaternion Quaternion(nint state, int index) => Unsafe.BitCast<Vector4, Quaternion>(Vector4(state, index));
+
+    static void IsTableOr(nint state, int index, string wanted) {
+        if (!IsTable(state, index)) throw Wrong(state, index, wanted);
+    }
+
+    static float Part(nint state, int index, int name, int place) {
+        lua_rawgeti(state, Registry, name);
+        if (lua_rawget(state, index) == Nil) {
+            Pop(state);
+            lua_rawgeti(state, index, place);
+        }
+        int isNumber;
+        float value = (float)lua_tonumberx(state, -1, &isNumber);
+        Pop(state);
+        return isNumber != 0 ? value : throw new LuaArgumentException(index, $"its {"xyzw"[place - 1]} must be a number");
+    }
+
+    // ---- fields of structs
+
+    /// <summary>Puts a field on the stack, by its name or its place in a list; false when it is missing.</summary>
+    public static bool Field(nint state, int index, string name, int place) {
+        Push.Text(state, name);
+        if (lua_rawget(state, index) != Nil) return true;
+        Pop(state);
+        if (lua_rawgeti(state, index, place) != Nil) return true;
+        Pop(state);
+        return false;
+    }
+
+    // ---- objects
+
+    /// <summary>None for nil.</summary>
+    public static T? Object<T>(nint state, int index) where T : class {
+        object? value = ObjectTranslator.At(state, index);
+        if (value is T found) return found;
+        if (value == null && lua_type(state, index) is Nil or None) return null;
+        return Converted<T>(state, index) ?? throw Wrong(state, index, Article(typeof(T)));
+    }
+
+    public static T Needed<T>(nint state, int index) where T : class =>
+        ObjectTranslator.At(state, index) as T ?? Object<T>(state, index) ?? throw Wrong(state, index, Article(typeof(T)));
+
+    /// <summary>The object of a method or of a property that is set: must be there.</summary>
+    public static T Self<T>(nint state) where T : class {
+        var self = ObjectTranslator.At(state, 1) as T ?? throw new LuaArgumentException(0, lua_type(state, 1) == UserData && ObjectTranslator.At(state, 1) != null
+            ? $"this is {Article(ObjectTranslator.At(state, 1)!.GetType())}, not {Article(typeof(T))}"
+            : $"{Article(typeof(T))} must stand before the \":\", not {Found(state, 1)}");
+        if (self is EngineObject { } thing && !thing.Alive()) throw new InvalidOperationException($"the {thing.GetType().Name} \"{thing.Name}\" is destroyed");
+        return self;
+    }
+
+    /// <summary>The same for reading, which destroyed objects bear.</summary>
+    public static T Owner<T>(nint state) where T : class => ObjectTranslator.At(state, 1) as T ?? Self<T>(state);
+
+    public static T Boxed<T>(nint state, int index) where T : struct =>
+        ObjectTranslator.At(state, index) is T value ? value : throw Wrong(state, index, Article(typeof(T)));
+
+    /// <summary>A class, by itself or by its name.</summary>
+    public static Type Class(nint state, int index) {
+        if (lua_type(state, index) == Lua.String) {
+            string name = Text(state, index)!;
+            return ScriptType.Find(name) ?? throw new LuaArgumentException(index, $"there is no class \"{name}\"");
+        }
+        if (IsTable(state, index)) {
+            lua_rawgeti(state, Registry, Slot.Classes);
+            lua_pushvalue(state, index);
+            lua_rawget(state, -2);
+            long number = lua_tointegerx(state, -1, null);
+            Pop(state, 2);
+            if (number > 0) return Exports.Types[number - 1].Type;
+        }
+        return Object<Type>(state, index) ?? throw Wrong(state, index, "a class or its name");
+    }
+
+    // ---- callbacks: to be bound to its Run or Ask
+
+    public static LuaFunction? Function(nint state, int index) => lua_type(state, index) switch {
+        Lua.Function => LuaEnv.Of(state).Callback(state, index),
+        Nil or None => null,
+        _ => throw Wrong(state, index, "a function")
+    };
+
+    // ---- for generated code
+
+    public static bool IsWhole(nint state, int index) => lua_type(state, index) == Lua.Number && lua_tointegerx(state, index, null) == lua_tonumberx(state, index, null);
+
+    /// <summary>A list, or a vector with that metatable.</summary>
+    public static bool IsVector(nint state, int index, int slot) => IsTable(state, index) && HasMetatable(state, index, slot);
+
+    /// <summary>A list, or a struct of that class.</summary>
+    public static bool IsOf(nint state, int index, int type) {
+        if (!IsTable(state, index)) return false;
+        if (lua_getmetatable(state, index) == 0) return true;
+        LuaEnv.Of(state).PushMetatable(state, Exports.Types[type]);
+        bool same = lua_rawequal(state, -1, -2) != 0;
+        Pop(state, 2);
+        return same;
+    }
+
+    static bool HasMetatable(nint state, int index, int slot) {
+        if (lua_getmetatable(state, index) == 0) return true;
+        lua_rawgeti(state, Registry, slot);
+        bool same = lua_rawequal(state, -1, -2) != 0;
+        Pop(state, 2);
+        return same;
+    }
+
+    public static nint Address(nint state, int index) => lua_type(state, index) == Lua.Number ? (nint)Integer(state, index) : (nint)lua_touserdata(state, index);
+
+    /// <summary>All values from a place on.</summary>
+    public static T[] Rest<T>(nint state, int index) {
+        int count = lua_gettop(state) - index + 1;
+        if (count == 1 && ObjectTranslator.At(state, index) is T[] whole) return whole;
+        if (count <= 0) return [];
+        var values = new T[count];
+        for (int i = 0; i < count; i++) values[i] = Value<T>(state, index + i)!;
+        return values;
+    }
+
+    // ---- by type
+
+    /// <summary>A value for a place whose type is known when this is compiled.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static T? Value<T>(nint state, int index) {
+        if (typeof(T) == typeof(float)) return (T)(object)(float)Number(state, index);
+        if (typeof(T) == typeof(double)) return (T)(object)Number(state, index);
+        if (typeof(T) == typeof(int)) return (T)(object)(int)Integer(state, index);
+        if (typeof(T) == typeof(long)) return (T)(object)Integer(state, index);
+        if (typeof(T) == typeof(bool)) return (T)(object)Bool(state, index);
+        if (typeof(T) == typeof(Vector3)) return (T)(object)Vector3(state, index);
+        if (typeof(T) == typeof(Vector2)) return (T)(object)Vector2(state, index);
+        if (typeof(T) == typeof(string)) return (T?)(object?)Text(state, index);
+        return (T?)As(state, index, typeof(T));
+    }
+
+    /// <summary>Whether a value can stand where this type is wanted.</summary>
+    public static bool Fits<T>(nint state, int index) => Fits(state, index, typeof(T));
+
+    public static bool Fits(nint state, int index, Type type) {
+        type = Nullable.GetUnderlyingType(type) ?? type;
+        switch (lua_type(state, index)) {
+            case Nil or None: return false;
+            case Lua.Boolean: return type == typeof(bool) || type == typeof(object);
+            case Lua.Number: return type == typeof(object) || type.IsEnum || type.IsPrimitive && type != typeof(bool) && type != typeof(char);
+            case Lua.String: return type == typeof(string) || type == typeof(object) || type == typeof(byte[]) || type.IsEnum;
+            case Lua.Function: return type == typeof(LuaFunction) || type == typeof(object) || typeof(Delegate).IsAssignableFrom(type);
+            case Lua.Table: return type == typeof(LuaTable) || type == typeof(object) || type.IsValueType && !type.IsPrimitive && !type.IsEnum || typeof(IEnumerable).IsAssignableFrom(type) && type != typeof(string);
+            default: return type.IsInstanceOfType(ObjectTranslator.At(state, index));
+        }
+    }
+
+    /// <summary>A value by what it is: whole numbers come as int where they fit, else as long.</summary>
+    public static object? Any(nint state, int index) {
+        switch (lua_type(state, index)) {
+            case Lua.Boolean: return Bool(state, index);
+            case Lua.Number:
+                if (lua_isinteger(state, index) == 0) return lua_tonumberx(state, index, null);
+                long value = lua_tointegerx(state, index, null);
+                return value == (int)value ? (object)(int)value : value;
+            case Lua.String: return Text(state, index);
+            case Lua.Function: return LuaFunction.From(state, index);
+            case Lua.Table: return Vector(state, index) ?? LuaTable.From(state, index);
+            case Lua.LightUserData: return (nint)lua_touserdata(state, index);
+            default: return ObjectTranslator.At(state, index);
+        }
+    }
+
+    /// <summary>A table of one of the vector classes as that vector.</summary>
+    static object? Vector(nint state, int index) {
+        if (lua_getmetatable(state, index) == 0) return null;
+        int kind = 0;
+        for (int slot = Slot.Vector2; slot <= Slot.Quaternion && kind == 0; slot++) {
+            lua_rawgeti(state, Registry, slot);
+            if (lua_rawequal(state, -1, -2) != 0) kind = slot;
+            Pop(state);
+        }
+        Pop(state);
+        index = lua_absindex(state, index);
+        return kind switch {
+            Slot.Vector2 => Vector2(state, index),
+            Slot.Vector3 => Vector3(state, index),
+            Slot.Vector4 => Vector4(state, index),
+            Slot.Quaternion => Quaternion(state, index),
+            _ => null
+        };
+    }
+
+    /// <summary>A value for a type that is only known while this runs.</summary>
+    public static object? As(nint state, int index, Type type) {
+        int kind = lua_type(state, index);
+        if (Nullable.GetUnderlyingType(type) is { } inner) {
+            if (kind is Nil or None) return null;
+            type = inner;
+        }
+        if (kind is Nil or None && !type.IsValueType) return null;
+        if (type == typeof(object)) return Any(state, index);
+        if (type.IsEnum) return kind == Lua.String ? System.Enum.Parse(type, Text(state, index)!, ignoreCase: true) : System.Enum.ToObject(type, Integer(state, index));
+        if (type == typeof(Vector4)) return Vector4(state, index);
+        if (type == typeof(Quaternion)) return Quaternion(state, index);
+        if (type == typeof(byte[])) return Bytes(state, index);
+        if (type == typeof(Type)) return Class(state, index);
+        if (type == typeof(LuaTable)) return IsTable(state, index) ? LuaTable.From(state, index) : throw Wrong(state, index, "a table");
+        if (type == typeof(LuaFunction)) return kind == Lua.Function ? LuaFunction.From(state, index) : throw Wrong(state, index, "a function");
+        if (typeof(Delegate).IsAssignableFrom(type) && kind == Lua.Function) return Function(state, index)!.ToDelegate(type);
+        switch (Type.GetTypeCode(type)) {
+            case TypeCode.Boolean: return Bool(state, index);
+            case TypeCode.String: return Text(state, index);
+            case TypeCode.Single: return (float)Number(state, index);
+            case TypeCode.Double: return Number(state, index);
+            case TypeCode.Int32: return (int)Integer(state, index);
+            case TypeCode.Int64: return Integer(state, index);
+            case TypeCode.UInt32: return (uint)Integer(state, index);
+            case TypeCode.UInt64: return (ulong)Integer(state, index);
+            case TypeCode.Int16: return (short)Integer(state, index);
+            case TypeCode.UInt16: return (ushort)Integer(state, index);
+            case TypeCode.Byte: return (byte)Integer(state, index);
+            case TypeCode.SByte: return (sbyte)Integer(state, index);
+            case TypeCode.Char: return (char)Integer(state, index);
+        }
+        if (type == typeof(Vector2)) return Vector2(state, index);
+        if (type == typeof(Vector3)) return Vector3(state, index);
+        if (ObjectTranslator.At(state, index) is { } value && type.IsInstanceOfType(value)) return value;
+        if (IsTable(state, index)) {
+            if (ScriptType.Struct(type) is { } known) return known.Take(state, index);
+            if (Collections.From(state, index, type) is { } collection) return collection;
+        }
+        throw Wrong(state, index, Article(type));
+    }
+
+    static T? Converted<T>(nint state, int index) where T : class =>
+        lua_type(state, index) is Lua.Table or Lua.Function or Lua.String || typeof(T) == typeof(object) ? (T?)As(state, index, typeof(T)) : null;
+
+    // ---- errors
+
+    public static Exception Wrong(nint state, int index, string wanted) => new LuaArgumentException(index, $"{wanted} is needed, not {Found(state, index)}");
+
+    static string Found(nint state, int index) =>
+        ObjectTranslator.At(state, index) is { } value ? Article(value.GetType()) : lua_type(state, index) is Nil or None ? "nil" : "a " + TypeName(lua_type(state, index));
+
+    static string Article(Type type) {
+        string name = type.IsGenericType ? type.Name[..type.Name.IndexOf('`')] : type.Name;
+        return ("AEIOU".Contains(name[0]) ? "an " : "a ") + name;
+    }
+}

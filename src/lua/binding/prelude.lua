@@ -1,0 +1,113 @@
+-- Runs first in every new state and builds what the host needs of Lua itself.
+local open, log, quit, search = ...
+
+-- ---- errors ----
+
+-- The host never raises: it leaves this to be closed when its function is over, which then raises here.
+-- 1: text, 2: which argument is wrong, 3: the text names its place already
+local raise = { __close = function(e)
+    local text, level = e[1], 3
+    while debug.getinfo(level, "S").source == "@prelude.lua" do level = level + 1 end
+    if e[2] and level == 3 then
+        local name = debug.getinfo(2, "n").name
+        text = name and ("bad argument %d of %s: %s"):format(e[2], name, text) or text
+    end
+    error(text, e[3] and 0 or level)
+end }
+
+local function explain(e)
+    return { type(e) == "string" and e or tostring(e), debug.traceback("", 2) }
+end
+
+-- ---- classes of the host ----
+
+local numbers = {}          -- class -> number, number -> class
+local parts = {}            -- class -> what it has of getters and setters
+
+local function adopt(to, from)
+    for name, value in next, from do
+        if rawget(to, name) == nil then rawset(to, name, value) end
+    end
+end
+
+-- Makes a class usable once its members are in these tables. Gives the metatable of its objects.
+local function finish(class, name, base, get, set, static_get, static_set, new, collect)
+    setmetatable(class, nil)
+    local meta = { __name = name, __gc = collect }
+    for key, value in next, class do
+        if key:sub(1, 2) == "__" then meta[key], class[key] = value, nil end
+    end
+    if base then
+        adopt(class, base)
+        adopt(get, parts[base].get)
+        adopt(set, parts[base].set)
+        meta.__tostring = meta.__tostring or parts[base].meta.__tostring
+    end
+    parts[class] = { get = get, set = set, meta = meta }
+
+    local element, set_element = meta.__index, meta.__newindex
+    function meta.__index(object, key)
+        local getter = get[key]
+        if getter then return getter(object) end
+        local member = class[key]
+        if member == nil and element then return element(object, key) end
+        return member
+    end
+    function meta.__newindex(object, key, value)
+        local setter = set[key]
+        if setter then return setter(object, value) end
+        if set_element then return set_element(object, key, value) end
+        error(("%s has no %s that can be set"):format(name, tostring(key)), 2)
+    end
+    setmetatable(class, {
+        __name = name,
+        __index = function(_, key)
+            local getter = static_get[key]
+            if getter then return getter() end
+        end,
+        __newindex = function(_, key, value)
+            local setter = static_set[key]
+            if setter then return setter(nil, value) end
+            rawset(class, key, value)                   -- scripts may add functions
+        end,
+        __call = new or function() error(("a script can't make a %s"):format(name), 2) end,
+        __tostring = function() return name end
+    })
+    return meta
+end
+
+-- A class costs nothing until a script first touches it.
+local unopened = {
+    __index = function(class, key) open(numbers[class]) return class[key] end,
+    __newindex = function(class, key, value) open(numbers[class]) class[key] = value end,
+    __call = function(class, ...) open(numbers[class]) return class(...) end,
+    __tostring = function(class) open(numbers[class]) return tostring(class) end,
+    __pairs = function(class) open(numbers[class]) return next, class, nil end
+}
+
+local function declare(number, name)
+    local class = setmetatable({}, unopened)
+    numbers[class], numbers[number] = number, class
+    if name and _G[name] == nil then _G[name] = class end
+end
+
+-- ---- the standard functions, as far as they differ here ----
+
+function print(...)
+    local texts = table.pack(...)
+    for i = 1, texts.n do texts[i] = tostring(texts[i]) end
+    log(table.concat(texts, "\t"))
+end
+
+-- Compiled code can't be checked, so only texts are loaded.
+local load_any, load_file = load, loadfile
+function load(chunk, name, _, ...) return load_any(chunk, name, "t", ...) end
+function loadfile(name, _, ...) return load_file(name, "t", ...) end
+function dofile(name) return assert(load_file(name, "t"))() end
+
+package.searchers = { package.searchers[1], search }
+package.path, package.cpath, package.loadlib, package.searchpath = "", "", nil, nil
+os.exit = function(code) quit(code == nil and 0 or code == true and 0 or tonumber(code) or 1) end
+
+return raise, explain, setmetatable({}, { __mode = "v" }), numbers, {},
+    function(t, k) return t[k] end, function(t, k, v) t[k] = v end, finish, declare

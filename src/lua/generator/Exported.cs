@@ -1,0 +1,57 @@
+using System.Collections.Generic;
+using System.Linq;
+using Microsoft.CodeAnalysis;
+
+namespace Client.Scripts.Generator;
+
+/// <summary>One class of the list.</summary>
+sealed class Exported(INamedTypeSymbol type, string name, HashSet<string> without, INamedTypeSymbol? into) {
+    public static readonly SymbolDisplayFormat Names = SymbolDisplayFormat.FullyQualifiedFormat;
+
+    readonly bool isEngine = type.ContainingNamespace.ToDisplayString() is var space && (space == "Engine" || space.StartsWith("Engine."));
+
+    public INamedTypeSymbol Type => type;
+    public string Name => name;
+    public string FullName { get; } = type.ToDisplayString(Names);
+    /// <summary>The generated class with its functions.</summary>
+    public string Holder { get; } = "Script_" + type.ToDisplayString().Replace('.', '_').Replace('<', '_').Replace('>', '_').Replace(',', '_').Replace(" ", "");
+    /// <summary>Another class that gets the members of this one as its own.</summary>
+    public INamedTypeSymbol? Into => into;
+    public Exported? Base;
+    public int Number = -1;
+
+    public bool IsStruct => type.TypeKind == TypeKind.Struct;
+
+    public bool Has(ISymbol member) => !without.Contains(member.Name);
+
+    /// <summary>Members of the engine layer begin with a small letter.</summary>
+    public string NameOf(string member) => isEngine ? char.ToLowerInvariant(member[0]) + member.Substring(1) : member;
+
+    /// <summary>
+    /// What makes up a struct, by which it travels as a table: the parameters of the constructor that takes all of it,
+    /// else its public fields.
+    /// </summary>
+    public IReadOnlyList<Field> Fields => fields ??= FindFields();
+    List<Field>? fields;
+
+    /// <summary>The constructor that takes all fields in their order.</summary>
+    public bool HasFullConstructor { get; private set; }
+
+    List<Field> FindFields() {
+        var values = type.GetMembers().Where(static m => !m.IsStatic && m.DeclaredAccessibility == Accessibility.Public && m is IFieldSymbol or IPropertySymbol { IsIndexer: false }).ToList();
+        var plain = values.OfType<IFieldSymbol>().Select(static f => new Field(f.Name, f.Type, null)).ToList();
+        foreach (var constructor in type.InstanceConstructors.Where(static c => c.DeclaredAccessibility == Accessibility.Public).OrderByDescending(static c => c.Parameters.Length)) {
+            var full = constructor.Parameters.Select(p => values.Find(v => string.Equals(v.Name, p.Name, System.StringComparison.OrdinalIgnoreCase)) is { } v ? new Field(v.Name, p.Type, p) : null).ToList();
+            if (full.Count == 0 || full.Count < plain.Count || full.Contains(null)) continue;
+            HasFullConstructor = true;
+            return full!;
+        }
+        return plain;
+    }
+
+    public sealed class Field(string name, ITypeSymbol type, IParameterSymbol? parameter) {
+        public string Name => name;
+        public ITypeSymbol Type => type;
+        public IParameterSymbol? Parameter => parameter;
+    }
+}

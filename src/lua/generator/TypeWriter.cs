@@ -1,0 +1,259 @@
+using System;
+using System.Collections.Generic;
+using System.Linq;
+using System.Text;
+using Microsoft.CodeAnalysis;
+
+namespace Client.Scripts.Generator;
+
+/// <summary>Writes the functions for the members of one class, and the one that lists them.</summary>
+sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamedTypeSymbol, Exported> all, ValueForms forms) {
+    const string function = "    [UnmanagedCallersOnly(CallConvs = new[] { typeof(CallConvCdecl) })]\n    static int ";
+
+    static readonly Dictionary<string, (string Meta, string Sign)> operators = new() {
+        ["op_Addition"] = ("__add", "+"), ["op_Subtraction"] = ("__sub", "-"), ["op_Multiply"] = ("__mul", "*"), ["op_Division"] = ("__div", "/"),
+        ["op_UnaryNegation"] = ("__unm", "-"), ["op_Equality"] = ("__eq", "==")
+    };
+
+    readonly StringBuilder list = new();
+    readonly HashSet<string> taken = [];
+    readonly string name = exported.FullName;
+
+    public void Write() {
+        text.Append($"static unsafe class {exported.Holder} {{\n");
+        if (exported.Type.TypeKind == TypeKind.Enum) WriteValues();
+        else {
+            if (exported.IsStruct) WriteStruct();
+            WriteConstructor();
+            foreach (var level in Levels()) WriteMembers(level, exported, exported.Type.IsStatic);
+            foreach (var e in all.Values) {
+                if (SymbolEqualityComparer.Default.Equals(e.Into, exported.Type)) WriteMembers(e.Type, e, true);
+                if (e.Type.IsStatic) WriteExtensions(e);
+            }
+        }
+        text.Append("    public static void Fill(ClassFiller c) {\n").Append(list).Append("    }\n}\n\n");
+    }
+
+    /// <summary>The class itself, and bases that have no entry of their own.</summary>
+    IEnumerable<INamedTypeSymbol> Levels() {
+        for (var t = exported.Type; t != null && t.SpecialType is not (SpecialType.System_Object or SpecialType.System_ValueType); t = t.BaseType) {
+            if (t.Name != exported.Type.Name && all.TryGetValue(t, out var known) && known.Into == null) yield break;
+            yield return t;
+        }
+    }
+
+    void WriteValues() {
+        foreach (var value in exported.Type.GetMembers().OfType<IFieldSymbol>())
+            if (value.HasConstantValue) list.Append($"        c.Constant(\"{exported.NameOf(value.Name)}\", (long){name}.{value.Name});\n");
+    }
+
+    // ---- members
+
+    void WriteMembers(INamedTypeSymbol type, Exported names, bool staticOnly) {
+        var members = type.GetMembers().Where(m => m.DeclaredAccessibility == Accessibility.Public && names.Has(m) && !IsHidden(m) && (m.IsStatic || !staticOnly)).ToList();
+        foreach (var member in members) {
+            string label = names.NameOf(member.Name), owner = type.ToDisplayString(Exported.Names);
+            switch (member) {
+                case IFieldSymbol { HasConstantValue: true } field when forms.CanBe(field.Type):
+                    if (taken.Add(label)) list.Append($"        c.Constant(\"{label}\", {owner}.{field.Name});\n");
+                    break;
+                case IFieldSymbol field:
+                    WriteValue(label, field.Name, owner, field.Type, field.IsStatic, true, !field.IsReadOnly);
+                    break;
+                case IPropertySymbol { IsIndexer: false } property when !property.IsOverride || !IsKnownBase(property.OverriddenProperty!):
+                    WriteValue(label, property.Name, owner, property.Type, property.IsStatic, IsOpen(property.GetMethod), IsOpen(property.SetMethod) && !property.SetMethod!.IsInitOnly);
+                    break;
+                case IEventSymbol notice when taken.Add(label):
+                    WriteEvent(label, notice, owner);
+                    break;
+            }
+        }
+        var methods = members.OfType<IMethodSymbol>()
+            .Where(m => m.MethodKind is MethodKind.Ordinary && !m.IsGenericMethod && (!m.IsOverride || !IsKnownBase(m.OverriddenMethod!)));
+        foreach (var group in methods.GroupBy(static m => (m.Name, m.IsStatic))) {
+            string label = names.NameOf(group.Key.Name), owner = type.ToDisplayString(Exported.Names);
+            if (group.Key.Name == "ToString") label = "__tostring";
+            WriteMethod(label, group, group.Key.IsStatic ? 0 : 1, (m, arguments) => $"{(m.IsStatic ? owner : "o")}.{Escape(m.Name)}({arguments})");
+        }
+        foreach (var group in type.GetMembers().OfType<IMethodSymbol>().Where(static m => m.MethodKind == MethodKind.UserDefinedOperator && operators.ContainsKey(m.Name)).GroupBy(static m => m.Name)) {
+            var (meta, sign) = operators[group.Key];
+            WriteMethod(meta, group, 0, (m, arguments) => m.Parameters.Length == 1 ? $"{sign}{arguments}" : arguments.Replace(", ", $" {sign} "));
+        }
+    }
+
+    /// <summary>Extension methods of exported static classes are members of what they extend.</summary>
+    void WriteExtensions(Exported holder) {
+        var methods = holder.Type.GetMembers().OfType<IMethodSymbol>().Where(m => m.IsExtensionMethod && !m.IsGenericMethod && m.DeclaredAccessibility == Accessibility.Public
+            && holder.Has(m) && !IsHidden(m) && SymbolEqualityComparer.Default.Equals(m.Parameters[0].Type.OriginalDefinition, exported.Type.OriginalDefinition));
+        foreach (var group in methods.GroupBy(static m => m.Name))
+            WriteMethod(holder.NameOf(group.Key), group, 0, (m, arguments) => $"{holder.FullName}.{Escape(m.Name)}({arguments})", shown: 1);
+    }
+
+    void WriteValue(string label, string member, string owner, ITypeSymbol type, bool isStatic, bool canRead, bool canWrite) {
+        string side = isStatic ? "Static" : "", target = isStatic ? owner : "o";
+        if (!forms.CanBe(type) || !taken.Add(label)) return;
+        if (canRead && forms.Push(type, "v") is { } push) {
+            string fn = "Get" + member;
+            list.Append($"        c.{side}Getter(\"{label}\", &{fn});\n");
+            Body(fn, $"{(isStatic ? "" : $"var o = {Owner(false)}; ")}var v = {target}.{Escape(member)}; {push} return 1;", 1);
+        }
+        if (canWrite && forms.Read(type, 2) is { } read) {
+            string fn = "Set" + member, after = !isStatic && exported.IsStruct ? " Write(s, 1, o);" : "";
+            list.Append($"        c.{side}Setter(\"{label}\", &{fn});\n");
+            Body(fn, $"{(isStatic ? "" : $"var o = {Owner(true)}; ")}{target}.{Escape(member)} = {read};{after} return 0;", 1);
+        }
+    }
+
+    void WriteEvent(string label, IEventSymbol notice, string owner) {
+        if (notice.Type is not INamedTypeSymbol type || !forms.CanBe(type)) return;
+        string target = notice.IsStatic ? owner : "o", fn = "Event" + notice.Name;
+        string read = forms.Read(type.WithNullableAnnotation(NullableAnnotation.Annotated), 2)!;
+        list.Append($"        c.{(notice.IsStatic ? "Static" : "")}Getter(\"{label}\", &{fn});\n");
+        Body(fn, $"{(notice.IsStatic ? "" : $"var o = {Owner(false)}; ")}Push.Object(s, new ScriptEvent(s => {target}.{notice.Name} += {read}, s => {target}.{notice.Name} -= {read})); return 1;", 1);
+    }
+
+    void WriteConstructor() {
+        if (exported.Type.IsAbstract || exported.Type.IsStatic || exported.Type.TypeKind == TypeKind.Interface || IsComponent(exported.Type)) return;
+        var all = exported.Type.InstanceConstructors.Where(c => c.DeclaredAccessibility == Accessibility.Public && !IsHidden(c)
+            && !(c.Parameters.Length == 1 && SymbolEqualityComparer.Default.Equals(c.Parameters[0].Type, exported.Type)));
+        WriteMethod("new", all, 1, (_, arguments) => $"new {name}({arguments})", isConstructor: true);
+    }
+
+    // ---- calls
+
+    /// <summary>One function for all overloads. Hidden arguments stand before those of the method: the object, or the class that is made.</summary>
+    void WriteMethod(string label, IEnumerable<IMethodSymbol> overloads, int hidden, Func<IMethodSymbol, string, string> call, int shown = -1, bool isConstructor = false) {
+        var usable = overloads.Where(Fits).OrderBy(Rank).ToList();
+        if (usable.Count == 0 || !isConstructor && !taken.Add(label)) return;
+        string fn = isConstructor ? "New" : "Call_" + label;
+        list.Append(isConstructor ? $"        c.Constructor(&{fn});\n" : $"        c.Method(\"{label}\", &{fn});\n");
+        var body = new StringBuilder();
+        if (hidden == 1 && !isConstructor) body.Append($"var o = {Owner(label != "__tostring")}; ");
+        if (usable.Count == 1) body.Append(Call(usable[0], hidden, call, isConstructor));
+        else {
+            body.Append($"int n = lua_gettop(s) - {hidden};\n");
+            foreach (var m in usable) {
+                int least = m.Parameters.TakeWhile(static p => !p.IsOptional && !p.IsParams).Count(static p => p.RefKind != RefKind.Out);
+                var taken = m.Parameters.Where(static p => p.RefKind != RefKind.Out).ToList();
+                bool isOpen = taken.Count > 0 && taken[taken.Count - 1].IsParams || label.StartsWith("__");
+                body.Append($"            if (n >= {least}{(isOpen ? "" : $" && n <= {taken.Count}")}");
+                for (int i = 0; i < taken.Count; i++) {
+                    if (taken[i].IsParams) continue;
+                    string test = forms.Test(taken[i].Type, hidden + i + 1);
+                    if (test != "true") body.Append(i < least ? $" && {test}" : $" && (n <= {i} || {test})");
+                }
+                body.Append($") {{ {Call(m, hidden, call, isConstructor)} }}\n");
+            }
+            string known = string.Join(" or ", usable.Select(static m => "(" + string.Join(", ", m.Parameters.Select(static p => $"{ValueForms.Wanted(p.Type)} {p.Name}")) + ")"));
+            body.Append($"            throw new ArgumentException(\"none of its forms takes these values: {known}\");");
+        }
+        // A struct can also be made from whatever it converts from: Colour("#ff8800").
+        if (isConstructor && exported.IsStruct && !usable.Any(static m => m.Parameters.Length == 1))
+            body.Insert(0, "if (lua_gettop(s) == 2 && lua_type(s, 2) != 3) { Put(s, Take(s, 2)); return 1; }\n            ");
+        Body(fn, body.ToString(), shown >= 0 ? shown : hidden);
+    }
+
+    string Call(IMethodSymbol m, int hidden, Func<IMethodSymbol, string, string> call, bool isConstructor) {
+        var before = new StringBuilder();
+        var after = new StringBuilder();
+        var arguments = new List<string>();
+        int at = hidden, results = m.ReturnsVoid && !isConstructor ? 0 : 1;
+        foreach (var p in m.Parameters) {
+            string type = p.Type.ToDisplayString(Exported.Names), local = "a" + arguments.Count;
+            string value = p.RefKind == RefKind.Out ? $"default({type})" : ReadArgument(p, ++at);
+            if (p.RefKind is RefKind.Ref or RefKind.Out) {
+                before.Append($"{type} {local} = {value}; ");
+                after.Append(forms.Push(p.Type, local)).Append(' ');
+                arguments.Add($"{(p.RefKind == RefKind.Ref ? "ref" : "out")} {local}");
+                results++;
+            } else if (label(m) && m.Parameters.Length > 0) {
+                before.Append($"var {local} = {value}; ");  // operators are joined by their sign
+                arguments.Add(local);
+            } else arguments.Add(value);
+        }
+        string code = call(m, string.Join(", ", arguments));
+        bool changes = exported.IsStruct && !m.IsStatic && !isConstructor && hidden == 1 && !m.IsReadOnly && !exported.Type.IsReadOnly;
+        string write = changes ? "Write(s, 1, o); " : "";
+        if (results > 0 && !(m.ReturnsVoid && !isConstructor)) {
+            var type = isConstructor ? exported.Type : m.ReturnType;
+            return $"{before}var v = {code}; {write}{forms.Push(type, "v")} {after}return {results};";
+        }
+        return $"{before}{code}; {write}{after}return {results};";
+
+        static bool label(IMethodSymbol m) => m.MethodKind == MethodKind.UserDefinedOperator;
+    }
+
+    string ReadArgument(IParameterSymbol p, int at) {
+        if (p.IsParams && p.Type is IArrayTypeSymbol { ElementType: var element }) return $"Read.Rest<{element.ToDisplayString(Exported.Names)}>(s, {at})";
+        string read = forms.Read(p.Type, at)!;
+        return p.IsOptional ? $"(lua_type(s, {at}) <= 0 ? {ValueForms.Default(p)} : {read})" : read;
+    }
+
+    bool Fits(IMethodSymbol m) => !m.ReturnsByRef && !m.ReturnsByRefReadonly && (m.ReturnsVoid || m.MethodKind == MethodKind.Constructor || forms.CanBe(m.ReturnType))
+        && m.Parameters.All(p => forms.CanBe(p.Type) && !(p.IsParams && p.Type is not IArrayTypeSymbol));
+
+    /// <summary>Whole numbers before fractions, anything last.</summary>
+    static int Rank(IMethodSymbol m) => m.Parameters.Sum(static p => p.Type.SpecialType switch {
+        SpecialType.System_Object => 100, SpecialType.System_Single => 2, SpecialType.System_Double => 3, SpecialType.System_String => 1, _ => p.IsParams ? 50 : 0
+    });
+
+    void Body(string fn, string code, int hidden) => text.Append(
+        $"{function}{fn}(nint s) {{\n        try {{\n            {code}\n        }} catch (Exception e) {{ return LuaEnv.Raise(s, e, {hidden}); }}\n    }}\n");
+
+    string Owner(bool changes) => exported.IsStruct ? "Take(s, 1)" : $"Read.{(changes ? "Self" : "Owner")}<{name}>(s)";
+
+    // ---- structs: tables of their fields
+
+    void WriteStruct() {
+        var fields = exported.Fields;
+        text.Append($"    public static void Put(nint s, {name} v) {{\n        lua_createtable(s, 0, {fields.Count});\n        Write(s, lua_gettop(s), v);\n");
+        text.Append($"        LuaEnv.Of(s).PushMetatable(s, Exports.Types[Exports.Number<{name}>.Value]);\n        lua_setmetatable(s, -2);\n    }}\n");
+        text.Append($"    static void Write(nint s, int at, {name} v) {{\n");
+        foreach (var f in fields)
+            text.Append($"        Push.Text(s, \"{exported.NameOf(f.Name)}\"); {{ {forms.Push(f.Type, $"v.{Escape(f.Name)}")} }} lua_rawset(s, at);\n");
+        text.Append($"    }}\n    public static {name} Take(nint s, int at) {{\n        lua_checkstack(s, 8);\n");
+        if (exported.Type.GetMembers("Parse").OfType<IMethodSymbol>().Any(static m => m.IsStatic && m.Parameters.Length == 1 && m.Parameters[0].Type.SpecialType == SpecialType.System_String))
+            text.Append($"        if (lua_type(s, at) == 4) return {name}.Parse(Read.Text(s, at));\n");
+        foreach (var conversion in exported.Type.GetMembers("op_Implicit").OfType<IMethodSymbol>()) {
+            if (!SymbolEqualityComparer.Default.Equals(conversion.ReturnType, exported.Type)) continue;
+            var from = conversion.Parameters[0].Type;
+            if (from.SpecialType == SpecialType.System_String) text.Append($"        if (lua_type(s, at) == 4) return ({name})Read.Text(s, at);\n");
+            else if (from.SpecialType is SpecialType.System_Int32 or SpecialType.System_Single) text.Append($"        if (lua_type(s, at) == 3) return ({name})({from.ToDisplayString()})Read.Number(s, at);\n");
+            else if (forms.Struct(from) is { } other) text.Append($"        if ({other.Holder}.Is(s, at)) return {other.Holder}.Take(s, at);\n");
+        }
+        text.Append($"        if (!IsTable(s, at)) throw Read.Wrong(s, at, \"a {exported.Name}\");\n        int top = lua_gettop(s) + 1;\n");
+        if (!exported.HasFullConstructor) text.Append($"        var v = default({name});\n");
+        for (int i = 0; i < fields.Count; i++) {
+            var f = fields[i];
+            string read = forms.Read(f.Type, 0)!.Replace("(s, 0)", "(s, top)").Replace("d0", "d").Replace("f0", "f");
+            string target = exported.HasFullConstructor ? $"v{i}" : $"v.{Escape(f.Name)}";
+            if (exported.HasFullConstructor) {
+                string missing = f.Parameter!.HasExplicitDefaultValue ? ValueForms.Default(f.Parameter) : $"default({f.Type.ToDisplayString(Exported.Names)})";
+                text.Append($"        var {target} = {missing};\n");
+            }
+            text.Append($"        if (Read.Field(s, at, \"{exported.NameOf(f.Name)}\", {i + 1})) {{ {target} = {read}; lua_settop(s, top - 1); }}\n");
+        }
+        if (exported.HasFullConstructor) text.Append($"        var v = new {name}({string.Join(", ", fields.Select(static (_, i) => "v" + i))});\n");
+        text.Append($"        return v;\n    }}\n    public static bool Is(nint s, int at) => Read.IsOf(s, at, Exports.Number<{name}>.Value);\n");
+        text.Append($"    public static void PutBox(nint s, object v) => Put(s, ({name})v);\n    public static object TakeBox(nint s, int at) => Take(s, at);\n");
+    }
+
+    // ---- what scripts don't get
+
+    bool IsHidden(ISymbol member) {
+        if (member.Name is "Equals" or "GetHashCode" or "GetType" or "Deconstruct" or "Finalize" || member.Name.Contains("<") || member.IsImplicitlyDeclared && member is not IMethodSymbol { MethodKind: MethodKind.Constructor }) return true;
+        return member.GetAttributes().Any(static a => a.AttributeClass?.Name is "ObsoleteAttribute" or "ConditionalAttribute" or "UnmanagedCallersOnlyAttribute");
+    }
+
+    /// <summary>The overridden member is exported with its own class.</summary>
+    bool IsKnownBase(ISymbol overridden) => all.ContainsKey(overridden.ContainingType) || overridden.ContainingType.SpecialType == SpecialType.System_Object && !exported.IsStruct;
+
+    static bool IsOpen(IMethodSymbol? accessor) => accessor is { DeclaredAccessibility: Accessibility.Public };
+
+    static bool IsComponent(INamedTypeSymbol type) {
+        for (var t = type; t != null; t = t.BaseType) if (t.Name == "Component" && t.ContainingNamespace.ToDisplayString() == "Engine.Scenes") return true;
+        return false;
+    }
+
+    static string Escape(string name) => Microsoft.CodeAnalysis.CSharp.SyntaxFacts.GetKeywordKind(name) != Microsoft.CodeAnalysis.CSharp.SyntaxKind.None ? "@" + name : name;
+}

@@ -1,0 +1,115 @@
+using System.Collections.Generic;
+using System.Linq;
+using Microsoft.CodeAnalysis;
+using Microsoft.CodeAnalysis.CSharp;
+
+namespace Client.Scripts.Generator;
+
+/// <summary>How a value of each type is read from the stack, put there, and recognised among overloads. None: scripts can't have it.</summary>
+sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
+    /// <summary>An expression with the value at a place of the stack.</summary>
+    public string? Read(ITypeSymbol type, int index) {
+        string at = $"(s, {index})", name = type.ToDisplayString(Exported.Names);
+        bool needed = type.NullableAnnotation == NullableAnnotation.NotAnnotated;
+        if (!CanBe(type)) return null;
+        if (Inner(type) is { } inner) return $"(lua_type(s, {index}) <= 0 ? null : ({name})({Read(inner, index)}))";
+        switch (type.SpecialType) {
+            case SpecialType.System_Boolean: return "Read.Bool" + at;
+            case SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal: return $"({name})Read.Number{at}";
+            case SpecialType.System_String: return needed ? $"(Read.Text{at} ?? throw Read.Wrong(s, {index}, \"a text\"))" : "Read.Text" + at;
+            case SpecialType.System_Object: return "Read.Any" + at;
+            case SpecialType.System_IntPtr: return "Read.Address" + at;
+        }
+        if (IsWhole(type)) return $"({name})Read.Integer{at}";
+        if (type.TypeKind == TypeKind.Enum) return $"Read.Enum<{name}>{at}";
+        if (Vector(type) is { } vector) return $"Read.{vector}{at}";
+        if (name == "global::System.Type") return needed ? "Read.Class" + at : $"(lua_type(s, {index}) <= 0 ? null : Read.Class{at})";
+        if (name == "byte[]") return "Read.Bytes" + at;
+        if (type is INamedTypeSymbol { TypeKind: TypeKind.Delegate } call) {
+            string types = Generic(call.DelegateInvokeMethod!), form = call.DelegateInvokeMethod!.ReturnsVoid ? "Run" : "Ask";
+            return $"(ObjectTranslator.At{at} is {name} d{index} ? d{index} : Read.Function{at} is {{ }} f{index} ? new {name}(f{index}.{form}{types}) : null)";
+        }
+        if (type.IsValueType) return Struct(type) is { } known ? $"{known.Holder}.Take{at}" : $"Read.Boxed<{name}>{at}";
+        return needed ? $"Read.Needed<{name}>{at}" : $"Read.Object<{name}>{at}";
+    }
+
+    /// <summary>A statement that puts the value of an expression on the stack.</summary>
+    public string? Push(ITypeSymbol type, string value) {
+        if (!CanBe(type)) return null;
+        if (Inner(type) is { } inner) return $"if ({value} is {{ }} given) {{ {Push(inner, "given")} }} else lua_pushnil(s);";
+        switch (type.SpecialType) {
+            case SpecialType.System_Boolean: return $"lua_pushboolean(s, {value} ? 1 : 0);";
+            case SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal: return $"lua_pushnumber(s, (double)({value}));";
+            case SpecialType.System_String: return $"Push.Text(s, {value});";
+            case SpecialType.System_IntPtr: return $"lua_pushlightuserdata(s, {value});";
+        }
+        if (IsWhole(type) || type.TypeKind == TypeKind.Enum) return $"lua_pushinteger(s, (long)({value}));";
+        if (Vector(type) is { } vector) return $"Push.{vector}(s, {value});";
+        if (type.IsValueType) return Struct(type) is { } known ? $"{known.Holder}.Put(s, {value});" : $"Push.Any(s, {value});";
+        return type.SpecialType == SpecialType.System_Object || type.TypeKind == TypeKind.Array ? $"Push.Any(s, {value});" : $"Push.Object(s, {value});";
+    }
+
+    /// <summary>A condition that tells this overload from the others.</summary>
+    public string Test(ITypeSymbol type, int index) {
+        string name = type.ToDisplayString(Exported.Names);
+        if (Inner(type) is { } inner) return $"(lua_type(s, {index}) <= 0 || {Test(inner, index)})";
+        string none = type.IsReferenceType && type.NullableAnnotation != NullableAnnotation.NotAnnotated ? $"lua_type(s, {index}) <= 0 || " : "";
+        if (type.SpecialType == SpecialType.System_Boolean) return $"lua_type(s, {index}) == 1";
+        if (type.SpecialType == SpecialType.System_String) return $"({none}lua_type(s, {index}) == 4)";
+        if (type.SpecialType == SpecialType.System_Object) return "true";
+        if (IsWhole(type)) return $"Read.IsWhole(s, {index})";
+        if (type.SpecialType is SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal) return $"lua_type(s, {index}) == 3";
+        if (type.TypeKind == TypeKind.Enum) return $"lua_type(s, {index}) is 3 or 4";
+        if (type.TypeKind == TypeKind.Delegate) return $"({none}lua_type(s, {index}) == 6 || ObjectTranslator.At(s, {index}) is {name})";
+        if (name == "global::System.Type") return $"lua_type(s, {index}) is 4 or 5";
+        if (name == "byte[]") return $"({none}lua_type(s, {index}) == 4)";
+        if (Vector(type) != null) return $"Read.IsVector(s, {index}, Slot.{Vector(type)})";
+        if (type.IsValueType) return Struct(type) is { } known ? known.Holder + $".Is(s, {index})" : $"ObjectTranslator.At(s, {index}) is {name}";
+        return type.AllInterfaces.Any(static i => i.SpecialType == SpecialType.System_Collections_IEnumerable)
+            ? $"({none}lua_type(s, {index}) == 5 || ObjectTranslator.At(s, {index}) is {name})" : $"({none}ObjectTranslator.At(s, {index}) is {name})";
+    }
+
+    public bool CanBe(ITypeSymbol type) {
+        if (type.TypeKind is TypeKind.Pointer or TypeKind.FunctionPointer or TypeKind.TypeParameter or TypeKind.Error || type.IsRefLikeType) return false;
+        if (type.IsStatic || type.DeclaredAccessibility is Accessibility.Private or Accessibility.Internal) return false;
+        if (type is IArrayTypeSymbol { ElementType: var element }) return CanBe(element);
+        if (type is not INamedTypeSymbol named) return true;
+        if (!named.TypeArguments.All(CanBe)) return false;
+        return named.DelegateInvokeMethod is not { } call
+            || call.Parameters.Length <= 4 && !call.ReturnsByRef && call.Parameters.All(p => p.RefKind == RefKind.None && CanBe(p.Type)) && (call.ReturnsVoid || CanBe(call.ReturnType));
+    }
+
+    public Exported? Struct(ITypeSymbol type) =>
+        type is INamedTypeSymbol named && exported.TryGetValue(named, out var known) && known.IsStruct ? known : null;
+
+    /// <summary>A type as a script's author would call it.</summary>
+    public static string Wanted(ITypeSymbol type) => Inner(type) is { } inner ? Wanted(inner) : type.SpecialType switch {
+        SpecialType.System_String => "text",
+        SpecialType.System_Boolean => "boolean",
+        SpecialType.System_Object => "any",
+        >= SpecialType.System_Char and <= SpecialType.System_Double => "number",
+        _ => type.TypeKind == TypeKind.Delegate ? "function" : type.TypeKind == TypeKind.Array ? "table" : type.Name
+    };
+
+    /// <summary>A default value as code.</summary>
+    public static string Default(IParameterSymbol parameter) {
+        string type = parameter.Type.ToDisplayString(Exported.Names);
+        return parameter.ExplicitDefaultValue is { } value ? $"({type})({SymbolDisplay.FormatPrimitive(value, true, false)}{Suffix(value)})" : $"default({type})";
+    }
+
+    static string Suffix(object value) => value switch { float => "f", double => "d", long => "L", ulong => "UL", uint => "u", _ => "" };
+
+    static string Generic(IMethodSymbol call) {
+        var types = call.Parameters.Select(static p => p.Type).ToList();
+        if (!call.ReturnsVoid) types.Add(call.ReturnType);
+        return types.Count == 0 ? "" : $"<{string.Join(", ", types.Select(static t => t.ToDisplayString(Exported.Names)))}>";
+    }
+
+    static ITypeSymbol? Inner(ITypeSymbol type) =>
+        type is INamedTypeSymbol { OriginalDefinition.SpecialType: SpecialType.System_Nullable_T } named ? named.TypeArguments[0] : null;
+
+    static bool IsWhole(ITypeSymbol type) => type.SpecialType is >= SpecialType.System_Char and <= SpecialType.System_UInt64;
+
+    static string? Vector(ITypeSymbol type) =>
+        type.ContainingNamespace?.ToDisplayString() == "System.Numerics" && type.Name is "Vector2" or "Vector3" or "Vector4" or "Quaternion" ? type.Name : null;
+}

@@ -1,0 +1,195 @@
+using System.Numerics;
+using Client.Scripts;
+using Engine;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.Tests;
+
+namespace Client.Tests.Lua;
+
+public class BindingTests : EngineTest {
+    readonly LuaEnv env = new();
+
+    public override void Dispose() {
+        env.Dispose();
+        base.Dispose();
+    }
+
+    object?[] Run(string code) => env.DoString(code, "test.lua");
+
+    T First<T>(string code) => (T)Run(code)[0]!;
+
+    string Error(string code) => Assert.Throws<LuaException>(() => Run(code)).Message;
+
+    [Fact]
+    public void Values_keep_what_they_are() {
+        var back = Run("return 1, 2^40|0, 0.5, 'ä\\0b', true, nil, Vector3(1, 2, 3)");
+        Assert.Equal([1, 1L << 40, 0.5, "ä\0b", true, null, new Vector3(1, 2, 3)], back);
+        env.Global.Set("f", Run("return function(...) return ... end")[0]);
+        object?[] there = [long.MinValue, 1.5f, "x", false, new Vector3(4, 5, 6), new Colour(1, 0.5f, 0)];
+        var returned = env.Global.Get<LuaFunction>("f")!.Call(there);
+        Assert.Equal([long.MinValue, 1.5, "x", false, new Vector3(4, 5, 6)], returned[..5]);
+        Assert.Equal(0.5, ((LuaTable)returned[5]!).Get<double>("g"));
+    }
+
+    [Fact]
+    public void Scripts_write_what_a_game_maker_would() {
+        Run("""
+            box = SceneObject("box")
+            box.transform.position = {1, 2, 3}
+            box.transform.position = box.transform.position + Vector3(0, 1, 0) * 2
+            child = SceneObject("lid", box.transform)
+            child.transform:setParent(nil)
+            child.layer = 4
+            assert(child.transform.parent == nil and box.transform.childCount == 0)
+            assert(box.transform == box.transform and box ~= child)
+            assert(Scene.active.rootCount == 2 and Time.frame >= 0)
+            assert(Colour("#ff0000").r == 1 and Colour.parse("#00ff00") == Colour(0, 1, 0))
+            assert(Rect(1, 2, 3, 4).xMax == 4 and Rect(0, 0, 2, 2):contains({1, 1}))
+            local r = Rect(1, 2, 3, 4); r.xMax = 9; assert(r.width == 8)
+            assert(tostring(box) == "box (SceneObject)")
+            """);
+        var box = Scene.FindObject("box")!;
+        Assert.Equal(new Vector3(1, 4, 3), box.Transform.Position);
+        Assert.Equal(4, Scene.FindObject("lid")!.Layer);
+    }
+
+    [Theory]
+    [InlineData("local x = nil\nx.y = 1", "test.lua:2: attempt to index a nil value")]
+    [InlineData("SceneObject('a').transform.position = 5", "test.lua:1: a Vector3 is needed, not a number")]
+    [InlineData("SceneObject('a').transform:setParent({})", "test.lua:1: bad argument 1 of setParent: a Transform is needed, not a table")]
+    [InlineData("SceneObject('a').transform:setParent(SceneObject('b'))", "a Transform is needed, not a SceneObject")]
+    [InlineData("local t = SceneObject('a').transform\nt:setParent(t)", "test.lua:2: \"a\" can't go below itself")]
+    [InlineData("SceneObject('a').nonsense = 5", "test.lua:1: SceneObject has no nonsense that can be set")]
+    [InlineData("local o = SceneObject('a') o:destroyNow() o:copy()", "test.lua:1: the SceneObject \"a\" is destroyed")]
+    [InlineData("SceneObject.copy()", "a SceneObject must stand before the \":\", not nil")]
+    [InlineData("Transform()", "test.lua:1: a script can't make a Transform")]
+    [InlineData("SceneObject('a'):add('Nonsense')", "bad argument 1 of add: there is no class \"Nonsense\"")]
+    [InlineData("local function f() return f() + 1 end f()", "stack overflow")]
+    [InlineData("return ('x'):rep(1 << 62)", "resulting string too large")]
+    [InlineData("assert(load(string.dump(function() end), 'x', 'b'))", "attempt to load a binary chunk")]
+    [InlineData("error({})", "table: ")]
+    [InlineData("return require 'nowhere'", "no such file 'nowhere' in CustomLoaders!")]
+    [InlineData("local t = setmetatable({}, {__index = function(t, k) return t[k] end}) return t.x", "C stack overflow")]
+    [InlineData("SceneObject('a'):add(Transform, debug.setmetatable(io.stdout, getmetatable(SceneObject('b')))) io.stdout:copy()", "must stand before")]
+    public void Mistakes_end_as_an_error_at_their_line(string code, string message) => Assert.Contains(message, Error(code));
+
+    [Fact]
+    public void Errors_pass_both_ways_and_scripts_can_catch_them() {
+        var inner = new InvalidOperationException("from the host");
+        env.Global.Set("fail", (Action)(() => throw inner));
+        var error = Assert.Throws<LuaException>(() => Run("local function deep()\n fail()\nend\ndeep()"));
+        Assert.Equal("test.lua:2: from the host", error.Message);
+        Assert.Same(inner, error.InnerException);
+        Assert.Contains("test.lua:4", error.LuaStack);
+        Assert.Equal("test.lua:1: from the host", First<string>("return select(2, pcall(function() fail() end))"));
+        Assert.Equal("test.lua:1: from the host", First<string>("return select(2, coroutine.resume(coroutine.create(function() fail() end)))"));
+        for (int i = 0; i < 300; i++) {                 // nothing may be left of the frames that the error left
+            Assert.Equal(false, Run("return pcall(fail)")[0]);
+            if (i % 100 == 0) GC.Collect();
+        }
+    }
+
+    [Fact]
+    public void Recursion_through_both_sides_ends_in_an_error() {
+        env.Global.Set("again", (Action)(() => env.Global.Get<LuaFunction>("f")!.Run()));
+        Assert.Contains("stack overflow", Error("function f() again() end f()"));
+        Assert.Contains("stack overflow", Error("function f() coroutine.wrap(function() again() end)() end f()"));
+        Assert.Equal(1, Run("return 1")[0]);
+    }
+
+    [Fact]
+    public void Callbacks_of_scripts_can_be_added_and_removed() {
+        Run("""
+            heard = {}
+            function listener(active) heard[#heard + 1] = active end
+            App.focusChanged:add(listener)
+            """);
+        GC.Collect();
+        App.ReportFocus(false);
+        Run("App.focusChanged:remove(listener)");
+        App.ReportFocus(true);
+        Assert.Equal([1, false], Run("return #heard, heard[1]"));
+    }
+
+    [Fact]
+    public void What_outlives_its_scripts_does_nothing_and_says_so() {
+        var kept = First<LuaFunction>("return function() return 5 end");
+        var table = First<LuaTable>("return { a = 1 }");
+        Run("App.focusChanged:add(function() error('must not run') end)");
+        var box = new SceneObject("box");
+        env.Global.Set("box", box);
+        env.Dispose();
+        var warnings = new List<string>();
+        Log.Written += (text, _, kind) => { if (kind == LogKind.Warning) warnings.Add(text); };
+
+        Assert.Empty(kept.Call());
+        Assert.Equal(0, kept.Ask<int>());
+        Assert.Equal(0, table.Get<int>("a"));
+        App.ReportFocus(false);
+        Assert.Equal(4, warnings.Count);
+
+        using var next = new LuaEnv(false, env.Translator);
+        next.Global.Set("box", box);
+        next.Global.Set("old", kept);
+        Assert.Equal(["box", null], next.DoString("return box.name, old"));
+    }
+
+    [Fact]
+    public void A_script_may_end_its_own_state() {
+        env.Global.Set("stop", (Action)env.Dispose);
+        Assert.Equal([3], Run("stop() local o = SceneObject('late') return 3"));
+        Assert.True(env.IsClosed);
+        Assert.NotNull(Scene.FindObject("late"));
+    }
+
+    [Fact]
+    public void Objects_are_freed_on_both_sides() {
+        int before = env.Translator.Count;
+        Run("for i = 1, 1000 do local o = SceneObject('x') o:destroyNow() end");
+        env.FullGc();
+        Assert.Equal(before, env.Translator.Count);
+
+        var weak = Hold();
+        for (int i = 0; i < 5 && weak.IsAlive; i++) {
+            GC.Collect();
+            GC.WaitForPendingFinalizers();
+        }
+        env.Tick();
+        env.FullGc();
+        Assert.Equal(0, First<int>("local n = 0 for _ in pairs(held) do n = n + 1 end return n"));
+
+        WeakReference Hold() => new(Run("held = setmetatable({}, {__mode = 'k'}) local t = {} held[t] = 1 return t")[0]);
+    }
+
+    [Fact]
+    public void Lists_and_dictionaries_of_the_host_are_used_in_place() {
+        var list = new List<int> { 1, 2 };
+        var map = new Dictionary<string, float> { ["a"] = 1 };
+        env.Global.Set("list", list);
+        env.Global.Set("map", map);
+        Run("""
+            list[3] = 7; list:add(8); list:removeAt(1)
+            local sum = 0
+            for i, v in ipairs(list) do sum = sum + i * v end
+            assert(sum == 2 + 14 + 24 and #list == 3 and list[4] == nil)
+            map.b = 2.5; map.a = nil
+            for k, v in pairs(map) do assert(k == "b" and v == 2.5) end
+            """);
+        Assert.Equal([2, 7, 8], list);
+        Assert.Equal(2.5f, Assert.Single(map).Value);
+        Assert.Contains("a number is needed, not a table", Error("list:add({})"));
+    }
+
+    [Fact]
+    public void Calls_allocate_nothing() {
+        env.Global.Set("object", new SceneObject("box"));
+        var there = First<LuaFunction>("local o = object return function(a, b) o.transform.siblingIndex = 0 o.layer = 3 return a + b end");
+        for (int i = 0; i < 200; i++) there.Ask<float, float, float>(1, 2);
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        float sum = 0;
+        for (int i = 0; i < 10_000; i++) sum += there.Ask<float, float, float>(1, 2);
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Assert.Equal(30_000, sum);
+    }
+}
