@@ -2,7 +2,7 @@ namespace Engine.UI;
 
 /// <summary>A colour for each corner.</summary>
 [Stored]
-public partial struct CornerColours {
+public partial record struct CornerColours {
     /// <summary>One of the four.</summary>
     public Colour TopLeft, TopRight, BottomLeft, BottomRight;
 

@@ -4,7 +4,7 @@ using Engine.Graphics;
 namespace Engine.UI;
 
 /// <summary>The picture that holds the glyphs of a font. It has its full size from the start, so places in it never move.</summary>
-internal sealed unsafe class FontAtlas {
+internal sealed class FontAtlas {
     // A strip for glyphs that are about equally high.
     struct Shelf { public int Y, Height, Used; }
 
@@ -13,6 +13,7 @@ internal sealed unsafe class FontAtlas {
     readonly List<Shelf> shelves = [];
     readonly int width, height, bakedRows;
     int top;
+    RectInt changed;
     Texture2D? texture;
     byte[]? baked;                                      // until the texture has them
 
@@ -32,7 +33,7 @@ internal sealed unsafe class FontAtlas {
     /// <summary>Rises when all but the baked part begins anew.</summary>
     public int Generation { get; private set; }
 
-    /// <summary>Made when somebody needs it. Only the GPU has its pixels.</summary>
+    /// <summary>Made when somebody needs it.</summary>
     public Texture2D Texture {
         get {
             if (texture.Alive()) return texture;
@@ -42,7 +43,7 @@ internal sealed unsafe class FontAtlas {
                 else baked.AsSpan(0, bakedRows * width).CopyTo(texture.Pixels.Span);
             }
             baked = null;
-            texture.DropPixels();
+            if (!Gpu.IsPresent) texture.DropPixels();
             return texture;
         }
     }
@@ -90,9 +91,25 @@ internal sealed unsafe class FontAtlas {
         shelves.Add(new() { Height = top, Used = Box.X + Box.Width + Margin });
     }
 
-    /// <summary>Brings a glyph with its margin to the GPU.</summary>
-    public void Send(RectInt area, byte[] field) {
-        fixed (byte* from = field) Texture.Send(new(area.X - Margin, area.Y - Margin, area.Width + 2 * Margin, area.Height + 2 * Margin), 0, 0, from);
+    /// <summary>Takes a glyph with its margin; true when it is the first since the last <see cref="Upload"/>.</summary>
+    public bool Take(RectInt area, ReadOnlySpan<byte> field) {
+        var pixels = Texture.Pixels.Span;
+        int x = area.X - Margin, y = area.Y - Margin, w = area.Width + 2 * Margin, h = area.Height + 2 * Margin;
+        for (int row = 0; row < h; row++) field.Slice(row * w, w).CopyTo(pixels[((y + row) * width + x)..]);
+        bool isFirst = changed.Height == 0;
+        changed = isFirst ? new(x, y, w, h) : Around(changed, new(x, y, w, h));
+        return isFirst;
+    }
+
+    /// <summary>Brings what has changed to the GPU: at once, since many small parts take it much longer.</summary>
+    public void Upload() {
+        Texture.Upload(changed);
+        changed = default;
+    }
+
+    static RectInt Around(RectInt a, RectInt b) {
+        int x = Math.Min(a.X, b.X), y = Math.Min(a.Y, b.Y);
+        return new(x, y, Math.Max(a.XMax, b.XMax) - x, Math.Max(a.YMax, b.YMax) - y);
     }
 
     public void Release() => texture.DestroyNow();

@@ -12,6 +12,7 @@ internal static class GlyphPainter {
 
     static readonly object gate = new();
     static readonly Queue<Order> wanted = [], painted = [];
+    static readonly List<FontAtlas> changed = [];
     static int painters;
     static int open;                                    // ordered and not yet delivered; main thread
 
@@ -30,7 +31,10 @@ internal static class GlyphPainter {
 
     /// <summary>Before something is drawn: brings what is ready. On an exact clock all is, so that pictures come out the same.</summary>
     public static void Deliver() {
-        if (open > 0) Take(Time.IsExact, true);
+        if (open == 0) return;
+        Take(Time.IsExact, true);
+        foreach (var atlas in changed) atlas.Upload();
+        changed.Clear();
     }
 
     /// <summary>When the engine stops: nobody waits for these any more.</summary>
@@ -44,7 +48,7 @@ internal static class GlyphPainter {
                 if (!painted.TryDequeue(out order)) return;
             }
             open--;
-            if (send && order.Generation == order.Atlas.Generation) order.Atlas.Send(order.Glyph.Area, order.Field);
+            if (send && order.Generation == order.Atlas.Generation && order.Atlas.Take(order.Glyph.Area, order.Field)) changed.Add(order.Atlas);
             ArrayPool<byte>.Shared.Return(order.Field);
         }
     }

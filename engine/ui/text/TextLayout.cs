@@ -202,4 +202,37 @@ internal sealed class TextLayout {
     }
 
     static bool IsGap(ReadOnlySpan<Letter> all, int i) => LineBreaks.Between(all[i - 1].CodePoint, all[i].CodePoint);
+
+    // ---- from places to letters and back; y down from the upper edge of a box ----
+
+    /// <summary>The letter at a point, -1 for none.</summary>
+    public int LetterAt(Vector2 point, float height) {
+        float down = (point.Y - TopIn(height)) / LineHeight;
+        if (down < 0 || down >= lines.Count) return -1;
+        ref readonly var line = ref Lines[(int)down];
+        for (int i = line.First; i < line.End; i++)
+            if (point.X >= letters[i].X && point.X < letters[i].X + letters[i].Advance) return i;
+        return -1;
+    }
+
+    /// <summary>Where in the text somebody would write who clicks there.</summary>
+    public int PlaceAt(Vector2 point, float height) {
+        ref readonly var line = ref Lines[Math.Clamp((int)MathF.Floor((point.Y - TopIn(height)) / LineHeight), 0, lines.Count - 1)];
+        for (int i = line.First; i < line.End; i++)
+            if (letters[i].CodePoint == '\n' || point.X < letters[i].X + letters[i].Advance / 2) return letters[i].At;
+        // What follows a broken line stands at the start of the next one.
+        return line.GoesOn && LineBreaks.IsSpace(letters[line.End - 1].CodePoint) ? letters[line.End - 1].At : line.End < letters.Count ? letters[line.End].At : text.Length;
+    }
+
+    /// <summary>Left edge and line of what is written at a place in the text.</summary>
+    public (float X, int Line) CaretAt(int place) {
+        int letter = 0, line = 0;
+        while (letter < letters.Count && letters[letter].At < place) letter++;
+        while (line < lines.Count - 1 && (letter >= lines[line].End)) line++;
+        if (letter < lines[line].End) return (letters[letter].X, line);
+        if (lines[line].End > lines[line].First) return (letters[^1].X + letters[^1].Advance, line);
+        return (EmptyLineStart(), line);
+    }
+
+    float EmptyLineStart() => (align & TextAlign.Centre) != 0 ? arrangedAt / 2 : (align & TextAlign.Right) != 0 ? arrangedAt : 0;
 }

@@ -1,0 +1,59 @@
+using System.Diagnostics;
+using Engine;
+using Engine.Assets;
+using Engine.UI;
+
+namespace Bench;
+
+/// <summary>What a text costs when it is new, and when its characters are known.</summary>
+public static class TextBench {
+    const string Page = "灯笼湾是绿色海岸上的一座港口小镇，日落前一小时，白墙与瓦顶都染上了暖光。The pier smells of salt and tar; <color=#FFB45A>lanterns</color> sway before the tea house. ";
+
+    [Bench("text/new", "100 new Chinese characters: drawn on workers, while frames go on")]
+    public static void New(BenchReport report) {
+        App.Start(new AppOptions { Mode = AppMode.OffScreen });
+        try {
+            var font = Asset.BuiltIn<Font>("Fonts/Default")!;
+            int next = 0x4E00;
+            var rounds = new List<(double Usual, double Longest)>();
+            for (int round = 0; round < 7; round++) {
+                double usual = Frames(60)[30];
+                var characters = new List<char>();
+                for (; characters.Count < 100; next++) if (font.Find(next) == null) characters.Add((char)next);
+                font.Add(string.Concat(characters));
+                rounds.Add((usual, Frames(60)[^1]));
+            }
+            var middle = rounds.OrderBy(static r => r.Longest / r.Usual).ElementAt(3);
+            report.Line($"frames of {middle.Usual:0.00} ms as usual, then of at most {middle.Longest:0.00} ms: {middle.Longest / middle.Usual:0.0} times as long (middle of 7 rounds)");
+        } finally { App.Stop(); }
+    }
+
+    [Bench("text/page", "a page of 5,000 known characters in Latin and Chinese")]
+    public static void Known(BenchReport report) {
+        App.Start(new AppOptions { Mode = AppMode.Headless });
+        try {
+            var font = Asset.BuiltIn<Font>("Fonts/Default")!;
+            var layout = new TextLayout();
+            string text = string.Concat(Enumerable.Repeat(Page, 5000 / Page.Length + 1))[..5000], other = text[1..];
+            bool isOther = false;
+            void Lay() => layout.Set((isOther = !isOther) ? other : text, font, 20, FontStyle.Normal, true, 900);
+            report.Line($"laid out anew in {BenchReport.Text(report.Time(Lay))}");
+            report.Allocated("laid out anew", Lay);
+            float width = 0;
+            report.Line($"broken into lines for another width in {BenchReport.Text(report.Time(() => layout.Set(text, font, 20, FontStyle.Normal, true, 600 + (width = (width + 1) % 100))))}");
+        } finally { App.Stop(); }
+    }
+
+    // In milliseconds, the longest last.
+    static double[] Frames(int count) {
+        var all = new List<double>();
+        long last = Stopwatch.GetTimestamp();
+        App.RunUntil(() => {
+            long now = Stopwatch.GetTimestamp();
+            all.Add(Stopwatch.GetElapsedTime(last, now).TotalMilliseconds);
+            last = now;
+            return all.Count > count;
+        });
+        return [.. all.Skip(1).Order()];
+    }
+}
