@@ -8,8 +8,18 @@ vec3 toGamma(vec3 colour) {
     return mix(colour * 12.92, 1.055 * pow(max(colour, 0), vec3(1 / 2.4)) - 0.055, greaterThan(colour, vec3(0.0031308)));
 }
 
-// 0 on renderers that take no shadows.
+// Of each renderer: 0 when it takes no shadows, and its place in the lightmaps, which may carry other data too.
 instance float engine_TakesShadows = 1;
+instance vec4 engine_LightmapST = vec4(1, 1, 0, 0);
+instance float engine_LightmapIndex = -1;
+
+#ifdef LIGHTMAP
+uniform sampler2D engine_Lightmap = black;
+uniform sampler2D engine_LightDirection = black;
+uniform bool engine_HasDirection;
+uniform sampler2D engine_ShadowMask = white;
+varying vec2 engine_LightmapUv;
+#endif
 
 vec4 toClip(vec3 place) { return camera.toClip * vec4(place, 1); }
 
@@ -19,7 +29,10 @@ readonly buffer engine_Bones { vec4 engine_Bone[]; };
 instance uint engine_FirstBone = 0;
 
 // Runs before the shader itself.
-void engine_Bend() {
+void engine_Begin() {
+#ifdef LIGHTMAP
+    engine_LightmapUv = vertexUv1.xy * engine_LightmapST.xy + engine_LightmapST.zw;
+#endif
 #ifdef SKINNED
     vec4 a = vec4(0), b = vec4(0), c = vec4(0);
     for (int i = 0; i < 4; i++) {
@@ -56,12 +69,20 @@ float sunAt(vec3 place, vec3 normal) {
     return mix(lit / 9, 1, fade);
 }
 
+// How much of a light is not in the lightmap. 0: it is live; 1: all of it lies there; 2 and up: a channel of the shadow mask says it.
+float liveLight(float bake) {
+#ifdef LIGHTMAP
+    if (bake > 0) return bake < 2 ? 0 : texture(engine_ShadowMask, engine_LightmapUv)[int(bake) - 2];
+#endif
+    return 1;
+}
+
 vec3 lampsAt(vec3 place, vec3 normal) {
     vec3 sum = vec3(0);
     for (int i = 0; i < int(light.lampCount.x); i++) {
         vec3 way = light.lamps[i * 2].xyz - place;
         float square = dot(way, way), left = clamp(1 - square * light.lamps[i * 2].w, 0, 1);
-        if (left > 0) sum += light.lamps[i * 2 + 1].rgb * (left * left / (1 + square)) * (dot(normal, way) * inversesqrt(square + 1e-6) * 0.5 + 0.5);
+        if (left > 0) sum += light.lamps[i * 2 + 1].rgb * liveLight(light.lamps[i * 2 + 1].w) * (left * left / (1 + square)) * (dot(normal, way) * inversesqrt(square + 1e-6) * 0.5 + 0.5);
     }
     return sum;
 }
@@ -71,11 +92,27 @@ vec3 ambientAt(vec3 normal) {
     return normal.y > 0 ? mix(light.equator.rgb, light.sky.rgb, normal.y) : mix(light.equator.rgb, light.ground.rgb, -normal.y);
 }
 
+#ifdef LIGHTMAP
+// What was worked out when the content was made. Live things cast their shadow into it.
+vec3 bakedLight(vec3 normal, float sun) {
+    vec3 baked = texture(engine_Lightmap, engine_LightmapUv).rgb;
+    if (engine_HasDirection) {
+        vec4 from = texture(engine_LightDirection, engine_LightmapUv);
+        baked *= (dot(normal, from.xyz - 0.5) + 0.5) / max(from.w, 0.01);
+    }
+    return light.sunColour.w == 1 ? baked * mix(light.shadowColour.rgb, vec3(1), sun) : baked;
+}
+#endif
+
 vec3 lightAt(vec3 place, vec3 normal) {
     vec3 n = normalize(normal);
-    float facing = dot(n, light.sunDirection.xyz);
+    float facing = dot(n, light.sunDirection.xyz), sun = facing > 0 ? sunAt(place, n) : 1;
+#ifdef LIGHTMAP
+    vec3 sum = bakedLight(n, sun) + lampsAt(place, n);
+#else
     vec3 sum = ambientAt(n) + lampsAt(place, n);
-    return facing > 0 ? sum + light.sunColour.rgb * (facing * sunAt(place, n)) : sum;
+#endif
+    return facing > 0 ? sum + light.sunColour.rgb * (facing * sun * liveLight(light.sunColour.w)) : sum;
 }
 
 vec3 fogged(vec3 colour, vec3 place) {

@@ -275,7 +275,7 @@ public sealed unsafe partial class CommandList : IDisposable {
         var own = programs.File.Passes[pass].State;
         draw.State = (state == null ? own : state.Over(own)).Read(source);
         if (programs.File.Passes[pass].Fragment == null) draw.State.HideColour = true;
-        draw.Values = source is { Draw: null, Renderer: null } ? MaterialValues(programs.File, keywords, material, source) : Values(programs.File, keywords, source);
+        draw.Values = source is { Draw: null, Renderer: null, Lightmap: null } ? MaterialValues(programs.File, keywords, material, source) : Values(programs.File, keywords, source);
         return true;
     }
 
@@ -327,9 +327,10 @@ public sealed unsafe partial class CommandList : IDisposable {
     }
     internal Span<byte> Memory(int at, int bytes) => memory.AsSpan(at, bytes);
 
-    int Keep(in Matrix4 place) {
-        int at = Room(InstanceRecord.Bytes, InstanceRecord.Bytes);
-        MemoryMarshal.Write(memory.AsSpan(at), new InstanceRecord(place, 0));
+    // The shader places what is drawn many times at one place.
+    int Keep(in Matrix4 place, int count = 1) {
+        int at = Room(count * InstanceRecord.Bytes, InstanceRecord.Bytes);
+        MemoryMarshal.Cast<byte, InstanceRecord>(memory.AsSpan(at, count * InstanceRecord.Bytes)).Fill(new(place, 0));
         return at;
     }
 
@@ -359,6 +360,7 @@ public sealed unsafe partial class CommandList : IDisposable {
     static string Described(ShaderValues values) {
         var text = new System.Text.StringBuilder();
         foreach (var e in values.Entries) {
+            if (ValueName.TextOf(e.Id).StartsWith("engine_", StringComparison.Ordinal)) continue;
             text.Append(' ').Append(ValueName.TextOf(e.Id)).Append('=');
             if (e.Count == 0) text.Append(Named(e.Object as Asset));
             else if (e.Count == 1) text.Append(System.Globalization.CultureInfo.InvariantCulture, $"{(e.Kind == ValueKind.Int ? values.GetInt(e.Id) : values.GetFloat(e.Id))}");

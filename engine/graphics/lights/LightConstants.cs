@@ -7,17 +7,18 @@ internal struct LightConstants {
     public const int MostLamps = 16;
 
     public Vector4 SunDirection;                        // towards the sun; w: how dark its shadows are, 0 without any
-    public Vector4 SunColour;
+    public Vector4 SunColour;                           // w: what of it lies in the lightmaps, as of lamps
     public Vector4 Sky, Equator, Ground;
     public Vector4 FogColour;                           // w: 0 none, 1 linear, 2 exponential, 3 squared
     public Vector4 FogRange;                            // start, 1 / length, density
     public Vector4 ShadowSize;                          // of a pixel of the shadow map: in the map, in the world; where shadows begin to fade, 1 / length
     public Matrix4 ToShadow;
     public Vector4 LampCount;
+    public Vector4 ShadowColour;                        // of live shadows on what has a lightmap
     public LampNumbers Lamps;
 
     [InlineArray(MostLamps * 2)]
-    public struct LampNumbers { Vector4 first; }        // for each lamp its place with 1 / range², and its colour
+    public struct LampNumbers { Vector4 first; }        // for each lamp its place with 1 / range², and its colour; w: what of it lies in the lightmaps
 }
 
 /// <summary>Gathers the light of a view, and brings it to the shaders.</summary>
@@ -38,7 +39,7 @@ internal static unsafe class ViewLight {
         var sun = environment.FindSun();
         if (sun != null) {
             c.SunDirection = new(-sun.Transform.Forward, 0);
-            c.SunColour = new(sun.Linear, 0);
+            c.SunColour = new(sun.Linear, Baked(sun));
         } else c.SunDirection = new(0, 1, 0, 0);
 
         float bright = Math.Max(0, environment.AmbientIntensity);
@@ -61,10 +62,16 @@ internal static unsafe class ViewLight {
         for (int i = 0; i < count; i++) {
             var light = near[i].Light;
             c.Lamps[i * 2] = new(light.Transform.Position, 1 / (light.Range * light.Range));
-            c.Lamps[i * 2 + 1] = new(light.Linear, 0);
+            c.Lamps[i * 2 + 1] = new(light.Linear, Baked(light));
         }
         c.LampCount.X = count;
+        var shadow = environment.ShadowColour.Linear;
+        c.ShadowColour = new(shadow.R, shadow.G, shadow.B, 0);
     }
+
+    // 0: nothing, 1: all, 2 and up: a channel of the shadow mask says how much is live.
+    static float Baked(Light light) =>
+        !light.Bake.IsBaked || light.Bake.Kind == BakeKind.Live ? 0 : light.Bake.Kind == BakeKind.Baked ? 1 : 2 + Math.Clamp(light.Bake.Channel, 0, 3);
 
     /// <summary>From now on draws are lit like this.</summary>
     public static void Send() {

@@ -29,6 +29,22 @@ public sealed partial class Lightmap {
     public Texture? Direction;
     /// <summary>Which mixed lights reach it.</summary>
     public Texture? ShadowMask;
+
+    static readonly ValueName colourName = "engine_Lightmap", directionName = "engine_LightDirection", maskName = "engine_ShadowMask", hasDirection = "engine_HasDirection";
+    ShaderValues? values;
+
+    /// <summary>For the draws of what has this lightmap; null for an empty one.</summary>
+    internal ShaderValues? Values {
+        get {
+            if (!Colour.Alive()) return null;
+            if (values == null) (values = new()).SetKeyword("LIGHTMAP", true);
+            values.SetTexture(colourName, Colour);
+            values.SetTexture(directionName, Direction);
+            values.SetTexture(maskName, ShadowMask);
+            values.SetInt(hasDirection, Direction.Alive() ? 1 : 0);
+            return values;
+        }
+    }
 }
 
 /// <summary>Sky, sun, fog and ambient light: one in each scene that has a look of its own.</summary>
@@ -85,6 +101,9 @@ public sealed partial class SceneEnvironment : Component {
     protected override void OnEnabled() => all.Add(this);
     /// <inheritdoc/>
     protected override void OnDisabled() => all.Remove(this);
+
+    /// <summary>The values of a lightmap; null when there is none.</summary>
+    internal ShaderValues? LightmapValues(int index) => (uint)index < (uint)Lightmaps.Count ? Lightmaps[index]?.Values : null;
 
     /// <summary>The sun of this moment.</summary>
     internal Light? FindSun() {

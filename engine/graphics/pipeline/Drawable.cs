@@ -15,6 +15,9 @@ internal abstract class Drawable(Component owner) {
     public virtual int SortingOrder => 0;
     public virtual uint RenderLayers => 1;
     public virtual ShadowMode Shadows => ShadowMode.Off;
+    public virtual int LightmapIndex => -1;
+    /// <summary>Values for all that it shows.</summary>
+    public virtual ShaderValues? OwnValues => null;
 
     /// <summary>A mesh that looks the same in each view: it is drawn without <see cref="Collect"/>, together with its equals.</summary>
     public virtual Mesh? PlainMesh => null;

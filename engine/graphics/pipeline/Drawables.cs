@@ -15,7 +15,7 @@ internal static unsafe class Drawables {
         public Material? Material;
         public ShaderValues? OwnValues;                 // of the renderer, when they hold more than instance values
         public long MaterialVersion, ValuesVersion;
-        public int BoundsVersion, LightmapVersion;
+        public int BoundsVersion, OwnVersion;
         public bool Mirrored;
     }
 
@@ -97,11 +97,11 @@ internal static unsafe class Drawables {
         : (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Id & 8191) << 34 | (ulong)(mesh.Id * 4 + part & 8191) << 21 | (mirrored ? 1ul << 20 : 0);
 
     static void FollowValues(int s, ref Slot slot, Renderer renderer) {
+        if (slot.ValuesVersion == (renderer.GivenValues?.Version ?? 0) && slot.OwnVersion == renderer.OwnVersion) return;
+        renderer.GiveOwnValues();
         var values = renderer.GivenValues;
-        long version = values?.Version ?? 0;
-        if (version == slot.ValuesVersion && slot.LightmapVersion == renderer.LightmapVersion) return;
-        (slot.ValuesVersion, slot.LightmapVersion) = (version, renderer.LightmapVersion);
-        Data.SetValues(s, renderer, slot.Material?.Shader.File);
+        (slot.ValuesVersion, slot.OwnVersion) = (values?.Version ?? 0, renderer.OwnVersion);
+        Data.SetValues(s, values, slot.Material?.Shader.File);
         slot.OwnValues = values is { IsEmpty: false } && slot.Material != null && !AreInstanceValues(values, slot.Material.Shader.File) ? values : null;
     }
 

@@ -47,23 +47,25 @@ public sealed unsafe partial class CommandList {
         ref var slot = ref Drawables.At(item.Slot);
         if (slot.Owner is not { } owner || (owner.RenderLayers & filter.RenderLayers) == 0 || (filter.Layers.Bits >> owner.Owner.SceneObject.Layer & 1) == 0) return;
         run.TwoSided = objects.IsShadow && owner.Shadows == ShadowMode.TwoSided;
+        run.Lightmap = objects.IsShadow || owner.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(owner.LightmapIndex);
         if (item.Queued < 0) run.Add(item.Slot, slot);
-        else { run.Close(); run.DrawQueued(objects.Queue[item.Queued]); }
+        else { run.Close(); run.DrawQueued(objects.Queue[item.Queued], owner.OwnValues); }
     }
 
     // Slots with the same mesh, part and material, drawn together.
     ref struct Joined(CommandList list, ObjectFilter filter, PassState? state) {
         Mesh? mesh;
         Material? material;
-        ShaderValues? values;
+        ShaderValues? values, lightmap;
         int part, count, first;
         bool mirrored, isTwoSided;
         public bool TwoSided;
+        public ShaderValues? Lightmap;
 
         public void Add(int number, in Drawables.Slot slot) {
-            if (slot.Mesh != mesh || slot.Material != material || slot.Part != part || slot.Mirrored != mirrored || slot.OwnValues != values || values != null || TwoSided != isTwoSided) {
+            if (slot.Mesh != mesh || slot.Material != material || slot.Part != part || slot.Mirrored != mirrored || slot.OwnValues != values || values != null || TwoSided != isTwoSided || Lightmap != lightmap) {
                 Close();
-                (mesh, material, part, mirrored, values, isTwoSided) = (slot.Mesh, slot.Material, slot.Part, slot.Mirrored, slot.OwnValues, TwoSided);
+                (mesh, material, part, mirrored, values, isTwoSided, lightmap) = (slot.Mesh, slot.Material, slot.Part, slot.Mirrored, slot.OwnValues, TwoSided, Lightmap);
             }
             // The places of a run lie one after another, since nothing else takes room before it is closed.
             int at = list.Room(InstanceRecord.Bytes, InstanceRecord.Bytes);
@@ -77,13 +79,13 @@ public sealed unsafe partial class CommandList {
             count = 0;
         }
 
-        public void DrawQueued(in DrawQueue.Entry e) {
-            isTwoSided = TwoSided;
-            Passes(new() { Mesh = e.Mesh, Part = e.Part, Count = e.Count, Mirrored = e.Place.Determinant3 < 0, Places = list.Keep(e.Place), Mask = e.Mask }, e.Material, e.Values, null);
+        public void DrawQueued(in DrawQueue.Entry e, ShaderValues? ofRenderer) {
+            (isTwoSided, lightmap) = (TwoSided, Lightmap);
+            Passes(new() { Mesh = e.Mesh, Part = e.Part, Count = e.Count, Mirrored = e.Place.Determinant3 < 0, Places = list.Keep(e.Place, e.Count), Mask = e.Mask }, e.Material, e.Values, ofRenderer);
         }
 
         public void DrawBatch(in DrawCommand draw, Material material, ShaderValues? values) {
-            isTwoSided = TwoSided;
+            (isTwoSided, lightmap) = (TwoSided, null);
             Passes(draw, material, null, values);
         }
 
@@ -95,7 +97,7 @@ public sealed unsafe partial class CommandList {
         }
 
         void Draw(DrawCommand draw, Material with, int pass, ShaderValues? given, ShaderValues? ofRenderer) {
-            if (!list.Prepare(ref draw, with, pass, new(given, ofRenderer, with), state)) return;
+            if (!list.Prepare(ref draw, with, pass, new(given, ofRenderer, with, lightmap), state)) return;
             if (isTwoSided) draw.State.Cull = 0;
             if (Trace != null) list.Line($"Draw {Named(draw.Mesh)} {draw.Part}{(draw.Count > 1 ? $" x {draw.Count}" : "")} {Described(with, pass, given ?? ofRenderer)}");
             list.AddDraw(draw);

@@ -26,8 +26,6 @@ internal sealed unsafe class SlotData : InstanceData {
     struct Column { public int Name; public int First, Last; }      // the changed slots
     struct UInt4 { public uint X, Y, Z, W; }
 
-    static readonly int lightmapScale = ValueName.IdOf("engine_LightmapST"), lightmapIndex = ValueName.IdOf("engine_LightmapIndex"), takesShadows = ValueName.IdOf("engine_TakesShadows");
-
     readonly List<Column> columns = [];
     UInt4* values;
     int room;
@@ -63,26 +61,17 @@ internal sealed unsafe class SlotData : InstanceData {
     public void SetPlace(int slot, in Matrix4 m) => Records[slot] = new(m, slot);
 
     /// <summary>All instance values that a renderer sets, as its shader takes them; the others are marked as not set.</summary>
-    public void SetValues(int slot, Renderer renderer, ShaderFile? file) {
-        var given = renderer.GivenValues;
+    public void SetValues(int slot, ShaderValues? given, ShaderFile? file) {
         if (given != null)
             foreach (var e in given.Entries) if (e.Count is > 0 and <= 4 && file?.Find(e.Id) is { Use: ValueUse.Instance }) Need(e.Id);
-        bool hasLightmap = renderer.LightmapIndex >= 0 || renderer.LightmapScaleOffset != new Vector4(1, 1, 0, 0);
-        if (hasLightmap) { Need(lightmapScale); Need(lightmapIndex); }
-        if (!renderer.TakesShadows) Need(takesShadows);
         for (int i = 0; i < columns.Count; i++) {
-            int name = columns[i].Name;
             var value = new UInt4 { X = GlslWriter.NotSet };
-            if (given != null && given.TryGet(name, out var e) && e.Count is > 0 and <= 4) {
+            if (given != null && given.TryGet(columns[i].Name, out var e) && e.Count is > 0 and <= 4) {
                 value = default;
-                bool asFloat = file?.Find(name)?.Numbers.IsFloat ?? e.Kind != ValueKind.Int;
+                bool asFloat = file?.Find(columns[i].Name)?.Numbers.IsFloat ?? e.Kind != ValueKind.Int;
                 var from = given.Numbers(e);
                 for (int k = 0; k < from.Length; k++) (&value.X)[k] = asFloat ? BitConverter.SingleToUInt32Bits(ShaderValues.ToFloat(from[k], e.Kind)) : (uint)ShaderValues.ToInt(from[k], e.Kind);
-            } else if (hasLightmap && name == lightmapScale) {
-                var scale = renderer.LightmapScaleOffset;
-                value = *(UInt4*)&scale;
-            } else if (hasLightmap && name == lightmapIndex) value = new() { X = BitConverter.SingleToUInt32Bits(renderer.LightmapIndex) };
-            else if (!renderer.TakesShadows && name == takesShadows) value = default;
+            }
             Put(i, slot, value);
         }
     }

@@ -44,10 +44,20 @@ public abstract partial class Renderer : Component {
     public ShaderValues Values => values ??= new();
     internal ShaderValues? GivenValues => values;
 
+    static readonly ValueName takesShadows = "engine_TakesShadows", lightmapScale = "engine_LightmapST", lightmapIndex = "engine_LightmapIndex";
+
+    /// <summary>What the renderer itself tells the shaders stands among its values, also after somebody has cleared them.</summary>
+    internal void GiveOwnValues() {
+        if (!TakesShadows || values != null && values.Has(takesShadows)) Values.SetFloat(takesShadows, TakesShadows ? 1 : 0);
+        if (LightmapIndex < 0 && LightmapScaleOffset == new Vector4(1, 1, 0, 0) && (values == null || !values.Has(lightmapScale))) return;
+        Values.SetVector(lightmapScale, LightmapScaleOffset);
+        Values.SetFloat(lightmapIndex, LightmapIndex);
+    }
+
     /// <summary>Whether it casts shadows.</summary>
     [Stored] public ShadowMode Shadows { get; set; } = ShadowMode.On;
     /// <summary>Shadows of others fall on it.</summary>
-    [Stored] public bool TakesShadows { get; set { field = value; LightmapVersion++; } } = true;
+    [Stored] public bool TakesShadows { get; set { field = value; OwnVersion++; } } = true;
     /// <summary>A second mask beside the layer of its object.</summary>
     [Stored] public uint RenderLayers { get; set; } = 1;
     /// <summary>Among transparent things, higher ones are in front.</summary>
@@ -55,10 +65,11 @@ public abstract partial class Renderer : Component {
     /// <summary>Within a sorting layer, higher ones are in front.</summary>
     [Stored] public int SortingOrder { get; set; }
     /// <summary>Its place among the lightmaps of the scene, or -1. Reaches every shader.</summary>
-    [Stored] public int LightmapIndex { get; set { field = value; LightmapVersion++; } } = -1;
+    [Stored] public int LightmapIndex { get; set { field = value; OwnVersion++; } } = -1;
     /// <summary>Scale and offset of its place in the lightmap. Reaches every shader.</summary>
-    [Stored] public Vector4 LightmapScaleOffset { get; set { field = value; LightmapVersion++; } } = new(1, 1, 0, 0);
-    internal int LightmapVersion;
+    [Stored] public Vector4 LightmapScaleOffset { get; set { field = value; OwnVersion++; } } = new(1, 1, 0, 0);
+    /// <summary>Rises with what the renderer itself tells the shaders.</summary>
+    internal int OwnVersion { get; private set; }
 
     /// <summary>The box around it in the world.</summary>
     public Bounds Bounds => LocalBounds.Transformed(Transform.LocalToWorld);
@@ -92,6 +103,8 @@ internal sealed class RendererDrawable(Renderer renderer) : Drawable(renderer) {
     public override int SortingOrder => Renderer.SortingOrder;
     public override uint RenderLayers => Renderer.RenderLayers;
     public override ShadowMode Shadows => Renderer.Shadows;
+    public override int LightmapIndex => Renderer.LightmapIndex;
+    public override ShaderValues? OwnValues => Renderer.GivenValues;
     public override Mesh? PlainMesh => Renderer.PlainMesh;
     public override void Collect(DrawQueue queue) => Renderer.Collect(queue);
 }

@@ -23,7 +23,7 @@ internal static class GlslWriter {
         } camera;
         layout(std140, binding = 2) uniform engine_Light {
             vec4 sunDirection; vec4 sunColour; vec4 sky; vec4 equator; vec4 ground; vec4 fogColour; vec4 fogRange; vec4 shadowSize;
-            mat4 toShadow; vec4 lampCount; vec4 lamps[32];
+            mat4 toShadow; vec4 lampCount; vec4 shadowColour; vec4 lamps[32];
         } light;
         layout(binding = 0) uniform sampler2DShadow engine_ShadowMap;
 
@@ -74,7 +74,7 @@ internal static class GlslWriter {
         text.Append("#define main engine_Main\n").Append(file.Common).Append(pass.Common).Append(VertexOf(file, pass));
         text.Append($"\n#undef main\n#line 1 {file.Files.Count}\nvoid main() {{\n").Append(readPlace);
         for (int i = 0; i < instances.Count; i++) Read(text, instances[i], i);
-        text.Append("    engine_Bend();\n    engine_Main();\n");
+        text.Append("    engine_Begin();\n    engine_Main();\n");
         if (IsOn(file, keywords, "engine_CLIPPED"))
             text.Append("    gl_ClipDistance[0] = vertexPosition.x - engine_Clip.x; gl_ClipDistance[1] = vertexPosition.y - engine_Clip.y;\n")
                 .Append("    gl_ClipDistance[2] = engine_Clip.z - vertexPosition.x; gl_ClipDistance[3] = engine_Clip.w - vertexPosition.y;\n");

@@ -131,7 +131,7 @@ internal sealed class ShaderParser {
                     break;
                 case "#keyword":
                     foreach (var k in words.AsSpan(1)) if (!file.Keywords.Contains(k)) file.Keywords.Add(k);
-                    if (file.Keywords.Count > 64) throw Bad("a shader can have 60 keywords");
+                    if (file.Keywords.Count > 64) throw Bad("a shader can have 59 keywords");
                     break;
                 case "#pass":
                     if (words.Length is < 2 or > 3) throw Bad("expected #pass and a name, then a tag if it differs");

@@ -3,13 +3,14 @@ using System.Runtime.InteropServices;
 namespace Engine.Graphics;
 
 /// <summary>Where a draw takes its values from: the first of these that has one.</summary>
-internal readonly struct ValueSource(ShaderValues? draw, ShaderValues? renderer, ShaderValues? material) {
-    public readonly ShaderValues? Draw = draw, Renderer = renderer, Material = material;
+internal readonly struct ValueSource(ShaderValues? draw, ShaderValues? renderer, ShaderValues? material, ShaderValues? lightmap = null) {
+    public readonly ShaderValues? Draw = draw, Renderer = renderer, Material = material, Lightmap = lightmap;
 
     public bool Find(int id, out ShaderValues from, out ShaderValues.Entry entry) {
         if (Draw != null && Draw.TryGet(id, out entry)) { from = Draw; return true; }
         if (Renderer != null && Renderer.TryGet(id, out entry)) { from = Renderer; return true; }
         if (Material != null && Material.TryGet(id, out entry)) { from = Material; return true; }
+        if (Lightmap != null && Lightmap.TryGet(id, out entry)) { from = Lightmap; return true; }
         from = ShaderValues.Global;
         return from.TryGet(id, out entry);
     }
@@ -18,7 +19,7 @@ internal readonly struct ValueSource(ShaderValues? draw, ShaderValues? renderer,
 
     /// <summary>Keywords that are on in any of them, as bits of this shader.</summary>
     public ulong Keywords(ShaderFile file) =>
-        file.KeywordBits(ShaderValues.Global.KeywordList) | Bits(file, Draw) | Bits(file, Renderer) | Bits(file, Material);
+        file.KeywordBits(ShaderValues.Global.KeywordList) | Bits(file, Draw) | Bits(file, Renderer) | Bits(file, Material) | Bits(file, Lightmap);
 
     static ulong Bits(ShaderFile file, ShaderValues? values) => values == null ? 0 : file.KeywordBits(values.KeywordList);
 

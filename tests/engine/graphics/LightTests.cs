@@ -54,6 +54,30 @@ public sealed class LightTests : EngineTest {
     }
 
     [Fact]
+    public void Baked_light_comes_out_of_the_lightmap_alone() {
+        var map = new Texture2D(2, 1) { Filter = TextureFilter.Point };
+        map.SetPixels([Colour.Black, new(0.6f, 0.6f, 0.6f)]);
+        map.Upload();
+        SceneEnvironment.Current.Lightmaps = [new() { Colour = map }, new()];
+        sun.Bake = new() { Kind = BakeKind.Baked, IsBaked = true };
+        floor.Mesh = Mesh.Merge([new(floor.Mesh, 0, Matrix4.Identity, default)]);
+        floor.Mesh.Set<Vector2>(VertexData.Uv1, floor.Mesh.Uv);
+        floor.LightmapIndex = 0;
+        App.RunFrames(1);
+        Assert.Equal(0, Brightness(new(-4, 0, 3)), 0.01f);
+        Assert.Equal(0.6f, Brightness(new(5, 0, 3)), 0.01f);
+        Assert.InRange(Brightness(new(2, 0, 0)), 0.2f, 0.5f);           // live things cast their shadow into it
+        floor.LightmapScaleOffset = new(0, 0, 0.9f, 0);
+        App.RunFrames(1);
+        Assert.Equal(0.6f, Brightness(new(-4, 0, 3)), 0.01f);
+        foreach (int empty in (int[])[1, 7]) {
+            floor.LightmapIndex = empty;
+            App.RunFrames(1);
+            Assert.True(Brightness(new(-4, 0, 3)) > 0.7f);
+        }
+    }
+
+    [Fact]
     public void A_lamp_lights_what_is_near() {
         sun.Enabled = false;
         App.RunFrames(1);
