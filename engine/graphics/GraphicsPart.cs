@@ -28,6 +28,7 @@ internal sealed class GraphicsPart : EnginePart {
         Drawables.Forget();
         BatchRenderer.Forget();
         Camera.Forget();
+        SortingGroup.Forget();
         RenderPipeline.Forget();
         CameraDrawing.Forget();
         SceneEnvironment.Forget();

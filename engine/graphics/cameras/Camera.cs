@@ -174,6 +174,10 @@ public sealed partial class Camera : Component {
         CameraDrawing.Draw(this);
     }
 
+    /// <summary>Lays an image over this frame's picture, under what later cameras add. The area goes from 0 to 1; no image: the plain colour.</summary>
+    internal void Cover(Texture? image, Colour colour, Rect area) => Covers.Covers.Add((image, colour, area));
+    internal readonly CoverStage Covers = new();
+
     /// <summary>The texture that it draws into.</summary>
     internal RenderTexture Picture => Target.Alive() ? Target : RenderTexture.Screen;
 

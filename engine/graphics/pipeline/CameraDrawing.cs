@@ -44,6 +44,7 @@ internal static class CameraDrawing {
                 if (feature.Active) try { feature.AddPasses(view); } catch (Exception e) { Log.Exception(e, pipeline); }
         if (view.NeedsDepth || view.NeedsColour) view.Add(copies);
         if (DebugDraw.Pass is { } lines) view.Add(lines);
+        if (camera.Covers.Covers.Count > 0) view.Add(camera.Covers);
 
         Gpu.RaiseCollected(view);
         ViewLight.Send();
@@ -66,6 +67,7 @@ internal static class CameraDrawing {
         SmoothStage.Forget();
         SkyLight.Forget();
         DebugDraw.Forget();
+        CoverStage.Forget();
     }
 
     static CommandList Begin(RenderView view, string name) {
@@ -81,7 +83,7 @@ internal static class CameraDrawing {
         var camera = view.Camera;
         if (camera.Clear == CameraClear.Nothing) return;
         using var list = Begin(view, "Clear");
-        list.ClearTarget(camera.Clear == CameraClear.Depth ? null : camera.Background);
+        list.ClearTarget(camera.Clear == CameraClear.Depth ? null : view.Picture.IsLinear ? camera.Background.Linear : camera.Background);
         list.Run();
     }
 

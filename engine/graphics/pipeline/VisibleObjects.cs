@@ -8,12 +8,26 @@ public sealed unsafe class VisibleObjects {
     internal const int LastOpaque = 2500;
 
     /// <summary>One thing to draw: a slot, or what a drawable has put into the queue.</summary>
-    internal struct Item { public int Slot, Queued, SortingLayer, SortingOrder, Queue; public float Distance; public long Stamp; }
+    internal struct Item {
+        public int Slot, Queued, Queue;
+        public int Number;                              // among what its renderer shows
+        public SortKey Key;                             // among the things of its group
+        public SortKey GroupKey;                        // against everything else; the same without a group
+    }
+
+    /// <summary>By sorting layer, sorting order and queue, then the farther first, then as they were enabled.</summary>
+    internal struct SortKey {
+        public int Layer, Order, Queue;
+        public float Distance;
+        public long Stamp;
+
+        public readonly int CompareTo(in SortKey o) =>
+            Layer != o.Layer ? Layer.CompareTo(o.Layer) : Order != o.Order ? Order.CompareTo(o.Order) : Queue != o.Queue ? Queue.CompareTo(o.Queue)
+            : Distance != o.Distance ? o.Distance.CompareTo(Distance) : Stamp.CompareTo(o.Stamp);
+    }
 
     static readonly Comparison<Item> byDistance = static (a, b) =>
-        a.SortingLayer != b.SortingLayer ? a.SortingLayer.CompareTo(b.SortingLayer) : a.SortingOrder != b.SortingOrder ? a.SortingOrder.CompareTo(b.SortingOrder)
-        : a.Queue != b.Queue ? a.Queue.CompareTo(b.Queue) : a.Distance != b.Distance ? b.Distance.CompareTo(a.Distance)
-        : a.Stamp != b.Stamp ? a.Stamp.CompareTo(b.Stamp) : a.Queued.CompareTo(b.Queued);
+        a.GroupKey.CompareTo(b.GroupKey) is not 0 and var far ? far : a.Key.CompareTo(b.Key) is not 0 and var near ? near : a.Number.CompareTo(b.Number);
 
     readonly List<Item> items = [], sorted = [];
     ulong* keys, spare;
@@ -62,10 +76,14 @@ public sealed unsafe class VisibleObjects {
             var owner = slot.Owner!;
             if ((layers.Bits >> owner.Owner.SceneObject.Layer & 1) == 0 || owner.Shadows == (isShadow ? ShadowMode.Off : ShadowMode.Only)) continue;
             float distance = Drawables.CentreX[s] * ahead.X + Drawables.CentreY[s] * ahead.Y + Drawables.CentreZ[s] * ahead.Z + ahead.W;
-            var item = new Item { Slot = s, Queued = -1, SortingLayer = owner.SortingLayer, SortingOrder = owner.SortingOrder, Distance = distance, Stamp = owner.Owner.Stamp };
+            var item = new Item { Slot = s, Queued = -1, Key = new() { Layer = owner.SortingLayer, Order = owner.SortingOrder, Distance = distance, Stamp = owner.Owner.Stamp } };
+            var group = SortingGroup.Of(owner.Owner.Transform);
             if (slot.Part >= 0) {
                 if (slot.Material == null) continue;
-                item.Queue = slot.Material.Queue;
+                (item.Queue, item.Number) = (slot.Material.Queue, slot.Part);
+                // What one renderer shows stays together, so all of it is sorted like its first part.
+                item.Key.Queue = slot.Part == 0 ? item.Queue : Drawables.At(owner.Slots[0]).Material?.Queue ?? item.Queue;
+                item.GroupKey = group == null ? item.Key : KeyOf(group, ahead);
                 Add(item, Drawables.Keys[s]);
                 continue;
             }
@@ -73,12 +91,17 @@ public sealed unsafe class VisibleObjects {
             try { owner.Collect(Queue); } catch (Exception e) { Log.Exception(e, owner.Owner); }
             for (int q = first; q < Queue.Count; q++) {
                 item.Queued = q;
-                item.Queue = Queue[q].Material.Queue;
+                (item.Queue, item.Number) = (Queue[q].Material.Queue, q);
+                if (q == first) item.Key.Queue = item.Queue;
+                item.GroupKey = group == null ? item.Key : KeyOf(group, ahead);
                 Add(item, (ulong)Math.Clamp(item.Queue, 0, 8191) << 51 | (ulong)(Queue[q].Material.Id & 8191) << 34);
             }
         }
         Culling.Sort(ref keys, ref spare, keyCount);
     }
+
+    static SortKey KeyOf(SortingGroup group, Vector4 ahead) =>
+        new() { Layer = group.SortingLayer, Order = group.SortingOrder, Queue = 3000, Distance = Vector4.Dot(new(group.Transform.Position, 1), ahead), Stamp = group.Stamp };
 
     internal void Clear() {
         foreach (var batch in Batches) batch.Job.Wait();
@@ -90,7 +113,7 @@ public sealed unsafe class VisibleObjects {
 
     void Add(in Item item, ulong key) {
         if (keyCount == room) Make(room * 2);
-        ulong depth = (ulong)Math.Clamp((int)(MathF.Log2(Math.Max(1, item.Distance)) * 1.6f), 0, 15);
+        ulong depth = (ulong)Math.Clamp((int)(MathF.Log2(Math.Max(1, item.Key.Distance)) * 1.6f), 0, 15);
         keys[keyCount++] = key | depth << 47 | (uint)items.Count & 0xFFFFF;
         items.Add(item);
     }

@@ -128,6 +128,50 @@ public sealed class DrawingTests : EngineTest {
     }
 
     [Fact]
+    public void Transparent_things_are_sorted_and_groups_stay_together() {
+        var eye = new SceneObject("eye").Add<Camera>();
+        (eye.Orthographic, eye.HalfHeight, eye.Target, eye.Clear, eye.Background) = (true, 2, target, CameraClear.Colour, Colour.Black);
+        eye.Transform.Position = new(2, 2, 0);
+        MeshRenderer Square(string name, float far, Transform? parent = null) {
+            var r = new SceneObject(name, parent).Add<MeshRenderer>();
+            r.Transform.Position = new(2, 2, far);
+            (r.Mesh, r.Material) = (quad, new Material(Shader.Find("Unlit/Colour")) { Name = name, Queue = 3000 });
+            return r;
+        }
+        var group = new SceneObject("group").Add<SortingGroup>();
+        group.Transform.Position = new(0, 0, 6);
+        var (near, far) = (Square("near", 2), Square("far", 9));
+        var (inner, behind) = (Square("inner", 1, group.Transform), Square("behind", 12, group.Transform));
+        var middle = Square("middle", 5);
+        string Order() {
+            CommandList.Trace = [];
+            App.RunFrames(1);
+            return string.Join(' ', CommandList.Trace.Where(l => l.StartsWith("Draw Quad")).Select(l => l.Split(' ')[3].Split('/')[0]));
+        }
+        Assert.Equal("far behind inner middle near", Order());
+        inner.SortingOrder = -1;
+        near.Material!.Queue = 2900;
+        Assert.Equal("near far inner behind middle", Order());
+        group.SortingOrder = 1;
+        far.SortingLayer = 1;
+        Assert.Equal("near middle inner behind far", Order());
+        group.Enabled = false;
+        Assert.Equal("inner near behind middle far", Order());
+    }
+
+    [Fact]
+    public void A_camera_can_be_covered_for_one_frame() {
+        var eye = new SceneObject("eye").Add<Camera>();
+        (eye.Target, eye.Clear, eye.Background) = (target, CameraClear.Colour, Colour.Black);
+        eye.Cover(null, new(1, 0, 0), new(0, 0, 0.5f, 0.25f));
+        eye.Cover(Asset.BuiltIn<Texture2D>("White"), new(0, 1, 0), new(0.75f, 0.75f, 0.25f, 0.25f));
+        App.RunFrames(1);
+        Assert.Equal("rr.. .... .... ...g", Seen());
+        App.RunFrames(1);
+        Assert.Equal(".... .... .... ....", Seen());
+    }
+
+    [Fact]
     public void Renderers_with_values_of_their_own_are_drawn_together() {
         var tinted = new Material(new Shader("tinted.glsl", """
             #shader Tinted
