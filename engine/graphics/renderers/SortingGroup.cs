@@ -1,7 +1,7 @@
 namespace Engine.Graphics;
 
 /// <summary>Keeps the transparent things of its object and below together: against anything outside only the group counts.</summary>
-public sealed class SortingGroup : Component {
+public sealed partial class SortingGroup : Component {
     static readonly Dictionary<Transform, SortingGroup> all = [];
 
     /// <summary>Higher ones are in front.</summary>
