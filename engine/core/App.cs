@@ -55,14 +55,19 @@ public static class App {
     /// <summary>Runs frames until the program quits; gives the exit code.</summary>
     public static int Run() {
         Time.SetExact(false);
+        if (OperatingSystem.IsWindows()) _ = timeBeginPeriod(1);            // else sleeping takes up to 16 ms
         long due = Stopwatch.GetTimestamp();
         while (!ended) {
             if (!RunInBackground && !HasFocus) { TakeEvents(); Thread.Sleep(50); continue; }
             Frame(null);
             if (FrameRate > 0) due = WaitFor(due + Stopwatch.Frequency / FrameRate);
         }
+        if (OperatingSystem.IsWindows()) _ = timeEndPeriod(1);
         return exitCode;
     }
+
+    [DllImport("winmm")] static extern uint timeBeginPeriod(uint milliseconds);
+    [DllImport("winmm")] static extern uint timeEndPeriod(uint milliseconds);
 
     /// <summary>Ends everything, without asking anybody. <see cref="Start"/> may follow.</summary>
     public static void Stop() { if (IsStarted) Shut(); }
@@ -162,7 +167,21 @@ public static class App {
         }
     }
 
-    static void TakeEvents() { if (Screen.Window != 0) Interop.SdlWindow.TakeEvents(Screen.Window); }
+    static void TakeEvents() {
+        if (Screen.Window == 0) return;
+        takesEvents = true;
+        try { Interop.SdlWindow.TakeEvents(Screen.Window); } finally { takesEvents = false; }
+    }
+    static bool takesEvents;
+
+    /// <summary>A frame inside of the call that takes events, for the one that waits for it.</summary>
+    internal static void FrameWhileDragged() {
+        if (!takesEvents || !MainThread.IsCurrent || ended) return;
+        takesEvents = false;
+        Time.BeginFrame(null);
+        FrameLoop.RunFrame();
+        takesEvents = true;
+    }
 
     static bool MayQuit() {
         if (QuitRequested == null) return true;

@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 using SDL;
 using static SDL.SDL3;
 
@@ -23,13 +25,26 @@ static unsafe class SdlWindow {
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DEPTH_SIZE, 0);           // depth belongs to the engine's own targets
         var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
         var window = SDL_CreateWindow(title, width, height, flags);
-        if (window != null) return (nint)window;
-        string reason = SDL_GetError() ?? "";
+        if (window != null) {
+            if (!offScreen) SDL_AddEventWatch(&KeepMoving, 0);
+            return (nint)window;
+        }
+        string text = $"No window for OpenGL 4.5 can be opened ({SDL_GetError()}). Update the graphics driver; on Debian, install libegl1 and libgl1-mesa-dri.";
+        // Who starts it with a click sees no console.
+        if (OperatingSystem.IsWindows() && !offScreen) SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, title, text, null);
         SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
-        throw new StartException($"No window for OpenGL 4.5 can be opened ({reason}). Update the graphics driver; on Debian, install libegl1 and libgl1-mesa-dri.");
+        throw new StartException(text);
+    }
+
+    // While somebody drags the window, some systems hold the program inside the call that takes events. They ask for a new picture now and then.
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static SDLBool KeepMoving(nint _, SDL_Event* e) {
+        if (e->Type == SDL_EventType.SDL_EVENT_WINDOW_EXPOSED && e->window.data1 != 0) App.FrameWhileDragged();
+        return true;
     }
 
     public static void Close(nint window) {
+        SDL_RemoveEventWatch(&KeepMoving, 0);
         SDL_DestroyWindow((SDL_Window*)window);
         SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
     }
@@ -72,8 +87,4 @@ static unsafe class SdlWindow {
             }
         }
     }
-
-    /// <summary>Tells a player who looks at no console what is wrong.</summary>
-    public static void ShowMessage(string title, string text) =>
-        SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, title, text, null);
 }
