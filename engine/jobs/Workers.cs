@@ -197,6 +197,7 @@ static unsafe class Workers {
         while (job.Node != null) {
             if (Help(job)) return true;
             var before = job.Node->After;
+            Interlocked.MemoryBarrier();                // only if it is still not done, that was this job's own
             if (job.IsDone) return false;
             job = before;
         }
