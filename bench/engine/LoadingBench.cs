@@ -28,13 +28,13 @@ public static partial class LoadingBench {
             void Frames(int count) { frames.Clear(); App.RunUntil(() => frames.Count >= count, 60); }
 
             // The first load also compiles the code for it.
-            for (int round = 0; round < 4; round++) {
+            for (int round = 0; round < 6; round++) {
                 Frames(60);
-                double usual = frames.Order().ElementAt(30);
+                double usual = frames.Order().ElementAt(30), alone = frames.TakeLast(12).Max();
                 frames.Clear();
                 var load = Scene.Load("many", SceneMode.Add)!;
                 App.RunUntil(() => load.IsDone, 60);
-                report.Line($"{(round == 0 ? "first load" : "again")}: {frames.Count} frames, the longest {frames.Max():0.0} ms; usual is {usual:0.0} ms: {frames.Max() / usual:0.00} times");
+                report.Line($"{(round == 0 ? "first load" : "again")}: {frames.Count} frames, the longest {frames.Max() / usual:0.00} times the usual one of {usual:0.0} ms; without a load {alone / usual:0.00} times");
                 Scene.Unload("many")!.Finish();
             }
             report.Line($"all inside one call: {BenchReport.Text(report.Time(() => { Scene.Load("many", SceneMode.Add)!.Finish(); Scene.Unload("many")!.Finish(); }, 5))} with the unload");

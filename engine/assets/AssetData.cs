@@ -94,7 +94,7 @@ abstract class AssetData {
 sealed class Gatherer(List<(string Text, Type Type)> into) : ContentVisitor {
     readonly HashSet<(string, Type)> seen = [];
 
-    public override void Reference(ContentNode node, Type type) { if (node.Text is var text && text[0] != '#' && seen.Add((text, type))) into.Add((text, type)); }
+    public override void Reference(ContentNode node, Type type) { if (!node.IsPlace && seen.Add((node.Text, type))) into.Add((node.Text, type)); }
 
     public override void Fault(ContentException fault) => Log.Warning(fault.Message);
 }

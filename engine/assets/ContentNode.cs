@@ -27,6 +27,7 @@ internal sealed class ContentNode {
     public int Line => text.LineOf(at);
     public bool IsNull => text.KindOf(at) == JsonTokenType.Null;
     public bool IsText => text.KindOf(at) == JsonTokenType.String;
+    public bool IsEmpty => text.BytesOf(at).Length == 0;
     /// <summary>A text that begins with "#": an object of the same file.</summary>
     public bool IsPlace => IsText && text.BytesOf(at).StartsWith((byte)'#');
     public bool IsNumber => text.KindOf(at) == JsonTokenType.Number;

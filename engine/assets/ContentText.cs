@@ -16,6 +16,7 @@ sealed class ContentText {
     const int BlockBits = 11, BlockSize = 1 << BlockBits;
 
     readonly ReadOnlyMemory<byte> text;
+    readonly string?[] recent = new string?[128];       // the same words come again and again
     Token[][] blocks = [];
     int count;
 
@@ -87,7 +88,13 @@ sealed class ContentText {
 
     /// <summary>A text or name without its quotes and escapes.</summary>
     public string TextOf(int index) {
-        if (!At(index).IsEscaped) return Encoding.UTF8.GetString(BytesOf(index));
+        if (!At(index).IsEscaped) {
+            var bytes = BytesOf(index);
+            if (bytes.Length is 0 or > 64) return Encoding.UTF8.GetString(bytes);
+            ref string? known = ref recent[(bytes[0] + bytes[^1] * 5 + bytes[bytes.Length / 2] * 11 + bytes.Length * 17) & 127];
+            string? seen = known;
+            return seen != null && Ascii.Equals(bytes, seen) ? seen : known = Encoding.UTF8.GetString(bytes);
+        }
         var reader = new Utf8JsonReader(text.Span.Slice(At(index).Start - 1, At(index).Length + 2));
         reader.Read();
         try { return reader.GetString()!; } catch (InvalidOperationException) { throw new ContentException(File, LineOf(index), "here stands half a character"); }

@@ -103,7 +103,7 @@ sealed class ReferenceForm<T> : StoredForm<T?> where T : EngineObject {
     public override bool CanRefer => true;
 
     public override void Visit(ContentNode node, ContentVisitor visitor) {
-        if (node.IsText) { if (node.Text.Length > 0) visitor.Reference(node, typeof(T)); }
+        if (node.IsText) { if (!node.IsEmpty) visitor.Reference(node, typeof(T)); }
         else if (visitor.WantsFaults && !node.IsNull) visitor.Fault(node.Fault($"expected a text that names a {typeof(T).Name}"));
     }
 }

@@ -9,12 +9,13 @@ sealed class ObjectPlan {
         public string? Id;
         public bool IsActive = true;
         public Vector3? Position, Rotation, Scale;
-        public readonly List<(Type Type, ContentNode Node, bool IsEnabled)> Components = [];
+        public (Type Type, ContentNode Node, bool IsEnabled)[] Components = [];
     }
 
     public readonly List<Item> Items = [];
 
     readonly ContentVisitor visitor;
+    readonly List<(Type, ContentNode, bool)> components = [];   // of the present object
 
     ObjectPlan(ContentVisitor visitor) => this.visitor = visitor;
 
@@ -48,7 +49,11 @@ sealed class ObjectPlan {
         item.Position = Read(node, "position", static n => (Vector3?)n.Vector3);
         item.Rotation = Read(node, "rotation", static n => (Vector3?)n.Vector3);
         item.Scale = Read(node, "scale", static n => (Vector3?)n.Vector3);
-        foreach (var component in Read(node, "components", static n => n.List) ?? []) AddComponent(item, component);
+        if (Read(node, "components", static n => n.List) is { } all) {
+            foreach (var component in all) AddComponent(component);
+            item.Components = [.. components];
+            components.Clear();
+        }
         if (node.Get("children") is { } children)
             if (!children.IsList) visitor.Fault(children.Fault("expected a list of objects"));
             else foreach (var child in children.List) Add(child, index, "");
@@ -59,12 +64,12 @@ sealed class ObjectPlan {
         try { return read(value); } catch (ContentException e) { visitor.Fault(e); return default; }
     }
 
-    void AddComponent(Item item, ContentNode node) {
+    void AddComponent(ContentNode node) {
         try {
             var name = node.Get("type") ?? throw node.Fault("expected a \"type\": the class of the component");
             var type = StoredType.FindClass(name.Text, typeof(Component)) ?? throw name.Fault($"there is no component \"{name.Text}\"");
             if (type.IsAbstract) throw name.Fault($"\"{name.Text}\" is only a base of other components");
-            item.Components.Add((type, node, node.Get("enabled")?.Bool ?? true));
+            components.Add((type, node, node.Get("enabled")?.Bool ?? true));
             StoredRecord.Visit(type, node, visitor, "type", "enabled");
         } catch (ContentException e) { visitor.Fault(e); }
     }

@@ -22,7 +22,7 @@ sealed class ObjectReader(ObjectPlan plan) : IContentReader {
         for (; filled < made.Length; filled++) {
             if (time.IsUp) return false;
             var item = plan.Items[filled];
-            for (int i = 0; i < item.Components.Count; i++)
+            for (int i = 0; i < item.Components.Length; i++)
                 if (components[filled][i] is { } c) StoredRecord.Fill(c, item.Components[i].Node, this);
         }
         return true;
@@ -41,7 +41,7 @@ sealed class ObjectReader(ObjectPlan plan) : IContentReader {
             if (layer >= 0) o.Layer = layer; else Warn(item.Node.Get("layer")!.Fault($"there is no layer \"{item.Layer}\"").Message);
         }
         if (!item.IsActive) o.Active = false;
-        var all = item.Components.Count == 0 ? [] : new Component[item.Components.Count];
+        var all = item.Components.Length == 0 ? [] : new Component[item.Components.Length];
         for (int i = 0; i < all.Length; i++) {
             var (type, node, isEnabled) = item.Components[i];
             try {

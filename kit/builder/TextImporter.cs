@@ -29,7 +29,7 @@ sealed class TextImporter : IImporter {
         public override void Fault(ContentException fault) => file.Faults.Add(new(fault.File, fault.Line, fault.Text));
 
         public override void Reference(ContentNode node, Type type) {
-            if (node.Text[0] == '#') inside.Add((node, type));
+            if (node.IsPlace) inside.Add((node, type));
             else if (typeof(Component).IsAssignableFrom(type) || type == typeof(SceneObject)) Fault(node.Fault($"expected an object of this file, such as \"#door\", with a {type.Name}"));
             else file.References.Add(new(node.Line, node.Text, type.Name));
         }
@@ -41,7 +41,7 @@ sealed class TextImporter : IImporter {
                 if (item.Id != null && !ids.TryAdd(item.Id, item)) Fault(item.Node.Get("id")!.Fault($"two objects of this file have the id \"{item.Id}\""));
             foreach (var (node, type) in inside)
                 if (!ids.TryGetValue(node.Text[1..], out var item)) Fault(node.Fault($"no object of this file has the id \"{node.Text[1..]}\""));
-                else if (!type.IsAssignableFrom(typeof(SceneObject)) && !type.IsAssignableFrom(typeof(Transform)) && !item.Components.Exists(c => type.IsAssignableFrom(c.Type)))
+                else if (!type.IsAssignableFrom(typeof(SceneObject)) && !type.IsAssignableFrom(typeof(Transform)) && !Array.Exists(item.Components, c => type.IsAssignableFrom(c.Type)))
                     Fault(node.Fault($"\"{node.Text}\" has no {type.Name}"));
         }
     }
