@@ -39,7 +39,6 @@ public sealed unsafe class LuaEnv : IDisposable {
         OpenHost();
         lua_rawgeti(State, Registry, Globals);
         Global = LuaTable.Take(this);
-        CodecModules.Register(this);
     }
 
     /// <summary>The native state; 0 when it is closed.</summary>
@@ -51,6 +50,11 @@ public sealed unsafe class LuaEnv : IDisposable {
     public LuaTable Global { get; }
 
     public bool IsClosed => State == 0;
+
+    /// <summary>Before the state ends, while it still works.</summary>
+    public event Action? Closing;
+
+    internal PinnedArrays Pinned { get; } = new();
 
     /// <summary>Returns the memory of views that loaders gave.</summary>
     public Action<UnmanagedDataView>? ReleaseView { get; set; }
@@ -137,7 +141,8 @@ public sealed unsafe class LuaEnv : IDisposable {
     /// <summary>Ends the state. A script that calls this itself runs to its end first; whatever it calls in the host still works.</summary>
     public void Dispose() {
         if (State == 0) return;
-        PinnedArrays.ReleaseAll(this);
+        Closing?.Invoke();
+        Pinned.ReleaseAll();
         ending = State;
         State = 0;
         if (depth == 0) Close();
