@@ -28,6 +28,15 @@ public static class TextBench {
         } finally { App.Stop(); }
     }
 
+    [Bench("text/glyph", "one Chinese character as a distance field, on one core")]
+    public static void Glyph(BenchReport report) {
+        var source = FontSource.ReadBuiltIn("fonts/default.ttf");
+        var glyph = new Glyph { Index = source.IndexOf('湾') };
+        source.Measure(glyph, 40);
+        var field = new byte[(glyph.Area.Width + 10) * (glyph.Area.Height + 10)];
+        report.Line($"{glyph.Area.Width} x {glyph.Area.Height} pixels: {BenchReport.Text(report.Time(() => GlyphField.Draw(source, glyph, 40, 5, field)))}");
+    }
+
     [Bench("text/page", "a page of 5,000 known characters in Latin and Chinese")]
     public static void Known(BenchReport report) {
         App.Start(new AppOptions { Mode = AppMode.Headless });

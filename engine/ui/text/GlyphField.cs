@@ -4,7 +4,7 @@ namespace Engine.UI;
 
 /// <summary>Draws glyphs as distance fields: 128 on the outline, more inside. Any thread.</summary>
 internal static class GlyphField {
-    const int Larger = 4;                               // even: drawn so many times larger, measured, then reduced
+    const int Larger = 2;                               // even: drawn so many times larger, measured, then reduced
 
     /// <summary>The field of a glyph with its margin, the lowest row first.</summary>
     public static void Draw(FontSource font, Glyph glyph, float size, int margin, Span<byte> field) {

@@ -7,8 +7,8 @@ namespace Engine.UI;
 internal static class GlyphPainter {
     readonly record struct Order(FontAtlas Atlas, int Generation, FontSource Source, Glyph Glyph, float Size, byte[] Field);
 
-    // Half of the cores: the picture goes on meanwhile.
-    static readonly int mostPainters = Math.Max(1, Environment.ProcessorCount / 2);
+    // A quarter of the cores: the picture goes on meanwhile.
+    static readonly int mostPainters = Math.Max(1, Environment.ProcessorCount / 4);
 
     static readonly object gate = new();
     static readonly Queue<Order> wanted = [], painted = [];
