@@ -137,7 +137,7 @@ public sealed unsafe partial class CommandList {
         if (draw.IsListed) program.SetPlaces(gl, draw.Data!.Places);
         if ((set.Keywords & ShaderFile.HasValues) != 0) program.SetAddresses(gl, set.File, draw.Data!);
         int stride = draw.Places < 0 ? 0 : draw.IsListed ? 4 : InstanceRecord.Bytes;
-        mesh.UseInstances(gl, place.Buffer, stride);
+        mesh.UseInstances(gl, place, stride);
         context.UseVertices(mesh.GlArray);
 
         var kind = mesh.IsLines(draw.Part) ? PrimitiveType.Lines : PrimitiveType.Triangles;

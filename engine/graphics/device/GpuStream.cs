@@ -6,12 +6,14 @@ namespace Engine.Graphics;
 internal sealed unsafe class GpuStream(GL gl) {
     const int ChunkBytes = 4 << 20;
 
-    sealed class Chunk { public uint Buffer; public byte* Memory; public int Bytes, Used; public nint Fence; }
+    sealed class Chunk { public uint Buffer; public int Number; public byte* Memory; public int Bytes, Used; public nint Fence; }
 
     readonly List<Chunk> free = [], busy = [], full = [];
     Chunk? current;
+    int lastChunk;
 
-    public readonly record struct Place(uint Buffer, int Offset, int BufferBytes);
+    /// <summary>Memory for one use. Numbers of chunks are never given out again, unlike the ids of OpenGL.</summary>
+    public readonly record struct Place(uint Buffer, int Offset, int Chunk);
 
     /// <summary>Copies data into memory that lives until the commands that follow are done.</summary>
     public Place Write(ReadOnlySpan<byte> data, int alignment = 256) {
@@ -29,7 +31,7 @@ internal sealed unsafe class GpuStream(GL gl) {
         }
         current.Used = at + bytes;
         memory = current.Memory + at;
-        return new(current.Buffer, at, current.Bytes);
+        return new(current.Buffer, at, current.Number);
     }
 
     /// <summary>After the last command of a frame: what was used may be written again once the GPU has passed this point.</summary>
@@ -53,7 +55,7 @@ internal sealed unsafe class GpuStream(GL gl) {
     Chunk TakeChunk(int bytes) {
         for (int i = free.Count - 1; i >= 0; i--)
             if (free[i].Bytes >= bytes) { var c = free[i]; free.RemoveAt(i); return c; }
-        var made = new Chunk { Bytes = Math.Max(ChunkBytes, (int)BitOperations.RoundUpToPowerOf2((uint)bytes)), Buffer = gl.CreateBuffer() };
+        var made = new Chunk { Number = ++lastChunk, Bytes = Math.Max(ChunkBytes, (int)BitOperations.RoundUpToPowerOf2((uint)bytes)), Buffer = gl.CreateBuffer() };
         const uint both = (uint)(MapBufferAccessMask.WriteBit | MapBufferAccessMask.PersistentBit | MapBufferAccessMask.CoherentBit);
         gl.NamedBufferStorage(made.Buffer, (nuint)made.Bytes, null, (BufferStorageMask)both);
         made.Memory = (byte*)gl.MapNamedBufferRange(made.Buffer, 0, (nuint)made.Bytes, (MapBufferAccessMask)both);

@@ -7,8 +7,8 @@ public sealed unsafe partial class Mesh {
     /// <summary>Where the number of the instance comes in, beside the vertex data and the skin.</summary>
     internal const uint BonesLocation = Kinds, WeightsLocation = Kinds + 1, InstanceLocation = Kinds + 2;
 
-    uint vertices, indexBuffer, array, instances;
-    int instanceStride;
+    uint vertices, indexBuffer, array;
+    int instances, instanceStride;                      // the chunk that they come from, and the bytes of each
     int generation, vertexRoom, indexRoom, changedStreams = ~0, layoutHash;
     long onGpu;
     bool indicesChanged = true, skinChanged, hasData = true;
@@ -45,16 +45,16 @@ public sealed unsafe partial class Mesh {
     }
 
     /// <summary>Takes instances from a buffer, each draw from its first one on: whole records, only numbers (4 bytes), or nothing.</summary>
-    internal void UseInstances(GL gl, uint buffer, int stride) {
-        if (stride == 0) buffer = 0;
-        if (instances == buffer && instanceStride == stride) return;
+    internal void UseInstances(GL gl, GpuStream.Place place, int stride) {
+        int chunk = stride == 0 ? 0 : place.Chunk;
+        if (instances == chunk && instanceStride == stride) return;
         if (instanceStride != stride) {
             for (uint i = 0; i < 4; i++)
                 if (i == 0 ? stride > 0 : stride > 4) gl.EnableVertexArrayAttrib(array, InstanceLocation + i); else gl.DisableVertexArrayAttrib(array, InstanceLocation + i);
             gl.VertexArrayAttribIFormat(array, InstanceLocation, 1, VertexAttribIType.UnsignedInt, stride > 4 ? 48u : 0);
         }
-        if (stride > 0) gl.VertexArrayVertexBuffer(array, InstanceLocation, buffer, 0, (uint)stride);
-        (instances, instanceStride) = (buffer, stride);
+        if (stride > 0) gl.VertexArrayVertexBuffer(array, InstanceLocation, place.Buffer, 0, (uint)stride);
+        (instances, instanceStride) = (chunk, stride);
     }
 
     void SendIndices(GL gl) {
