@@ -4,14 +4,14 @@ namespace Engine.Assets;
 public sealed class Bundle : EngineObject {
     static readonly List<Bundle> all = [], builtIn = [];
 
-    readonly string path;
+    readonly string? path;                              // none: it lies inside the program
     readonly long offset;
     readonly AssetEntry[] entries;
     readonly Dictionary<string, List<AssetEntry>> byName = [];
     int scenes;                                         // loaded out of it, or about to be
     bool? unloadLater;
 
-    Bundle(BundleFile file, string path, long offset) {
+    Bundle(BundleFile file, string? path, long offset) {
         (File, this.path, this.offset, Name) = (file, path, offset, file.Name);
         entries = Array.ConvertAll(file.Items, item => new AssetEntry(this, item));
         foreach (var entry in entries) {
@@ -33,7 +33,7 @@ public sealed class Bundle : EngineObject {
     /// <summary>Opens a bundle that begins at a position in a file; none when there is none. An open one is given again.</summary>
     public static Bundle? Open(string path, long offset = 0) {
         MainThread.Check();
-        string full = Path.GetFullPath(path);
+        string full = Full(path);
         if (Find(full, offset) is { } open) return open;
         try { return Adopt(new(full, offset), full, offset); } catch (Exception e) when (IsBadInput(e)) { Refuse(path, e); return null; }
     }
@@ -43,6 +43,9 @@ public sealed class Bundle : EngineObject {
         MainThread.Check();
         return new Opening(path, offset);
     }
+
+    // What is no path at all is refused when it is opened.
+    static string Full(string path) => string.IsNullOrEmpty(path) || path.Contains('\0') ? path : Path.GetFullPath(path);
 
     static Bundle? Find(string path, long offset) {
         bool IsIt(Bundle b) => b.offset == offset && b.path == path;
@@ -72,7 +75,7 @@ public sealed class Bundle : EngineObject {
         readonly Task<BundleFile>? reading;
 
         public Opening(string path, long offset) {
-            (this.path, this.offset) = (Path.GetFullPath(path), offset);
+            (this.path, this.offset) = (Full(path), offset);
             if (Find(this.path, offset) == null) reading = Task.Run(() => new BundleFile(this.path, offset));
             Begin();
         }
@@ -150,7 +153,7 @@ public sealed class Bundle : EngineObject {
         protected override bool Advance(bool wait) {
             if (!queue.Advance(wait)) return false;
             Result = entry?.Asset;
-            if (Result == null) Error = entry == null ? missing : $"\"{entry.Path}\" is broken";
+            if (Result == null) Error = entry == null ? missing : $"\"{entry.Path}\" {(entry.Bundle.Alive() ? "is broken" : "was unloaded meanwhile")}";
             return true;
         }
     }
@@ -216,7 +219,7 @@ public sealed class Bundle : EngineObject {
 
     /// <summary>Opens the files inside the program, and "builtin.bundle" among the shipped ones.</summary>
     internal static void StartBuiltIn() {
-        builtIn.Add(new(BuiltInFiles.Bundle, "", 0));
+        builtIn.Add(new(BuiltInFiles.Bundle, null, 0));
         string shipped = Path.Combine(Folders.Shipped, "builtin.bundle");
         if (!System.IO.File.Exists(shipped)) return;
         try { builtIn.Add(new(new BundleFile(shipped, 0), shipped, 0)); } catch (Exception e) when (IsBadInput(e)) { Refuse(shipped, e); }

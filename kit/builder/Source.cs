@@ -22,7 +22,7 @@ sealed class Source(string root, string path) {
     /// <summary>Another file, whose changes count from now on as those of this one; none when it is missing.</summary>
     public byte[]? Open(string other) {
         string full = System.IO.Path.GetFullPath(System.IO.Path.Combine(root, other));
-        if (!full.StartsWith(System.IO.Path.GetFullPath(root), StringComparison.Ordinal)) return null;
+        if (!full.StartsWith(System.IO.Path.GetFullPath(root) + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal)) return null;
         Read.Add(Stamp.Of(root, other));
         return File.Exists(full) ? File.ReadAllBytes(full) : null;
     }

@@ -144,7 +144,9 @@ public sealed class BundleTests : EngineTest {
         }
         Assert.True(GC.GetTotalAllocatedBytes() - before < 1L << 30);
         Errors.Clear();
-        Assert.Null(Bundle.Open(Path.Combine(TemporaryFolder, "none.bundle")));
+        foreach (string none in new[] { "none.bundle", "", "a\0b", TemporaryFolder }) Assert.Null(Bundle.Open(none));
+        Assert.Null(Bundle.Open(Sample(), -5));
+        Errors.Clear();
     }
 
     [Fact]
