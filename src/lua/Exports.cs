@@ -14,7 +14,7 @@ namespace Client.Scripts;
 [Export(typeof(EngineObject), typeof(Life), typeof(SceneObject), typeof(Component), typeof(Transform), typeof(Scene), typeof(SceneLoad), typeof(SceneMode), typeof(Layers), typeof(LayerMask))]
 [Export(typeof(App), typeof(Time), typeof(Screen), typeof(Settings), typeof(Folders), typeof(Log), typeof(LogKind), typeof(Operation), typeof(Routine), typeof(Wait))]
 [Export(typeof(Calc), typeof(Colour), typeof(Colour32), typeof(Rect), typeof(RectInt), typeof(Vector2Int), typeof(Bounds), typeof(Ray), typeof(Curve), typeof(CurveKey), typeof(RandomSource))]
-[Export(typeof(LA_LuaManager), typeof(LA_LuaLoader), typeof(LA_LuaBridge), typeof(HotFixManager))]
+[Export(typeof(LA_LuaManager), typeof(LA_LuaLoader), typeof(LA_LuaBridge), typeof(LA_LuaComponent), typeof(LA_LuaFunction), typeof(LA_Utils), typeof(HotFixManager))]
 [Export(typeof(LuaArrAccessAPI), typeof(LuaArrAccess), Without = "RegisterPinFunc PinFunction")]
 [Export(typeof(NW_ArrayMemoryShareAccess), Without = "OnPin")]          // an address that a script makes up would be written to
 static unsafe partial class Exports {

@@ -182,7 +182,7 @@ static unsafe class Collections {
                 if (entry.Value == null) continue;
                 Push.Any(state, entry.Key);
                 Push.Any(state, entry.Value);
-                lua_rawset(state, -3);
+                CodecModules.SetEntry(state, -3);
             }
             lua_pushnil(state);
             return 3;

@@ -39,6 +39,7 @@ public sealed unsafe class LuaEnv : IDisposable {
         OpenHost();
         lua_rawgeti(State, Registry, Globals);
         Global = LuaTable.Take(this);
+        WholeNumbers.Register(State);
     }
 
     /// <summary>The native state; 0 when it is closed.</summary>
