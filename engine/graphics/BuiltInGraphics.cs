@@ -52,7 +52,10 @@ internal static class BuiltInGraphics {
         if (value.Target == TextureTarget.Texture2D && !isWhole) return flat;
         var key = (value.Target, isWhole ? "" : value.DefaultTexture);
         if (defaults.TryGetValue(key, out var known)) return known;
-        Texture made = isWhole ? new Texture2D(1, 1, TextureFormat.Rgba32Uint) : value.Target == TextureTarget.Texture2DArray ? TextureArray.Of([flat]) : CubeTexture.Of([flat, flat, flat, flat, flat, flat]);
+        // Asked for while commands run, so it is filled without any.
+        Texture made = isWhole ? new Texture2D(1, 1, TextureFormat.Rgba32Uint)
+            : value.Target == TextureTarget.Texture2DArray ? new TextureArray(flat.Width, flat.Height, 1, linear: flat.IsLinear) : new CubeTexture(flat.Width, TextureFormat.Rgba8, false, flat.IsLinear);
+        if (!isWhole) made.SendAll([.. Enumerable.Repeat(flat.GetBytes(), made.LayerCount).SelectMany(static b => b)]);
         defaults.Add(key, made);
         return made;
     }

@@ -115,6 +115,14 @@ vec3 lightAt(vec3 place, vec3 normal) {
     return facing > 0 ? sum + light.sunColour.rgb * (facing * sun * liveLight(light.sunColour.w)) : sum;
 }
 
+// What a surface mirrors in a direction: the picture of the surroundings, or the light without a direction.
+uniform samplerCube engine_Reflection = black;
+uniform vec2 engine_ReflectionKind;         // how strong, and 1 when there is a picture
+
+vec3 mirroredAt(vec3 direction) {
+    return (engine_ReflectionKind.y > 0 ? texture(engine_Reflection, direction).rgb : ambientAt(direction)) * engine_ReflectionKind.x;
+}
+
 vec3 fogged(vec3 colour, vec3 place) {
     if (light.fogColour.a == 0) return colour;
     float away = distance(place, camera.position), thick = away * light.fogRange.z;

@@ -3,6 +3,7 @@ uniform sampler2D _MainTex = white;
 uniform vec4 _MainTex_ST;
 uniform colour _Color = vec4(1);
 uniform colour _Glow = vec4(0);
+uniform float _Gloss = 0;                   // how much of the surroundings it mirrors where one looks straight at it
 varying vec2 uv;
 varying vec3 normal;
 varying vec3 place;
@@ -19,6 +20,11 @@ void main() {
 #fragment
 void main() {
     pixel = texture(_MainTex, uv) * tint;
-    pixel.rgb = fogged(pixel.rgb * lightAt(place, normal) + _Glow.rgb, place);
+    vec3 seen = pixel.rgb * lightAt(place, normal) + _Glow.rgb;
+    if (_Gloss > 0) {
+        vec3 n = normalize(normal), ray = normalize(place - camera.position);
+        seen = mix(seen, mirroredAt(reflect(ray, n)), mix(_Gloss, 1, pow(1 - max(dot(n, -ray), 0), 5)));
+    }
+    pixel.rgb = fogged(seen, place);
 }
 #pass Shadow

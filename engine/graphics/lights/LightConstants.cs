@@ -25,6 +25,7 @@ internal struct LightConstants {
 internal static unsafe class ViewLight {
     static readonly List<(float Distance, Light Light)> near = [];
     static readonly Comparison<(float Distance, Light Light)> byDistance = static (a, b) => a.Distance.CompareTo(b.Distance);
+    static readonly ValueName reflectionName = "engine_Reflection", reflectionKind = "engine_ReflectionKind";
     static GpuStream.Place place;
 
     /// <summary>The light of the view that is being drawn.</summary>
@@ -51,6 +52,10 @@ internal static unsafe class ViewLight {
             c.FogColour = new(fog.R, fog.G, fog.B, 1 + (int)environment.FogKind);
             c.FogRange = new(environment.FogStart, 1 / Math.Max(0.01f, environment.FogEnd - environment.FogStart), Math.Max(0, environment.FogDensity), 0);
         }
+
+        var reflection = environment.Reflection.Alive() && environment.Reflection is CubeTexture ? environment.Reflection : null;
+        ShaderValues.Global.SetTexture(reflectionName, reflection);
+        ShaderValues.Global.SetVector(reflectionKind, new(Math.Max(0, environment.ReflectionIntensity), reflection == null ? 0 : 1, 0, 0));
 
         near.Clear();
         foreach (var light in Light.All) {

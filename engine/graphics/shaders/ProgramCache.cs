@@ -7,6 +7,7 @@ namespace Engine.Graphics;
 /// <summary>Compiled programs on disk, under a name made of their text and the driver.</summary>
 internal static unsafe class ProgramCache {
     const int MostBytes = 64 << 20, HeadBytes = 12;     // mark, length of the file, the driver's format
+    const int MostFiles = 2000;
     const uint Mark = 0x47525045;
 
     /// <summary>Fills the program from an earlier run; false when there is none that this driver takes.</summary>
@@ -34,12 +35,23 @@ internal static unsafe class ProgramCache {
         BitConverter.TryWriteBytes(data.AsSpan(8), (uint)format);
         var path = PathOf(context, stages);
         try {
+            Prune(Path.GetDirectoryName(path)!);
             Directory.CreateDirectory(Path.GetDirectoryName(path)!);
             var draft = $"{path}.{Environment.ProcessId}";
             File.WriteAllBytes(draft, data);            // moved when whole, since another run may be reading
             File.Move(draft, path, overwrite: true);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Info($"Compiled shaders can't be kept: {e.Message}"); }
     }
+
+    // Once a run: of very many only the newer half stays.
+    static void Prune(string folder) {
+        if (isPruned || !Directory.Exists(folder)) return;
+        isPruned = true;
+        var all = new DirectoryInfo(folder).GetFiles();
+        if (all.Length < MostFiles) return;
+        foreach (var file in all.OrderBy(static f => f.LastWriteTimeUtc).Take(all.Length / 2)) file.Delete();
+    }
+    static bool isPruned;
 
     static string PathOf(GlContext context, List<(ShaderType, string)> stages) {
         using var hash = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);

@@ -94,6 +94,23 @@ public sealed class DrawingTests : EngineTest {
     }
 
     [Fact]
+    public void Skinned_meshes_follow_their_bones() {
+        var identity = Matrix4.Identity;
+        var mesh = new Mesh { Positions = quad.Positions, Indices = quad.Indices, Skin = new(["a", "b"], [identity, identity], [.. Enumerable.Repeat((byte[])[0, 1, 0, 0], 4).SelectMany(b => b)], [.. Enumerable.Repeat((float[])[0.5f, 0.5f, 0, 0], 4).SelectMany(w => w)]) };
+        float[] Bone(float x, float y) => [1, 0, 0, 0, 1, 0, 0, 0, 1, x, y, 5];
+        var bones = new GpuBuffer(4, 48);
+        var now = CommandList.Now;
+        now.Write<float>(bones, [.. Bone(0.5f, 0.5f), .. Bone(0.5f, 0.5f), .. Bone(1.5f, 2.5f), .. Bone(3.5f, 2.5f)]);
+        ShaderValues.Global.SetBuffer("engine_Bones", bones);
+        var values = new ShaderValues();
+        values.SetKeyword("SKINNED", true);
+        now.Draw(mesh, At(3, 3), white, values: values);            // its own place counts no more
+        values.SetInt("engine_FirstBone", 2);
+        now.Draw(mesh, At(3, 3), white, values: values);
+        Assert.Equal("w... .... ..w. ....", Seen());
+    }
+
+    [Fact]
     public void A_mesh_with_wrong_indices_is_seen_as_an_error() {
         var broken = new Mesh { Name = "Broken", Positions = [default, Vector3.UnitX, Vector3.UnitY], Indices = [0, 1, 3] };
         var now = CommandList.Now;
