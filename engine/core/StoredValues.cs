@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>Values without members of their own: numbers, texts, vectors, colours, curves.</summary>
-static class PlainForms {
+static class StoredValues {
     public static readonly Dictionary<Type, StoredForm?> All = new StoredForm[] {
         new PlainForm<bool>(static n => n.Bool), new PlainForm<string?>(static n => n.IsNull ? null : n.Text),
         new PlainForm<float>(static n => n.Number), new PlainForm<double>(static n => n.Double), new PlainForm<int>(static n => n.Int),
@@ -67,5 +67,30 @@ static class PlainForms {
             to!.Keys.Clear();
             to.Keys.AddRange(from?.Keys ?? []);
         }
+    }
+}
+
+/// <summary>A name, or several with commas between.</summary>
+sealed class EnumForm<T> : StoredForm<T> where T : struct, Enum {
+    public override T Read(ContentNode node, T present, IContentReader reader) =>
+        node.IsText && node.Text is { Length: > 0 } text && !char.IsAsciiDigit(text[0]) && text[0] != '-' && Enum.TryParse<T>(text, out var value) ? value
+        : throw node.Fault($"expected one of {string.Join(", ", Enum.GetNames<T>())}");
+}
+
+/// <summary>An object or asset, by "#id" or by the path of its file.</summary>
+sealed class ReferenceForm<T> : StoredForm<T?> where T : EngineObject {
+    public override T? Read(ContentNode node, T? present, IContentReader reader) {
+        if (node.IsNull) return null;
+        if (!node.IsText) throw node.Fault($"expected a text that names a {typeof(T).Name}");
+        return reader.Find(node, typeof(T)) as T;
+    }
+
+    public override T? Copy(T? value) => value?.Twin is T twin ? twin : value;
+
+    public override bool CanRefer => true;
+
+    public override void Visit(ContentNode node, ContentVisitor visitor) {
+        if (node.IsText) { if (!node.IsEmpty) visitor.Reference(node, typeof(T)); }
+        else if (visitor.WantsFaults && !node.IsNull) visitor.Fault(node.Fault($"expected a text that names a {typeof(T).Name}"));
     }
 }
