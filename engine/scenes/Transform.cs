@@ -237,7 +237,7 @@ public unsafe class Transform : Component {
     internal virtual void AfterParentChange(bool keepWorldPose) { }
 
     /// <summary>Takes over the place of another transform, which then tests as missing.</summary>
-    internal void Replace(Transform old) {
+    internal virtual void Replace(Transform old) {
         Internals.Pose.Give(pose);
         pose = old.pose;
         old.pose = Internals.Pose.Lost;

@@ -1,0 +1,21 @@
+namespace Engine.UI;
+
+/// <summary>Starts the UI: pointer events, layout, meshes, and the canvases over all cameras.</summary>
+internal sealed class UIPart : EnginePart {
+    public override void Start() {
+        WindowPointers.Start();
+        PointerPart.Source = WindowPointers.Read;
+        FrameLoop.AddOwn(FrameStage.Input, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); PointerPart.Run(); });
+        FrameLoop.AddOwn(FrameStage.Layout, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); Graphic.RefillMarked(); CanvasStack.Follow(); });
+        FrameLoop.AddOwn(FrameStage.Render, CanvasStack.DrawOverlays);
+    }
+
+    public override void Stop() {
+        WindowPointers.Stop();
+        PointerPart.Forget();
+        Pointer.Forget();
+        CanvasStack.Forget();
+        LayoutPass.Forget();
+        Graphic.Forget();
+    }
+}

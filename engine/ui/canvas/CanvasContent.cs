@@ -1,0 +1,341 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using Engine.Graphics;
+
+namespace Engine.UI;
+
+/// <summary>
+/// What one canvas shows. The tree below it is walked when something came or went; the vertices are gathered into few draws
+/// when a mesh changed or a graphic moved against the canvas; otherwise nothing happens.
+/// </summary>
+sealed unsafe class CanvasContent(Canvas canvas) {
+    /// <summary>A graphic, or a canvas below this one, in the order of the tree.</summary>
+    internal struct Item {
+        public Graphic? Graphic;
+        public Canvas? Child;
+        public MaskStep Step;
+        public int Level, Mask, Clip;                   // the mask's number, so that neighbours aren't drawn in one another's
+        public float Alpha;
+        public Pose* Pose;
+        public uint Version;
+        public Matrix4 Place;                           // in the space of the canvas, when it was gathered
+    }
+
+    struct Clip {
+        public RectMask Mask;
+        public int Outer;
+        public uint Version;
+        public Rect Own, Area;                          // of the mask, and what is left of it in the space of its draws
+        public bool IsTurned;                           // against the canvas: its draws have a space of their own
+        public Matrix4 ToSpace, Space;
+    }
+
+    /// <summary>What masks and groups above mean for an object.</summary>
+    struct Scope { public float Alpha; public int Level, Mask, Clip; }
+
+    const int DeepestMask = 255;
+
+    readonly List<Item> items = [];
+    readonly List<Clip> clips = [];
+    readonly List<Canvas> children = [];
+    readonly List<CanvasDraw> draws = [];
+    readonly Mesh mesh = new() { Name = "Canvas" };
+    Vector3[] positions = [];
+    Colour32[] colours = [];
+    Vector4[] uv0 = [], uv1 = [];
+    int drawCount, vertexCount;
+    bool treeIsOld = true, isOld = true;
+    uint writesSeen, canvasVersion;
+    float alpha = 1;
+    int level;
+
+    /// <summary>The box around everything, in the space of the canvas; it rises with each change.</summary>
+    public Bounds Box { get; private set; }
+    public int BoxVersion { get; private set; }
+
+    public ReadOnlySpan<Item> Items => CollectionsMarshal.AsSpan(items);
+    public IReadOnlyList<Canvas> Children => children;
+
+    /// <summary>Meshes filled and draws gathered so far, for figures and tests.</summary>
+    public int Gathered { get; private set; }
+    public int DrawCount => drawCount;
+
+    public void MarkTree() => treeIsOld = true;
+    public void Mark() => isOld = true;
+
+    /// <summary>Brings the list of graphics up to date.</summary>
+    public void FollowTree() {
+        if (treeIsOld) Collect();
+    }
+
+    /// <summary>Brings everything up to date, after all meshes were filled.</summary>
+    public void Follow() {
+        FollowTree();
+        foreach (var child in children) child.Content.Follow();
+        if (isOld || HasMoved()) Gather();
+    }
+
+    public void Release() => mesh.DestroyNow();
+
+    // ---- the tree ----
+
+    void Collect() {
+        treeIsOld = false;
+        isOld = true;
+        items.Clear();
+        clips.Clear();
+        children.Clear();
+        Walk(canvas.Transform, new() { Alpha = alpha, Level = level, Mask = -1, Clip = ClipOf(RectMask.Above(canvas)) }, true);
+    }
+
+    int ClipOf(RectMask? mask) {
+        if (mask == null) return -1;
+        int outer = ClipOf(RectMask.Above(mask));
+        clips.Add(new() { Mask = mask, Outer = outer });
+        return clips.Count - 1;
+    }
+
+    void Walk(Transform at, Scope scope, bool isTop) {
+        if (!isTop && Canvas.On(at) is { } below) {
+            if (below.Enabled) AddChild(below, scope);
+            return;
+        }
+        if (at is UIRect rect) rect.IsTreeMarked = false;
+        Graphic? graphic = null;
+        RectMask? clip = null;
+        bool hasMask = false, hidesShape = false;
+        foreach (var c in at.SceneObject.Components)
+            switch (c) {
+                case Graphic g: if (g.Enabled) graphic ??= g; break;
+                case RectMask { Enabled: true } r: clip ??= r; break;
+                case Mask { Enabled: true } m: (hasMask, hidesShape) = (true, !m.ShowGraphic); break;
+                case UIGroup { Enabled: true } group: scope.Alpha = (group.IgnoresParents ? 1 : scope.Alpha) * group.Alpha; break;
+            }
+
+        int shape = -1;
+        if (graphic != null) {
+            graphic.Shower = canvas;
+            bool masks = hasMask && scope.Level < DeepestMask;
+            var item = new Item { Graphic = graphic, Alpha = scope.Alpha, Pose = at.Pose, Level = scope.Level, Mask = scope.Mask, Clip = scope.Clip, Step = scope.Level > 0 ? MaskStep.Inside : MaskStep.None };
+            if (masks) { (item.Step, item.Mask) = (MaskStep.Raise, hidesShape ? ~items.Count : items.Count); shape = items.Count; }
+            else if (!graphic.Maskable) (item.Step, item.Level, item.Mask, item.Clip) = (MaskStep.None, 0, -1, -1);
+            items.Add(item);
+        }
+        if (clip != null) {
+            clips.Add(new() { Mask = clip, Outer = scope.Clip });
+            scope.Clip = clips.Count - 1;
+        }
+        if (shape >= 0) (scope.Level, scope.Mask) = (scope.Level + 1, shape);
+        foreach (var child in at.Children) if (child.SceneObject.Active) Walk(child, scope, false);
+        if (shape >= 0) items.Add(items[shape] with { Step = MaskStep.Lower, Level = scope.Level });
+    }
+
+    void AddChild(Canvas child, Scope scope) {
+        children.Add(child);
+        if (child.OwnOrder) scope.Level = 0;
+        else items.Add(new() { Child = child });
+        var content = child.Content;
+        if (content.alpha == scope.Alpha && content.level == scope.Level) return;
+        (content.alpha, content.level) = (scope.Alpha, scope.Level);
+        content.MarkTree();
+    }
+
+    // ---- what has moved ----
+
+    bool HasMoved() {
+        if (writesSeen == Pose.Writes) return false;
+        writesSeen = Pose.Writes;
+        var own = Pose.Fresh(canvas.Transform.Pose);
+        bool canvasMoved = own->Version != canvasVersion;
+        Matrix4 toCanvas = default;
+        if (canvasMoved) (canvasVersion, toCanvas) = (own->Version, own->World.Inverse);
+        foreach (ref var item in CollectionsMarshal.AsSpan(items)) {
+            if (item.Pose == null) continue;
+            var pose = Pose.Fresh(item.Pose);
+            if (pose->Version == item.Version) continue;
+            if (!canvasMoved || !Near(toCanvas * pose->World, item.Place)) return true;
+            item.Version = pose->Version;               // it went along with the canvas
+        }
+        foreach (ref var clip in CollectionsMarshal.AsSpan(clips)) {
+            var mask = clip.Mask.Rect;
+            if (mask.PoseVersion == clip.Version && mask.Area == clip.Own) continue;
+            if (!canvasMoved || mask.Area != clip.Own || !Near(toCanvas * mask.LocalToWorld, clip.Space)) return true;
+            clip.Version = mask.PoseVersion;
+        }
+        return false;
+    }
+
+    // Less than a hundredth of a unit, which no screen shows.
+    static bool Near(in Matrix4 a, in Matrix4 b) {
+        var most = Vector4.Max(Vector4.Max(Vector4.Abs(a.C0 - b.C0), Vector4.Abs(a.C1 - b.C1)) * 1000, Vector4.Abs(a.C3 - b.C3));
+        return most.X < 0.01f && most.Y < 0.01f && most.Z < 0.01f;
+    }
+
+    // ---- the draws ----
+
+    void Gather() {
+        isOld = false;
+        Gathered++;
+        (drawCount, vertexCount) = (0, 0);
+        var own = Pose.Fresh(canvas.Transform.Pose);
+        var toCanvas = own->World.Inverse;
+        FollowClips(toCanvas);
+        var (min, max) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        int barrier = 0;                                // nothing joins what lies before a canvas between
+        foreach (ref var item in CollectionsMarshal.AsSpan(items)) {
+            if (item.Child != null) {
+                NextDraw().Child = item.Child;
+                barrier = drawCount;
+                continue;
+            }
+            var pose = Pose.Fresh(item.Pose);
+            (item.Version, item.Place) = (pose->Version, toCanvas * pose->World);
+            if (item.Alpha <= 0) continue;
+            var graphic = item.Graphic!;
+            var shown = graphic.FilledMesh;
+            if (shown.Triangles.Count == 0) continue;
+            var box = Bounds.Between(shown.Min, shown.Max).Transformed(item.Place);
+            if (item.Clip >= 0 && !Meets(item.Clip, box)) continue;
+            min = Vector3.Min(min, box.Min);
+            max = Vector3.Max(max, box.Max);
+
+            int first = vertexCount;
+            AddVertices(shown, item.Clip >= 0 && clips[item.Clip].IsTurned ? clips[item.Clip].ToSpace * item.Place : item.Place, graphic.Tint * new Colour(1, 1, 1, item.Alpha));
+            var material = graphic.DrawnMaterial;
+            var texture = graphic.MainTexture;
+            foreach (ref readonly var part in CollectionsMarshal.AsSpan(shown.Parts)) {
+                if (part.EndIndex == part.FirstIndex) continue;
+                if (shown.Parts.Count > 1) box = Bounds.Between(part.Min, part.Max).Transformed(item.Place);
+                var draw = DrawFor(part.IsOwn ? texture : part.Texture, part.Material.Alive() ? part.Material : material, item, box, barrier);
+                draw.Boxes.Add(box.Min, box.Max);
+                AddTriangles(draw.Triangles, CollectionsMarshal.AsSpan(shown.Triangles)[part.FirstIndex..part.EndIndex], first);
+            }
+        }
+        (writesSeen, canvasVersion) = (Pose.Writes, own->Version);
+        Box = min.X > max.X ? default : Bounds.Between(min, max);
+        BoxVersion++;
+        FillMesh();
+    }
+
+    CanvasDraw DrawFor(Texture? texture, Material material, in Item item, in Bounds box, int barrier) {
+        Vector3 min = box.Min, max = box.Max;
+        for (int d = drawCount - 1; d >= barrier; d--) {
+            if (draws[d].Fits(texture, material, item.Step, item.Mask, item.Clip)) return draws[d];
+            if (draws[d].Boxes.Meets(min, max)) break;
+        }
+        var draw = NextDraw();
+        (draw.Texture, draw.Material, draw.Step, draw.Level, draw.Mask, draw.Clip) = (texture, material, item.Step, item.Level, item.Mask, item.Clip);
+        draw.IsHidden = item.Step == MaskStep.Lower || item.Step == MaskStep.Raise && item.Mask < 0;
+        return draw;
+    }
+
+    CanvasDraw NextDraw() {
+        if (drawCount == draws.Count) draws.Add(new());
+        var draw = draws[drawCount++];
+        draw.Begin();
+        return draw;
+    }
+
+    void AddVertices(UIMesh from, in Matrix4 place, Colour factor) {
+        var vertices = CollectionsMarshal.AsSpan(from.Vertices);
+        if (vertexCount + vertices.Length > positions.Length) {
+            int room = Math.Max(vertexCount + vertices.Length, Math.Max(64, positions.Length * 2));
+            Array.Resize(ref positions, room);
+            Array.Resize(ref colours, room);
+            Array.Resize(ref uv0, room);
+            Array.Resize(ref uv1, room);
+        }
+        bool isPlain = factor == Colour.White;
+        int at = vertexCount;
+        foreach (ref readonly var v in vertices) {
+            positions[at] = place.Point(v.Position);
+            colours[at] = isPlain ? v.Colour : (Colour32)((Colour)v.Colour * factor);
+            uv0[at] = v.UV0;
+            uv1[at++] = v.UV1;
+        }
+        vertexCount = at;
+    }
+
+    static void AddTriangles(List<int> to, ReadOnlySpan<int> from, int first) {
+        int at = to.Count;
+        CollectionsMarshal.SetCount(to, at + from.Length);
+        var span = CollectionsMarshal.AsSpan(to)[at..];
+        for (int i = 0; i < from.Length; i++) span[i] = from[i] + first;
+    }
+
+    void FillMesh() {
+        mesh.Set<Vector3>(VertexData.Position, positions.AsSpan(0, vertexCount));
+        mesh.Set<Colour32>(VertexData.Colour, colours.AsSpan(0, vertexCount));
+        mesh.Set<Vector4>(VertexData.Uv0, uv0.AsSpan(0, vertexCount));
+        mesh.Set<Vector4>(VertexData.Uv1, uv1.AsSpan(0, vertexCount));
+        if (mesh.PartCount < drawCount) mesh.PartCount = Math.Max(drawCount, mesh.PartCount * 2);
+        for (int d = 0; d < mesh.PartCount; d++)
+            if (d < drawCount || mesh.IndexCount(d) > 0) mesh.SetIndices(d < drawCount ? CollectionsMarshal.AsSpan(draws[d].Triangles) : default, d);
+    }
+
+    // ---- clip rectangles ----
+
+    void FollowClips(in Matrix4 toCanvas) {
+        var all = CollectionsMarshal.AsSpan(clips);
+        for (int i = 0; i < all.Length; i++) {          // outer ones come first
+            ref var clip = ref all[i];
+            var rect = clip.Mask.Rect;
+            (clip.Version, clip.Own, clip.Space) = (rect.PoseVersion, rect.Area, toCanvas * rect.LocalToWorld);
+            clip.IsTurned = MathF.Abs(clip.Space.C0.Y) + MathF.Abs(clip.Space.C1.X) > 1e-4f * (MathF.Abs(clip.Space.C0.X) + MathF.Abs(clip.Space.C1.Y));
+            clip.Area = clip.Own;
+            if (clip.IsTurned) clip.ToSpace = clip.Space.Inverse;
+            else clip.Area = Flat(clip.Own, clip.Space);
+            if (clip.Outer < 0) continue;
+            ref var outer = ref all[clip.Outer];
+            var around = outer.Area;
+            if (outer.IsTurned) around = Flat(around, outer.Space);
+            if (clip.IsTurned) around = Flat(around, clip.ToSpace);
+            clip.Area = Common(clip.Area, around);
+        }
+    }
+
+    bool Meets(int clip, in Bounds box) {
+        var area = clips[clip].Area;
+        if (clips[clip].IsTurned) area = Flat(area, clips[clip].Space);
+        return area.Width > 0 && area.Height > 0 && box.Max.X > area.X && box.Min.X < area.XMax && box.Max.Y > area.Y && box.Min.Y < area.YMax;
+    }
+
+    static Rect Flat(Rect area, in Matrix4 place) {
+        var box = new Bounds(new(area.Centre, 0), new(area.Size / 2, 0)).Transformed(place);
+        return Rect.Between(box.Min.X, box.Min.Y, box.Max.X, box.Max.Y);
+    }
+
+    static Rect Common(Rect a, Rect b) {
+        float x = Math.Max(a.X, b.X), y = Math.Max(a.Y, b.Y);
+        return Rect.Between(x, y, Math.Max(x, Math.Min(a.XMax, b.XMax)), Math.Max(y, Math.Min(a.YMax, b.YMax)));
+    }
+
+    // ---- the picture ----
+
+    /// <summary>Adds all draws, those of the canvases in between included: to a camera's queue, or straight to a list.</summary>
+    public void Emit(DrawQueue? queue, CommandList? list) {
+        var place = canvas.Transform.LocalToWorld;
+        for (int d = 0; d < drawCount; d++) {
+            var draw = draws[d];
+            if (draw.Child != null) {
+                if (draw.Child.EnabledInTree) draw.Child.Content.Emit(queue, list);
+                continue;
+            }
+            if (!draw.Material.Alive()) continue;
+            var mask = new DrawMask { Step = draw.Step, Level = draw.Level, Hidden = draw.IsHidden };
+            var at = place;
+            if (draw.Clip >= 0) {
+                mask.Clip = clips[draw.Clip].Area;
+                if (clips[draw.Clip].IsTurned) at = place * clips[draw.Clip].Space;
+            }
+            if (queue != null) queue.Add(mesh, at, draw.Material, d, draw.Values, 1, mask);
+            else Draw(list!, at, draw.Material, d, draw.Values, mask);
+        }
+    }
+
+    void Draw(CommandList list, in Matrix4 place, Material material, int part, ShaderValues? values, in DrawMask mask) {
+        var passes = material.Shader.File.Passes;
+        for (int pass = 0; pass < passes.Count; pass++)
+            if (passes[pass].Tag == "Forward" && material.IsPassOn(passes[pass].Name)) list.Draw(mesh, place, material, part, pass, values, mask);
+    }
+}

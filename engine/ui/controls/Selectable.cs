@@ -1,0 +1,132 @@
+namespace Engine.UI;
+
+/// <summary>How a control looks.</summary>
+public enum ControlState {
+    /// <summary>Nothing happens to it.</summary>
+    Normal,
+    /// <summary>A pointer is over it.</summary>
+    Highlighted,
+    /// <summary>It is held down.</summary>
+    Pressed,
+    /// <summary>It can't interact.</summary>
+    Disabled
+}
+
+/// <summary>What all controls have in common: they show their state, and can be switched off.</summary>
+public partial class Selectable : Component, IPointerHover, IPointerPress {
+    bool interactable = true;
+    Graphic? targetGraphic;
+    Colour normal = Colour.White, highlighted = new(0.95f, 0.95f, 0.95f), pressed = new(0.8f, 0.8f, 0.8f), disabled = new(0.8f, 0.8f, 0.8f, 0.5f);
+    int pointersOver, pointersDown;
+    ControlState? shown;
+
+    /// <summary>Its own switch.</summary>
+    [Stored] public bool Interactable { get => interactable; set { if (interactable != value) { interactable = value; Refresh(); } } }
+
+    /// <summary>Enabled and interactable, and all groups above allow it.</summary>
+    public bool CanInteract {
+        get {
+            if (!interactable || !EnabledInTree) return false;
+            for (Transform? at = Transform; at != null; at = at.Parent) {
+                bool isLast = false;
+                foreach (var c in at.SceneObject.Components)
+                    if (c is UIGroup { Enabled: true } group) {
+                        if (!group.Interactable) return false;
+                        isLast |= group.IgnoresParents;
+                    }
+                if (isLast) return true;
+            }
+            return true;
+        }
+    }
+
+    /// <summary>What the tints colour; none: the graphic on its object.</summary>
+    [Stored] public Graphic? TargetGraphic {
+        get => targetGraphic.Alive() ? targetGraphic : SceneObject.Get<Graphic>();
+        set {
+            if (targetGraphic == value) return;
+            if (targetGraphic.Alive()) targetGraphic.Tint = Colour.White;
+            targetGraphic = value;
+            Refresh(always: true);
+        }
+    }
+
+    /// <summary>Multiplies the colour of its graphic.</summary>
+    [Stored] public Colour NormalTint { get => normal; set { normal = value; Refresh(always: true); } }
+    /// <summary>While a pointer is over it.</summary>
+    [Stored] public Colour HighlightedTint { get => highlighted; set { highlighted = value; Refresh(always: true); } }
+    /// <summary>While it is held down.</summary>
+    [Stored] public Colour PressedTint { get => pressed; set { pressed = value; Refresh(always: true); } }
+    /// <summary>While it can't interact.</summary>
+    [Stored] public Colour DisabledTint { get => disabled; set { disabled = value; Refresh(always: true); } }
+
+    /// <summary>Shows a state, here by tint. Called when the state is another one.</summary>
+    protected virtual void Show(ControlState state) {
+        if (TargetGraphic is { } graphic)
+            graphic.Tint = state switch { ControlState.Highlighted => highlighted, ControlState.Pressed => pressed, ControlState.Disabled => disabled, _ => normal };
+    }
+
+    /// <summary>It got or lost the keyboard.</summary>
+    protected virtual void OnSelected(bool selected) { }
+
+    /// <inheritdoc/>
+    public virtual bool Handles(PointerEventKind kind, PointerEvent e) => true;
+    /// <inheritdoc/>
+    public virtual void OnPointerEnter(PointerEvent e) { pointersOver |= Bit(e); Refresh(); }
+    /// <inheritdoc/>
+    public virtual void OnPointerExit(PointerEvent e) { pointersOver &= ~Bit(e); Refresh(); }
+    /// <inheritdoc/>
+    public virtual void OnPointerDown(PointerEvent e) { if (e.Button == PointerButton.Left) pointersDown |= Bit(e); Refresh(); }
+    /// <inheritdoc/>
+    public virtual void OnPointerUp(PointerEvent e) { if (e.Button == PointerButton.Left) pointersDown &= ~Bit(e); Refresh(); }
+
+    // ---- for other parts of the UI ----
+
+    /// <summary>The object of the nearest control, from here upwards.</summary>
+    internal static SceneObject? Above(SceneObject? from) {
+        for (var at = from.Alive() ? from.Transform : null; at != null; at = at.Parent)
+            foreach (var c in at.SceneObject.Components) if (c is Selectable { EnabledInTree: true }) return at.SceneObject;
+        return null;
+    }
+
+    /// <summary>A group has changed: all controls from here down look again.</summary>
+    internal static void Follow(Transform from) {
+        if (!from.SceneObject.IsLive) return;
+        foreach (var c in from.SceneObject.Components) if (c is Selectable control) control.Refresh();
+        foreach (var child in from.Children) Follow(child);
+    }
+
+    internal void Select(bool selected) {
+        if (!IsCreated || IsGone) return;
+        try { OnSelected(selected); } catch (Exception e) { Log.Exception(e, this); }
+    }
+
+    internal override void AfterAdd() => UIRect.Of(SceneObject);
+
+    /// <inheritdoc/>
+    protected override void OnEnabled() => Refresh(always: true);
+
+    /// <inheritdoc/>
+    protected override void OnDisabled() {
+        (pointersOver, pointersDown, shown) = (0, 0, null);
+        if (Pointer.Selected == SceneObject) Pointer.Selected = null;
+        if (!IsGone) Show(SceneObject.ActiveInTree ? ControlState.Disabled : ControlState.Normal);
+    }
+
+    /// <inheritdoc/>
+    protected override void OnParentChanged() => Refresh();
+
+    /// <summary>The state of this moment.</summary>
+    internal ControlState State => !CanInteract ? ControlState.Disabled : pointersDown != 0 ? ControlState.Pressed : pointersOver != 0 ? ControlState.Highlighted : ControlState.Normal;
+
+    /// <summary>Shows the state if it is another one.</summary>
+    private protected void Refresh(bool always = false) {
+        if (Stamp == 0) return;
+        var state = State;
+        if (state == shown && !always) return;
+        shown = state;
+        try { Show(state); } catch (Exception e) { Log.Exception(e, this); }
+    }
+
+    static int Bit(PointerEvent e) => 1 << (e.PointerId & 31);
+}
