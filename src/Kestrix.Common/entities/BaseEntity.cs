@@ -1,0 +1,5 @@
+using Kestrix.Property.Common;
+
+namespace Kestrix.Common;
+
+public partial class BaseEntity;
