@@ -22,7 +22,7 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
     }
 
     /// <summary>The frame before has been sent; converts from now on.</summary>
-    protected internal void CheckChannelUpdated() {
+    public void CheckChannelUpdated() {
         if (_convertor != null) _enableSendConvertor = true;
     }
 

@@ -12,6 +12,7 @@ public sealed class KcpClient(KcpConfig? config = null) : INetClient {
     KcpSocket? _kcpSocket;
     Func<IConnectionHandler>? _connectionFactory;
     KcpConnection? _conn;
+    volatile bool _disconnected;
 
     public void ConnectionFactory(Func<IConnectionHandler> factory) => _connectionFactory = factory;
 
@@ -27,6 +28,7 @@ public sealed class KcpClient(KcpConfig? config = null) : INetClient {
         IExecutor recvLoop = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv);
         _kcpSocket = await KcpUtil.Connect(endpoint, sendLoop, recvLoop, _config).ConfigureAwait(false);
         try {
+            if (_disconnected) throw new SocketException((int)SocketError.OperationAborted);
             IConnectionHandler handler = _connectionFactory!();
             _conn = new KcpConnection(_kcpSocket);
             handler.SetConnection(_conn);
@@ -45,6 +47,7 @@ public sealed class KcpClient(KcpConfig? config = null) : INetClient {
     /// <summary>Returns at once; the socket closes when the gate has what was sent.</summary>
     public Task DisconnectAsync(bool noCallBack) {
         if (noCallBack) _conn?.GetHandler()?.ResetChannelHandler();
+        _disconnected = true;
         _kcpSocket?.Close();
         return Task.CompletedTask;
     }

@@ -65,14 +65,13 @@ public static class KcpUtil {
             throw;
         }
     }
+
     /// <summary>The first step. On success the gate's offer lies at the start of the buffer.</summary>
     internal static async Task<Sync2Response> SendSync1AndRecvSync2(Socket udpSocket, byte[] sync1, byte[] recvBuffer) {
         ErrorCode result = await Exchange(udpSocket, sync1, recvBuffer, JudgeSync2, "SendSync1AndRecvSync2 timeout", "sync2").ConfigureAwait(false);
-        return result != ErrorCode.Success ? new Sync2Response(result, 0, 0, 0, 0) : new Sync2Response(result,
-            BinaryPrimitives.ReadUInt64LittleEndian(recvBuffer.AsSpan(2)),
-            BinaryPrimitives.ReadUInt64LittleEndian(recvBuffer.AsSpan(10)),
-            BinaryPrimitives.ReadUInt32LittleEndian(recvBuffer.AsSpan(18)),
-            BinaryPrimitives.ReadUInt64LittleEndian(recvBuffer.AsSpan(22)));
+        return result != ErrorCode.Success
+            ? new Sync2Response(result, 0, 0)
+            : new Sync2Response(result, BinaryPrimitives.ReadUInt32LittleEndian(recvBuffer.AsSpan(18)), BinaryPrimitives.ReadUInt64LittleEndian(recvBuffer.AsSpan(22)));
     }
 
     internal static Verdict JudgeSync2(ReadOnlySpan<byte> answer) {
@@ -118,13 +117,17 @@ public static class KcpUtil {
                     if (verdict == Verdict.Accepted) return ErrorCode.Success;
                     if (verdict == Verdict.Refused) return ErrorCode.Fail;
                     if (verdict == Verdict.AskAgain) break;
-                    Log.Warn($"received unexpected message, len: {length}, type: {(length > 0 ? answer[0] : -1)}, continuing to receive");
+                    if (length == 0) Log.Warn($"received empty data, cancletoken:{timeout.Token.GetHashCode()}, continuing to receive");
+                    else Log.Warn($"received unexpected message, len: {length}, type: {answer[0]}, cancletoken:{timeout.Token.GetHashCode()}, continuing to receive");
                 }
             } catch (OperationCanceledException) {
                 // Lost on the way there or back.
             } catch (SocketException e) {
-                Log.Warn($"exception throwed when receiving {expected}, exception: {e.Message}");
+                Log.Warn($"socket exception in receive loop: {e.Message}, cancletoken:{timeout.Token.GetHashCode()}");
                 if (attempt == Attempts) return ErrorCode.Fail;
+            } catch (Exception e) {
+                Log.Warn($"exception throwed when receiving {expected}, exception: {e.Message}");
+                return ErrorCode.Fail;
             }
         }
         Log.Warn(timeoutText);
@@ -146,5 +149,5 @@ public static class KcpUtil {
         Fail,
     }
 
-    internal readonly record struct Sync2Response(ErrorCode ErrorCode, ulong Timestamp, ulong Hash, uint Conv, ulong UniqueID);
+    internal readonly record struct Sync2Response(ErrorCode ErrorCode, uint Conv, ulong UniqueID);
 }

@@ -21,6 +21,7 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
     readonly LoopSocketArgs _write;
     readonly MockSends? _mock;
     IConnectionHandler? _handler;
+    volatile bool _aborted;
     Task? _readingTask;
     Task? _writingTask;
 
@@ -60,7 +61,8 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
 
     async Task ReadAsync() {
         try {
-            for (int reads = 1; ; reads++) {
+            // A peer that goes on sending after a shutdown would still be heard.
+            for (int reads = 1; !_aborted; reads++) {
                 if (_socket.ReceiveAsync(_read)) await _read.Done;
                 if (_read.SocketError != SocketError.Success) throw new SocketException((int)_read.SocketError);
                 if (_read.BytesTransferred == 0) {
@@ -167,6 +169,7 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
 
     /// <summary>Shuts both directions down at once; the loops then end and the disconnect is reported.</summary>
     public void Abort() {
+        _aborted = true;
         ShutDown(_socket);
         CloseSendQueue();
     }

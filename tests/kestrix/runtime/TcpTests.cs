@@ -105,6 +105,18 @@ public sealed class TcpTests : IDisposable {
     }
 
     [Fact]
+    public void A_peer_that_goes_on_sending_is_not_heard_after_an_abort() {
+        Socket peer = Connect();
+        int blocks = 0;
+        _handler.Received = (_, _) => {
+            if (++blocks == 1) _handler.Connection!.Abort();
+        };
+        peer.Send(new byte[100_000]);
+        _runtime.PollUntil(() => _handler.Disconnected == 1);
+        Assert.Equal(1, blocks);
+    }
+
+    [Fact]
     public void Stopping_the_runtime_sends_what_was_queued_and_closes() {
         Socket peer = Connect();
         byte[] last = Noise(100_000);
