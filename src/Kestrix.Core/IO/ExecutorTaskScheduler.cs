@@ -4,18 +4,13 @@ namespace Kestrix.Core.IO;
 public sealed class ExecutorTaskScheduler(IEventExecutor executor) : TaskScheduler {
     static readonly ObjectPool<TaskQueueNode> s_nodes = ObjectPoolManager.Instance.GetObjectPool<TaskQueueNode>();
 
-    bool started;
+    /// <summary>Runs the loop itself as a task, which makes this scheduler the current one for all that the loop runs.</summary>
+    internal void RunLoop(Action loop) => new Task(loop).RunSynchronously(this);
 
     protected override void QueueTask(Task task) {
-        if (started) {
-            TaskQueueNode node = s_nodes.Get();
-            node.Set(this, task);
-            executor.ExecuteAsync(node);
-        } else {
-            // The first task is the loop itself: run inline, it makes this scheduler the current one for all that the loop runs.
-            started = true;
-            TryExecuteTask(task);
-        }
+        TaskQueueNode node = s_nodes.Get();
+        node.Set(this, task);
+        executor.ExecuteAsync(node);
     }
 
     protected override bool TryExecuteTaskInline(Task task, bool taskWasPreviouslyQueued) =>

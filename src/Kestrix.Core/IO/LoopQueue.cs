@@ -18,6 +18,8 @@ sealed class LoopQueue<T>(IExecutor loop, Action<T> drop) {
 
     public bool IsEmpty => _items.IsEmpty;
 
+    public int Count => _items.Count;
+
     /// <summary>False when the queue is completed; the item is then still the caller's.</summary>
     public bool TryWrite(T item) {
         if (_completed) return false;

@@ -15,7 +15,8 @@ public abstract class SingleThreadEventExecutor : AbstractScheduledEventExecutor
     volatile int executionState = NotStarted;
     readonly PreciseTimeSpan preciseBreakoutInterval;
     PreciseTimeSpan lastExecutionTime;
-    readonly ManualResetEventSlim emptyEvent = new(false, 1);
+    readonly AutoResetEvent emptyEvent = new(false);
+    int sleeping;
     readonly ExecutorTaskScheduler scheduler;
     readonly TaskCompletionSource terminationCompletionSource = new();
     PreciseTimeSpan gracefulShutdownStartTime;
@@ -53,7 +54,10 @@ public abstract class SingleThreadEventExecutor : AbstractScheduledEventExecutor
     /// <summary>Never refuses; after the loop has ended the task never runs.</summary>
     public override void ExecuteAsync(IRunnable task) {
         taskQueue.Enqueue(task);
-        if (!InEventLoop) emptyEvent.Set();
+        if (InEventLoop) return;
+        // A loop on its way to sleep either sees the task or is seen here.
+        Interlocked.MemoryBarrier();
+        if (Volatile.Read(ref sleeping) != 0 && Interlocked.Exchange(ref sleeping, 0) != 0) emptyEvent.Set();
     }
 
     public Task ShutdownGracefullyAsync(TimeSpan quietPeriod, TimeSpan timeout) {
@@ -74,7 +78,7 @@ public abstract class SingleThreadEventExecutor : AbstractScheduledEventExecutor
     void ThreadEntry() {
         Log.Info($"thread started, id: {Environment.CurrentManagedThreadId}, name: {thread.Name}");
         SetCurrentExecutor();
-        Task.Factory.StartNew(Loop, CancellationToken.None, TaskCreationOptions.None, scheduler);
+        scheduler.RunLoop(Loop);
     }
 
     void Loop() {
@@ -136,18 +140,18 @@ public abstract class SingleThreadEventExecutor : AbstractScheduledEventExecutor
     IRunnable? PollTask() {
         if (taskQueue.TryDequeue(out IRunnable? task)) return task;
 
-        // A producer enqueues before it sets the event, so look again after the reset.
-        emptyEvent.Reset();
-        if (taskQueue.TryDequeue(out task) || IsShuttingDown) return task;
+        if (IsShuttingDown) return null;
 
-        if (ScheduledTaskQueue.Peek() is not { } next) {
-            emptyEvent.Wait();
-            taskQueue.TryDequeue(out task);
-            return task;
+        int wait = Timeout.Infinite;
+        if (ScheduledTaskQueue.Peek() is { } next) {
+            wait = (int)Math.Clamp(Math.Ceiling((next.Deadline - PreciseTimeSpan.FromStart).ToTimeSpan().TotalMilliseconds), 0, int.MaxValue - 1);
         }
-        TimeSpan wait = (next.Deadline - PreciseTimeSpan.FromStart).ToTimeSpan();
-        if (wait > TimeSpan.Zero) emptyEvent.Wait((int)Math.Min(Math.Ceiling(wait.TotalMilliseconds), int.MaxValue - 1));
-        return null;
+        Interlocked.Exchange(ref sleeping, 1);
+        if (taskQueue.IsEmpty) emptyEvent.WaitOne(wait);
+        // Left set by a producer that came too late to wake anybody, the event costs one empty round.
+        Volatile.Write(ref sleeping, 0);
+        taskQueue.TryDequeue(out task);
+        return task;
     }
 
     /// <summary>True when the loop shall end now.</summary>

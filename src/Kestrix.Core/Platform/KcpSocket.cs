@@ -9,13 +9,12 @@ namespace Kestrix.Core.Platform;
 
 /// <summary>
 /// Drives one KCP conversation over one connected UDP socket. A loop on the sending thread owns the protocol; everything that
-/// other threads want of it comes through one queue. The receiving side is in the other file.
+/// other threads want of it, received datagrams too, comes through one queue. The receiving side is in the other file.
 /// </summary>
 public sealed partial class KcpSocket : IOpenConnection, IDisposable {
     const int SilenceLimitMs = 60_000;
     const int HeartbeatAfterMs = 12_000;
     const int DrainLimitMs = 5_000;
-    const int ReceiveExitLimitMs = 2_000;
     const int MaxOperationsPerTurn = 128;
     const int TicksPerIdleUpdate = 10;
 
@@ -28,7 +27,6 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
     readonly int _flushThreshold;
     readonly LoopQueue<KcpOperation> _operationChannel;
     readonly Task _sendTask;
-    readonly Task _recvTask;
 
     Kcp? _kcpInstance;
     int _accumulated;
@@ -45,7 +43,7 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
 
     /// <param name="udpSocket">Connected to the peer; belongs to this object from now on.</param>
     /// <param name="sendLoop">Runs the protocol.</param>
-    /// <param name="recvLoop">Reads the socket, and resumes whoever waits in <see cref="Receive"/>.</param>
+    /// <param name="recvLoop">Resumes whoever waits in <see cref="Receive"/>.</param>
     public KcpSocket(Socket udpSocket, IExecutor sendLoop, IExecutor recvLoop, ulong uniqueID, uint convID, KcpConfig? kcpConfig = null) {
         (_udpSocket, _uniqueID, _convID, _kcpConfig) = (udpSocket, uniqueID, convID, kcpConfig ?? new KcpConfig());
         LocalEndPoint = udpSocket.LocalEndPoint;
@@ -55,18 +53,11 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
 
         _operationChannel = new LoopQueue<KcpOperation>(sendLoop, operation => operation.Release());
         _recvDataChannel = new LoopQueue<ArraySegment<byte>>(recvLoop, s_releaseBuffer);
-        // It only queues what it gets, so it need not wait for the receiving thread's turn.
-        _udpReceive = new LoopSocketArgs(null);
-        _roomToReceive = new LoopSignal(recvLoop);
         IOManager.Instance.OpenConnections.Add(this);
-        _recvTask = Start(recvLoop, ReceiveDatagramsAsync);
-        _sendTask = Start(sendLoop, ProcessAsync);
-    }
-
-    static Task Start(IExecutor loop, Func<Task> work) {
+        KcpPoller.Add(this);
         var started = new TaskCompletionSource<Task>(TaskCreationOptions.RunContinuationsAsynchronously);
-        loop.ExecuteAsync(() => started.SetResult(work()));
-        return started.Task.Unwrap();
+        sendLoop.ExecuteAsync(() => started.SetResult(ProcessAsync()));
+        _sendTask = started.Task.Unwrap();
     }
 
     public EndPoint? LocalEndPoint { get; }
@@ -80,14 +71,14 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
 
     /// <summary>Queues bytes from any thread. <paramref name="releaseData"/> gets them back once, whether they were sent or not.</summary>
     public void Send(ArraySegment<byte> data, Action<ArraySegment<byte>>? releaseData) {
-        if (IsClosed || IsClosing || !_operationChannel.TryWrite(KcpOperation.CreateSend(data, releaseData))) releaseData?.Invoke(data);
+        if (IsClosed || IsClosing || !_operationChannel.TryWrite(new KcpOperation(OperationType.Send, data, releaseData))) releaseData?.Invoke(data);
     }
 
     /// <summary>Sends what is queued, waits a while for the peer to have it, then closes.</summary>
     public void Close() {
         if (Interlocked.Exchange(ref _isClosing, 1) != 0) return;
         Log.Info($"beginning graceful close, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
-        _operationChannel.TryWrite(KcpOperation.CreateGracefulClose());
+        _operationChannel.TryWrite(new KcpOperation(OperationType.GracefulClose));
     }
 
     public void Dispose() {
@@ -99,7 +90,7 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
         return _sendTask;
     }
 
-    void IOpenConnection.ForceClose() => _operationChannel.TryWrite(KcpOperation.CreateForceClose());
+    void IOpenConnection.ForceClose() => _operationChannel.TryWrite(new KcpOperation(OperationType.ForceClose));
 
     /// <summary>Every 10 ms. With nothing on its way, only the heartbeat needs the time, and that not so exactly.</summary>
     internal void Tick() {
@@ -109,14 +100,13 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
     void QueueUpdate() {
         _idleTicks = 0;
         // One waiting update is enough, however late the loop is.
-        if (!IsClosed && Interlocked.Exchange(ref _updateQueued, 1) == 0) _operationChannel.TryWrite(KcpOperation.CreateTimerUpdate());
+        if (!IsClosed && Interlocked.Exchange(ref _updateQueued, 1) == 0) _operationChannel.TryWrite(new KcpOperation(OperationType.TimerUpdate));
     }
 
     async Task ProcessAsync() {
         Log.Info($"starting kcp processing, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
         try {
             _kcpInstance = new Kcp(_convID, _kcpConfig.MTU, _kcpConfig.SendWindowSize, _kcpConfig.ReceiveWindowSize, _kcpConfig.Interval, _kcpConfig.Resend, KcpOutput);
-            KcpClock.Add(this);
             await HandleOperationsAsync();
             Log.Info($"operation queue completed, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
         } catch (Exception e) {
@@ -165,9 +155,6 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
                 case OperationType.TimerUpdate:
                     Volatile.Write(ref _updateQueued, 0);
                     DoUpdate();
-                    break;
-                case OperationType.CleanupBuffers:
-                    Log.Info($"received cleanup buffers signal, all pending buffers processed, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
                     break;
                 case OperationType.GracefulClose:
                     Log.Info($"processing graceful close operation, waiting for send buffer to drain, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
@@ -232,7 +219,7 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
         if (error is SocketError.Success or SocketError.WouldBlock or SocketError.NoBufferSpaceAvailable) return;
         Log.Warn($"heartbeat send socket error: {(int)error}, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
         // Nobody is there any more. The system says so once, to whoever asks first: the receiving side would end it too.
-        if (error == SocketError.ConnectionRefused) _operationChannel.TryWrite(KcpOperation.CreateForceClose());
+        if (error == SocketError.ConnectionRefused) _operationChannel.TryWrite(new KcpOperation(OperationType.ForceClose));
     }
 
     bool IsDrained(int start) {
@@ -251,22 +238,16 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
         if (Interlocked.Exchange(ref _isClosed, 1) != 0) return;
         Log.Info($"force closing kcp socket, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
         _recvDataChannel.Complete();
-        _roomToReceive.Set();
     }
 
     async Task EndAsync() {
         ForceClose();
-        KcpClock.Remove(this);
         Log.Info($"complete operation channel, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
         _operationChannel.End();
 
+        await KcpPoller.Remove(this);
         Log.Info($"closing UDP socket, uniqueID: {_uniqueID}, local: {LocalEndPoint}, remote: {RemoteEndPoint}");
-        // Ends a pending receive, too.
         _udpSocket.Dispose();
-        if (await Task.WhenAny(_recvTask, Task.Delay(ReceiveExitLimitMs)) != _recvTask) {
-            Log.Warn($"udp receive task did not exit within 2s, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
-        }
-        _udpReceive.Dispose();
         _kcpInstance?.Dispose();
         IOManager.Instance.OpenConnections.Remove(this);
         Log.Info($"kcp processing ended, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");

@@ -6,9 +6,9 @@ using Kestrix.Logging;
 namespace Kestrix.Core.Platform;
 
 public sealed partial class KcpSocket {
-    const int ReceiveBufferSize = 8192;
-    const int LargestDatagram = 1500;
     const int MaxUnreadMessages = 100;
+    const int MaxWaitingOperations = 2000;
+    const int DatagramsPerTurn = 32;
     const int ReadsPerTurn = 32;
     const int DumpedBytes = 100;
 
@@ -16,52 +16,35 @@ public sealed partial class KcpSocket {
 
     /// <summary>Pieces of the received stream that nobody has read yet, each in its own pooled array.</summary>
     readonly LoopQueue<ArraySegment<byte>> _recvDataChannel;
-    readonly LoopSocketArgs _udpReceive;
-    readonly LoopSignal _roomToReceive;
     int _unreadMessages;
 
     /// <summary>What the last read left over.</summary>
     ArraySegment<byte> _rest;
     int _reads;
+    bool _receiveFailed;
 
-    /// <summary>Reads datagrams back to back into pooled buffers and hands each on as a slice.</summary>
-    async Task ReceiveDatagramsAsync() {
-        Log.Info($"starting udp receiving, remote: {RemoteEndPoint}");
-        byte[] buffer = _bufferPool.Rent(ReceiveBufferSize);
-        int offset = 0;
+    internal Socket UdpSocket => _udpSocket;
+
+    /// <summary>False while the protocol is behind: the system then keeps the datagrams, or drops them, and KCP repeats.</summary>
+    internal bool IsReceiving => !_receiveFailed && _operationChannel.Count < MaxWaitingOperations;
+
+    /// <summary>Hands on what has arrived. Only on the poller's thread.</summary>
+    internal void ReceiveDatagrams(byte[] datagram) {
         try {
-            for (int datagrams = 1; !IsClosed; datagrams++) {
-                // While the reader is behind, the system's buffer fills up and the peer sees the window shut.
-                while (Volatile.Read(ref _unreadMessages) >= MaxUnreadMessages && !IsClosed) await _roomToReceive;
-                if (IsClosed) break;
+            for (int i = 0; i < DatagramsPerTurn; i++) {
+                int length = _udpSocket.Receive(datagram, 0, datagram.Length, SocketFlags.None, out SocketError error);
+                if (error == SocketError.WouldBlock) return;
+                if (error != SocketError.Success) throw new SocketException((int)error);
 
-                _udpReceive.SetBuffer(buffer, offset, ReceiveBufferSize - offset);
-                if (_udpSocket.ReceiveAsync(_udpReceive)) await _udpReceive.Done;
-                if (_udpReceive.SocketError != SocketError.Success) throw new SocketException((int)_udpReceive.SocketError);
-
-                int count = _udpReceive.BytesTransferred;
-                bool last = ReceiveBufferSize - offset - count < LargestDatagram;
-                if (!_operationChannel.TryWrite(KcpOperation.CreateInput(new ArraySegment<byte>(buffer, offset, count), last ? s_releaseBuffer : null))) {
-                    Log.Info($"operation channel write failed, stopping UDP receiving, uniqueID: {_uniqueID}, local: {LocalEndPoint}, remote: {RemoteEndPoint}");
-                    break;
-                }
-                offset += count;
-                if (last) {
-                    buffer = _bufferPool.Rent(ReceiveBufferSize);
-                    offset = 0;
-                }
-                if (datagrams % ReadsPerTurn == 0) await _roomToReceive.NextTurn();
+                var data = new ArraySegment<byte>(_bufferPool.Rent(length), 0, length);
+                datagram.AsSpan(0, length).CopyTo(data);
+                if (!_operationChannel.TryWrite(new KcpOperation(OperationType.Input, data, s_releaseBuffer))) s_releaseBuffer(data);
             }
         } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
             Log.Warn($"udp receive error: {e.Message}, uniqueID: {_uniqueID}, local: {LocalEndPoint}, remote: {RemoteEndPoint}");
+            _receiveFailed = true;
+            _operationChannel.TryWrite(new KcpOperation(OperationType.ForceClose));
         }
-        Log.Info($"udp receiving stopping, closing operation channel, uniqueID: {_uniqueID}, local: {LocalEndPoint}, remote: {RemoteEndPoint}");
-        // Queued datagrams may still lie in the buffer: it goes back behind them.
-        if (offset == 0 || !_operationChannel.TryWrite(KcpOperation.CreateCleanupBuffers(new ArraySegment<byte>(buffer, 0, offset), s_releaseBuffer))) {
-            _bufferPool.Return(buffer);
-        }
-        Log.Info($"1. try force close, uniqueID: {_uniqueID}, local: {LocalEndPoint}, remote: {RemoteEndPoint}");
-        _operationChannel.TryWrite(KcpOperation.CreateForceClose());
     }
 
     void ExecuteInput(ReadOnlySpan<byte> datagram) {
@@ -113,11 +96,8 @@ public sealed partial class KcpSocket {
         while (_rest.Count == 0) {
             bool completed = _recvDataChannel.IsCompleted;
             if (_recvDataChannel.TryRead(out _rest)) {
-                // Refill in time, but not for each message.
-                if (Interlocked.Decrement(ref _unreadMessages) == MaxUnreadMessages / 2) {
-                    _roomToReceive.Set();
-                    QueueUpdate();
-                }
+                // Asks for more in time, but not for each message.
+                if (Interlocked.Decrement(ref _unreadMessages) == MaxUnreadMessages / 2) QueueUpdate();
             } else if (completed) {
                 return 0;
             } else {

@@ -10,7 +10,11 @@ public class EventLoopTests {
         var loop = new SingleThreadEventLoop("");
         var ran = new List<int>();
         using var gate = new ManualResetEventSlim();
-        loop.ExecuteAsync(gate.Wait);
+        string? name = null;
+        loop.ExecuteAsync(() => {
+            name = Thread.CurrentThread.Name;
+            gate.Wait();
+        });
         for (int i = 0; i < 200; i++) loop.ExecuteAsync(new Work(i, ran));
         Task ended = loop.ShutdownGracefullyAsync(TimeSpan.Zero, TimeSpan.Zero);
         gate.Set();
@@ -19,7 +23,7 @@ public class EventLoopTests {
 
         Assert.Equal(Enumerable.Range(0, 200), ran);
         Assert.True(log.Has("A task raised an exception. Task: work 7, msg: seven"));
-        Assert.True(log.Has("name: KestrixSingleThreadEventExecutor worker"));
+        Assert.Equal("KestrixSingleThreadEventExecutor worker", name);
         Assert.Equal(5, loop.State);
         loop.ExecuteAsync(() => ran.Clear());
         Assert.Equal(200, ran.Count);

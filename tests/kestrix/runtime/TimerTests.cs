@@ -48,13 +48,14 @@ public class TimerTests {
     public void A_tick_runs_ten_and_the_earliest_first(bool wheel) {
         ITimerManager timers = TimerManager.Create(wheel);
         var order = new List<int>();
-        timers.RemoveTimer(timers.AddTimer(default, _ => { })); // leaves an empty group behind, which counts
+        timers.AddTimer(default, _ => { });
+        TickUntil(timers, () => timers.TotalTimerCount == 0);
         for (int i = 14; i >= 0; i--) {
             int timer = i;
             timers.AddTimer(TimeSpan.FromMilliseconds(10 + 5 * i), _ => order.Add(timer));
         }
         Thread.Sleep(110);
-        Assert.Equal([10, wheel ? 5 : 6, 0], [Tick(timers), Tick(timers), Tick(timers)]);
+        Assert.Equal([10, 5, 0], [Tick(timers), Tick(timers), Tick(timers)]);
         Assert.Equal(Enumerable.Range(0, 15), order);
     }
 
