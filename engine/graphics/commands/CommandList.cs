@@ -320,7 +320,7 @@ public sealed unsafe partial class CommandList : IDisposable {
 
     /// <summary>A place in the memory of the list, which goes to the GPU when it runs.</summary>
     internal int Room(int bytes, int alignment) {
-        int at = (used + alignment - 1) / alignment * alignment;
+        int at = (used + alignment - 1) & -alignment;   // a power of two
         if (at + bytes > memory.Length) Array.Resize(ref memory, Math.Max(at + bytes, memory.Length * 2));
         used = at + bytes;
         return at;

@@ -1,3 +1,5 @@
+using System.Runtime.InteropServices;
+
 namespace Engine.Graphics;
 
 /// <summary>Takes what a renderer shows in one view.</summary>
@@ -9,6 +11,7 @@ public sealed class DrawQueue {
         public int Part, Count;
         public ShaderValues? Values;
         public DrawMask Mask;
+        public int First;                               // of what the same drawable has added
     }
 
     readonly List<Entry> entries = [];
@@ -35,6 +38,9 @@ public sealed class DrawQueue {
 
     internal int Count => entries.Count;
     internal Entry this[int index] => entries[index];
+
+    internal int FirstOf(int index) => entries[index].First;
+    internal void MarkFirst(int first) { foreach (ref var e in CollectionsMarshal.AsSpan(entries)[first..]) e.First = first; }
 
     internal void Begin(RenderView? view) => this.view = view;
     internal void Clear() {

@@ -15,7 +15,6 @@ internal abstract class Drawable(Component owner) {
     public virtual int SortingOrder => 0;
     public virtual uint RenderLayers => 1;
     public virtual ShadowMode Shadows => ShadowMode.Off;
-    public virtual int LightmapIndex => -1;
     /// <summary>Values for all that it shows.</summary>
     public virtual ShaderValues? OwnValues => null;
 

@@ -16,6 +16,9 @@ internal static unsafe class Drawables {
         public ShaderValues? OwnValues;                 // of the renderer, when they hold more than instance values
         public long MaterialVersion, ValuesVersion;
         public int BoundsVersion, OwnVersion;
+        public int Layer, LightmapIndex, Queue;
+        public uint RenderLayers;
+        public ShadowMode Shadows;
         public bool Mirrored;
     }
 
@@ -61,11 +64,14 @@ internal static unsafe class Drawables {
             if (slot.Owner is not { } owner) continue;
             var mesh = owner.PlainMesh;
             var renderer = (owner as RendererDrawable)?.Renderer;
-            if (slot.Part <= 0 && mesh != null && renderer != null) {
-                int wanted = Math.Max(1, Math.Min(mesh.PartCount, renderer.Materials.Count));
+            if (slot.Part <= 0 && renderer != null) {
+                int wanted = mesh == null ? 1 : Math.Max(1, Math.Min(mesh.PartCount, renderer.Materials.Count));
                 if (wanted != owner.Slots.Length) { Resize(owner, wanted); slot = ref slots[s]; }
             }
             slot.Part = mesh == null ? -1 : Math.Max(0, slot.Part);
+            slot.Layer = owner.Owner.SceneObject.Layer;
+            if (renderer != null) (slot.RenderLayers, slot.Shadows, slot.LightmapIndex) = (renderer.RenderLayers, renderer.Shadows, renderer.LightmapIndex);
+            else (slot.RenderLayers, slot.Shadows, slot.LightmapIndex) = (owner.RenderLayers, owner.Shadows, -1);
 
             var pose = Pose.Fresh(poses[s]);
             int boundsVersion = owner.BoundsVersion;
@@ -82,7 +88,7 @@ internal static unsafe class Drawables {
             var material = mesh == null || renderer == null || slot.Part >= renderer.Materials.Count ? null : renderer.Materials[slot.Part];
             if (!material.Alive()) material = null;
             if (material != slot.Material || mesh != slot.Mesh || (material?.Version ?? 0) != slot.MaterialVersion) {
-                (slot.Material, slot.Mesh, slot.MaterialVersion) = (material, mesh, material?.Version ?? 0);
+                (slot.Material, slot.Mesh, slot.MaterialVersion, slot.Queue) = (material, mesh, material?.Version ?? 0, material?.Queue ?? 0);
                 Keys[s] = Key(material, mesh, slot.Part, slot.Mirrored);
                 slot.ValuesVersion = -1;                // another shader may take other values from the instance
             }

@@ -12,7 +12,7 @@ public sealed unsafe partial class CommandList {
         var items = objects.Items;
         var run = new Joined(this, filter, state);
         foreach (var batch in objects.Batches) DrawBatches(ref run, batch, filter, objects.IsShadow);
-        if (filter.BackToFront) foreach (ref readonly var item in objects.BackToFront) Take(ref run, objects, item, filter);
+        if (filter.BackToFront) foreach (int item in objects.BackToFront(filter.MinQueue, filter.MaxQueue)) Take(ref run, objects, items[item], filter);
         else foreach (ulong key in objects.FrontToBack) Take(ref run, objects, items[(int)(key & 0xFFFFF)], filter);
         run.Close();
     }
@@ -45,11 +45,11 @@ public sealed unsafe partial class CommandList {
     static void Take(ref Joined run, VisibleObjects objects, in VisibleObjects.Item item, ObjectFilter filter) {
         if (item.Queue < filter.MinQueue || item.Queue > filter.MaxQueue) return;
         ref var slot = ref Drawables.At(item.Slot);
-        if (slot.Owner is not { } owner || (owner.RenderLayers & filter.RenderLayers) == 0 || (filter.Layers.Bits >> owner.Owner.SceneObject.Layer & 1) == 0) return;
-        run.TwoSided = objects.IsShadow && owner.Shadows == ShadowMode.TwoSided;
-        run.Lightmap = objects.IsShadow || owner.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(owner.LightmapIndex);
+        if (slot.Owner == null || (slot.RenderLayers & filter.RenderLayers) == 0 || (filter.Layers.Bits >> slot.Layer & 1) == 0) return;
+        run.TwoSided = objects.IsShadow && slot.Shadows == ShadowMode.TwoSided;
+        run.Lightmap = objects.IsShadow || slot.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(slot.LightmapIndex);
         if (item.Queued < 0) run.Add(item.Slot, slot);
-        else { run.Close(); run.DrawQueued(objects.Queue[item.Queued], owner.OwnValues); }
+        else { run.Close(); run.DrawQueued(objects.Queue[item.Queued], slot.Owner.OwnValues); }
     }
 
     // Slots with the same mesh, part and material, drawn together.

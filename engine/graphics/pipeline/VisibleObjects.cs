@@ -8,15 +8,10 @@ public sealed unsafe class VisibleObjects {
     internal const int LastOpaque = 2500;
 
     /// <summary>One thing to draw: a slot, or what a drawable has put into the queue.</summary>
-    internal struct Item {
-        public int Slot, Queued, Queue;
-        public int Number;                              // among what its renderer shows
-        public SortKey Key;                             // among the things of its group
-        public SortKey GroupKey;                        // against everything else; the same without a group
-    }
+    internal readonly record struct Item(int Slot, int Queued, int Queue);
 
     /// <summary>By sorting layer, sorting order and queue, then the farther first, then as they were enabled.</summary>
-    internal struct SortKey {
+    struct SortKey {
         public int Layer, Order, Queue;
         public float Distance;
         public long Stamp;
@@ -26,14 +21,23 @@ public sealed unsafe class VisibleObjects {
             : Distance != o.Distance ? o.Distance.CompareTo(Distance) : Stamp.CompareTo(o.Stamp);
     }
 
-    static readonly Comparison<Item> byDistance = static (a, b) =>
-        a.GroupKey.CompareTo(b.GroupKey) is not 0 and var far ? far : a.Key.CompareTo(b.Key) is not 0 and var near ? near : a.Number.CompareTo(b.Number);
+    struct Sorted {
+        public int Item;
+        public int Number;                              // among what its renderer shows
+        public SortKey Own;                             // among the things of its group
+        public SortKey Group;                           // against everything else; the same without a group
+    }
 
-    readonly List<Item> items = [], sorted = [];
+    static readonly Comparison<Sorted> byDistance = static (a, b) =>
+        a.Group.CompareTo(b.Group) is not 0 and var far ? far : a.Own.CompareTo(b.Own) is not 0 and var near ? near : a.Number.CompareTo(b.Number);
+
+    readonly List<Item> items = [];
+    readonly List<Sorted> sorted = [];
+    readonly List<int> backToFront = [];
     ulong* keys, spare;
     int* seen;
     int room, keyCount;
-    bool backIsSorted;
+    Vector4 ahead;                                      // gives the distance along the view
 
     internal DrawQueue Queue { get; } = new();
     internal List<BatchRenderer.Seen> Batches { get; } = [];
@@ -46,17 +50,24 @@ public sealed unsafe class VisibleObjects {
     /// <summary>Front to back in steps, by material within a step. The lower 20 bits are a place in <see cref="Items"/>.</summary>
     internal ReadOnlySpan<ulong> FrontToBack => new(keys, keyCount);
 
-    /// <summary>By sorting layer, sorting order, queue, then the farther first.</summary>
-    internal ReadOnlySpan<Item> BackToFront {
-        get {
-            if (!backIsSorted) {
-                sorted.Clear();
-                sorted.AddRange(items);
-                CollectionsMarshal.AsSpan(sorted).Sort(byDistance);
-                backIsSorted = true;
-            }
-            return CollectionsMarshal.AsSpan(sorted);
+    /// <summary>Places in <see cref="Items"/> of what lies in these queues: by sorting layer, sorting order, queue, then the farther first.</summary>
+    internal ReadOnlySpan<int> BackToFront(int minQueue, int maxQueue) {
+        sorted.Clear();
+        backToFront.Clear();
+        for (int i = 0; i < items.Count; i++) {
+            var item = items[i];
+            if (item.Queue < minQueue || item.Queue > maxQueue) continue;
+            ref var slot = ref Drawables.At(item.Slot);
+            var owner = slot.Owner!;
+            // What one renderer shows stays together, so all of it is sorted like its first part.
+            int queue = item.Queued >= 0 ? Queue[Queue.FirstOf(item.Queued)].Material.Queue : slot.Part > 0 ? Drawables.At(owner.Slots[0]).Queue : item.Queue;
+            var key = new SortKey { Layer = owner.SortingLayer, Order = owner.SortingOrder, Queue = queue, Distance = Distance(item.Slot), Stamp = owner.Owner.Stamp };
+            var group = SortingGroup.Of(owner.Owner.Transform);
+            sorted.Add(new() { Item = i, Number = item.Queued >= 0 ? item.Queued : slot.Part, Own = key, Group = group == null ? key : KeyOf(group) });
         }
+        CollectionsMarshal.AsSpan(sorted).Sort(byDistance);
+        foreach (ref readonly var s in CollectionsMarshal.AsSpan(sorted)) backToFront.Add(s.Item);
+        return CollectionsMarshal.AsSpan(backToFront);
     }
 
     /// <summary>Finds what lies before a camera, and lets it say what it shows.</summary>
@@ -69,51 +80,43 @@ public sealed unsafe class VisibleObjects {
         Frustum.Planes(projection * worldToView, planes);
         BatchRenderer.Cull(planes, layers, isShadow, Batches);          // its jobs run while the rest is looked at
         int count = Culling.Cull(planes, seen);
-        var ahead = new Vector4(-worldToView.C0.Z, -worldToView.C1.Z, -worldToView.C2.Z, -worldToView.C3.Z);
+        ahead = new(-worldToView.C0.Z, -worldToView.C1.Z, -worldToView.C2.Z, -worldToView.C3.Z);
         for (int i = 0; i < count; i++) {
             int s = seen[i];
             ref var slot = ref Drawables.At(s);
-            var owner = slot.Owner!;
-            if ((layers.Bits >> owner.Owner.SceneObject.Layer & 1) == 0 || owner.Shadows == (isShadow ? ShadowMode.Off : ShadowMode.Only)) continue;
-            float distance = Drawables.CentreX[s] * ahead.X + Drawables.CentreY[s] * ahead.Y + Drawables.CentreZ[s] * ahead.Z + ahead.W;
-            var item = new Item { Slot = s, Queued = -1, Key = new() { Layer = owner.SortingLayer, Order = owner.SortingOrder, Distance = distance, Stamp = owner.Owner.Stamp } };
-            var group = SortingGroup.Of(owner.Owner.Transform);
+            if ((layers.Bits >> slot.Layer & 1) == 0 || slot.Shadows == (isShadow ? ShadowMode.Off : ShadowMode.Only)) continue;
             if (slot.Part >= 0) {
-                if (slot.Material == null) continue;
-                (item.Queue, item.Number) = (slot.Material.Queue, slot.Part);
-                // What one renderer shows stays together, so all of it is sorted like its first part.
-                item.Key.Queue = slot.Part == 0 ? item.Queue : Drawables.At(owner.Slots[0]).Material?.Queue ?? item.Queue;
-                item.GroupKey = group == null ? item.Key : KeyOf(group, ahead);
-                Add(item, Drawables.Keys[s]);
+                if (slot.Material != null) Add(new(s, -1, slot.Queue), Drawables.Keys[s]);
                 continue;
             }
             int first = Queue.Count;
+            var owner = slot.Owner!;
             try { owner.Collect(Queue); } catch (Exception e) { Log.Exception(e, owner.Owner); }
+            Queue.MarkFirst(first);
             for (int q = first; q < Queue.Count; q++) {
-                item.Queued = q;
-                (item.Queue, item.Number) = (Queue[q].Material.Queue, q);
-                if (q == first) item.Key.Queue = item.Queue;
-                item.GroupKey = group == null ? item.Key : KeyOf(group, ahead);
-                Add(item, (ulong)Math.Clamp(item.Queue, 0, 8191) << 51 | (ulong)(Queue[q].Material.Id & 8191) << 34);
+                var material = Queue[q].Material;
+                Add(new(s, q, material.Queue), (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Id & 8191) << 34);
             }
         }
         Culling.Sort(ref keys, ref spare, keyCount);
     }
-
-    static SortKey KeyOf(SortingGroup group, Vector4 ahead) =>
-        new() { Layer = group.SortingLayer, Order = group.SortingOrder, Queue = 3000, Distance = Vector4.Dot(new(group.Transform.Position, 1), ahead), Stamp = group.Stamp };
 
     internal void Clear() {
         foreach (var batch in Batches) batch.Job.Wait();
         Batches.Clear();
         items.Clear();
         Queue.Clear();
-        (keyCount, backIsSorted) = (0, false);
+        keyCount = 0;
     }
 
-    void Add(in Item item, ulong key) {
+    SortKey KeyOf(SortingGroup group) =>
+        new() { Layer = group.SortingLayer, Order = group.SortingOrder, Queue = 3000, Distance = Vector4.Dot(new(group.Transform.Position, 1), ahead), Stamp = group.Stamp };
+
+    float Distance(int s) => Drawables.CentreX[s] * ahead.X + Drawables.CentreY[s] * ahead.Y + Drawables.CentreZ[s] * ahead.Z + ahead.W;
+
+    void Add(Item item, ulong key) {
         if (keyCount == room) Make(room * 2);
-        ulong depth = (ulong)Math.Clamp((int)(MathF.Log2(Math.Max(1, item.Key.Distance)) * 1.6f), 0, 15);
+        ulong depth = (ulong)Math.Clamp((int)(MathF.Log2(Math.Max(1, Distance(item.Slot))) * 1.6f), 0, 15);
         keys[keyCount++] = key | depth << 47 | (uint)items.Count & 0xFFFFF;
         items.Add(item);
     }

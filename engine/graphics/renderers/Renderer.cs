@@ -103,7 +103,6 @@ internal sealed class RendererDrawable(Renderer renderer) : Drawable(renderer) {
     public override int SortingOrder => Renderer.SortingOrder;
     public override uint RenderLayers => Renderer.RenderLayers;
     public override ShadowMode Shadows => Renderer.Shadows;
-    public override int LightmapIndex => Renderer.LightmapIndex;
     public override ShaderValues? OwnValues => Renderer.GivenValues;
     public override Mesh? PlainMesh => Renderer.PlainMesh;
     public override void Collect(DrawQueue queue) => Renderer.Collect(queue);
