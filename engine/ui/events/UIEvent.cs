@@ -27,6 +27,9 @@ public partial class UIEvent : StoredCalls {
 public partial class UIEvent<T> : StoredCalls {
     Listeners<Action<T>> listeners;
 
+    /// <summary>Nobody would hear it.</summary>
+    internal bool IsEmpty => listeners.IsEmpty && Calls.Count == 0;
+
     /// <summary>Listeners are called in the order they were added.</summary>
     public void Add(Action<T> listener) => listeners.Add(listener);
 

@@ -151,7 +151,10 @@ public sealed partial class Font : Asset {
         }
         Keep(glyph);
         GlyphPainter.Add(Sheet, source, glyph, Size);
-        if (isRebuilt) Guard.Raise(Rebuilt, this);
+        if (isRebuilt) {
+            Label.FillAgain();
+            Guard.Raise(Rebuilt, this);
+        }
         return glyph;
     }
 

@@ -14,5 +14,6 @@ internal sealed class TextPart : EnginePart {
         BuiltInFonts.Stop();
         MissingCharacters.Forget();
         Font.Forget();
+        Label.ForgetAll();
     }
 }

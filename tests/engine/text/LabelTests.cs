@@ -1,0 +1,67 @@
+using Engine.Assets;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Engine.Tests;
+
+public sealed class LabelTests : EngineTest {
+    readonly Canvas canvas;
+
+    public LabelTests() => canvas = new SceneObject("canvas").Add<Canvas>();
+
+    Label Add(string text, float width = 400, float height = 100) {
+        var label = new SceneObject("label", canvas.Transform).Add<Label>();
+        label.Rect.Size = new(width, height);
+        label.Text = text;
+        return label;
+    }
+
+    [Fact]
+    public void Letters_lie_within_the_rectangle() {
+        var label = Add("登录 <b>OK</b>", 200, 60);
+        label.FontSize = 40;
+        App.RunFrames(1);
+        Assert.Equal(5, label.CharacterCount);
+        Assert.Equal(4 * 4, label.Mesh.Vertices.Count);                     // the space has no ink
+        var extent = label.Measure(label.Text);
+        foreach (var align in new[] { TextAlign.Left | TextAlign.Top, TextAlign.Right | TextAlign.Bottom, TextAlign.Centre | TextAlign.Middle }) {
+            label.Align = align;
+            float margin = 5;                                               // the field around the ink
+            float left = label.Mesh.Vertices.Min(static v => v.Position.X) + margin, right = label.Mesh.Vertices.Max(static v => v.Position.X) - margin;
+            Assert.InRange(left, -101, 100 - extent.X + 4);
+            Assert.InRange(right, -100 + extent.X - 4, 101);
+            if ((align & TextAlign.Centre) != 0) Assert.Equal(0, (left + right) / 2, 2f);
+            Assert.InRange(label.Mesh.Vertices.Max(static v => v.Position.Y) - margin, 0, 30);
+            Assert.InRange(label.Mesh.Vertices.Min(static v => v.Position.Y) + margin, -30, 0);
+        }
+        label.VisibleCharacters = 2;
+        Assert.Equal(2 * 4, label.Mesh.Vertices.Count);
+        Assert.Equal(5, label.CharacterCount);
+    }
+
+    [Fact]
+    public void Colours_come_from_tags_gradient_and_label() {
+        var label = Add("a<color=#FF000080>b</color>");
+        label.Colour = new(1, 1, 0, 0.5f);
+        Assert.Equal((new Colour32(255, 255, 0, 128), new Colour32(255, 0, 0, 64)), (label.Mesh.Vertices[0].Colour, label.Mesh.Vertices[4].Colour));
+        label.IgnoresColourTags = true;
+        label.UsesGradient = true;
+        label.Gradient = new() { TopLeft = Colour.White, TopRight = Colour.White, BottomLeft = Colour.Black, BottomRight = Colour.Black };
+        Assert.Equal([0, 255, 255, 0], label.Mesh.Vertices.Skip(4).Select(static v => (int)v.Colour.R));
+    }
+
+    [Fact]
+    public void A_label_fills_itself_again_when_the_atlas_begins_anew() {
+        var font = new Font(FontSource.ReadBuiltIn("fonts/default.ttf"), atlasWidth: 256, atlasHeight: 200);
+        Label first = Add("春眠不觉晓处处"), second = Add("");
+        (first.Font, second.Font) = (font, font);
+        App.RunFrames(2);
+        second.Text = "花落知多少夜来风雨声";
+        App.RunFrames(2);
+        second.Text = "";
+        App.RunFrames(2);
+        var glyph = font.Find('春')!;
+        Assert.Equal((glyph.Area.X - 5) / 256f, first.Mesh.Vertices[0].UV0.X, 0.0001f);
+    }
+}
