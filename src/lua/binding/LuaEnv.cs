@@ -135,6 +135,13 @@ public sealed unsafe class LuaEnv : IDisposable {
             while (released.TryDequeue(out var reference)) Release(reference.Number, reference.IsShared);
     }
 
+    /// <summary>Scripts that hold more than this get an error; 2 GB unless set.</summary>
+    public void SetMemoryLimit(long bytes) {
+        lua_rawgeti(State, Registry, Slot.Limit);
+        lua_pushinteger(State, bytes / 1024);
+        Check(lua_pcallk(State, 1, 0, 0, 0, 0));
+    }
+
     public void FullGc() {
         if (State != 0) lua_gc(State, 2, 0, 0, 0);
     }
@@ -197,13 +204,14 @@ public sealed unsafe class LuaEnv : IDisposable {
     /// <summary>Throws what a protected call left on the stack.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal void Check(int status) {
-        if (status != 0) throw TakeError(ending != 0 ? ending : State);
+        if (status != 0) throw TakeError(ending != 0 ? ending : State, status);
     }
 
     /// <summary>The last exception that went into a script, to find it again when it comes out.</summary>
     Exception? raised;
 
-    internal LuaException TakeError(nint state) {
+    internal LuaException TakeError(nint state, int status = 0) {
+        const int whileExplaining = 5;                  // the stack was so full that its own report didn't fit
         string message, stack = "";
         if (IsTable(state, -1)) {
             lua_rawgeti(state, -1, 1);
@@ -212,6 +220,7 @@ public sealed unsafe class LuaEnv : IDisposable {
             stack = Read.Text(state, -1)?.Trim() ?? "";
             Pop(state, 2);
         } else message = lua_type(state, -1) == Lua.String ? Read.Text(state, -1)! : $"error of type {TypeName(lua_type(state, -1))}";
+        if (status == whileExplaining) message = "stack overflow: " + message;
         Pop(state);
         var inner = raised != null && message.EndsWith(raised.Message, StringComparison.Ordinal) ? raised : null;
         raised = null;
@@ -323,7 +332,7 @@ public sealed unsafe class LuaEnv : IDisposable {
         lua_pushcclosure(State, &Print, 0);
         lua_pushcclosure(State, &Quit, 0);
         lua_pushcclosure(State, &Search, 0);
-        Keep("prelude.lua", 4, [Slot.Raise, Slot.Explain, Slot.Objects, Slot.Classes, Slot.Callbacks, Slot.Get, Slot.Set, Slot.Finish, Slot.Declare]);
+        Keep("prelude.lua", 4, [Slot.Raise, Slot.Explain, Slot.Objects, Slot.Classes, Slot.Callbacks, Slot.Get, Slot.Set, Slot.Finish, Slot.Declare, Slot.Limit]);
         Keep("values.lua", 0, [Slot.Vector2, Slot.Vector3, Slot.Vector4, Slot.Quaternion, Slot.X, Slot.Y, Slot.Z, Slot.W]);
         foreach (var type in Exports.Types) {
             lua_rawgeti(State, Registry, Slot.Declare);

@@ -109,5 +109,33 @@ package.searchers = { package.searchers[1], search }
 package.path, package.cpath, package.loadlib, package.searchpath = "", "", nil, nil
 os.exit = function(code) quit(code == nil and 0 or code == true and 0 or tonumber(code) or 1) end
 
+-- ---- memory ----
+
+-- A script that never stops growing shall end with an error, not take the computer with it. Each round of the
+-- collector lets this look at the next chance; the collector itself can't be asked meanwhile.
+local most = 2 * 1024 * 1024                            -- kilobytes
+
+local function look()
+    debug.sethook()
+    if collectgarbage("count") > most then error(("the scripts use more than %d MB"):format(most // 1024), 2) end
+end
+
+local function watch()
+    setmetatable({}, { __gc = function()
+        if not debug.gethook() then debug.sethook(look, "", 1) end
+        watch()
+    end })
+end
+watch()
+
+-- This one could take everything at once.
+local rep = string.rep
+function string.rep(text, count, between)
+    if tonumber(count) and count * (#text + #(between or "")) > most * 1024 then error("resulting string too large", 2) end
+    return rep(text, count, between)
+end
+
+local function limit(kilobytes) most = kilobytes end
+
 return raise, explain, setmetatable({}, { __mode = "v" }), numbers, {},
-    function(t, k) return t[k] end, function(t, k, v) t[k] = v end, finish, declare
+    function(t, k) return t[k] end, function(t, k, v) t[k] = v end, finish, declare, limit

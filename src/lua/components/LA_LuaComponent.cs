@@ -44,10 +44,9 @@ public class LA_LuaComponent : Component {
 
     public void UnInitLua(LuaTable? table) { }
 
-    /// <summary>Gives the instance back without telling it. One of scripts that have ended is only forgotten.</summary>
+    /// <summary>Gives the instance back without telling it; one of scripts that have ended is only forgotten.</summary>
     public void UnloadLuaScript() {
-        if (LA_LuaManager.IsDestroy()) return;
-        if (m_kLuaInstanceTable != null && m_kLuaEnv is { IsClosed: false } && LA_LuaManager.Instance.GetLuaGlobalEnv() == m_kLuaEnv) m_kLuaInstanceTable.Dispose();
+        m_kLuaInstanceTable?.Dispose();
         m_kLuaInstanceTable = null;
     }
 

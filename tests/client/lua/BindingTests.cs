@@ -90,6 +90,18 @@ public class BindingTests : EngineTest {
         }
     }
 
+    [Theory]
+    [InlineData("local s = 'x' while true do s = s .. s end")]
+    [InlineData("local t = {} while true do t = { t, {} } end")]
+    [InlineData("coroutine.wrap(function() local t = {} while true do t[#t + 1] = {} end end)()")]
+    public void A_script_that_only_grows_ends_with_an_error(string code) {
+        env.SetMemoryLimit(50 << 20);
+        Assert.Contains("the scripts use more than 50 MB", Error(code));
+        env.FullGc();
+        Assert.True(env.Memory < 10 << 20);
+        Assert.Equal(1, Run("return 1")[0]);
+    }
+
     [Fact]
     public void Recursion_through_both_sides_ends_in_an_error() {
         env.Global.Set("again", (Action)(() => env.Global.Get<LuaFunction>("f")!.Run()));
