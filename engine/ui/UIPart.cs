@@ -17,5 +17,7 @@ internal sealed class UIPart : EnginePart {
         CanvasStack.Forget();
         LayoutPass.Forget();
         Graphic.Forget();
+        RawImage.ForgetHooks();
+        LateAtlases.Forget();
     }
 }

@@ -149,18 +149,22 @@ static class LayoutPass {
 
     static void Arrange(UIRect rect, int axis, bool all) {
         if (all || (rect.Marks & (LayoutMarks.Wanted | LayoutMarks.Resized)) != 0) {
-            var components = rect.SceneObject.Components;
-            for (int i = 0; i < components.Count; i++)
-                if (components[i] is ILayoutControl control && components[i].EnabledInTree) {
-                    arranging = rect;
-                    try { control.Arrange(axis); } catch (Exception e) { Log.Exception(e, components[i]); }
-                    arranging = null;
-                }
+            Arrange(rect, axis, groups: false, rect.SceneObject.Components);            // they may change its own size
+            Arrange(rect, axis, groups: true, rect.SceneObject.Components);
         }
         var children = rect.Children;
         for (int i = 0; i < children.Count; i++)
             if (children[i] is UIRect child && (all || child.Marks != LayoutMarks.None) && child.SceneObject.Active) Arrange(child, axis, all);
         if (axis == 1) rect.Marks = LayoutMarks.None;
+    }
+
+    static void Arrange(UIRect rect, int axis, bool groups, List<Component> components) {
+        for (int i = 0; i < components.Count; i++)
+            if (components[i] is ILayoutControl control && components[i] is LayoutGroup == groups && components[i].EnabledInTree) {
+                arranging = rect;
+                try { control.Arrange(axis); } catch (Exception e) { Log.Exception(e, components[i]); }
+                arranging = null;
+            }
     }
 
     static void GiveUp() {

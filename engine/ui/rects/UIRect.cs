@@ -141,6 +141,21 @@ public partial class UIRect : Transform {
     /// <summary>The canvas above knows already that something here has changed.</summary>
     internal bool IsTreeMarked;
 
+    /// <summary>For layouts: holds the rectangle at the upper left corner of its parent and places it along one axis, counted from there. A size of -1 keeps the one it has.</summary>
+    internal void PlaceAt(int axis, float start, float newSize, float scale) {
+        var wanted = size;
+        if (newSize >= 0) wanted[axis] = newSize;
+        if (anchorMin != Vector2.UnitY || anchorMax != Vector2.UnitY || sizeDelta != wanted) {
+            (anchorMin, anchorMax, sizeDelta) = (Vector2.UnitY, Vector2.UnitY, wanted);
+            Follow();
+        }
+        var at = AnchoredPosition;
+        float old = at[axis], along = axis == 0 ? start + wanted.X * pivot.X * scale : -start - wanted.Y * (1 - pivot.Y) * scale;
+        if (old == along) return;
+        at[axis] = along;
+        AnchoredPosition = at;
+    }
+
     internal override void AfterAdd() => Follow(areaMoved: true);
 
     internal override void AfterParentChange(bool keepWorldPose) {

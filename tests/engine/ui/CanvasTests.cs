@@ -1,0 +1,180 @@
+using System.Numerics;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Engine.Tests;
+
+public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.OffScreen, Width = 320, Height = 240 }) {
+    static readonly Colour red = new(1, 0, 0), green = new(0, 1, 0), blue = new(0, 0, 1);
+
+    static Canvas NewCanvas(string name = "canvas", Transform? parent = null) => new SceneObject(name, parent).Add<Canvas>();
+
+    static T New<T>(Component parent, float x, float y, float width, float height, Colour? colour = null) where T : Graphic, new() {
+        var graphic = new SceneObject(typeof(T).Name, parent.Transform).Add<T>();
+        graphic.Rect.SetAnchors(Vector2.Zero, Vector2.Zero);
+        (graphic.Rect.Pivot, graphic.Rect.AnchoredPosition, graphic.Rect.Size, graphic.Colour) = (Vector2.Zero, new(x, y), new(width, height), colour ?? Colour.White);
+        return graphic;
+    }
+
+    static Texture2D Picture() {
+        App.RunFrames(1);
+        return Texture2D.CopyOf(RenderTexture.Screen);
+    }
+
+    static void Shows(Texture2D picture, params (int X, int Y, Colour Colour)[] pixels) {
+        foreach (var (x, y, colour) in pixels) {
+            var seen = picture.GetPixel(x, y);
+            Assert.True(Vector4.Distance(seen, colour) < 0.02f, $"({x}, {y}) shows {seen}, not {colour}");
+        }
+    }
+
+    [Fact]
+    public void Later_graphics_lie_over_earlier_ones_in_few_draws() {
+        var canvas = NewCanvas();
+        var stripes = new Texture2D(2, 2);
+        stripes.SetPixels([green, green, green, green]);
+        stripes.Upload();
+        for (int i = 0; i < 10; i++) {                  // plain ones below, pictures on top, side by side
+            New<Image>(canvas, i * 32, 0, 30, 30, red);
+            New<RawImage>(canvas, i * 32 + 5, 5, 10, 10).Texture = stripes;
+        }
+        var over = New<Image>(canvas, 0, 0, 8, 8, blue);
+        var picture = Picture();
+        Shows(picture, (2, 2, blue), (10, 10, green), (20, 20, red), (31, 10, Colour.Black), (33, 2, red), (42, 12, green));
+        Assert.Equal(3, canvas.Content.DrawCount);
+
+        over.Transform.SiblingIndex = 0;
+        Shows(Picture(), (2, 2, red));
+        Assert.Equal(2, canvas.Content.DrawCount);
+        over.SceneObject.Active = false;
+        canvas.Enabled = false;
+        Shows(Picture(), (2, 2, Colour.Black));
+    }
+
+    [Fact]
+    public void Canvases_keep_their_place_or_take_one_of_their_own() {
+        var first = NewCanvas("first");
+        New<Image>(first, 0, 0, 100, 100, red);
+        var inner = NewCanvas("inner", first.Transform);
+        inner.Rect.Fill();
+        New<Image>(inner, 0, 0, 50, 50, green);
+        New<Image>(first, 25, 25, 50, 50, blue);
+        Shows(Picture(), (10, 10, green), (40, 40, blue), (90, 90, red));
+
+        inner.OwnOrder = true;
+        Shows(Picture(), (40, 40, green));
+        (inner.SortingOrder, first.SortingOrder) = (-1, 1);
+        Shows(Picture(), (10, 10, red));
+
+        var group = first.SceneObject.Add<UIGroup>();
+        group.Alpha = 0;
+        Shows(Picture(), (10, 10, Colour.Black), (40, 40, Colour.Black));
+        inner.SceneObject.Add<UIGroup>().IgnoresParents = true;
+        Shows(Picture(), (10, 10, green), (60, 60, Colour.Black));
+    }
+
+    [Fact]
+    public void Masks_cut_to_a_shape_and_clean_up_after_themselves() {
+        var canvas = NewCanvas();
+        var half = new Texture2D(2, 1) { Filter = TextureFilter.Point, Wrap = TextureWrap.Clamp };
+        half.SetPixels([Colour.White, Colour.Clear]);
+        half.Upload();
+        var shape = New<RawImage>(canvas, 0, 0, 100, 100);
+        shape.Texture = half;
+        var mask = shape.SceneObject.Add<Mask>();
+        New<Image>(shape, 0, 0, 100, 50, red);
+        var inner = New<Image>(shape, 0, 50, 30, 30, blue);
+        inner.SceneObject.Add<Mask>().ShowGraphic = false;
+        New<Image>(inner, 20, 0, 100, 100, green);
+        New<Image>(shape, 30, 90, 60, 10, red);
+        New<Image>(canvas, 150, 0, 50, 50, red);
+        Shows(Picture(), (25, 25, red), (75, 25, Colour.Black), (10, 60, Colour.White), (25, 60, green), (40, 60, Colour.White), (25, 85, Colour.White), (40, 95, red), (60, 95, Colour.Black), (160, 10, red));
+        mask.ShowGraphic = false;
+        Shows(Picture(), (10, 60, Colour.Black), (25, 60, green));
+        mask.Enabled = false;
+        Shows(Picture(), (75, 25, red), (25, 85, Colour.White));
+    }
+
+    [Fact]
+    public void Clip_rectangles_hold_for_what_lies_below_also_when_turned() {
+        var canvas = NewCanvas();
+        var view = New<Image>(canvas, 100, 100, 50, 50, blue);
+        view.SceneObject.Add<RectMask>();
+        var content = New<Image>(view, -50, 10, 200, 20, red);
+        var outside = New<Image>(view, 80, 0, 10, 10, red);
+        var free = New<Image>(view, 0, -20, 10, 10, green);
+        free.Maskable = false;
+        Shows(Picture(), (90, 120, Colour.Black), (110, 120, red), (110, 140, blue), (160, 120, Colour.Black), (105, 85, green));
+        Assert.Equal((true, false, false), (outside.IsCulled, content.IsCulled, free.IsCulled));
+        Assert.Same(view.SceneObject, content.ClippedBy!.SceneObject);
+
+        view.Rect.LocalEulerAngles = new(0, 0, 45);     // its corner stays where it was, and it stands on it
+        Shows(Picture(), (100, 160, blue), (100, 175, Colour.Black), (80, 125, blue));
+    }
+
+    [Fact]
+    public void A_camera_draws_its_canvas_among_its_objects() {
+        var eye = new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
+        (eye.Clear, eye.Background) = (CameraClear.Colour, Colour.Black);
+        eye.Transform.SetPose(new(5, 6, 7), Quaternion.Euler(20, 130, 0));
+        var canvas = NewCanvas();
+        (canvas.Mode, canvas.Camera, canvas.PlaneDistance, canvas.ReferenceSize) = (CanvasMode.Camera, eye, 10, new(640, 480));
+        New<Image>(canvas, 0, 0, 640, 240, red);
+        Assert.Equal((0.5f, new Vector2(640, 480)), (canvas.Scale, canvas.Rect.Size));
+        Shows(Picture(), (1, 1, red), (318, 118, red), (160, 122, Colour.Black));
+        Assert.Equal(new(320, 100), canvas.Rect.FromScreen(new(320, 170))!.Value, (a, b) => Vector2.Distance(a, b) < 0.05f);
+
+        var cube = new SceneObject("cube").Add<MeshRenderer>();         // nearer than the canvas
+        (cube.Mesh, cube.Material) = (Asset.BuiltIn<Mesh>("Cube"), new Material(Shader.Find("Unlit/Colour")));
+        cube.Material!.SetColour("_Color", green);
+        cube.Transform.Position = eye.ScreenToWorld(new(160, 60, 5));
+        Shows(Picture(), (160, 60, green), (10, 10, red));
+
+        canvas.Mode = CanvasMode.World;
+        canvas.Rect.SetPose(eye.ScreenToWorld(new(160, 120, 4)), eye.Transform.Rotation);
+        (canvas.Rect.Size, canvas.Rect.LocalScale) = (new(100), new(0.01f));
+        canvas.Transform.Child(0).SceneObject.Get<Image>()!.Rect.Fill();
+        Shows(Picture(), (160, 120, red), (100, 120, Colour.Black));
+        eye.Transform.Position += eye.Transform.Forward * 20;
+        Shows(Picture(), (160, 120, Colour.Black));
+    }
+
+    [Fact]
+    public void Grey_and_dark_images_and_tints_of_their_kind() {
+        var canvas = NewCanvas();
+        New<Image>(canvas, 0, 0, 10, 10, red).Exposure = 0;
+        var grey = New<Image>(canvas, 10, 0, 10, 10, new(0.5f, 0.5f, 0.5f));
+        grey.Colourfulness = 0;
+        var blue = New<Image>(canvas, 20, 0, 10, 10, CanvasTests.blue);
+        blue.Colourfulness = 0;
+        var picture = Picture();
+        Shows(picture, (5, 5, Colour.Black), (15, 5, new(0.5f, 0.5f, 0.5f)));
+        var shown = picture.GetPixel(25, 5);
+        Assert.True(shown.R > 0.1f && shown.R == shown.B);
+        Assert.Equal((0, 1), (blue.Mesh.Vertices[2].UV0.W, blue.Mesh.Vertices[2].UV1.W));
+    }
+
+    [Fact]
+    public void Nothing_is_gathered_or_allocated_while_nothing_changes() {
+        var canvas = NewCanvas();
+        var all = new List<Image>();
+        for (int i = 0; i < 300; i++) all.Add(New<Image>(canvas, i % 20 * 16, i / 20 * 16, 14, 14, new(i / 300f, 0.5f, 0.5f)));
+        var other = new SceneObject("other");
+        void Frames(int count, Action change) {
+            for (int i = 0; i < count; i++) { change(); App.RunFrames(1); }
+        }
+        Action moveOther = () => other.Transform.LocalPosition += Vector3.UnitX;
+        Action moveBoth = () => { moveOther(); all[7].Rect.AnchoredPosition += Vector2.UnitX; all[8].Alpha -= 0.001f; };
+        Frames(70, moveBoth);
+        int gathered = canvas.Content.Gathered;
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        Frames(10, moveOther);
+        int still = canvas.Content.Gathered;
+        Frames(10, moveBoth);
+        long after = GC.GetAllocatedBytesForCurrentThread();
+        Assert.Equal((0, gathered, gathered + 10), (after - before, still, canvas.Content.Gathered));
+    }
+}
