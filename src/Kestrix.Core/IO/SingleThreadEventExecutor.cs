@@ -138,9 +138,7 @@ public abstract class SingleThreadEventExecutor : AbstractScheduledEventExecutor
 
     /// <summary>The next task; the only place where the loop blocks.</summary>
     IRunnable? PollTask() {
-        if (taskQueue.TryDequeue(out IRunnable? task)) return task;
-
-        if (IsShuttingDown) return null;
+        if (taskQueue.TryDequeue(out IRunnable? task) || IsShuttingDown) return task;
 
         int wait = Timeout.Infinite;
         if (ScheduledTaskQueue.Peek() is { } next) {
@@ -150,6 +148,8 @@ public abstract class SingleThreadEventExecutor : AbstractScheduledEventExecutor
         if (taskQueue.IsEmpty) emptyEvent.WaitOne(wait);
         // Left set by a producer that came too late to wake anybody, the event costs one empty round.
         Volatile.Write(ref sleeping, 0);
+        // A batch goes on after a wait, however long that was.
+        UpdateFrameTime();
         taskQueue.TryDequeue(out task);
         return task;
     }
