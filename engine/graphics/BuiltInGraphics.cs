@@ -7,7 +7,7 @@ namespace Engine.Graphics;
 internal static class BuiltInGraphics {
     static readonly Dictionary<(TextureTarget, string), Texture> defaults = [];
     static Mesh? square;
-    static Material? copy;
+    static Material? copy, sprite;
 
     public static void Start() {
         foreach (var (name, colour) in (ReadOnlySpan<(string, Colour32)>)[("White", new(255, 255, 255)), ("Black", new(0, 0, 0)), ("Grey", new(128, 128, 128)), ("Normal", new(128, 128, 255))])
@@ -32,7 +32,7 @@ internal static class BuiltInGraphics {
 
     public static void Stop() {
         defaults.Clear();
-        (square, copy) = (null, null);
+        (square, copy, sprite) = (null, null, null);
     }
 
     /// <summary>From (0, 0) to (1, 1), for filling a target.</summary>
@@ -42,6 +42,9 @@ internal static class BuiltInGraphics {
 
     /// <summary>Lays the square over a whole picture.</summary>
     public static Matrix4 SquareToClip => Matrix4.Pose(new(-1, -1, 0), Quaternion.Identity, new(2, 2, 1));
+
+    /// <summary>Of sprites that have no other. Pass 1 draws them as masks.</summary>
+    public static Material SpriteMaterial => sprite.Alive() ? sprite : sprite = new(Asset.BuiltIn<Shader>("Sprite")) { Name = "Sprite" };
 
     public static Material CopyMaterial => copy ??= new(Asset.BuiltIn<Shader>("Copy")) { Name = "Copy" };
 

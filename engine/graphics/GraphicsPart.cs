@@ -29,6 +29,7 @@ internal sealed class GraphicsPart : EnginePart {
         BatchRenderer.Forget();
         Camera.Forget();
         SortingGroup.Forget();
+        SpriteMask.Forget();
         RenderPipeline.Forget();
         CameraDrawing.Forget();
         SceneEnvironment.Forget();

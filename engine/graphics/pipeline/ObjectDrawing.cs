@@ -12,9 +12,26 @@ public sealed unsafe partial class CommandList {
         var items = objects.Items;
         var run = new Joined(this, filter, state);
         foreach (var batch in objects.Batches) DrawBatches(ref run, batch, filter, objects.IsShadow);
-        if (filter.BackToFront) foreach (int item in objects.BackToFront(filter.MinQueue, filter.MaxQueue)) Take(ref run, objects, items[item], filter);
+        if (filter.BackToFront) {
+            ulong masks = 0;
+            foreach (int item in objects.BackToFront(filter.MinQueue, filter.MaxQueue)) {
+                if (SpriteMask.AreThere && Drawables.At(items[item].Slot).Owner is { } owner) Mask(ref run, ref masks, SpriteMask.For(owner));
+                Take(ref run, objects, items[item], filter);
+            }
+            Mask(ref run, ref masks, 0);
+        }
         else foreach (ulong key in objects.FrontToBack) Take(ref run, objects, items[(int)(key & 0xFFFFF)], filter);
         run.Close();
+    }
+
+    // From now on things show only inside other sprites.
+    void Mask(ref Joined run, ref ulong masks, ulong next) {
+        if (next == masks) return;
+        run.Close();
+        if (masks != 0) SpriteMask.Draw(this, masks, MaskStep.Lower);
+        if (next != 0) SpriteMask.Draw(this, next, MaskStep.Raise);
+        masks = next;
+        run.Mask = next == 0 ? default : new() { Step = MaskStep.Inside, Level = 1 };
     }
 
     void DrawBatches(ref Joined run, BatchRenderer.Seen seen, ObjectFilter filter, bool isShadow) {
@@ -60,6 +77,7 @@ public sealed unsafe partial class CommandList {
         int part, count, first;
         bool mirrored, isTwoSided;
         public bool TwoSided;
+        public DrawMask Mask;                           // of what brings none
         public ShaderValues? Lightmap;
 
         public void Add(int number, in Drawables.Slot slot) {
@@ -99,6 +117,7 @@ public sealed unsafe partial class CommandList {
         void Draw(DrawCommand draw, Material with, int pass, ShaderValues? given, ShaderValues? ofRenderer) {
             if (!list.Prepare(ref draw, with, pass, new(given, ofRenderer, with, lightmap), state)) return;
             if (isTwoSided) draw.State.Cull = 0;
+            if (draw.Mask.Step == MaskStep.None) (draw.Mask.Step, draw.Mask.Level) = (Mask.Step, Mask.Level);
             if (Trace != null) list.Line($"Draw {Named(draw.Mesh)} {draw.Part}{(draw.Count > 1 ? $" x {draw.Count}" : "")} {Described(with, pass, given ?? ofRenderer)}");
             list.AddDraw(draw);
         }

@@ -177,6 +177,44 @@ public sealed class DrawingTests : EngineTest {
     }
 
     [Fact]
+    public void Sprites_are_cut_by_the_masks_around_them() {
+        var eye = new SceneObject("eye").Add<Camera>();
+        (eye.Orthographic, eye.HalfHeight, eye.Target, eye.Clear, eye.Background) = (true, 2, target, CameraClear.Colour, Colour.Black);
+        eye.Transform.Position = new(2, 2, 0);
+        var sheet = new Texture2D(4, 2) { Filter = TextureFilter.Point };
+        sheet.SetPixels([.. Enumerable.Range(0, 8).Select(i => i % 4 < 2 ? Colour.White : default)]);
+        sheet.Upload();
+        var white = new UI.Sprite(sheet, new(0, 0, 2, 2), pivot: Vector2.Zero, pixelsPerUnit: 1);
+        SpriteRenderer Show(float x, float y, Colour colour, int order) {
+            var r = new SceneObject().Add<SpriteRenderer>();
+            (r.Sprite, r.Colour, r.SortingOrder) = (white, colour, order);
+            r.Transform.Position = new(x, y, 5);
+            return r;
+        }
+        Show(0, 0, new(1, 0, 0), 0);
+        Show(1, 1, new(0, 1, 0), 1);
+        Show(2, 2, new(0, 0, 1), 2);
+        App.RunFrames(1);
+        Assert.Equal("rr.. rgg. .gbb ..bb", Seen());
+
+        SpriteMask Mask(float x, float y) {
+            var mask = new SceneObject().Add<SpriteMask>();
+            (mask.Sprite, mask.HasRange, mask.BackOrder, mask.FrontOrder) = (white, true, 0, 1);
+            mask.Transform.Position = new(x, y, 9);
+            return mask;
+        }
+        var first = Mask(2, 0);
+        App.RunFrames(1);
+        Assert.Equal("rr.. rrg. ..bb ..bb", Seen());
+        Mask(1, 1).Transform.LocalScale = new(0.5f);            // both together
+        App.RunFrames(1);
+        Assert.Equal("rr.. rgg. ..bb ..bb", Seen());
+        first.HasRange = false;
+        App.RunFrames(1);
+        Assert.Equal(".... .gg. .... ....", Seen());
+    }
+
+    [Fact]
     public void A_camera_can_be_covered_for_one_frame() {
         var eye = new SceneObject("eye").Add<Camera>();
         (eye.Target, eye.Clear, eye.Background) = (target, CameraClear.Colour, Colour.Black);
