@@ -46,7 +46,8 @@ static class CanvasStack {
     /// <summary>Draws those that lie over all cameras.</summary>
     public static void DrawOverlays() {
         bool isCleared = false;
-        foreach (var camera in Camera.All) isCleared |= !camera.Target.Alive() && !camera.IsOverlay;
+        var cameras = Camera.All;                       // by number: an enumerator would be new memory in each frame
+        for (int i = 0; i < cameras.Count; i++) isCleared |= !cameras[i].Target.Alive() && !cameras[i].IsOverlay;
         if (overlays.Count == 0 && isCleared) return;
         using var list = CommandList.Take("Canvases");
         list.SetTarget(RenderTexture.Screen);
