@@ -4,7 +4,7 @@ using Kestrix.Rpc;
 
 namespace Kestrix.Common;
 
-public static class Utils {
+public static partial class Utils {
     // Lengths of the random bytes around the session key; the maxima are exclusive.
     public const int ENCRYPT_MIN_HEAD_PADDING_LENGTH = 5;
     public const int ENCRYPT_MAX_HEAD_PADDING_LENGTH = 20;

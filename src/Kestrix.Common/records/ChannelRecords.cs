@@ -32,11 +32,24 @@ namespace Kestrix.Common.Network {
         [Key(0)] public string? PeerEntityName;
         [Key(1)] public Mailbox? Peer;
         [Key(2)] public string? AvatarId;
+
+        public ChannelAddr() { }
+
+        public ChannelAddr(string? peerEntityName, Mailbox peer) => (PeerEntityName, Peer) = (peerEntityName, peer);
+
+        public ChannelAddr(string? peerEntityName, string avatarId) => (PeerEntityName, AvatarId) = (peerEntityName, avatarId);
+
+        [IgnoreMember] public string? Id => Peer is null ? AvatarId : Peer.Id;
+
+        public string Str() => $"PeerEntityName: {PeerEntityName} Peer: {Peer?.Id} AvatarId: {AvatarId}";
     }
 
     /// <summary>What a reliable queue puts on the wire: data with its number, or the number up to which all has arrived.</summary>
     [MessagePackObject]
     public sealed class ReliableDataPack {
+        public const byte DATA = 0;
+        public const byte ACK = 1;
+
         [Key(0)] public byte[]? Payload;
         [Key(1)] public ushort Una;
         [Key(2)] public ushort Sn;

@@ -1,0 +1,55 @@
+using System.Linq.Expressions;
+using System.Reflection;
+using MessagePack;
+
+namespace Kestrix.Common;
+
+/// <summary>
+/// Reads a method's arguments and calls it. The context, if there is one, becomes the first argument. While arguments are read,
+/// <paramref name="reading"/> is the index of the one that comes next; once the method runs it is -1.
+/// </summary>
+delegate void RpcStub(object target, ref MessagePackReader reader, object? context, ref int reading, string name);
+
+/// <summary>Compiles the callers of methods, so that a call by name costs little more than the call itself.</summary>
+static class RpcStubs {
+    static readonly MethodInfo s_read = typeof(RpcArgument).GetMethod(nameof(RpcArgument.Read))!;
+    static readonly MethodInfo s_observe = Static(nameof(Observe));
+    static readonly MethodInfo s_decoded = Static(nameof(Decoded));
+
+    public static RpcStub Compile(MethodInfo method) {
+        ParameterExpression target = Expression.Parameter(typeof(object));
+        ParameterExpression reader = Expression.Parameter(typeof(MessagePackReader).MakeByRefType());
+        ParameterExpression context = Expression.Parameter(typeof(object));
+        ParameterExpression reading = Expression.Parameter(typeof(int).MakeByRefType());
+        ParameterExpression name = Expression.Parameter(typeof(string));
+        List<Expression> body = [];
+        ParameterInfo[] parameters = method.GetParameters();
+        ParameterExpression[] arguments = [.. parameters.Select(parameter => Expression.Variable(parameter.ParameterType))];
+        for (int i = 0; i < arguments.Length; i++) {
+            Expression value = Expression.Call(s_read.MakeGenericMethod(arguments[i].Type), reader);
+            if (i == 0) {
+                value = Expression.Condition(Expression.Equal(context, Expression.Constant(null)), value, Expression.Convert(context, arguments[0].Type));
+            } else {
+                body.Add(Expression.Assign(reading, Expression.Constant(i)));
+            }
+            body.Add(Expression.Assign(arguments[i], value));
+        }
+        body.Add(Expression.Assign(reading, Expression.Constant(-1)));
+        body.Add(Expression.Call(s_decoded, name));
+        body.Add(Expression.Call(Expression.Convert(target, method.DeclaringType!), method, arguments));
+        Expression observed = Expression.NewArrayInit(typeof(object), arguments.Select(argument => Expression.Convert(argument, typeof(object))));
+        body.Add(Expression.IfThen(Expression.Property(null, typeof(BotListener).GetProperty(nameof(BotListener.IsListening), BindingFlags.Static | BindingFlags.NonPublic)!), Expression.Call(s_observe, target, name, observed)));
+        return Expression.Lambda<RpcStub>(Expression.Block(arguments, body), target, reader, context, reading, name).Compile();
+    }
+
+    static MethodInfo Static(string name) => typeof(RpcStubs).GetMethod(name, BindingFlags.Static | BindingFlags.NonPublic)!;
+
+    static void Decoded(string method) {
+        if (FrameworkProfiler.Profiler == null) return;
+        FrameworkProfiler.Tell(method, static (profiler, method) => profiler.AfterDeserializeRpcParam(method));
+        FrameworkProfiler.Tell(method, static (profiler, method) => profiler.BeforeInvokeRpc(method));
+    }
+
+    static void Observe(object target, string method, object?[] arguments) =>
+        BotListener.Tell(target as BaseEntity ?? ((BaseComponent)target).GetOwner()!, method, arguments);
+}

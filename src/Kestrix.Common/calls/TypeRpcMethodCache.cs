@@ -1,0 +1,41 @@
+using System.Collections.Concurrent;
+using System.Reflection;
+using Kestrix.Property.Common;
+
+namespace Kestrix.Common;
+
+/// <summary>One callable method.</summary>
+public sealed class RpcMethodDescriptor(MethodInfo method, RpcMethodAttribute attribute) {
+    RpcStub? _stub;
+
+    public MethodInfo Method { get; } = method;
+
+    public RpcMethodAttribute Attribute { get; } = attribute;
+
+    public int ParameterCount { get; } = method.GetParameters().Length;
+
+    /// <summary>Reads the arguments and calls. Compiled on the first call.</summary>
+    internal RpcStub Stub => _stub ??= RpcStubs.Compile(Method);
+}
+
+/// <summary>The callable methods of one class and its bases.</summary>
+public sealed class TypeRpcMethods {
+    public Dictionary<string, RpcMethodDescriptor> RpcMethodDescriptorMap { get; } = [];
+}
+
+public static class TypeRpcMethodCache {
+    static readonly ConcurrentDictionary<Type, TypeRpcMethods> s_typeRpcMethodsCache = new();
+
+    public static TypeRpcMethods GetRpcMethods(Type type) => s_typeRpcMethodsCache.GetOrAdd(type, PreBuildTypeRpcMethods);
+
+    static TypeRpcMethods PreBuildTypeRpcMethods(Type type) {
+        var methods = new TypeRpcMethods();
+        foreach (MethodInfo method in ReflectionUtil.GetAllInstanceMethods(type)) {
+            if (method.GetCustomAttribute<RpcMethodAttribute>(false) is not { } attribute) continue;
+            if (!methods.RpcMethodDescriptorMap.TryAdd(method.Name, new RpcMethodDescriptor(method, attribute))) {
+                throw new RpcMethodConflictException($"Conflict Method {method.Name} is registered on {type.FullName}");
+            }
+        }
+        return methods;
+    }
+}

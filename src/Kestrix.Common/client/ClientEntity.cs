@@ -1,0 +1,73 @@
+using System.Buffers.Binary;
+using Kestrix.Base;
+using Kestrix.Logging;
+using Kestrix.Property.Common;
+using MessagePack;
+
+namespace Kestrix.Common.Entity;
+
+/// <summary>The client's copy of a server entity.</summary>
+public partial class ClientEntity(string? entityId) : BaseEntity(entityId), ICustomObjectClient {
+    IGameClient? _gameClient;
+
+    public IGameClient GameClient => _gameClient ?? throw new InvalidOperationException($"{this} belongs to no game client");
+
+    public void SetGameClient(IGameClient? gameClient) => _gameClient = gameClient;
+
+    /// <summary>Components join here.</summary>
+    public virtual void OnConstruction() { }
+
+    /// <summary>All values and components are there.</summary>
+    public virtual void OnCreated() { }
+
+    public virtual void OnDestroy() { }
+
+    public virtual void Destroy() {
+        Guard(OnDestroy);
+        DestroyEntity();
+        _gameClient?.RemoveEntity(Id);
+    }
+
+    [RpcMethod(RpcKind.CLIENT_STUB)]
+    public void DelegateDestroyEntity(string entityId) {
+        if (GameClient.GetEntity<ClientEntity>(entityId) is not { } entity) {
+            Log.Error($"DelegateDestroyEntity, entity: {entityId} not found");
+            return;
+        }
+        Log.Info($"@avatarId: {GameClient.GlobalAvatarId} DelegateDestroyEntity, {entity}");
+        entity.Destroy();
+    }
+
+    public override void OnCallMessageSys(ReadOnlyMemory<byte> memory) {
+        ReadOnlySpan<byte> message = memory.Span;
+        if (message.IsEmpty || message[0] != UpdateSysMessageId.POS_DIR) {
+            Log.Error($"unknown system message id: {(message.IsEmpty ? "none" : message[0])}");
+        } else if (this is not ClientArenaEntity arena) {
+            Log.Error($"OnCallMessageSys, entity: {Id} is not ClientArenaEntity");
+        } else if (message.Length < 25) {
+            Log.Error($"OnCallMessageSys, entity: {Id}, a position takes 25 bytes, not {message.Length}");
+        } else {
+            arena.OnUpdateTransform(At(message, 1), At(message, 5), At(message, 9), At(message, 13), At(message, 17), At(message, 21));
+        }
+    }
+
+    static float At(ReadOnlySpan<byte> message, int offset) => BinaryPrimitives.ReadSingleLittleEndian(message[offset..]);
+
+    /// <summary>Reads the entity and its components anew from the server's full image.</summary>
+    public void PutProperties(ReadOnlyMemory<byte> bytes) {
+        FrameworkProfiler.Tell((this, bytes.Length), static (profiler, put) => profiler.BeforeClientPutProperties(put.Item1, put.Length));
+        var repo = new PropertyRepo(this);
+        PropertyRepo = repo;
+        var reader = new MessagePackReader(bytes);
+        ILPopulateProperties(ref reader, null, repo, true, false, 0, true);
+        FrameworkProfiler.Tell((this, bytes.Length), static (profiler, put) => profiler.AfterClientPutProperties(put.Item1, put.Length));
+    }
+
+    static void Guard(Action hook) {
+        try {
+            hook();
+        } catch (Exception e) {
+            ExceptionHandler.Default.HandleException(e);
+        }
+    }
+}

@@ -1,0 +1,75 @@
+using Kestrix.Property.Common;
+using MessagePack;
+
+namespace Kestrix.Common.Entity;
+
+/// <summary>
+/// How an entity's full image is laid out: flags, with bit 0 a transform, then a map of the entity's own fields. If the entity has
+/// components, "#" follows with their ids by tag name, and "@" with their fields.
+/// </summary>
+public partial class ClientEntity {
+    const byte HasTransform = PacketHeader.HAS_TRANSFORM;
+
+    public override void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
+        if ((reader.ReadByte() & HasTransform) != 0) ReadTransform(ref reader);
+
+        string? section = null;
+        for (int count = reader.ReadMapHeader(); count > 0 && section == null; count--) {
+            string key = reader.ReadString() ?? "";
+            if (key is "@" or "#") section = key;
+            else if (key == "_id") Id = reader.ReadString() ?? Id;
+            else ILPopulatePropertyField(key, ref reader, propertyOwner, propertyRepo, withMeta, fromDb, isInit);
+        }
+
+        AddComponentFinished = false;
+        Guard(OnConstruction);
+        AddComponentFinished = true;
+        BuildComponentIndexCaches();
+
+        if (GetComponents() is { Count: > 0 } components) {
+            bool first = !Metadata.Instance.EntityRpcMetadataFound(GetType());
+            Dictionary<string, uint> ids = section == null ? [] : ReadComponentIds(ref reader);
+            AllocIdSlots(ids.Count + components.Count);
+            if (section != null) {
+                if (reader.ReadString() != "@") throw new InvalidOperationException("the components' ids must be followed by \"@\"");
+                for (int count = reader.ReadMapHeader(); count > 0; count--) {
+                    string? name = reader.ReadString();
+                    if (name == null || !ids.TryGetValue(name, out uint id) || components.FirstOrDefault(component => component.TagName == name) is not { } component) {
+                        reader.Skip();
+                        continue;
+                    }
+                    component.ILPopulateProperties(ref reader, propertyOwner, propertyRepo, withMeta, fromDb, 0, isInit);
+                    Join(component, id, first);
+                }
+            }
+            uint next = (uint)ids.Count + BaseComponent.COMPONENT_ID_START;
+            foreach (BaseComponent component in components) {
+                if (component.GetComponentId() == BaseComponent.COMPONENT_ID_INVALID) Join(component, next++, first);
+            }
+        }
+        Metadata.Instance.SetEntityRpcMetadataMark(GetType());
+        Guard(OnCreated);
+    }
+
+    void ReadTransform(ref MessagePackReader reader) {
+        float x = reader.ReadSingle(), y = reader.ReadSingle(), z = reader.ReadSingle();
+        float pitch = reader.ReadSingle(), yaw = reader.ReadSingle(), roll = reader.ReadSingle();
+        (this as ClientArenaEntity)?.OnSerializeTransform(x, y, z, pitch, yaw, roll);
+    }
+
+    static Dictionary<string, uint> ReadComponentIds(ref MessagePackReader reader) {
+        Dictionary<string, uint> ids = [];
+        if (reader.TryReadNil()) return ids;
+        for (int count = reader.ReadMapHeader(); count > 0; count--) {
+            string name = reader.ReadString() ?? throw new MessagePackSerializationException("A component has no name.");
+            ids.Add(name, reader.ReadUInt32());
+        }
+        return ids;
+    }
+
+    void Join(BaseComponent component, uint id, bool firstOfItsClass) {
+        component.SetComponentId(id);
+        if (firstOfItsClass) Metadata.Instance.RegisterComponentInfo(GetType(), component.GetType(), id);
+        Guard(component.OnInitializeComponent);
+    }
+}

@@ -1,0 +1,76 @@
+using Kestrix.Core;
+using Kestrix.Property.Common;
+using Kestrix.Property.Server;
+using MessagePack;
+
+namespace Kestrix.Common;
+
+/// <summary>A part of an entity with replicated fields and callable methods of its own.</summary>
+public partial class BaseComponent : IPropertyComponentClient, IPropertyComponentServer, ICustomObjectServer, IResettable {
+    public const uint COMPONENT_ID_INVALID = 0;
+    public const uint COMPONENT_ID_START = 1;
+
+    uint _componentId;
+    BaseEntity? _owner;
+
+    public string? TagName { get; set; }
+
+    public virtual uint GetComponentId() => _componentId;
+
+    public void SetComponentId(uint componentId) {
+        _componentId = componentId;
+        _owner?.AddIdToComponent(componentId, this);
+    }
+
+    public BaseEntity? GetOwner() => _owner;
+
+    public T? GetOwner<T>() where T : BaseEntity => (T?)_owner;
+
+    public virtual BaseEntity? GetOwnerEntity() => _owner;
+
+    public void SetOwner(BaseEntity? entity) => _owner = entity;
+
+    public virtual IPropertyOwner? GetPropertyOwner() => _owner?.PropertyOwner;
+
+    public virtual void OnInitializeComponent() { }
+
+    public virtual void OnUninitializeComponent() { }
+
+    /// <summary>Makes the component as good as new, for another entity.</summary>
+    public virtual bool TryReset() {
+        TagName = null;
+        _owner = null;
+        _componentId = COMPONENT_ID_INVALID;
+        return true;
+    }
+
+    // Replicated fields. The code for each class's own fields is written when that class is compiled.
+
+    public virtual int ILRetrievePropertiesCount(uint propertyFlag, byte retrieveFlag) => throw new ILGeneratedFailException("Base Component ILRetrievePropertiesCount not Generated");
+
+    public virtual void ILRetrieveProperties(ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag) => throw new ILGeneratedFailException("Base Component ILRetrieveProperties not Generated");
+
+    public virtual void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
+        for (int count = reader.ReadMapHeader(); count > 0; count--) {
+            ILPopulatePropertyField(reader.ReadString() ?? "", ref reader, propertyOwner, propertyRepo, withMeta, fromDb, isInit);
+        }
+    }
+
+    /// <summary>Reads the value of the named field.</summary>
+    public virtual void ILPopulatePropertyField(string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) =>
+        throw new ILGeneratedFailException("Base Component ILPopulatePropertyField not Generated");
+
+    public virtual bool IsPropertyCallbackPrepared() => true;
+
+    public virtual IPropertyContainer GetRootContainer() => this;
+
+    public virtual void SetParentCustomType(IPropertyContainer? container) { }
+
+    public virtual void SetPropertyPath(string fieldName) => throw new InvalidOperationException("BaseComponent should not SetFieldName");
+
+    public virtual string GetFullFieldPath() => "";
+
+    public virtual void OnFullFieldChanged(string fieldPath, object obj, PNotify op, object? old, object? now, object? key) {
+        if (IsPropertyCallbackPrepared()) PropertyCallbacks.Invoke(this, fieldPath, obj, op, old, now, key, ", msg: ");
+    }
+}

@@ -1,0 +1,64 @@
+using System.Diagnostics;
+using System.Linq.Expressions;
+using System.Reflection;
+using Kestrix.Logging;
+
+namespace Kestrix.Common.Internal;
+
+/// <summary>Creates entities by the names that servers use.</summary>
+public sealed class EntityFactory(BaseContext context) {
+    // The classes of a process don't change, and a game makes a new client for every connection.
+    static Dictionary<string, EntityClass>? s_entityClasses;
+
+    Dictionary<string, EntityClass> _entityTypes = [];
+    readonly BaseContext _context = context;
+
+    /// <summary>Makes all entity classes of marked libraries known. Only the first call of the process looks for them.</summary>
+    public void RegisterAllEntityTypes() => _entityTypes = s_entityClasses ??= FindEntityClasses();
+
+    public bool HasClass(string name) => _entityTypes.ContainsKey(name);
+
+    public void Reset() => _entityTypes = [];
+
+    /// <summary>The entity is in the manager then, but has neither values nor components yet.</summary>
+    public T CreateEntity<T>(string typeName, string? entityId) where T : BaseEntity {
+        if (!_entityTypes.TryGetValue(typeName, out EntityClass? type)) throw new ArgumentException($"entity type: {typeName} is not found");
+        if (type.Create == null) throw new ArgumentException($"entity type: {typeName} constructor is not found");
+        // Asked before it is made, so that an entity of the wrong class never exists.
+        if (!typeof(T).IsAssignableFrom(type.Type)) throw new InvalidCastException($"entity type: {typeName} is a {type.Type.FullName}, not a {typeof(T).FullName}");
+        var entity = (T)type.Create(entityId);
+        _context.EntityManager.AddEntity(entity.Id, entity);
+        return entity;
+    }
+
+    public static Assembly[] GetEntityAssemblies() => [.. AppDomain.CurrentDomain.GetAssemblies().Where(assembly => assembly.IsDefined(typeof(EntityDefinitionAttribute)))];
+
+    static Dictionary<string, EntityClass> FindEntityClasses() {
+        long start = Stopwatch.GetTimestamp();
+        Dictionary<string, EntityClass> classes = [];
+        foreach (Assembly assembly in GetEntityAssemblies()) {
+            Log.Info($"found entity definition assembly: {assembly.FullName}");
+            try {
+                foreach (Type type in assembly.GetTypes().Where(type => type.IsSubclassOf(typeof(BaseEntity)))) Register(classes, type);
+            } catch (ReflectionTypeLoadException e) {
+                Log.Warn($"assembly: {assembly.FullName} msg: {e.Message} {e}");
+            }
+        }
+        Log.Info($"register entities cost time: {Stopwatch.GetElapsedTime(start)}");
+        return classes;
+    }
+
+    static void Register(Dictionary<string, EntityClass> classes, Type type) {
+        string? alias = type.GetCustomAttribute<EntityTypeAttribute>(false)?.ToTypeName();
+        classes.Add(alias ?? type.Name, new EntityClass(type, Constructor(type)));
+        Log.Info(alias == null ? $"register entity type: {type.FullName}" : $"register entity type: {type.FullName}, alias as: {alias}");
+    }
+
+    static Func<string?, BaseEntity>? Constructor(Type type) {
+        if (type.IsAbstract || type.GetConstructor([typeof(string)]) is not { } constructor) return null;
+        ParameterExpression id = Expression.Parameter(typeof(string));
+        return Expression.Lambda<Func<string?, BaseEntity>>(Expression.New(constructor, id), id).Compile();
+    }
+
+    sealed record EntityClass(Type Type, Func<string?, BaseEntity>? Create);
+}
