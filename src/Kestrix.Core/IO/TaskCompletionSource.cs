@@ -1,7 +1,7 @@
 namespace Kestrix.Core.IO;
 
 /// <summary>Signals once that something has ended.</summary>
-public sealed class TaskCompletionSource() : TaskCompletionSource<int>(TaskCreationOptions.RunContinuationsAsynchronously) {
+sealed class TaskCompletionSource() : TaskCompletionSource<int>(TaskCreationOptions.RunContinuationsAsynchronously) {
     public bool TryComplete() => TrySetResult(0);
 
     public void Complete() => SetResult(0);
