@@ -9,6 +9,7 @@ internal sealed class TextLayout {
         public Font Font;
         public int CodePoint, At, Look;                 // At: where it stands in the text
         public float X, Advance;                        // X: of the pen, from the left edge of the box
+        public float Shift;                             // of the glyph, to the right
     }
 
     public struct Line {
@@ -27,6 +28,7 @@ internal sealed class TextLayout {
     readonly List<int> generations = [];
     string text = "";
     Font? font;
+    bool? areDoubleNarrow, areSingleNarrow;             // the quotes that are open
     float size, brokenAt = -1, arrangedAt = -1;
     TextAlign align;
     FontStyle style;
@@ -72,6 +74,7 @@ internal sealed class TextLayout {
         fonts.Clear();
         generations.Clear();
         markup.Start(style);
+        areDoubleNarrow = areSingleNarrow = null;
         int last = -1;
         for (int at = 0; at < text.Length;) {
             char c = text[at];
@@ -109,10 +112,38 @@ internal sealed class TextLayout {
         float scale = size / letter.Font.Size;
         letter.Glyph = glyph;
         letter.Advance = glyph.Advance * glyph.Scale * scale;
+        if (codePoint is '·' or >= '‘' and <= '”' && IsNarrow(codePoint, at) && glyph.Advance > 0.8f * letter.Font.Size) {
+            float side = 0.06f * letter.Font.Size;
+            letter.Shift = (side - glyph.BearingX) * glyph.Scale * scale;
+            letter.Advance = (glyph.Width + 2 * side) * glyph.Scale * scale;
+        }
         if (before.Glyph != null && before.Font == letter.Font && codePoint < 0x2E80 && before.CodePoint < 0x2E80)
             CollectionsMarshal.AsSpan(letters)[^1].Advance += letter.Font.PairOffset(before.Glyph, glyph).X * scale;
         return letter;
     }
+
+    // Chinese fonts have quotes and the middle dot as wide as a character. Among other letters they are set closer; a closing quote goes by its opening one.
+    bool IsNarrow(int mark, int at) {
+        if (mark == '”' && areDoubleNarrow is { } asDouble) { areDoubleNarrow = null; return asDouble; }
+        if (mark == '’' && areSingleNarrow is { } asSingle) { areSingleNarrow = null; return asSingle; }
+        if (mark == '·' && (at == 0 || text[at - 1] == ' ')) return true;
+        bool isNarrow = !LineBreaks.IsIdeograph(Before()) && !LineBreaks.IsIdeograph(Behind(at + 1));
+        if (mark == '“') areDoubleNarrow = isNarrow; else if (mark == '‘') areSingleNarrow = isNarrow;
+        return isNarrow;
+    }
+
+    // The nearest characters that say something: no spaces, no marks, no tags; 0 at the end of the line.
+    int Before() {
+        for (int i = letters.Count - 1; i >= 0 && letters[i].CodePoint != '\n'; i--) if (!IsMute(letters[i].CodePoint)) return letters[i].CodePoint;
+        return 0;
+    }
+    int Behind(int at) {
+        for (; at < text.Length && text[at] != '\n'; at++)
+            if (isRich && text[at] == '<' && text.IndexOf('>', at) is > 0 and var end) at = end;
+            else if (!IsMute(text[at])) return text[at];
+        return 0;
+    }
+    static bool IsMute(int c) => c is '·' or >= '‘' and <= '”' || LineBreaks.IsSpace(c);
 
     void Note(Font used) {
         if (fonts.Contains(used)) return;

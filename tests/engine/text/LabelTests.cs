@@ -41,6 +41,19 @@ public sealed class LabelTests : EngineTest {
     }
 
     [Fact]
+    public void Its_height_follows_from_its_width() {
+        var label = Add("one two three four five six seven", 100);
+        var fitter = label.SceneObject.Add<SizeFitter>();
+        fitter.Height = FitMode.Preferred;
+        App.RunFrames(1);
+        float three = label.Rect.Size.Y;
+        label.Rect.Size = new(1000, 10);
+        App.RunFrames(1);
+        Assert.Equal(label.Measure("x").Y, label.Rect.Size.Y, 0.01f);
+        Assert.True(three >= 2.9f * label.Rect.Size.Y);
+    }
+
+    [Fact]
     public void Colours_come_from_tags_gradient_and_label() {
         var label = Add("a<color=#FF000080>b</color>");
         label.Colour = new(1, 1, 0, 0.5f);

@@ -76,6 +76,16 @@ public sealed class TextLayoutTests : EngineTest {
         }
     }
 
+    [Theory]
+    [InlineData("She said, “<b>don’t</b>.”", "nnn")]
+    [InlineData("她说：“OK。”", "ww")]
+    [InlineData("“登录”\n“OK” ‘a·b’", "wwnnnnn")]
+    public void Quotes_are_as_wide_as_the_letters_around_them(string text, string expected) {
+        string widths = "";
+        foreach (var letter in Lay(text).Letters) if (letter.CodePoint is '·' or >= '‘' and <= '”') widths += letter.Advance > 15 ? 'w' : 'n';
+        Assert.Equal(expected, widths);
+    }
+
     [Fact]
     public void Lines_stand_where_the_alignment_wants_them() {
         Lay("aa bb cc\nd", 52);                         // "aa bb" goes on, "cc" ends
