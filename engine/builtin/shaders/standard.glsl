@@ -1,7 +1,7 @@
 #shader Standard
 uniform sampler2D _MainTex = white;
 uniform vec4 _MainTex_ST;
-uniform colour _Color = vec4(1);
+instance colour _Color = vec4(1);
 uniform colour _Glow = vec4(0);
 uniform float _Gloss = 0;                   // how much of the surroundings it mirrors where one looks straight at it
 varying vec2 uv;

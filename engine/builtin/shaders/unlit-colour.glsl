@@ -1,5 +1,5 @@
 #shader Unlit/Colour
-uniform colour _Color = vec4(1);
+instance colour _Color = vec4(1);
 varying vec4 tint;
 #pass Forward
 #vertex

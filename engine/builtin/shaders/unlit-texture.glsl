@@ -1,7 +1,7 @@
 #shader Unlit/Texture
 uniform sampler2D _MainTex = white;
 uniform vec4 _MainTex_ST;
-uniform colour _Color = vec4(1);
+instance colour _Color = vec4(1);
 varying vec2 uv;
 #pass Forward
 #vertex

@@ -13,7 +13,7 @@ public sealed class CommandTests : EngineTest {
 
     public CommandTests() {
         cube = Asset.BuiltIn<Mesh>("Cube")!;
-        red = new(Shader.Find("Unlit/Colour")) { Name = "Red" };
+        red = new(Shader.Find("Unlit/Texture")) { Name = "Red" };
         red.SetColour("_Color", new Colour(1, 0, 0));
         CommandList.Trace = [];
     }
@@ -62,8 +62,10 @@ public sealed class CommandTests : EngineTest {
         renderers[5].Transform.Position = new(0, 0, -8);            // behind the camera
         string[] Draws() { App.RunFrames(1); return [.. Taken().Where(l => l.StartsWith("Draw"))]; }
         Assert.Equal(["Draw Cube 0 x 5 Red/Forward _Color=(1, 0, 0, 1)"], Draws());
-        renderers[2].Values.SetVector("_Color", Vector4.One);       // no instance value of this shader
-        Assert.Equal(["Draw Cube 0 x 2 Red/Forward _Color=(1, 0, 0, 1)", "Draw Cube 0 Red/Forward _Color=(1, 0, 0, 1) _Color=(1, 1, 1, 1)", "Draw Cube 0 x 2 Red/Forward _Color=(1, 0, 0, 1)"], Draws());
+        renderers[3].Values.SetColour("_Color", Colour.White);      // may differ within a draw
+        Assert.Equal(["Draw Cube 0 x 5 Red/Forward _Color=(1, 0, 0, 1)"], Draws());
+        renderers[2].Values.SetVector("_MainTex_ST", Vector4.One);  // may not
+        Assert.Equal(["Draw Cube 0 x 2 Red/Forward _Color=(1, 0, 0, 1)", "Draw Cube 0 Red/Forward _Color=(1, 0, 0, 1) _MainTex_ST=(1, 1, 1, 1)", "Draw Cube 0 x 2 Red/Forward _Color=(1, 0, 0, 1)"], Draws());
         renderers[2].Enabled = false;
         renderers[1].Materials[0] = null;
         Assert.Equal(["Draw Cube 0 x 3 Red/Forward _Color=(1, 0, 0, 1)"], Draws());
