@@ -6,7 +6,7 @@ internal sealed class UIPart : EnginePart {
         WindowPointers.Start();
         PointerPart.Source = WindowPointers.Read;
         FrameLoop.AddOwn(FrameStage.Input, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); PointerPart.Run(); });
-        FrameLoop.AddOwn(FrameStage.Layout, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); Graphic.RefillMarked(); CanvasStack.Follow(); });
+        FrameLoop.AddOwn(FrameStage.Layout, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); ScrollView.FollowSizes(); LayoutPass.RunAll(); Graphic.RefillMarked(); CanvasStack.Follow(); });
         FrameLoop.AddOwn(FrameStage.Render, CanvasStack.DrawOverlays);
     }
 
@@ -16,6 +16,7 @@ internal sealed class UIPart : EnginePart {
         Pointer.Forget();
         CanvasStack.Forget();
         LayoutPass.Forget();
+        ScrollView.Forget();
         Graphic.Forget();
         RawImage.ForgetHooks();
         LateAtlases.Forget();

@@ -30,7 +30,7 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
             for (Transform? at = Transform; at != null; at = at.Parent) {
                 bool isLast = false;
                 foreach (var c in at.SceneObject.Components)
-                    if (c is UIGroup { Enabled: true } group) {
+                    if (c is UIGroup { Stamp: not 0 } group) {
                         if (!group.Interactable) return false;
                         isLast |= group.IgnoresParents;
                     }
@@ -76,9 +76,9 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     /// <inheritdoc/>
     public virtual void OnPointerExit(PointerEvent e) { pointersOver &= ~Bit(e); Refresh(); }
     /// <inheritdoc/>
-    public virtual void OnPointerDown(PointerEvent e) { if (e.Button == PointerButton.Left) pointersDown |= Bit(e); Refresh(); }
+    public virtual void OnPointerDown(PointerEvent e) { if (Answers(e.Button)) pointersDown |= Bit(e); Refresh(); }
     /// <inheritdoc/>
-    public virtual void OnPointerUp(PointerEvent e) { if (e.Button == PointerButton.Left) pointersDown &= ~Bit(e); Refresh(); }
+    public virtual void OnPointerUp(PointerEvent e) { if (Answers(e.Button)) pointersDown &= ~Bit(e); Refresh(); }
 
     // ---- for other parts of the UI ----
 
@@ -95,6 +95,15 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
         foreach (var c in from.SceneObject.Components) if (c is Selectable control) control.Refresh();
         foreach (var child in from.Children) Follow(child);
     }
+
+    /// <summary>It looks pressed while such a button is down.</summary>
+    private protected virtual bool Answers(PointerButton button) => button == PointerButton.Left;
+
+    /// <summary>Some pointer holds it down.</summary>
+    internal bool IsHeld => pointersDown != 0;
+
+    /// <summary>It belongs to a scene: while it is loaded or copied, nobody is told of changes.</summary>
+    private protected bool IsInScene => !IsGone && SceneObject.Scene != null;
 
     internal void Select(bool selected) {
         if (!IsCreated || IsGone) return;

@@ -77,6 +77,7 @@ static class PointerPart {
         for (int b = 0; b < 3; b++) {
             var e = pointer.Events[b];
             bool held = (state.Held >> b & 1) != 0, pressed = (state.Pressed >> b & 1) != 0, released = (state.Released >> b & 1) != 0;
+            if (pressed) (e.PressPosition, e.IgnoresThreshold) = (e.Position, false);
             Pointer.RaiseProgress(new(e, held, pressed, released));
             if (pressed) Press(e);
             if (released) Release(e, state.IsCancelled);
@@ -109,8 +110,8 @@ static class PointerPart {
 
     static void Press(PointerEvent e) {
         var target = e.Hit.Target;
-        (e.PressPosition, e.Movement, e.RawPressed, e.PressCamera) = (e.Position, default, target, e.Hit.Canvas?.Root.RayCamera);
-        (e.CanClick, e.IsDragging, e.IgnoresThreshold, e.Pressed, e.DragTarget) = (true, false, false, null, null);
+        (e.Movement, e.RawPressed, e.PressCamera) = (default, target, e.Hit.Canvas?.Root.RayCamera);
+        (e.CanClick, e.IsDragging, e.Pressed, e.DragTarget) = (true, false, null, null);
         Pointer.Selected = Selectable.Above(target);
         var taker = PointerSending.FindUp(target, PointerEventKind.Down, e);
         e.Pressed = taker ?? PointerSending.FindUp(target, PointerEventKind.Click, e);

@@ -1,0 +1,183 @@
+namespace Engine.UI;
+
+/// <summary>A cell of a carousel that moves by itself; others go from the left edge to the right one.</summary>
+public interface ICarouselCell {
+    /// <summary>Where it stands across the view, 0 to 1.</summary>
+    void OnPosition(float position);
+}
+
+/// <summary>Cells that are placed by one position, which snaps to an item. The item stands in the middle of the view.</summary>
+public partial class Carousel : Component, IPointerDrag {
+    const float SnapSeconds = 0.35f, LookAhead = 0.12f, SpeedSeconds = 0.04f;
+
+    readonly List<Transform> cells = [];
+    readonly List<int> items = [];                      // that each cell shows, -1 for none
+    float position, speed, from, time, duration, grip, seen;
+    int count, selected = -1, target = -1;
+    PointerEvent? drag;
+
+    /// <summary>Its copies are the cells.</summary>
+    [Stored] public SceneObject? CellTemplate { get; set; }
+    /// <summary>From one item to the next, as a fraction of the view.</summary>
+    [Stored] public float CellInterval { get; set { field = Math.Max(0.01f, value); if (Stamp != 0) Place(); } } = 0.2f;
+
+    /// <summary>How many items there are.</summary>
+    public int Count {
+        get => count;
+        set {
+            count = Math.Max(0, value);
+            if (position > count - 1 || target >= count) { target = -1; Position = Math.Max(0, count - 1); }
+            Refresh();
+        }
+    }
+
+    /// <summary>In items: 2 when the third one stands in the middle.</summary>
+    public float Position {
+        get => position;
+        set {
+            if (position == value) return;
+            position = value;
+            if (Stamp != 0) Place();
+            Moved.Raise(value);
+            if (drag == null && target < 0) Select((int)MathF.Round(value));
+        }
+    }
+
+    /// <summary>The new position.</summary>
+    [Stored] public UIEvent<float> Moved { get; } = new();
+    /// <summary>The item that it snaps to; told when that is known.</summary>
+    [Stored] public UIEvent<int> Selected { get; } = new();
+
+    /// <summary>A cell was made; the number of cells with it.</summary>
+    public Action<Transform, int>? CellMade { get; set; }
+    /// <summary>A cell shows an item from now on.</summary>
+    public Action<Transform, int>? CellFilled { get; set; }
+    /// <summary>All that were made.</summary>
+    public IReadOnlyList<Transform> Cells => cells;
+
+    /// <summary>Fills all cells anew.</summary>
+    public void Refresh() {
+        for (int i = 0; i < items.Count; i++) items[i] = -1;
+        if (Stamp != 0) Place();
+    }
+
+    /// <summary>Destroys all cells.</summary>
+    public void ClearCells() {
+        foreach (var cell in cells) if (cell.Alive()) cell.SceneObject.Destroy();
+        cells.Clear();
+        items.Clear();
+    }
+
+    /// <summary>Moves to an item, slowing down.</summary>
+    public void ScrollTo(int index, float seconds = SnapSeconds) {
+        if ((uint)index >= (uint)count) return;
+        (target, from, time, duration) = (index, position, 0, seconds);
+        if (seconds <= 0) Arrive();
+        Select(index);
+    }
+
+    /// <inheritdoc/>
+    public virtual void OnPotentialDrag(PointerEvent e) { }
+
+    /// <inheritdoc/>
+    public virtual void OnBeginDrag(PointerEvent e) {
+        if (e.Button != PointerButton.Left || drag != null || !EnabledInTree || PointAt(e) is not { } at) return;
+        (drag, grip, target, speed, seen) = (e, at + position, -1, 0, position);
+    }
+
+    /// <inheritdoc/>
+    public virtual void OnDrag(PointerEvent e) {
+        if (drag != e || PointAt(e) is not { } at) return;
+        float wanted = grip - at, held = Calc.Clamp(wanted, 0, Math.Max(0, count - 1));
+        Position = held + (wanted - held) / 2;          // past an end it follows at half the speed
+    }
+
+    /// <inheritdoc/>
+    public virtual void OnEndDrag(PointerEvent e) {
+        if (drag != e) return;
+        drag = null;
+        if (count > 0) ScrollTo(Math.Clamp((int)MathF.Round(position + speed * LookAhead), 0, count - 1));
+    }
+
+    // In items along the view.
+    float? PointAt(PointerEvent e) {
+        var view = (UIRect)Transform;
+        return view.FromScreen(e.Position, e.PressCamera) is { } at && view.Size.X > 0 ? at.X / (view.Size.X * CellInterval) : null;
+    }
+
+    /// <inheritdoc/>
+    protected override void OnLateUpdate() {
+        float delta = Time.RealDelta;
+        if (drag != null) {
+            if (delta > 0) speed += ((position - seen) / delta - speed) * (1 - MathF.Exp(-delta / SpeedSeconds));
+            seen = position;
+        } else if (target >= 0) {
+            time += delta;
+            if (time >= duration) { Arrive(); return; }
+            float left = 1 - time / duration;
+            Position = from + (target - from) * (1 - left * left * left);
+        }
+    }
+
+    void Arrive() {
+        float end = target;
+        target = -1;
+        Position = end;
+    }
+
+    void Select(int index) {
+        if (index == selected || (uint)index >= (uint)count) return;
+        selected = index;
+        Selected.Raise(index);
+    }
+
+    // ---- cells ----
+
+    void Place() {
+        if (!CellTemplate.Alive()) return;
+        int half = (int)MathF.Ceiling(0.5f / CellInterval), wanted = count == 0 ? 0 : 2 * half + 1;
+        while (cells.Count < wanted) Make();
+        int middle = (int)MathF.Round(position);
+        for (int c = 0; c < cells.Count; c++) {
+            if (!cells[c].Alive()) continue;
+            // Each item has its own cell among so many neighbours.
+            int item = middle - half + (((c - middle + half) % cells.Count) + cells.Count) % cells.Count;
+            float at = (item - position) * CellInterval + 0.5f;
+            bool isSeen = (uint)item < (uint)count && at >= -CellInterval / 2 && at <= 1 + CellInterval / 2;
+            if (cells[c].SceneObject.Active != isSeen) cells[c].SceneObject.Active = isSeen;
+            if (!isSeen) continue;
+            if (items[c] != item) {
+                items[c] = item;
+                CellFilled?.Invoke(cells[c], item);
+            }
+            Put(cells[c], at);
+        }
+    }
+
+    static void Put(Transform cell, float at) {
+        if (cell.SceneObject.Get<ICarouselCell>() is { } mover) { mover.OnPosition(Calc.Clamp(at, 0, 1)); return; }
+        if (cell is not UIRect rect) return;
+        rect.SetAnchors(rect.AnchorMin with { X = at }, rect.AnchorMax with { X = at });
+        rect.AnchoredPosition = rect.AnchoredPosition with { X = 0 };
+    }
+
+    void Make() {
+        var made = CellTemplate!.Copy(Transform, startInactive: true).Transform;
+        cells.Add(made);
+        items.Add(-1);
+        CellMade?.Invoke(made, cells.Count);
+    }
+
+    // ---- life ----
+
+    internal override void AfterAdd() => UIRect.Of(SceneObject);
+
+    /// <inheritdoc/>
+    protected override void OnEnabled() => Place();
+
+    /// <inheritdoc/>
+    protected override void OnDisabled() {
+        drag = null;
+        if (target >= 0) Arrive();
+    }
+}

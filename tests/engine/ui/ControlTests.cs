@@ -1,0 +1,292 @@
+using System.Numerics;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Engine.Tests;
+
+public class ControlTests : EngineTest {
+    readonly Canvas canvas;
+    readonly Hand hand;
+
+    public ControlTests() => (canvas, hand) = (new SceneObject("canvas").Add<Canvas>(), new());
+
+    T Add<T>(float x, float y, float width, float height, Transform? parent = null) where T : Component, new() {
+        var image = new SceneObject(typeof(T).Name, parent ?? canvas.Transform).Add<Image>();
+        image.Rect.SetAnchors(Vector2.Zero, Vector2.Zero);
+        (image.Rect.Pivot, image.Rect.AnchoredPosition, image.Rect.Size) = (Vector2.Zero, new(x, y), new(width, height));
+        return image as T ?? image.SceneObject.Add<T>();
+    }
+
+    [Fact]
+    public void A_button_shows_its_state_at_once_and_takes_its_buttons() {
+        var button = Add<Button>(0, 0, 50, 50);
+        int clicks = 0;
+        button.Clicked.Add(() => clicks++);
+        var image = button.SceneObject.Get<Image>()!;
+        hand.Move(10, 10);
+        Assert.Equal(button.HighlightedTint, image.Tint);
+        hand.Press();
+        Assert.Equal((button.PressedTint, button.SceneObject), (image.Tint, Pointer.Selected));
+        hand.Release();
+        hand.Click(10, 10, 2);
+        Assert.Equal(1, clicks);
+        button.TakesRight = true;
+        hand.Click(10, 10, 2);
+        Assert.Equal(2, clicks);
+
+        var group = canvas.SceneObject.Add<UIGroup>();
+        group.Interactable = false;
+        Assert.Equal((button.DisabledTint, false), (image.Tint, button.CanInteract));
+        hand.Click(10, 10);
+        Assert.Equal(2, clicks);
+        group.DestroyNow();
+        Assert.Equal(button.HighlightedTint, image.Tint);
+        button.Clicked.Clear();
+        hand.Click(10, 10);
+        Assert.Equal(2, clicks);
+    }
+
+    [Fact]
+    public void One_toggle_of_a_group_is_on() {
+        var group = canvas.SceneObject.Add<ToggleGroup>();
+        var told = new List<string>();
+        var toggles = new Toggle[3];
+        for (int i = 0; i < 3; i++) {
+            int number = i;
+            toggles[i] = Add<Toggle>(i * 50, 0, 40, 40);
+            (toggles[i].Mark, toggles[i].Group) = (Add<Image>(0, 0, 10, 10, toggles[i].Transform), group);
+            toggles[i].Changed.Add(on => told.Add($"{number} {on}"));
+        }
+        hand.Click(10, 10);
+        hand.Click(60, 10);
+        hand.Click(60, 10);
+        Assert.Equal("0 True, 1 True, 0 False", string.Join(", ", told));
+        Assert.Equal((false, true), (toggles[0].Mark!.Enabled, toggles[1].Mark!.Enabled));
+        group.AllowsNone = true;
+        hand.Click(60, 10);
+        Assert.DoesNotContain(toggles, t => t.IsOn);
+    }
+
+    [Theory]
+    [InlineData(SlideDirection.LeftToRight, 0.25f)]
+    [InlineData(SlideDirection.RightToLeft, 0.75f)]
+    [InlineData(SlideDirection.TopToBottom, 0.9f)]
+    public void A_slider_follows_the_pointer(SlideDirection direction, float expected) {
+        var slider = Add<Slider>(100, 100, 200, 100);
+        slider.Direction = direction;
+        slider.Handle = Add<Image>(0, 0, 20, 20, slider.Transform).Rect;
+        slider.Handle.Pivot = new(0.5f);
+        var told = new List<float>();
+        slider.Changed.Add(told.Add);
+        hand.Move(150, 110);
+        hand.Press();
+        Assert.Equal(expected, slider.Value, 1e-4);
+        Assert.True(slider.Handle.Contains(direction == SlideDirection.TopToBottom ? new(105, 110) : new(150, 105)));
+        hand.Move(400, 0);
+        Assert.Equal(direction == SlideDirection.RightToLeft ? 0 : 1, slider.Value);
+        slider.Value = slider.Value;
+        slider.Value = 2;
+        Assert.Equal(direction == SlideDirection.RightToLeft ? 3 : 2, told.Count);
+    }
+
+    ScrollView NewScroll<T>(float width, float height) where T : ScrollView, new() {
+        var scroll = Add<T>(100, 100, 100, 100);
+        scroll.Content = Add<Image>(0, 0, width, height, scroll.Transform).Rect;
+        scroll.Content.SetAnchors(Vector2.UnitY, Vector2.UnitY);
+        scroll.Content.Pivot = Vector2.UnitY;
+        (scroll.Content.Size, scroll.Content.AnchoredPosition, ((UIRect)scroll.Transform).Pivot) = (new(width, height), default, Vector2.UnitY);
+        ((UIRect)scroll.Transform).AnchoredPosition = new(100, 200);
+        return scroll;
+    }
+
+    [Fact]
+    public void A_scroll_view_is_dragged_flung_and_springs_back() {
+        var scroll = NewScroll<ScrollView>(100, 1000);
+        var sides = new List<ScrollSide>();
+        scroll.PulledPast.Add(sides.Add);
+        var moves = 0;
+        scroll.Moved.Add(_ => moves++);
+        hand.Move(150, 110);
+        hand.Press();
+        hand.Move(150, 130);                            // here the drag begins
+        hand.Move(150, 180, 5);
+        Assert.True(scroll.IsDragging);
+        Assert.Equal(new Vector3(0, 50, 0), scroll.Content!.LocalPosition);
+        Assert.Equal(5, moves);
+        hand.Release();
+        App.RunFrames(2);
+        float flung = scroll.Content.LocalPosition.Y;
+        Assert.True(flung > 55 && scroll.Velocity.Y > 200, $"{flung} {scroll.Velocity}");
+        App.RunFrames(300);
+        Assert.Equal((0, true), (scroll.Velocity.Y, scroll.Content.LocalPosition.Y > 150));
+
+        scroll.Position = new(0, 1);
+        Assert.Equal(0, scroll.Content.LocalPosition.Y);
+        hand.Move(150, 190);
+        hand.Press();
+        hand.Move(150, 170);
+        hand.Move(150, 110, 6);
+        Assert.Equal(-30, scroll.Content.LocalPosition.Y, 1e-3);        // half of the way past the start
+        hand.Release();
+        App.RunFrames(120);
+        Assert.Equal(0, scroll.Content.LocalPosition.Y);
+        Assert.Equal([ScrollSide.Up, ScrollSide.None], sides);
+
+        scroll.Velocity = new(0, 5000);
+        App.RunFrames(5);
+        scroll.Enabled = false;
+        float y = scroll.Content.LocalPosition.Y;
+        App.RunFrames(5);
+        Assert.Equal(y, scroll.Content.LocalPosition.Y);
+    }
+
+    [Fact]
+    public void Wheel_and_scroll_bar_move_a_scroll_view() {
+        var scroll = NewScroll<ScrollView>(100, 400);
+        var bar = Add<ScrollBar>(0, 100, 20, 100);
+        (bar.Direction, bar.Handle, scroll.VerticalBar) = (SlideDirection.BottomToTop, Add<Image>(0, 0, 20, 10, bar.Transform).Rect, bar);
+        App.RunFrames(1);
+        Assert.Equal((0.25f, 1), (bar.HandleSize, bar.Value));
+        hand.Move(150, 150);
+        hand.Turn(-1);
+        Assert.True(scroll.IsWheelScrolling);
+        App.RunFrames(40);
+        Assert.Equal((90, 0.7f), (scroll.Content!.LocalPosition.Y, bar.Value), (a, b) => MathF.Abs(a.Item1 - b.Item1) < 0.01f && MathF.Abs(a.Item2 - b.Item2) < 0.01f);
+        for (int i = 0; i < 9; i++) hand.Turn(-1);
+        App.RunFrames(60);
+        Assert.Equal(300, scroll.Content.LocalPosition.Y, 1e-2);
+        Assert.Equal(ScrollSide.None, ScrollSide.None);
+
+        hand.Move(10, 110);                             // on the handle
+        hand.Press();
+        hand.Move(10, 185);
+        Assert.True(scroll.IsBarDragging);
+        Assert.Equal(0, scroll.Content.LocalPosition.Y, 1e-2);
+        hand.Release();
+        scroll.Content.Size = new(100, 200);
+        App.RunFrames(1);
+        Assert.Equal(0.5f, bar.HandleSize);
+    }
+
+    sealed class Cells(ControlTests test, Func<int, float> height) : ICellSource {
+        public readonly Stack<SceneObject> Free = new();
+        public int Made;
+        public SceneObject? Take(int index) {
+            if (Free.TryPop(out var o)) return o;
+            Made++;
+            return test.Add<Image>(0, 0, 100, 10).SceneObject;
+        }
+        public void Return(Transform cell) { cell.SceneObject.Active = false; Free.Push(cell.SceneObject); }
+        public void Fill(Transform cell, int index) { cell.Name = index.ToString(); ((UIRect)cell).Size = new(100, height(index)); }
+    }
+
+    static string Shown(ScrollView scroll) {
+        var cells = new List<(float Top, string Name)>();
+        for (int i = 0; i < scroll.Content!.ChildCount; i++)
+            if (scroll.Content.Child(i) is UIRect { SceneObject.Active: true } r)
+                cells.Add((MathF.Round(scroll.Content.LocalPosition.Y + r.LocalPosition.Y + r.Area.YMax, 1), r.Name));
+        return string.Join(' ', cells.OrderByDescending(c => c.Top).Select(c => $"{c.Name}@{0 - c.Top}"));
+    }
+
+    [Fact]
+    public void A_list_takes_only_the_cells_in_view() {
+        var list = (CellScrollView)NewScroll<CellScrollView>(100, 0);
+        list.Horizontal = false;
+        var source = new Cells(this, _ => 40);
+        var borders = new List<string>();
+        list.OnBorder(() => borders.Add("top"), () => borders.Add("bottom"), () => borders.Add("centre"));
+        (list.Source, list.Count) = (source, 10000);
+        list.FillFromStart();
+        Assert.Equal("0@0 1@40 2@80", Shown(list));
+        Assert.Equal(400000, list.Content!.Size.Y);
+        list.Position = new(0, 0.5f);
+        Assert.Equal("4998@-30 4999@10 5000@50 5001@90", Shown(list));
+        list.Position = new(0, 0);
+        Assert.Equal("9997@-20 9998@20 9999@60", Shown(list));
+        Assert.Equal("top centre bottom", string.Join(' ', borders));
+        Assert.Equal(4, source.Made);
+
+        list.ScrollWithin(9000, 0.5f);
+        App.RunFrames(31);
+        Assert.StartsWith("9000@0 ", Shown(list));
+        list.ScrollTo(9010, 1000);
+        App.RunFrames(20);
+        Assert.StartsWith("9008@", Shown(list));
+        App.RunFrames(10);
+        Assert.StartsWith("9010@0 ", Shown(list));
+
+        list.FillFromEnd();
+        Assert.Equal("9997@-20 9998@20 9999@60", Shown(list));
+        list.Count = 2;
+        list.Refresh();
+        App.RunFrames(60);
+        Assert.Equal("0@0 1@40", Shown(list));
+        list.ClearCells();
+        Assert.Equal("", Shown(list));
+    }
+
+    [Fact]
+    public void Cells_of_different_sizes_never_jump() {
+        var list = (CellScrollView)NewScroll<CellScrollView>(100, 0);
+        list.Horizontal = false;
+        float Height(int i) => 20 + i * 37 % 50;
+        (list.Source, list.Count) = (new Cells(this, Height), 300);
+        list.FillFromEnd();
+        var random = new Random(5);
+        string? last = null;
+        float lastTop = 0;
+        for (int step = 0; step < 2000; step++) {
+            float way = random.Next(-60, 30);
+            if (step > 1000) way = -way;
+            list.Velocity = default;
+            hand.Move(150, 150);
+            var before = Shown(list).Split(' ')[1].Split('@');
+            (last, lastTop) = (before[0], float.Parse(before[1]));
+            hand.Turn(-way / 90);
+            App.RunFrames(30);
+            var after = Shown(list).Split(' ').Select(c => c.Split('@')).FirstOrDefault(c => c[0] == last);
+            if (after != null && list.Position.Y is > 0.001f and < 0.999f) Assert.Equal(lastTop - way, float.Parse(after[1]), 0.25);
+            if (step == 100 || step == 1900) Assert.InRange(list.Content!.ChildCount, 3, 9);
+            if (step % 400 == 399) list.Position = new(0, step % 800 == 399 ? 1 : 0);
+        }
+        list.Position = new(0, 1);
+        Assert.StartsWith("0@0 ", Shown(list));
+    }
+
+    sealed class Cell : Component, ICarouselCell {
+        public float At;
+        public void OnPosition(float position) => At = position;
+    }
+
+    [Fact]
+    public void A_carousel_snaps_to_an_item() {
+        var carousel = Add<Carousel>(100, 100, 500, 100);
+        carousel.CellTemplate = new SceneObject("cell") { Active = false };
+        carousel.CellTemplate.Add<Cell>();
+        var told = new List<string>();
+        carousel.CellMade = (_, n) => told.Add($"made {n}");
+        carousel.CellFilled = (_, i) => told.Add($"item {i}");
+        carousel.Selected.Add(i => told.Add($"selected {i}"));
+        carousel.Count = 5;
+        Assert.Equal("made 1, made 2, made 3, made 4, made 5, made 6, made 7, item 0, item 1, item 2, item 3", string.Join(", ", told));
+        told.Clear();
+        hand.Move(350, 150);
+        hand.Press();
+        hand.Move(335, 150);
+        hand.Move(185, 150, 10);
+        Assert.Equal(1.5f, carousel.Position, 1e-3);
+        hand.Release();
+        App.RunFrames(30);
+        Assert.Equal(3, carousel.Position);             // thrown a little further
+        Assert.Contains("selected 3", told);
+        Assert.Equal(0.5f, carousel.Cells.Select(c => c.SceneObject.Get<Cell>()!).Where(c => c.SceneObject.Active).Select(c => c.At).MinBy(at => MathF.Abs(at - 0.5f)), 1e-4);
+        carousel.ScrollTo(5);
+        carousel.ScrollTo(0);
+        App.RunFrames(30);
+        Assert.Equal(0, carousel.Position);
+        carousel.ClearCells();
+        App.RunFrames(1);
+        Assert.Equal(0, carousel.Transform.ChildCount);
+    }
+}
