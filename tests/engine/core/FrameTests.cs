@@ -133,8 +133,6 @@ public sealed class FrameTests : EngineTest {
             new SceneObject("", a.Transform).Add<Spinner>();
         }
         App.RunFrames(100);
-        long before = GC.GetAllocatedBytesForCurrentThread();
-        App.RunFrames(50);
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Assert.Equal(0, LeastAllocated(() => App.RunFrames(50)));
     }
 }

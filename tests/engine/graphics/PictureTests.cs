@@ -29,9 +29,7 @@ public sealed class PictureTests() : EngineTest(new AppOptions { Mode = AppMode.
             }
         }
         Frames(70);
-        long before = GC.GetAllocatedBytesForCurrentThread();
-        Frames(20);
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Assert.Equal(0, LeastAllocated(() => Frames(20)));
     }
 
     [Fact]

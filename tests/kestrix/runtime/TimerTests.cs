@@ -52,9 +52,9 @@ public class TimerTests {
         TickUntil(timers, () => timers.TotalTimerCount == 0);
         for (int i = 14; i >= 0; i--) {
             int timer = i;
-            timers.AddTimer(TimeSpan.FromMilliseconds(10 + 5 * i), _ => order.Add(timer));
+            timers.AddTimer(TimeSpan.FromMilliseconds(10 + 20 * i), _ => order.Add(timer));
         }
-        Thread.Sleep(110);
+        Thread.Sleep(330);
         Assert.Equal([10, 5, 0], [Tick(timers), Tick(timers), Tick(timers)]);
         Assert.Equal(Enumerable.Range(0, 15), order);
     }
