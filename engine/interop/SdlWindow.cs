@@ -11,6 +11,7 @@ static unsafe class SdlWindow {
     public static nint Open(string title, int width, int height, bool offScreen) {
         SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1"u8);
         SDL_SetHint(SDL_HINT_APP_NAME, title);
+        SDL_SetHint(SDL_HINT_IME_IMPLEMENTED_UI, "composition"u8);     // text fields show it themselves
         if (offScreen) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         else SDL_ResetHint(SDL_HINT_VIDEO_DRIVER);
         if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO))

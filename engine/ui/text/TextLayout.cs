@@ -112,7 +112,7 @@ internal sealed class TextLayout {
         float scale = size / letter.Font.Size;
         letter.Glyph = glyph;
         letter.Advance = glyph.Advance * glyph.Scale * scale;
-        if (codePoint is '·' or >= '‘' and <= '”' && IsNarrow(codePoint, at) && glyph.Advance > 0.8f * letter.Font.Size) {
+        if (codePoint is '·' or '•' or >= '‘' and <= '”' && IsNarrow(codePoint, at) && glyph.Advance > 0.8f * letter.Font.Size) {
             float side = 0.06f * letter.Font.Size;
             letter.Shift = (side - glyph.BearingX) * glyph.Scale * scale;
             letter.Advance = (glyph.Width + 2 * side) * glyph.Scale * scale;
@@ -122,7 +122,7 @@ internal sealed class TextLayout {
         return letter;
     }
 
-    // Chinese fonts have quotes and the middle dot as wide as a character. Among other letters they are set closer; a closing quote goes by its opening one.
+    // Chinese fonts have quotes and dots as wide as a character. Among other letters they are set closer; a closing quote goes by its opening one.
     bool IsNarrow(int mark, int at) {
         if (mark == '”' && areDoubleNarrow is { } asDouble) { areDoubleNarrow = null; return asDouble; }
         if (mark == '’' && areSingleNarrow is { } asSingle) { areSingleNarrow = null; return asSingle; }
@@ -143,7 +143,7 @@ internal sealed class TextLayout {
             else if (!IsMute(text[at])) return text[at];
         return 0;
     }
-    static bool IsMute(int c) => c is '·' or >= '‘' and <= '”' || LineBreaks.IsSpace(c);
+    static bool IsMute(int c) => c is '·' or '•' or >= '‘' and <= '”' || LineBreaks.IsSpace(c);
 
     void Note(Font used) {
         if (fonts.Contains(used)) return;

@@ -59,7 +59,8 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
             ref readonly var l = ref layout.Lines[line];
             // A line feed in the selection shows as a narrow strip.
             float end = line == lastLine ? to : l.End > l.First ? layout.Letters[l.End - 1].X + Math.Max(layout.Letters[l.End - 1].Advance, layout.Size * 0.2f) : 0;
-            AddBar(sheet, Corner.X + from, Corner.X + end, top - line * layout.LineHeight, 0, colour);
+            float above = top - line * layout.LineHeight + layout.Ascent;
+            AddSolid(sheet, Rect.Between(Corner.X + from, above - layout.LineHeight, Corner.X + end, above), colour);
         }
     }
 
@@ -117,14 +118,16 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
 
     void AddBar(FontAtlas sheet, float from, float to, float baseLine, FontStyle kind, Colour colour) {
         float em = layout.Size;
-        var uv = sheet.Bar;
-        if (kind == 0) {                                // solid: the very middle of the bar
-            AddQuad(Rect.Between(from, baseLine + MarkBottom * em, to, baseLine + MarkTop * em), new(uv.X, uv.Y + uv.Height / 2, uv.Width, 0), colour, 0, 0, 0);
+        if (kind == 0) {
+            AddSolid(sheet, Rect.Between(from, baseLine + MarkBottom * em, to, baseLine + MarkTop * em), colour);
             return;
         }
         float middle = baseLine + (kind == FontStyle.Underline ? UnderlineAt : StrikeAt) * em, half = LineThickness * em * sheet.BarStretch / 2;
-        AddQuad(Rect.Between(from, middle - half, to, middle + half), uv, colour, 0, 0, 0);
+        AddQuad(Rect.Between(from, middle - half, to, middle + half), sheet.Bar, colour, 0, 0, 0);
     }
+
+    // The very middle of the bar.
+    void AddSolid(FontAtlas sheet, Rect place, Colour colour) => AddQuad(place, new(sheet.Bar.X, sheet.Bar.Y + sheet.Bar.Height / 2, sheet.Bar.Width, 0), colour, 0, 0, 0);
 
     void AddQuad(Rect place, Rect uv, Colour colour, float weight, float leanBelow, float leanAbove) {
         Colour32 c0, c1, c2, c3;
@@ -139,9 +142,10 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
         mesh.AddTriangle(first, first + 2, first + 3);
     }
 
-    // A text that is being written moves within its rectangle.
+    // A text that is being written moves within its rectangle. A single line may be higher than that.
     readonly bool Clip(ref Rect place, ref Rect uv) {
-        var seen = Rect.Between(Math.Max(place.X, Area.X - 1), Math.Max(place.Y, Area.Y), Math.Min(place.XMax, Area.XMax + 1), Math.Min(place.YMax, Area.YMax));
+        float spare = layout.Lines.Length == 1 ? layout.LineHeight : 0;
+        var seen = Rect.Between(Math.Max(place.X, Area.X - 1), Math.Max(place.Y, Area.Y - spare), Math.Min(place.XMax, Area.XMax + 1), Math.Min(place.YMax, Area.YMax + spare));
         if (seen.Width <= 0 || seen.Height <= 0) return false;
         uv = new(uv.X + (seen.X - place.X) / place.Width * uv.Width, uv.Y + (seen.Y - place.Y) / place.Height * uv.Height, uv.Width * seen.Width / place.Width, uv.Height * seen.Height / place.Height);
         place = seen;

@@ -1,11 +1,15 @@
+using Engine.Inputs;
+
 namespace Engine.UI;
 
-/// <summary>Starts the fonts, and brings new glyphs to the GPU before each picture.</summary>
+/// <summary>Starts fonts and typing, and brings new glyphs to the GPU before each picture.</summary>
 internal sealed class TextPart : EnginePart {
     public override void Start() {
         AssetReader.Register(new FontFile.Reader());
         AssetReader.Register(new GlyphSheet.Reader());
         BuiltInFonts.Start();
+        WindowKeys.Start();
+        FrameLoop.AddOwn(FrameStage.Input, TextInput.BeginFrame);
         FrameLoop.AddOwn(FrameStage.BeforeRender, GlyphPainter.Deliver);
     }
 
@@ -15,5 +19,7 @@ internal sealed class TextPart : EnginePart {
         MissingCharacters.Forget();
         Font.Forget();
         Label.ForgetAll();
+        InputField.ForgetAll();
+        TextInput.Forget();
     }
 }
