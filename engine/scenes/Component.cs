@@ -10,7 +10,7 @@ public abstract class Component : EngineObject {
     internal static readonly StepList FixedSteps = new(static c => c.OnFixedStep());
     internal static readonly StepList Updates = new(static c => c.OnUpdate());
     internal static readonly StepList LateUpdates = new(static c => c.OnLateUpdate());
-    internal static readonly StepList Guis = new(static c => c.OnGui());
+    internal static readonly StepList Guis = new(UI.Gui.Run);
     internal static readonly StepList Pauses = new(static c => c.OnPaused(App.IsPaused));
     internal static readonly StepList Focuses = new(static c => c.OnFocused(App.HasFocus));
     internal static readonly StepList Quits = new(static c => c.OnQuit());
@@ -91,6 +91,8 @@ public abstract class Component : EngineObject {
 
     /// <summary>One pass of the developer panels; called by the GUI.</summary>
     internal static void RunGui() => Guis.Run();
+
+    internal void CallGui() => OnGui();
 
     internal void Attach(SceneObject to) {
         sceneObject = to;

@@ -14,6 +14,8 @@ sealed class StepList(Action<Component> call) {
     readonly List<Entry> items = [], added = [];
     bool running;
 
+    public int Count => items.Count + added.Count;
+
     public void Add(Component c) => added.Add(new() { Component = c, Stamp = c.Stamp, Order = c.ClassKind.Order });
 
     public void Run() {

@@ -5,14 +5,20 @@ internal sealed class UIPart : EnginePart {
     public override void Start() {
         WindowPointers.Start();
         PointerPart.Source = WindowPointers.Read;
+        PointerPart.PanelAt = GuiPasses.Covers;
         FrameLoop.AddOwn(FrameStage.Input, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); PointerPart.Run(); });
         FrameLoop.AddOwn(FrameStage.Layout, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); ScrollView.FollowSizes(); LayoutPass.RunAll(); Graphic.RefillMarked(); CanvasStack.Follow(); });
         FrameLoop.AddOwn(FrameStage.Render, CanvasStack.DrawOverlays);
+        FrameLoop.AddOwn(FrameStage.Gui, GuiPasses.Run);
     }
 
     public override void Stop() {
         WindowPointers.Stop();
         PointerPart.Forget();
+        GuiPasses.Forget();
+        GuiPainter.Forget();
+        Gui.Forget();
+        GuiSkin.Forget();
         Pointer.Forget();
         CanvasStack.Forget();
         LayoutPass.Forget();

@@ -48,7 +48,7 @@ static class CanvasStack {
         bool isCleared = false;
         var cameras = Camera.All;                       // by number: an enumerator would be new memory in each frame
         for (int i = 0; i < cameras.Count; i++) isCleared |= !cameras[i].Target.Alive() && !cameras[i].IsOverlay;
-        if (overlays.Count == 0 && isCleared) return;
+        if (overlays.Count == 0 && (isCleared || !GuiPasses.HasWork)) return;
         using var list = CommandList.Take("Canvases");
         list.SetTarget(RenderTexture.Screen);
         list.SetCamera(Matrix4.Identity, Matrix4.Orthographic(0, Screen.Width, 0, Screen.Height, -10000, 10000));

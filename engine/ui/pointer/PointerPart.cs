@@ -31,6 +31,7 @@ static class PointerPart {
     public static void Run() {
         states.Clear();
         Source?.Invoke(states);
+        GuiPasses.Take(states);
         foreach (var pointer in pointers) pointer.IsSeen = false;
         for (int i = 0; i < states.Count; i++) {
             var state = states[i];
