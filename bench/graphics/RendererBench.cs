@@ -36,17 +36,17 @@ public static unsafe class RendererBench {
                 places[i] = cube.Transform.LocalToWorld;
                 moving.Add(cube.Transform);
             }
-            App.RunFrames(3);
+            App.RunFrames(60);                          // until everything is compiled for good
             var ours = Texture2D.CopyOf(RenderTexture.Screen);
             using var bare = new BareLoop(places, eye.Projection * eye.WorldToView);
             bare.Frame();
             var same = bare.Read().Zip(ours.GetBytes()).Count(p => Math.Abs(p.First - p.Second) > 3) / (double)(Width * Height * 4);
             report.Line($"{Gpu.LastFrame.Draws} draws, {Gpu.LastFrame.Triangles} triangles; {same:0.00%} of the picture differs");
-            report.Compare("a frame where nothing moves", () => App.RunFrames(1), "bare OpenGL", bare.Frame);
+            report.Compare("a frame where nothing moves", () => App.RunFrames(1), "bare OpenGL", bare.Frame, rounds: 25);
             report.Compare("a frame where all move", () => {
                 foreach (var t in moving) t.LocalPosition += new Vector3(0, 0, 1e-5f);
                 App.RunFrames(1);
-            }, "bare OpenGL", bare.Frame);
+            }, "bare OpenGL", bare.Frame, rounds: 25);
             report.Allocated("a frame", () => App.RunFrames(1), 20);
         } finally { App.Stop(); }
     }
