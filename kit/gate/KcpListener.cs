@@ -76,7 +76,7 @@ sealed class KcpListener : IDisposable {
             var link = new KcpLink(conv, _loop, datagram => Send(client, datagram), () => {
                 _links.Remove(client);
                 _offers.Remove(client);
-            });
+            }) { Peer = client };
             _links.Add(client, link);
             _welcome(link);
         }

@@ -1,3 +1,4 @@
+using System.Net;
 using Kestrix.Core;
 using Kestrix.Net;
 
@@ -16,6 +17,9 @@ abstract class Link : IConnection {
     public bool Silent { get; set; }
 
     public abstract string Transport { get; }
+
+    /// <summary>The client's address.</summary>
+    public required EndPoint Peer { get; init; }
 
     public void SetHandler(IConnectionHandler handler) => Handler = handler;
 

@@ -1,6 +1,7 @@
 using System.Net;
 using System.Net.Sockets;
 using System.Security.Cryptography;
+using Kestrix.Common.Micro;
 using Kestrix.Protocol;
 
 namespace Gate;
@@ -21,6 +22,7 @@ sealed class PracticeGate : IDisposable {
         _listener.Listen();
         Port = ((IPEndPoint)_listener.LocalEndPoint!).Port;
         Loop = new Loop(e => traffic.Note($"the gate stumbled: {e}"));
+        Services = new PracticeServices(this);
         _kcp = new KcpListener(udp, Loop, weather, Welcome);
         _ = AcceptAsync();
     }
@@ -35,6 +37,11 @@ sealed class PracticeGate : IDisposable {
 
     public Loop Loop { get; }
 
+    /// <summary>Without one, the gate lets everybody in and sends each message back.</summary>
+    public PracticeGame? Game { get; init; }
+
+    public PracticeServices Services { get; }
+
     public RSA Key { get; } = PracticeKey.Load();
 
     /// <summary>Done once the gate is gone, however it went.</summary>
@@ -43,7 +50,8 @@ sealed class PracticeGate : IDisposable {
     async Task AcceptAsync() {
         try {
             while (true) {
-                var link = new TcpLink(await _listener.AcceptAsync().ConfigureAwait(false), Loop, Weather);
+                Socket socket = await _listener.AcceptAsync().ConfigureAwait(false);
+                var link = new TcpLink(socket, Loop, Weather) { Peer = socket.RemoteEndPoint! };
                 Loop.Post(() => {
                     Welcome(link);
                     link.Start();
@@ -72,6 +80,15 @@ sealed class PracticeGate : IDisposable {
             else if (_sessions.Count == 0) Traffic.Note("nobody is connected");
             else foreach (Session session in _sessions.ToArray()) command.Run(this, session, null);
         });
+    }
+
+    /// <summary>Sends a service's push to the clients that have bound one of these ids, or to all that have bound any.</summary>
+    public void Push(string type, string[] ids, string service, string method, byte[] arguments) {
+        foreach (Session session in _sessions.Where(session => session.CallerId != null && (type == PushType.PUSH_ORG_TYPE_WORLD || ids.Contains(session.CallerId))).ToArray()) {
+            var push = new MsPush { OrgType = type, MsgUuid = Guid.NewGuid().ToString("N"), Service = service, Method = method, Params = ByteString.CopyFrom(arguments) };
+            push.EpIds.Add(session.CallerId!);
+            session.Send("MicroServicePush", push);
+        }
     }
 
     /// <summary>Like a process that was killed: no client is told.</summary>

@@ -1,8 +1,12 @@
 using System.Buffers.Binary;
+using System.Net;
 using System.Security.Cryptography;
+using Kestrix.Common;
+using Kestrix.Common.Micro;
 using Kestrix.Core;
 using Kestrix.Protocol;
 using Kestrix.Rpc;
+using MessagePack;
 using Void = Kestrix.Protocol.Void;
 
 namespace Gate;
@@ -15,6 +19,8 @@ sealed class Session : RpcChannel {
     readonly PracticeGate _gate;
     readonly Link _link;
     readonly int _number;
+    readonly Dictionary<long, ushort> _channelNumbers = [];
+    bool _isForServices;
     long _token;
 
     public Session(PracticeGate gate, Link link, int number) : base(null) {
@@ -24,9 +30,26 @@ sealed class Session : RpcChannel {
 
     public string Name => $"client {_number}";
 
+    /// <summary>Who the client says it is, on its connection for services.</summary>
+    public string? CallerId { get; set; }
+
+    /// <summary>Whether the client runs on this machine.</summary>
+    public bool IsLocal => _link.Peer is IPEndPoint peer && IPAddress.IsLoopback(peer.Address);
+
+    /// <summary>Whom the client plays, if the gate has a game.</summary>
+    public Mailbox? Player { get; set; }
+
     protected override bool OnParse(byte[] data, int size) {
         if (_link.Silent) return true;
         int index = size < 2 ? 0 : BinaryPrimitives.ReadUInt16LittleEndian(data);
+        // Services have a connection of their own, with numbers of its own.
+        if (index == IClientGateMicroServiceStub.MICRO_REQUEST) {
+            _isForServices = true;
+            MsRequest request = MsRequest.Parser.ParseFrom(data.AsSpan(2, size - 2));
+            _gate.Traffic.Call($"{Name} -> gate", "MicroServiceRequest", request);
+            if (_gate.Services.Answer(this, request) is { } answer) Send("MicroServiceResponse", new MsResponse { Rid = request.Rid, Params = ByteString.CopyFrom(answer), ServiceId = request.Service + "-1" });
+            return true;
+        }
         if (index == 0 || index > s_client.Methods.Count) {
             _gate.Traffic.Note($"{Name} sent a frame for method {index}, which this gate does not have");
             return true;
@@ -42,7 +65,7 @@ sealed class Session : RpcChannel {
         _gate.Traffic.Call($"{Name} -> gate", method.Name, message);
         if (message is EncryptKeyString key && !TakeKey(key)) return true;
         if (_gate.Script.Find(method.Name, message) is { } block) Run(block.Commands, message);
-        else Answer(method.Name, message);
+        else if (_gate.Game?.Answer(this, message) != true) Answer(method.Name, message);
         if (message is ConnectServerReq) StartTimers();
         return true;
     }
@@ -106,10 +129,31 @@ sealed class Session : RpcChannel {
         if (block.Repeats) Schedule(block);
     });
 
+    /// <summary>Calls a method of the client's player.</summary>
+    public void Call(string method, params object?[] arguments) {
+        MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
+        Utils.PackVarRpcParameters(ref writer, arguments);
+        Send("entityMessage", new EntityMessage { MethodName = ByteString.CopyFromUtf8(method), Parameters = ByteString.CopyFrom(GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer)) });
+    }
+
+    /// <summary>Runs later, unless the client has gone by then.</summary>
+    public void After(TimeSpan delay, Action work) => _gate.Loop.Post(delay, () => {
+        if (_link.IsOpen) work();
+    });
+
+    /// <summary>Channels number what the gate says on them.</summary>
+    public ushort NextChannelNumber(long channel) => _channelNumbers[channel] = (ushort)(_channelNumbers.TryGetValue(channel, out ushort last) ? last + 1 : 0);
+
+    public void Note(string text) => _gate.Traffic.Note($"{Name} {text}");
+
     public void Send(string method, IMessage message) {
         if (_link.Silent || !_link.IsOpen) return;
         if (_gate.Weather.Happens(_gate.Weather.Bad)) SendBad(BadFrame.Harmless(_link));
-        int index = MethodIndex(method);
+        int index = !_isForServices ? MethodIndex(method) : method switch {
+            "MicroServiceResponse" => IGateClientMicroService<IClientGateMicroServiceStub>.MICRO_RESPONSE,
+            "MicroServicePush" => IGateClientMicroService<IClientGateMicroServiceStub>.MICRO_PUSH,
+            _ => MethodIndex(method),
+        };
         _gate.Traffic.Call($"gate -> {Name}", method, message);
         byte[] body = message.ToByteArray();
         SendFrame(2 + body.Length, index, body);

@@ -1,24 +1,17 @@
+using Kestrix.Client;
 using Kestrix.Common;
-using Kestrix.GameHost;
-using KestrixClient.Resolvers;
-using KestrixCommon.Resolvers;
+using Kestrix.Common.Internal;
 using MessagePack;
-using MessagePack.Resolvers;
 
 namespace Kestrix.Tests.Client;
 
 /// <summary>Both ways to write and read a value: by its declared type, and by the type it turns out to have.</summary>
 static class Records {
-    static readonly object s_once = Register();
-
-    static object Register() {
-        IFormatterResolver[] resolvers = [KestrixClientGeneratedResolver.Instance, KestrixCommonGeneratedResolver.Instance, KestrixGameHostGeneratedResolver.Instance, KestrixResolver.Instance, StandardResolverExt.Instance];
-        foreach (IFormatterResolver resolver in resolvers) ResolverRegistry.Instance.Register((IFormatterResolverExt)resolver);
-        MessagePackSerializer.DefaultOptions = MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(resolvers));
-        return resolvers;
+    /// <summary>The framework's resolvers, as it composes them when it starts.</summary>
+    public static void Ready() {
+        GameClient.RegisterDefaultMessagePackFormatterResolver();
+        MessagePackInitializer.Initialize();
     }
-
-    public static void Ready() => _ = s_once;
 
     public static string Write<T>(T value) {
         Ready();

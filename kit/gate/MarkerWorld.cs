@@ -1,0 +1,57 @@
+using System.Numerics;
+using Kestrix.Protocol;
+
+namespace Gate;
+
+/// <summary>
+/// Entities that walk in circles around every avatar. From time to time the oldest one leaves and a new one comes.
+/// </summary>
+sealed class MarkerWorld(string type, int count) {
+    static readonly TimeSpan s_step = TimeSpan.FromMilliseconds(50);
+    static readonly TimeSpan s_life = TimeSpan.FromSeconds(2);
+
+    /// <summary>Class of the client that shows the entities.</summary>
+    public string Type => type;
+
+    public void Show(Session session) {
+        var markers = new Queue<int>();
+        int next = 0;
+        for (int i = 0; i < count; i++) Come();
+        Step(0);
+
+        void Step(int number) => session.After(s_step, () => {
+            if (number % (s_life / s_step) == s_life / s_step - 1) {
+                session.Call("DelegateDestroyEntity", Id(session, markers.Dequeue()));
+                Come();
+            }
+            foreach (int marker in markers) {
+                (Vector3 position, float yaw) = Place(marker, number + 1);
+                session.Send("propertySync2Client", new PropertySyncClientMessage {
+                    Ownerid = ByteString.CopyFromUtf8(Id(session, marker)),
+                    Optype = 8, // a system message
+                    Name = ByteString.CopyFrom(EntityImages.MoveTo(position, yaw)),
+                });
+            }
+            Step(number + 1);
+        });
+
+        void Come() {
+            markers.Enqueue(next);
+            (Vector3 position, float yaw) = Place(next, 0);
+            session.Send("createClientEntity", new ClientEntityInfo {
+                Type = ByteString.CopyFromUtf8(type),
+                EntityId = ByteString.CopyFromUtf8(Id(session, next++)),
+                Info = ByteString.CopyFrom(EntityImages.At(position, yaw)),
+            });
+        }
+    }
+
+    static string Id(Session session, int marker) => PracticeUsers.IdOf($"{session.Name} {marker}", "marker");
+
+    /// <summary>Rings of different sizes and speeds, so that the way of each can be followed.</summary>
+    static (Vector3 Position, float Yaw) Place(int marker, int step) {
+        float radius = 2 + marker % 4 * 1.5f;
+        float angle = marker * 2.4f + step * 0.06f / radius;
+        return (new Vector3(radius * MathF.Sin(angle), 0, radius * MathF.Cos(angle)), angle * 180 / MathF.PI + 90);
+    }
+}

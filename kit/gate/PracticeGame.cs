@@ -1,0 +1,123 @@
+using System.Text;
+using Kestrix.Common;
+using Kestrix.Common.Network;
+using Kestrix.Protocol;
+using MessagePack;
+using static Kestrix.Protocol.ConnectServerReq;
+using static Kestrix.Protocol.ConnectServerResp;
+
+namespace Gate;
+
+/// <summary>
+/// The game behind a practice gate: lets players in by their login token, gives them an account and then an avatar, answers what these
+/// say, and fills the world around them. Everything runs on the gate's loop.
+/// </summary>
+sealed class PracticeGame {
+    public const int Cluster = 1;
+
+    const string Account = "account", Avatar = "avatar";
+
+    /// <summary>The game message with which an account asks for its avatar.</summary>
+    public const uint EnterWorld = 1;
+
+    int _channels;
+
+    /// <summary>What is seen around an avatar; none for an empty world.</summary>
+    public MarkerWorld? World { get; init; }
+
+    /// <summary>False for calls that are not the game's business.</summary>
+    public bool Answer(Session session, IMessage call) {
+        switch (call) {
+            case ConnectServerReq request: Connect(session, request); return true;
+            case EntityMessage { HasMethodName: false } message: session.Send("entityMessage", message); return true; // the avatar's game messages come back
+            case EntityMessage message: Call(session, message.MethodName.ToStringUtf8(), message.Parameters.Memory); return true;
+            case ChannelMessage message: AnswerChannel(session, message); return true;
+            default: return false;
+        }
+    }
+
+    void Connect(Session session, ConnectServerReq request) {
+        bool byToken = request.Type is ReqType.NewConnection or ReqType.SwitchToAccount;
+        Mailbox? mailbox = byToken ? Of(PracticeUsers.Check(request.Token.Memory), Account) : Read<Mailbox>(request.EntityInfo);
+        if (mailbox is null || !byToken && !request.Auth.Span.SequenceEqual(PracticeUsers.Right(mailbox))) {
+            Respond(session, request.Type == ReqType.ReConnection ? RespType.ReconnectRefused : RespType.ConnectRefused);
+            return;
+        }
+        Respond(session, request.Type switch { ReqType.ReConnection => RespType.Reconnected, ReqType.SwitchToAccount => RespType.SwitchToAccount, _ => RespType.Connected });
+        Enter(session, mailbox, request.Type == ReqType.ReConnection);
+    }
+
+    static void Respond(Session session, RespType verdict) => session.Send("connectResponse", new ConnectServerResp { Type = verdict });
+
+    // The mailbox says whose entity it is, so that nothing needs to be remembered.
+    static Mailbox? Of(string? user, string kind) => user == null ? null : new Mailbox(PracticeUsers.IdOf(user, kind), $"{kind} of {user}", Cluster, false);
+
+    static string UserOf(Mailbox mailbox) => mailbox.ServerName!.Split(" of ", 2)[1];
+
+    static bool IsAvatar(Mailbox mailbox) => mailbox.ServerName!.StartsWith(Avatar, StringComparison.Ordinal);
+
+    /// <summary>Gives the client the entity that it plays from now on.</summary>
+    void Enter(Session session, Mailbox mailbox, bool reconnect) {
+        session.Player = mailbox;
+        byte[] right = PracticeUsers.Right(mailbox);
+        session.Send("createChannelEntity", new ChannelEntityInfo {
+            Type = ByteString.CopyFromUtf8(IsAvatar(mailbox) ? "ClientAvatar" : "ClientAccount"),
+            EntityId = ByteString.CopyFromUtf8(mailbox.Id!),
+            Info = ByteString.CopyFrom(EntityImages.Plain()),
+            ChannelId = ++_channels,
+            ChannelMode = (long)ChannelMode.RELIABLE,
+            ReconnectInfo = ByteString.CopyFrom(MessagePackSerializer.Serialize(new ReconnectInfo { Auth = right, Mailbox = MessagePackSerializer.Serialize(mailbox) })),
+        });
+        if (!IsAvatar(mailbox)) return;
+        session.Call("OnGetAuth", mailbox.Id, false, reconnect, right);
+        World?.Show(session);
+    }
+
+    void Call(Session session, string method, ReadOnlyMemory<byte> parameters) {
+        var reader = new MessagePackReader(parameters);
+        switch (method) {
+            case "EZAdaptorCS": // a game message of the account
+                uint type = reader.ReadUInt32();
+                byte[] body = MessagePackBytes.Read(ref reader) ?? [];
+                if (type == EnterWorld) BindAvatar(session);
+                else session.Send("entityMessage", new EntityMessage { Parameters = ByteString.CopyFrom([.. BitConverter.GetBytes(type), .. body]) });
+                break;
+            case "Login": session.Call("OnWechatGetToken", MessagePackBytes.Read(ref reader)); break;
+            case "EnterGame": BindAvatar(session); break;
+            case "SwitchToAccount": session.Call("SwitchToAccountCB"); break;
+            case "ExitAccount": session.Player = null; break;
+            case "OnClientReadyInternal" or "OnClientCrossReadyInternal": break;
+            default: session.Note($"calls {method}, which the practice game does not have"); break;
+        }
+    }
+
+    static void BindAvatar(Session session) {
+        if (session.Player is not { } account) return;
+        Mailbox avatar = Of(UserOf(account), Avatar)!;
+        session.Send("bindAvatar", new BindAvatarInfo {
+            AvtMailbox = ByteString.CopyFrom(MessagePackSerializer.Serialize(avatar)),
+            Auth = ByteString.CopyFrom(PracticeUsers.Right(avatar)),
+            ClusterId = Cluster,
+            OnlineInfo = ByteString.CopyFrom(MessagePackSerializer.Serialize(new OnlineInfo { BornClusterId = Cluster, ClusterId = Cluster })),
+            IsActive = true,
+        });
+    }
+
+    /// <summary>Whatever is asked over the channel, the answer is the question's arguments.</summary>
+    static void AnswerChannel(Session session, ChannelMessage message) {
+        if (message.Type != ChannelMessageType.Data || MessagePackSerializer.Deserialize<Segment?>(message.Message.Memory) is not { Message: { } data } segment) return;
+        ChannelDataPack pack = MessagePackSerializer.Deserialize<ChannelDataPack>(data);
+        if (pack.Parameters is not { Length: > 0 } parameters || parameters[0] == 0) return; // nobody waits for an answer
+        segment.Message = MessagePackSerializer.Serialize(new ChannelDataPack { Type = (byte)ChannelDataPack.DataType.Response, Parameters = parameters });
+        segment.Sn = session.NextChannelNumber(message.ChannelId);
+        session.Send("channelMessage", new ChannelMessage { ChannelId = message.ChannelId, Type = ChannelMessageType.Data, Message = ByteString.CopyFrom(MessagePackSerializer.Serialize(segment)) });
+    }
+
+    static T? Read<T>(ByteString bytes) where T : class {
+        try {
+            return MessagePackSerializer.Deserialize<T?>(bytes.Memory);
+        } catch (MessagePackSerializationException) {
+            return null;
+        }
+    }
+}

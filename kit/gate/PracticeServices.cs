@@ -1,0 +1,56 @@
+using Kestrix.Client;
+using Kestrix.Common;
+using Kestrix.Common.Entity;
+using Kestrix.Common.Micro;
+using Kestrix.Common.Micro.Internal;
+using Kestrix.Protocol;
+using MessagePack;
+
+namespace Gate;
+
+/// <summary>The micro services behind a practice gate: login, list of servers, the gate itself, and pushes.</summary>
+sealed class PracticeServices(PracticeGate gate) {
+    /// <summary>None when the gate has no such service; then the caller waits in vain, as with a real one.</summary>
+    public byte[]? Answer(Session session, MsRequest request) {
+        ReadOnlyMemory<byte> data = request.Params.Memory;
+        switch (request.Service, request.Method) {
+            case ("LoginService", "verifySdk"):
+                string? ticket = Read<LoginAgent.VerifyWithSdkRequest>(data).Ticket;
+                return ticket == PracticeUsers.Ticket
+                    ? Write(new LoginAgent.VerifyWithSdkResponse { Token = PracticeUsers.Issue(PracticeUsers.TicketUser) })
+                    : Write(new LoginAgent.VerifyWithSdkResponse { Ret = [false, $"the only ticket here is {PracticeUsers.Ticket}"] });
+            case ("LoginService", "verifyWithoutSdk"):
+                string? user = Read<LoginAgent.VerifyWithoutSdkRequest>(data).Username;
+                return session.IsLocal && !string.IsNullOrEmpty(user)
+                    ? Write(new LoginAgent.VerifyWithoutSdkResponse { Token = PracticeUsers.Issue(user) })
+                    : Write(new LoginAgent.VerifyWithoutSdkResponse { Ret = [false, "only players on this machine get in by name"] });
+            case ("DirectoryService", "getServerInfos"):
+                var server = new LoginAgent.ServerInfo { ClusterId = PracticeGame.Cluster, ClusterName = "practice", Status = "ready", Addrs = [$"127.0.0.1:{gate.Port}"] };
+                return Write(new LoginAgent.GetServerInfosResponse { Total = 1, To = 1, Servers = [server] });
+            case ("KestrixGate", "bind"):
+                session.CallerId = Read<GameClient.ClientBindRequest>(data).Id;
+                return Write(new MicroResponse());
+            case ("KestrixGate", "unbind"):
+                session.CallerId = null;
+                return Write(new MicroResponse());
+            case ("KestrixGate", "refreshAuth"):
+                return Write(new MicroResponse { Ret = [true, Convert.ToBase64String(Read<ClientRefreshAuthRequest>(data).OldAuth ?? [])] });
+            case ("PushService", "unreliablePush"):
+                UnreliablePushRequest push = Read<UnreliablePushRequest>(data);
+                if (push.IsToClient) gate.Push(push.OrgType!, push.OrgIds!, push.Service!, push.Method!, push.Params!);
+                return Write(new UnreliablePushResponse { Status = true });
+            case ("PushService", "commitAndPush"):
+                CommitAndPushReq reliable = Read<CommitAndPushReq>(data);
+                gate.Push(PushType.PUSH_ORG_TYPE_ENTITY, [reliable.Owner!], reliable.Service!, reliable.Method!, reliable.Params!);
+                return Write(new MicroResponse());
+            case ("EchoService", _): return request.Params.ToByteArray();
+            default:
+                session.Note($"calls {request.Service}.{request.Method}, which this gate does not have; there will be no answer");
+                return null;
+        }
+    }
+
+    static T Read<T>(ReadOnlyMemory<byte> data) => MessagePackSerializer.Deserialize<T>(data);
+
+    static byte[] Write<T>(T record) => MessagePackSerializer.Serialize(record);
+}

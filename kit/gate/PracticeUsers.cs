@@ -1,0 +1,41 @@
+using System.Security.Cryptography;
+using System.Text;
+using Kestrix.Common;
+using MessagePack;
+
+namespace Gate;
+
+/// <summary>
+/// The players of practice gates: whoever has a name, or the one ticket. What they get is signed, not remembered, so a gate that was
+/// killed knows them again when it is back.
+/// </summary>
+static class PracticeUsers {
+    /// <summary>Stands in for a ticket of the platform's SDK.</summary>
+    public const string Ticket = "practice-ticket", TicketUser = "ada";
+
+    static readonly byte[] s_secret = "everybody knows this secret"u8.ToArray();
+
+    /// <summary>The login token of that player, as the login service hands it out.</summary>
+    public static byte[] Issue(string user) {
+        long expired = DateTimeOffset.UtcNow.AddDays(1).ToUnixTimeSeconds();
+        return MessagePackSerializer.Serialize(new MixedLoginToken { Username = user, Expired = expired, Sign = Sign(user, expired.ToString()) });
+    }
+
+    /// <summary>Whose token it is; none if it is nobody's, or too old.</summary>
+    public static string? Check(ReadOnlyMemory<byte> token) {
+        try {
+            MixedLoginToken? login = MessagePackSerializer.Deserialize<MixedLoginToken?>(token);
+            return login?.Username != null && login.Sign == Sign(login.Username, login.Expired.ToString()) && login.Expired > DateTimeOffset.UtcNow.ToUnixTimeSeconds() ? login.Username : null;
+        } catch (MessagePackSerializationException) {
+            return null;
+        }
+    }
+
+    /// <summary>Shows that the bearer may have that entity.</summary>
+    public static byte[] Right(Mailbox mailbox) => Encoding.ASCII.GetBytes(Sign("mailbox", mailbox.IntoString()));
+
+    static string Sign(params string[] what) => Convert.ToHexStringLower(HMACSHA256.HashData(s_secret, Encoding.UTF8.GetBytes(string.Join('|', what))));
+
+    /// <summary>The same id for the same player, always.</summary>
+    public static string IdOf(string user, string kind) => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes($"{kind}|{user}")).AsSpan(0, 12));
+}

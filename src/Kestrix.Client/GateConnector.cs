@@ -1,0 +1,194 @@
+using System.Globalization;
+using Kestrix.Common;
+using Kestrix.Core;
+using Kestrix.Logging;
+using static Kestrix.Client.GateClient;
+
+namespace Kestrix.Client;
+
+/// <summary>Owns the main gate connection and, once the server asks for it, that of the soul. Chooses the gates and tells the listener.</summary>
+public sealed class GateConnector {
+    /// <summary>Gates of other clusters, for players who are sent there. All clients of the process share them.</summary>
+    static readonly Dictionary<int, string[]> _crossClusterGate = [];
+
+    readonly GameClient _gameClient;
+    readonly GateClient _gateClient;
+    GateClient? _soulClient;
+    int _clusterId;
+    string[] _gateList = [];
+    int _selected;
+    BindInfo? _soulBindInfo;
+    List<SoulGateInfo>? _soulGates;
+
+    public GateConnector(GameClient gameClient) {
+        _gameClient = gameClient;
+        _gateClient = new GateClient(gameClient);
+        _gateClient.ConnectResponseEvent += OnConnectResponse;
+        _gateClient.ConnectFailEvent += OnConnectFail;
+        _gateClient.DisconnectEvent += () => Listener?.OnGateDisconnected();
+        _gateClient.BindAccountEvent += OnBindAccount;
+        _gateClient.BindAvatarEvent += OnBindAvatar;
+        _gateClient.BindSoulEvent += OnBindSoul;
+    }
+
+    IGameClientListener? Listener => _gameClient.Listener;
+
+    public void SetCrossGateList(int clusterId, string[] addrs) => _crossClusterGate[clusterId] = addrs;
+
+    public void ConnectGate(int clusterId, string[] gateList) {
+        Enter(clusterId, gateList);
+        ConnectSelected(_gateClient.NewConnect);
+    }
+
+    public void ConnectGateBindAvatar(int clusterId, string[] gateList, BindInfo bindInfo) {
+        Enter(clusterId, gateList);
+        ConnectSelected((ip, port) => _gateClient.BindAvatarConnect(ip, port, bindInfo));
+    }
+
+    void Enter(int clusterId, string[] gateList) {
+        _clusterId = clusterId;
+        _gameClient.ClusterId = clusterId;
+        _gateList = gateList;
+    }
+
+    /// <summary>False when the server has not said yet how to come back.</summary>
+    public bool ReconnecetGate() {
+        if (_gameClient.ReconnectInfo is not { } info) {
+            Log.Warn("no reconnet info");
+            return false;
+        }
+        ConnectSelected((ip, port) => _gateClient.ReConnect(ip, port, info));
+        return true;
+    }
+
+    void ConnectSelected(Action<string, int> connect) {
+        if (_gateList.Length > 0) {
+            _selected = Random.Shared.Next(_gateList.Length);
+            if (GetSelectedGate() is ({ } ip, var port)) {
+                connect(ip, port);
+                return;
+            }
+        }
+        // A wrong address fails like one where nobody answers: later, and heard by the listener.
+        Log.Error($"no gate address of the form host:port in cluster {_clusterId}: {string.Join(", ", _gateList)}");
+        IOManager.Instance.ExecuteAsync(() => Listener?.OnGateConnectFailed(GateConnectFailReason.NetworkError));
+    }
+
+    /// <summary>Address and port of the gate chosen last; none for a text that is no address.</summary>
+    public (string? Ip, int Port) GetSelectedGate() {
+        string address = _gateList[_selected];
+        int colon = address.LastIndexOf(':');
+        return colon > 0 && ushort.TryParse(address.AsSpan(colon + 1), NumberStyles.None, CultureInfo.InvariantCulture, out ushort port) ? (address[..colon].Trim('[', ']'), port) : default;
+    }
+
+    void OnConnectResponse(ConnectResult result) {
+        switch (result) {
+            case ConnectResult.OK_CONNECTED or ConnectResult.OK_RECONNECTED: Listener?.OnGateConnected(); break;
+            case ConnectResult.OK_SWITCHTOACCOUNT: Listener?.OnSwitchToAccount(); break;
+            case ConnectResult.FAIL_CLUSTER_SHUTDOWN: Listener?.OnGateConnectFailed(GateConnectFailReason.ClusterShutdown); break;
+            default: Listener?.OnGateConnectFailed(GateConnectFailReason.Unknown); break;
+        }
+    }
+
+    void OnConnectFail() {
+        Log.Info($"Connect to gate: {_gateList[_selected]} fail");
+        Listener?.OnGateConnectFailed(GateConnectFailReason.NetworkError);
+    }
+
+    public void OnBindAccount(BindInfo bindInfo, int clusterId, OnlineInfo? onlineInfo) {
+        if (clusterId != _clusterId) {
+            Listener?.OnAccountBindFailed();
+            return;
+        }
+        Log.Info("OnBindAccount, old cluster");
+        _gateClient.BindAccount(bindInfo);
+    }
+
+    /// <summary>The player goes on as an avatar: on this connection, or on one to the avatar's cluster.</summary>
+    public void OnBindAvatar(BindInfo bindInfo, int clusterId, OnlineInfo? onlineInfo) {
+        Log.Info($"OnBindAvatar, old cluser {_clusterId} new cluster {clusterId}");
+        if (clusterId == _clusterId) {
+            _gameClient.NotifyBindAvatar();
+            _gateClient.BindAvatar(bindInfo);
+        } else if (_crossClusterGate.GetValueOrDefault(clusterId) is { Length: > 0 } gates) {
+            _gameClient.NotifyBindAvatar();
+            _gateClient.Disconnect(true);
+            _gameClient.Unbind();
+            bindInfo.IsCross = true;
+            ConnectGateBindAvatar(clusterId, gates, bindInfo);
+        } else {
+            Log.Error($"BindAvatar to cross cluser {clusterId}, but no gatelist");
+            Listener?.OnAvatarBindFailed();
+        }
+    }
+
+    /// <summary>The same after a login through the micro-service gate; always on a new connection.</summary>
+    public void BindAvatarInternal(BindInfo bindInfo, int clusterId, OnlineInfo? onlineInfo) {
+        if (clusterId != _clusterId) {
+            Listener?.OnAvatarBindFailed();
+            return;
+        }
+        Log.Info("OnBindAvatar, old cluster");
+        _gameClient.NotifyBindAvatar();
+        ConnectSelected((ip, port) => _gateClient.BindAvatarConnect(ip, port, bindInfo));
+    }
+
+    public void OnBindSoul(BindInfo bindInfo, List<SoulGateInfo>? gates) {
+        if (gates is not { Count: > 0 }) {
+            Log.Error("OnBindSoul, but no gate found");
+            return;
+        }
+        _gameClient.NotifyBindSoul();
+        (_soulBindInfo, _soulGates) = (bindInfo, gates);
+        BindSoulImpl(bindInfo, gates);
+    }
+
+    public bool ReconnectSoul() {
+        if (_soulBindInfo == null || _soulGates == null) {
+            Log.Info("try to bind soul failed");
+            return false;
+        }
+        BindSoulImpl(_soulBindInfo, _soulGates);
+        return true;
+    }
+
+    void BindSoulImpl(BindInfo bindInfo, List<SoulGateInfo> gates) {
+        SoulGateInfo gate = gates[Random.Shared.Next(gates.Count)];
+        Log.Info($"OnBindSoul, {string.Concat(gates.Select(gate => $"[ip: {gate.PublicIp}, port: {gate.PublicPort}]"))}");
+        GateClient? before = _soulClient;
+        var soul = new GateClient(_gameClient);
+        _soulClient = soul;
+        // Only the newest soul connection is heard. The one before closes when it is clear what becomes of this one.
+        Subscribe(handler => soul.ConnectedEvent += handler, () => Listener?.OnSoulConnected());
+        Subscribe(handler => soul.ConnectFailEvent += handler, () => {
+            before?.Disconnect(true);
+            Listener?.OnSoulConnectFailed();
+        });
+        Subscribe(handler => soul.DisconnectEvent += handler, () => Listener?.OnSoulDisconnected());
+        Subscribe(handler => soul.BindSoulSucceedEvent += handler, () => {
+            before?.Disconnect(true);
+            Log.Info("OnBindSoulSucceed");
+        });
+        Subscribe(handler => soul.BindSoulFailedEvent += handler, () => {
+            before?.Disconnect(true);
+            Log.Info("OnBindSoulFailed");
+            Listener?.OnSoulBindFailed();
+        });
+        soul.BindSoulConnect(gate.PublicIp ?? "", gate.PublicPort, bindInfo);
+
+        void Subscribe(Action<Action> add, Action handler) => add(() => {
+            if (_soulClient == soul) handler();
+        });
+    }
+
+    public void SwitchToAccount() => _gateClient.SwitchToAccount();
+
+    public void DisconnectAvatar(bool noDisconnectCallBack) => _gateClient.Disconnect(noDisconnectCallBack);
+
+    public void DisconnectSoul(bool noDisconnectCallBack) => _soulClient?.Disconnect(noDisconnectCallBack);
+
+    public void Shutdown() {
+        DisconnectAvatar(false);
+        DisconnectSoul(false);
+    }
+}

@@ -1,0 +1,48 @@
+using Kestrix.Common;
+using Kestrix.Common.Entity;
+using Kestrix.Logging;
+
+namespace Kestrix.ClientForEngine;
+
+/// <summary>The player in the world. Hands to the facade what the game must see.</summary>
+public class ClientAvatar : BaseClientAvatar {
+    VexmoorClient? _engineClient;
+
+    public ClientAvatar(string? entityId) : base(entityId) => Log.Info("Client Avatar created");
+
+    /// <summary>How the last binding on the micro-service gate went.</summary>
+    public bool IsGateCallerIdBinded { get; set; }
+
+    public override void OnBecomePlayer() {
+        base.OnBecomePlayer();
+        _engineClient = VexmoorClient.BindAvatar(this);
+        _engineClient?.RaiseAvatarCreated();
+    }
+
+    public override void OnDestroy() {
+        try {
+            _engineClient?.RaiseAvatarDestroyed();
+        } finally {
+            VexmoorClient.UnbindAvatar(this);
+            _engineClient = null;
+            base.OnDestroy();
+        }
+    }
+
+    public override void OnCallRpcMessage(uint messageTypeId, ReadOnlyMemory<byte> memory) => _engineClient?.RaiseMsgReceived(messageTypeId, memory);
+
+    [RpcMethod(RpcKind.CLIENT_STUB)]
+    public void SwitchToAccountCB() => _engineClient?.OnSwitchToAccountCB();
+
+    public override void OnGateCallerIdBinded(bool status, string callerId, byte[] auth, bool isReconnectMicroService) {
+        base.OnGateCallerIdBinded(status, callerId, auth, isReconnectMicroService);
+        IsGateCallerIdBinded = status;
+        if (status) {
+            Log.Info("msgate connected");
+            _engineClient?.OnMsGateConnected();
+        } else {
+            Log.Error("msgate connect failed");
+            _engineClient?.OnMsGateConnectFailed(MicroServiceConnectFailedReason.Failed);
+        }
+    }
+}

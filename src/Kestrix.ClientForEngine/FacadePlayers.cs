@@ -1,0 +1,99 @@
+using Kestrix.Common.Entity;
+using Kestrix.Core;
+using Kestrix.Logging;
+
+namespace Kestrix.ClientForEngine;
+
+/// <summary>The player's account and avatar, and the way from one back to the other.</summary>
+public sealed partial class VexmoorClient {
+    bool _isSwitching;
+    ulong _switchingTimerID;
+    ulong _createAccountTimerID;
+
+    /// <summary>The facade of the account's client, if it has no account yet.</summary>
+    public static VexmoorClient? BindAccount(ClientAccount account) {
+        if (FacadeOf(account) is { IsDisposed: false, _account: null } facade) {
+            facade._mixedLoginToken = null;
+            facade._account = account;
+            return facade;
+        }
+        Log.Error("bind account failed");
+        return null;
+    }
+
+    public static VexmoorClient? BindAvatar(ClientAvatar avatar) {
+        if (FacadeOf(avatar) is { IsDisposed: false, _avatar: null } facade) {
+            facade._avatar = avatar;
+            return facade;
+        }
+        Log.Error("bind avatar failed");
+        return null;
+    }
+
+    public static void UnbindAccount(ClientAccount account) {
+        if (FacadeOf(account) is { } facade && facade._account == account) facade._account = null;
+    }
+
+    public static void UnbindAvatar(ClientAvatar avatar) {
+        if (FacadeOf(avatar) is { } facade && facade._avatar == avatar) facade._avatar = null;
+    }
+
+    static VexmoorClient? FacadeOf(ClientEntity entity) => _gameClients.GetValueOrDefault(entity.GameClient);
+
+    /// <summary>Asks the server to go from the avatar back to the account. False when that can't be asked now.</summary>
+    public bool SwitchToAccount() {
+        if (_avatar == null) {
+            Log.Error("can't SwitchToAccount No Avatar");
+            return false;
+        }
+        if (_isSwitching) {
+            Log.Error("can't SwitchToAccount is Switching");
+            return false;
+        }
+        _isSwitching = true;
+        _switchingTimerID = TimerManager.Instance.AddTimer(TimeSpan.FromSeconds(5), _ => {
+            _switchingTimerID = 0;
+            _isSwitching = false;
+            Log.Error("SwitchToAccount timeout, force reset");
+        });
+        _avatar.CallServer("SwitchToAccount");
+        Log.Info("SwitchToAccount Start");
+        return true;
+    }
+
+    /// <summary>The server has logged the avatar out.</summary>
+    internal void OnSwitchToAccountCB() {
+        StopSwitchingTimer();
+        Log.Info("OnSwitchToAccountCB AvatarLogout");
+        _gameClient.Unbind();
+        StopCreateAccountTimer();
+        _createAccountTimerID = TimerManager.Instance.AddTimer(TimeSpan.FromMilliseconds(600), _ => {
+            _createAccountTimerID = 0;
+            _gameClient.CleanAllEntities();
+            _gameClient.SwitchToAccount();
+            Log.Info("SwitchToAccount CreateAccount");
+        });
+    }
+
+    internal void OnGameSwitchToAccount() {
+        Log.Info("SwitchToAccount Finished");
+        OnSwitchToAccount?.Invoke();
+        _isSwitching = false;
+    }
+
+    void StopSwitchingTimer() => StopTimer(ref _switchingTimerID);
+
+    void StopCreateAccountTimer() => StopTimer(ref _createAccountTimerID);
+
+    /// <summary>Logs the account out. False without one.</summary>
+    public bool ExitAccount() {
+        if (_account == null) {
+            Log.Error("can't ExitAccount No Account");
+            return false;
+        }
+        _account.CallServer("ExitAccount");
+        _account.Destroy();
+        Log.Info("ExitAccount");
+        return true;
+    }
+}

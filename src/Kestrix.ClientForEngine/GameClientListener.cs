@@ -1,0 +1,164 @@
+using Kestrix.Common;
+using Kestrix.GameHost;
+using Kestrix.Logging;
+
+namespace Kestrix.ClientForEngine;
+
+/// <summary>Tells the facade what becomes of its client's connections, and runs the steps that wait for the micro-service gate.</summary>
+sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClient) : BaseGameClientListener, IDisposable {
+    const int ConnectWaitMs = 5000;
+    const int VerifyWaitMs = 10000;
+
+    readonly VexmoorClient _engineClient = engineClient;
+    readonly IGameClient _gameClient = gameClient;
+
+    /// <summary>True with the first connection ever, false at the end.</summary>
+    readonly TaskCompletionSource<bool> _microServiceConnectTask = new(TaskCreationOptions.RunContinuationsAsynchronously);
+    bool _isMicroServiceConnected;
+    int _initNetworkRetryCount;
+    int _initNetworkCurrentRetry;
+    Action<NetworkStatus>? _initNetworkCallback;
+
+    public bool IsInitNetworkInProgress { get; private set; }
+
+    public bool IsDisposed { get; private set; }
+
+    bool IsOver => IsDisposed || _engineClient.IsDisposed;
+
+    public void InitNetwork(int retryTimes, Action<NetworkStatus>? callback) {
+        if (IsInitNetworkInProgress) {
+            Log.Warn("InitNetwork already in progress");
+            callback?.Invoke(NetworkStatus.Failed);
+            return;
+        }
+        (_initNetworkCallback, _initNetworkRetryCount, _initNetworkCurrentRetry) = (callback, retryTimes, 0);
+        IsInitNetworkInProgress = true;
+        if (_isMicroServiceConnected) EndInitNetwork(NetworkStatus.Success);
+        else Log.Info($"InitNetwork: waiting for microservice connection, retryTimes: {retryTimes}");
+    }
+
+    void DealInitNetworkError(string what) {
+        if (!IsInitNetworkInProgress) return;
+        Log.Warn($"InitNetwork: microservice {what}, retry {_initNetworkCurrentRetry}/{_initNetworkRetryCount}");
+        if (++_initNetworkCurrentRetry >= _initNetworkRetryCount) EndInitNetwork(NetworkStatus.ConnectFailed);
+    }
+
+    void EndInitNetwork(NetworkStatus status) {
+        if (!IsInitNetworkInProgress) return;
+        IsInitNetworkInProgress = false;
+        Action<NetworkStatus>? callback = _initNetworkCallback;
+        _initNetworkCallback = null;
+        callback?.Invoke(status);
+    }
+
+    public void VerifyWithSDK(string ticket, OnVerify? cb) => Verify("VerifyWithSDK", "VerifyWithSdk failed", done => _gameClient.VerifyWithSdk(ticket, done), cb);
+
+    public void VerifyWithoutSDK(string username, OnVerify? cb) => Verify("VerifyWithoutSDK", "VerifyWithoutSdk failed", done => _gameClient.VerifyWithoutSdk(username, done), cb);
+
+    async void Verify(string flow, string failure, Action<Action<bool>> verify, OnVerify? cb) {
+        bool connected = false;
+        try {
+            connected = await WaitForMicroServiceAsync(flow, VerifyWaitMs).OnMainThread();
+            if (connected) {
+                verify(success => {
+                    if (!success) Log.Error(failure);
+                    cb?.Invoke(success, success ? _gameClient.Token : null);
+                });
+            }
+        } catch (Exception e) {
+            Log.Exception(e, flow);
+            connected = false;
+        }
+        if (!connected) cb?.Invoke(false, null);
+    }
+
+    public async void ConnectToServer(int clusterId, string[] gateList) {
+        int run = _engineClient.ConnectRun;
+        GateConnectFailedReason? failure = null;
+        try {
+            if (IsOver) {
+                failure = GateConnectFailedReason.GateConnectFailed;
+            } else if (await WaitForMicroServiceAsync("ConnectToServer", ConnectWaitMs).OnMainThread()) {
+                // By now the game may have heard of a time-out, and tried again.
+                if (run == _engineClient.ConnectRun) _gameClient.ConnectServer(clusterId, gateList);
+            }
+        } catch (TimeoutException e) {
+            Log.Warn($"ConnectToServer: {e.Message}");
+            failure = _isMicroServiceConnected ? GateConnectFailedReason.Timeout : GateConnectFailedReason.MicroServiceConnectFailed;
+        } catch (Exception e) {
+            Log.Warn($"ConnectToServer: {e.Message}");
+            failure = GateConnectFailedReason.MicroServiceConnectFailed;
+        }
+        if (failure is { } reason) _engineClient.OnGameGateConnectFailed(reason);
+    }
+
+    /// <summary>False when the client has ended meanwhile.</summary>
+    async Task<bool> WaitForMicroServiceAsync(string flow, int milliseconds) {
+        if (IsOver) return false;
+        using var cancel = new CancellationTokenSource();
+        Task<bool> connected = _microServiceConnectTask.Task;
+        Task first = await Task.WhenAny(connected, Task.Delay(milliseconds, cancel.Token)).OnMainThread();
+        if (IsOver) return false;
+        if (first != connected) throw new TimeoutException($"{flow}: microservice connect timeout");
+        cancel.Cancel();
+        return connected.Result;
+    }
+
+    public override void OnMicroServiceConnected() {
+        Log.Info("micro service connected");
+        _isMicroServiceConnected = true;
+        if (!_microServiceConnectTask.TrySetResult(true)) _engineClient.Avatar?.BindWhenReconnectMicroService();
+        _engineClient.OnBeginConnectToMsGate();
+        EndInitNetwork(NetworkStatus.Success);
+    }
+
+    public override void OnMicroServiceConnectFailed() {
+        Log.Error("msgate connect failed");
+        _isMicroServiceConnected = false;
+        _engineClient.OnMsGateConnectFailed(MicroServiceConnectFailedReason.NetworkError);
+        DealInitNetworkError("connect failed");
+    }
+
+    public override void OnMicroServiceDisconnected() {
+        Log.Warn("microservice gate disconnected");
+        _isMicroServiceConnected = false;
+        _engineClient.OnMsGateDisconnected();
+        DealInitNetworkError("disconnected");
+    }
+
+    public override void OnGateConnected() {
+        Log.Info("gate connected");
+        _engineClient.OnGameGateConnected();
+    }
+
+    public override void OnGateConnectFailed(GateConnectFailReason reason) {
+        Log.Error("gate connect failed");
+        _engineClient.OnGameGateConnectFailed(reason == GateConnectFailReason.ClusterShutdown ? GateConnectFailedReason.ClusterShutdown : GateConnectFailedReason.GateConnectFailed);
+    }
+
+    public override void OnGateDisconnected() {
+        Log.Warn("gate disconnected");
+        _engineClient.OnGameGateDisconnected();
+    }
+
+    public override void OnNotifyDisconnect(int reason, byte[] customData) {
+        var why = (DisconnectClientReason)reason;
+        Log.Warn($"OnNotifyDisconnect, kickout reason: {why}");
+        if (why != DisconnectClientReason.MIGRATE_OK) {
+            Log.Info("set InternalAllowReconnect = false");
+            _engineClient.InternalAllowReconnect = false;
+        }
+        _engineClient.RaiseKickOut(why, customData);
+    }
+
+    public override void OnSwitchToAccount() => _engineClient.OnGameSwitchToAccount();
+
+    public override void OnBindAvatar() => _engineClient.RaiseBindAvatar();
+
+    public void Dispose() {
+        if (IsDisposed) return;
+        IsDisposed = true;
+        _microServiceConnectTask.TrySetResult(false);
+        EndInitNetwork(NetworkStatus.Failed);
+    }
+}

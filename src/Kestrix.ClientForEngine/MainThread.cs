@@ -1,0 +1,25 @@
+using System.Runtime.CompilerServices;
+using Kestrix.Core;
+
+namespace Kestrix.ClientForEngine;
+
+/// <summary>Lets a flow go on in a poll of the main thread, wherever what it waits for ends.</summary>
+static class MainThread {
+    public static Awaiter OnMainThread(this Task task) => new(task);
+
+    public static Awaiter<T> OnMainThread<T>(this Task<T> task) => new(task);
+
+    public readonly struct Awaiter(Task task) : INotifyCompletion {
+        public bool IsCompleted => task.IsCompleted;
+        public Awaiter GetAwaiter() => this;
+        public void OnCompleted(Action go) => task.GetAwaiter().UnsafeOnCompleted(() => IOManager.Instance.ExecuteAsync(go));
+        public void GetResult() => task.GetAwaiter().GetResult();
+    }
+
+    public readonly struct Awaiter<T>(Task<T> task) : INotifyCompletion {
+        public bool IsCompleted => task.IsCompleted;
+        public Awaiter<T> GetAwaiter() => this;
+        public void OnCompleted(Action go) => task.GetAwaiter().UnsafeOnCompleted(() => IOManager.Instance.ExecuteAsync(go));
+        public T GetResult() => task.GetAwaiter().GetResult();
+    }
+}

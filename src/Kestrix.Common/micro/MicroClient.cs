@@ -1,0 +1,75 @@
+using Kestrix.Base;
+using Kestrix.Core;
+using Kestrix.Logging;
+using Kestrix.Net;
+using Kestrix.Rpc;
+
+namespace Kestrix.Common.Micro;
+
+/// <summary>Hears what becomes of the connection to the micro-service gate.</summary>
+public interface IMicroClientListener {
+    void OnMicroConnected();
+    void OnMicroDisconnected();
+    void OnMicroConnectFailed();
+}
+
+/// <summary>The connection to the micro-service gate. A new connect, or an end without callback, abandons the one before: it is not heard any more.</summary>
+public sealed class MicroClient(MicroInvoker invoker, IMicroClientListener listener, bool isClusterClient) {
+    INetClient? _client;
+    MicroGateHandler? _handler;
+
+    public IMicroClientListener Listener { get; set; } = listener;
+
+    public MicroInvoker Invoker { get; } = invoker;
+
+    /// <summary>A game server, not a player: it needs neither handshake nor heartbeat.</summary>
+    public bool IsClusterClient { get; } = isClusterClient;
+
+    /// <summary>Speaks on the latest connection; none if there never was one.</summary>
+    public IClientGateMicroServiceStub? Stub { get; private set; }
+
+    internal bool IsCurrent(MicroGateHandler handler) => _handler == handler;
+
+    public void Connect(string host, int port) {
+        Disconnect(true);
+        _client = Net.Network.Instance!.CreateNetClient();
+        _handler = new MicroGateHandler(this);
+        var channel = new ProtobufChannel(_handler);
+        _client.ConnectionFactory(() => channel);
+        _ = ConnectAsync(_client, _handler, host, port);
+    }
+
+    async Task ConnectAsync(INetClient client, MicroGateHandler handler, string host, int port) {
+        try {
+            await client.ConnectAsync(host, port).ConfigureAwait(false);
+        } catch (Exception e) {
+            IOManager.Instance.ExecuteAsync(() => {
+                if (!IsCurrent(handler)) return;
+                Log.Info($"connect to {host}:{port} failed, message: {e.Message}");
+                Listener.OnMicroConnectFailed();
+            });
+        }
+    }
+
+    internal void OnConnected(MicroGateHandler handler) {
+        Stub = handler.Stub;
+        Listener.OnMicroConnected();
+    }
+
+    public void Disconnect(bool noCallback) {
+        if (noCallback) {
+            _handler?.Abandon();
+            _handler = null;
+        }
+        if (_client != null) Close(_client, noCallback);
+        _client = null;
+    }
+
+    static async void Close(INetClient client, bool noCallback) {
+        try {
+            await client.DisconnectAsync(noCallback).ConfigureAwait(false);
+        } catch (Exception e) {
+            ExceptionHandler.Default.HandleException(e);
+        }
+    }
+}

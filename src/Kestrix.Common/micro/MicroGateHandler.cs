@@ -1,0 +1,70 @@
+using Kestrix.Core;
+using Kestrix.Logging;
+using Kestrix.Protocol;
+using Void = Kestrix.Protocol.Void;
+
+namespace Kestrix.Common.Micro;
+
+/// <summary>One connection to the micro-service gate: agrees on a session key within ten seconds, then beats every ten.</summary>
+public sealed class MicroGateHandler(MicroClient client) : IGateClientMicroService<IClientGateMicroServiceStub> {
+    public const int HEARTBEAT_INTERVAL_SECONDS = 10;
+    internal const int HandshakeTimeoutSeconds = 10;
+
+    readonly MicroClient _client = client;
+    ulong _timerId; // of the handshake, then of the heartbeat
+
+    public override void OnChannelConnected() {
+        base.OnChannelConnected();
+        if (!_client.IsCurrent(this)) return;
+        if (_client.IsClusterClient || !KestrixFramework.EnableGateEncrypt) {
+            DispatchMicroConnectedEvent();
+            return;
+        }
+        _timerId = TimerManager.Instance.AddTimer(TimeSpan.FromSeconds(HandshakeTimeoutSeconds), _ => {
+            Log.Warn("the micro-service gate has not finished the handshake");
+            _client.Disconnect(true);
+            _client.Listener.OnMicroConnectFailed();
+        });
+        Stub.RequestEncryptToken(new Void());
+    }
+
+    public override void ResponseEncryptToken(EncryptToken message) {
+        if (!_client.IsCurrent(this)) return;
+        byte[] answer = Utils.GenEncryptKeyFromToken(message.Token, out byte[] sessionKey);
+        Stub.GetChannel()!.EnableConvertor(sessionKey, true);
+        Stub.ConfirmEncryptKey(new EncryptKeyString { KeyString = ByteString.CopyFrom(answer) });
+    }
+
+    public override void ConfirmEncryptKeyAck(Void message) {
+        if (_client.IsCurrent(this)) DispatchMicroConnectedEvent();
+    }
+
+    void DispatchMicroConnectedEvent() {
+        StopTimer();
+        if (!_client.IsClusterClient) _timerId = TimerManager.Instance.AddRepeatTimer(TimeSpan.FromSeconds(HEARTBEAT_INTERVAL_SECONDS), _ => {
+            if (Stub.GetChannel() is { } channel && channel.IsConnected()) Stub.SendHeartbeat(new Heartbeat());
+        });
+        _client.OnConnected(this);
+    }
+
+    public override void OnChannelDisconnected() {
+        base.OnChannelDisconnected();
+        StopTimer();
+        if (_client.IsCurrent(this)) _client.Listener.OnMicroDisconnected();
+    }
+
+    /// <summary>The connection closes without a word, so nothing else would stop its timer.</summary>
+    internal void Abandon() => StopTimer();
+
+    void StopTimer() {
+        if (_timerId != 0) TimerManager.Instance.RemoveTimer(_timerId);
+        _timerId = 0;
+    }
+
+    public override void MicroHeartbeat(Heartbeat message) =>
+        Stub.MicroReplyHeartbeat(new Heartbeat { Time = message.Time, ConnectionQuota = message.ConnectionQuota, ConnectionAllocated = message.ConnectionAllocated });
+
+    public override void MicroServiceResponse(MsResponse message, long frameTime) => _client.Invoker.OnResponse(message, frameTime);
+
+    public override void MicroServicePush(MsPush message) => _client.Invoker.OnPush(message);
+}

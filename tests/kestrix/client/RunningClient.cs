@@ -1,0 +1,97 @@
+using System.Diagnostics;
+using Gate;
+using Kestrix.Base;
+using Kestrix.Client;
+using Kestrix.ClientForEngine;
+using Kestrix.Common;
+using Kestrix.Core;
+using Kestrix.Logging;
+using Kestrix.Tests.Runtime;
+
+namespace Kestrix.Tests.Client;
+
+/// <summary>The framework as a game starts it, a practice gate, and what the game hears.</summary>
+sealed class RunningClient : IDisposable, IExceptionHandler {
+    readonly StringWriter _traffic = new();
+    readonly List<VexmoorClient> _clients = [];
+
+    public PracticeGate Gate { get; private set; } = null!;
+    public List<string> Heard { get; } = [];
+    public List<Exception> Failures { get; } = [];
+    public LogCapture Log { get; } = new();
+
+    public void Start(NetworkProviderType transport = NetworkProviderType.Default) {
+        Utils.GatePublicKey = PracticeKey.PublicPem;
+        LoginAgent.AllowLoginByName = true;
+        VexmoorClient.Initialize(true, transport, LogLevel.Debug, LogType.None);
+        Logging.Log.SetLogger(Log);
+        ExceptionHandler.SetExceptionHandler(this);
+        OpenGate(0);
+    }
+
+    public void OpenGate(int port) => Gate = new PracticeGate(port, Script.Parse(""), new Weather(), new Traffic(_traffic)) { Game = new PracticeGame() };
+
+    public string[] Address => [$"127.0.0.1:{Gate.Port}"];
+
+    public void HandleException(Exception exception) => Failures.Add(exception);
+
+    public VexmoorClient Client(string[]? microGates = null) {
+        var client = new VexmoorClient(microGates ?? Address);
+        _clients.Add(client);
+        client.OnAccountCreated += () => Heard.Add("account created");
+        client.OnAccountDestroyed += () => Heard.Add("account destroyed");
+        client.OnAvatarCreated += () => Heard.Add("avatar created");
+        client.OnAvatarDestroyed += () => Heard.Add("avatar destroyed");
+        client.OnBindAvatar += () => Heard.Add("bind avatar");
+        client.OnGateConnected += () => Heard.Add("gate connected");
+        client.OnGateConnectFailed += reason => Heard.Add($"gate failed {reason}");
+        client.OnGateDisconnected += () => Heard.Add("gate disconnected");
+        client.OnMicroServiceConnected += () => Heard.Add("services connected");
+        client.OnMicroServiceConnectFailed += reason => Heard.Add($"services failed {reason}");
+        client.OnMicroServiceDisconnected += () => Heard.Add("services disconnected");
+        client.OnSwitchToAccount += () => Heard.Add("switched to account");
+        client.OnKickOut += (reason, data) => Heard.Add($"kicked {reason} {Convert.ToHexString(data)}");
+        client.OnMsgReceived += (id, memory) => Heard.Add($"message {id} {Convert.ToHexString(memory.Span)}");
+        client.OnMicroServiceMsgReceived += (ctx, method, memory) => Heard.Add($"push {ctx.ServiceName} {method} {Convert.ToHexString(memory.Span)}");
+        client.OnLoginQueueNotify += (place, total, wait) => Heard.Add($"queue {place} {total} {wait}");
+        return client;
+    }
+
+    public VexmoorClient EnterAsAccount(string user) {
+        VexmoorClient client = Client();
+        bool? verified = null;
+        client.VerifyWithoutSDK(user, (success, _) => verified = success);
+        Until(() => verified != null);
+        Assert.True(verified);
+        client.ConnectToServer(1, "practice", Address, 10000);
+        Until("account created");
+        return client;
+    }
+
+    public VexmoorClient EnterAsAvatar(string user) {
+        VexmoorClient client = EnterAsAccount(user);
+        client.SendMsg(PracticeGame.EnterWorld, default);
+        Until("services connected");
+        return client;
+    }
+
+    public void Until(string heard, int times = 1) => Until(() => Heard.Count(line => line == heard) >= times, heard);
+
+    public void Until(Func<bool> so, string what = "") {
+        long start = Stopwatch.GetTimestamp();
+        while (!so()) {
+            if (VexmoorClient.PollOnce() == 0) Thread.Sleep(1);
+            if (Stopwatch.GetElapsedTime(start).TotalSeconds > 15) {
+                Assert.Fail($"Waited in vain for {what}. Heard:\n{string.Join('\n', Heard)}\nTraffic:\n{_traffic}\nLog:\n{string.Join('\n', Log.Lines.Select(line => line.Text))}\n{string.Join('\n', Failures)}");
+            }
+        }
+    }
+
+    public void Dispose() {
+        foreach (VexmoorClient client in _clients) client.Dispose();
+        VexmoorClient.Uninitialize();
+        Gate.Dispose();
+        Logging.Log.SetLogger(null);
+        LoginAgent.AllowLoginByName = false;
+    }
+}
