@@ -13,7 +13,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     const string ListName = "bundles.list";             // beside the bundles: what each was made of
 
     // The first that takes a file gets it.
-    static readonly IImporter[] importers = [new PicturesImporter(), new MeshFileImporter(), new ShaderFileImporter(), new PictureImporter(), new FontFileImporter(), new TextImporter()];
+    IImporter[] importers = [];
 
     readonly ImportCache cache = new(root, cacheFolder);
     readonly List<Fault> faults = [];
@@ -37,6 +37,8 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     // ---- importing ----
 
     List<Imported> ImportAll(string[] files) {
+        var atlases = new AtlasPlan(root, files);
+        importers = [new PicturesImporter(), new MeshFileImporter(), new ShaderFileImporter(), new PictureImporter(atlases), new AtlasImporter(atlases), new FontFileImporter(), new TextImporter()];
         var results = new Imported?[files.Length];
         var work = files.Select((path, index) => (Path: path, Index: index, By: importers.First(i => i.Takes(path)))).ToLookup(static w => w.By.NeedsMainThread);
         var others = Task.Run(() => Parallel.ForEach(work[false], w => results[w.Index] = Import(w.Path, w.By, files.Length)));
@@ -46,7 +48,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     }
 
     Imported? Import(string path, IImporter importer, int all) {
-        string key = $"{importer.GetType().Name} {importer.Version}{(importer is TextImporter ? " " + typesKey : "")}";
+        string key = $"{importer.GetType().Name} {importer.Version}{(importer is TextImporter ? " " + typesKey : "")} {importer.KeyOf(path)}";
         if (cache.Find(path, key) is { } known) return known;
         var source = new Source(root, path);
         try { importer.Import(source); }

@@ -4,25 +4,6 @@ using Engine.Graphics;
 
 namespace Builder;
 
-/// <summary>PNG and JPEG files, with the options that stand beside them.</summary>
-sealed class PictureImporter : IImporter {
-    readonly TextureImporter importer = new(BlockPacking.Pack);
-
-    public int Version => 1;
-    public bool Takes(string path) => IsPicture(path) || path.EndsWith(".json", StringComparison.Ordinal) && IsPicture(path[..^5]);
-
-    public void Import(Source file) {
-        if (!IsPicture(file.Path)) {                    // its picture reads it
-            if (file.Open(file.Path[..^5]) == null) throw new ContentException(file.Path, 1, $"there is no picture \"{file.Path[..^5]}\" that these options are for");
-            return;
-        }
-        var options = file.Open(file.Path + ".json");
-        file.Add(typeof(Texture2D), importer.Import(file.Path, file.Bytes, options == null ? null : ContentNode.Read(file.Path + ".json", options)));
-    }
-
-    static bool IsPicture(string path) => Path.GetExtension(path).ToLowerInvariant() is ".png" or ".jpg" or ".jpeg";
-}
-
 /// <summary>Arrays and cubes out of several pictures.</summary>
 sealed class PicturesImporter : IImporter {
     readonly TextureImporter importer = new(BlockPacking.Pack);

@@ -5,6 +5,9 @@ interface IImporter {
     /// <summary>Rises when the same file gives something else than before.</summary>
     int Version { get; }
 
+    /// <summary>What else the result depends on, beside the files that it reads.</summary>
+    string KeyOf(string path) => "";
+
     /// <summary>It makes engine objects on the way. All others import several files at once.</summary>
     bool NeedsMainThread => false;
 

@@ -28,8 +28,11 @@ sealed class Source(string root, string path) {
     }
 
     /// <summary>Adds an asset. One of several in a file has a part name. It is asked for by its path without ending, unless given here.</summary>
-    public void Add(Type kind, byte[] data, string? part = null, string? requestName = null, bool compress = false) =>
-        Outputs.Add(new(part == null ? path : $"{path}#{part}", requestName ?? AssetData.RequestNameOf(path), kind.Name, compress, data));
+    public void Add(Type kind, byte[] data, string? part = null, string? requestName = null, bool compress = false) => AddFor(path, kind, data, part, requestName, compress);
+
+    /// <summary>Likewise in place of another file, which gives no such asset itself.</summary>
+    public void AddFor(string other, Type kind, byte[] data, string? part = null, string? requestName = null, bool compress = false) =>
+        Outputs.Add(new(part == null ? other : $"{other}#{part}", requestName ?? AssetData.RequestNameOf(other), kind.Name, compress, data));
 }
 
 /// <summary>What a file looked like when it was read; length -1 when there was none.</summary>
