@@ -1,9 +1,12 @@
 using System.Collections;
+using System.Numerics;
 using Client.Scripts;
 using Engine;
 using Engine.Assets;
+using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
+using Engine.UI;
 
 namespace Client.Scripts;
 
@@ -14,6 +17,15 @@ namespace Client.Scripts;
 [Export(typeof(EngineObject), typeof(Life), typeof(SceneObject), typeof(Component), typeof(Transform), typeof(Scene), typeof(SceneLoad), typeof(SceneMode), typeof(Layers), typeof(LayerMask))]
 [Export(typeof(App), typeof(Time), typeof(Screen), typeof(Settings), typeof(Folders), typeof(Log), typeof(LogKind), typeof(Operation), typeof(Routine), typeof(Wait))]
 [Export(typeof(Calc), typeof(Colour), typeof(Colour32), typeof(Rect), typeof(RectInt), typeof(Vector2Int), typeof(Bounds), typeof(Ray), typeof(Curve), typeof(CurveKey), typeof(RandomSource))]
+[Export(typeof(Asset), typeof(ObjectTemplate), typeof(TextAsset), typeof(Bundle))]
+[Export(typeof(Camera), typeof(CameraClear), typeof(Light), typeof(LightKind), typeof(SceneEnvironment), typeof(AmbientKind), typeof(FogKind), typeof(Renderer), typeof(MeshRenderer), typeof(ShadowMode), typeof(SortingGroup))]
+[Export(typeof(ShaderValues), typeof(Material), typeof(Shader), typeof(ValueName), typeof(Mesh), typeof(Texture), typeof(Texture2D), typeof(RenderTexture), typeof(TextureFormat), typeof(TextureFilter), typeof(TextureWrap), typeof(DebugDraw))]
+[Export(typeof(UIRect), typeof(Canvas), typeof(CanvasMode), typeof(UIGroup), typeof(Graphic), typeof(Mask), typeof(RectMask), typeof(Label), typeof(Font), typeof(FontStyle), typeof(TextAlign), typeof(CornerColours), typeof(LinkClick))]
+[Export(typeof(Selectable), typeof(LayoutElement), typeof(Pointer), typeof(PointerEvent), typeof(PointerEventKind), typeof(PointerButton), typeof(PointerHit))]
+[Export(typeof(StoredCalls), typeof(UIEvent), typeof(UIEvent<bool>), typeof(UIEvent<int>), typeof(UIEvent<float>), typeof(UIEvent<string>), typeof(UIEvent<Vector2>), typeof(UIEvent<LinkClick>), typeof(UIEvent<PointerEvent>))]
+[Export(typeof(SearchByClass), Into = typeof(SceneObject))]
+[Export(typeof(SceneSearchByClass), Into = typeof(Scene))]
+[Export(typeof(AssetsByClass), Into = typeof(Asset))]
 [Export(typeof(LA_LuaManager), typeof(LA_LuaLoader), typeof(LA_LuaBridge), typeof(LA_LuaComponent), typeof(LA_LuaFunction), typeof(LA_Utils), typeof(HotFixManager))]
 [Export(typeof(LuaArrAccessAPI), typeof(LuaArrAccess), Without = "RegisterPinFunc PinFunction")]
 [Export(typeof(NW_ArrayMemoryShareAccess), Without = "OnPin")]          // an address that a script makes up would be written to

@@ -42,11 +42,19 @@ public sealed unsafe partial class LA_CustomPInvokeCalls {
         new("GetGfxCachedTransLocalEulerNOGC", &GetGfxLocalEulerAngles),
         new("SetTransformLocalScaleNOGC", &SetLocalScale),
         new("GetTransformLocalScaleNOGC", &GetLocalScale),
+        new("SetRectTransformSizeDeltaNOGC", &SetSizeDelta),
+        new("GetRectTransformSizeDeltaNOGC", &GetSizeDelta),
+        new("GetRectTransformRectSizeNOGC", &GetRectSize),
+        new("SetRectTransformAnchoredPositionNOGC", &SetAnchoredPosition),
+        new("GetRectTransformAnchoredPositionNOGC", &GetAnchoredPosition),
+        new("GetRectTransformPivotNOGC", &GetPivot),
         new("CallCSGlobaEvent", &DispatchEvent),
         new("SetTRSCShareValue", &SetShareValue),
         new("GetRDBaseColorNOGC", &GetVisualColour),
+        new("GetPointerEventDataPositionNOGC", &GetPointerPosition),
         new("WorldToScreenPointNOGC", &WorldToScreen),
         new("WorldToViewportPointNOGC", &WorldToViewport),
+        new("ScreenPointToLocalPointInRectangleNOGC", &ScreenToRect),
         new("GetHudNodeRectWHNOGC", &GetHudNodeSize),
         new("GetHudNodeDrawAnchorPosNOGC", &GetHudNodeAnchor),
         new("TransformPoint", &ToWorld),
@@ -54,7 +62,8 @@ public sealed unsafe partial class LA_CustomPInvokeCalls {
         new("GetForwardBasedLocalOffsetNOGC", &GetOffset),
         new("GetWorldPosFromForwardOffsetNOGC", &GetOffsetPosition),
         new("SetUIAnimatorMovementTargetPositionNOGC", &SetMovementTarget),
-        new("SetUIAnimatorMovementInitialPositionNOGC", &SetMovementStart)
+        new("SetUIAnimatorMovementInitialPositionNOGC", &SetMovementStart),
+        new("WorldPosToUILocalPosNOGC", &WorldToUI)
     ];
 
     /// <summary>Where positions are written for scripts that share an array.</summary>

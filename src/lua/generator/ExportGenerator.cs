@@ -27,7 +27,7 @@ public sealed class ExportGenerator : IIncrementalGenerator {
             var without = new HashSet<string>((Named(attribute, "Without") as string ?? "").Split(' '));
             var into = Named(attribute, "Into") as INamedTypeSymbol;
             foreach (var constant in attribute.ConstructorArguments[0].Values)
-                if (constant.Value is INamedTypeSymbol type) exported[type] = new(type, name ?? type.Name, without, into);
+                if (constant.Value is INamedTypeSymbol type) exported[type] = new(type, name ?? type.Name + string.Concat(type.TypeArguments.Select(static t => t.Name)), without, into);
         }
         var clashes = exported.Values.Where(static e => e.Into == null).GroupBy(static e => e.Name).Where(static g => g.Count() > 1)
             .Select(static g => (g.First().Type.ToDisplayString(), g.Last().Type.ToDisplayString(), g.Key)).ToArray();

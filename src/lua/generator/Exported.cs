@@ -8,7 +8,7 @@ namespace Client.Scripts.Generator;
 sealed class Exported(INamedTypeSymbol type, string name, HashSet<string> without, INamedTypeSymbol? into) {
     public static readonly SymbolDisplayFormat Names = SymbolDisplayFormat.FullyQualifiedFormat;
 
-    readonly bool isEngine = type.ContainingNamespace.ToDisplayString() is var space && (space == "Engine" || space.StartsWith("Engine."));
+    readonly bool isEngine = (into ?? type).ContainingNamespace.ToDisplayString() is var space && (space == "Engine" || space.StartsWith("Engine."));
 
     public INamedTypeSymbol Type => type;
     public string Name => name;

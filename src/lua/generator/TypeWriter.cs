@@ -37,7 +37,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
     /// <summary>The class itself, and bases that have no entry of their own.</summary>
     IEnumerable<INamedTypeSymbol> Levels() {
         for (var t = exported.Type; t != null && t.SpecialType is not (SpecialType.System_Object or SpecialType.System_ValueType); t = t.BaseType) {
-            if (t.Name != exported.Type.Name && all.TryGetValue(t, out var known) && known.Into == null) yield break;
+            if (!SymbolEqualityComparer.Default.Equals(t, exported.Type) && all.TryGetValue(t, out var known) && known.Into == null) yield break;
             yield return t;
         }
     }
@@ -73,7 +73,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         foreach (var group in methods.GroupBy(static m => (m.Name, m.IsStatic))) {
             string label = names.NameOf(group.Key.Name), owner = type.ToDisplayString(Exported.Names);
             if (group.Key.Name == "ToString") label = "__tostring";
-            WriteMethod(label, group, group.Key.IsStatic ? 0 : 1, (m, arguments) => $"{(m.IsStatic ? owner : "o")}.{Escape(m.Name)}({arguments})");
+            bool takesObject = names.Into != null && group.All(m => m.Parameters.Length > 0 && SymbolEqualityComparer.Default.Equals(m.Parameters[0].Type, exported.Type));
+            WriteMethod(label, group, group.Key.IsStatic ? 0 : 1, (m, arguments) => $"{(m.IsStatic ? owner : "o")}.{Escape(m.Name)}({arguments})", takesObject ? 1 : -1);
         }
         foreach (var group in type.GetMembers().OfType<IMethodSymbol>().Where(static m => m.MethodKind == MethodKind.UserDefinedOperator && operators.ContainsKey(m.Name)).GroupBy(static m => m.Name)) {
             var (meta, sign) = operators[group.Key];

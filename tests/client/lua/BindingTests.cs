@@ -10,6 +10,8 @@ namespace Client.Tests.Lua;
 public class BindingTests : EngineTest {
     readonly LuaEnv env = new();
 
+    public BindingTests() => _ = new LA_CustomPInvokeCalls(env.State);
+
     public override void Dispose() {
         env.Dispose();
         base.Dispose();
@@ -52,6 +54,26 @@ public class BindingTests : EngineTest {
         var box = Scene.FindObject("box")!;
         Assert.Equal(new Vector3(1, 4, 3), box.Transform.Position);
         Assert.Equal(4, Scene.FindObject("lid")!.Layer);
+    }
+
+    [Fact]
+    public void A_panel_is_a_few_lines() {
+        Run("""
+            local canvas = SceneObject("canvas"):add(Canvas)
+            canvas.mode = CanvasMode.overlay
+            label = SceneObject("label", canvas.transform):add(Label)
+            label.text, label.colour, label.fontSize = "Lanterns: <b>5</b>", "#FFB45A", 28
+            label.rect:setAnchors({0, 1}, {0, 1})
+            label.rect.size = {300, 40}
+            label.align = TextAlign.left | TextAlign.middle
+            label.linkClicked:add(function(click) clicked = click.link end)
+            label.linkClicked:raise({ link = "more" })
+            assert(clicked == "more")
+            assert(Scene.find(Label) == label and #Scene.findAll("Component") >= 3 and canvas.sceneObject:getBelow(Label) == label)
+            SetRectTransformSizeDeltaNOGC(label.rect, 120, 30)
+            """);
+        var label = Scene.Find<Engine.UI.Label>()!;
+        Assert.Equal((new Vector2(120, 30), 1f, 28f), (label.Rect.Size, label.Colour.R, label.FontSize));
     }
 
     [Theory]

@@ -1,0 +1,56 @@
+using Engine;
+using Engine.Assets;
+using Engine.Scenes;
+
+namespace Client.Scripts;
+
+/// <summary>What the engine asks a type argument for, with the class as a value: <c>object:getBelow(Light)</c>.</summary>
+static class SearchByClass {
+    static readonly List<Component> found = [];
+
+    public static Component? GetBelow(SceneObject sceneObject, Type type, bool includeInactive = false) => First(sceneObject.GetAllBelow(includeInactive, found), type);
+
+    public static Component? GetAbove(SceneObject sceneObject, Type type, bool includeInactive = false) => First(sceneObject.GetAllAbove(includeInactive, found), type);
+
+    public static List<Component> GetAll(SceneObject sceneObject, Type type, List<Component>? into = null) => All(sceneObject.GetAll(found), type, into);
+
+    public static List<Component> GetAllBelow(SceneObject sceneObject, Type type, bool includeInactive = false, List<Component>? into = null) =>
+        All(sceneObject.GetAllBelow(includeInactive, found), type, into);
+
+    static Component? First(List<Component> all, Type type) {
+        var first = all.Find(type.IsInstanceOfType);
+        all.Clear();
+        return first;
+    }
+
+    internal static List<Component> All(List<Component> all, Type type, List<Component>? into) {
+        into ??= [];
+        into.Clear();
+        foreach (var component in all) if (type.IsInstanceOfType(component)) into.Add(component);
+        all.Clear();
+        return into;
+    }
+}
+
+/// <summary>The same in all scenes.</summary>
+static class SceneSearchByClass {
+    static readonly List<Component> found = [];
+
+    public static Component? Find(Type type, bool includeInactive = false) {
+        var first = Scene.FindAll(includeInactive, found).Find(type.IsInstanceOfType);
+        found.Clear();
+        return first;
+    }
+
+    public static List<Component> FindAll(Type type, bool includeInactive = false, List<Component>? into = null) =>
+        SearchByClass.All(Scene.FindAll(includeInactive, found), type, into);
+}
+
+/// <summary>Assets of the open bundles by their names.</summary>
+static class AssetsByClass {
+    /// <summary>The first asset of that class under a name; none when there is none.</summary>
+    public static Asset? Load(string name, Type type) {
+        foreach (var bundle in Bundle.All) if (bundle.Load(name, type) is { } asset) return asset;
+        return null;
+    }
+}
