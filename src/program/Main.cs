@@ -32,6 +32,7 @@ try {
 int errors = 0;
 Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warning)) errors++; };
 
+StoredType.Of(typeof(LA_LuaComponent));                // loads the client: scenes may name its classes before any of them has run
 foreach (string file in Directory.EnumerateFiles(Folders.Shipped, "*.bundle").Order(StringComparer.Ordinal)) Bundle.Open(file);
 
 string name = wanted.Scene ?? firstScene;
