@@ -8,7 +8,21 @@ namespace Client.Scripts;
 static unsafe class BasicTypes {
     public static void FillObject(ClassFiller c) => c.Method("__tostring", &ObjectText);
 
-    public static void FillDelegate(ClassFiller c) => c.Method("__call", &Invoke);
+    public static void FillDelegate(ClassFiller c) { }
+
+    static readonly nint invoke = (nint)(delegate* unmanaged[Cdecl]<nint, int>)&Invoke;
+
+    /// <summary>Makes a function out of the handle of a callback that lies on top.</summary>
+    public static void WrapDelegate(nint state) => lua_pushcclosure(state, (delegate* unmanaged[Cdecl]<nint, int>)invoke, 1);
+
+    /// <summary>The callback behind such a function; none for any other value.</summary>
+    public static Delegate? DelegateAt(nint state, int index) {
+        if (lua_type(state, index) != Function || lua_tocfunction(state, index) != invoke) return null;
+        lua_getupvalue(state, index, 1);
+        var found = ObjectTranslator.At(state, -1) as Delegate;
+        Pop(state);
+        return found;
+    }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int ObjectText(nint state) {
@@ -21,13 +35,13 @@ static unsafe class BasicTypes {
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Invoke(nint state) {
         try {
-            var callback = Read.Owner<Delegate>(state);
+            var callback = (Delegate)ObjectTranslator.At(state, Registry - 1)!;
             var parameters = callback.Method.GetParameters();
             int first = parameters.Length - callback.GetType().GetMethod("Invoke")!.GetParameters().Length;  // a closed static method has one more
             var arguments = new object?[parameters.Length - first];
-            for (int i = 0; i < arguments.Length; i++) arguments[i] = Read.As(state, i + 2, parameters[i + first].ParameterType);
+            for (int i = 0; i < arguments.Length; i++) arguments[i] = Read.As(state, i + 1, parameters[i + first].ParameterType);
             Push.Any(state, callback.DynamicInvoke(arguments));
             return 1;
-        } catch (Exception e) { return LuaEnv.Raise(state, e.InnerException ?? e, 1); }
+        } catch (Exception e) { return LuaEnv.Raise(state, e.InnerException ?? e); }
     }
 }

@@ -80,6 +80,8 @@ static unsafe class Lua {
     [DllImport(library)] public static extern int luaL_loadbufferx(nint s, byte* code, nuint length, byte* name, byte* mode);
     [DllImport(library)] public static extern int lua_pcallk(nint s, int arguments, int results, int handler, nint context, nint continuation);
     [DllImport(library)] public static extern void lua_toclose(nint s, int index);
+    [DllImport(library), SuppressGCTransition] public static extern nint lua_tocfunction(nint s, int index);
+    [DllImport(library), SuppressGCTransition] public static extern byte* lua_getupvalue(nint s, int function, int number);
     [DllImport(library)] public static extern byte* lua_setupvalue(nint s, int function, int number);
 
     public static void Pop(nint s, int count = 1) => lua_settop(s, -count - 1);

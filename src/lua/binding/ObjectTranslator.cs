@@ -41,6 +41,7 @@ public sealed unsafe class ObjectTranslator {
         handle->Number = number;
         env.PushMetatable(state, ScriptType.Of(value));
         lua_setmetatable(state, -2);
+        if (value is Delegate) BasicTypes.WrapDelegate(state);
         lua_pushvalue(state, -1);
         lua_rawseti(state, -3, number);
         Remove(state, -2);

@@ -242,7 +242,7 @@ static unsafe class Read {
                 long value = lua_tointegerx(state, index, null);
                 return value == (int)value ? (object)(int)value : value;
             case Lua.String: return Text(state, index);
-            case Lua.Function: return LuaFunction.From(state, index);
+            case Lua.Function: return (object?)BasicTypes.DelegateAt(state, index) ?? LuaFunction.From(state, index);
             case Lua.Table: return Vector(state, index) ?? LuaTable.From(state, index);
             case Lua.LightUserData: return (nint)lua_touserdata(state, index);
             default: return ObjectTranslator.At(state, index);
@@ -285,7 +285,8 @@ static unsafe class Read {
         if (type == typeof(Type)) return Class(state, index);
         if (type == typeof(LuaTable)) return IsTable(state, index) ? LuaTable.From(state, index) : throw Wrong(state, index, "a table");
         if (type == typeof(LuaFunction)) return kind == Lua.Function ? LuaFunction.From(state, index) : throw Wrong(state, index, "a function");
-        if (typeof(Delegate).IsAssignableFrom(type) && kind == Lua.Function) return Function(state, index)!.ToDelegate(type);
+        if (typeof(Delegate).IsAssignableFrom(type) && kind == Lua.Function)
+            return BasicTypes.DelegateAt(state, index) is { } own && type.IsInstanceOfType(own) ? own : Function(state, index)!.ToDelegate(type);
         switch (Type.GetTypeCode(type)) {
             case TypeCode.Boolean: return Bool(state, index);
             case TypeCode.String: return Text(state, index);

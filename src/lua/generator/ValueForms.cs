@@ -27,7 +27,7 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         if (name == "byte[]") return "Read.Bytes" + at;
         if (type is INamedTypeSymbol { TypeKind: TypeKind.Delegate } call) {
             string types = Generic(call.DelegateInvokeMethod!), form = call.DelegateInvokeMethod!.ReturnsVoid ? "Run" : "Ask";
-            return $"(ObjectTranslator.At{at} is {name} d{index} ? d{index} : Read.Function{at} is {{ }} f{index} ? new {name}(f{index}.{form}{types}) : null)";
+            return $"(BasicTypes.DelegateAt{at} is {name} d{index} ? d{index} : Read.Function{at} is {{ }} f{index} ? new {name}(f{index}.{form}{types}) : null)";
         }
         if (type.IsValueType) return Struct(type) is { } known ? $"{known.Holder}.Take{at}" : $"Read.Boxed<{name}>{at}";
         return needed ? $"Read.Needed<{name}>{at}" : $"Read.Object<{name}>{at}";
@@ -60,7 +60,7 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         if (IsWhole(type)) return $"Read.IsWhole(s, {index})";
         if (type.SpecialType is SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal) return $"lua_type(s, {index}) == 3";
         if (type.TypeKind == TypeKind.Enum) return $"lua_type(s, {index}) is 3 or 4";
-        if (type.TypeKind == TypeKind.Delegate) return $"({none}lua_type(s, {index}) == 6 || ObjectTranslator.At(s, {index}) is {name})";
+        if (type.TypeKind == TypeKind.Delegate) return $"({none}lua_type(s, {index}) == 6)";
         if (name == "global::System.Type") return $"lua_type(s, {index}) is 4 or 5";
         if (name == "byte[]") return $"({none}lua_type(s, {index}) == 4)";
         if (Vector(type) != null) return $"Read.IsVector(s, {index}, Slot.{Vector(type)})";

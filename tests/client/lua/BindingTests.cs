@@ -144,6 +144,11 @@ public class BindingTests : EngineTest {
         Run("App.focusChanged:remove(listener)");
         App.ReportFocus(true);
         Assert.Equal([1, false], Run("return #heard, heard[1]"));
+
+        // A callback of the host is a function like any other, and comes back as itself.
+        Action callback = () => { };
+        env.Global.Set("callback", callback);
+        Assert.Equal(["function", true, callback], Run("callback() return type(callback), callback == callback, callback"));
     }
 
     [Fact]

@@ -1,0 +1,58 @@
+using Engine;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.UI;
+
+/// <summary>For developers: shows the latest errors of the scripts, with their places, over the picture.</summary>
+public sealed class LuaErrorPanel : Component {
+    const int most = 5;
+
+    readonly List<(string Text, int Times)> errors = [];
+    bool isNew;
+    Label? label;
+    SceneObject? panel;
+
+    protected override void OnEnabled() => Log.Written += Hear;
+
+    protected override void OnDisabled() {
+        Log.Written -= Hear;
+        panel.Destroy();
+        label = null;
+        errors.Clear();
+    }
+
+    protected override void OnUpdate() {
+        if (!isNew) return;
+        isNew = false;
+        if (!label.Alive()) Build();
+        label!.Text = string.Join('\n', errors.Select(static e => e.Times == 1 ? e.Text : $"{e.Text}  ({e.Times} times)"));
+    }
+
+    void Hear(string text, string stack, LogKind kind) {
+        if (kind is LogKind.Info or LogKind.Warning || !text.Contains("stack traceback:") && !stack.Contains("stack traceback:")) return;
+        string line = text.Split('\n', 2)[0];
+        line = line[(line.IndexOf("!!! ", StringComparison.Ordinal) is var at && at < 0 ? 0 : at + 4)..];
+        int known = errors.FindIndex(e => e.Text == line);
+        if (known >= 0) errors[known] = (line, errors[known].Times + 1);
+        else errors.Add((line, 1));
+        if (errors.Count > most) errors.RemoveAt(0);
+        isNew = true;
+    }
+
+    void Build() {
+        panel = new SceneObject("Script errors");
+        var canvas = panel.Add<Canvas>();
+        canvas.ReferenceSize = new(1920, 1080);
+        canvas.SortingOrder = 1000;
+        var ground = new SceneObject("Ground", canvas.Transform).Add<Image>();
+        ground.Colour = Colour.Parse("#1C2333D9");
+        ground.Rect.SetAnchors(new(0, 0), new(1, 0));
+        ground.Rect.Pivot = new(0.5f, 0);
+        ground.Rect.SizeDelta = new(0, most * 28 + 24);
+        label = new SceneObject("Text", ground.Transform).Add<Label>();
+        label.Rect.Fill(16);
+        label.RichText = false;
+        label.FontSize = 20;
+        label.Colour = Colour.Parse("#E2604A");
+    }
+}
