@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using Engine;
 using Engine.Assets;
+using Engine.Scenes;
 using Engine.UI;
 
 namespace Bench;
@@ -15,16 +16,16 @@ public static class TextBench {
         try {
             var font = Asset.BuiltIn<Font>("Fonts/Default")!;
             int next = 0x4E00;
-            var rounds = new List<(double Usual, double Longest)>();
+            var rounds = new List<(double Usual, double Before, double After)>();
             for (int round = 0; round < 7; round++) {
-                double usual = Frames(60)[30];
+                var before = Frames(60);
                 var characters = new List<char>();
                 for (; characters.Count < 100; next++) if (font.Find(next) == null) characters.Add((char)next);
                 font.Add(string.Concat(characters));
-                rounds.Add((usual, Frames(60)[^1]));
+                rounds.Add((before[30], before[^1], Frames(60)[^1]));
             }
-            var middle = rounds.OrderBy(static r => r.Longest / r.Usual).ElementAt(3);
-            report.Line($"frames of {middle.Usual:0.00} ms as usual, then of at most {middle.Longest:0.00} ms: {middle.Longest / middle.Usual:0.0} times as long (middle of 7 rounds)");
+            var middle = rounds.OrderBy(static r => r.After / r.Usual).ElementAt(3);
+            report.Line($"usual frames take {middle.Usual:0.00} ms, the longest of 60 {middle.Before:0.00}; with new characters the longest takes {middle.After:0.00} ms, {middle.After / middle.Usual:0.0} times the usual (middle of 7 rounds)");
         } finally { App.Stop(); }
     }
 
@@ -50,6 +51,19 @@ public static class TextBench {
             report.Allocated("laid out anew", Lay);
             float width = 0;
             report.Line($"broken into lines for another width in {BenchReport.Text(report.Time(() => layout.Set(text, font, 20, FontStyle.Normal, true, 600 + (width = (width + 1) % 100))))}");
+        } finally { App.Stop(); }
+    }
+
+    [Bench("text/label", "a label whose text changes in every frame, beside one that stays")]
+    public static void Label(BenchReport report) {
+        App.Start(new AppOptions { Mode = AppMode.Headless });
+        try {
+            var canvas = new SceneObject("canvas").Add<Canvas>();
+            var label = new SceneObject("label", canvas.Transform).Add<Label>();
+            string[] texts = ["Health 100 生命", "Health <color=red>99</color> 生命"];
+            int frame = 0;
+            report.Allocated("stays", static () => App.RunFrames(1));
+            report.Allocated("changes", () => { label.Text = texts[frame++ & 1]; App.RunFrames(1); });
         } finally { App.Stop(); }
     }
 

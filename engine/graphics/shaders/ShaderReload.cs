@@ -49,6 +49,6 @@ internal static class ShaderReload {
     static (string, string)? Include(string name, string from) {
         foreach (var path in (ReadOnlySpan<string>)[Path.Combine(Path.GetDirectoryName(from) ?? "", name).Replace('\\', '/'), name])
             if (File.Exists($"{Folder}/{path}")) return (path, File.ReadAllText($"{Folder}/{path}"));
-        return null;
+        return BuiltInGraphics.Include(name, from);
     }
 }

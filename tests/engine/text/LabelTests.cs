@@ -77,4 +77,33 @@ public sealed class LabelTests : EngineTest {
         var glyph = font.Find('春')!;
         Assert.Equal((glyph.Area.X - 5) / 256f, first.Mesh.Vertices[0].UV0.X, 0.0001f);
     }
+
+    sealed class Door : Component, IPointerClick {
+        public int Clicks;
+        public void OnPointerClick(PointerEvent e) => Clicks++;
+    }
+
+    [Fact]
+    public void Only_links_with_listeners_take_clicks() {
+        var door = new SceneObject("door", canvas.Transform).Add<Image>().SceneObject.Add<Door>();
+        var label = Add("go <link=\"http://a.b/?c=1\">to <b>the</b> pier</link> now");
+        label.Transform.SetParent(door.Transform, false);
+        float left = Screen.Width / 2f - 200, y = Screen.Height / 2f + 50 - 12, link = left + label.Measure("go to").X;
+        Click(link, y, 1);
+        Assert.Equal(1, door.Clicks);
+        var links = new List<LinkClick>();
+        label.LinkClicked.Add(links.Add);
+        Click(link, y, 2);
+        Click(left + 5, y, 1);                          // beside it
+        var click = Assert.Single(links);
+        Assert.Equal(("http://a.b/?c=1", "to the pier", PointerButton.Right, link), (click.Link, click.Text, click.Button, click.X));
+        Assert.Equal(2, door.Clicks);
+    }
+
+    static void Click(float x, float y, int button) {
+        PointerPart.Source = into => into.Add(new(0, new(x, y), Held: button, Pressed: button));
+        App.RunFrames(1);
+        PointerPart.Source = into => into.Add(new(0, new(x, y), Released: button));
+        App.RunFrames(1);
+    }
 }
