@@ -4,6 +4,18 @@ using System.Globalization;
 public static class LauncherConfig {
     static readonly Dictionary<string, string> _buildConfig = [];
 
+    /// <summary>The player goes on with the content that is there.</summary>
+    public static bool SkipUpdate;
+
+    public static string ChannelName => GetBuildConfig("Channel");
+    public static string ZoneName => GetBuildConfig("ZoneCode");
+    public static bool UseHttpDns => GetBuildConfig("use_http_dns", false);
+    public static bool EnableLocalLuaHotfix => GetBuildConfig("enable_local_luahotfix", false);
+    public static bool EnableUpdate => !SkipUpdate && GetBuildConfig("enable_update", true);
+
+    /// <summary>Every package came with the program.</summary>
+    public static bool FullAssets => GetBuildConfig("full_assets", false);
+
     /// <summary>The empty text when the key is missing.</summary>
     public static string GetBuildConfig(string key) => _buildConfig.GetValueOrDefault(key, "");
 

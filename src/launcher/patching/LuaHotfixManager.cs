@@ -8,6 +8,10 @@ public static class LuaHotfixManager {
     /// <summary>Gets each patch, on the main thread.</summary>
     public static OnApplyHotfix? ApplyHotfix;
 
+    /// <summary>Where patches of the scripts will come from.</summary>
+    public static void Init(string zoneName, string channelName, bool useHttpDns, List<string> cdnUrls, bool enableLocalHotfix) =>
+        StandIn.Answer("The download of script patches", 0);
+
     public static void OnReqServerHotFix(int fixNum) => StandIn.Answer("The download of script patches", 0);
 
     /// <summary>Applies every file of the folder "LuaHotFix" beside the program. These are unsigned, so only while developing.</summary>

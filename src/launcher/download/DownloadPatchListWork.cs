@@ -1,0 +1,25 @@
+using System.Collections;
+using Vexmoor.Runtime.NewRuntimeSystem;
+
+/// <summary>Fetches the signed list of files, and where each lies on the server. Without a server, or with a list that is refused, all stays as it is.</summary>
+public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadPatchListWork)) {
+    public const string MetaFileName = "remotePatchMeta.data";
+
+    public override IEnumerator StartWorkInternal(PatchPipeline pipeline) {
+        var work = Fetch();
+        while (!work.IsCompleted) yield return null;
+    }
+
+    /// <summary>True when there is a new list; any thread.</summary>
+    public static Task<bool> Fetch() => PatchServer.Address.Length == 0 ? Task.FromResult(false) : Task.Run(async () => {
+        try {
+            string[] names = [PatchManifestRuntime.ManifestFileName, PatchManifestRuntime.SignatureFileName, MetaFileName];
+            string[] files = Array.ConvertAll(names, RuntimeUtils.CombinationFullDownloadPath);
+            for (int i = 0; i < names.Length; i++) await PatchServer.Save(names[i], files[i], 0, -1, CancellationToken.None).ConfigureAwait(false);
+            return PatchManifestRuntime.ReplaceManifest(files[0], files[1]) && RuntimeUtils.ReplaceFile(files[2], RuntimeUtils.CombinationFullPatchPath(MetaFileName));
+        } catch (Exception e) when (e is IOException or HttpRequestException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogWarning($"The content server has no list of files: {e.Message}");
+            return false;
+        }
+    });
+}
