@@ -3,6 +3,7 @@ namespace Engine.UI;
 /// <summary>Starts the UI: pointer events, layout, meshes, and the canvases over all cameras.</summary>
 internal sealed class UIPart : EnginePart {
     public override void Start() {
+        BuiltInSprites.Start();
         WindowPointers.Start();
         PointerPart.Source = WindowPointers.Read;
         PointerPart.PanelAt = GuiPasses.Covers;

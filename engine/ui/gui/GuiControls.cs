@@ -47,20 +47,23 @@ public static partial class Gui {
     }
 
     internal static void BeginEvent(in GuiEvent e) {
-        (isUsed, textCount) = (false, 0);
+        (isUsed, textCount, isFocusClaimed) = (false, 0, false);
         under = GuiPasses.At(e.Position);
     }
 
     internal static void EndEvent(in GuiEvent e) {
         if (e.Kind == GuiEventKind.Up) (held, dragged) = (default, default);
-        textCount = 0;
+        if (e.Kind == GuiEventKind.Down && held != focus) Unfocus();
     }
+
+    /// <summary>A text field that was not drawn any more loses the keyboard.</summary>
+    internal static void EndDrawing() { if (!isFocusClaimed) Unfocus(); }
 
     internal static void Forget() {
         texts.Clear();
         levels.Clear();
         tree.Clear();
-        (held, dragged, under, textCount) = (default, default, null, 0);
+        (held, dragged, focus, under, textCount) = (default, default, default, null, 0);
     }
 
     static void Begin(Component of, bool measures) {
@@ -83,13 +86,13 @@ public static partial class Gui {
     static Vector2 Measure(TextLayout layout, string text, GuiStyle style, float width) =>
         layout.Set(text, style.Font ?? BuiltInFonts.Default, style.FontSize, style.Bold ? FontStyle.Bold : 0, style.RichText, width);
 
-    static Rect Flow(string text, GuiStyle style, float width, float height) {
+    static Rect Flow(string text, GuiStyle style, float width, float height, float least = 0) {
         if (!isMeasuring) return Moved(tree.Next());
         var layout = NextText();
         textCount--;                                    // the same one is drawn
         var size = Measure(layout, text, style, 0);
         if (size.Y == 0) size.Y = layout.LineHeight;
-        tree.AddLeaf(new(width, height), new(MathF.Ceiling(size.X) + style.Padding.Both(0), MathF.Ceiling(size.Y) + style.Padding.Both(1)), style.Margin, style.Wrap ? style : null, layout, text);
+        tree.AddLeaf(new(width, height), new(Math.Max(least, MathF.Ceiling(size.X) + style.Padding.Both(0)), MathF.Ceiling(size.Y) + style.Padding.Both(1)), style.Margin, style.Wrap ? style : null, layout, text);
         return default;
     }
 

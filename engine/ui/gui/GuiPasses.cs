@@ -1,6 +1,8 @@
+using Engine.Inputs;
+
 namespace Engine.UI;
 
-/// <summary>Lets every OnGui run: a measuring and an input pass for each thing the mouse did, then a measuring and a drawing pass.</summary>
+/// <summary>Lets every OnGui run: a measuring and an input pass for each thing that mouse and keyboard did, then a measuring and a drawing pass.</summary>
 static class GuiPasses {
     static readonly List<GuiEvent> events = [];
     static List<GuiSpot> spots = [], next = [];
@@ -42,6 +44,7 @@ static class GuiPasses {
 
     public static void Run() {
         if (!HasWork) { spots.Clear(); events.Clear(); return; }
+        if (Gui.IsWriting) foreach (var stroke in TextInput.Strokes) events.Add(new(GuiEventKind.Key, mouse, Stroke: stroke));
         foreach (var e in events) {
             Event = e;
             Gui.BeginEvent(e);
@@ -54,6 +57,7 @@ static class GuiPasses {
         GuiPainter.Clear();
         Gui.BeginEvent(default);
         Component.RunGui();
+        Gui.EndDrawing();
         (spots, next) = (next, spots);
         GuiPainter.Draw();
     }

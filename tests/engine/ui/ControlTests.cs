@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine.Assets;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
@@ -88,6 +89,61 @@ public class ControlTests : EngineTest {
         slider.Value = slider.Value;
         slider.Value = 2;
         Assert.Equal(direction == SlideDirection.RightToLeft ? 3 : 2, told.Count);
+    }
+
+    T Make<T>(string template, float x, float y) where T : Component {
+        var o = Asset.BuiltIn<ObjectTemplate>("UI/" + template)!.Instantiate(canvas.Transform);
+        var rect = (UIRect)o.Transform;
+        rect.SetAnchors(Vector2.Zero, Vector2.Zero);
+        (rect.Pivot, rect.AnchoredPosition) = (Vector2.Zero, new(x, y));
+        return o.Get<T>()!;
+    }
+
+    [Fact]
+    public void Built_in_controls_work_as_they_are() {
+        var told = new List<string>();
+        Log.Written += (text, _, _) => told.Add(text);
+        Button button = Make<Button>("Button", 0, 0);
+        Toggle toggle = Make<Toggle>("Toggle", 0, 100);
+        Slider slider = Make<Slider>("Slider", 0, 200), progress = Make<Slider>("ProgressBar", 0, 300);
+        var bar = Make<ScrollBar>("ScrollBar", 500, 0);
+        Make<InputField>("InputField", 0, 400);
+        var scroll = Make<ScrollView>("ScrollView", 600, 0);
+        button.Clicked.Add(() => told.Add("button"));
+        for (int i = 0; i < 10; i++) Asset.BuiltIn<ObjectTemplate>("UI/Button")!.Instantiate(scroll.Content);
+        App.RunFrames(1);
+        Assert.Equal(516, scroll.Content!.Size.Y);
+        hand.Click(100, 20);
+        hand.Click(100, 110);
+        hand.Click(120, 220);
+        hand.Click(120, 308);
+        hand.Click(508, 20);
+        Assert.Equal(["button"], told);
+        Assert.Equal((true, 0.5f, 0, 0), (toggle.IsOn, slider.Value, progress.Value, bar.Value));
+    }
+
+    [Fact]
+    public void A_drop_down_lies_over_everything_until_something_is_chosen() {
+        var down = Make<DropDown>("DropDown", 100, 300);
+        var over = Make<Button>("Button", 100, 230);
+        int clicks = 0;
+        over.Clicked.Add(() => clicks++);
+        var told = new List<int>();
+        down.Changed.Add(told.Add);
+        App.RunFrames(1);
+        hand.Click(150, 320);
+        hand.Click(150, 240);                           // the second line, over the button
+        Assert.Equal(("Second", 0), (down.Caption!.Text, clicks));
+        hand.Click(150, 320);
+        hand.Click(800, 320);
+        hand.Click(150, 250);
+        Assert.Equal(1, clicks);
+        ((UIRect)down.Transform).AnchoredPosition = new(100, 0);
+        hand.Click(150, 20);
+        hand.Click(150, 80);                            // there is no room below
+        down.SetOptions(["Only"]);
+        Assert.Equal([1, 2, 0], told);
+        Assert.Equal("Only", down.Caption.Text);
     }
 
     ScrollView NewScroll<T>(float width, float height) where T : ScrollView, new() {

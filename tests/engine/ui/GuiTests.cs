@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
@@ -114,6 +115,32 @@ public class GuiTests : EngineTest {
         Assert.Equal("7 5", pressed[1]);
         Click(90, 138);
         Assert.Equal(2, pressed.Count);
+    }
+
+    [Fact]
+    public void A_text_field_takes_what_is_typed_while_it_has_the_keyboard() {
+        string first = "ab", second = "";
+        New(() => {
+            first = Gui.TextField(new Rect(10, 10, 200, 30), first, 4);
+            second = Gui.TextField(new Rect(10, 50, 200, 30), second);
+        });
+        void Type(string text) { TextInput.TakeText(text); App.RunFrames(2); }
+        void Press(Key key, bool ctrl = false) { TextInput.TakeKey(key, ctrl: ctrl); App.RunFrames(2); }
+        App.RunFrames(1);
+        Type("x");
+        Click(200, 20);
+        Type("cde");
+        Press(Key.Home);
+        Press(Key.Delete);
+        Assert.Equal(("bcd", ""), (first, second));
+        Press(Key.A, ctrl: true);
+        Press(Key.X, ctrl: true);
+        Click(20, 60);
+        Press(Key.V, ctrl: true);
+        Assert.Equal(("", "bcd"), (first, second));
+        Press(Key.Enter);
+        Type("x");
+        Assert.Equal("bcd", second);
     }
 
     [Fact]
