@@ -11,10 +11,11 @@ public sealed class CustomFormatReaderManager : IGlyphSource {
 
     public ICustomFormatReaderImpl? ReaderImpl { get; set; }
 
-    /// <summary>Registers a reader and disposes the one before.</summary>
+    /// <summary>Registers a reader and disposes the one before. From now on fonts ask here.</summary>
     public void Init(ICustomFormatReaderImpl? impl) {
         ReaderImpl?.Dispose();
         ReaderImpl = impl;
+        Font.Prebaked = this;
     }
 
     public bool IsValid => ReaderImpl is { IsValid: true };
