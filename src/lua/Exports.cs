@@ -7,6 +7,11 @@ using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
+using GlobalEvent;
+using Microsoft.Data.Sqlite;
+using Utils;
+using Vexmoor;
+using Vexmoor.Base;
 
 namespace Client.Scripts;
 
@@ -28,6 +33,9 @@ namespace Client.Scripts;
 [Export(typeof(SearchByClass), Into = typeof(SceneObject))]
 [Export(typeof(SceneSearchByClass), Into = typeof(Scene))]
 [Export(typeof(AssetsByClass), Into = typeof(Asset))]
+[Export(typeof(UT_Utils), typeof(StringExtension), typeof(EngineExtension), typeof(Html2EngineRich), typeof(UT_SystemHelper), typeof(UT_TimeManager), typeof(UT_Timer), typeof(TimerManager), typeof(Vexmoor.Base.Timer))]
+[Export(typeof(SqliteManager), typeof(SqliteAccess), Without = "CloseDataBase DbName")]
+[Export(typeof(SqliteDataReader), typeof(GS_Debug), typeof(GlobalEventManager), typeof(AppConst), typeof(AppVersion))]
 [Export(typeof(LA_LuaManager), typeof(LA_LuaLoader), typeof(LA_LuaBridge), typeof(LA_LuaComponent), typeof(LA_LuaFunction), typeof(LA_Utils), typeof(HotFixManager))]
 [Export(typeof(LuaArrAccessAPI), typeof(LuaArrAccess), Without = "RegisterPinFunc PinFunction")]
 [Export(typeof(NW_ArrayMemoryShareAccess), Without = "OnPin")]          // an address that a script makes up would be written to

@@ -17,7 +17,7 @@ end
 
 function Boat:update(time)
     local angle = time / self.seconds * 2 * math.pi
-    self.transform.position = self.anchor + Vector3(math.cos(angle), 0.04 * math.sin(time * 1.3), math.sin(angle)) * self.reach
+    self.transform.position = self.anchor + Vector3(math.cos(angle) - 1, 0.04 * math.sin(time * 1.3), math.sin(angle)) * self.reach
     self.transform.eulerAngles = { 2 * math.sin(time), 40 - math.deg(angle), 3 * math.sin(time * 0.7) }
 end
 

@@ -11,6 +11,7 @@ public sealed class LuaErrorPanel : Component {
     bool isNew;
     Label? label;
     SceneObject? panel;
+    Image? ground;
 
     protected override void OnEnabled() => Log.Written += Hear;
 
@@ -26,6 +27,7 @@ public sealed class LuaErrorPanel : Component {
         isNew = false;
         if (!label.Alive()) Build();
         label!.Text = string.Join('\n', errors.Select(static e => e.Times == 1 ? e.Text : $"{e.Text}  ({e.Times} times)"));
+        ground!.Rect.SizeDelta = new(0, errors.Count * 28 + 32);
     }
 
     void Hear(string text, string stack, LogKind kind) {
@@ -44,15 +46,14 @@ public sealed class LuaErrorPanel : Component {
         var canvas = panel.Add<Canvas>();
         canvas.ReferenceSize = new(1920, 1080);
         canvas.SortingOrder = 1000;
-        var ground = new SceneObject("Ground", canvas.Transform).Add<Image>();
-        ground.Colour = Colour.Parse("#1C2333D9");
+        ground = new SceneObject("Ground", canvas.Transform).Add<Image>();
+        ground.Colour = Colour.Parse("#1C2333F0");
         ground.Rect.SetAnchors(new(0, 0), new(1, 0));
         ground.Rect.Pivot = new(0.5f, 0);
-        ground.Rect.SizeDelta = new(0, most * 28 + 24);
         label = new SceneObject("Text", ground.Transform).Add<Label>();
         label.Rect.Fill(16);
         label.RichText = false;
         label.FontSize = 20;
-        label.Colour = Colour.Parse("#E2604A");
+        label.Colour = Colour.Parse("#FF9A7A");
     }
 }

@@ -207,6 +207,28 @@ public class HostTests : EngineTest {
     }
 
     [Fact]
+    public void Scripts_use_the_managers_of_the_client() {
+        Run("""
+            local tables = SqliteManager.Instance
+            tables:Init()
+            tables:ConnectOrCreateDataBase("save.db")
+            local save = tables:OpenDataBase("save.db")
+            save:ExecuteQuery("CREATE TABLE things (name TEXT, count INTEGER)")
+            save:Insert("things", { "lamp", "3" })
+            local rows = save:ReadFullTable("things")
+            assert(rows:Read() and rows:GetString(0) == "lamp" and rows:GetInt64(1) == 3 and rows.FieldCount == 2 and not rows:Read())
+            rows:Close()
+            tables:OnDestory()
+
+            TimerManager.Instance:AddTimer(function() rings = (rings or 0) + 1 end, 0, 1, false)
+            """);
+        TimerManager.Instance.OnTick();
+        App.RunFrames(2);
+        TimerManager.Instance.OnTick();
+        Assert.Equal([1], Run("return rings"));
+    }
+
+    [Fact]
     public void The_bridge_does_nothing_until_scripts_fill_it() {
         Assert.Null(LA_LuaBridge.DoLuaLCEvent("a", "b"));
         Run("""
