@@ -7,6 +7,7 @@ internal static class KeyCodes {
     static readonly Key[] keys = Make();
 
     public static Key Of(SDL_Scancode code) => (uint)code < (uint)keys.Length ? keys[(int)code] : Key.None;
+    public static SDL_Scancode CodeOf(Key key) => (SDL_Scancode)Math.Max(0, Array.IndexOf(keys, key));
 
     static Key[] Make() {
         var all = new Key[(int)SDL_Scancode.SDL_SCANCODE_RGUI + 1];

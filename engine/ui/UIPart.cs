@@ -4,8 +4,7 @@ namespace Engine.UI;
 internal sealed class UIPart : EnginePart {
     public override void Start() {
         BuiltInSprites.Start();
-        WindowPointers.Start();
-        PointerPart.Source = WindowPointers.Read;
+        PointerPart.Source = DevicePointers.Read;
         PointerPart.PanelAt = GuiPasses.Covers;
         FrameLoop.AddOwn(FrameStage.Input, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); PointerPart.Run(); });
         FrameLoop.AddOwn(FrameStage.Layout, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); ScrollView.FollowSizes(); LayoutPass.RunAll(); Graphic.RefillMarked(); CanvasStack.Follow(); });
@@ -14,7 +13,6 @@ internal sealed class UIPart : EnginePart {
     }
 
     public override void Stop() {
-        WindowPointers.Stop();
         PointerPart.Forget();
         GuiPasses.Forget();
         GuiPainter.Forget();

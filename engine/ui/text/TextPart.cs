@@ -1,5 +1,3 @@
-using Engine.Inputs;
-
 namespace Engine.UI;
 
 /// <summary>Starts fonts and typing, and brings new glyphs to the GPU before each picture.</summary>
@@ -8,8 +6,6 @@ internal sealed class TextPart : EnginePart {
         AssetReader.Register(new FontFile.Reader());
         AssetReader.Register(new GlyphSheet.Reader());
         BuiltInFonts.Start();
-        WindowKeys.Start();
-        FrameLoop.AddOwn(FrameStage.Input, TextInput.BeginFrame);
         FrameLoop.AddOwn(FrameStage.BeforeRender, GlyphPainter.Deliver);
     }
 
@@ -20,6 +16,5 @@ internal sealed class TextPart : EnginePart {
         Font.Forget();
         Label.ForgetAll();
         InputField.ForgetAll();
-        TextInput.Forget();
     }
 }
