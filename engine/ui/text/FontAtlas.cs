@@ -112,7 +112,11 @@ internal sealed class FontAtlas {
         return new(x, y, Math.Max(a.XMax, b.XMax) - x, Math.Max(a.YMax, b.YMax) - y);
     }
 
-    public void Release() => texture.DestroyNow();
+    /// <summary>Glyphs that are still being drawn for it come too late.</summary>
+    public void Release() {
+        Generation++;
+        texture.DestroyNow();
+    }
 
     /// <summary>Draws bar and box into the pixels of an atlas.</summary>
     public void DrawShapes(Span<byte> pixels) {

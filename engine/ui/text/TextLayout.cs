@@ -32,7 +32,7 @@ internal sealed class TextLayout {
     float size, brokenAt = -1, arrangedAt = -1;
     TextAlign align;
     FontStyle style;
-    bool isRich;
+    bool isRich, hasMissing;                            // fonts may get what is missing at any time
 
     public ReadOnlySpan<Letter> Letters => CollectionsMarshal.AsSpan(letters);
     public ReadOnlySpan<Line> Lines => CollectionsMarshal.AsSpan(lines);
@@ -67,7 +67,7 @@ internal sealed class TextLayout {
     }
 
     bool IsShaped(string text, Font font, float size, FontStyle style, bool isRich) =>
-        this.font == font && this.size == size && this.style == style && this.isRich == isRich && this.text == text && IsCurrent();
+        !hasMissing && this.font == font && this.size == size && this.style == style && this.isRich == isRich && this.text == text && IsCurrent();
 
     void Shape() {
         letters.Clear();
@@ -75,6 +75,7 @@ internal sealed class TextLayout {
         generations.Clear();
         markup.Start(style);
         areDoubleNarrow = areSingleNarrow = null;
+        hasMissing = false;
         int last = -1;
         for (int at = 0; at < text.Length;) {
             char c = text[at];
@@ -106,6 +107,7 @@ internal sealed class TextLayout {
         if (glyph == null) {
             if (LineBreaks.IsSpace(codePoint) || codePoint == 0xA0) { letter.Advance = size / 4; return letter; }
             MissingCharacters.Tell(codePoint, font);
+            hasMissing = true;
             glyph = font.Missing;
         }
         Note(letter.Font);

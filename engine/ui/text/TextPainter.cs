@@ -15,8 +15,7 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
     public int VisibleCharacters = int.MaxValue;
     /// <summary>Also characters without ink get a quad, an empty one.</summary>
     public bool FillsGaps;
-    /// <summary>What stands in the free parts of the texture coordinates: of UV0 the last, of UV1 the last.</summary>
-    public float Colourfulness = 1, Exposure = 1;
+    public float Colourfulness = 1;
     /// <summary>While the text is being written.</summary>
     public TextCaret? Caret;
     /// <summary>Where the graphic is, for coordinates from 0 to 1 within it.</summary>
@@ -153,7 +152,7 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
     }
 
     int Add(float x, float y, float u, float v, float weight, Colour32 colour) =>
-        mesh.Add(new(x, y, 0), colour, new(u, v, weight, Colourfulness), new(Area.Width > 0 ? (x - Area.X) / Area.Width : 0, Area.Height > 0 ? (y - Area.Y) / Area.Height : 0, 0, Exposure));
+        mesh.Add(new(x, y, 0), colour, new(u, v, weight, Colourfulness), new(Area.Width > 0 ? (x - Area.X) / Area.Width : 0, Area.Height > 0 ? (y - Area.Y) / Area.Height : 0, 0, 1));
 
     Colour ColourOf(in TextLook look) => look.Colour is { } own && !IgnoresColourTags ? WithAlpha(own) : Colour;
     Colour WithAlpha(Colour own) => own with { A = own.A * Colour.A };

@@ -84,6 +84,12 @@ public sealed class FontTests : EngineTest {
         Assert.Equal(7, font.Resolve('登', out var from)!.Index);
         Assert.Same(font, from);
         Assert.Equal("2 登", Assert.Single(table.Asked));
+        var layout = new TextLayout();
+        layout.Set("\uf111", font, 20, FontStyle.Normal, true, 0);
+        Assert.Same(font.Missing, layout.Letters[0].Glyph);
+        table.Other = 0xF111;                           // a fuller table came
+        layout.Set("\uf111", font, 20, FontStyle.Normal, true, 0);
+        Assert.Equal(7, layout.Letters[0].Glyph!.Index);
         table.IsValid = false;
         Assert.Same(Default, font.Resolve('录', out from) == null ? null : from);
     }
@@ -91,7 +97,8 @@ public sealed class FontTests : EngineTest {
     sealed class Table : IGlyphSource {
         public readonly List<string> Asked = [];
         public bool IsValid { get; set; } = true;
-        public bool Has(int layer, int codePoint) => codePoint == '登';
+        public int Other;
+        public bool Has(int layer, int codePoint) => codePoint == '登' || codePoint == Other;
         public bool Read(int layer, int codePoint, Glyph glyph) {
             Asked.Add($"{layer} {(char)codePoint}");
             (glyph.Index, glyph.Advance, glyph.Area) = (7, 20, new RectInt(1, 2, 3, 4));

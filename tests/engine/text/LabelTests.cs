@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine.Assets;
 using Engine.Maths;
 using Engine.Scenes;
@@ -76,6 +77,24 @@ public sealed class LabelTests : EngineTest {
         App.RunFrames(2);
         var glyph = font.Find('春')!;
         Assert.Equal((glyph.Area.X - 5) / 256f, first.Mesh.Vertices[0].UV0.X, 0.0001f);
+    }
+
+    [Fact]
+    public void A_text_fills_any_other_mesh_from_the_upper_left() {
+        var label = Add("");
+        label.FontSize = 40;
+        var block = new TextBlock { Size = 40, Align = TextAlign.Right | TextAlign.Bottom };
+        var mesh = new UIMesh();
+        Assert.Equal(label.Measure("登 录"), Fill("登 录"));
+        Assert.Equal(3 * 4, mesh.Vertices.Count);                           // one quad a character
+        Assert.InRange(mesh.Vertices.Max(static v => v.Position.X), 190, 206);
+        Assert.InRange(mesh.Vertices.Min(static v => v.Position.Y), -206, -180);
+
+        Vector2 Fill(string text) {
+            var extent = block.Layout(text, 200, 200);
+            block.Fill(mesh);
+            return extent;
+        }
     }
 
     sealed class Door : Component, IPointerClick {

@@ -1,0 +1,27 @@
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Engine.Tests;
+
+public sealed class TextPictureTests() : EngineTest(new AppOptions { Mode = AppMode.OffScreen, Width = 200, Height = 100 }) {
+    [Fact]
+    public void New_letters_are_in_the_first_picture() {
+        var label = new SceneObject("label", new SceneObject("canvas").Add<Canvas>().Transform).Add<Label>();
+        label.Rect.Fill();
+        label.Text = "一";                              // one stroke, in the middle
+        label.FontSize = 80;
+        label.Align = TextAlign.Centre | TextAlign.Middle;
+        label.Material = Asset.BuiltIn<Font>("Fonts/Default")!.Material.Copy();
+        label.Material.SetColour("outline_color", new Colour(1, 0, 0));
+        label.Material.SetFloat("outline_thickness", 0.6f);
+        App.RunFrames(1);
+        var picture = Texture2D.CopyOf(RenderTexture.Screen);
+        int stroke = Enumerable.Range(0, 100).First(y => picture.GetPixel(100, y).G > 0.9f);
+        Assert.InRange(stroke, 40, 55);
+        Assert.True(picture.GetPixel(100, stroke - 4) is { R: > 0.9f, G: < 0.1f });
+        Assert.True(picture.GetPixel(100, stroke - 20).R < 0.01f && picture.GetPixel(5, stroke).R < 0.01f);
+    }
+}
