@@ -107,6 +107,7 @@ function dofile(name) return assert(load_file(name, "t"))() end
 
 package.searchers = { package.searchers[1], search }
 package.path, package.cpath, package.loadlib, package.searchpath = "", "", nil, nil
+debug.getregistry = nil                                 -- what the host keeps there must stay whole
 os.exit = function(code) quit(code == nil and 0 or code == true and 0 or tonumber(code) or 1) end
 
 -- ---- memory ----

@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Text;
 using Client.Scripts;
 using Engine;
@@ -98,6 +99,7 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
     /// <summary>Runs a file of the content in a table of its own, or among the globals.</summary>
     public object?[] DoFile(string fileName, string chunkName, LuaTable? env = null) {
         var view = ScriptSource.LoadDataViewFromFile(fileName);
+        if (view.IsNull()) GS_Debug.LogError("Can't Load Lua File: " + fileName);
         try { return Env.DoString(view.pointer, view.length, chunkName, env); }
         finally { if (!view.IsNull()) ScriptSource.ReleaseUnmanagedView(view); }
     }
@@ -136,7 +138,11 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
 
     public string GetLuaStackLog() => m_kLuaEnv?.StackTrace ?? "";
 
-    public string? GetLuaGlobalData(string kKey) => Env.Global.Get<string>(kKey);
+    /// <summary>A global text or number as text.</summary>
+    public string? GetLuaGlobalData(string kKey) {
+        object? value = Env.Global.Get<object>(kKey);
+        return value is string or int or long or double ? Convert.ToString(value, CultureInfo.InvariantCulture) : null;
+    }
 
     LuaEnv Env => m_kLuaEnv ?? throw new InvalidOperationException("LuaEnv is null");
 

@@ -66,6 +66,25 @@ public class HostTests : EngineTest {
     }
 
     [Theory]
+    [InlineData("ui.shop.lua", "shop")]
+    [InlineData("ui/shop", "shop")]
+    [InlineData("/shop", "shop")]
+    [InlineData("shop.lua.lua", "shop")]
+    [InlineData("tools/emmy_core", null)]
+    public void Sources_are_asked_for_once_by_their_last_name(string name, string? asked) {
+        var before = ScriptSource.LoadLuaBytesFromFile;
+        var calls = new List<string>();
+        ScriptSource.LoadLuaBytesFromFile = n => { calls.Add(n); return null; };
+        LA_LuaLoader.RemoveAllLuaFileCache();
+        for (int i = 0; i < 2; i++) {
+            string given = name;
+            Assert.Null(LA_LuaLoader.Loader_Lua(ref given));
+        }
+        ScriptSource.LoadLuaBytesFromFile = before;
+        Assert.Equal(asked == null ? [] : [asked], calls);
+    }
+
+    [Theory]
     [InlineData("a.b.c", 5)]
     [InlineData("a.b.c.d", 0)]
     [InlineData("a.x.c", 0)]
@@ -134,6 +153,12 @@ public class HostTests : EngineTest {
         manager.GetLuaGlobalEnv()!.Global.Set("list", manager.NewArrayTable("a", null, 3));
         manager.GetLuaGlobalEnv()!.Global.Set("map", manager.NewKVTable("a", 1, "b"));
         Assert.Equal(["a", null, 3, 1, null], Run("return list[1], list[2], list[3], map.a, map.b"));
+
+        Run("text, number = 'abc', 7 function long(key) return key .. 'ü' end");
+        Assert.Equal(("abc", "7", null), (manager.GetLuaGlobalData("text"), manager.GetLuaGlobalData("number"), manager.GetLuaGlobalData("long")));
+        Assert.Null(manager.GetLuaStringNoGC());
+        manager.GetLuaGlobalEnv()!.Global.Get<LuaFunction>("long")!.Call(5, manager.GetLuaStringPrtNoGC);
+        Assert.Equal("5ü", manager.GetLuaStringNoGC());
     }
 
     [Fact]
