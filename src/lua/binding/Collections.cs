@@ -60,11 +60,22 @@ static unsafe class Collections {
         return map;
     }
 
+    /// <summary>Puts what a method has left in a list into the table that the script gave for it.</summary>
+    public static void GiveBack(nint state, int index, IList? list) {
+        if (list == null || !IsTable(state, index)) return;
+        int before = (int)lua_rawlen(state, index);
+        for (int i = 0; i < Math.Max(list.Count, before); i++) {
+            Push.Any(state, i < list.Count ? list[i] : null);
+            lua_rawseti(state, index, i + 1);
+        }
+    }
+
     static object? Item(nint state, int table, int place, Type type) {
         lua_rawgeti(state, table, place + 1);
-        object? value = Read.As(state, lua_gettop(state), type);
-        Pop(state);
-        return value;
+        int top = lua_gettop(state);
+        try { return Read.As(state, top, type); }
+        catch (LuaArgumentException e) when (e.Index >= top) { throw e.Inside(table, $"element {place + 1}"); }
+        finally { Pop(state); }
     }
 
     static Type ElementType(object list, int part = 0) {

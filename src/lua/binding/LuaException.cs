@@ -11,4 +11,7 @@ public sealed class LuaException(string message, string luaStack = "", Exception
 /// <summary>A value of a script that doesn't fit; the error names the function and counts its arguments.</summary>
 sealed class LuaArgumentException(int index, string message) : Exception(message) {
     public int Index => index;
+
+    /// <summary>The same fault as part of the value that the script gave.</summary>
+    public LuaArgumentException Inside(int whole, string what) => new(whole, $"in {what}: {Message}");
 }

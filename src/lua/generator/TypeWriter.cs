@@ -167,8 +167,9 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
                 after.Append(forms.Push(p.Type, local)).Append(' ');
                 arguments.Add($"{(p.RefKind == RefKind.Ref ? "ref" : "out")} {local}");
                 results++;
-            } else if (label(m) && m.Parameters.Length > 0) {
-                before.Append($"var {local} = {value}; ");  // operators are joined by their sign
+            } else if (IsOperator(m) || IsFilled(p)) {          // operators are joined by their sign
+                before.Append($"var {local} = {value}; ");
+                if (IsFilled(p)) after.Append($"Collections.GiveBack(s, {at}, {local}); ");
                 arguments.Add(local);
             } else arguments.Add(value);
         }
@@ -180,9 +181,12 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
             return $"{before}var v = {code}; {write}{forms.Push(type, "v")} {after}return {results};";
         }
         return $"{before}{code}; {write}{after}return {results};";
-
-        static bool label(IMethodSymbol m) => m.MethodKind == MethodKind.UserDefinedOperator;
     }
+
+    static bool IsOperator(IMethodSymbol m) => m.MethodKind == MethodKind.UserDefinedOperator;
+
+    /// <summary>A list that the method may fill: a script that gives a table finds the content there.</summary>
+    static bool IsFilled(IParameterSymbol p) => p.Type is INamedTypeSymbol { Name: "List" } || p.Type is IArrayTypeSymbol && p.Name == "into";
 
     string ReadArgument(IParameterSymbol p, int at) {
         if (p.IsParams && p.Type is IArrayTypeSymbol { ElementType: var element }) return $"Read.Rest<{element.ToDisplayString(Exported.Names)}>(s, {at})";
@@ -224,6 +228,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         }
         text.Append($"        if (!IsTable(s, at)) throw Read.Wrong(s, at, \"a {exported.Name}\");\n        int top = lua_gettop(s) + 1;\n");
         if (!exported.HasFullConstructor) text.Append($"        var v = default({name});\n");
+        text.Append("        try {\n");
         for (int i = 0; i < fields.Count; i++) {
             var f = fields[i];
             string read = forms.Read(f.Type, 0)!.Replace("(s, 0)", "(s, top)").Replace("d0", "d").Replace("f0", "f");
@@ -234,8 +239,9 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
             }
             text.Append($"        if (Read.Field(s, at, \"{exported.NameOf(f.Name)}\", {i + 1})) {{ {target} = {read}; lua_settop(s, top - 1); }}\n");
         }
-        if (exported.HasFullConstructor) text.Append($"        var v = new {name}({string.Join(", ", fields.Select(static (_, i) => "v" + i))});\n");
-        text.Append($"        return v;\n    }}\n    public static bool Is(nint s, int at) => Read.IsOf(s, at, Exports.Number<{name}>.Value);\n");
+        string made = exported.HasFullConstructor ? $"new {name}({string.Join(", ", fields.Select(static (_, i) => "v" + i))})" : "v";
+        text.Append($"        return {made};\n        }} catch (LuaArgumentException e) when (e.Index >= top) {{ throw e.Inside(at, \"a {exported.Name}\"); }}\n");
+        text.Append($"    }}\n    public static bool Is(nint s, int at) => Read.IsOf(s, at, Exports.Number<{name}>.Value);\n");
         text.Append($"    public static void PutBox(nint s, object v) => Put(s, ({name})v);\n    public static object TakeBox(nint s, int at) => Take(s, at);\n");
     }
 

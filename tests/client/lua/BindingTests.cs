@@ -85,6 +85,8 @@ public class BindingTests : EngineTest {
     [InlineData("SceneObject('a').nonsense = 5", "test.lua:1: SceneObject has no nonsense that can be set")]
     [InlineData("local o = SceneObject('a') o:destroyNow() o:copy()", "test.lua:1: the SceneObject \"a\" is destroyed")]
     [InlineData("SceneObject.copy()", "a SceneObject must stand before the \":\", not nil")]
+    [InlineData("Scene.findTagged('x', { 5 })", "test.lua:1: bad argument 2 of findTagged: in element 1: a SceneObject is needed, not a number")]
+    [InlineData("Rect(0, 0, 2, 2):overlaps({ 1, 'x' })", "test.lua:1: bad argument 1 of overlaps: in a Rect: a number is needed, not a string")]
     [InlineData("Transform()", "test.lua:1: a script can't make a Transform")]
     [InlineData("SceneObject('a'):add('Nonsense')", "bad argument 1 of add: there is no class \"Nonsense\"")]
     [InlineData("local function f() return f() + 1 end f()", "stack overflow")]
@@ -218,6 +220,18 @@ public class BindingTests : EngineTest {
         Assert.Equal([2, 7, 8], list);
         Assert.Equal(2.5f, Assert.Single(map).Value);
         Assert.Contains("a number is needed, not a table", Error("list:add({})"));
+
+        // A table that is given to be filled is filled; a list that came from the host can be filled again.
+        Run("""
+            local root = SceneObject("root")
+            for i = 1, 3 do SceneObject("leaf", root.transform).tag = "leaf" end
+            local found = { root, root, root, root }
+            Scene.findTagged("leaf", found)
+            assert(#found == 3 and found[3].name == "leaf")
+            local list = Scene.findTagged("leaf")
+            found[1]:destroyNow()
+            assert(Scene.findTagged("leaf", list) == list and #list == 2)
+            """);
     }
 
     [Fact]
