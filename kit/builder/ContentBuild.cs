@@ -25,6 +25,8 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         var imported = ImportAll([.. SourceFiles()]);
         if (faults.Count == 0) CheckReferences(imported);
         if (faults.Count > 0) return [.. faults.OrderBy(static f => f.File, StringComparer.Ordinal).ThenBy(static f => f.Line)];
+        faults.AddRange(new GameBuild(target).Run(imported));
+        if (faults.Count > 0) return faults;
         int written = WriteBundles(imported);
         if (importedCount + written > 0) tell($"content: {importedCount} of {imported.Count} files and {written} bundles made in {clock.Elapsed.TotalSeconds:0.0} s");
         return faults;
@@ -95,7 +97,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         Directory.CreateDirectory(target);
         string listFile = Path.Combine(target, ListName);
         var before = File.Exists(listFile) ? File.ReadAllLines(listFile).Select(static l => l.Split('\t')).Where(static l => l.Length == 2).ToDictionary(static l => l[0], static l => l[1]) : [];
-        var bundles = imported.SelectMany(static i => i.Assets).GroupBy(BundleOf).Select(static b => (Name: b.Key, Assets: b.ToList())).ToList();
+        var bundles = imported.SelectMany(static i => i.Assets).Where(static a => !GameAsset.IsIn(a)).GroupBy(BundleOf).Select(static b => (Name: b.Key, Assets: b.ToList())).ToList();
         var now = bundles.ToDictionary(static b => b.Name, static b => HashOf(b.Assets));
         int written = 0;
         Parallel.ForEach(bundles, bundle => {

@@ -61,7 +61,9 @@ public static class LauncherUtils {
     public static bool IsFileExistInLocal(string fileName, ushort dynamicResId) =>
         IsFilePatched(fileName) || DynamicResManager.Instance.IsBuiltinRes(dynamicResId);
 
-    static bool IsExistInLocal(AssetMeta meta) => IsShippedFilePresent(meta) || IsFileExistInLocal(meta.FileName, meta.DynamicResId);
+    // A shipped file that was lost counts as missing when it can be fetched again.
+    static bool IsExistInLocal(AssetMeta meta) =>
+        IsShippedFilePresent(meta) || IsFileExistInLocal(meta.FileName, meta.DynamicResId) && (IsFilePatched(meta.FileName) || DownloadManager.Instance.GetPatchMeta(meta.FileName) == null);
 
     /// <summary>Its shipped file lies in the content folder, alone or in a pack.</summary>
     public static bool IsShippedFilePresent(AssetMeta meta) {

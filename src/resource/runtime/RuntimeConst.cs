@@ -32,11 +32,10 @@ public static class RuntimeConst {
         _vfsPackRoot = path;
     }
 
-    /// <summary>The engine starts anew with other folders.</summary>
-    internal static void Forget() => _vfsPackRoot = _patchPath = _tempPatchPath = _dynamicPatchPath = null;
-
-    /// <summary>All at once, for tests and tools that have no engine folders.</summary>
+    /// <summary>Other folders for tools and tests; what was read of the old ones is forgotten.</summary>
     internal static void SetFolders(string vfs, string patch) {
+        VFSLoader.Forget();
+        Tq5Manifest.Forget();
         (_vfsPackRoot, _patchPath, _dynamicPatchPath, _tempPatchPath) = (vfs, patch, patch, patch + "_temp");
         Directory.CreateDirectory(_patchPath);
         Directory.CreateDirectory(_tempPatchPath);

@@ -59,6 +59,7 @@ public static class RuntimeUtils {
     public static Type ConvertLoadType(LoadType loadType) => loadType switch {
         LoadType.SceneNode or LoadType.Prefab => typeof(ObjectTemplate),
         LoadType.Sprite => typeof(Sprite),
+        LoadType.SpriteAtlas or LoadType.SpriteAtlasAsset => typeof(SpriteAtlas),
         LoadType.Texture => typeof(Texture2D),
         LoadType.Font or LoadType.SdfFontAsset => typeof(Font),
         LoadType.Material => typeof(Material),

@@ -1,0 +1,103 @@
+using System.Globalization;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Scenes;
+using Engine.UI;
+using Vexmoor;
+using ZkAsset;
+
+namespace Builder;
+
+/// <summary>
+/// How the game asks for an asset, and in which file it lies. The name of a source file says it all:
+/// "lamp.object.json" is asked for as "lamp.prefab"; "lamp@korean.png" stands for "lamp.png" in that language, "@hd",
+/// "@ld" and "@pc_hd" for other qualities; a folder "@120-lighthouse" holds what belongs to a package of its own.
+/// </summary>
+sealed class GameAsset {
+    const string Root = "game/";
+    const ushort Base = 0, FirstOwnPackage = 14;
+
+    static readonly string[] dataFiles = [".zksf", ".vsf", ".vgdf", ".vtmpf", ".vskf", ".vacf"];
+
+    GameAsset(ImportedAsset source) => Source = source;
+
+    public ImportedAsset Source { get; }
+
+    /// <summary>What the game asks for; empty for a part of another asset.</summary>
+    public string Name { get; private init; } = "";
+    public LoadType Type { get; private init; }
+    public ushort Package { get; private init; }
+    public string PackageKey { get; private init; } = "";
+
+    /// <summary>The file that holds it: a bundle, or the source file as it is.</summary>
+    public string File { get; private init; } = "";
+    public bool IsBundle { get; private init; }
+
+    /// <summary>Its file is not put into a pack.</summary>
+    public bool IsLoose { get; private init; }
+
+    /// <summary>Files of one folder are packed together.</summary>
+    public string Pack { get; private init; } = "";
+
+    public static bool IsIn(ImportedAsset asset) => asset.Path.StartsWith(Root, StringComparison.Ordinal);
+
+    /// <summary>Throws for a name that can't be understood.</summary>
+    public static GameAsset Of(ImportedAsset asset) {
+        string[] folders = asset.Path.Split('/')[..^1];
+        string main = asset.Path.Split('#')[0], file = main[(main.LastIndexOf('/') + 1)..].ToLowerInvariant();
+        int dot = file.IndexOf('.', 1), mark = file.IndexOf('@', 1);
+        if (dot < 0) dot = file.Length;
+        string stem = file[..dot], variant = "";
+        if (mark > 0 && mark < dot) (stem, variant) = (file[..mark], file[(mark + 1)..dot]);
+
+        var (package, packageKey) = variant.Length > 0 ? VariantOf(variant, asset.Path) : PackageOf(folders, asset.Path);
+        string? bundleFolder = folders.LastOrDefault(static f => f.EndsWith("_bundle", StringComparison.Ordinal));
+        var (ending, type) = KindOf(asset, file[dot..]);
+        bool isBundle = asset.Kind != nameof(TextAsset) || bundleFolder != null, isPart = asset.Path.Contains('#');
+        string name = stem + ending;
+        string bundle = bundleFolder ?? type switch {
+            LoadType.SdfFontAsset => "tqfonts",
+            _ => asset.Kind is nameof(Shader) or nameof(ComputeProgram) ? "tqshaders" : name.Replace('.', '_')
+        };
+        bool isStartUp = isBundle && (bundleFolder != null || bundle is "tqfonts" or "tqshaders");
+        // The name of a loose file tells its variant only for languages and qualities of bundles.
+        string own = packageKey.Length > 0 && (!isBundle || RuntimeUtils.GetVariantNameById(package) == null) ? "@" + packageKey : "";
+        return new(asset) {
+            Name = isPart ? "" : name, Type = type, Package = package, PackageKey = packageKey,
+            File = (isBundle ? bundle : name) + own, IsBundle = isBundle, IsLoose = isStartUp || asset.Kind == nameof(Scene) || type == LoadType.MMapFile,
+            Pack = folders.Length > 1 ? folders[1] : "common"
+        };
+    }
+
+    static (string Ending, LoadType Type) KindOf(ImportedAsset asset, string ending) => asset.Kind switch {
+        nameof(ObjectTemplate) => (".prefab", LoadType.SceneNode),
+        nameof(Scene) => (".engine", LoadType.Engine),
+        nameof(Material) => (".mat", LoadType.Material),
+        nameof(Mesh) => (".mesh", LoadType.Mesh),
+        nameof(Texture2D) => (ending, LoadType.Texture),
+        nameof(Sprite) => (".sprite", LoadType.Sprite),
+        nameof(SpriteAtlas) => (".spriteatlas", LoadType.SpriteAtlas),
+        nameof(Font) or "FontFile" or "GlyphSheet" => (".asset", LoadType.SdfFontAsset),
+        nameof(Shader) or nameof(ComputeProgram) => (".shader", LoadType.Asset),
+        nameof(TextAsset) => (ending, ending switch {
+            ".txt" or ".json" or ".csv" or ".md" => LoadType.Txt,
+            ".lua" => LoadType.Lua,
+            ".pb" => LoadType.PB,
+            _ => dataFiles.Contains(ending) ? LoadType.MMapFile : LoadType.Bytes
+        }),
+        _ => (".asset", LoadType.Asset)
+    };
+
+    static (ushort, string) VariantOf(string variant, string path) {
+        for (ushort id = 2; id < FirstOwnPackage; id++) if (RuntimeUtils.GetVariantNameById(id) == variant) return (id, variant);
+        if (variant is ['m', .. var digits] && ushort.TryParse(digits, NumberStyles.None, CultureInfo.InvariantCulture, out ushort multiverse) && multiverse >= 100) return (multiverse, variant);
+        throw new ContentException(path, 1, $"\"@{variant}\" is neither a language nor a quality: known are {string.Join(", ", AppConst.SupportLanguage)}, hd, ld, pc_hd and m101");
+    }
+
+    static (ushort, string) PackageOf(string[] folders, string path) {
+        if (Array.Find(folders, static f => f.StartsWith('@')) is not { } folder) return (Base, "");
+        string[] parts = folder[1..].Split('-', 2);
+        if (parts.Length == 2 && ushort.TryParse(parts[0], NumberStyles.None, CultureInfo.InvariantCulture, out ushort id) && id >= FirstOwnPackage) return (id, parts[1].ToLowerInvariant());
+        throw new ContentException(path, 1, $"\"{folder}\" must be a package: \"@\", a number from {FirstOwnPackage} on, \"-\" and a name");
+    }
+}

@@ -1,0 +1,172 @@
+using System.Security.Cryptography;
+using System.Text;
+using Engine;
+using Engine.Assets;
+using Engine.Scenes;
+
+namespace Builder;
+
+/// <summary>
+/// Stores the folder "game" the way the resource runtime reads it: an index, packs, and single files, below "VFS". What
+/// the game refers to in other folders comes along. Scripts go to "Recovery".
+/// </summary>
+sealed class GameBuild(string target) {
+    const long LargestPack = 256 << 20;
+    const string Scripts = "game/scripts/";
+
+    readonly List<Fault> faults = [];
+
+    /// <summary>Empty when all is well; else nothing was written.</summary>
+    public List<Fault> Run(List<Imported> imported) {
+        if (!imported.Exists(static i => i.Assets.Exists(GameAsset.IsIn))) return faults;
+        string key = KeyOf(imported), keyFile = Path.Combine(target, "game.list");
+        if (File.Exists(keyFile) && File.ReadAllText(keyFile) == key && Directory.Exists(Path.Combine(target, "VFS"))) return faults;
+        var assets = Gather(imported);
+        CheckNames(assets);
+        if (faults.Count > 0) return faults;
+        WriteScripts(imported);
+        Replace("VFS", folder => Write(folder, assets, Needs(imported, assets)));
+        File.WriteAllText(keyFile, key);
+        return faults;
+    }
+
+    static string KeyOf(List<Imported> imported) {
+        var all = new StringBuilder("1\n");             // rises when the files are written otherwise
+        foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
+        return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
+    }
+
+    // Half a build must not be read: the old folder stays until the new one is whole.
+    void Replace(string name, Action<string> write) {
+        string folder = Path.Combine(target, name), made = folder + ".new";
+        if (Directory.Exists(made)) Directory.Delete(made, true);
+        Directory.CreateDirectory(made);
+        write(made);
+        if (Directory.Exists(folder)) Directory.Delete(folder, true);
+        Directory.Move(made, folder);
+    }
+
+    void WriteScripts(List<Imported> imported) => Replace("Recovery", folder => {
+        foreach (var asset in imported.SelectMany(static i => i.Assets).Where(static a => a.Path.StartsWith(Scripts, StringComparison.Ordinal))) {
+            string name = asset.Path[Scripts.Length..];
+            string file = Path.Combine(folder, name.EndsWith(".lua", StringComparison.Ordinal) ? "LuaPayload" : "", name);
+            Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+            File.WriteAllBytes(file, asset.Data());
+        }
+    });
+
+    // ---- what belongs to the game ----
+
+    List<GameAsset> Gather(List<Imported> imported) {
+        var byPath = new Dictionary<string, Imported>();
+        foreach (var file in imported) foreach (var asset in file.Assets) byPath.TryAdd(asset.Path, file);
+        var wanted = new Queue<Imported>(imported.Where(static i => i.Assets.Exists(static a => GameAsset.IsIn(a) && !a.Path.StartsWith(Scripts, StringComparison.Ordinal))));
+        var taken = new HashSet<Imported>(wanted, ReferenceEqualityComparer.Instance);
+        var assets = new List<GameAsset>();
+        while (wanted.TryDequeue(out var file)) {
+            foreach (var asset in file.Assets)
+                try { assets.Add(GameAsset.Of(asset)); } catch (ContentException e) { faults.Add(new(e.File, e.Line, e.Text)); }
+            foreach (var reference in file.References) if (byPath.TryGetValue(reference.Text, out var other) && taken.Add(other)) wanted.Enqueue(other);
+        }
+        return assets;
+    }
+
+    // The game asks for bare names, so there may be only one of each.
+    void CheckNames(List<GameAsset> assets) {
+        foreach (var same in assets.Where(static a => a.Name.Length > 0).GroupBy(static a => (a.Name, a.Package)))
+            foreach (var other in same.Skip(1)) faults.Add(new(other.Source.Path, 1, $"the game would ask for \"{other.Name}\", as for {same.First().Source.Path}"));
+        foreach (var asset in assets.Where(static a => a.Source.Length == 0)) faults.Add(new(asset.Source.Path, 1, "an empty file can't be told from a missing one"));
+    }
+
+    // By the file of whoever refers to something.
+    static Dictionary<string, ulong[]> Needs(List<Imported> imported, List<GameAsset> assets) {
+        var bundleOf = assets.Where(static a => a.IsBundle).GroupBy(static a => a.Source.Path).ToDictionary(static g => g.Key, static g => g.First().File);
+        var needs = new Dictionary<string, List<string>>();
+        foreach (var file in imported)
+            foreach (string from in file.Assets.Select(a => bundleOf.GetValueOrDefault(a.Path)).OfType<string>().Distinct())
+                foreach (var reference in file.References) {
+                    if (!needs.TryGetValue(from, out var list)) needs.Add(from, list = []);
+                    if (bundleOf.TryGetValue(reference.Text, out string? to) && to != from && !list.Contains(to)) list.Add(to);
+                }
+        return needs.ToDictionary(static n => n.Key, static n => n.Value.Select(MurmurHash.GetLowerHashCode).ToArray());
+    }
+
+    // ---- writing ----
+
+    void Write(string folder, List<GameAsset> assets, Dictionary<string, ulong[]> needs) {
+        foreach (string always in new[] { "tqshaders", "tqfonts" }) if (!assets.Exists(a => a.File == always)) WriteEmpty(folder, always);
+        var bundles = new List<IndexRecord>(emptyBundles);
+        var files = new List<IndexRecord>();
+        var packages = new SortedDictionary<ushort, (string Key, List<string> Files)>();
+        var packs = new Dictionary<(string Pack, bool IsBundle, ushort Package), List<(ulong Key, byte[] Data)>>();
+        foreach (var file in assets.GroupBy(static a => (a.File, a.Package, a.IsBundle)).OrderBy(static f => f.Key.File, StringComparer.Ordinal).ThenBy(static f => f.Key.Package)) {
+            ulong key = MurmurHash.GetLowerHashCode(file.Key.File), pack = key;
+            byte[] data = file.Key.IsBundle ? BundleOf(key, file) : file.First().Source.Data();
+            if (!file.First().IsLoose) {
+                var (name, content) = RoomIn(packs, file.First().Pack, file.Key.IsBundle, file.Key.Package, data.Length);
+                pack = MurmurHash.GetLowerHashCode(name);
+                content.Add((key, data));
+            }
+            string? stored = null;
+            foreach (var asset in file.Where(static a => a.Name.Length > 0)) {
+                var record = new IndexRecord(MurmurHash.GetLowerHashCode(asset.Name), asset.Type, asset.Package, key, pack);
+                (asset.IsBundle ? bundles : files).Add(record);
+                stored ??= FileNameOf(record, asset.IsBundle);
+            }
+            if (stored == null) continue;
+            if (pack == key) {
+                Directory.CreateDirectory(Path.Combine(folder, stored[..2]));
+                File.WriteAllBytes(Path.Combine(folder, stored), data);
+            }
+            if (file.First().PackageKey.Length == 0) continue;
+            if (!packages.TryGetValue(file.Key.Package, out var package)) packages.Add(file.Key.Package, package = (file.First().PackageKey, []));
+            package.Files.Add(stored);
+        }
+        foreach (var ((name, isBundle, package), content) in packs)
+            PackFiles.WritePack(Path.Combine(folder, $"{MurmurHash.GetLowerHashCode(name) ^ package:x}.{(isBundle ? "bundle" : "bytes")}"), content);
+        PackFiles.WriteIndex(Path.Combine(folder, AssetMetaMapper.FileName), bundles, files);
+        PackFiles.WriteManifest(Path.Combine(folder, Tq5Manifest.FileName), [.. needs.Select(static n => (MurmurHash.GetLowerHashCode(n.Key), n.Value))]);
+        PackFiles.WritePackages(Path.Combine(folder, DynamicResManager.PackagesName), [.. packages.Select(static p => (p.Key, p.Value.Key, p.Value.Files))]);
+        File.WriteAllText(Path.Combine(folder, DynamicResManager.BuiltInName), "0\n1");
+    }
+
+    // One pack for each folder and package, and more when it grows large.
+    static (string Name, List<(ulong, byte[])> Content) RoomIn(Dictionary<(string, bool, ushort), List<(ulong Key, byte[] Data)>> packs, string folder, bool isBundle, ushort package, int bytes) {
+        for (int i = 1; ; i++) {
+            string name = $"{folder}_{(isBundle ? "bundles" : "files")}{i}";
+            if (!packs.TryGetValue((name, isBundle, package), out var content)) packs.Add((name, isBundle, package), content = []);
+            if (content.Count == 0 || content.Sum(static f => (long)f.Data.Length) + bytes <= LargestPack) return (name, content);
+        }
+    }
+
+    static string FileNameOf(IndexRecord record, bool isBundle) {
+        StoredFileMeta meta = isBundle ? new BundleFileMeta() : new BytesFileMeta();
+        (meta.FileNameHash, meta.VFSNameHash, meta.DynamicResId) = (record.File, record.Pack, record.Package);
+        return meta.FileName;
+    }
+
+    // Assets go by their keys in there, scenes by their names.
+    static byte[] BundleOf(ulong key, IEnumerable<GameAsset> assets) {
+        var writer = new BundleWriter(key.ToString("x"));
+        foreach (var asset in assets) {
+            bool isScene = asset.Source.Kind == nameof(Scene);
+            string name = isScene ? Path.GetFileNameWithoutExtension(asset.Name) : asset.Name.Length == 0 ? asset.Source.Path : MurmurHash.GetLowerHashCode(asset.Name).ToString("x");
+            writer.Add(asset.Source.Path, name, isScene ? typeof(Scene) : StoredType.FindClass(asset.Source.Kind, typeof(Asset))!, asset.Source.Data(), asset.Source.Compress);
+        }
+        var data = new MemoryStream();
+        writer.Save(data);
+        return data.ToArray();
+    }
+
+    readonly List<IndexRecord> emptyBundles = [];
+
+    // The runtime loads it at its start, whether the game has such assets or not.
+    void WriteEmpty(string folder, string name) {
+        ulong key = MurmurHash.GetLowerHashCode(name);
+        var record = new IndexRecord(key, ZkAsset.LoadType.AssetBundle, 0, key, key);
+        emptyBundles.Add(record);
+        string file = Path.Combine(folder, FileNameOf(record, true));
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllBytes(file, BundleOf(key, []));
+    }
+}
