@@ -103,11 +103,14 @@ public class DownloadManager : Singleton<DownloadManager> {
             }
         }
         while (_running < MaxRunning && (_readyHigh.TryDequeue(out var next) || _readyLow.TryDequeue(out next))) {
-            if (next.IsStarted || next.Cancel.IsCancellationRequested) continue;
-            next.IsStarted = true;
-            _running++;
-            _ = Task.Run(() => Fetch(next));
+            if (!next.IsStarted && !next.Cancel.IsCancellationRequested) Start(next);
         }
+    }
+
+    void Start(Download download) {
+        download.IsStarted = true;
+        _running++;
+        _ = Task.Run(() => Fetch(download));
     }
 
     public void UpdatePerSecond() { }

@@ -72,6 +72,7 @@ public class LauncherPatchPipeline : PatchPipeline {
 
     /// <summary>The chain of the update itself.</summary>
     public BasePatchWorkFlow InternalInit() {
+        LauncherConfig.LoadLocalBuildConfig();
         var head = new BasePatchWorkFlow("root");
         if (CommonSwitch.UseLaunchMode) head.Distributed(new DownloadPatchListWork());
         return head;

@@ -56,7 +56,7 @@ public static class PatchManifestRuntime {
     public static void Forget(string fileName) => s_active?.Present.TryRemove(fileName, out _);
     public static void ForgetAll() => s_active = null;
 
-    // ---- at every use of a patched file that is not a bundle: what was there at the start may have changed ----
+    // ---- at every reading of a patched file as it is: what was there at the start may have changed ----
 
     public static unsafe bool CheckLoadedMemory(string fileName, nint pointer, long length) =>
         Allow(fileName, "load", member => pointer != 0 && length == member.Size && Is(member, SHA256.HashData(new ReadOnlySpan<byte>((void*)pointer, (int)length))));
@@ -67,7 +67,7 @@ public static class PatchManifestRuntime {
     public static bool CheckFileBeforeMap(string fileName, string fullPath) => Allow(fileName, "map", member => IsFile(member, fullPath));
 
     static bool Allow(string fileName, string what, Func<Member, bool> check) {
-        if (s_active is not { } layer || fileName.EndsWith(".bundle", StringComparison.OrdinalIgnoreCase)) return true;
+        if (s_active is not { } layer) return true;
         if (layer.Members.TryGetValue(fileName, out var member) && check(member)) return true;
         AssetLogger.ReleaseLogError($"[PatchManifest] {what} refused (digest): {fileName}");
         return false;

@@ -1,4 +1,6 @@
 using System.Globalization;
+using System.Text.Json;
+using Engine;
 
 /// <summary>Switches of the build, looked up by name.</summary>
 public static class LauncherConfig {
@@ -15,6 +17,16 @@ public static class LauncherConfig {
 
     /// <summary>Every package came with the program.</summary>
     public static bool FullAssets => GetBuildConfig("full_assets", false);
+
+    /// <summary>Takes over the settings of this build: the members of a JSON file beside the content, if there is one.</summary>
+    public static void LoadLocalBuildConfig() {
+        string file = Path.Combine(Folders.Shipped, "Tq5BuildSetting.json");
+        if (!File.Exists(file)) return;
+        try {
+            using var json = JsonDocument.Parse(File.ReadAllText(file));
+            foreach (var member in json.RootElement.EnumerateObject()) UpdateBuildConfig(member.Name, member.Value.ToString());
+        } catch (Exception e) when (e is IOException or JsonException or InvalidOperationException) { Log.Error($"{file}: {e.Message}"); }
+    }
 
     /// <summary>The empty text when the key is missing.</summary>
     public static string GetBuildConfig(string key) => _buildConfig.GetValueOrDefault(key, "");

@@ -42,6 +42,14 @@ public class BundleLoaderDependency : Singleton<BundleLoaderDependency> {
         _loaderPool.Recycle(loader);
     }
 
+    /// <summary>Closes everything, also what stays as long as the program runs.</summary>
+    internal void Forget() {
+        while (_loaderRecord.Values.FirstOrDefault() is { } loader) {
+            while (loader.Refs > 1) loader.RemoveRef();
+            if (loader.Refs == 1) loader.RemoveRef(); else RecycleLoader(loader);
+        }
+    }
+
     public void Tick() => CheckLoadList();
 
     /// <summary>Once a frame. Loaders that join during the round are looked at too, those recycled meanwhile are passed over.</summary>

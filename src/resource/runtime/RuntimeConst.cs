@@ -34,6 +34,7 @@ public static class RuntimeConst {
 
     /// <summary>Other folders for tools and tests; what was read of the old ones is forgotten.</summary>
     internal static void SetFolders(string vfs, string patch) {
+        BundleLoaderDependency.Instance.Forget();
         VFSLoader.Forget();
         Tq5Manifest.Forget();
         (_vfsPackRoot, _patchPath, _dynamicPatchPath, _tempPatchPath) = (vfs, patch, patch, patch + "_temp");

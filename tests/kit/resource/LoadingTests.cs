@@ -42,4 +42,167 @@ public sealed class LoadingTests : ResourceTest {
         Assert.Equal(2, Bundle.All.Count);
         Assert.Empty(Complaints);
     }
+
+    [Fact]
+    public void Files_and_assets_come_in_the_variant_that_the_player_has_chosen() {
+        Put("game/words/hello.txt", "hello");
+        Put("game/words/hello@korean.txt", "안녕");
+        Put("game/words/hello@ld.txt", "hi");
+        Put("game/words/hello@m101.txt", "hello, other world");
+        Put("game/words/flag.png", new Texture2D(8, 4).ToPng());
+        Put("game/words/flag@english.png", new Texture2D(4, 4).ToPng());
+        Put("game/words/flag@hd.png", new Texture2D(16, 4).ToPng());
+        Put("game/@120-lighthouse/log.txt", "all quiet");
+        Start();
+        string Hello() => Resources.LoadStringFromFile("Hello.txt");
+        int Flag() {
+            using var handle = Load("flag.png");
+            int width = handle.GetAsset<Texture2D>()!.Width;
+            handle.Dispose();
+            AssetLoader.Instance.HandleDeferredDelete(true);
+            return width;
+        }
+        Assert.Equal(("hello", 8), (Hello(), Flag()));
+        var index = AssetMetaMapper.Instance;
+        index.SetCurrentLanguage("Korean");
+        Assert.Equal("안녕", Hello());
+        index.SetCurrentLanguage("portuguese");         // takes the English pictures
+        Assert.Equal(("hello", 4), (Hello(), Flag()));
+        index.SetCurrentLanguage("chinesesimplified");
+        index.SetCurLoadLod(2);
+        Assert.Equal(("hi", 8), (Hello(), Flag()));
+        AssetMetaMapper.CustomQualityResolver = static () => 11;        // bytes are read as what the path was resolved to
+        Assert.Equal(("hello", 16), (Hello(), Flag()));
+        Assert.False(index.SwitchMultiverse("m101"));
+        Assert.Equal("hello", Hello());
+        Assert.Equal("all quiet", Resources.LoadStringFromFile("log.txt"));
+        Assert.Equal("lighthouse", DynamicResManager.Instance.GetDynamicKeyById(120));
+        Assert.True(DynamicResManager.Instance.IsBuiltinRes(0) && !DynamicResManager.Instance.IsBuiltinRes(120));
+    }
+
+    [Fact]
+    public void Files_inside_packs_are_read_as_if_they_lay_alone() {
+        Put("game/words/a.txt", "first");
+        Put("game/words/b.bytes", [1, 2, 3, 4]);
+        Put("game/words/level.zksf", "VXM\0");
+        Start();
+        var file = Resources.OpenFile("b.bytes")!;
+        Assert.True(file.StartOffset > 0);
+        Assert.Equal(4, file.FileSize);
+        byte[] bytes = new byte[2];
+        for (int i = 0; i < 2; i++) {
+            Assert.Equal(2, Vexmoor.FileStreamNI.ReadFile(file.FilePtr, bytes, 2));
+            Assert.Equal([1, 2], bytes);
+            Assert.Same(file, Resources.OpenFile("b.bytes"));       // rewound
+        }
+        Resources.CloseFile(file.FilePtr);
+        Assert.Null(Resources.OpenFile("c.bytes"));
+        Assert.Equal([1, 2, 3, 4], (byte[])Load("b.bytes").Asset!);
+        Assert.Equal("first", Load("a.txt").Asset);
+        var data = Load("level.zksf");
+        Assert.Equal(4, Assert.IsType<Vexmoor.Base.MMapPtr>(data.Asset).size);
+        Assert.Equal(0, Resources.OpenFile("level.zksf")!.StartOffset);
+        Assert.Empty(Complaints);
+    }
+
+    [Fact]
+    public void Scenes_load_one_after_the_other_and_can_be_taken_back_at_any_time() {
+        PutHarbour();
+        Put("game/harbour/gamemain.scene.json", """{ "objects": [ { "name": "World" } ] }""");
+        Start();
+        var done = new List<string>();
+        var pier = Resources.AsyncLoadAsset("pier.engine", handle => done.Add(handle.AssetName));
+        var main = Resources.AsyncLoadAsset("gamemain.engine", handle => done.Add(handle.AssetName));
+        Run(() => done.Count == 2);
+        Assert.Equal(["pier.engine", "gamemain.engine"], done);
+        Assert.Null(Scene.FindObject("Plank"));         // the main scene replaces everything
+        Assert.NotNull(Scene.FindObject("World"));
+
+        Resources.AsyncLoadAsset("pier.engine", _ => done.Add("never")).Dispose();
+        var loading = Resources.AsyncLoadAsset("pier.engine", _ => done.Add("nor this"));
+        Run(() => AssetLoader.Instance.GetAssetElementByPath("pier.engine") is { IsDone: true });
+        loading.Dispose();
+        Run(20);
+        Assert.Null(Scene.FindObject("Plank"));
+        var again = Load("pier.engine");
+        Assert.NotNull(Scene.FindObject("Plank"));
+        again.Dispose();
+        Run(() => Scene.FindObject("Plank") == null);
+        Assert.Equal(2, done.Count);
+    }
+
+    [Fact]
+    public void Failures_are_reported_once_and_hold_up_nobody() {
+        PutHarbour();
+        Put("game/harbour/rope.png", new Texture2D(4, 4).ToPng());
+        Start();
+        string pack = Directory.GetFiles(Vfs, "*.bundle").Single(f => new FileInfo(f).Length > 0 && IsPackOf(f, "rope.png"));
+        byte[] bytes = File.ReadAllBytes(pack);
+        Array.Clear(bytes, 24, bytes.Length / 2);
+        File.WriteAllBytes(pack, bytes);
+        int called = 0;
+        foreach (string name in new[] { "rope.png", "nothing.png", "nothing.prefab", "nothing.engine", "sail.png" }) {
+            var handle = Resources.AsyncLoadAsset(name, answer => { called++; Assert.Null(answer.Asset); });
+            Run(() => called > 0, 2);
+            Assert.True(handle.IsError, name);
+            handle.Dispose();
+            Run(3);
+            Assert.Equal(1, called);
+            called = 0;
+        }
+        // Asked for again while the failed bundle is still remembered.
+        Assert.True(Load("rope.png").IsError);
+        Assert.Equal("Once upon a time", Load("tale.txt").Asset);
+        Assert.NotEmpty(Complaints);
+
+        static bool IsPackOf(string file, string name) => AssetMetaMapper.Instance.GetAssetMeta(name, true)!.VFSFullPath == file;
+    }
+
+    [Fact]
+    public void A_request_that_is_given_up_leaves_nothing_behind() {
+        PutHarbour();
+        Start();
+        for (int frames = 0; frames < 12; frames++) {
+            int called = 0;
+            var handles = Enumerable.Range(0, 3).Select(_ => Resources.AsyncLoadAsset("lamp.prefab", _ => called++)).ToList();
+            Run(frames);
+            foreach (var handle in handles) handle.Dispose();
+            int before = called;
+            Run(5);
+            Assert.Equal(before, called);
+        }
+        // Copies that somebody else destroyed are passed over.
+        var lamp = Load("lamp.prefab");
+        lamp.SceneNodeInstance!.DestroyNow();
+        lamp.Dispose();
+        lamp = Load("lamp.prefab");
+        Assert.True(lamp.SceneNodeInstance.Alive());
+        lamp.Dispose();
+        PrefabPoolManager.Instance.ClearAllPools();
+        Run(150);
+        Assert.Empty(AssetLoader.Instance.Elements);
+        Assert.Equal(2, BundleLoaderDependency.Instance.Loaders.Count);
+        Assert.Empty(Complaints);
+    }
+
+    [Fact]
+    public void Thousands_of_requests_start_by_priority_and_within_their_limits() {
+        PutHarbour();
+        for (int i = 0; i < 25; i++) Put($"game/notes/note{i}.txt", $"note {i}");
+        Start();
+        Run(3);
+        (float budget, AssetLoaderConfig.LoadAssetBundleBudget) = (AssetLoaderConfig.LoadAssetBundleBudget, 0);
+        try {
+            var order = new List<string>();
+            for (int i = 0; i < 25; i++) Resources.AsyncLoadAsset($"note{i}.txt", handle => order.Add(handle.AssetName), i == 24 ? ZkAsset.LoadGroupTag.Top : ZkAsset.LoadGroupTag.FX);
+            Run(1);
+            Assert.Equal(["note24.txt", "note0.txt", "note1.txt"], order);      // a tenth of them, however little time there is
+            Run(9);
+            Assert.Equal(25, order.Count);              // nobody waits longer than ten frames
+        } finally { AssetLoaderConfig.LoadAssetBundleBudget = budget; }
+        Run(5);
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        for (int i = 0; i < 100; i++) Resources.Update(0.001f);
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+    }
 }

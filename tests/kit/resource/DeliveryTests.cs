@@ -1,0 +1,99 @@
+using Delivery;
+using Engine.Scenes;
+
+namespace Kit.Tests;
+
+/// <summary>Files that are missing come from a server; only what its signed list names is ever opened.</summary>
+public sealed class DeliveryTests : ResourceTest {
+    DeliveryServer? server;
+
+    public override void Dispose() {
+        server?.Dispose();
+        LauncherConfig.UpdateBuildConfig("content_server", "");
+        base.Dispose();
+    }
+
+    void Serve(Action<DeliveryFolder>? change = null) {
+        var folder = new DeliveryFolder(Folder + "/delivery");
+        folder.AddGame(Vfs);
+        change?.Invoke(folder);
+        folder.Write();
+        server ??= new DeliveryServer(Folder + "/delivery", 18123);
+        LauncherConfig.UpdateBuildConfig("content_server", server.Address);
+        Assert.True(DownloadPatchListWork.Fetch().Wait(10_000));
+    }
+
+    string FileOf(string name) => AssetMetaMapper.Instance.GetAssetMeta(name, true)!.FileName;
+
+    [Fact]
+    public void A_deleted_bundle_is_fetched_again_and_kept() {
+        Put("game/harbour/pier.scene.json", """{ "objects": [ { "name": "Plank" } ] }""");
+        Put("game/harbour/sign.txt", "Lantern Bay");
+        Start();
+        Serve();
+        string bundle = FileOf("pier.engine");
+        File.Delete(Path.Combine(Vfs, bundle));
+        foreach (string pack in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(pack);
+        Restart();
+        Complaints.Clear();
+        Assert.False(Load("pier.engine").IsError);
+        Assert.NotNull(Scene.FindObject("Plank"));
+        Assert.Equal("Lantern Bay", Load("sign.txt").Asset);
+        Assert.True(File.Exists(Folder + "/patch/" + bundle));
+        int asked = server!.Answered;
+        Restart();
+        Assert.False(Load("pier.engine").IsError);
+        Assert.Equal(asked, server.Answered);
+        Assert.Empty(Complaints);
+    }
+
+    [Fact]
+    public void What_the_signed_list_does_not_name_is_never_opened() {
+        Put("game/harbour/sign.txt", "Lantern Bay");
+        Put("game/harbour/song.txt", "la la");
+        Start();
+        string sign = FileOf("sign.txt"), song = FileOf("song.txt");
+        Serve(folder => { folder.Add(sign, "Harbour of Lights"u8.ToArray()); folder.Add(song, "tra la"u8.ToArray()); });
+
+        // One that the list names goes before the shipped file, another content under its name does not.
+        Directory.CreateDirectory(Path.GetDirectoryName(Folder + "/patch/" + sign)!);
+        Directory.CreateDirectory(Path.GetDirectoryName(Folder + "/patch/" + song)!);
+        File.WriteAllText(Folder + "/patch/" + sign, "Harbour of Lights");
+        File.WriteAllText(Folder + "/patch/" + song, "tra li");
+        Restart();
+        Assert.Equal("Harbour of Lights", Resources.LoadStringFromFile("sign.txt"));
+        Assert.Equal("la la", Resources.LoadStringFromFile("song.txt"));
+
+        // Changed while the game runs: refused, and nothing else takes its place.
+        File.WriteAllText(Folder + "/patch/" + sign, "Harbour of Nights");
+        Assert.Equal("", Resources.LoadStringFromFile("sign.txt"));
+        Assert.Null(Resources.LoadByteFromFile("sign.txt"));
+        Assert.True(Resources.LoadDataViewFromFile("sign.txt").IsNull());
+        Assert.Null(Resources.OpenFile("sign.txt"));
+
+        // A list that somebody else signed: no patch counts.
+        File.AppendAllText(Folder + "/patch/tq5-patch-manifest.json", " ");
+        Restart();
+        Assert.Equal("Lantern Bay", Resources.LoadStringFromFile("sign.txt"));
+    }
+
+    [Fact]
+    public void What_comes_broken_or_not_at_all_ends_in_a_failure() {
+        Put("game/harbour/pier.scene.json", """{ "objects": [] }""");
+        Put("game/harbour/beach.scene.json", """{ "objects": [] }""");
+        Start();
+        Serve();
+        var (pier, beach) = (FileOf("pier.engine"), FileOf("beach.engine"));
+        File.Delete(Path.Combine(Vfs, pier));
+        File.Delete(Path.Combine(Vfs, beach));
+        byte[] package = File.ReadAllBytes(Folder + "/delivery/content1.pkg");
+        for (int i = 0; i < package.Length; i += 7) package[i] ^= 1;
+        File.WriteAllBytes(Folder + "/delivery/content1.pkg", package);
+        Restart();
+        Assert.True(Load("pier.engine").IsError);
+        Assert.False(File.Exists(Folder + "/patch/" + pier));
+        server!.Dispose();
+        Assert.True(Load("beach.engine").IsError);
+        Assert.Equal(6, Complaints.Count(static c => c.Contains("[OnDownloadComplete] download failed!")));
+    }
+}
