@@ -6,7 +6,13 @@ namespace Engine;
 /// <summary>The program: it owns the window, the parts of the engine and the frame loop. There is one engine a process.</summary>
 public static class App {
     // Stopped in the opposite order.
-    static readonly Func<EnginePart>[] partsInOrder = [static () => new Graphics.GraphicsPart(), static () => new Inputs.InputPart(), static () => new UI.UIPart(), static () => new UI.TextPart()];
+    static readonly Func<EnginePart>[] partsInOrder = [
+        static () => new Graphics.GraphicsPart(),
+        static () => new Inputs.InputPart(),
+        static () => new UI.UIPart(),
+        static () => new UI.TextPart(),
+        static () => new Motion.MotionPart(),
+    ];
 
     static readonly List<EnginePart> parts = [];
     static readonly List<PosixSignalRegistration> signals = [];

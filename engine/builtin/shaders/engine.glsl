@@ -35,11 +35,17 @@ void engine_Begin() {
 #endif
 #ifdef SKINNED
     vec4 a = vec4(0), b = vec4(0), c = vec4(0);
-    for (int i = 0; i < 4; i++) {
+#ifdef engine_ONEBONE
+    const int bones = 1;
+#else
+    const int bones = 4;
+#endif
+    for (int i = 0; i < bones; i++) {
+        float weight = bones == 1 ? 1 : vertexWeights[i];
         uint at = (engine_FirstBone + vertexBones[i]) * 3u;
-        a += engine_Bone[at] * vertexWeights[i];
-        b += engine_Bone[at + 1u] * vertexWeights[i];
-        c += engine_Bone[at + 2u] * vertexWeights[i];
+        a += engine_Bone[at] * weight;
+        b += engine_Bone[at + 1u] * weight;
+        c += engine_Bone[at + 2u] * weight;
     }
     engine_Place = mat4x3(a.xyz, vec3(a.w, b.xy), vec3(b.zw, c.x), c.yzw);
 #endif

@@ -107,7 +107,7 @@ internal static class MeshFile {
         }
         for (int v = 0; v < skin.Indices.Length; v += 4) {
             writer.Write(skin.Indices.AsSpan(v, 4));
-            for (int i = 0; i < 4; i++) writer.Write((byte)(Math.Clamp(skin.Weights[v + i], 0, 1) * 255 + 0.5f));
+            writer.Write(skin.Weights.AsSpan(v, 4));
         }
     }
 

@@ -128,6 +128,14 @@ public sealed partial class Mesh : Asset {
         FitBounds();
     }
 
+    /// <summary>Takes over vertices, parts and their triangles from another mesh, without its skin.</summary>
+    internal void CopyFrom(Mesh other) {
+        other.CheckData();
+        Clear();
+        for (int i = 0; i < Kinds; i++) if (other.streams[i].Count > 0) SetBytes((VertexData)i, other.BytesOf((VertexData)i), other.streams[i].Width);
+        for (int i = 0; i < other.parts.Length; i++) SetIndices(other.IndicesOf(i), i, other.parts[i].IsLines);
+    }
+
     /// <summary>Leaves the data to the GPU alone: they can't be read or changed any more, only cleared.</summary>
     public void DropData() {
         _ = Bounds;
@@ -158,6 +166,8 @@ public sealed partial class Mesh : Asset {
     /// <summary>Rises when the bounds may have changed.</summary>
     internal int BoundsVersion { get => field + (boundsSet ? 0 : version); private set; }
 
+    /// <summary>Its data are not left to the GPU alone.</summary>
+    internal bool IsReadable => hasData;
     internal bool HasData(VertexData data) => streams[(int)data].Count > 0;
     internal int WidthOf(VertexData data) => streams[(int)data].Count == 0 ? 0 : streams[(int)data].Width;
     internal ReadOnlySpan<int> IndicesOf(int part) => (uint)part < (uint)parts.Length && hasData ? parts[part].Indices.AsSpan(0, parts[part].Count) : default;

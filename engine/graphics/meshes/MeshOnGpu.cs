@@ -105,10 +105,8 @@ public sealed unsafe partial class Mesh {
             if (newLayout) { gl.DisableVertexArrayAttrib(array, BonesLocation); gl.DisableVertexArrayAttrib(array, WeightsLocation); }
             return;
         }
-        var weights = new byte[count * 4];
-        for (int i = 0; i < weights.Length; i++) weights[i] = (byte)(Math.Clamp(Skin!.Weights[i], 0, 1) * 255 + 0.5f);
         fixed (byte* from = Skin!.Indices) gl.NamedBufferSubData(vertices, at, (nuint)count * 4, from);
-        fixed (byte* from = weights) gl.NamedBufferSubData(vertices, at + count * 4, (nuint)count * 4, from);
+        fixed (byte* from = Skin.Weights) gl.NamedBufferSubData(vertices, at + count * 4, (nuint)count * 4, from);
         if (!newLayout) return;
         gl.EnableVertexArrayAttrib(array, BonesLocation);
         gl.VertexArrayAttribIFormat(array, BonesLocation, 4, VertexAttribIType.UnsignedByte, 0);

@@ -14,6 +14,7 @@ internal static unsafe class Drawables {
         public Mesh? Mesh;
         public Material? Material;
         public ShaderValues? OwnValues;                 // of the renderer, when they hold more than instance values
+        public ShaderValues? SharedValues;              // the same for others like it
         public long MaterialVersion, ValuesVersion;
         public int BoundsVersion, OwnVersion;
         public int Layer, LightmapIndex, Queue;
@@ -75,6 +76,7 @@ internal static unsafe class Drawables {
 
             var pose = Pose.Fresh(poses[s]);
             int boundsVersion = owner.BoundsVersion;
+            slot.SharedValues = renderer?.SharedValues;
             if (pose->Version != versions[s] || boundsVersion != slot.BoundsVersion || mesh != slot.Mesh) {
                 bool moved = pose->Version != versions[s];
                 (versions[s], slot.BoundsVersion) = (pose->Version, boundsVersion);

@@ -64,7 +64,7 @@ public sealed unsafe partial class CommandList {
         ref var slot = ref Drawables.At(item.Slot);
         if (slot.Owner == null || (slot.RenderLayers & filter.RenderLayers) == 0 || (filter.Layers.Bits >> slot.Layer & 1) == 0) return;
         run.TwoSided = objects.IsShadow && slot.Shadows == ShadowMode.TwoSided;
-        run.Lightmap = objects.IsShadow || slot.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(slot.LightmapIndex);
+        run.Lightmap = slot.SharedValues ?? (objects.IsShadow || slot.LightmapIndex < 0 ? null : SceneEnvironment.Current.LightmapValues(slot.LightmapIndex));
         if (item.Queued < 0) run.Add(item.Slot, slot);
         else { run.Close(); run.DrawQueued(objects.Queue[item.Queued], slot.Owner.OwnValues); }
     }

@@ -86,7 +86,9 @@ public sealed unsafe class VisibleObjects {
             ref var slot = ref Drawables.At(s);
             if ((layers.Bits >> slot.Layer & 1) == 0 || slot.Shadows == (isShadow ? ShadowMode.Off : ShadowMode.Only)) continue;
             if (slot.Part >= 0) {
-                if (slot.Material != null) Add(new(s, -1, slot.Queue), Drawables.Keys[s]);
+                if (slot.Material == null) continue;
+                Add(new(s, -1, slot.Queue), Drawables.Keys[s]);
+                if (slot.SharedValues != null) ((RendererDrawable)slot.Owner!).Renderer.BeforeDraw();
                 continue;
             }
             int first = Queue.Count;
@@ -98,6 +100,7 @@ public sealed unsafe class VisibleObjects {
                 Add(new(s, q, material.Queue), (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Id & 8191) << 34);
             }
         }
+        Motion.Skinning.Send();
         Culling.Sort(ref keys, ref spare, keyCount);
     }
 

@@ -47,7 +47,7 @@ public abstract partial class Renderer : Component {
     static readonly ValueName takesShadows = "engine_TakesShadows", lightmapScale = "engine_LightmapST", lightmapIndex = "engine_LightmapIndex";
 
     /// <summary>What the renderer itself tells the shaders stands among its values, also after somebody has cleared them.</summary>
-    internal void GiveOwnValues() {
+    internal virtual void GiveOwnValues() {
         if (!TakesShadows || values != null && values.Has(takesShadows)) Values.SetFloat(takesShadows, TakesShadows ? 1 : 0);
         if (LightmapIndex < 0 && LightmapScaleOffset == new Vector4(1, 1, 0, 0) && (values == null || !values.Has(lightmapScale))) return;
         Values.SetVector(lightmapScale, LightmapScaleOffset);
@@ -69,7 +69,7 @@ public abstract partial class Renderer : Component {
     /// <summary>Scale and offset of its place in the lightmap. Reaches every shader.</summary>
     [Stored] public Vector4 LightmapScaleOffset { get; set { field = value; OwnVersion++; } } = new(1, 1, 0, 0);
     /// <summary>Rises with what the renderer itself tells the shaders.</summary>
-    internal int OwnVersion { get; private set; }
+    internal int OwnVersion { get; private protected set; }
 
     /// <summary>The box around it in the world.</summary>
     public Bounds Bounds => LocalBounds.Transformed(Transform.LocalToWorld);
@@ -83,6 +83,10 @@ public abstract partial class Renderer : Component {
     private protected virtual Bounds OwnBounds => default;
     /// <summary>A mesh that is drawn as it is, so nobody needs to ask again for each view.</summary>
     internal virtual Mesh? PlainMesh => null;
+    /// <summary>Values that it shares with others like it, so that they are still drawn together.</summary>
+    internal virtual ShaderValues? SharedValues => null;
+    /// <summary>A view sees it. Only asked of those with shared values.</summary>
+    internal virtual void BeforeDraw() { }
     /// <summary>Rises when the box in its own space may have changed.</summary>
     internal virtual int BoundsVersion { get; private protected set; }
 

@@ -88,7 +88,7 @@ internal sealed unsafe partial class ProgramSet {
             if (GlContext.Current is { } context && generation == GlContext.Generation)
                 foreach (var (pass, keywords) in oldPrograms.Keys) {
                     if (pass >= Math.Max(next.Passes.Count, next.Kernels.Count)) continue;
-                    ulong now = next.KeywordBits(old.Keywords.Where((_, i) => (keywords >> i & 1) != 0));
+                    ulong now = next.KeywordBits([.. old.Keywords.Where((_, i) => (keywords >> i & 1) != 0)]);
                     if (!programs.ContainsKey((pass, now))) programs.Add((pass, now), Make(context, pass, now));
                 }
             (programs, oldPrograms) = (oldPrograms, programs);

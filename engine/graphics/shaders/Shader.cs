@@ -38,7 +38,7 @@ public sealed class Shader : Asset {
     /// <summary>Compiles all passes with these keywords now, not only when first drawn.</summary>
     public void Compile(params string[] keywords) {
         if (GlContext.Current is not { } context) return;
-        ulong bits = File.KeywordBits(keywords);
+        ulong bits = File.KeywordBits([.. keywords]);
         for (int i = 0; i < PassCount; i++) Programs.Find(context, i, bits);
     }
 

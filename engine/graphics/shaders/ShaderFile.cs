@@ -6,7 +6,7 @@ internal sealed class ShaderFile {
     public const int FirstTexture = 8, FirstBuffer = 3, FirstConstantBuffer = 4;
 
     /// <summary>Keywords that every shader knows without a line: the engine sets them.</summary>
-    public static readonly string[] EngineKeywords = ["SKINNED", "engine_CLIPPED", "engine_LISTED", "engine_VALUES", "LIGHTMAP"];
+    public static readonly string[] EngineKeywords = ["SKINNED", "engine_CLIPPED", "engine_LISTED", "engine_VALUES", "LIGHTMAP", "engine_ONEBONE"];
 
     /// <summary>The bits of the others: the draw has a clip area, its places lie with its data, its data have instance values.</summary>
     public const ulong Clipped = 2, Listed = 4, HasValues = 8;
@@ -32,7 +32,7 @@ internal sealed class ShaderFile {
     }
 
     /// <summary>The bits of those keywords that this shader knows.</summary>
-    public ulong KeywordBits(IEnumerable<string> keywords) {
+    public ulong KeywordBits(List<string> keywords) {
         ulong bits = 0;
         foreach (var k in keywords) if (Keywords.IndexOf(k) is >= 0 and var at) bits |= 1ul << at;
         return bits;

@@ -83,7 +83,7 @@ public sealed class ContentTests() : EngineTest(new AppOptions { Mode = AppMode.
         Assert.Equal(mesh.IndicesOf(2), read.IndicesOf(2));
         Assert.Equal(mesh.Bounds, read.Bounds);
         Assert.Equal(new Vector3(0, -0.5f, 0), read.Skin!.BindPoses[1].Point(default));
-        Assert.Equal((0, 1, 1f), (read.Skin.Indices[0], read.Skin.Indices[24 * 4], read.Skin.Weights[24 * 4]));
+        Assert.Equal((0, 1, 255), (read.Skin.Indices[0], read.Skin.Indices[24 * 4], read.Skin.Weights[24 * 4]));
 
         var lists = MeshImporter.Read(Node("""{ "positions": [[0, 0, 0], [0, 1, 0], [1, 0, 0]], "uv": [[0, 0], [0, 1], [1, 0]], "triangles": [[0, 1, 2]] }"""));
         Assert.Equal(-Vector3.UnitZ, lists.Normals[2]);

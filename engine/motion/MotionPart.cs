@@ -1,0 +1,31 @@
+namespace Engine.Motion;
+
+/// <summary>Moves animators and puppets on in every frame.</summary>
+internal sealed class MotionPart : EnginePart {
+    /// <summary>All that are enabled in the tree.</summary>
+    public static readonly ActiveList<Animator> Animators = new();
+
+    /// <summary>In use while one animator is posed.</summary>
+    public static readonly PoseRound Round = new();
+
+    /// <summary>For a search, so that it makes no list.</summary>
+    public static readonly List<SkinnedRenderer> SkinnedBelow = [];
+
+    public override void Start() {
+        AssetReader.Register(new MotionReader());
+        FrameLoop.AddOwn(FrameStage.Animation, Step);
+    }
+
+    public override void Stop() {
+        Animators.Clear();
+        Round.Forget();
+        Skinning.Forget();
+    }
+
+    static void Step() {
+        var all = Animators.Items;
+        for (int i = 0; i < all.Count; i++) if (all[i] is { Graph: null } animator) animator.Move(Time.Delta);
+        Animators.Close();
+        Round.CallEvents();
+    }
+}

@@ -1,0 +1,122 @@
+using System.Text;
+
+namespace Engine.Motion;
+
+/// <summary>Poses the transforms below its object, in every frame, seen or not. Without anything to play it costs nothing.</summary>
+public partial class Animator : Component {
+    readonly StateSource own;
+    readonly BoundBones bones = new();
+    MotionSource? source;
+
+    /// <summary>Made by its object.</summary>
+    public Animator() => source = own = new(this);
+
+    /// <summary>Plays this when it has no controller. Setting it starts from the beginning.</summary>
+    [Stored] public MotionClip? Clip { get; set { field = value; own.Begin(); } }
+
+    /// <summary>A table of named states. Setting it starts from the beginning.</summary>
+    [Stored] public MotionController? Controller { get; set { field = value; own.Begin(); } }
+
+    /// <summary>A factor; 0 holds the picture.</summary>
+    [Stored] public float Speed { get; set; } = 1;
+
+    // ---- playing ----
+
+    /// <summary>Plays a state on every layer that has it, from a moment of its clip (0 to 1). It comes in over some seconds.</summary>
+    public void Play(string state, float at = 0, float fade = 0) => Play(IdOf(state), -1, at, fade);
+
+    /// <summary>Likewise by id; -1 means every layer that has it. Unknown states are ignored.</summary>
+    public void Play(int state, int layer = -1, float at = 0, float fade = 0) {
+        MainThread.Check();
+        if (own.Play(state, layer, at, fade)) source = own;
+    }
+
+    /// <summary>Plays any clip, with or without a controller.</summary>
+    public void Play(MotionClip clip, float at = 0, float fade = 0) {
+        MainThread.Check();
+        own.Play(clip, at, fade);
+        source = own;
+    }
+
+    /// <summary>Whether the controller has a state on a layer.</summary>
+    public bool HasState(int state, int layer = 0) => Controller.Alive() && Controller.Find(state, layer) != null;
+
+    /// <summary>The layers of the controller.</summary>
+    public int LayerCount => Controller.Alive() ? Controller.LayerCount : 0;
+
+    /// <summary>Sets a parameter that states show their moments by.</summary>
+    public void SetFloat(string parameter, float value) => SetFloat(IdOf(parameter), value);
+    /// <summary>Likewise by id.</summary>
+    public void SetFloat(int parameter, float value) => own.Floats[parameter] = value;
+
+    /// <summary>Sets a parameter that states play by.</summary>
+    public void SetBool(string parameter, bool value) => SetBool(IdOf(parameter), value);
+    /// <summary>Likewise by id.</summary>
+    public void SetBool(int parameter, bool value) => own.Switch(parameter, value);
+
+    /// <summary>The number of a state or parameter. It never changes, so content may store it.</summary>
+    public static int IdOf(string name) {
+        if (name.Length == 0) return 0;
+        Span<byte> bytes = name.Length <= 128 ? stackalloc byte[name.Length * 3] : new byte[name.Length * 3];
+        uint hash = 2166136261;
+        foreach (byte b in bytes[..Encoding.UTF8.GetBytes(name, bytes)]) hash = (hash ^ b) * 16777619;
+        return (int)hash;
+    }
+
+    // ---- what poses it ----
+
+    /// <summary>Does what the members above say; can also be mixed with others.</summary>
+    public MotionSource OwnSource => own;
+
+    /// <summary>What poses it: at first its own source. None: nothing does, and its pose stays.</summary>
+    public MotionSource? Source { get => source.Alive() ? source : null; set => source = value; }
+
+    /// <summary>None: it moves on by itself.</summary>
+    public MotionGraph? Graph {
+        get;
+        set {
+            MainThread.Check();
+            if (field == value) return;
+            field?.Remove(this);
+            field = value;
+            if (value.Alive()) value.Add(this);
+        }
+    }
+
+    /// <summary>Moves on by so many seconds and poses now.</summary>
+    public void Evaluate(float delta) {
+        MainThread.Check();
+        Move(delta);
+        MotionPart.Round.CallEvents();
+    }
+
+    /// <summary>Looks for the transforms of its clips and the bones of its meshes again: after objects were added below, or renamed.</summary>
+    public void Rebind() {
+        MainThread.Check();
+        bones.Forget();
+        var skinned = MotionPart.SkinnedBelow;
+        foreach (var mesh in SceneObject.GetAllBelow(includeInactive: true, skinned)) mesh.FindBones();
+        skinned.Clear();
+    }
+
+    /// <summary>The events that this passes wait until everything is posed.</summary>
+    internal void Move(float delta) {
+        if (!source.Alive()) return;
+        var round = MotionPart.Round;
+        round.Begin(this);
+        source.Play((double)delta * Speed, 1, round);
+        if (round.Parts.Count > 0) bones.Pose(this, round);
+    }
+
+    /// <inheritdoc/>
+    protected override void OnEnabled() {
+        own.Begin();
+        MotionPart.Animators.Add(this);
+    }
+
+    /// <inheritdoc/>
+    protected override void OnDisabled() => MotionPart.Animators.Remove(this);
+
+    /// <inheritdoc/>
+    protected override void OnDestroyed() => Graph = null;
+}

@@ -1,0 +1,206 @@
+using Engine.Graphics;
+
+namespace Engine.Motion;
+
+/// <summary>Shows a mesh that bends with a tree of objects: its bones, which are found by name.</summary>
+public sealed unsafe partial class SkinnedRenderer : Renderer {
+    static readonly ValueName firstBoneName = "engine_FirstBone";
+
+    Transform[] bones = [];
+    Skin? skin;                                         // that the bones were found for
+    BoneLink* links;
+    int firstBone, boundsChanges, copiedVersion = -1;
+    uint writesSeen;
+    bool areMatricesOld, areBoundsOld;
+    Bounds bounds;
+    ShaderValues? copied;
+
+    /// <summary>What it shows. It may be exchanged at any time.</summary>
+    [Stored] public Mesh? Mesh { get; set { field = value; FindBones(); } }
+
+    /// <summary>The bones lie below it. None: the nearest animator above.</summary>
+    [Stored] public Transform? BoneRoot { get; set { field = value; FindBones(); } }
+
+    /// <summary>4, or 1, which is cheaper.</summary>
+    [Stored] public int BonesPerVertex { get; set; } = 4;
+
+    /// <summary>Puts the present picture into an ordinary mesh, for a mesh renderer with the same position, rotation and scale.</summary>
+    public void Bake(Mesh target) {
+        MainThread.Check();
+        if (target == Mesh) throw new ArgumentException("A mesh can't be baked into itself", nameof(target));
+        target.Clear();
+        if (!Mesh.Alive()) return;
+        if (skin != Mesh.Skin) FindBones();
+        target.CopyFrom(Mesh);
+        if (skin == null) return;
+        Follow();
+        var toTarget = Matrix4.Pose(Transform.Position, Transform.Rotation, Transform.WorldScale).Inverse;
+        var matrices = new Matrix4[bones.Length];
+        for (int b = 0; b < bones.Length; b++) matrices[b] = toTarget * links[b].Pose->World * links[b].Bind;
+        var (places, normals, tangents) = (target.Positions, target.Normals, target.Get<Vector4>(VertexData.Tangent));
+        for (int v = 0; v < Math.Min(places.Length, skin.Indices.Length / 4); v++) {
+            var by = BonesPerVertex == 1 ? matrices[skin.Indices[v * 4]] : Mixed(matrices, v);
+            places[v] = by.Point(places[v]);
+            if (normals.Length > 0) normals[v] = Surface(by, normals[v]);
+            if (tangents.Length > 0) tangents[v] = new(by.Direction(tangents[v].AsVector3()).Normalized(), tangents[v].W);
+        }
+        target.Positions = places;
+        if (normals.Length > 0) target.Normals = normals;
+        if (tangents.Length > 0) target.Set<Vector4>(VertexData.Tangent, tangents);
+        target.FitBounds();
+    }
+
+    Matrix4 Mixed(Matrix4[] matrices, int vertex) {
+        var sum = new Matrix4();
+        for (int i = vertex * 4; i < vertex * 4 + 4; i++) {
+            float weight = skin!.Weights[i] / 255f;
+            ref readonly var m = ref matrices[skin.Indices[i]];
+            sum = new(sum.C0 + m.C0 * weight, sum.C1 + m.C1 * weight, sum.C2 + m.C2 * weight, sum.C3 + m.C3 * weight);
+        }
+        return sum;
+    }
+
+    // Also right where the bones stretch the mesh along one axis.
+    static Vector3 Surface(in Matrix4 m, Vector3 normal) {
+        Vector3 a = m.C0.AsVector3(), b = m.C1.AsVector3(), c = m.C2.AsVector3(), x = Vector3.Cross(b, c);
+        return (x * normal.X + Vector3.Cross(c, a) * normal.Y + Vector3.Cross(a, b) * normal.Z).Normalized() * (Vector3.Dot(a, x) < 0 ? -1 : 1);
+    }
+
+    // ---- its bones ----
+
+    /// <summary>Looks for the bones by name, in tree order. One that is missing follows the root.</summary>
+    internal void FindBones() {
+        if (!EnabledInTree) return;
+        Release();
+        skin = Mesh.Alive() ? Mesh.Skin : null;
+        if (skin == null) return;
+        var root = BoneRoot.Alive() ? BoneRoot : SceneObject.GetAbove<Animator>(true)?.Transform ?? Transform;
+        Skinning.Names(root);
+        int count = skin.Bones.Length;
+        bones = new Transform[count];
+        links = (BoneLink*)NativeHeap.Allocate(count * sizeof(BoneLink), alignment: 64);
+        var reaches = skin.ReachesIn(Mesh!);
+        for (int b = 0; b < count; b++) {
+            bool found = Skinning.ByName.TryGetValue(skin.Bones[b], out var bone);
+            bones[b] = found ? bone! : root;
+            var bind = found ? skin.BindPoses[b] : Matrix4.Identity;
+            links[b] = new() { Bind = bind, Reach = reaches[b], Pose = bones[b].Pose, Version = bones[b].PoseVersion - 1 };
+            if (!found && reaches[b].W >= 0) links[b].Reach = new(skin.BindPoses[b].Inverse.Point(reaches[b].AsVector3()), reaches[b].W);
+        }
+        Skinning.ByName.Clear();
+        firstBone = Skinning.Take(count);
+        writesSeen = Internals.Pose.Writes - 1;
+        OwnVersion++;
+    }
+
+    void Release() {
+        if (links == null) return;
+        Skinning.Give(firstBone, bones.Length);
+        NativeHeap.Free(links);
+        links = null;
+        (bones, skin, areMatricesOld) = ([], null, false);
+    }
+
+    // Brings the poses of the bones up to date, and notes whether any has moved.
+    void Follow() {
+        if (writesSeen == Internals.Pose.Writes) return;
+        if (Mesh.Alive() && Mesh.Skin != skin) FindBones();
+        bool moved = false;
+        for (int b = 0; b < bones.Length; b++) {
+            var pose = bones[b].Pose;
+            if (pose == Internals.Pose.Lost) {          // from now on that bone is missing
+                FindBones();
+                if (links == null || bones[b].Pose == Internals.Pose.Lost) return;
+                (b, moved) = (-1, true);
+                continue;
+            }
+            ref var link = ref links[b];
+            Internals.Pose.Fresh(pose);
+            if (link.Version == pose->Version && link.Pose == pose) continue;
+            link.Pose = pose;
+            (link.Version, moved) = (pose->Version, true);
+        }
+        writesSeen = Internals.Pose.Writes;
+        if (!moved) return;
+        (areMatricesOld, areBoundsOld) = (true, true);
+        boundsChanges++;
+    }
+
+    internal BoneLink* Links => links;
+    internal int BoneCount => bones.Length;
+    internal int FirstBone => firstBone;
+
+    // ---- what cameras ask ----
+
+    internal override Mesh? PlainMesh => Mesh.Alive() ? Mesh : null;
+    internal override ShaderValues? SharedValues => links == null ? null : BonesPerVertex == 1 ? Skinning.OneBone : Skinning.FourBones;
+    internal override int BoundsVersion { get { Follow(); return base.BoundsVersion + boundsChanges + (skin == null ? Mesh?.BoundsVersion ?? 0 : 0); } }
+
+    private protected override Bounds OwnBounds {
+        get {
+            if (skin == null) return Mesh.Alive() ? Mesh.Bounds : default;
+            Follow();
+            if (!areBoundsOld || links == null) return bounds;
+            areBoundsOld = false;
+            var toOwn = Transform.WorldToLocal;
+            var (min, max) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+            float size = Size(toOwn);
+            for (int b = 0; b < bones.Length; b++) {
+                ref var link = ref links[b];
+                if (link.Reach.W < 0) continue;
+                var at = toOwn.Point(link.Pose->World.Point(link.Reach.AsVector3()));
+                var reach = new Vector3(link.Reach.W * Size(link.Pose->World) * size);
+                (min, max) = (Vector3.Min(min, at - reach), Vector3.Max(max, at + reach));
+            }
+            return bounds = min.X > max.X ? default : Bounds.Between(min, max);
+        }
+    }
+
+    static float Size(in Matrix4 m) => MathF.Sqrt(Math.Max(m.C0.AsVector3().LengthSquared(), Math.Max(m.C1.AsVector3().LengthSquared(), m.C2.AsVector3().LengthSquared())));
+
+    internal override void BeforeDraw() {
+        if (!areMatricesOld) return;
+        areMatricesOld = false;
+        Skinning.Want(this);
+    }
+
+    internal override void GiveOwnValues() {
+        base.GiveOwnValues();
+        if (links != null) Values.SetInt(firstBoneName, firstBone);
+    }
+
+    /// <inheritdoc/>
+    protected internal override void Collect(DrawQueue queue) {
+        if (!Mesh.Alive()) return;
+        Follow();
+        BeforeDraw();
+        Skinning.Send();
+        if (links != null) {
+            GiveOwnValues();
+            if (copied == null || copiedVersion != (int)Values.Version) {
+                copied ??= new();
+                copied.CopyFrom(Values);
+                foreach (string keyword in SharedValues!.KeywordList) copied.SetKeyword(keyword, true);
+                copiedVersion = (int)Values.Version;
+            }
+        }
+        for (int i = 0; i < Math.Min(Mesh.PartCount, Materials.Count); i++) queue.Add(Mesh, Transform.LocalToWorld, Materials[i], i, links != null ? copied : GivenValues);
+    }
+
+    // ---- its life ----
+
+    /// <inheritdoc/>
+    protected override void OnEnabled() {
+        base.OnEnabled();
+        FindBones();
+    }
+
+    /// <inheritdoc/>
+    protected override void OnDisabled() {
+        base.OnDisabled();
+        Release();
+    }
+
+    /// <inheritdoc/>
+    protected override void OnParentChanged() => FindBones();
+}
