@@ -4,6 +4,7 @@ using Client.Scripts;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
+using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
@@ -33,6 +34,7 @@ namespace Client.Scripts;
 [Export(typeof(SearchByClass), Into = typeof(SceneObject))]
 [Export(typeof(SceneSearchByClass), Into = typeof(Scene))]
 [Export(typeof(AssetsByClass), Into = typeof(Asset))]
+[Export(typeof(Input), typeof(Key), typeof(Touch), typeof(TouchPhase), typeof(TextInput), typeof(Cursor), typeof(SimulatedInput))]
 [Export(typeof(UT_Utils), typeof(StringExtension), typeof(EngineExtension), typeof(Html2EngineRich), typeof(UT_SystemHelper), typeof(UT_TimeManager), typeof(UT_Timer), typeof(TimerManager), typeof(Vexmoor.Base.Timer))]
 [Export(typeof(SqliteManager), typeof(SqliteAccess), Without = "CloseDataBase DbName")]
 [Export(typeof(SqliteDataReader), typeof(GS_Debug), typeof(GlobalEventManager), typeof(AppConst), typeof(AppVersion))]

@@ -24,7 +24,7 @@ lua_safe_pin_bind(place, access)
 SetTRSCShareValue(access)
 
 local panel = Panel("Festival of lights", "lanterns", "script", "memory")
-panel:link("Start the scripts anew", Restart)
+panel:link("Start the scripts anew (R)", Restart)
 panel:link("Make a mistake", function() return nobody.home end)
 
 local time, cost = 0, 0

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Client.Scripts;
 using Engine.Graphics;
+using Engine.Inputs;
 using Engine.UI;
 using static Client.Scripts.Lua;
 
@@ -16,6 +17,7 @@ public sealed unsafe partial class LA_CustomPInvokeCalls {
     static int GetAnchoredPosition(nint s) => Give(s, Rect(s).AnchoredPosition);
     static int GetPivot(nint s) => Give(s, Rect(s).Pivot);
 
+    static int GetMousePosition(nint s) => Give(s, new Vector3(Input.MousePosition, 0));
     static int GetPointerPosition(nint s) => Give(s, Object<PointerEvent>(s, 1).Position);
 
     /// <summary>Whether the view ray meets the rectangle's plane, and where. No camera means an overlay.</summary>

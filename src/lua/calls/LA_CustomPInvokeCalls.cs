@@ -63,6 +63,7 @@ public sealed unsafe partial class LA_CustomPInvokeCalls {
         new("GetWorldPosFromForwardOffsetNOGC", &GetOffsetPosition),
         new("SetUIAnimatorMovementTargetPositionNOGC", &SetMovementTarget),
         new("SetUIAnimatorMovementInitialPositionNOGC", &SetMovementStart),
+        new("GetInputMousePosition", &GetMousePosition),
         new("WorldPosToUILocalPosNOGC", &WorldToUI)
     ];
 

@@ -1,10 +1,11 @@
-using Engine;
-using Engine.Scenes;
 using Client.Scripts;
+using Engine;
+using Engine.Inputs;
+using Engine.Scenes;
 
 namespace Client.Showcase;
 
-/// <summary>Starts the scripts of a scene and lets them run with its frames. They start anew with their function "Restart".</summary>
+/// <summary>Starts the scripts of a scene and lets them run with its frames. They start anew with the key R, or with their function "Restart".</summary>
 public sealed class ScriptsShowcase : Component {
     LA_BriskUpdater? updater;
     readonly List<SceneObject> own = [];
@@ -18,7 +19,7 @@ public sealed class ScriptsShowcase : Component {
     protected override void OnFixedStep() => updater?.FixedUpdate();
 
     protected override void OnUpdate() {
-        if (restarts) Restart();
+        if (restarts || Input.WentDown(Key.R)) Restart();
         updater?.Update();
     }
 

@@ -221,6 +221,7 @@ public class HostTests : EngineTest {
                 assert(not ok and message:find("^host exception:") or message:find("test.lua:%d+: host exception:"), message)
             end
             assert(GetHudNodeRectWHNOGC(99, 1) == 0)
+            assert(select("#", GetInputMousePosition()) == 3 and not Input.isDown(Key.r) and not Input.wentDown("R"))
             """);
         Assert.Equal(new Vector3(1, 2, 3), box.Transform.Position);
         Run("function Update() for i = 1, 100 do SetTransformPositionNOGC(child, i, 0, 0) GetTransformPositionNOGC(child) end end");
