@@ -35,6 +35,7 @@ Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warnin
 StoredType.Of(typeof(LA_LuaComponent));                // loads the client: scenes may name its classes before any of them has run
 foreach (string file in Directory.EnumerateFiles(Folders.Shipped, "*.bundle").Order(StringComparer.Ordinal)) Bundle.Open(file);
 
+ShowcaseList.Start(firstScene);
 string name = wanted.Scene ?? firstScene;
 if (Scene.Load(name) is not { } load) {
     Log.Error($"There is no scene \"{name}\"");

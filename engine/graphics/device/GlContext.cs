@@ -185,7 +185,11 @@ internal sealed unsafe class GlContext {
         Gl.DepthMask(next.DepthWrite && !nextMask.Hidden);
         bool blend = next.BlendSource != 1 || next.BlendTarget != 0;
         Switch(EnableCap.Blend, blend);
-        if (blend) Gl.BlendFunc(At(factors, next.BlendSource), At(factors, next.BlendTarget));
+        if (blend) {
+            // What lies over something opaque leaves it opaque.
+            var (source, target) = (At(factors, next.BlendSource), At(factors, next.BlendTarget));
+            Gl.BlendFuncSeparate(source, target, source == BlendingFactor.SrcAlpha ? BlendingFactor.One : source, target);
+        }
 
         bool masked = nextMask.Step != MaskStep.None;
         Switch(EnableCap.StencilTest, masked || next.StencilTest != 0);

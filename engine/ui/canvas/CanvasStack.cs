@@ -6,9 +6,17 @@ namespace Engine.UI;
 static class CanvasStack {
     static readonly List<Canvas> all = [], overlays = [], frontToBack = [];
     static readonly Dictionary<Canvas, CanvasDrawable> seenByCameras = [];
+    static bool hasDrawn;
 
-    static readonly Comparison<Canvas> backToFront = static (a, b) =>
-        a.SortingLayer != b.SortingLayer ? a.SortingLayer.CompareTo(b.SortingLayer) : a.SortingOrder != b.SortingOrder ? a.SortingOrder.CompareTo(b.SortingOrder) : Depth(a) != Depth(b) && a.Root == b.Root ? Depth(a).CompareTo(Depth(b)) : a.Root.Stamp != b.Root.Stamp ? a.Root.Stamp.CompareTo(b.Root.Stamp) : a.Stamp.CompareTo(b.Stamp);
+    // Equal ones of one tree: the inner one lies in front; of several trees: the later one.
+    static readonly Comparison<Canvas> backToFront = static (a, b) => {
+        if (a.SortingLayer != b.SortingLayer) return a.SortingLayer.CompareTo(b.SortingLayer);
+        if (a.SortingOrder != b.SortingOrder) return a.SortingOrder.CompareTo(b.SortingOrder);
+        Canvas rootA = a.Root, rootB = b.Root;
+        if (rootA != rootB) return rootA.Stamp.CompareTo(rootB.Stamp);
+        int depthA = Depth(a), depthB = Depth(b);
+        return depthA != depthB ? depthA.CompareTo(depthB) : a.Stamp.CompareTo(b.Stamp);
+    };
 
     public static void Add(Canvas canvas) => all.Add(canvas);
 
@@ -18,6 +26,7 @@ static class CanvasStack {
     }
 
     public static void Forget() {
+        hasDrawn = false;
         all.Clear();
         overlays.Clear();
         seenByCameras.Clear();
@@ -48,7 +57,10 @@ static class CanvasStack {
         bool isCleared = false;
         var cameras = Camera.All;                       // by number: an enumerator would be new memory in each frame
         for (int i = 0; i < cameras.Count; i++) isCleared |= !cameras[i].Target.Alive() && !cameras[i].IsOverlay;
-        if (overlays.Count == 0 && (isCleared || !GuiPasses.HasWork)) return;
+        // Without a camera nobody else takes the last picture away.
+        bool isNeeded = overlays.Count > 0 || GuiPasses.HasWork, wasNeeded = hasDrawn;
+        hasDrawn = isNeeded;
+        if (overlays.Count == 0 && (isCleared || !isNeeded && !wasNeeded)) return;
         using var list = CommandList.Take("Canvases");
         list.SetTarget(RenderTexture.Screen);
         list.SetCamera(Matrix4.Identity, Matrix4.Orthographic(0, Screen.Width, 0, Screen.Height, -10000, 10000));

@@ -104,7 +104,14 @@ public partial class ScrollBar : Slider {
             if (handleSize == value) return;
             handleSize = value;
             Follow();
+            Refresh(always: true);
         }
+    }
+
+    /// <summary>A handle that fills the whole way can't be moved, and isn't shown.</summary>
+    protected override void Show(ControlState state) {
+        base.Show(state);
+        if (handleSize >= 1 && TargetGraphic is { } graphic) graphic.Tint = Colour.Clear;
     }
 
     private protected override float HandleShare => handleSize;

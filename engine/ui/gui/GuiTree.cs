@@ -126,7 +126,7 @@ sealed class GuiTree {
                 if (isFull && left > 0) length += left / fullOnes;
             } else if (isFull) length = Math.Max(inner, 0);
             if (axis == 0 && child.Wraps != null && child.Wanted.X == 0) length = Math.Min(length, inner);
-            Arrange(c, axis, first, length);
+            Arrange(c, axis, !isAlong && node.IsRow ? first + Math.Max(0, inner - length) / 2 : first, length);       // half way up in its row
             if (!isAlong) continue;
             first += length;
             gap = child.Margin?.After(axis) ?? 0;

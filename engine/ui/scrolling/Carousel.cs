@@ -143,19 +143,20 @@ public partial class Carousel : Component, IPointerDrag {
             // Each item has its own cell among so many neighbours.
             int item = middle - half + (((c - middle + half) % cells.Count) + cells.Count) % cells.Count;
             float at = (item - position) * CellInterval + 0.5f;
-            bool isSeen = (uint)item < (uint)count && at >= -CellInterval / 2 && at <= 1 + CellInterval / 2;
+            var mover = cells[c].SceneObject.Get<ICarouselCell>();
+            float beyond = mover == null ? CellInterval / 2 : 0;        // so that it leaves the view as a whole
+            bool isSeen = (uint)item < (uint)count && at >= -beyond && at <= 1 + beyond;
             if (cells[c].SceneObject.Active != isSeen) cells[c].SceneObject.Active = isSeen;
             if (!isSeen) continue;
             if (items[c] != item) {
                 items[c] = item;
                 CellFilled?.Invoke(cells[c], item);
             }
-            Put(cells[c], at);
+            if (mover != null) mover.OnPosition(at); else Put(cells[c], at);
         }
     }
 
     static void Put(Transform cell, float at) {
-        if (cell.SceneObject.Get<ICarouselCell>() is { } mover) { mover.OnPosition(Calc.Clamp(at, 0, 1)); return; }
         if (cell is not UIRect rect) return;
         rect.SetAnchors(rect.AnchorMin with { X = at }, rect.AnchorMax with { X = at });
         rect.AnchoredPosition = rect.AnchoredPosition with { X = 0 };

@@ -49,6 +49,12 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
         over.Transform.SiblingIndex = 0;
         Shows(Picture(), (2, 2, red));
         Assert.Equal(2, canvas.Content.DrawCount);
+        for (int i = 0; i < 2; i++) {                   // off and on again
+            canvas.Transform.Child(1).SceneObject.Active = false;
+            Shows(Picture(), (20, 20, Colour.Black));
+            canvas.Transform.Child(1).SceneObject.Active = true;
+            Shows(Picture(), (20, 20, red));
+        }
         over.SceneObject.Active = false;
         canvas.Enabled = false;
         Shows(Picture(), (2, 2, Colour.Black));

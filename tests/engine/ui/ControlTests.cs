@@ -325,7 +325,7 @@ public class ControlTests : EngineTest {
         carousel.CellFilled = (_, i) => told.Add($"item {i}");
         carousel.Selected.Add(i => told.Add($"selected {i}"));
         carousel.Count = 5;
-        Assert.Equal("made 1, made 2, made 3, made 4, made 5, made 6, made 7, item 0, item 1, item 2, item 3", string.Join(", ", told));
+        Assert.Equal("made 1, made 2, made 3, made 4, made 5, made 6, made 7, item 0, item 1, item 2", string.Join(", ", told));
         told.Clear();
         hand.Move(350, 150);
         hand.Press();

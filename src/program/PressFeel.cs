@@ -1,0 +1,43 @@
+using System.Numerics;
+using Engine;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client;
+
+/// <summary>A control with this gives way a little while it is pressed, at once, and comes back softly. It is pale while it can't be used.</summary>
+public sealed class PressFeel : Component, IPointerPress {
+    const float Squeeze = 0.98f, SecondsBack = 0.1f, Pale = 0.5f;
+
+    UIGroup? group;
+    Selectable? control;
+    float size = 1;
+    bool isHeld;
+
+    protected override void OnCreated() => (group, control) = (SceneObject.Get<UIGroup>() ?? SceneObject.Add<UIGroup>(), SceneObject.Get<Selectable>());
+
+    public void OnPointerDown(PointerEvent e) {
+        if (control is { CanInteract: false }) return;
+        isHeld = true;
+        Show(Squeeze);
+    }
+
+    public void OnPointerUp(PointerEvent e) => isHeld = false;
+
+    protected override void OnUpdate() {
+        group!.Alpha = control is { CanInteract: false } ? Pale : 1;
+        if (!isHeld && size < 1) Show(Calc.Approach(size, 1, (1 - Squeeze) * Time.RealDelta / SecondsBack));
+    }
+
+    protected override void OnDisabled() {
+        isHeld = false;
+        Show(1);
+    }
+
+    void Show(float size) {
+        if (this.size == size) return;
+        this.size = size;
+        Transform.LocalScale = new Vector3(size);
+    }
+}

@@ -1,0 +1,59 @@
+using System.Numerics;
+using Engine.Assets;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.Showcase;
+
+/// <summary>What the panels of the showcases are built of. Places count from the upper left.</summary>
+static class Pieces {
+    public static readonly Colour Night = Colour.Parse("#141A28"), Ink = Colour.Parse("#1C2333"), Slate = Colour.Parse("#2A3349"), Paper = Colour.Parse("#F4EFE6"), Quiet = Colour.Parse("#A9A7C4"), Accent = Colour.Parse("#FFB45A"), Warning = Colour.Parse("#E2604A");
+
+    /// <summary>Puts a rectangle at a place of its parent.</summary>
+    public static UIRect At(this UIRect rect, float x, float y, float width, float height) {
+        rect.SetAnchors(Vector2.UnitY, Vector2.UnitY);
+        rect.Size = new(width, height);
+        rect.AnchoredPosition = new Vector2(x, -y) + (rect.Pivot - Vector2.UnitY) * rect.Size;
+        return rect;
+    }
+
+    public static UIRect Place(Transform parent, string name = "Place") => new SceneObject(name, parent).Add<UIRect>();
+
+    /// <summary>A plate with round corners.</summary>
+    public static Image Plate(Transform parent, Colour colour, string name = "Plate") {
+        var plate = new SceneObject(name, parent).Add<Image>();
+        (plate.Sprite, plate.Kind, plate.Colour) = (Asset.BuiltIn<Sprite>("UI/Plate"), ImageKind.Sliced, colour);
+        return plate;
+    }
+
+    public static Label Text(Transform parent, string text, float size = 20, Colour? colour = null, TextAlign align = TextAlign.Left | TextAlign.Middle) {
+        var label = new SceneObject(text.Length > 24 ? text[..24] : text, parent).Add<Label>();
+        (label.Text, label.FontSize, label.Colour, label.Align, label.PointerTarget) = (text, size, colour ?? Paper, align, false);
+        return label;
+    }
+
+    /// <summary>A built-in control that gives way when it is pressed.</summary>
+    public static T Control<T>(Transform parent, string? text = null, string? template = null) where T : Selectable {
+        var made = Asset.BuiltIn<ObjectTemplate>("UI/" + (template ?? typeof(T).Name))!.Instantiate(parent);
+        if (text != null) made.GetBelow<Label>()!.Text = text;
+        if (typeof(T) != typeof(ScrollBar)) made.Add<PressFeel>();
+        return made.Get<T>()!;
+    }
+
+    public static UIRect Rect(this Component c) => (UIRect)c.Transform;
+
+    /// <summary>Children one below the other, or side by side.</summary>
+    public static LineLayout Line(Transform parent, bool vertical, float spacing, Axes control = Axes.None, Axes expand = Axes.None, Align align = Align.MiddleLeft) {
+        var line = new SceneObject(vertical ? "Column" : "Row", parent).Add<LineLayout>();
+        (line.Vertical, line.Spacing, line.ControlSize, line.Expand, line.ChildAlign) = (vertical, spacing, control, expand, align);
+        return line;
+    }
+
+    /// <summary>How large something wants to be in a layout; -1: no wish.</summary>
+    public static T Wants<T>(this T c, float width, float height, float flexibleWidth = -1, float flexibleHeight = -1) where T : Component {
+        var element = c.SceneObject.Get<LayoutElement>() ?? c.SceneObject.Add<LayoutElement>();
+        (element.MinSize, element.PreferredSize, element.FlexibleSize) = (new(width, height), new(width, height), new(flexibleWidth, flexibleHeight));
+        return c;
+    }
+}
