@@ -9,7 +9,7 @@ using Engine.Scenes;
 namespace Builder;
 
 /// <summary>Packs a folder of source files into bundles. Only what has changed is imported and written again.</summary>
-sealed class ContentBuild(string root, string target, string cacheFolder, string typesKey, Action<string> tell) {
+sealed class ContentBuild(string root, string target, string cacheFolder, string typesKey, Action<string> tell, string game = "game/") {
     const string ListName = "bundles.list";             // beside the bundles: what each was made of
 
     // The first that takes a file gets it.
@@ -22,15 +22,29 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     /// <summary>Empty when all is well; else no bundle was touched.</summary>
     public List<Fault> Run() {
         var clock = Stopwatch.StartNew();
-        var imported = ImportAll([.. SourceFiles()]);
-        if (faults.Count == 0) CheckReferences(imported);
-        if (faults.Count > 0) return [.. faults.OrderBy(static f => f.File, StringComparer.Ordinal).ThenBy(static f => f.Line)];
-        faults.AddRange(new GameBuild(target).Run(imported));
-        if (faults.Count > 0) return faults;
+        var build = new GameBuild(target, game);
+        var imported = Import(build);
+        if (faults.Count > 0) return Sorted();
+        build.Write(imported);
         int written = WriteBundles(imported);
         if (importedCount + written > 0) tell($"content: {importedCount} of {imported.Count} files and {written} bundles made in {clock.Elapsed.TotalSeconds:0.0} s");
         return faults;
     }
+
+    /// <summary>All that is wrong; writes no bundle.</summary>
+    public List<Fault> Check() {
+        Import(new GameBuild(target, game));
+        return Sorted();
+    }
+
+    List<Imported> Import(GameBuild build) {
+        var imported = ImportAll([.. SourceFiles()]);
+        if (faults.Count == 0) CheckReferences(imported);
+        if (faults.Count == 0) faults.AddRange(build.Check(imported));
+        return imported;
+    }
+
+    List<Fault> Sorted() => [.. faults.OrderBy(static f => f.File, StringComparer.Ordinal).ThenBy(static f => f.Line)];
 
     IEnumerable<string> SourceFiles() =>
         Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(root, f).Replace('\\', '/'))
@@ -40,7 +54,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
 
     List<Imported> ImportAll(string[] files) {
         var atlases = new AtlasPlan(root, files);
-        importers = [new PicturesImporter(), new MeshFileImporter(), new MotionFileImporter(), new ShaderFileImporter(), new PictureImporter(atlases), new AtlasImporter(atlases), new FontFileImporter(), new TextImporter()];
+        importers = [new PicturesImporter(), new MeshFileImporter(), new MotionFileImporter(), new ShaderFileImporter(), new PictureImporter(atlases), new AtlasImporter(atlases), new FontFileImporter(), new LevelImporter(), new TextImporter()];
         var results = new Imported?[files.Length];
         var work = files.Select((path, index) => (Path: path, Index: index, By: importers.First(i => i.Takes(path)))).ToLookup(static w => w.By.NeedsMainThread);
         var others = Task.Run(() => Parallel.ForEach(work[false], w => results[w.Index] = Import(w.Path, w.By, files.Length)));
@@ -97,7 +111,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         Directory.CreateDirectory(target);
         string listFile = Path.Combine(target, ListName);
         var before = File.Exists(listFile) ? File.ReadAllLines(listFile).Select(static l => l.Split('\t')).Where(static l => l.Length == 2).ToDictionary(static l => l[0], static l => l[1]) : [];
-        var bundles = imported.SelectMany(static i => i.Assets).Where(static a => !GameAsset.IsIn(a)).GroupBy(BundleOf).Select(static b => (Name: b.Key, Assets: b.ToList())).ToList();
+        var bundles = imported.SelectMany(static i => i.Assets).Where(a => !a.Path.StartsWith(game, StringComparison.Ordinal)).GroupBy(BundleOf).Select(static b => (Name: b.Key, Assets: b.ToList())).ToList();
         var now = bundles.ToDictionary(static b => b.Name, static b => HashOf(b.Assets));
         int written = 0;
         Parallel.ForEach(bundles, bundle => {

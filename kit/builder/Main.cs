@@ -2,32 +2,49 @@ using Builder;
 using Engine;
 
 const string help = """
-    builder CONTENT TARGET [--types PROGRAM.dll] [--cache FOLDER]
+    builder CONTENT TARGET                 builds a content folder
+    builder pack FOLDER TARGET             packs a folder alone, as the game reads it: to TARGET/VFS
+    builder list VFS                       all that a built game has, or what is in one of its packs
+    builder print VFS NAME                 a file of a built game, by the name that the game asks for
+            [--language korean] [--quality hd] [--patch FOLDER]
+    builder dump FILE                      a data file, field by field
+    builder check FOLDER                   names what is broken in a content folder, or in a built game
 
-      CONTENT    the folder with the source files
-      TARGET     where the bundles go
-      --types    the program whose component classes the files name
-      --cache    keeps what was imported, "TARGET.cache" without it
+      --types PROGRAM.dll    the program whose component classes the files name
+      --cache FOLDER         keeps what was imported, "TARGET.cache" without it
     """;
 
-string? types = null, cache = null;
-var folders = new List<string>();
-for (int i = 0; i < args.Length; i++)
-    if (args[i] is "--types" && i + 1 < args.Length) types = args[++i];
-    else if (args[i] is "--cache" && i + 1 < args.Length) cache = args[++i];
-    else folders.Add(args[i]);
-if (folders.Count != 2 || folders.Exists(static f => f.StartsWith('-')) || !Directory.Exists(folders[0])) {
-    Console.Error.WriteLine(folders.Count == 2 && !folders[0].StartsWith('-') ? $"There is no folder {folders[0]}" : help);
+string[] commands = ["pack", "list", "print", "dump", "check"];
+string command = args.Length > 0 && commands.Contains(args[0]) ? args[0] : "";
+var options = new Dictionary<string, string>();
+var names = new List<string>();
+for (int i = command.Length > 0 ? 1 : 0; i < args.Length; i++)
+    if (args[i] is "--types" or "--cache" or "--language" or "--quality" or "--patch" && i + 1 < args.Length) options[args[i]] = args[++i];
+    else names.Add(args[i]);
+if (names.Count != (command is "list" or "dump" or "check" ? 1 : 2) || names.Exists(static f => f.StartsWith('-')) || !Path.Exists(names[0])) {
+    Console.Error.WriteLine(names.Count > 0 && !names[0].StartsWith('-') && !Path.Exists(names[0]) ? $"There is no {names[0]}" : help);
     return 2;
 }
 
-string root = Path.GetFullPath(folders[0]), target = Path.GetFullPath(folders[1]);
-cache = Path.GetFullPath(cache ?? target + ".cache");
-string typesKey = ProgramTypes.Load(types);
+// Checking and looking leave nothing behind.
+bool isSource = command is "" or "pack" || command == "check" && !File.Exists(Path.Combine(names[0], AssetMetaMapper.FileName));
+string? scratch = command is "" or "pack" ? null : Directory.CreateTempSubdirectory("builder").FullName;
+string root = Path.GetFullPath(names[0]), target = scratch ?? Path.GetFullPath(names[1]);
+string cache = Path.GetFullPath(options.GetValueOrDefault("--cache") ?? target + (scratch == null ? ".cache" : "/cache"));
+string typesKey = ProgramTypes.Load(options.GetValueOrDefault("--types"));
+var output = Console.OpenStandardOutput();
+if (!isSource) Console.SetOut(Console.Error);           // the output holds only what was asked for
 // The engine runs without a window, for the assets that are built in.
 App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Path.Combine(cache, ".engine"), ShippedFolder = cache });
-var faults = new ContentBuild(root, target, cache, typesKey, Console.WriteLine).Run();
-// In the form that the build shows as errors, and editors open at the line.
-foreach (var fault in faults) Console.Error.WriteLine($"{Path.Combine(root, fault.File)}({fault.Line}): error CONTENT: {fault.Text}");
+bool isWell;
+if (isSource) {
+    var build = new ContentBuild(root, target, cache, typesKey, Console.WriteLine, command == "pack" ? "" : "game/");
+    var faults = command == "check" ? build.Check() : build.Run();
+    // In the form that the build shows as errors, and editors open at the line.
+    foreach (var fault in faults) Console.Error.WriteLine($"{Path.Combine(root, fault.File)}({fault.Line}): error CONTENT: {fault.Text}");
+    isWell = faults.Count == 0;
+} else isWell = Commands.Run(command, [.. names], options, output);
 App.Stop();
-return faults.Count == 0 ? 0 : 1;
+Log.Flush();
+if (scratch != null) Directory.Delete(scratch, true);
+return isWell ? 0 : 1;

@@ -14,7 +14,6 @@ namespace Builder;
 /// "@ld" and "@pc_hd" for other qualities; a folder "@120-lighthouse" holds what belongs to a package of its own.
 /// </summary>
 sealed class GameAsset {
-    const string Root = "game/";
     const ushort Base = 0, FirstOwnPackage = 14;
 
     static readonly string[] dataFiles = [".zksf", ".vsf", ".vgdf", ".vtmpf", ".vskf", ".vacf"];
@@ -39,10 +38,8 @@ sealed class GameAsset {
     /// <summary>Files of one folder are packed together.</summary>
     public string Pack { get; private init; } = "";
 
-    public static bool IsIn(ImportedAsset asset) => asset.Path.StartsWith(Root, StringComparison.Ordinal);
-
     /// <summary>Throws for a name that can't be understood.</summary>
-    public static GameAsset Of(ImportedAsset asset) {
+    public static GameAsset Of(ImportedAsset asset, string root) {
         string[] folders = asset.Path.Split('/')[..^1];
         string main = asset.Path.Split('#')[0], file = main[(main.LastIndexOf('/') + 1)..].ToLowerInvariant();
         int dot = file.IndexOf('.', 1), mark = file.IndexOf('@', 1);
@@ -65,7 +62,7 @@ sealed class GameAsset {
         return new(asset) {
             Name = isPart ? "" : name, Type = type, Package = package, PackageKey = packageKey,
             File = (isBundle ? bundle : name) + own, IsBundle = isBundle, IsLoose = isStartUp || asset.Kind == nameof(Scene) || type == LoadType.MMapFile,
-            Pack = folders.Length > 1 ? folders[1] : "common"
+            Pack = asset.Path.StartsWith(root, StringComparison.Ordinal) && asset.Path.IndexOf('/', root.Length) is > 0 and int end ? asset.Path[root.Length..end] : "common"
         };
     }
 

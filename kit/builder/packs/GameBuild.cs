@@ -3,31 +3,40 @@ using System.Text;
 using Engine;
 using Engine.Assets;
 using Engine.Scenes;
+using Engine.UI;
+using Format;
+using Vexmoor;
 
 namespace Builder;
 
 /// <summary>
-/// Stores the folder "game" the way the resource runtime reads it: an index, packs, and single files, below "VFS". What
+/// Stores a part of the content, the folder "game", the way the resource runtime reads it: an index, packs, and single files, below "VFS". What
 /// the game refers to in other folders comes along. Scripts go to "Recovery".
 /// </summary>
-sealed class GameBuild(string target) {
+sealed class GameBuild(string target, string root) {
     const long LargestPack = 256 << 20;
-    const string Scripts = "game/scripts/";
+    const string Scripts = "scripts/";
 
     readonly List<Fault> faults = [];
+    readonly List<IndexRecord> emptyBundles = [];
+    List<GameAsset> assets = [];
 
-    /// <summary>Empty when all is well; else nothing was written.</summary>
-    public List<Fault> Run(List<Imported> imported) {
-        if (!imported.Exists(static i => i.Assets.Exists(GameAsset.IsIn))) return faults;
-        string key = KeyOf(imported), keyFile = Path.Combine(target, "game.list");
-        if (File.Exists(keyFile) && File.ReadAllText(keyFile) == key && Directory.Exists(Path.Combine(target, "VFS"))) return faults;
-        var assets = Gather(imported);
+    /// <summary>What keeps it from being written.</summary>
+    public List<Fault> Check(List<Imported> imported) {
+        assets = Gather(imported);
         CheckNames(assets);
-        if (faults.Count > 0) return faults;
-        WriteScripts(imported);
-        Replace("VFS", folder => Write(folder, assets, Needs(imported, assets)));
-        File.WriteAllText(keyFile, key);
         return faults;
+    }
+
+    /// <summary>After a check that found nothing. What hasn't changed isn't written again.</summary>
+    public void Write(List<Imported> imported) {
+        if (assets.Count == 0 && !imported.Exists(static i => i.Path.StartsWith(Scripts, StringComparison.Ordinal))) return;
+        string key = KeyOf(imported), keyFile = Path.Combine(target, "game.list");
+        if (File.Exists(keyFile) && File.ReadLines(keyFile).First() == key && Directory.Exists(Path.Combine(target, "VFS"))) return;
+        WriteScripts(imported);
+        Replace("VFS", folder => Write(folder, Needs(imported, assets)));
+        // With the names behind the keys, for tools.
+        File.WriteAllLines(keyFile, [key, .. assets.SelectMany(static a => new[] { a.Name, a.File }).Where(static n => n.Length > 0).Distinct().Select(static n => $"{MurmurHash.GetLowerHashCode(n):x16} {n}")]);
     }
 
     static string KeyOf(List<Imported> imported) {
@@ -60,12 +69,12 @@ sealed class GameBuild(string target) {
     List<GameAsset> Gather(List<Imported> imported) {
         var byPath = new Dictionary<string, Imported>();
         foreach (var file in imported) foreach (var asset in file.Assets) byPath.TryAdd(asset.Path, file);
-        var wanted = new Queue<Imported>(imported.Where(static i => i.Assets.Exists(static a => GameAsset.IsIn(a) && !a.Path.StartsWith(Scripts, StringComparison.Ordinal))));
+        var wanted = new Queue<Imported>(imported.Where(i => i.Assets.Exists(a => a.Path.StartsWith(root, StringComparison.Ordinal) && !a.Path.StartsWith(Scripts, StringComparison.Ordinal))));
         var taken = new HashSet<Imported>(wanted, ReferenceEqualityComparer.Instance);
         var assets = new List<GameAsset>();
         while (wanted.TryDequeue(out var file)) {
             foreach (var asset in file.Assets)
-                try { assets.Add(GameAsset.Of(asset)); } catch (ContentException e) { faults.Add(new(e.File, e.Line, e.Text)); }
+                try { assets.Add(GameAsset.Of(asset, root)); } catch (ContentException e) { faults.Add(new(e.File, e.Line, e.Text)); }
             foreach (var reference in file.References) if (byPath.TryGetValue(reference.Text, out var other) && taken.Add(other)) wanted.Enqueue(other);
         }
         return assets;
@@ -93,7 +102,7 @@ sealed class GameBuild(string target) {
 
     // ---- writing ----
 
-    void Write(string folder, List<GameAsset> assets, Dictionary<string, ulong[]> needs) {
+    void Write(string folder, Dictionary<string, ulong[]> needs) {
         foreach (string always in new[] { "tqshaders", "tqfonts" }) if (!assets.Exists(a => a.File == always)) WriteEmpty(folder, always);
         var bundles = new List<IndexRecord>(emptyBundles);
         var files = new List<IndexRecord>();
@@ -122,6 +131,7 @@ sealed class GameBuild(string target) {
             if (!packages.TryGetValue(file.Key.Package, out var package)) packages.Add(file.Key.Package, package = (file.First().PackageKey, []));
             package.Files.Add(stored);
         }
+        WriteGlyphs(folder, files);
         foreach (var ((name, isBundle, package), content) in packs)
             PackFiles.WritePack(Path.Combine(folder, $"{MurmurHash.GetLowerHashCode(name) ^ package:x}.{(isBundle ? "bundle" : "bytes")}"), content);
         PackFiles.WriteIndex(Path.Combine(folder, AssetMetaMapper.FileName), bundles, files);
@@ -158,7 +168,31 @@ sealed class GameBuild(string target) {
         return data.ToArray();
     }
 
-    readonly List<IndexRecord> emptyBundles = [];
+    // Characters that fonts have drawn beforehand, by the layer that each font names.
+    void WriteGlyphs(string folder, List<IndexRecord> files) {
+        var layers = new SortedDictionary<int, GlyphTable>();
+        foreach (var font in assets.Where(static a => a.Source.Kind == nameof(Font))) {
+            int layer = ContentNode.Read(font.Source.Path, font.Source.Data()).Get("prebakedLayer")?.Int ?? -1;
+            if (layer >= 0 && assets.Find(a => a.Source.Path == font.Source.Path + "#prebaked") is { } glyphs) layers[layer] = GlyphTable.Read(glyphs.Source.Data());
+        }
+        if (layers.Count == 0) return;
+        ulong key = MurmurHash.GetLowerHashCode(CustomTMPConst.DataShortName);
+        var record = new IndexRecord(key, ZkAsset.LoadType.MMapFile, 0, key, key);
+        files.Add(record);
+        string file = Path.Combine(folder, FileNameOf(record, false));
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllBytes(file, DataFileWriter.Write(new CustomTMP_CoreManifest.Source {
+            fontAssets = [.. Enumerable.Range(0, layers.Keys.Last() + 1).Select(layer => new CustomTMP_TMPFontAssetData.Source { glyphTable = Characters(layers.GetValueOrDefault(layer)) })]
+        }));
+    }
+
+    static Dictionary<uint, CustomTMP_TMPCharacterUnionData.Source> Characters(GlyphTable? table) => (table?.Glyphs ?? []).ToDictionary(static g => (uint)g.CodePoint, static g => new CustomTMP_TMPCharacterUnionData.Source {
+        characterData = new() { scale = 1 },
+        glyphData = new() {
+            index = (uint)g.Index, scale = g.Scale, glyphRect = new() { x = g.Area.X, y = g.Area.Y, width = g.Area.Width, height = g.Area.Height },
+            metrics = new() { width = g.Width, height = g.Height, horizontalBearingX = g.BearingX, horizontalBearingY = g.BearingY, horizontalAdvance = g.Advance }
+        }
+    });
 
     // The runtime loads it at its start, whether the game has such assets or not.
     void WriteEmpty(string folder, string name) {
