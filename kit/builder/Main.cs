@@ -29,7 +29,8 @@ if (names.Count != (command is "list" or "dump" or "check" ? 1 : 2) || names.Exi
 // Checking and looking leave nothing behind.
 bool isSource = command is "" or "pack" || command == "check" && !File.Exists(Path.Combine(names[0], AssetMetaMapper.FileName));
 string? scratch = command is "" or "pack" ? null : Directory.CreateTempSubdirectory("builder").FullName;
-string root = Path.GetFullPath(names[0]), target = scratch ?? Path.GetFullPath(names[1]);
+names[0] = Path.GetFullPath(names[0]);
+string root = names[0], target = scratch ?? Path.GetFullPath(names[1]);
 string cache = Path.GetFullPath(options.GetValueOrDefault("--cache") ?? target + (scratch == null ? ".cache" : "/cache"));
 string typesKey = ProgramTypes.Load(options.GetValueOrDefault("--types"));
 var output = Console.OpenStandardOutput();

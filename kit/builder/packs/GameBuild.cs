@@ -36,7 +36,7 @@ sealed class GameBuild(string target, string root) {
         WriteScripts(imported);
         Replace("VFS", folder => Write(folder, Needs(imported, assets)));
         // With the names behind the keys, for tools.
-        File.WriteAllLines(keyFile, [key, .. assets.SelectMany(static a => new[] { a.Name, a.File }).Where(static n => n.Length > 0).Distinct().Select(static n => $"{MurmurHash.GetLowerHashCode(n):x16} {n}")]);
+        File.WriteAllLines(keyFile, [key, .. assets.SelectMany(static a => new[] { a.Name, a.File }).Concat(["tqshaders", "tqfonts", CustomTMPConst.DataShortName]).Where(static n => n.Length > 0).Distinct().Select(static n => $"{MurmurHash.GetLowerHashCode(n):x16} {n}")]);
     }
 
     static string KeyOf(List<Imported> imported) {

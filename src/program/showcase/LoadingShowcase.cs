@@ -1,0 +1,98 @@
+using System.Numerics;
+using Engine;
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Client.Showcase;
+
+/// <summary>
+/// Rides along a coast without an end. Everything on it is asked for by its path when it comes near, and given back when
+/// it lies behind. The panel shows what the resource manager does meanwhile.
+/// </summary>
+public sealed partial class LoadingShowcase : Component {
+    const float Speed = 9, Piece = 12, Grow = 0.6f;     // metres a second, metres of coast that come together, seconds
+    const int Ahead = 13, Behind = 1;
+
+    [Stored] public Transform? Eye, Sea, Coast;
+
+    readonly Queue<(int Number, List<ResHandle> Things)> pieces = new();
+    readonly List<(Transform Transform, float Size, double Since)> growing = [];
+    readonly LoadingPanel panel = new();
+    int next = -Behind;
+    bool isOurs;
+
+    protected override void OnCreated() {
+        isOurs = !NewResourceManager.Instance.IsInited;
+        if (isOurs) NewResourceManager.Instance.Init();
+    }
+
+    protected override void OnUpdate() {
+        float way = (float)Time.SinceSceneLoad * Speed;
+        Eye!.Position = Eye.Position with { Z = way };
+        Sea!.Position = Sea.Position with { Z = way };
+        Coast!.Position = Coast.Position with { Z = way };
+        int here = (int)MathF.Floor(way / Piece);
+        for (; next <= here + Ahead; next++) pieces.Enqueue((next, Furnish(next)));
+        while (pieces.Peek().Number < here - Behind) foreach (var thing in pieces.Dequeue().Things) Drop(thing);
+        if (isOurs) NewResourceManager.Instance.Update(Time.Delta);
+        GrowAll();
+    }
+
+    protected override void OnDestroyed() {
+        if (!isOurs) return;
+        NewResourceManager.Instance.ClearAllHandles();
+        NewResourceManager.Instance.Uninit();
+    }
+
+    protected override void OnGui() => panel.Draw();
+
+    // ---- coming and going ----
+
+    void Ask(List<ResHandle> into, string name, Vector3 place, float turn, float size = 1) {
+        var handle = NewResourceManager.Instance.AsyncLoadAsset(name + ".prefab", found => {
+            if (found.SceneNodeInstance is not { } instance) return;
+            instance.Transform.SetPose(place, Quaternion.Euler(0, turn, 0));
+            instance.Transform.LocalScale = new(0.01f);
+            growing.Add((instance.Transform, size, Time.Game));
+        });
+        into.Add(handle);
+    }
+
+    void Drop(ResHandle thing) {
+        if (thing.SceneNodeInstance is { } instance) growing.RemoveAll(g => g.Transform == instance.Transform);
+        thing.Dispose();
+    }
+
+    void GrowAll() {
+        for (int i = growing.Count - 1; i >= 0; i--) {
+            var (transform, size, since) = growing[i];
+            float t = Calc.Clamp((float)(Time.Game - since) / Grow, 0, 1);
+            transform.LocalScale = new(size * (1 - MathF.Pow(1 - t, 3)) + 0.001f);
+            if (t == 1) growing.RemoveAt(i);
+        }
+    }
+
+    // ---- the coast ----
+
+    // Three districts take turns, so that what one of them alone has goes when it is behind.
+    List<ResHandle> Furnish(int number) {
+        var things = new List<ResHandle>(40);
+        var random = new Random(number * 7919 + 13);
+        float z = number * Piece;
+        float Somewhere(float from, float to) => from + random.NextSingle() * (to - from);
+        int district = (number + 1000) / 14 % 3;
+        string[] homes = district switch { 0 => ["cottage", "cottage"], 1 => ["house", "teahouse"], _ => ["house", "cottage"] };
+        for (int row = 0; row < 3; row++) {
+            var home = new Vector3(-14 - row * 16, 4.7f + row * 4 - (row == 2 ? -0.5f : 0), z + Somewhere(1, 4));
+            if (row > 0 || number % 3 != 0) Ask(things, homes[row % 2], home, 90 + Somewhere(-9, 9));
+            for (int i = 0; i < 2 + row; i++) Ask(things, district == 1 ? "cypress" : "tree", home + new Vector3(Somewhere(-5, 5), 0, Somewhere(5, 8)), Somewhere(0, 360), Somewhere(0.7f, 1.1f));
+            for (int i = 0; i < 3; i++) Ask(things, district == 2 ? "rock" : "bush", home + new Vector3(Somewhere(4, 7), -0.1f, Somewhere(-4, 8)), Somewhere(0, 360), Somewhere(0.4f, 0.8f));
+        }
+        Ask(things, "post", new(6.4f, 1, z), 180);
+        Ask(things, "lantern", new(5.5f, 4.05f, z), 0);
+        for (int i = 0; i < 5; i++) Ask(things, i % 2 == 0 ? "barrel" : "crate", new(Somewhere(4.2f, 6.6f), 1, z + Somewhere(2, 5)), Somewhere(0, 90), Somewhere(0.8f, 1.1f));
+        for (int i = 0; i < 2; i++) Ask(things, "boat", new(Somewhere(10, 17), 0.05f, z + i * 6 + Somewhere(0, 3)), Somewhere(-25, 25));
+        if (number % 2 == 0) Ask(things, "sailboat", new(Somewhere(24, 60), 0, z + Somewhere(0, 10)), Somewhere(0, 360));
+        return things;
+    }
+}
