@@ -20,7 +20,7 @@ public static class App {
     static bool quitAsked, ended;
 
     /// <summary>True between <see cref="Start"/> and the end.</summary>
-    internal static bool IsStarted { get; private set; }
+    public static bool IsStarted { get; private set; }
 
     /// <summary>What the program was started with.</summary>
     public static AppOptions Options { get; private set; } = new();

@@ -44,6 +44,7 @@ if (isSource) {
     // In the form that the build shows as errors, and editors open at the line.
     foreach (var fault in faults) Console.Error.WriteLine($"{Path.Combine(root, fault.File)}({fault.Line}): error CONTENT: {fault.Text}");
     isWell = faults.Count == 0;
+    if (isWell && command == "") ContentTree.Write(target);
 } else isWell = Commands.Run(command, [.. names], options, output);
 App.Stop();
 Log.Flush();

@@ -17,7 +17,7 @@ sealed record Arguments {
     public string? Scene;
     public int Frames;
     public string? Picture;
-    public bool Headless, ShowHelp;
+    public bool Headless, ShowHelp, HasSize;
     public int Width = 1280, Height = 720;
 
     public static Arguments Read(string[] args) {
@@ -31,7 +31,7 @@ sealed record Arguments {
                 case "--size":
                     string[] size = Next(args, ref i).Split('x');
                     if (size.Length != 2) throw new FormatException("--size wants two numbers, such as 1280x720");
-                    (read.Width, read.Height) = (Number(size[0]), Number(size[1]));
+                    (read.Width, read.Height, read.HasSize) = (Number(size[0]), Number(size[1]), true);
                     break;
                 case var option when option.StartsWith('-'): throw new FormatException($"There is no option {option}");
                 case var scene when read.Scene == null: read.Scene = scene; break;

@@ -4,7 +4,7 @@ using Engine.Assets;
 using Engine.Graphics;
 using Engine.Scenes;
 
-const string firstScene = "town";
+const string firstScene = "start";
 
 Arguments wanted;
 try {
@@ -32,6 +32,8 @@ try {
 int errors = 0;
 Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warning)) errors++; };
 
+LauncherConfig.LoadLocalBuildConfig();
+ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 StoredType.Of(typeof(LA_LuaComponent));                // loads the client: scenes may name its classes before any of them has run
 foreach (string file in Directory.EnumerateFiles(Folders.Shipped, "*.bundle").Order(StringComparer.Ordinal)) Bundle.Open(file);
 
@@ -47,6 +49,8 @@ if (Scene.Load(name) is not { } load) {
 if (wanted.Picture != null || wanted.Headless && wanted.Frames > 0) {
     load.Finish();
     if (wanted.Picture != null) Gpu.SaveWork = false;
+    // Starting takes its time, so the frames count from where the game can be seen.
+    if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not start within a minute");
     App.RunFrames(wanted.Frames > 0 ? wanted.Frames : 300);
     if (wanted.Picture != null) PictureFile.Save(wanted.Picture);
     App.Stop();

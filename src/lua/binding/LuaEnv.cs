@@ -42,6 +42,9 @@ public sealed unsafe class LuaEnv : IDisposable {
         WholeNumbers.Register(State);
     }
 
+    /// <summary>Lets what scripts print into the log.</summary>
+    public static bool ShowLog { get; set; } = true;
+
     /// <summary>The native state; 0 when it is closed.</summary>
     public nint State { get; private set; }
 
@@ -389,7 +392,7 @@ public sealed unsafe class LuaEnv : IDisposable {
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Print(nint state) {
         try {
-            Log.Info(Read.Text(state, 1) ?? "");
+            if (ShowLog) Log.Info(Read.Text(state, 1) ?? "");
             return 0;
         } catch (Exception e) { return Raise(state, e); }
     }

@@ -1,3 +1,4 @@
+using System.Diagnostics.CodeAnalysis;
 using Engine.Assets;
 using Engine.Native;
 using Vexmoor.Base;
@@ -5,21 +6,38 @@ using Vexmoor.Base;
 namespace Client.Scripts;
 
 /// <summary>
-/// Where the text of scripts comes from. The resource runtime takes these over when it starts; until then the
-/// folder "scripts" of the open bundles serves.
+/// Where the text of scripts comes from: the folder "scripts" of the open bundles, and in the game the resource runtime.
 /// </summary>
 public static unsafe class ScriptSource {
     /// <summary>A module by its name, in native memory; the empty view when there is none.</summary>
-    public static Func<string, UnmanagedDataView> LoadLuaFromFile { get; set; } = static name => ViewOf(Find(name));
+    public static Func<string, UnmanagedDataView> LoadLuaFromFile { get; set; }
 
     /// <summary>The same as bytes; none when there is none.</summary>
-    public static Func<string, byte[]?> LoadLuaBytesFromFile { get; set; } = static name => Find(name)?.Bytes;
+    public static Func<string, byte[]?> LoadLuaBytesFromFile { get; set; }
 
     /// <summary>Any file of the content.</summary>
-    public static Func<string, UnmanagedDataView> LoadDataViewFromFile { get; set; } = static name => ViewOf(InBundles(name));
+    public static Func<string, UnmanagedDataView> LoadDataViewFromFile { get; set; }
 
     /// <summary>Frees what the others gave.</summary>
-    public static Action<UnmanagedDataView> ReleaseUnmanagedView { get; set; } = static view => NativeHeap.Free((void*)view.pointer);
+    public static Action<UnmanagedDataView> ReleaseUnmanagedView { get; set; }
+
+    static ScriptSource() => UseBundles();
+
+    [MemberNotNull(nameof(LoadLuaFromFile), nameof(LoadLuaBytesFromFile), nameof(LoadDataViewFromFile), nameof(ReleaseUnmanagedView))]
+    public static void UseBundles() {
+        LoadLuaFromFile = static name => ViewOf(Find(name));
+        LoadLuaBytesFromFile = static name => Find(name)?.Bytes;
+        LoadDataViewFromFile = static name => ViewOf(InBundles(name));
+        ReleaseUnmanagedView = static view => NativeHeap.Free((void*)view.pointer);
+    }
+
+    public static void UseResourceRuntime() {
+        var resources = NewResourceManager.Instance;
+        LoadLuaFromFile = resources.LoadLuaFromFile;
+        LoadLuaBytesFromFile = resources.LoadLuaBytesFromFile;
+        LoadDataViewFromFile = resources.LoadDataViewFromFile;
+        ReleaseUnmanagedView = view => resources.ReleaseUnmanagedView(ref view);
+    }
 
     static TextAsset? Find(string module) => InBundles($"scripts/{module.Replace('.', '/')}");
 

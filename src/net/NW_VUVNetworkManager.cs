@@ -1,0 +1,7 @@
+using Vexmoor.Base;
+
+/// <summary>The connection to the game server. It is not built yet.</summary>
+public class NW_VUVNetworkManager : Singleton<NW_VUVNetworkManager> {
+    /// <summary>Milliseconds of the last heartbeat.</summary>
+    public float m_iHeartTime;
+}

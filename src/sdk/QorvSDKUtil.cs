@@ -1,0 +1,27 @@
+using Engine;
+
+/// <summary>The platform's own services. A desktop has none of them: most calls answer that there is nothing.</summary>
+public static class QorvSDKUtil {
+    public static bool IsMobile() => App.Device.IsPhone;
+
+    /// <summary>0 to 1; -1 when nobody knows.</summary>
+    public static float GetBatteryLevel() => -1;
+
+    public static bool GetBatteryIsCharging() => false;
+
+    /// <summary>Told at once; it never changes here.</summary>
+    public static void RegisterBatteryStateCallback(Action<bool>? callback) => callback?.Invoke(GetBatteryIsCharging());
+
+    public static void UnRegisterBatteryStateCallback() { }
+
+    public static bool IsGlobalPackage() => false;
+
+    /// <summary>Told after every change of the language.</summary>
+    public static void UpdateLanguage() { }
+
+    /// <summary>A file that came with the program; none when it isn't there or is empty.</summary>
+    public static byte[]? ReadBytesFromNative(string fileName) {
+        string file = Path.Join(Folders.Shipped, fileName);
+        return File.Exists(file) && File.ReadAllBytes(file) is { Length: > 0 } bytes ? bytes : null;
+    }
+}
