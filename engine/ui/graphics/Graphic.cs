@@ -127,6 +127,9 @@ public abstract partial class Graphic : Component {
     /// <summary>The canvas that has it in its list.</summary>
     internal Canvas? Shower;
 
+    /// <summary>How many meshes were filled so far, for figures.</summary>
+    internal static int FilledCount { get; private set; }
+
     /// <summary>Fills all marked meshes, after the layout.</summary>
     internal static void RefillMarked() {
         for (int i = 0; i < marked.Count; i++) {        // filling may mark others
@@ -174,6 +177,7 @@ public abstract partial class Graphic : Component {
 
     void Refill() {
         isGeometryOld = false;
+        FilledCount++;
         mesh.Clear();
         (mesh.Area, mesh.Colourfulness, mesh.Exposure) = (Rect.Area, colourfulness, exposure);
         isFilling = true;

@@ -11,13 +11,14 @@ static class PointerRay {
     static void Cast(Canvas canvas, Vector2 point, Camera? camera, List<PointerHit> into) {
         canvas.Content.FollowTree();
         var items = canvas.Content.Items;
+        var onCanvas = canvas.Rect.FromScreen(point, camera);
         for (int i = items.Length - 1; i >= 0; i--) {   // what is drawn last lies in front
             if (items[i].Child is { } child) {
                 if (child.EnabledInTree) Cast(child, point, camera, into);
                 continue;
             }
             var graphic = items[i].Graphic!;
-            if (!graphic.PointerTarget || items[i].Step == MaskStep.Lower || !graphic.EnabledInTree || !graphic.Rect.Contains(point, camera)) continue;
+            if (!graphic.PointerTarget || items[i].Step == MaskStep.Lower || !(items[i].Find(onCanvas) is { } at ? graphic.Rect.Area.Contains(at) : graphic.Rect.Contains(point, camera)) || !graphic.EnabledInTree) continue;
             if (Reaches(graphic, point, camera)) into.Add(new(graphic.SceneObject, canvas));
         }
     }

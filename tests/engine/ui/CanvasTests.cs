@@ -61,6 +61,18 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
     }
 
     [Fact]
+    public void A_line_of_text_stands_on_a_panel() {
+        var canvas = new SceneObject("canvas").Add<Canvas>();
+        var panel = new SceneObject("panel", canvas.Transform).Add<Image>();
+        panel.Colour = new Colour(0.2f, 0.4f, 0.8f, 1);
+        var label = new SceneObject("text", panel.Transform).Add<Label>();
+        label.Text = "登录 <b>OK</b>";
+        App.RunFrames(1);
+        Assert.Equal(5, label.CharacterCount);
+        Shows(Picture(), (111, 71, panel.Colour), (208, 168, panel.Colour), (108, 120, Colour.Black));
+    }
+
+    [Fact]
     public void Canvases_keep_their_place_or_take_one_of_their_own() {
         var first = NewCanvas("first");
         New<Image>(first, 0, 0, 100, 100, red);

@@ -99,6 +99,39 @@ public class ControlTests : EngineTest {
         return o.Get<T>()!;
     }
 
+    public sealed class LoginPanel : Component {
+        public readonly List<string> Told = [];
+        public void Submit() => Told.Add("submit");
+        public void Choose(bool on) => Told.Add($"choose {on}");
+        public void Say(string text) => Told.Add(text);
+    }
+
+    [Fact]
+    public void Content_says_who_is_told() {
+        var template = Asset.Parse<ObjectTemplate>("""
+            { "id": "login", "name": "Login", "components": [ { "type": "LoginPanel" } ], "children": [
+                { "name": "Ok", "components": [
+                    { "type": "UIRect", "anchoredPosition": [0, -80], "sizeDelta": [240, 64] }, { "type": "Image" },
+                    { "type": "Button", "clicked": { "calls": [ { "target": "#login", "method": "Submit" }, { "target": "#login", "method": "Say", "argument": "hello" } ] } } ] },
+                { "name": "Keep", "components": [ { "type": "Toggle", "isOn": true, "changed": { "calls": [ { "target": "#login", "method": "Choose" } ] } } ] } ] }
+            """);
+        var panel = template.Instantiate(canvas.Transform);
+        var told = panel.Get<LoginPanel>()!.Told;
+        var button = panel.GetBelow<Button>()!;
+        button.Clicked.Add(() => told.Add("code"));
+        hand.Click(Screen.Width / 2, Screen.Height / 2 - 80);
+        panel.GetBelow<Toggle>()!.IsOn = false;
+        Assert.Equal(["submit", "hello", "code", "choose False"], told);
+
+        var copy = panel.Copy(canvas.Transform);        // listeners of code stay with the first one
+        copy.GetBelow<Button>()!.Clicked.Raise();
+        Assert.Equal(["submit", "hello"], copy.Get<LoginPanel>()!.Told);
+        Assert.Equal(4, told.Count);
+        button.Clicked.Clear();
+        button.Clicked.Raise();
+        Assert.Equal(6, told.Count);
+    }
+
     [Fact]
     public void Built_in_controls_work_as_they_are() {
         var told = new List<string>();
