@@ -12,7 +12,7 @@ public sealed partial class GameMain {
             else m_kTq5StartUpProcess.InitManager(m_bRecordAssetLoad, m_bTestScence, m_bGameManager);
         } catch (Exception e) {
             Log.Exception(e);
-            m_kStartError = (e is LuaException ? "A script of the game has an error:\n" : "The game can't start:\n") + e.Message;
+            m_kStartError = (e is LuaException ? "A script of the game has an error:\n" : "The game can't start:\n") + string.Join('\n', e.Message.Split('\n', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries));
         }
     }
 

@@ -23,7 +23,7 @@ static class StartDialog {
         // In the middle, whatever the shape of the screen.
         Gui.Matrix = Matrix4.Pose(new((Screen.Width - Width * scale) / 2, (Screen.Height - Height * scale) / 2, 0), Quaternion.Identity, new(scale, scale, 1));
         const float x = (Width - 740) / 2, y = (Height - 310) / 2;
-        Fill(new(x, y, 740, 310), new(0.055f, 0.067f, 0.09f, 0.95f));
+        Fill(new(x, y, 740, 310), new(0.055f, 0.067f, 0.09f, 1));
         var text = new GuiStyle(GuiStyle.Label) { Align = Align.MiddleCentre, Wrap = true };
         Gui.Label(new Rect(x + 20, y + 18, 700, 40), title, new(text) { FontSize = 24, Bold = true });
         Gui.Label(new Rect(x + 25, y + 70, 690, 130), message, new(text) { FontSize = 19, RichText = false });
