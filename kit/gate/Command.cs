@@ -1,3 +1,4 @@
+using Kestrix.Common.Micro;
 using Kestrix.Protocol;
 
 namespace Gate;
@@ -6,6 +7,7 @@ namespace Gate;
 sealed record Command(Action<PracticeGate, Session?, IMessage?> Run, bool ForClient = false, TimeSpan Wait = default) {
     public const string Help = """
           send CALL FIELD=VALUE ...    a call on the client
+          push METHOD BYTES            a service's push to all players: push Announce pack(["hello"])
           echo                         the call being answered, back to the client
           wait TIME                    before the next command
           bad short|method             a broken frame that the client must survive
@@ -27,6 +29,10 @@ sealed record Command(Action<PracticeGate, Session?, IMessage?> Run, bool ForCli
                 MethodDescriptor method = Script.Find(ClientGateReflection.Descriptor.Services[1], name, "a gate");
                 NotationReader.Read(method.InputType, fields, call?.Parser.ParseFrom([]));
                 return ForOne((session, message) => session.Send(name, NotationReader.Read(method.InputType, fields, message)));
+            case "push":
+                (string push, string arguments) = Script.Split(rest);
+                byte[] values = NotationReader.Bytes(arguments);
+                return new Command((gate, _, _) => gate.Push(PushType.PUSH_ORG_TYPE_WORLD, [], "PracticeGate", push, values));
             case "echo" when call != null && ClientGateReflection.Descriptor.Services[1].Methods.FirstOrDefault(method => method.InputType == call) is { } same:
                 return ForOne((session, message) => session.Send(same.Name, message!));
             case "echo": throw new NotationException("There is no call here that could go back as it came.");

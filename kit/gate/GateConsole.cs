@@ -15,12 +15,13 @@ static class GateConsole {
             Delay = Script.ParseTime(arguments.Option("--delay") ?? "0s"),
         };
         var traffic = new Traffic(Console.Out) { Quiet = arguments.Flag("--quiet") };
+        bool game = arguments.Flag("--game");
         arguments.End();
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
 
         PracticeGate gate;
         try {
-            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic);
+            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic) { Game = game ? new PracticeGame { World = new MarkerWorld(nameof(PracticeMarker), 8) } : null };
         } catch (SocketException e) {
             throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
         }

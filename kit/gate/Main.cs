@@ -2,6 +2,7 @@ using Gate;
 
 try {
     return args.FirstOrDefault() switch {
+        "session" => SessionConsole.Run(new Arguments(args[1..])),
         "connect" => ClientConsole.Run(new Arguments(args[1..])),
         "key" => PrintKey(),
         "help" or "--help" or "-h" => PrintHelp(),
@@ -26,6 +27,10 @@ static int PrintHelp() {
                                        and sends each message back
           gate connect                 a small client that gets in and waits for commands
 
+        Or see a whole session of a game's client, explained step by step:
+          gate session [FILE]          login, account, avatar, messages, a dead gate, KCP, kick-out;
+                                       see first.session for the steps (--kcp, --log)
+
         Gate
           --port NUMBER                another port
           --script FILE                answers as the file says; see below and hello.gate
@@ -34,6 +39,7 @@ static int PrintHelp() {
           --delay TIME                 one way: --delay 150ms
           --bad SHARE                  frames that follow a broken one
           --quiet                      no line for each call
+          --game                       a game behind the gate: accounts, avatars, and entities around them
         Loss and order are the weather of KCP only; TCP mends them before anybody sees them.
 
         Client

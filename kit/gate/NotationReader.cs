@@ -22,6 +22,9 @@ sealed class NotationReader(string text, IMessage? call) {
         return message;
     }
 
+    /// <summary>Bytes alone, as they may stand behind a field's name.</summary>
+    public static byte[] Bytes(string text) => ((EntityMessage)Read(EntityMessage.Descriptor, "parameters=" + text, null)).Parameters.ToByteArray();
+
     void ReadFields(IMessage message, char end) {
         while (Peek() != end) {
             string name = ReadWord();

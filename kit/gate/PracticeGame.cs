@@ -58,7 +58,7 @@ sealed class PracticeGame {
 
     /// <summary>Gives the client the entity that it plays from now on.</summary>
     void Enter(Session session, Mailbox mailbox, bool reconnect) {
-        session.Player = mailbox;
+        session.TakeOver(mailbox);
         byte[] right = PracticeUsers.Right(mailbox);
         session.Send("createChannelEntity", new ChannelEntityInfo {
             Type = ByteString.CopyFromUtf8(IsAvatar(mailbox) ? "ClientAvatar" : "ClientAccount"),

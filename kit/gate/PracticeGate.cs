@@ -29,6 +29,8 @@ sealed class PracticeGate : IDisposable {
 
     public int Port { get; }
 
+    public IReadOnlyList<Session> Sessions => _sessions;
+
     public Script Script { get; }
 
     public Weather Weather { get; }
@@ -77,8 +79,8 @@ sealed class PracticeGate : IDisposable {
         Command command = Command.Parse(line, null);
         Loop.Post(() => {
             if (!command.ForClient) command.Run(this, null, null);
-            else if (_sessions.Count == 0) Traffic.Note("nobody is connected");
-            else foreach (Session session in _sessions.ToArray()) command.Run(this, session, null);
+            else if (_sessions.All(session => session.IsForServices)) Traffic.Note("nobody is connected");
+            else foreach (Session session in _sessions.Where(session => !session.IsForServices).ToArray()) command.Run(this, session, null);
         });
     }
 

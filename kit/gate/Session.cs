@@ -4,6 +4,7 @@ using System.Security.Cryptography;
 using Kestrix.Common;
 using Kestrix.Common.Micro;
 using Kestrix.Core;
+using Kestrix.GameHost;
 using Kestrix.Protocol;
 using Kestrix.Rpc;
 using MessagePack;
@@ -20,7 +21,6 @@ sealed class Session : RpcChannel {
     readonly Link _link;
     readonly int _number;
     readonly Dictionary<long, ushort> _channelNumbers = [];
-    bool _isForServices;
     long _token;
 
     public Session(PracticeGate gate, Link link, int number) : base(null) {
@@ -28,7 +28,10 @@ sealed class Session : RpcChannel {
         SetConnection(link);
     }
 
-    public string Name => $"client {_number}";
+    public string Name => IsForServices ? $"client {_number} (services)" : $"client {_number}";
+
+    /// <summary>Whether the client calls services here, and plays over another connection.</summary>
+    public bool IsForServices { get; private set; }
 
     /// <summary>Who the client says it is, on its connection for services.</summary>
     public string? CallerId { get; set; }
@@ -42,13 +45,10 @@ sealed class Session : RpcChannel {
     protected override bool OnParse(byte[] data, int size) {
         if (_link.Silent) return true;
         int index = size < 2 ? 0 : BinaryPrimitives.ReadUInt16LittleEndian(data);
-        // Services have a connection of their own, with numbers of its own.
         if (index == IClientGateMicroServiceStub.MICRO_REQUEST) {
-            _isForServices = true;
-            MsRequest request = MsRequest.Parser.ParseFrom(data.AsSpan(2, size - 2));
-            _gate.Traffic.Call($"{Name} -> gate", "MicroServiceRequest", request);
-            if (_gate.Services.Answer(this, request) is { } answer) Send("MicroServiceResponse", new MsResponse { Rid = request.Rid, Params = ByteString.CopyFrom(answer), ServiceId = request.Service + "-1" });
-            return true;
+            // Services have a connection of their own, with other numbers for the same calls.
+            IsForServices = true;
+            index = s_client.Methods.ToList().FindIndex(method => method.Name == "MicroServiceRequest") + 1;
         }
         if (index == 0 || index > s_client.Methods.Count) {
             _gate.Traffic.Note($"{Name} sent a frame for method {index}, which this gate does not have");
@@ -77,6 +77,9 @@ sealed class Session : RpcChannel {
             case EncryptKeyString: Send("confirmEncryptKeyAck", new Void()); break;
             case ConnectServerReq request: Send("connectResponse", new ConnectServerResp { Type = Verdict(request.Type) }); break;
             case Heartbeat: Send("recvHeartbeat", call); break;
+            case MsRequest request when IsForServices:
+                if (_gate.Services.Answer(this, request) is { } answer) Send("MicroServiceResponse", new MsResponse { Rid = request.Rid, Params = ByteString.CopyFrom(answer), ServiceId = request.Service + "-1" });
+                break;
             case MsRequest request: Send("MicroServiceResponse", new MsResponse { Rid = request.Rid, Params = request.Params }); break;
             default: Send(method, call); break; // the rest has the same name both ways and comes back as it went
         }
@@ -136,6 +139,16 @@ sealed class Session : RpcChannel {
         Send("entityMessage", new EntityMessage { MethodName = ByteString.CopyFromUtf8(method), Parameters = ByteString.CopyFrom(GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer)) });
     }
 
+    /// <summary>The client plays that entity now. Whoever played it before is told and sent away.</summary>
+    public void TakeOver(Mailbox player) {
+        foreach (Session other in _gate.Sessions.Where(other => other != this && other.Player == player).ToArray()) {
+            other.Player = null;
+            other.Send("disconnectClient", new DisconnectClientInfo { Reason = (int)DisconnectClientReason.BE_RECONNECTED });
+            other.Close();
+        }
+        Player = player;
+    }
+
     /// <summary>Runs later, unless the client has gone by then.</summary>
     public void After(TimeSpan delay, Action work) => _gate.Loop.Post(delay, () => {
         if (_link.IsOpen) work();
@@ -149,7 +162,7 @@ sealed class Session : RpcChannel {
     public void Send(string method, IMessage message) {
         if (_link.Silent || !_link.IsOpen) return;
         if (_gate.Weather.Happens(_gate.Weather.Bad)) SendBad(BadFrame.Harmless(_link));
-        int index = !_isForServices ? MethodIndex(method) : method switch {
+        int index = !IsForServices ? MethodIndex(method) : method switch {
             "MicroServiceResponse" => IGateClientMicroService<IClientGateMicroServiceStub>.MICRO_RESPONSE,
             "MicroServicePush" => IGateClientMicroService<IClientGateMicroServiceStub>.MICRO_PUSH,
             _ => MethodIndex(method),

@@ -99,16 +99,16 @@ public sealed class GateClient(GameClient gameClient) {
     public void Disconnect(bool noCallBack) {
         CloseReplaced();
         if (noCallBack) _handler = null;
-        if (_client != null) Close(_client, noCallBack);
+        if (_client != null) _ = CloseAsync(_client, noCallBack);
         _client = null;
     }
 
     void CloseReplaced() {
-        foreach (INetClient client in _replaced) Close(client, true);
+        foreach (INetClient client in _replaced) _ = CloseAsync(client, true);
         _replaced.Clear();
     }
 
-    static async void Close(INetClient client, bool noCallBack) {
+    static async Task CloseAsync(INetClient client, bool noCallBack) {
         try {
             await client.DisconnectAsync(noCallBack).ConfigureAwait(false);
         } catch (Exception e) {

@@ -100,6 +100,7 @@ public sealed partial class GateClientHandler(GateClient gateClient, GameClient 
         _gameClient.SyncPropertiesToClient(message.Ownerid.ToStringUtf8(), (uint)message.Propertyid, (byte)message.Optype, message.Name, message.Value);
 
     public override void disconnectClient(DisconnectClientInfo message) {
+        if (!IsCurrent) return;
         Log.Info($"server notify disconnected, reason: {message.Reason}");
         _gameClient.Listener?.OnNotifyDisconnect(message.Reason, message.CustomData.ToByteArray());
     }

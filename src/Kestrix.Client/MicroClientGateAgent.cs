@@ -17,15 +17,23 @@ public sealed class MicroClientGateAgent : BaseMicroGateAgent<MicroInvoker> {
         (_listener, _backoffSeconds) = (listener, backoffSeconds);
     }
 
-    /// <summary>Tries at once, and says whether that or the attempt under way succeeds.</summary>
+    /// <summary>Tries at once, and says whether that succeeds. An attempt that is under way counts, too.</summary>
     public Task<bool> ReconnectIfClosedImmediatly() {
         if (Connected) return Task.FromResult(true);
         if (_connectResultTask != null) return _connectResultTask.Task;
         _connectResultTask = new TaskCompletionSource<bool>(TaskCreationOptions.RunContinuationsAsynchronously);
         Task<bool> result = _connectResultTask.Task;
+        if (IsConnecting) return result;
         _reconnectPolicy?.Cancel(); // starts the table over
         StartReconnect();
         return result;
+    }
+
+    /// <summary>Whoever waits for the connection that is given up hears that it failed.</summary>
+    public override void Disconnect(bool noCallback) {
+        TaskCompletionSource<bool>? waiting = Take();
+        base.Disconnect(noCallback);
+        Complete(waiting, false);
     }
 
     public void StartReconnect() {
@@ -42,7 +50,6 @@ public sealed class MicroClientGateAgent : BaseMicroGateAgent<MicroInvoker> {
         _stopped = true;
         StopReconnect();
         base.Stop();
-        Complete(Take(), false);
     }
 
     public override void OnMicroConnected() {

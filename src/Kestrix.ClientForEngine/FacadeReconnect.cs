@@ -12,9 +12,11 @@ public sealed partial class VexmoorClient {
     static bool s_isSwitchingNetwork;
 
     /// <summary>Takes the player's entity over again, see <see cref="AllowReconnect"/>. The outcome comes as that of a connect.</summary>
-    public async void ReconnectToServer(long timeoutMilliSeconds) {
+    public void ReconnectToServer(long timeoutMilliSeconds) => _ = LogFailure(ReconnectAsync(timeoutMilliSeconds));
+
+    static async Task LogFailure(Task flow) {
         try {
-            await ReconnectAsync(timeoutMilliSeconds).OnMainThread();
+            await flow.OnMainThread();
         } catch (Exception e) {
             Log.Exception(e, "ReconnectToServer");
         }
@@ -109,8 +111,12 @@ public sealed partial class VexmoorClient {
         return success;
     }
 
-    public static async void SwitchToTcpNetworkProvider(Action<bool>? callback) {
-        bool success = await SwitchNetworkProvider(NetworkProviderType.Default, null).OnMainThread();
-        callback?.Invoke(success);
+    public static void SwitchToTcpNetworkProvider(Action<bool>? callback) {
+        _ = SwitchAsync();
+
+        async Task SwitchAsync() {
+            bool success = await SwitchNetworkProvider(NetworkProviderType.Default, null).OnMainThread();
+            callback?.Invoke(success);
+        }
     }
 }

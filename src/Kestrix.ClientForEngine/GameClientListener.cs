@@ -51,11 +51,11 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
         callback?.Invoke(status);
     }
 
-    public void VerifyWithSDK(string ticket, OnVerify? cb) => Verify("VerifyWithSDK", "VerifyWithSdk failed", done => _gameClient.VerifyWithSdk(ticket, done), cb);
+    public void VerifyWithSDK(string ticket, OnVerify? cb) => _ = VerifyAsync("VerifyWithSDK", "VerifyWithSdk failed", done => _gameClient.VerifyWithSdk(ticket, done), cb);
 
-    public void VerifyWithoutSDK(string username, OnVerify? cb) => Verify("VerifyWithoutSDK", "VerifyWithoutSdk failed", done => _gameClient.VerifyWithoutSdk(username, done), cb);
+    public void VerifyWithoutSDK(string username, OnVerify? cb) => _ = VerifyAsync("VerifyWithoutSDK", "VerifyWithoutSdk failed", done => _gameClient.VerifyWithoutSdk(username, done), cb);
 
-    async void Verify(string flow, string failure, Action<Action<bool>> verify, OnVerify? cb) {
+    async Task VerifyAsync(string flow, string failure, Action<Action<bool>> verify, OnVerify? cb) {
         bool connected = false;
         try {
             connected = await WaitForMicroServiceAsync(flow, VerifyWaitMs).OnMainThread();
@@ -72,7 +72,9 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
         if (!connected) cb?.Invoke(false, null);
     }
 
-    public async void ConnectToServer(int clusterId, string[] gateList) {
+    public void ConnectToServer(int clusterId, string[] gateList) => _ = ConnectAsync(clusterId, gateList);
+
+    async Task ConnectAsync(int clusterId, string[] gateList) {
         int run = _engineClient.ConnectRun;
         GateConnectFailedReason? failure = null;
         try {

@@ -78,6 +78,7 @@ public sealed class IOManager : IExecutor {
         }
         _mainThreadId = Environment.CurrentManagedThreadId;
         _pendingCalls = new PendingCalls();
+        OpenConnections.Forget();
         Log.Info($"sdk version: {KestrixVersion.GetVersion()}, timer manager: {TimerManager.Instance}");
         Log.Info($"Start IOManager, Main ThreadId: {_mainThreadId}");
         if (_options.WeiXinMiniGame) return;

@@ -28,6 +28,9 @@ sealed class OpenConnections {
 
     public void Remove(IOpenConnection connection) => _connections.TryRemove(connection, out _);
 
+    /// <summary>Drops what came up while the threads before these ended: nothing serves it any more.</summary>
+    public void Forget() => _connections.Clear();
+
     /// <summary>Lets the worker encode what callers handed over, then closes all, each with its unsent data if that goes quickly.</summary>
     public void CloseAll(IExecutor worker) {
         var encoded = new ManualResetEventSlim();

@@ -39,7 +39,7 @@ public abstract class BaseMicroGateAgent<T> : IMicroClientListener where T : Mic
         }
     }
 
-    public void Disconnect(bool noCallback) {
+    public virtual void Disconnect(bool noCallback) {
         Connected = IsConnecting = false;
         Invoker.Stop(noCallback);
     }

@@ -61,11 +61,11 @@ public sealed class MicroClient(MicroInvoker invoker, IMicroClientListener liste
             _handler?.Abandon();
             _handler = null;
         }
-        if (_client != null) Close(_client, noCallback);
+        if (_client != null) _ = CloseAsync(_client, noCallback);
         _client = null;
     }
 
-    static async void Close(INetClient client, bool noCallback) {
+    static async Task CloseAsync(INetClient client, bool noCallback) {
         try {
             await client.DisconnectAsync(noCallback).ConfigureAwait(false);
         } catch (Exception e) {

@@ -41,4 +41,166 @@ public sealed class FacadeTests : IDisposable {
         Assert.Throws<InvalidOperationException>(() => client.SendMsg(1, default));
         Assert.Empty(_run.Failures);
     }
+
+    [Fact]
+    public void After_a_crash_the_avatar_goes_on() {
+        _run.Start();
+        VexmoorClient client = _run.EnterAsAvatar("ada");
+        _run.RestartGate();
+        _run.Until("gate disconnected");
+        client.ReconnectToServer(10000);
+        client.ReconnectToServer(10000); // one at a time
+        Assert.Throws<InvalidOperationException>(() => client.ConnectToServer(1, "", [], 1));
+        _run.Until("services connected", 2);
+        Assert.Equal(2, _run.Heard.Count(line => line == "avatar created"));
+        Assert.True(_run.Log.Has("another connect task is in progress"));
+        client.SendMsg(5, default);
+        _run.Until("message 5 ");
+    }
+
+    [Fact]
+    public void A_gate_that_stays_away_fails_a_reconnect_once() {
+        _run.Start();
+        VexmoorClient client = _run.EnterAsAvatar("ada");
+        _run.KillGate();
+        _run.Until("gate disconnected");
+        client.ReconnectToServer(1000);
+        _run.Until("gate failed MicroServiceConnectFailed");
+        _run.For(1200);
+        Assert.Single(_run.Heard, line => line.StartsWith("gate failed", StringComparison.Ordinal));
+    }
+
+    [Fact]
+    public void A_switch_of_the_transport_takes_everybody_along_or_nobody() {
+        _run.Start();
+        VexmoorClient client = _run.EnterAsAvatar("ada");
+        Assert.True(Switch(NetworkProviderType.KcpDefault));
+        client.ReconnectToServer(10000);
+        _run.Until("avatar created", 2);
+        Assert.False(Switch((NetworkProviderType)7));
+        Assert.IsType<Core.Platform.KcpNetworkProvider>(Net.Network.Instance);
+
+        _run.KillGate();
+        Assert.False(Switch(NetworkProviderType.Default));
+        Assert.IsType<Core.Platform.KcpNetworkProvider>(Net.Network.Instance);
+        Assert.True(Switch(NetworkProviderType.KcpDefault)); // still the current one
+
+        bool Switch(NetworkProviderType type) {
+            Task<bool> switched = VexmoorClient.SwitchNetworkProvider(type, null);
+            Task<bool> second = switched.IsCompleted ? Task.FromResult(false) : VexmoorClient.SwitchNetworkProvider(type, null);
+            Assert.False(second.Result); // one at a time
+            _run.Until(() => switched.IsCompleted);
+            return switched.Result;
+        }
+    }
+
+    [Fact]
+    public void Who_is_kicked_out_stays_out() {
+        _run.Start();
+        VexmoorClient client = _run.EnterAsAvatar("ada");
+        _run.Gate.Do("send disconnectClient reason=13");
+        _run.Until("kicked MIGRATE_OK ");
+        Assert.True(client.AllowReconnect);
+        _run.Gate.Do("send disconnectClient reason=21 customData=0x0A");
+        _run.Until("kicked BE_KICKED 0A");
+        Assert.False(client.AllowReconnect);
+        client.ReconnectToServer(1000);
+        Assert.True(_run.Log.Has("connecting is not allowed in current state"));
+        _run.Gate.Do("close");
+        _run.Until("gate disconnected");
+    }
+
+    [Theory]
+    [InlineData("on connectServer\n  send connectResponse type=Busy", "gate failed GateConnectFailed")]
+    [InlineData("on connectServer\n  send connectResponse type=ClusterShutdown", "gate failed ClusterShutdown")]
+    [InlineData("on connectServer\n  close", "gate failed GateConnectFailed")]
+    [InlineData("on connectServer\n  wait 0s", "gate failed Timeout")]
+    public void A_connect_that_fails_is_told_once(string script, string heard) {
+        _run.Start(script: script);
+        VexmoorClient client = _run.Client();
+        bool? verified = null;
+        client.VerifyWithoutSDK("ada", (success, _) => verified = success);
+        _run.Until(() => verified == true);
+        client.ConnectToServer(1, "practice", _run.Address, 700);
+        _run.Until(heard);
+        _run.For(100);
+        Assert.Equal([heard], _run.Heard);
+        Assert.Equal(heard != "gate failed Timeout", client.InternalAllowReconnect);
+
+        client.ConnectToServer(1, "practice", ["nonsense"], 700);
+        _run.Until(() => _run.Heard.Count == 2);
+        Assert.Equal("gate failed GateConnectFailed", _run.Heard[1]);
+    }
+
+    [Fact]
+    public void Without_a_token_nobody_is_verified_nor_connected() {
+        _run.Start(script: """
+            on MicroServiceRequest service="LoginService" method="verifySdk"
+                send MicroServiceResponse rid=$rid params=pack({"Ret": [true, ""]})
+            on MicroServiceRequest service="LoginService"
+                send MicroServiceResponse rid=$rid params=pack([1, 2])
+            """);
+        VexmoorClient client = _run.Client();
+        var answers = new List<bool>();
+        client.VerifyWithSDK("x", (success, token) => answers.Add(success || token != null));
+        client.VerifyWithoutSDK("x", (success, token) => answers.Add(success || token != null)); // a reply that cannot be read
+        _run.Until(() => answers.Count == 2);
+        Assert.Equal([false, false], answers);
+        client.ConnectToServer(1, "practice", _run.Address, 5000);
+        _run.Until("gate failed GateConnectFailed");
+        Assert.True(_run.Log.Has("no login token found"));
+    }
+
+    [Fact]
+    public void A_micro_service_gate_that_is_not_there_is_tried_so_many_times() {
+        _run.Start();
+        VexmoorClient client = _run.Client(["127.0.0.1:1", "nonsense"]);
+        var statuses = new List<NetworkStatus>();
+        client.InitNetwork(3, statuses.Add);
+        client.InitNetwork(3, statuses.Add);
+        _run.Until(() => statuses.Count == 2);
+        Assert.Equal([NetworkStatus.Failed, NetworkStatus.ConnectFailed], statuses);
+        Assert.True(_run.Log.Has("InitNetwork: microservice connect failed, retry 2/3"));
+
+        RpcStatus? status = null;
+        Assert.Equal(0UL, client.CallService("EchoService", "say", [], (answer, _) => status = answer));
+        Assert.Null(status);
+        _run.Until(() => status == RpcStatus.NO_CONNECTION);
+
+        client.InitNetwork(9, statuses.Add);
+        client.Dispose();
+        client.Dispose();
+        client.InitNetwork(9, statuses.Add);
+        Assert.Equal([NetworkStatus.Failed, NetworkStatus.Failed], statuses[2..]);
+        Assert.Throws<ObjectDisposedException>(() => client.SendMsg(1, default));
+        _run.For(50);
+        Assert.Equal(0, TimerManager.Instance.TotalTimerCount);
+    }
+
+    [Fact]
+    public void Pushes_and_queue_notices_reach_the_game() {
+        _run.Start();
+        _run.EnterAsAccount("ada");
+        _run.Gate.Do("send entityMessage methodName=\"OnLoginQueueNotify\" parameters=pack(3, 40, 60)");
+        _run.Until("queue 3 40 60");
+        _run.Gate.Do("send bindAvatar avtMailbox=0x auth=0x clusterId=7"); // nobody knows the way there
+        _run.Until(() => _run.Log.Has("BindAvatar to cross cluser 7, but no gatelist"));
+        _run.EnterAsAvatar("bob");
+        _run.Gate.Do("push News pack([1])");
+        _run.Until("push PracticeGate News 9101");
+    }
+
+    [Fact]
+    public void The_end_of_a_replaced_connection_is_no_news() {
+        _run.Start();
+        VexmoorClient client = _run.EnterAsAvatar("ada");
+        var avatar = client.Avatar!;
+        var mailbox = new Mailbox(PracticeUsers.IdOf("ada", "avatar"), "avatar of ada", 1, false);
+        avatar.GameClient.BindAvatarInternal("ada", new LoginInfo { BinaryMailbox = MessagePackSerializer.Serialize(mailbox), OnlineInfo = new OnlineInfo { ClusterId = 1 } });
+        // The practice gate doesn't know this kind of right and refuses; the game then closes both connections itself.
+        _run.Until("gate failed GateConnectFailed");
+        _run.For(100);
+        Assert.DoesNotContain("gate disconnected", _run.Heard);
+        Assert.Equal(1, _run.Gate.Sessions.Count);
+    }
 }

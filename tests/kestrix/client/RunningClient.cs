@@ -20,16 +20,28 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
     public List<Exception> Failures { get; } = [];
     public LogCapture Log { get; } = new();
 
-    public void Start(NetworkProviderType transport = NetworkProviderType.Default) {
+    public void Start(NetworkProviderType transport = NetworkProviderType.Default, string script = "") {
         Utils.GatePublicKey = PracticeKey.PublicPem;
         LoginAgent.AllowLoginByName = true;
         VexmoorClient.Initialize(true, transport, LogLevel.Debug, LogType.None);
         Logging.Log.SetLogger(Log);
         ExceptionHandler.SetExceptionHandler(this);
-        OpenGate(0);
+        OpenGate(0, script);
     }
 
-    public void OpenGate(int port) => Gate = new PracticeGate(port, Script.Parse(""), new Weather(), new Traffic(_traffic)) { Game = new PracticeGame() };
+    public void OpenGate(int port, string script = "") => Gate = new PracticeGate(port, Script.Parse(script), new Weather(), new Traffic(_traffic)) { Game = new PracticeGame() };
+
+    public void KillGate() {
+        Gate.Do("die");
+        Until(() => Gate.Ended.Task.IsCompleted);
+    }
+
+    /// <summary>Like a server that crashes and comes back.</summary>
+    public void RestartGate() {
+        KillGate();
+        Gate.Dispose();
+        OpenGate(Gate.Port);
+    }
 
     public string[] Address => [$"127.0.0.1:{Gate.Port}"];
 
@@ -59,23 +71,34 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
 
     public VexmoorClient EnterAsAccount(string user) {
         VexmoorClient client = Client();
+        int accounts = Count("account created");
         bool? verified = null;
         client.VerifyWithoutSDK(user, (success, _) => verified = success);
         Until(() => verified != null);
         Assert.True(verified);
         client.ConnectToServer(1, "practice", Address, 10000);
-        Until("account created");
+        Until("account created", accounts + 1);
         return client;
     }
 
     public VexmoorClient EnterAsAvatar(string user) {
         VexmoorClient client = EnterAsAccount(user);
+        int avatars = Count("services connected");
         client.SendMsg(PracticeGame.EnterWorld, default);
-        Until("services connected");
+        Until("services connected", avatars + 1);
         return client;
     }
 
-    public void Until(string heard, int times = 1) => Until(() => Heard.Count(line => line == heard) >= times, heard);
+    /// <summary>Goes on for a while, to see that nothing more happens.</summary>
+    public void For(int milliseconds) {
+        for (long start = Stopwatch.GetTimestamp(); Stopwatch.GetElapsedTime(start).TotalMilliseconds < milliseconds;) {
+            if (VexmoorClient.PollOnce() == 0) Thread.Sleep(1);
+        }
+    }
+
+    public int Count(string heard) => Heard.Count(line => line == heard);
+
+    public void Until(string heard, int times = 1) => Until(() => Count(heard) >= times, heard);
 
     public void Until(Func<bool> so, string what = "") {
         long start = Stopwatch.GetTimestamp();
