@@ -24,6 +24,7 @@ internal sealed class UIPart : EnginePart {
         ScrollView.Forget();
         Graphic.Forget();
         RawImage.ForgetHooks();
+        Image.AtlasBound = null;
         LateAtlases.Forget();
     }
 }

@@ -80,7 +80,7 @@ public sealed partial class Canvas : Component {
 
     internal static Camera? RayCameraOf(Transform of) => Above(of)?.Root.RayCamera;
 
-    internal void MarkContent() => Content.Mark();
+    internal void MarkContent() => content?.Mark();
 
     internal override void AfterAdd() => UIRect.Of(SceneObject);
 
@@ -102,7 +102,7 @@ public sealed partial class Canvas : Component {
 
     // This canvas gathers anew, and the one above it too.
     void TellTree() {
-        Content.MarkTree();
+        content?.MarkTree();
         if (SceneObject.IsLive && Transform.Parent is { } up) CanvasTree.Mark(up);
     }
 

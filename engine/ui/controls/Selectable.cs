@@ -123,6 +123,9 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     }
 
     /// <inheritdoc/>
+    protected override void OnDestroyed() { if (TargetGraphic is { } graphic) graphic.Tint = Colour.White; }
+
+    /// <inheritdoc/>
     protected override void OnParentChanged() => Refresh();
 
     /// <summary>The state of this moment.</summary>
