@@ -96,4 +96,46 @@ public sealed class DeliveryTests : ResourceTest {
         Assert.True(Load("beach.engine").IsError);
         Assert.Equal(6, Complaints.Count(static c => c.Contains("[OnDownloadComplete] download failed!")));
     }
+
+    [Fact]
+    public void Packages_come_in_groups_and_are_remembered() {
+        Put("game/harbour/sign.txt", "Lantern Bay");
+        Put("game/@120-lighthouse/log.txt", "all quiet");
+        Put("game/@120-lighthouse/tower.scene.json", """{ "objects": [ { "name": "Tower" } ] }""");
+        Put("game/@121-island/tree.txt", "a palm");
+        Start();
+        var told = new List<string>();
+        var packages = DynamicResManager.Instance;
+        void Listen() => packages.RegisterActionCallBack(group => told.Add($"group {group}"), null, told.Add, null, group => told.Add($"error {group}"));
+        Listen();
+
+        // Nobody knows yet what there is to fetch: that is a failure, and no package counts as installed.
+        packages.StartDownloadDynamicGroup(1, ["lighthouse"], true);
+        Assert.Equal(["error 1"], told);
+        Assert.False(packages.IsDynamicResInstalled("lighthouse"));
+
+        Serve();
+        foreach (string file in Directory.GetFiles(Vfs, "*.b*", SearchOption.AllDirectories))
+            if (Path.GetFileName(Path.GetDirectoryName(file)) != "VFS" ? file.Contains(FileOf("tower.engine")) : file.EndsWith(".bytes", StringComparison.Ordinal)) File.Delete(file);
+        Restart();
+        told.Clear();
+        packages.CalculateDynamicResSize(DownloadManager.Instance.GetPatchMetaContainer());
+        Assert.Equal(0, packages.GetDynamicResProcess("lighthouse"));
+        packages.StartDownloadDynamicGroup(7, ["lighthouse", "island"], false);
+        Run(() => told.Contains("group 7"));
+        Assert.Equal(["group 1", "group 7", "island", "lighthouse"], told.Order(StringComparer.Ordinal));      // the first group has it now, too
+        Assert.Equal(1, packages.GetDynamicResProcess("island"));
+        Assert.Equal(packages.GetAllResTotalSize(["island", "lighthouse"]) * 10 + 1, packages.GetAllResProcess(["island", "lighthouse"]));
+        Assert.True(AssetMetaMapper.Instance.SwitchMultiverse("m121"));
+        Restart();
+        Assert.True(packages.IsDynamicResGroupInstalled(["lighthouse", "island"]));
+        Assert.Equal("all quiet", Resources.LoadStringFromFile("log.txt"));
+    }
+
+    [Fact]
+    public void Files_next_to_each_other_come_in_one_run() {
+        PatchMeta At(uint offset, uint version = 1) => new() { FileName = $"{offset}", FileSize = 100, Offset = offset, Version = version };
+        var runs = DynamicResPackage.SplitIntoContinuousGroups("a.pkg", [At(0), At(110), At(226), At(326, 2), At(426, 2)]);
+        Assert.Equal([2, 1, 2], runs.Select(static r => r.PatchMetas.Count));
+    }
 }
