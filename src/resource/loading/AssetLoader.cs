@@ -16,6 +16,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     readonly Stopwatch _sw = new();
     List<DelayedCallbackInfo> _delayedCallbacks = [], calling = [];
     Action<string>? _downloadFailedReportFunc;
+    int[] waitingByAge = [];                            // in frames
 
     readonly record struct DelayedCallbackInfo(AssetElement Element, Action<AssetElement?> Callback);
 
@@ -121,16 +122,24 @@ public class AssetLoader : Singleton<AssetLoader> {
         calling.Clear();
     }
 
-    // Whoever has waited long enough; then a tenth of the others; then as many as the time allows.
+    // Whoever has waited long enough; then a tenth of the others, and what keeps a crowd from getting old together; then
+    // as many as the time allows.
     void StartSome() {
-        int longest = AssetLoaderConfig.LoadAssetBundleMaxFrameCount;
+        int longest = Math.Max(1, AssetLoaderConfig.LoadAssetBundleMaxFrameCount);
+        if (waitingByAge.Length != longest) waitingByAge = new int[longest];
+        Array.Clear(waitingByAge);
         var aged = ListPool<AssetElement>.Pop();
-        foreach (var element in _pendingAsset) if (++element.LoadDelayCount >= longest) aged.Add(element);
+        foreach (var element in _pendingAsset) if (++element.LoadDelayCount >= longest) aged.Add(element); else waitingByAge[element.LoadDelayCount]++;
         foreach (var element in aged) StartFirst(element);
         ListPool<AssetElement>.Push(aged);
 
         long budget = Ticks(AssetLoaderConfig.LoadAssetBundleBudget);
         int least = (int)MathF.Ceiling((float)_pendingAsset.Count / longest);
+        for (int age = longest - 1, due = 0; age > 0; age--) {
+            due += waitingByAge[age];
+            int frames = longest - age + 1;             // in which they must all start
+            least = Math.Max(least, (due + frames - 1) / frames);
+        }
         while (_pendingAsset.First is { } next && (least-- > 0 || _sw.ElapsedTicks < budget)) StartFirst(next);
     }
 

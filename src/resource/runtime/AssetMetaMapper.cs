@@ -226,6 +226,8 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
 
     /// <summary>Forgets all records and gives the memory back. Records that others hold stay good.</summary>
     public void Clear() {
+        _bundles?.Dispose();
+        _bytes?.Dispose();
         _bundles = _bytes = null;
         _rawMetaIndexSingle = [];
         _allBundleMetas.Clear();
@@ -244,7 +246,7 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
     }
 
     // Records of one length, by the asset and by the file that holds it.
-    sealed class Section {
+    sealed class Section : IDisposable {
         readonly byte* records;
         readonly RecordPositions byFile;
 
@@ -253,8 +255,12 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
             Count = count;
             ByAsset = new(records, count, RecordBytes, 0);
             byFile = new(records, count, RecordBytes, FileKeyOffset);
-            ByAsset.AddAll();
-            byFile.AddLast();
+            Parallel.Invoke(ByAsset.AddAll, byFile.AddLast);
+        }
+
+        public void Dispose() {
+            ByAsset.Dispose();
+            byFile.Dispose();
         }
 
         public int Count { get; }
