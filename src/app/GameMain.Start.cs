@@ -7,6 +7,7 @@ public sealed partial class GameMain {
 
     /// <summary>Starts the managers and the scripts; the scripts alone when everything else runs.</summary>
     void StartGame() {
+        m_kStartError = null;
         try {
             if (m_kTq5StartUpProcess.IsReady) m_kTq5StartUpProcess.RestartGame(m_bIsDeepClear);
             else m_kTq5StartUpProcess.InitManager(m_bRecordAssetLoad, m_bTestScence, m_bGameManager);
@@ -19,9 +20,7 @@ public sealed partial class GameMain {
     protected override void OnGui() {
         if (m_kStartError == null) return;
         int pressed = StartDialog.Draw(App.Options.Product, m_kStartError, "Try again", "Close game");
-        if (pressed == 2) App.Quit();
-        if (pressed != 1) return;
-        m_kStartError = null;
-        RestartGame(false);
+        if (pressed == 1) RestartGame(false);
+        else if (pressed == 2) App.Quit();
     }
 }

@@ -40,6 +40,7 @@ namespace Client.Scripts;
 [Export(typeof(SqliteDataReader), typeof(GS_Debug), typeof(GlobalEventManager), typeof(AppConst), typeof(AppVersion))]
 [Export(typeof(LA_LuaManager), typeof(LA_LuaLoader), typeof(LA_LuaBridge), typeof(LA_LuaComponent), typeof(LA_LuaFunction), typeof(LA_Utils), typeof(HotFixManager))]
 [Export(typeof(GameMain), typeof(LanguageMain), typeof(ResolutionManager), typeof(LC_OnHookHelper), typeof(LC_PingHelper), typeof(VersionNoticeUtil))]
+[Export(typeof(DOTS_DotsAnimationProxy), typeof(RodavadEzovCharacterPanelContent), typeof(UI_Sys_Login_RenewAnnouncementPanel), typeof(UIContainer))]
 [Export(typeof(GlobalEventType), Without = "Arguments")]
 [Export(typeof(LuaArrAccessAPI), typeof(LuaArrAccess), Without = "RegisterPinFunc PinFunction")]
 [Export(typeof(NW_ArrayMemoryShareAccess), Without = "OnPin")]          // an address that a script makes up would be written to

@@ -33,6 +33,7 @@ sealed record Arguments {
                     if (size.Length != 2) throw new FormatException("--size wants two numbers, such as 1280x720");
                     (read.Width, read.Height, read.HasSize) = (Number(size[0]), Number(size[1]), true);
                     break;
+                case var own when own.Contains("tq5ml") || own.Contains("customacc"): break;       // the game itself reads these
                 case var option when option.StartsWith('-'): throw new FormatException($"There is no option {option}");
                 case var scene when read.Scene == null: read.Scene = scene; break;
                 default: throw new FormatException($"One scene at a time, not also {args[i]}");

@@ -1,4 +1,5 @@
 using Engine;
+using Engine.Assets;
 
 /// <summary>The platform's own services. A desktop has none of them: most calls answer that there is nothing.</summary>
 public static class QorvSDKUtil {
@@ -22,6 +23,7 @@ public static class QorvSDKUtil {
     /// <summary>A file that came with the program; none when it isn't there or is empty.</summary>
     public static byte[]? ReadBytesFromNative(string fileName) {
         string file = Path.Join(Folders.Shipped, fileName);
-        return File.Exists(file) && File.ReadAllBytes(file) is { Length: > 0 } bytes ? bytes : null;
+        byte[]? bytes = File.Exists(file) ? File.ReadAllBytes(file) : Asset.BuiltIn<TextAsset>(Path.GetFileNameWithoutExtension(fileName))?.Bytes;
+        return bytes is { Length: > 0 } ? bytes : null;
     }
 }

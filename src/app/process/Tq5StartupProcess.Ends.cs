@@ -34,7 +34,7 @@ public sealed partial class Tq5StartupProcess {
         { "ScriptSource", ScriptSource.UseBundles },
         { "QorvSDKUtil.Uninit", null },
         { "WS_WorldStreamProxy.Uninit", null },
-        { "DOTS_DotsAnimationProxy.UnInit", null },
+        { "DOTS_DotsAnimationProxy.UnInit", DOTS_DotsAnimationProxy.UnInit },
         { "RawImage", static () => (RawImage.LoadHook, RawImage.UnloadHook, RawImage.SetHook) = (null, null, null) },
         { "RD_ShaderManager.Uninit", null },
         { "HotFixManager.OnExitGame", HotFixManager.OnExitGame },

@@ -40,7 +40,8 @@ public sealed partial class Tq5StartupProcess {
         { "ResolutionManager.Init", static () => ResolutionManager.Instance.Init() },
         { "VideoManager.Init", null },
         { "LC_WindowsHookManager.Init", static () => LC_WindowsHookManager.Instance.Init() },
-        { "UIGraphicSwitch.Translate", null }
+        { "UIGraphicSwitch.Translate", null },
+        { "RecoveryAndroidCreatorSceneScaffold.Register", RecoveryAndroidCreatorSceneScaffold.Register }
     };
 
     static void _debugSetting(bool m_bDebugModel, bool m_bEnableLog, bool m_bSaveLog, bool m_bEnableKCP, bool m_bEnableRedundancyMode) {

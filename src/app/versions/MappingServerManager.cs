@@ -47,7 +47,7 @@ public class MappingServerManager : Singleton<MappingServerManager>, IDisposable
     public event BindMappingDataError? OnBindMappingDataErrorEvent;
 
     public void Init(string gameCode, string zoneCode, string channel) {
-        (GameCode, ZoneCode, ChannelCode) = (gameCode, zoneCode, channel);
+        (GameCode, ZoneCode, ChannelCode, mappingUrl) = (gameCode, zoneCode, channel, null);
         (MappingList, FileName) = (MappingConfig.MappingList, MappingConfig.FileName);
         base.Init();
     }

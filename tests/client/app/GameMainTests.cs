@@ -1,0 +1,155 @@
+using Client.Scripts;
+using Engine;
+using Engine.Scenes;
+using Engine.Tests;
+using GlobalEvent;
+
+namespace Client.Tests;
+
+/// <summary>The main component with real managers, and scripts out of a folder.</summary>
+public sealed class GameMainTests : EngineTest {
+    static readonly string shipped = Directory.CreateTempSubdirectory("shipped").FullName;
+
+    readonly List<ulong> usualBundles = [.. RuntimeConst.PreLoadBundle];
+    readonly List<string> log = [];
+
+    public GameMainTests() : base(new AppOptions { Mode = AppMode.Headless, ShippedFolder = shipped }) {
+        Directory.CreateDirectory(Path.Combine(shipped, "Recovery/LuaPayload"));
+        Directory.CreateDirectory(Path.Combine(shipped, "VFS"));
+        File.WriteAllBytes(Path.Combine(shipped, "VFS", AssetMetaMapper.FileName), new byte[12]);
+        File.WriteAllBytes(Path.Combine(shipped, "VFS", Tq5Manifest.FileName), new byte[4]);
+        RuntimeConst.SetFolders(Path.Combine(shipped, "VFS"), Path.Combine(TemporaryFolder, "patch"));
+        RuntimeConst.PreLoadBundle.Clear();
+        Log.Written += (text, _, _) => log.Add(text);
+    }
+
+    public override void Dispose() {
+        RuntimeConst.PreLoadBundle.AddRange(usualBundles);
+        Directory.Delete(shipped, true);
+        base.Dispose();
+    }
+
+    static void Script(string text) {
+        File.WriteAllText(Path.Combine(shipped, "Recovery/LuaPayload/launch.lua"), text);
+        RecoveryLuaRuntimeContext.Initialize();
+    }
+
+    static GameMain Start(bool testScene = false) {
+        var root = new SceneObject("GameMain") { Active = false };
+        var main = root.Add<GameMain>();
+        (main.m_bEnableLog, main.m_bTestScence) = (true, testScene);
+        root.Active = true;
+        App.RunFrames(1);
+        return main;
+    }
+
+    static T? Global<T>(string name) => LA_LuaManager.Instance.GetGlobalPath<T>(name);
+
+    const string Counting = """
+        Launch, calls = {}, ""
+        function Launch.Init(test) mode = tostring(test) end
+        function GameMain.OnDestroy() print("scripts end") end
+        function Update() calls = calls .. "u" end
+        function LateUpdate() calls = calls .. "l" end
+        function FinalUpdate() calls = calls .. "f" end
+        function OnChangeLanguage() language = LanguageMain.GetCurrentLanguage() end
+        function OnApplicationPause(paused) pause = paused end
+        function OnApplicationFocus(focused) focus = focused end
+        function OnApplicationLowMemory() low = true end
+        """;
+
+    [Fact]
+    public void Scripts_run_with_the_frames_and_hear_of_the_system() {
+        Script(Counting);
+        var main = Start(testScene: true);
+        Assert.True(main.IsReady);
+        Assert.Equal("true", Global<string>("mode"));
+        App.RunFrames(2);
+        Assert.Equal("ulfulfulf", Global<string>("calls"));
+
+        int told = 0;
+        GlobalEventManager.RegisterEvent(GlobalEventType.ChangeLanguage, _ => told++);
+        for (int i = 0; i < 2; i++) {
+            LanguageMain.SetLanguage("Korean");
+            App.ReportPause(true);
+            App.ReportFocus(false);
+            App.ReportMemoryLow();
+            Assert.Equal(("korean", true, false, true), (Global<string>("language"), Global<bool>("pause"), Global<bool>("focus"), Global<bool>("low")));
+            Assert.Equal(i + 1, told);
+            App.ReportPause(false);
+            App.ReportFocus(true);
+            if (i > 0) break;
+            // All is looked up again in the new state, which keeps what the host has told about its classes.
+            var translator = LA_LuaManager.Instance.GetLuaGlobalEnv()!.Translator;
+            main.RestartGame(false);
+            main.RestartGame(true);
+            App.RunFrames(1);
+            Assert.Equal(("nil", "lf"), (Global<string>("mode"), Global<string>("calls")));
+            Assert.Same(translator, LA_LuaManager.Instance.GetLuaGlobalEnv()!.Translator);
+            Assert.Single(log, "scripts end");
+        }
+        LanguageMain.SetLanguage("english");
+    }
+
+    [Fact]
+    public void A_script_that_fails_at_the_start_can_be_tried_again() {
+        Script("Launch = {} function Launch.Init() error('no lanterns') end");
+        var main = Start();
+        Assert.Contains("no lanterns", TakeError());
+        Assert.False(main.IsReady);
+        App.RunFrames(3);
+        Script(Counting);
+        main.RestartGame(false);
+        App.RunFrames(2);
+        Errors.RemoveAll(static e => e.Contains("can not find function: OnDestroy"));
+        Assert.True(main.IsReady);
+        Assert.StartsWith("lf", Global<string>("calls"));
+    }
+
+    [Fact]
+    public void Quitting_ends_the_scripts_once() {
+        Script(Counting);
+        Start();
+        App.Quit();
+        App.RunFrames(1);
+        Assert.False(App.IsStarted);
+        Assert.Single(log, "scripts end");
+        Assert.Contains("卸载完成", log);
+    }
+
+    [Fact]
+    public void Lists_of_names_keep_their_numbers() {
+        Script(Counting + "\nGfxIndexMappingName = { 'glow', 5, 'rain' }");
+        Start();
+        List<string> states = [], effects = [];
+        RD_RenderSetting.GetStateIndexMappingName!(states, effects, [], [], []);
+        Assert.Empty(states);
+        Assert.Equal(["", "glow", "rain"], effects);
+        Assert.Equal("GfxIndexMappingName: value is not string, key:2, value:", Assert.Single(Errors, static e => !e.EndsWith("table is null", StringComparison.Ordinal)));
+        Errors.Clear();
+    }
+
+    [Fact]
+    public void Lists_run_in_every_first_second_and_third_frame() {
+        string ran = "";
+        var lists = new List<Action?> { () => ran += "a", () => ran += "b", () => ran += "c", null };
+        for (int frame = 1; frame <= 6; frame++) {
+            Tq5StartupProcess.RunCounted(lists, frame);
+            ran += " ";
+        }
+        Assert.Equal("a ab ac ab a abc ", ran);
+    }
+
+    [Fact]
+    public void Events_have_arguments_that_are_used_again() {
+        Script(Counting);
+        Start();
+        for (int id = 1; id <= 7; id++) Assert.Equal(id, GlobalEventManager.GetReuseArg(id)!.EventType);
+        Assert.Null(GlobalEventManager.GetReuseArg(8));
+        var request = new GlobalEventArg_CommonRequest { RequestType = 3 };
+        request.Init("text");
+        var effect = new GlobalEventArg_PostEffectRequest();
+        effect.Init(3, true);
+        Assert.Equal((0, 3, true), (request.RequestType, effect.PostEffectType, effect.IsEnable));
+    }
+}
