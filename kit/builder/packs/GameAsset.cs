@@ -1,6 +1,7 @@
 using System.Globalization;
 using Engine.Assets;
 using Engine.Graphics;
+using Engine.Motion;
 using Engine.Scenes;
 using Engine.UI;
 using Vexmoor;
@@ -72,6 +73,8 @@ sealed class GameAsset {
         nameof(Material) => (".mat", LoadType.Material),
         nameof(Mesh) => (".mesh", LoadType.Mesh),
         nameof(Texture2D) => (ending, LoadType.Texture),
+        nameof(MotionClip) => (".anim", LoadType.Anim),
+        nameof(MotionController) => (".controller", LoadType.Controller),
         nameof(Sprite) => (".sprite", LoadType.Sprite),
         nameof(SpriteAtlas) => (".spriteatlas", LoadType.SpriteAtlas),
         nameof(Font) or "FontFile" or "GlyphSheet" => (".asset", LoadType.SdfFontAsset),

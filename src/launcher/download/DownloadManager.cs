@@ -1,4 +1,6 @@
 using System.Collections.Concurrent;
+using System.Diagnostics;
+using System.Globalization;
 using Vexmoor.Base;
 using Vexmoor.Runtime.NewRuntimeSystem;
 
@@ -15,6 +17,7 @@ public class DownloadManager : Singleton<DownloadManager> {
     public override bool Init() {
         if (IsInited) return true;
         RuntimeUtils.IsLauncherStage = false;
+        DropOldDownloads();
         _patchMetaContainer = PatchMetaContainer.Load(RuntimeUtils.CombinationFullPatchPath(DownloadPatchListWork.MetaFileName));
         return base.Init();
     }
@@ -30,6 +33,17 @@ public class DownloadManager : Singleton<DownloadManager> {
             AssetLogger.ReleaseLogWarning($"The folder for downloads stays: {e.Message}");      // emptied by the next start
         }
         base.Uninit();
+    }
+
+    // What programs that were killed have left behind.
+    static void DropOldDownloads() {
+        foreach (string folder in Directory.EnumerateDirectories(Path.GetDirectoryName(RuntimeConst.TemporaryPatchPath)!, "patch_temp_*"))
+            if (int.TryParse(folder.AsSpan(folder.LastIndexOf('_') + 1), NumberStyles.None, CultureInfo.InvariantCulture, out int owner) && !IsRunning(owner))
+                try { Directory.Delete(folder, recursive: true); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogWarning($"{folder} stays: {e.Message}"); }
+
+        static bool IsRunning(int process) {
+            try { using var found = Process.GetProcessById(process); return true; } catch (ArgumentException) { return false; }
+        }
     }
 
     /// <summary>None before the launcher has learned what the network has.</summary>

@@ -5,7 +5,7 @@ using Vexmoor.Runtime.NewRuntimeSystem;
 public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadPatchListWork)) {
     public const string MetaFileName = "remotePatchMeta.data";
 
-    public override IEnumerator StartWorkInternal(PatchPipeline pipeline) {
+    public override IEnumerator StartWorkInternal(PatchPipeline? pipeline = null) {
         var work = Fetch();
         while (!work.IsCompleted) yield return null;
     }

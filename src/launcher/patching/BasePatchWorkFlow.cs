@@ -23,14 +23,14 @@ public class BasePatchWorkFlow(string name) {
 
     internal BasePatchWorkFlow? OnError() => _onError?.Invoke();
 
-    public virtual IEnumerator StartWorkInternal(PatchPipeline pipeline) { yield break; }
+    public virtual IEnumerator StartWorkInternal(PatchPipeline? pipeline) { yield break; }
 }
 
 /// <summary>Shows the launcher's own panel, once there is one.</summary>
 public class ShowPatchUIWork(string name) : BasePatchWorkFlow(name);
 
 public class ClearPatchCacheWork() : BasePatchWorkFlow(nameof(ClearPatchCacheWork)) {
-    public override IEnumerator StartWorkInternal(PatchPipeline pipeline) {
+    public override IEnumerator StartWorkInternal(PatchPipeline? pipeline) {
         LauncherUtils.ClearAllPatchCache();
         yield break;
     }

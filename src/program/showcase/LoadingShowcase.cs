@@ -1,3 +1,4 @@
+using System.Collections;
 using System.Numerics;
 using Engine;
 using Engine.Maths;
@@ -19,14 +20,23 @@ public sealed partial class LoadingShowcase : Component {
     readonly List<(Transform Transform, float Size, double Since)> growing = [];
     readonly LoadingPanel panel = new();
     int next = -Behind;
-    bool isOurs;
+    bool isOurs, isReady;
 
-    protected override void OnCreated() {
+    protected override void OnStart() => StartRoutine(Begin());
+
+    // Without the game around it, it starts the resource manager itself. What is missing here comes from a server, if one is set.
+    IEnumerator Begin() {
         isOurs = !NewResourceManager.Instance.IsInited;
-        if (isOurs) NewResourceManager.Instance.Init();
+        if (isOurs) {
+            LauncherConfig.LoadLocalBuildConfig();
+            yield return new DownloadPatchListWork().StartWorkInternal();
+            NewResourceManager.Instance.Init();
+        }
+        isReady = true;
     }
 
     protected override void OnUpdate() {
+        if (!isReady) return;
         float way = (float)Time.SinceSceneLoad * Speed;
         Eye!.Position = Eye.Position with { Z = way };
         Sea!.Position = Sea.Position with { Z = way };
@@ -39,12 +49,12 @@ public sealed partial class LoadingShowcase : Component {
     }
 
     protected override void OnDestroyed() {
-        if (!isOurs) return;
+        if (!isOurs || !isReady) return;
         NewResourceManager.Instance.ClearAllHandles();
         NewResourceManager.Instance.Uninit();
     }
 
-    protected override void OnGui() => panel.Draw();
+    protected override void OnGui() { if (isReady) panel.Draw(); }
 
     // ---- coming and going ----
 

@@ -207,6 +207,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     /// <summary>Takes all assets from their users. Those still loading go later.</summary>
     public override void Uninit() {
         if (!IsInited) return;
+        _delayedCallbacks.Clear();
         foreach (var element in _assetRecord.Values) element.DisposeCompletely();
         _assetRecord.Clear();
         HandleDeferredDelete(true);

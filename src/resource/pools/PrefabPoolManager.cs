@@ -247,6 +247,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         _instantiateQueues.Clear();
         _delayDestroyLists.Clear();
         _autoCleanTimers.Clear();
+        foreach (var task in _delayedCallbacks) task.SceneNode.Destroy();
         _delayedCallbacks.Clear();
         _poolRoot?.SceneObject.Destroy();
         _poolRoot = null;

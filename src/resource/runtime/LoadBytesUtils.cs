@@ -70,7 +70,8 @@ public static class LoadBytesUtils {
         if (meta.CombineVfs) {
             if (meta is not BytesFileMeta packed) return 0;
             var data = VFSLoader.FastGetVfsData(meta.VFSFullPath, meta.VFSFileName, "");
-            return data.GetBundleOffset(packed.FileNameHash, out startOffset) && data.GetBundleSize(packed.FileNameHash, out fileSize) ? GetFileIntPtr(meta.VFSFullPath) : 0;
+            return data.GetBundleOffset(packed.FileNameHash, out startOffset) && data.GetBundleSize(packed.FileNameHash, out fileSize)
+                && VFSLoader.TryOpenRange(meta.VFSFullPath, startOffset, fileSize, out nint pack, out _) ? pack : 0;
         }
         nint file = GetFileIntPtr(meta.VFSFullPath);
         if (file == 0) BaseContentHealth.ReportBaseReadFailure("file pointer");

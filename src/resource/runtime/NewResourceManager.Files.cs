@@ -18,6 +18,7 @@ public partial class NewResourceManager {
     /// <summary>An open handle at the first byte of the file. The same name gives the same one, rewound, until it is closed.</summary>
     public FilePtrInfo? OpenFile(string fileName, int security = 0) {
         if (_kOpenedFileDict.TryGetValue(fileName, out var open)) {
+            AssetRecordProxy.OnAssetFirstLoad(fileName);
             open.Reset();
             return open;
         }

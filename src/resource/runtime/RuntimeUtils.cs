@@ -2,6 +2,7 @@ using System.Globalization;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
+using Engine.Motion;
 using Engine.Scenes;
 using Engine.UI;
 using Vexmoor;
@@ -65,6 +66,8 @@ public static class RuntimeUtils {
         LoadType.Material => typeof(Material),
         LoadType.Txt => typeof(TextAsset),
         LoadType.Mesh => typeof(Mesh),
+        LoadType.Anim => typeof(MotionClip),
+        LoadType.Controller => typeof(MotionController),
         _ => typeof(Asset)
     };
 
