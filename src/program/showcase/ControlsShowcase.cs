@@ -1,3 +1,4 @@
+using System.Collections;
 using System.Numerics;
 using Engine;
 using Engine.Assets;
@@ -14,19 +15,38 @@ public sealed class ControlsShowcase : Component {
         "修补渔网", "点亮灯笼", "清点货箱", "给船上漆", "喂猫", "Read the tide table", "Bake for the morning", "Lock the boathouse"
     ];
 
-    Slider? download;
-    Label? downloadText, answer;
+    readonly List<Toggle> sizes = [];
+    Slider download = null!, music = null!;
+    DropDown language = null!;
+    Button apply = null!;
+    ScrollView list = null!;
+    Label downloadText = null!, answer = null!;
 
     protected override void OnStart() {
         Settings(Pieces.Plate(Transform, Pieces.Ink, "Settings").Rect.At(64, 64, 864, 952));
         States(Pieces.Plate(Transform, Pieces.Ink, "States").Rect.At(960, 64, 896, 516));
         Chores(Pieces.Plate(Transform, Pieces.Ink, "Chores").Rect.At(960, 612, 896, 404));
+        SceneObject.Add<KeyboardFocus>();
+        SceneObject.Add<DemoFinger>().Script = Show;
     }
+
+    // What the finger shows while nobody is there.
+    IEnumerator Show(DemoFinger finger) {
+        yield return finger.Drag(music.Rect(), new(music.Value * 0.9f + 0.05f, 0.5f), new(music.Value > 0.5f ? 0.2f : 0.8f, 0.5f), 0.9f);
+        yield return finger.Tap(sizes[random.Next(3)].Rect(), 0.1f);
+        yield return finger.Tap(language.Rect());
+        yield return finger.Tap(language.Rect(), 0.4f, -0.1f - (40 * random.Next(6) + 32) / 48f);
+        yield return finger.Drag(list.Rect(), new(0.5f, 0.2f), new(0.5f, 0.8f), 0.25f);
+        yield return Wait.RealSeconds(1.2f);
+        yield return finger.Drag(list.Rect(), new(0.5f, 0.7f), new(0.5f, 0.3f), 0.5f);
+        yield return finger.Tap(apply.Rect());
+    }
+    readonly Random random = new(3);
 
     protected override void OnUpdate() {
         float part = (float)(Time.SinceSceneLoad / 12 % 1.1);
-        download!.Value = part;
-        downloadText!.Text = part < 1 ? $"{(int)(part * 100)} %" : "Ready";
+        download.Value = part;
+        downloadText.Text = part < 1 ? $"{(int)(part * 100)} %" : "Ready";
     }
 
     // ---- a page as a player knows it ----
@@ -40,7 +60,7 @@ public sealed class ControlsShowcase : Component {
         var name = Pieces.Control<InputField>(Row(rows, "Name 名字"));
         name.Text = "Anna 安娜";
         name.Limit = 16;
-        var language = Pieces.Control<DropDown>(Row(rows, "Language 语言"));
+        language = Pieces.Control<DropDown>(Row(rows, "Language 语言"));
         language.SetOptions(["English", "简体中文", "繁體中文", "日本語", "한국어", "ไทย", "Deutsch", "Français", "Português"]);
         foreach (var (text, value) in (ReadOnlySpan<(string, float)>)[("Music 音乐", 0.6f), ("Sounds 声音", 0.85f)]) {
             var row = Row(rows, text);
@@ -49,13 +69,15 @@ public sealed class ControlsShowcase : Component {
             number.Rect.Size = new(72, 40);
             slider.Changed.Add(v => number.Text = $"{MathF.Round(v * 100)}");
             slider.Value = value;
+            music ??= slider;
         }
-        var sizes = Row(rows, "Text 文字");
-        var group = sizes.SceneObject.Add<ToggleGroup>();
-        foreach (var (text, width) in (ReadOnlySpan<(string, float)>)[("Small", 112), ("Middle", 124), ("Large", 112)]) {
-            var size = Pieces.Control<Toggle>(sizes, text);
+        var letters = Row(rows, "Text 文字");
+        var group = letters.SceneObject.Add<ToggleGroup>();
+        foreach (var (title, width) in (ReadOnlySpan<(string, float)>)[("Small", 112), ("Middle", 124), ("Large", 112)]) {
+            var size = Pieces.Control<Toggle>(letters, title);
             size.Rect().Size = new(width, 40);
-            (size.Group, size.IsOn) = (group, text == "Middle");
+            (size.Group, size.IsOn) = (group, title == "Middle");
+            sizes.Add(size);
         }
         Pieces.Control<Toggle>(Row(rows, "Hints 提示"), "Show what can be done nearby").Rect().Size = new(440, 40);
         var help = Row(rows, "Help 帮助");
@@ -76,7 +98,7 @@ public sealed class ControlsShowcase : Component {
         var cancel = Pieces.Control<Button>(panel, "Cancel 取消");
         cancel.Rect().At(424, 868, 192, 48);
         cancel.Clicked.Add(() => answer.Text = "Nothing was changed.");
-        var apply = Pieces.Control<Button>(panel, "<b>Apply 应用</b>");
+        apply = Pieces.Control<Button>(panel, "<b>Apply 应用</b>");
         apply.TargetGraphic!.Colour = Pieces.Accent;
         apply.SceneObject.GetBelow<Label>()!.Colour = Pieces.Night;
         apply.Rect().At(632, 868, 192, 48);
@@ -123,7 +145,7 @@ public sealed class ControlsShowcase : Component {
 
     void Chores(UIRect panel) {
         Pieces.Text(panel, "Today in the harbour 今天的港口", 28).Rect.At(40, 20, 700, 48);
-        var list = Asset.BuiltIn<ObjectTemplate>("UI/ScrollView")!.Instantiate(panel).Get<ScrollView>()!;
+        list = Asset.BuiltIn<ObjectTemplate>("UI/ScrollView")!.Instantiate(panel).Get<ScrollView>()!;
         list.Rect().At(40, 84, 816, 288);
         foreach (string chore in chores) {
             var line = Pieces.Control<Toggle>(list.Content!, chore);
