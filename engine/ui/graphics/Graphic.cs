@@ -183,6 +183,6 @@ public abstract partial class Graphic : Component {
         isFilling = true;
         try { FillMesh(mesh); } catch (Exception e) { Log.Exception(e, this); mesh.Clear(); }
         isFilling = false;
-        mesh.Finish();
+        mesh.Finish(this);
     }
 }

@@ -80,12 +80,12 @@ public sealed class UIMesh {
     }
 
     /// <summary>After it was filled: closes the parts and measures them. Triangles with corners that aren't there are left out.</summary>
-    internal void Finish() {
+    internal void Finish(Graphic? of = null) {
         var vertices = CollectionsMarshal.AsSpan(Vertices);
         var triangles = CollectionsMarshal.AsSpan(Triangles);
         if (triangles.Length % 3 != 0) { Triangles.RemoveRange(triangles.Length / 3 * 3, triangles.Length % 3); triangles = CollectionsMarshal.AsSpan(Triangles); }
         foreach (int i in triangles)
-            if ((uint)i >= (uint)vertices.Length) { Log.Error($"A graphic has {vertices.Length} vertices, and a triangle to {i}: it shows nothing"); Clear(); return; }
+            if ((uint)i >= (uint)vertices.Length) { Log.Error($"A graphic has {vertices.Length} vertices, and a triangle to {i}: it shows nothing", of); Clear(); return; }
         (Min, Max) = Measure(vertices);
         if (Parts.Count == 0 || Parts[0].FirstIndex > 0) Parts.Insert(0, new() { IsOwn = true });
         var parts = CollectionsMarshal.AsSpan(Parts);

@@ -37,7 +37,7 @@ static class Pieces {
     public static T Control<T>(Transform parent, string? text = null, string? template = null) where T : Selectable {
         var made = Asset.BuiltIn<ObjectTemplate>("UI/" + (template ?? typeof(T).Name))!.Instantiate(parent);
         if (text != null) made.GetBelow<Label>()!.Text = text;
-        if (typeof(T) != typeof(ScrollBar)) made.Add<PressFeel>();
+        if (typeof(T) != typeof(ScrollBar) && template == null) made.Add<PressFeel>();
         return made.Get<T>()!;
     }
 
