@@ -22,7 +22,7 @@ namespace Client.Scripts;
 /// </summary>
 [Export(typeof(EngineObject), typeof(Life), typeof(SceneObject), typeof(Component), typeof(Transform), typeof(Scene), typeof(SceneLoad), typeof(SceneMode), typeof(Layers), typeof(LayerMask))]
 [Export(typeof(App), typeof(Time), typeof(Screen), typeof(Settings), typeof(Folders), typeof(Log), typeof(LogKind), typeof(Operation), typeof(Routine), typeof(Wait))]
-[Export(typeof(Calc), typeof(Colour), typeof(Colour32), typeof(Rect), typeof(RectInt), typeof(Vector2Int), typeof(Bounds), typeof(Ray), typeof(Curve), typeof(CurveKey), typeof(RandomSource))]
+[Export(typeof(Calc), typeof(Colour), typeof(Colour32), typeof(Rect), typeof(RectInt), typeof(Vector2Int), typeof(Bounds), typeof(Ray), typeof(Matrix4), typeof(Curve), typeof(CurveKey), typeof(RandomSource))]
 [Export(typeof(Asset), typeof(ObjectTemplate), typeof(TextAsset), typeof(Bundle))]
 [Export(typeof(Camera), typeof(CameraClear), typeof(Light), typeof(LightKind), typeof(SceneEnvironment), typeof(AmbientKind), typeof(FogKind), typeof(Renderer), typeof(MeshRenderer), typeof(ShadowMode), typeof(SortingGroup))]
 [Export(typeof(ShaderValues), typeof(Material), typeof(Shader), typeof(ValueName), typeof(Mesh), typeof(Texture), typeof(Texture2D), typeof(RenderTexture), typeof(TextureFormat), typeof(TextureFilter), typeof(TextureWrap), typeof(DebugDraw))]
@@ -42,8 +42,7 @@ namespace Client.Scripts;
 [Export(typeof(GameMain), typeof(LanguageMain), typeof(ResolutionManager), typeof(LC_OnHookHelper), typeof(LC_PingHelper), typeof(VersionNoticeUtil))]
 [Export(typeof(DOTS_DotsAnimationProxy), typeof(RodavadEzovCharacterPanelContent), typeof(UI_Sys_Login_RenewAnnouncementPanel), typeof(UIContainer))]
 [Export(typeof(GlobalEventType), Without = "Arguments")]
-[Export(typeof(LuaArrAccessAPI), typeof(LuaArrAccess), Without = "RegisterPinFunc PinFunction")]
-[Export(typeof(NW_ArrayMemoryShareAccess), Without = "OnPin")]          // an address that a script makes up would be written to
+[Export(typeof(LuaArrAccessAPI), typeof(NW_ArrayMemoryShareAccess), typeof(LuaArrAccess))]
 static unsafe partial class Exports {
     /// <summary>All of them; a base stands before what derives from it.</summary>
     public static ScriptType[] Types { get; } = All();

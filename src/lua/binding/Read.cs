@@ -47,7 +47,8 @@ static unsafe class Read {
             byte* bytes = TextAt(state, index, &length);
             return new ReadOnlySpan<byte>(bytes, (int)length).ToArray();
         }
-        return Object<byte[]>(state, index);
+        if (lua_type(state, index) is Nil or None) return null;
+        return IsTable(state, index) ? (byte[])Collections.From(state, index, typeof(byte[]))! : throw Wrong(state, index, "a text");
     }
 
     /// <summary>A number, or the name of the value.</summary>
@@ -153,7 +154,7 @@ static unsafe class Read {
             Pop(state, 2);
             if (number > 0) return Exports.Types[number - 1].Type;
         }
-        return Object<Type>(state, index) ?? throw Wrong(state, index, "a class or its name");
+        throw Wrong(state, index, "a class or its name");
     }
 
     // ---- callbacks: to be bound to its Run or Ask
@@ -188,8 +189,6 @@ static unsafe class Read {
         Pop(state, 2);
         return same;
     }
-
-    public static nint Address(nint state, int index) => lua_type(state, index) == Lua.Number ? (nint)Integer(state, index) : (nint)lua_touserdata(state, index);
 
     /// <summary>All values from a place on.</summary>
     public static T[] Rest<T>(nint state, int index) {

@@ -18,7 +18,6 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
             case SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal: return $"({name})Read.Number{at}";
             case SpecialType.System_String: return needed ? $"(Read.Text{at} ?? throw Read.Wrong(s, {index}, \"a text\"))" : "Read.Text" + at;
             case SpecialType.System_Object: return "Read.Any" + at;
-            case SpecialType.System_IntPtr: return "Read.Address" + at;
         }
         if (IsWhole(type)) return $"({name})Read.Integer{at}";
         if (type.TypeKind == TypeKind.Enum) return $"Read.Enum<{name}>{at}";
@@ -41,7 +40,6 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
             case SpecialType.System_Boolean: return $"lua_pushboolean(s, {value} ? 1 : 0);";
             case SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal: return $"lua_pushnumber(s, (double)({value}));";
             case SpecialType.System_String: return $"Push.Text(s, {value});";
-            case SpecialType.System_IntPtr: return $"lua_pushlightuserdata(s, {value});";
         }
         if (IsWhole(type) || type.TypeKind == TypeKind.Enum) return $"lua_pushinteger(s, (long)({value}));";
         if (Vector(type) is { } vector) return $"Push.{vector}(s, {value});";
@@ -71,6 +69,8 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
 
     public bool CanBe(ITypeSymbol type) {
         if (type.TypeKind is TypeKind.Pointer or TypeKind.FunctionPointer or TypeKind.TypeParameter or TypeKind.Error || type.IsRefLikeType) return false;
+        // An address that a script makes up, or gives back twice, would end the process.
+        if (type.SpecialType is SpecialType.System_IntPtr or SpecialType.System_UIntPtr || type.IsValueType && type.GetMembers().OfType<IFieldSymbol>().Any(static f => !f.IsStatic && f.Type.SpecialType == SpecialType.System_IntPtr)) return false;
         if (type.IsStatic || type.DeclaredAccessibility is Accessibility.Private or Accessibility.Internal) return false;
         if (type is IArrayTypeSymbol { ElementType: var element }) return CanBe(element);
         if (type is not INamedTypeSymbol named) return true;
