@@ -8,11 +8,16 @@ namespace Kestrix.Common;
 
 /// <summary>How calls by name reach an entity or one of its components.</summary>
 public partial class BaseEntity {
+    TypeRpcMethods? _rpcMethods;
+
+    /// <summary>The entity's own callable methods.</summary>
+    TypeRpcMethods RpcMethods => _rpcMethods ??= TypeRpcMethodCache.GetRpcMethods(GetType());
+
     /// <summary>No two callable methods of an entity and its components may share a name.</summary>
     public void CheckCallableConflictName() {
-        TypeRpcMethods own = TypeRpcMethodCache.GetRpcMethods(GetType());
+        Dictionary<string, RpcMethodDescriptor> own = RpcMethods.RpcMethodDescriptorMap;
         if (_ownedComponents is not { Count: > 0 }) return;
-        HashSet<string> names = [.. own.RpcMethodDescriptorMap.Keys];
+        HashSet<string> names = [.. own.Keys];
         foreach (string name in _ownedComponents.SelectMany(component => TypeRpcMethodCache.GetRpcMethods(component.GetType()).RpcMethodDescriptorMap.Keys)) {
             if (!names.Add(name)) throw new RpcMethodConflictException($"Conflict Method {name} is registered on type {GetType().FullName}'s components");
         }
@@ -20,7 +25,7 @@ public partial class BaseEntity {
 
     /// <summary>The method of that name, and whom it belongs to: the entity or one of its components.</summary>
     public virtual (object? Target, RpcMethodDescriptor? Method) GetCallableInfo(string methodName) {
-        if (TypeRpcMethodCache.GetRpcMethods(GetType()).RpcMethodDescriptorMap.TryGetValue(methodName, out RpcMethodDescriptor? method)) return (this, method);
+        if (RpcMethods.RpcMethodDescriptorMap.TryGetValue(methodName, out RpcMethodDescriptor? method)) return (this, method);
         BaseComponent? component = GetComponentById(Metadata.Instance.ResolveRpcComponetId(GetType(), methodName));
         return component != null && TypeRpcMethodCache.GetRpcMethods(component.GetType()).RpcMethodDescriptorMap.TryGetValue(methodName, out method) ? (component, method) : default;
     }

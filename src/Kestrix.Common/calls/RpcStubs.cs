@@ -13,6 +13,7 @@ delegate void RpcStub(object target, ref MessagePackReader reader, object? conte
 /// <summary>Compiles the callers of methods, so that a call by name costs little more than the call itself.</summary>
 static class RpcStubs {
     static readonly MethodInfo s_read = typeof(RpcArgument).GetMethod(nameof(RpcArgument.Read))!;
+    static readonly MethodInfo s_readText = typeof(MessagePackReader).GetMethod(nameof(MessagePackReader.ReadString))!;
     static readonly MethodInfo s_observe = Static(nameof(Observe));
     static readonly MethodInfo s_decoded = Static(nameof(Decoded));
 
@@ -26,7 +27,7 @@ static class RpcStubs {
         ParameterInfo[] parameters = method.GetParameters();
         ParameterExpression[] arguments = [.. parameters.Select(parameter => Expression.Variable(parameter.ParameterType))];
         for (int i = 0; i < arguments.Length; i++) {
-            Expression value = Expression.Call(s_read.MakeGenericMethod(arguments[i].Type), reader);
+            Expression value = arguments[i].Type == typeof(string) ? Expression.Call(reader, s_readText) : Expression.Call(s_read.MakeGenericMethod(arguments[i].Type), reader);
             if (i == 0) {
                 value = Expression.Condition(Expression.Equal(context, Expression.Constant(null)), value, Expression.Convert(context, arguments[0].Type));
             } else {

@@ -29,7 +29,14 @@ public static class MessagePackInitializer {
             Log.Info("MessagePack Generated Resolver Already Registered");
             return;
         }
-        MessagePackSerializer.DefaultOptions = MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create([.. s_customFormatterResolvers.Distinct()]));
+        try {
+            // Unlike others, this one finds a formatter without a look-up, and takes its resolvers only once.
+            StaticCompositeResolver.Instance.Register([.. s_customFormatterResolvers.Distinct()]);
+        } catch (InvalidOperationException e) {
+            Log.Info($"MessagePack Generated Resolver RegisterSkip, Msg: {e.Message} {e}");
+            return;
+        }
+        MessagePackSerializer.DefaultOptions = MessagePackSerializerOptions.Standard.WithResolver(StaticCompositeResolver.Instance);
         s_messagePackRegistered = true;
         Log.Info("MessagePack Generated Resolver Registered");
     }
