@@ -63,6 +63,7 @@ public sealed partial class VexmoorClient : IDisposable {
     public static int PollOnce() => KestrixFramework.PollOnceWithoutSleep();
 
     public VexmoorClient(string[] microGateList) {
+        if (!KestrixFramework.ClientRuntimePreCheck()) throw new InvalidOperationException("client runtime pre check failed");
         MicroGateList = microGateList;
         _gameClient = new GameClient.Builder().SetMicroGateList(microGateList).SetIgnorePropertyNotFoundError(false).Build();
         _listener = new GameClientListener(this, _gameClient);

@@ -11,6 +11,38 @@ public interface ICustomTypeClient : IPropertyContainerClient {
 
 public interface ICustomTypeServer : IPropertyContainerServer;
 
+/// <summary>Gives a container on the server its id and its place, if wanted with all below it.</summary>
+public interface TCustomTypeServer {
+    void SetupMetaInfo(IPropertyOwner? owner, uint propertyFlag, bool recursive);
+    void SetupPropertyTree(IPropertyContainer parent, string fieldName, bool recursive);
+}
+
+public interface TCustomTypeClient {
+    /// <summary>Takes the container and all below it out of the entity's repository.</summary>
+    void RemoveAllElementsFromRepo(IPropertyRepo repo);
+
+    /// <summary>Drops what does not go along to another place.</summary>
+    void AutoResetClientPropertiesAfterTeleport(IPropertyRepo repo);
+}
+
 public interface ICustomObjectClient;
 
 public interface ICustomObjectServer : ICustomObjectClient;
+
+public interface ICustomDictClient {
+    void PopulateProperties(ref Dictionary<string, object?> dict, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb);
+    void ClientPropertiesAutoReset(IPropertyRepo repo);
+}
+
+public interface ICustomDictServer : ICustomDictClient {
+    void RetrieveProperties(uint propertyFlag, bool withMeta, ref Dictionary<string, object?> dict);
+}
+
+public interface ICustomListClient {
+    void PopulateProperties(ref object?[] list, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb);
+    void ClientPropertiesAutoReset(IPropertyRepo repo);
+}
+
+public interface ICustomListServer : ICustomListClient {
+    void RetrieveProperties(uint propertyFlag, bool withMeta, ref object?[] list);
+}

@@ -1,6 +1,7 @@
 using System.Buffers.Binary;
 using Kestrix.Base;
 using Kestrix.Logging;
+using Kestrix.Property.Client;
 using Kestrix.Property.Common;
 using MessagePack;
 
@@ -61,6 +62,13 @@ public partial class ClientEntity(string? entityId) : BaseEntity(entityId), ICus
         var reader = new MessagePackReader(bytes);
         ILPopulateProperties(ref reader, null, repo, true, false, 0, true);
         FrameworkProfiler.Tell((this, bytes.Length), static (profiler, put) => profiler.AfterClientPutProperties(put.Item1, put.Length));
+    }
+
+    /// <summary>The player is in another place now: drops the containers that don't go along.</summary>
+    public void ResetPropertiesAfterTeleport() {
+        if (PropertyRepo is not { } repo) return;
+        this.AutoResetClientPropertiesAfterTeleport(repo);
+        foreach (BaseComponent component in GetComponents() ?? []) component.AutoResetClientPropertiesAfterTeleport(repo);
     }
 
     static void Guard(Action hook) {

@@ -1,6 +1,8 @@
 using Kestrix.Core;
+using Kestrix.Property.Client;
 using Kestrix.Property.Common;
 using Kestrix.Property.Server;
+using CustomType = Kestrix.Property.Common.CustomType;
 using MessagePack;
 
 namespace Kestrix.Common;
@@ -44,7 +46,7 @@ public partial class BaseComponent : IPropertyComponentClient, IPropertyComponen
         return true;
     }
 
-    // Replicated fields. The code for each class's own fields is written when that class is compiled.
+    // Replicated fields.
 
     public virtual int ILRetrievePropertiesCount(uint propertyFlag, byte retrieveFlag) => throw new ILGeneratedFailException("Base Component ILRetrievePropertiesCount not Generated");
 
@@ -56,9 +58,10 @@ public partial class BaseComponent : IPropertyComponentClient, IPropertyComponen
         }
     }
 
-    /// <summary>Reads the value of the named field.</summary>
-    public virtual void ILPopulatePropertyField(string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) =>
-        throw new ILGeneratedFailException("Base Component ILPopulatePropertyField not Generated");
+    /// <summary>Reads the value of the named field, as for entities.</summary>
+    public virtual void ILPopulatePropertyField(string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) {
+        if (!FieldReader.TryRead(this, name, ref reader, propertyRepo)) throw new ILGeneratedFailException("Base Component ILPopulatePropertyField not Generated");
+    }
 
     public virtual bool IsPropertyCallbackPrepared() => true;
 
@@ -72,5 +75,33 @@ public partial class BaseComponent : IPropertyComponentClient, IPropertyComponen
 
     public virtual void OnFullFieldChanged(string fieldPath, object obj, PNotify op, object? old, object? now, object? key) {
         if (IsPropertyCallbackPrepared()) PropertyCallbacks.Invoke(this, fieldPath, obj, op, old, now, key, ", msg: ");
+    }
+
+    /// <summary>On servers: gives the containers in the component's fields their ids.</summary>
+    public void SetupMetaInfoInternal() {
+        foreach ((PropertyDescriptor property, object value) in ServerContainers()) ((TCustomTypeServer)value).SetupMetaInfo(GetPropertyOwner(), property.Property.Flag, true);
+    }
+
+    public void SetupPropertyTreeInternal() {
+        foreach ((PropertyDescriptor property, object value) in ServerContainers()) ((TCustomTypeServer)value).SetupPropertyTree(this, property.Field.Name, true);
+    }
+
+    IEnumerable<(PropertyDescriptor Property, object Value)> ServerContainers() =>
+        from property in TypeFieldCache.GetTypeProperties(GetType()).PropertDiscriptors
+        where PropertyAttribute.IsCustomTypeServer(property.Field.FieldType)
+        let value = property.Access.Get(this)
+        where value != null
+        select (property, value);
+
+    public void DebugPropertyMetaInfo() {
+        foreach ((_, object value) in ServerContainers()) (value as CustomType)?.DebugMetaInfo();
+    }
+
+    public bool DebugQueryPropertyPathById(uint propertyId, out string? path) {
+        foreach ((_, object value) in ServerContainers()) {
+            if (value is CustomType container && container.DebugQueryPropertyPathById(propertyId, out path)) return true;
+        }
+        path = null;
+        return false;
     }
 }

@@ -1,5 +1,6 @@
 using Kestrix.Base;
 using Kestrix.Core;
+using Kestrix.Property.Client;
 using Kestrix.Property.Common;
 using MessagePack;
 
@@ -123,14 +124,15 @@ public partial class BaseEntity : IPropertyEntityClient {
 
     public override string ToString() => $"[{GetType().Name}({Id})]";
 
-    // Replicated fields. The code for each class's own fields is written when that class is compiled.
+    // Replicated fields.
 
     public virtual void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) =>
         throw new NotImplementedException();
 
-    /// <summary>Reads the value of the named field.</summary>
-    public virtual void ILPopulatePropertyField(string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) =>
-        throw new ILGeneratedFailException($"BaseEntity ILPopulatePropertyField not Generated - Runtime instance type: {GetType()}");
+    /// <summary>Reads the value of the named field. Classes with replicated fields have compiled code for that; others must bring their own.</summary>
+    public virtual void ILPopulatePropertyField(string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) {
+        if (!FieldReader.TryRead(this, name, ref reader, propertyRepo)) throw new ILGeneratedFailException($"BaseEntity ILPopulatePropertyField not Generated - Runtime instance type: {GetType()}");
+    }
 
     public virtual bool IsPropertyCallbackPrepared() => true;
 

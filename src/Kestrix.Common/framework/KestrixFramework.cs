@@ -3,7 +3,9 @@ using Kestrix.Common.Internal;
 using Kestrix.Common.Network;
 using Kestrix.Core;
 using Kestrix.Net;
+using Kestrix.Property.Client;
 using Kestrix.Property.Common;
+using Kestrix.Property.Server;
 using MessagePack;
 
 namespace Kestrix.Common;
@@ -14,6 +16,8 @@ public static class KestrixFramework {
 
     static bool s_isMessagePackInitialized;
     static bool s_enableGateEncrypt = true;
+    static readonly Lazy<bool> s_clientDefinitionsAreSound = new(() => ClientRuntimeTypeChecker.CheckClientDefinitions(EntityFactory.GetEntityAssemblies()));
+    static readonly Lazy<bool> s_serverDefinitionsAreSound = new(() => ServerRuntimeTypeChecker.CheckServerDefinitions(EntityFactory.GetEntityAssemblies()));
 
     public static bool EnableGateEncrypt => s_enableGateEncrypt;
 
@@ -80,6 +84,11 @@ public static class KestrixFramework {
     public static void SetChannelMaxIdleSeconds(uint seconds) => ChannelManager.SetChannelMaxIdleSeconds(seconds);
 
     public static void SetBotListener(IBotListener? listener) => BotListener.Listener = listener;
+
+    /// <summary>Whether the entity classes declare their properties soundly. Looked at once; what is wrong is in the log.</summary>
+    public static bool ClientRuntimePreCheck() => s_clientDefinitionsAreSound.Value;
+
+    public static bool ServerRuntimePreCheck() => s_serverDefinitionsAreSound.Value;
 
     /// <summary>One profiler for calls and properties.</summary>
     public static void SetProfiler<T>(T? profiler) where T : class, IFrameworkProfiler, IPropertyProfiler => (FrameworkProfiler.Profiler, PropertyProfiler.Profiler) = (profiler, profiler);

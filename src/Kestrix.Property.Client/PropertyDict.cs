@@ -1,0 +1,82 @@
+using System.Collections;
+using Kestrix.Property.Common;
+using MessagePack;
+
+namespace Kestrix.Property.Client;
+
+/// <summary>A replicated dictionary. Read it like any other; only the server changes it.</summary>
+public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient, ICustomDictClient, TCustomTypeClient, IReadOnlyDictionary<TKey, TValue?> where TKey : notnull {
+    readonly Dictionary<TKey, TValue?> _entries = [];
+
+    public int Count => _entries.Count;
+    public TValue? this[TKey key] => _entries[key];
+    public IEnumerable<TKey> Keys => _entries.Keys;
+    public IEnumerable<TValue?> Values => _entries.Values;
+    public bool ContainsKey(TKey key) => _entries.ContainsKey(key);
+    public bool TryGetValue(TKey key, out TValue? value) => _entries.TryGetValue(key, out value);
+    public IEnumerator<KeyValuePair<TKey, TValue?>> GetEnumerator() => _entries.GetEnumerator();
+    IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
+
+    /// <summary>An image is a map; the id of the dictionary stands in front, under "$".</summary>
+    public void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
+        _entries.Clear();
+        int count = reader.ReadMapHeader();
+        if (withMeta && count > 0) {
+            if (reader.ReadString() != PropertyMeta.Key) throw new MetaInfoNotFoundException();
+            PropertyContainer.Register(this, ref reader, propertyRepo);
+            count--;
+        }
+        for (; count > 0; count--) _entries[PropertyAccess<TKey>.Read(ref reader)] = ReadValue(ref reader, propertyRepo);
+    }
+
+    TValue? ReadValue(ref MessagePackReader reader, IPropertyRepo? repo) => PropertyContainer.ReadElement<TValue>(ref reader, this, "*", repo);
+
+    public void OnPropertyChanged(IPropertyRepo repo, byte opType, ReadOnlyMemory<byte> opData) {
+        PropertyContainer.TellProfiler((Self: this, opType), static (profiler, about) => profiler.BeforeCustomDictChanged(about.Self, about.opType));
+        var reader = new MessagePackReader(opData);
+        TValue? old = default, now = default;
+        object? key = null;
+        PNotify op;
+        if (opType == PropertyOp.CLEAR) {
+            op = PNotify.DICT_CLEAR;
+            Empty(repo);
+        } else {
+            TKey where = PropertyAccess<TKey>.Read(ref reader);
+            key = where;
+            if (_entries.Remove(where, out old)) PropertyContainer.Forget(old, repo);
+            if (opType == PropertyOp.REMOVE) {
+                op = PNotify.DICT_REMOVE;
+            } else {
+                op = opType switch { PropertyOp.ADD => PNotify.DICT_ADD, PropertyOp.MODIFY => PNotify.DICT_MODIFY, _ => throw new InvalidOperationException($"a dictionary has no change of kind {opType}") };
+                _entries[where] = now = ReadValue(ref reader, repo);
+            }
+        }
+        PropertyContainer.Report(this, GetFullFieldPath() + ".*", op, old, now, key);
+        PropertyContainer.TellProfiler((Self: this, opType), static (profiler, about) => profiler.AfterCustomDictChanged(about.Self, about.opType));
+    }
+
+    void Empty(IPropertyRepo repo) {
+        foreach (TValue? value in _entries.Values) PropertyContainer.Forget(value, repo);
+        _entries.Clear();
+    }
+
+    public void OnFullFieldChanged(string fieldPath, object obj, PNotify op, object? old, object? now, object? key) => PropertyContainer.Report(this, fieldPath, op, old, now, key);
+
+    public void RemoveAllElementsFromRepo(IPropertyRepo repo) {
+        foreach (TValue? value in _entries.Values) PropertyContainer.Forget(value, repo);
+        RemoveFromRepo(repo);
+    }
+
+    public void ClientPropertiesAutoReset(IPropertyRepo repo) => Empty(repo);
+
+    public void AutoResetClientPropertiesAfterTeleport(IPropertyRepo repo) {
+        foreach (TValue? value in _entries.Values) (value as TCustomTypeClient)?.AutoResetClientPropertiesAfterTeleport(repo);
+    }
+
+    void ICustomDictClient.PopulateProperties(ref Dictionary<string, object?> dict, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb) {
+        _entries.Clear();
+        foreach ((string key, object? value) in dict) {
+            if (key != PropertyMeta.Key) _entries[(TKey)Convert.ChangeType(key, typeof(TKey), System.Globalization.CultureInfo.InvariantCulture)] = (TValue?)value;
+        }
+    }
+}

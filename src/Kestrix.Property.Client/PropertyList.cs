@@ -1,0 +1,67 @@
+using System.Collections;
+using Kestrix.Property.Common;
+using MessagePack;
+
+namespace Kestrix.Property.Client;
+
+/// <summary>A replicated list. Read it like any other; only the server changes it.</summary>
+public class PropertyList<T> : CustomType, ICustomTypeClient, ICustomListClient, TCustomTypeClient, IReadOnlyList<T?> {
+    readonly List<T?> _elements = [];
+
+    public int Count => _elements.Count;
+    public T? this[int index] => _elements[index];
+    public IEnumerator<T?> GetEnumerator() => _elements.GetEnumerator();
+    IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
+
+    /// <summary>An image is an array; a map with the id of the list comes first.</summary>
+    public void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
+        _elements.Clear();
+        int count = reader.ReadArrayHeader();
+        if (withMeta && count-- > 0) PropertyContainer.Register(this, ref reader, propertyRepo);
+        for (; count > 0; count--) _elements.Add(ReadValue(ref reader, propertyRepo));
+    }
+
+    T? ReadValue(ref MessagePackReader reader, IPropertyRepo? repo) => PropertyContainer.ReadElement<T>(ref reader, this, "*", repo);
+
+    public void OnPropertyChanged(IPropertyRepo repo, byte opType, ReadOnlyMemory<byte> opData) {
+        PropertyContainer.TellProfiler((Self: this, opType), static (profiler, about) => profiler.BeforeCustomListChanged(about.Self, about.opType));
+        var reader = new MessagePackReader(opData);
+        int index = opType switch { PropertyOp.ADD => _elements.Count, PropertyOp.CLEAR => 0, _ => reader.ReadInt32() };
+        T? old = default, now = default;
+        if (opType is PropertyOp.REMOVE or PropertyOp.MODIFY) PropertyContainer.Forget(old = _elements[index], repo);
+        PNotify op;
+        switch (opType) {
+            case PropertyOp.ADD: op = PNotify.LIST_ADD; _elements.Add(now = ReadValue(ref reader, repo)); break;
+            case PropertyOp.INSERT: op = PNotify.LIST_INSERT; _elements.Insert(index, now = ReadValue(ref reader, repo)); break;
+            case PropertyOp.MODIFY: op = PNotify.LIST_MODIFY; _elements[index] = now = ReadValue(ref reader, repo); break;
+            case PropertyOp.REMOVE: op = PNotify.LIST_REMOVE_AT; _elements.RemoveAt(index); break;
+            case PropertyOp.CLEAR: op = PNotify.LIST_CLEAR; Empty(repo); break;
+            default: throw new InvalidOperationException($"a list has no change of kind {opType}");
+        }
+        PropertyContainer.Report(this, GetFullFieldPath() + ".*", op, old, now, index);
+        PropertyContainer.TellProfiler((Self: this, opType), static (profiler, about) => profiler.AfterCustomListChanged(about.Self, about.opType));
+    }
+
+    void Empty(IPropertyRepo repo) {
+        foreach (T? element in _elements) PropertyContainer.Forget(element, repo);
+        _elements.Clear();
+    }
+
+    public void OnFullFieldChanged(string fieldPath, object obj, PNotify op, object? old, object? now, object? key) => PropertyContainer.Report(this, fieldPath, op, old, now, key);
+
+    public void RemoveAllElementsFromRepo(IPropertyRepo repo) {
+        foreach (T? element in _elements) PropertyContainer.Forget(element, repo);
+        RemoveFromRepo(repo);
+    }
+
+    public void ClientPropertiesAutoReset(IPropertyRepo repo) => Empty(repo);
+
+    public void AutoResetClientPropertiesAfterTeleport(IPropertyRepo repo) {
+        foreach (T? element in _elements) (element as TCustomTypeClient)?.AutoResetClientPropertiesAfterTeleport(repo);
+    }
+
+    void ICustomListClient.PopulateProperties(ref object?[] list, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb) {
+        _elements.Clear();
+        foreach (object? element in withMeta ? list.Skip(1) : list) _elements.Add((T?)element);
+    }
+}

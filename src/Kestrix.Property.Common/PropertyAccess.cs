@@ -1,0 +1,75 @@
+using System.Linq.Expressions;
+using System.Reflection;
+using System.Runtime.CompilerServices;
+using MessagePack;
+
+namespace Kestrix.Property.Common;
+
+/// <summary>One field of a class, with code of its own to read, store and receive its value.</summary>
+public abstract class PropertyAccess {
+    public static PropertyAccess Of(FieldInfo field) => (PropertyAccess)Activator.CreateInstance(typeof(PropertyAccess<>).MakeGenericType(field.FieldType), field)!;
+
+    public abstract bool IsContainer { get; }
+
+    public abstract object? Get(object target);
+
+    /// <summary>The value must have exactly the field's type, or be none where the field may hold none.</summary>
+    public abstract void Set(object target, object? value);
+
+    /// <summary>Stores the value that comes next. Numbers must have been written in the field's own width.</summary>
+    public abstract void Receive(object target, ref MessagePackReader reader, out object? old, out object? now);
+
+    /// <summary>A new, empty container of the field's type.</summary>
+    public abstract object Create();
+}
+
+/// <summary>Reads values whose type is known; see <see cref="KestrixPropertyFormatter"/> for how they are written.</summary>
+public sealed class PropertyAccess<T> : PropertyAccess {
+    static readonly Func<T>? s_create = typeof(T).GetConstructor([]) is { } constructor && !typeof(T).IsAbstract ? Expression.Lambda<Func<T>>(Expression.New(constructor)).Compile() : null;
+
+    readonly Func<object, T> _get;
+    readonly Action<object, T> _set;
+
+    public PropertyAccess(FieldInfo field) {
+        ParameterExpression target = Expression.Parameter(typeof(object)), value = Expression.Parameter(typeof(T));
+        Expression place = Expression.Field(Expression.Convert(target, field.DeclaringType!), field);
+        _get = Expression.Lambda<Func<object, T>>(place, target).Compile();
+        _set = Expression.Lambda<Action<object, T>>(Expression.Assign(place, value), target, value).Compile();
+    }
+
+    public override bool IsContainer => typeof(ICustomTypeClient).IsAssignableFrom(typeof(T));
+
+    public override object? Get(object target) => _get(target);
+
+    public override void Set(object target, object? value) {
+        if (value is T fitting) _set(target, fitting);
+        else if (value == null && default(T) == null) _set(target, default!);
+        else throw new ArgumentException($"a {value?.GetType().Name ?? "missing value"} doesn't fit into a field of type {typeof(T).Name}");
+    }
+
+    public override void Receive(object target, ref MessagePackReader reader, out object? old, out object? now) {
+        T value = Read(ref reader);
+        old = _get(target);
+        _set(target, value);
+        now = value;
+    }
+
+    public static T Read(ref MessagePackReader reader) {
+        byte code = reader.NextCode;
+        if (typeof(T) == typeof(int) && code == MessagePackCode.Int32) return As(reader.ReadInt32());
+        if (typeof(T) == typeof(uint) && code == MessagePackCode.UInt32) return As(reader.ReadUInt32());
+        if (typeof(T) == typeof(long) && code == MessagePackCode.Int64) return As(reader.ReadInt64());
+        if (typeof(T) == typeof(float) && code == MessagePackCode.Float32) return As(reader.ReadSingle());
+        if (typeof(T) == typeof(bool) && code is MessagePackCode.True or MessagePackCode.False) return As(reader.ReadBoolean());
+        object? value = KestrixPropertyFormatter.Instance.Deserialize(ref reader, KestrixPropertyResolver.Options);
+        if (value is T fitting) return fitting;
+        if (value == null && default(T) == null) return default!;
+        // An enumeration comes as the number that it was written as.
+        if (typeof(T).IsEnum && value != null && value.GetType() == Enum.GetUnderlyingType(typeof(T))) return (T)Enum.ToObject(typeof(T), value);
+        throw new ArgumentException($"a {value?.GetType().Name ?? "missing value"} doesn't fit into a field of type {typeof(T).Name}");
+    }
+
+    static T As<TValue>(TValue value) => Unsafe.As<TValue, T>(ref value);
+
+    public override object Create() => s_create != null ? s_create()! : throw new MissingMethodException($"{typeof(T).FullName} has no public constructor without parameters");
+}
