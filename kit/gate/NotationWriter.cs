@@ -38,11 +38,14 @@ static class NotationWriter {
         bool flag => flag ? "true" : "false",
         ByteString bytes when message is EntityMessage { HasMethodName: false } && field.Name == "parameters" && bytes.Length >= 4 =>
             $"typed({BitConverter.ToUInt32(bytes.Span)}, {Bytes(bytes.Span[4..])})",
-        ByteString bytes when s_packed.Contains(field.Name) && Packed(bytes.Memory) is { } packed => packed,
+        ByteString bytes when IsPacked(message, field.Name) && Packed(bytes.Memory) is { } packed => packed,
         ByteString bytes => Bytes(bytes.Span),
         IFormattable number => number.ToString(null, CultureInfo.InvariantCulture),
         _ => value.ToString()!,
     };
+
+    /// <summary>What a property's change is about also comes as such values, unlike other things that travel the same way.</summary>
+    static bool IsPacked(IMessage message, string field) => s_packed.Contains(field) || field == "name" && message is PropertySyncClientMessage { Optype: not (0 or 7 or 8) };
 
     static string Bytes(ReadOnlySpan<byte> bytes) {
         if (!bytes.ContainsAnyExceptInRange((byte)0x20, (byte)0x7E)) return bytes.Length <= LongestShown ? Quote(Encoding.ASCII.GetString(bytes)) : $"{Quote(Encoding.ASCII.GetString(bytes[..LongestShown]))}... ({bytes.Length} bytes)";

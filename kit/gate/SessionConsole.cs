@@ -28,6 +28,7 @@ sealed class SessionConsole {
         Hear("back to the account", action => _client.OnSwitchToAccount += action);
         _client.OnGateConnectFailed += reason => Happened($"gate connect failed: {reason}");
         _client.OnKickOut += (reason, data) => Happened($"kicked out: {reason}");
+        PracticeMarker.Happened += what => Happened(what);
         _client.OnMsgReceived += (id, body) => Happened("message", $"message {id}, {body.Length} bytes");
         _client.OnMicroServiceMsgReceived += (context, method, _) => Happened("push", $"push {method} of {context.ServiceName}");
     }
