@@ -10,6 +10,10 @@ const string help = """
     builder dump FILE                      a data file, field by field
     builder check FOLDER                   names what is broken in a content folder, or in a built game
 
+    The folder "game" of a content folder goes where the game loads from while it runs. It asks for what lies there by
+    bare names: "lamp.prefab" for lamp.object.json, "pier.engine" for pier.scene.json, "lamp.png" for lamp.png. Variants
+    for a language or quality are named lamp@korean.png, lamp@hd.png; a folder "@120-island" is a package of its own.
+
       --types PROGRAM.dll    the program whose component classes the files name
       --cache FOLDER         keeps what was imported, "TARGET.cache" without it
     """;

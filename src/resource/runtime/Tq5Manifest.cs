@@ -3,7 +3,7 @@ using ZkAsset;
 /// <summary>Which bundles a bundle needs. Read once; main thread.</summary>
 public sealed class Tq5Manifest {
     public const string FileName = "tq5.manifest";
-    const int LeastRecord = 12;
+    const int LeastRecord = 12, Deepest = 500;
 
     static Tq5Manifest? _manifest;
     readonly Dictionary<ulong, ulong[]> _allAssetBundleInfo = [];
@@ -49,28 +49,35 @@ public sealed class Tq5Manifest {
     public ulong[]? CollectDirectDependencies(ulong bundleHash) => _allAssetBundleInfo.GetValueOrDefault(bundleHash);
 
     // Bundles that need each other in a circle would wait for ever: the need that closes it is left out. Without
-    // recursion, as a broken file can hold a chain of any length.
+    // recursion, as a broken file can hold a chain of any length; the loaders couldn't follow such a one.
     void OpenCircles() {
-        const byte open = 1, done = 2;
-        var state = new Dictionary<ulong, byte>(_allAssetBundleInfo.Count);
+        const int open = 0;
+        var depths = new Dictionary<ulong, int>(_allAssetBundleInfo.Count);
         var path = new Stack<(ulong Key, int Next)>();
         foreach (ulong start in _allAssetBundleInfo.Keys.ToArray()) {
-            if (state.TryAdd(start, open)) path.Push((start, 0));
+            if (depths.TryAdd(start, open)) path.Push((start, 0));
             while (path.TryPop(out var at)) {
                 var needs = _allAssetBundleInfo.GetValueOrDefault(at.Key) ?? [];
                 if (at.Next == needs.Length) {
-                    state[at.Key] = done;
+                    int depth = 1;
+                    foreach (ulong each in needs) depth = Math.Max(depth, depths[each] + 1);
+                    if (depth > Deepest) {
+                        AssetLogger.ReleaseLogError($"[LoadManifestByFullPath] bundle {at.Key:x} needs others through more than {Deepest} steps");
+                        _allAssetBundleInfo[at.Key] = [];
+                        depth = 1;
+                    }
+                    depths[at.Key] = depth;
                     continue;
                 }
                 ulong need = needs[at.Next];
-                if (state.GetValueOrDefault(need) == open) {
+                if (depths.TryGetValue(need, out int known) && known == open) {
                     AssetLogger.ReleaseLogError($"[LoadManifestByFullPath] bundles {at.Key:x} and {need:x} need each other");
                     _allAssetBundleInfo[at.Key] = [.. needs.Where((_, place) => place != at.Next)];
                     path.Push(at);
                     continue;
                 }
                 path.Push((at.Key, at.Next + 1));
-                if (state.TryAdd(need, open)) path.Push((need, 0));
+                if (depths.TryAdd(need, open)) path.Push((need, 0));
             }
         }
     }
