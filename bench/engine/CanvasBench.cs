@@ -66,6 +66,46 @@ public static class CanvasBench {
         report.Line($"a frame with that: {BenchReport.Text(report.Time(() => { all[4321].SetWidth(++number % 20 + 20); App.RunFrames(1); }))}, without: {BenchReport.Text(report.Time(static () => App.RunFrames(1)))}");
     });
 
+    [Bench("engine/list", "10,000 rows of two texts, scrolled by a whole view in every frame")]
+    public static void List(BenchReport report) => InEngine(() => {
+        var canvas = new SceneObject("canvas").Add<Canvas>();
+        var list = Add<CellScrollView>(canvas.Transform);
+        ((UIRect)list.Transform).Size = new(400, 600);
+        list.SceneObject.Add<RectMask>();
+        list.Content = Add<Image>(list.Transform).Rect;
+        (list.Content.AnchorMin, list.Content.AnchorMax, list.Content.Pivot, list.Content.AnchoredPosition) = (Vector2.UnitY, Vector2.One, Vector2.UnitY, default);
+        var rows = new Rows([.. Enumerable.Range(0, 10000).Select(static i => $"Row {i}")]);
+        (list.Horizontal, list.Source, list.Count) = (false, rows, 10000);
+        list.FillFromStart();
+        App.RunFrames(5);
+        double still = report.Time(static () => App.RunFrames(1));
+        int frame = 0;
+        void Scroll() { list.Position = new(0, 1 - frame++ % 600 / 600f); App.RunFrames(1); }
+        report.Line($"a frame: {BenchReport.Text(report.Time(Scroll))}, at rest {BenchReport.Text(still)}; {rows.Made} rows were made");
+        report.Allocated("a frame", Scroll, 600);
+    });
+
+    sealed class Rows(string[] texts) : ICellSource {
+        readonly Stack<SceneObject> free = new();
+        public int Made;
+
+        public SceneObject? Take(int index) {
+            if (free.TryPop(out var row)) return row;
+            Made++;
+            row = new SceneObject("row");
+            row.Add<Image>().Rect.Size = new(400, 40);
+            for (int i = 0; i < 2; i++) Add<Label>(row.Transform).Rect.AnchoredPosition = new(i * 100, 0);
+            return row;
+        }
+
+        public void Fill(Transform row, int index) { for (int i = 0; i < 2; i++) row.Child(i).SceneObject.Get<Label>()!.Text = texts[index]; }
+
+        public void Return(Transform row) {
+            row.SceneObject.Active = false;
+            free.Push(row.SceneObject);
+        }
+    }
+
     [Bench("engine/pointer", "500 components listen to every pointer in every frame")]
     public static void Listeners(BenchReport report) => InEngine(() => {
         PointerPart.Source = static into => into.Add(new() { Position = new(100) });

@@ -8,7 +8,10 @@ sealed class CanvasDrawable(Canvas canvas) : Drawable(canvas) {
         get {
             var (min, max) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
             Surround(canvas, Matrix4.Identity, canvas.Transform.WorldToLocal, ref min, ref max);
-            return min.X > max.X ? default : Bounds.Between(min, max);
+            if (min.X > max.X) return default;
+            // Around the middle of the canvas: those that cover the same screen are then equally far away, and keep their order.
+            var middle = new Vector3(canvas.Rect.Area.Centre, 0);
+            return new(middle, Vector3.Max(Vector3.Abs(min - middle), Vector3.Abs(max - middle)));
         }
     }
 

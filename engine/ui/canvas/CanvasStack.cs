@@ -75,12 +75,17 @@ static class CanvasStack {
         foreach (var canvas in all) if (Leads(canvas)) frontToBack.Add(canvas);
         frontToBack.Sort(static (a, b) => {
             Camera? first = a.Root.RayCamera, second = b.Root.RayCamera;
-            if (first == second) return backToFront(b, a);
+            if (first == second) {
+                if (first != null && a.SortingLayer == b.SortingLayer && a.SortingOrder == b.SortingOrder && a.Root != b.Root && Ahead(first, a) is var near && Ahead(first, b) is var far && near != far) return near.CompareTo(far);
+                return backToFront(b, a);
+            }
             if (first == null || second == null) return first == null ? -1 : 1;
             return first.Order != second.Order ? second.Order.CompareTo(first.Order) : second.Stamp.CompareTo(first.Stamp);
         });
         return frontToBack;
     }
+
+    static float Ahead(Camera camera, Canvas canvas) => -camera.WorldToView.Point(canvas.Rect.ToWorld(new(canvas.Rect.Area.Centre, 0))).Z;
 
     static void Leave(Canvas canvas) {
         if (seenByCameras.Remove(canvas, out var drawable)) Drawables.Remove(drawable);

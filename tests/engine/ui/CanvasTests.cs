@@ -161,6 +161,28 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
     }
 
     [Fact]
+    public void Of_two_canvases_in_the_world_the_nearer_one_lies_in_front() {
+        var eye = new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
+        (eye.Clear, eye.Background) = (CameraClear.Colour, Colour.Black);
+        Canvas Sign(string name, float distance, Colour colour) {
+            var canvas = NewCanvas(name);
+            canvas.Mode = CanvasMode.World;
+            (canvas.Rect.Position, canvas.Rect.Size, canvas.Rect.LocalScale) = (new(0, 0, distance), new(100), new(0.01f));
+            New<Image>(canvas, 0, 0, 100, 100, colour);
+            return canvas;
+        }
+        Canvas near = Sign("near", 3, red), far = Sign("far", 4, blue);
+        Shows(Picture(), (160, 120, red));
+        Assert.Equal([near, far], Pointer.Cast(new(160, 120)).Select(h => h.Canvas!));
+        near.Rect.Position = new(0, 0, 5);
+        Shows(Picture(), (160, 120, blue));
+        Assert.Same(far, Pointer.Cast(new(160, 120))[0].Canvas);
+        near.SortingOrder = 1;
+        Shows(Picture(), (160, 120, red));
+        Assert.Same(near, Pointer.Cast(new(160, 120))[0].Canvas);
+    }
+
+    [Fact]
     public void Grey_and_dark_images_and_tints_of_their_kind() {
         var canvas = NewCanvas();
         New<Image>(canvas, 0, 0, 10, 10, red).Exposure = 0;
