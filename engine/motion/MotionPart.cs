@@ -5,6 +5,9 @@ internal sealed class MotionPart : EnginePart {
     /// <summary>All that are enabled in the tree.</summary>
     public static readonly ActiveList<Animator> Animators = new();
 
+    /// <summary>Likewise.</summary>
+    public static readonly ActiveList<PuppetGraphic> Puppets = new();
+
     /// <summary>In use while one animator is posed.</summary>
     public static readonly PoseRound Round = new();
 
@@ -18,6 +21,7 @@ internal sealed class MotionPart : EnginePart {
 
     public override void Stop() {
         Animators.Clear();
+        Puppets.Clear();
         Round.Forget();
         Skinning.Forget();
     }
@@ -26,6 +30,9 @@ internal sealed class MotionPart : EnginePart {
         var all = Animators.Items;
         for (int i = 0; i < all.Count; i++) if (all[i] is { Graph: null } animator) animator.Move(Time.Delta);
         Animators.Close();
+        var puppets = Puppets.Items;
+        for (int i = 0; i < puppets.Count; i++) puppets[i]?.Follow(Time.Delta);
+        Puppets.Close();
         Round.CallEvents();
     }
 }

@@ -1,0 +1,42 @@
+namespace Engine.Motion;
+
+/// <summary>What plays on a track of a puppet.</summary>
+public sealed class PuppetEntry {
+    internal readonly PuppetAnimation Source;
+    internal PuppetEntry? From, Next;                   // what it fades from; what follows it
+    internal float Begins;                              // as the next one: the time of the one before
+    internal float Faded;
+
+    internal PuppetEntry(PuppetAnimation source, bool loops) => (Source, Loops) = (source, loops);
+
+    /// <summary>The name of the animation.</summary>
+    public string Animation => Source.Name;
+    /// <summary>Begins again at its end.</summary>
+    public bool Loops { get; }
+    /// <summary>The length of the animation in seconds.</summary>
+    public float End => Source.Clip.Alive() ? Source.Clip.Duration : Source.Swaps.Count > 0 ? Source.Swaps[^1].Time : 0;
+    /// <summary>Seconds that it has played; they run on past the end.</summary>
+    public float Time { get; set; }
+    /// <summary>Seconds in which it takes over from the one before.</summary>
+    public float Fade { get; set; }
+
+    /// <summary>The moment of the animation that it shows.</summary>
+    internal float Moment => Moving(Time, End, Loops);
+
+    /// <summary>How much of it shows already.</summary>
+    internal float Share => From == null || Fade <= 0 ? 1 : Math.Clamp(Faded / Fade, 0, 1);
+
+    internal void Advance(float delta) {
+        Time += delta;
+        if (From == null) return;
+        Faded += delta;
+        From.Time += delta;
+        if (Share >= 1) From = null;
+    }
+
+    static float Moving(float time, float end, bool loops) {
+        if (time <= 0 || end <= 0) return 0;
+        if (!loops || time == end) return Math.Min(time, end);
+        return time % end;
+    }
+}
