@@ -7,7 +7,7 @@ namespace Client.Scripts;
 /// delegates that the host gets from scripts are bound to them.
 /// </summary>
 public sealed partial class LuaFunction : LuaReference {
-    string? name;
+    bool hasToldOfEnd;
 
     internal LuaFunction(LuaEnv env, int number, bool isShared = false) : base(env, number, isShared) { }
 
@@ -15,9 +15,6 @@ public sealed partial class LuaFunction : LuaReference {
         lua_pushvalue(state, index);
         return new(LuaEnv.Of(state), luaL_ref(state, Registry));
     }
-
-    /// <summary>For messages.</summary>
-    internal string Name { get => name ?? "script function"; set => name = value; }
 
     /// <summary>Calls it with any values; all its results.</summary>
     public object?[] Call(params object?[] arguments) {
@@ -161,7 +158,7 @@ public sealed partial class LuaFunction : LuaReference {
     /// <summary>Puts the error handler and the function on the stack; -1 when the state is closed.</summary>
     int Begin(int arguments = 4) {
         if (!Env.Enter(out int top)) {
-            Env.IsOpen(Name);
+            if (!hasToldOfEnd) hasToldOfEnd = !Env.IsOpen("function");     // timers and events may go on calling for ever
             return -1;
         }
         nint state = Env.State;

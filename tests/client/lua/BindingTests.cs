@@ -87,6 +87,8 @@ public class BindingTests : EngineTest {
     [InlineData("SceneObject.copy()", "a SceneObject must stand before the \":\", not nil")]
     [InlineData("Scene.findTagged('x', { 5 })", "test.lua:1: bad argument 2 of findTagged: in element 1: a SceneObject is needed, not a number")]
     [InlineData("Rect(0, 0, 2, 2):overlaps({ 1, 'x' })", "test.lua:1: bad argument 1 of overlaps: in a Rect: a number is needed, not a string")]
+    [InlineData("Asset.load('x', {})", "bad argument 2 of load: a class or its name is needed, not a table")]
+    [InlineData("HotFixManager.OnApplyHotFix(5)", "bad argument 1 of OnApplyHotFix: a text is needed, not a number")]
     [InlineData("Transform()", "test.lua:1: a script can't make a Transform")]
     [InlineData("SceneObject('a'):add('Nonsense')", "bad argument 1 of add: there is no class \"Nonsense\"")]
     [InlineData("local function f() return f() + 1 end f()", "stack overflow")]
@@ -168,7 +170,8 @@ public class BindingTests : EngineTest {
         Assert.Equal(0, kept.Ask<int>());
         Assert.Equal(0, table.Get<int>("a"));
         App.ReportFocus(false);
-        Assert.Equal(4, warnings.Count);
+        App.ReportFocus(true);
+        Assert.Equal(3, warnings.Count);                 // once for each function and table
 
         using var next = new LuaEnv(false, env.Translator);
         next.Global.Set("box", box);

@@ -1,0 +1,45 @@
+using static Client.Scripts.Lua;
+
+namespace Client.Scripts;
+
+// The same function of a script is always the same object here, so that it can be removed from an event.
+public sealed unsafe partial class LuaEnv {
+    readonly Dictionary<int, WeakReference<LuaFunction>> callbacks = [];
+
+    internal LuaFunction Callback(nint state, int index) {
+        lua_pushvalue(state, index);
+        lua_rawgeti(state, Registry, Slot.Callbacks);
+        lua_pushvalue(state, -2);
+        lua_rawget(state, -2);
+        int number = (int)lua_tointegerx(state, -1, null);
+        Pop(state);
+        if (number != 0 && callbacks.TryGetValue(number, out var known) && known.TryGetTarget(out var function)) {
+            Pop(state, 2);
+            return function;
+        }
+        lua_pushvalue(state, -2);
+        number = luaL_ref(state, Registry);
+        lua_pushvalue(state, -2);
+        lua_pushinteger(state, number);
+        lua_rawset(state, -3);
+        Pop(state, 2);
+        function = new LuaFunction(this, number, isShared: true);
+        callbacks[number] = new(function);
+        return function;
+    }
+
+    void Forget(int number) {
+        callbacks.Remove(number);
+        lua_rawgeti(State, Registry, Slot.Callbacks);
+        lua_rawgeti(State, Registry, number);
+        lua_pushvalue(State, -1);
+        lua_rawget(State, -3);
+        bool isOurs = lua_tointegerx(State, -1, null) == number;        // else the function has come again meanwhile
+        Pop(State);
+        if (isOurs) {
+            lua_pushnil(State);
+            lua_rawset(State, -3);
+        } else Pop(State);
+        Pop(State);
+    }
+}

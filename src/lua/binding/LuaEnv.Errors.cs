@@ -1,0 +1,56 @@
+using System.Runtime.CompilerServices;
+using static Client.Scripts.Lua;
+
+namespace Client.Scripts;
+
+// Errors on their way between scripts and the host.
+public sealed unsafe partial class LuaEnv {
+    /// <summary>Throws what a protected call left on the stack.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    internal void Check(int status) {
+        if (status != 0) throw TakeError(ending != 0 ? ending : State, status);
+    }
+
+    /// <summary>The last exception that went into a script, to find it again when it comes out.</summary>
+    Exception? raised;
+
+    internal LuaException TakeError(nint state, int status = 0) {
+        const int whileExplaining = 5;                  // the stack was so full that its own report didn't fit
+        string message, stack = "";
+        if (IsTable(state, -1)) {
+            lua_rawgeti(state, -1, 1);
+            message = Read.Text(state, -1) ?? "";
+            lua_rawgeti(state, -2, 2);
+            stack = Read.Text(state, -1)?.Trim() ?? "";
+            Pop(state, 2);
+        } else message = lua_type(state, -1) == Lua.String ? Read.Text(state, -1)! : $"error of type {TypeName(lua_type(state, -1))}";
+        if (status == whileExplaining) message = "stack overflow: " + message;
+        Pop(state);
+        var inner = raised != null && message.EndsWith(raised.Message, StringComparison.Ordinal) ? raised : null;
+        raised = null;
+        return new LuaException(message, stack, inner);
+    }
+
+    /// <summary>
+    /// Ends a function of the host with an error. Nothing jumps from here: the value left to be closed raises it once
+    /// the managed frame is gone. To be returned at once. Hidden arguments stand before those that the script wrote.
+    /// </summary>
+    public static int Raise(nint state, Exception e, int hidden = 0) {
+        Of(state).raised = e;
+        lua_checkstack(state, 4);
+        lua_createtable(state, 3, 0);
+        Scripts.Push.Text(state, e.Message);
+        lua_rawseti(state, -2, 1);
+        if (e is LuaArgumentException { Index: var index } && index > hidden) {
+            lua_pushinteger(state, index - hidden);
+            lua_rawseti(state, -2, 2);
+        } else if (e is LuaException) {
+            lua_pushboolean(state, 1);
+            lua_rawseti(state, -2, 3);
+        }
+        lua_rawgeti(state, Registry, Slot.Raise);
+        lua_setmetatable(state, -2);
+        lua_toclose(state, -1);
+        return 0;
+    }
+}
