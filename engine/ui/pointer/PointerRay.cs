@@ -1,3 +1,4 @@
+using Engine.Collisions;
 using Engine.Graphics;
 
 namespace Engine.UI;
@@ -31,6 +32,7 @@ static class PointerRay {
             foreach (var c in at.SceneObject.Components) {
                 if (!c.Enabled) continue;
                 if (c is IPointerFilter filter && !filter.Takes(point, camera)) return false;
+                if (at == graphic.Transform && c is FlatShape shape && !IsIn(shape, graphic.Rect, point, camera)) return false;
                 switch (c) {
                     case UIGroup group when groupsCount:
                         if (!group.BlocksPointer) return false;
@@ -44,5 +46,11 @@ static class PointerRay {
             groupsCount &= !ignoresParents;
         }
         return true;
+    }
+
+    static bool IsIn(FlatShape shape, UIRect rect, Vector2 point, Camera? camera) {
+        if (rect.FromScreen(point, camera) is not { } at) return false;
+        var world = rect.ToWorld(new(at, 0));
+        return shape.Contains(new(world.X, world.Y));
     }
 }

@@ -182,7 +182,9 @@ public partial class UIRect : Transform {
     protected override void OnDisabled() {
         (Marks, IsTreeMarked) = (LayoutMarks.None, false);
         LayoutPass.ChildChanged(this);
-        if (Parent is { SceneObject.ActiveInTree: true } up) CanvasTree.Mark(up);
+        var up = Parent;                                // a rectangle tells the canvas itself when it is switched off
+        while (up is not (null or UIRect) && !up.SceneObject.ActiveInTree) up = up.Parent;
+        if (up is { SceneObject.ActiveInTree: true }) CanvasTree.Mark(up);
     }
 
     /// <inheritdoc/>

@@ -73,6 +73,24 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
     }
 
     [Fact]
+    public void Plain_objects_between_canvas_and_graphics_do_no_harm() {
+        Canvas first = NewCanvas("first"), second = NewCanvas("second");
+        var plain = new SceneObject("plain", first.Transform);
+        plain.Transform.LocalPosition = new(-160, -120, 0);
+        New<Image>(plain.Transform, 0, 0, 50, 50, red);
+        Shows(Picture(), (10, 10, red));
+        plain.Active = false;
+        Shows(Picture(), (10, 10, Colour.Black));
+        plain.Active = true;
+        plain.Transform.SetParent(second.Transform);
+        first.SortingOrder = 5;
+        New<Image>(first, 0, 0, 20, 20, blue);
+        Shows(Picture(), (10, 10, blue), (30, 30, red));
+        plain.DestroyNow();
+        Shows(Picture(), (10, 10, blue), (30, 30, Colour.Black));
+    }
+
+    [Fact]
     public void Canvases_keep_their_place_or_take_one_of_their_own() {
         var first = NewCanvas("first");
         New<Image>(first, 0, 0, 100, 100, red);

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
@@ -143,8 +144,12 @@ public class PointerTests : EngineTest {
         Assert.Equal("back", At(10, 10));
         front.SceneObject.Add<UIGroup>().IgnoresParents = true;
         Assert.Equal("front back", At(10, 10));
+        front.SceneObject.Add<FlatShape>().Points = [new(0, 0), new(40, 0), new(0, 40)];
+        front.Rect.LocalScale = new(0.5f, 0.5f, 1);
+        Assert.Equal("front back", At(6, 6));
+        Assert.Equal("back", At(14, 14));
         front.PointerTarget = false;
-        Assert.Equal("back", At(10, 10));
+        Assert.Equal("back", At(6, 6));
 
         var over = new SceneObject("over", canvas.Transform) { Tag = "HUD" }.Add<Canvas>();
         (over.OwnOrder, over.SortingOrder) = (true, -1);
