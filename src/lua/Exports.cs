@@ -6,6 +6,8 @@ using Engine.Assets;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
+using Engine.Motion;
+using Engine.Net;
 using Engine.Scenes;
 using Engine.UI;
 using GlobalEvent;
@@ -31,6 +33,9 @@ namespace Client.Scripts;
 [Export(typeof(LayoutGroup), typeof(LineLayout), typeof(GridLayout), typeof(GridLimit), typeof(LayoutElement), typeof(SizeFitter), typeof(FitMode), typeof(Padding), typeof(Align), typeof(Axes))]
 [Export( typeof(Pointer), typeof(PointerEvent), typeof(PointerEventKind), typeof(PointerButton), typeof(PointerHit))]
 [Export(typeof(StoredCalls), typeof(UIEvent), typeof(UIEvent<bool>), typeof(UIEvent<int>), typeof(UIEvent<float>), typeof(UIEvent<string>), typeof(UIEvent<Vector2>), typeof(UIEvent<LinkClick>), typeof(UIEvent<PointerEvent>))]
+[Export(typeof(Button), typeof(Toggle), typeof(ToggleGroup), typeof(Slider), typeof(SlideDirection), typeof(ScrollBar), typeof(InputField), typeof(DropDown), typeof(ScrollView), typeof(ScrollSide), typeof(CellScrollView), typeof(Carousel))]
+[Export(typeof(ControlState), typeof(PointerTrigger), typeof(PointerTriggerEntry), typeof(PointerProgress), typeof(UIEvent<ScrollSide>))]
+[Export(typeof(Animator), typeof(MotionClip), typeof(MotionController), typeof(SkinnedRenderer), typeof(SpriteRenderer), typeof(SpriteMask), typeof(CubeTexture), typeof(WebRequest))]
 [Export(typeof(SearchByClass), Into = typeof(SceneObject))]
 [Export(typeof(SceneSearchByClass), Into = typeof(Scene))]
 [Export(typeof(AssetsByClass), Into = typeof(Asset))]

@@ -72,6 +72,16 @@ public class BindingTests : EngineTest {
             assert(Scene.find(Label) == label and #Scene.findAll("Component") >= 3 and canvas.sceneObject:getBelow(Label) == label)
             SetRectTransformSizeDeltaNOGC(label.rect, 120, 30)
             """);
+        Run("""
+            local button = SceneObject("button", label.transform.parent):add(Image).sceneObject:add(Button)
+            button.transform:setAnchors({0, 0}, {0, 0})
+            button.transform.anchoredPosition = {50, 50}
+            button.clicked:add(function() presses = (presses or 0) + 1 end)
+            """);
+        App.RunFrames(2);
+        Run("SimulatedInput.click(50, 50)");
+        App.RunFrames(3);
+        Assert.Equal([1], Run("return presses"));
         var label = Scene.Find<Engine.UI.Label>()!;
         Assert.Equal((new Vector2(120, 30), 1f, 28f), (label.Rect.Size, label.Colour.R, label.FontSize));
     }
