@@ -87,21 +87,53 @@ public static class ResourceBench {
         NewResourceManager.Instance.Uninit();
     }
 
+    [Bench("resource/objects", "400 copies of 16 templates, with meshes and materials of their own, come out of packs")]
+    public static void Objects(BenchReport report) {
+        using var game = new Game();
+        string source = game.Folder + "/in";
+        Directory.CreateDirectory(source + "/game");
+        for (int i = 0; i < 16; i++) {
+            File.WriteAllText($"{source}/game/shape{i}.mesh.json", $$"""{ "shapes": [ { "shape": "Sphere", "size": [{{i + 1}}, 1, 1] } ] }""");
+            File.WriteAllText($"{source}/game/look{i}.json", """{ "type": "Material", "shader": "Standard" }""");
+            File.WriteAllText($"{source}/game/thing{i}.object.json", $$"""{ "components": [ { "type": "MeshRenderer", "mesh": "game/shape{{i}}.mesh.json", "material": "game/look{{i}}.json" } ], "children": [ { "name": "light" } ] }""");
+        }
+        new ContentBuild(source, game.Folder, game.Folder + "/cache", "", static _ => { }).Run();
+        RuntimeConst.SetFolders(game.Vfs, game.Folder + "/patch");
+        NewResourceManager.Instance.Init();
+        for (int round = 0; round < 4; round++) {
+            int answered = 0, frames = 0;
+            double slowest = 0, whole = 0;
+            var handles = Enumerable.Range(0, 400).Select(i => NewResourceManager.Instance.AsyncLoadAsset($"thing{i % 16}.prefab", _ => answered++)).ToList();
+            while (answered < handles.Count && frames++ < 10000) {
+                long start = Stopwatch.GetTimestamp();
+                NewResourceManager.Instance.Update(0.016f);
+                App.RunFrames(1);
+                double spent = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+                (slowest, whole) = (Math.Max(slowest, spent), whole + spent);
+            }
+            report.Line($"{(round == 0 ? "first time, code compiled too" : "again")}: {answered} copies in {frames} frames, {whole:0.0} ms in all, the slowest frame took {slowest:0.00} ms");
+            foreach (var handle in handles) handle.Dispose();
+            PrefabPoolManager.Instance.ClearAllPools();
+            AssetLoader.Instance.HandleDeferredDelete(true);
+        }
+        NewResourceManager.Instance.Uninit();
+    }
+
     // A game folder of its own, and an engine without a window.
     sealed class Game : IDisposable {
-        readonly string folder = Directory.CreateTempSubdirectory("bench").FullName;
+        public string Folder { get; } = Directory.CreateTempSubdirectory("bench").FullName;
 
         public Game() {
-            App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder + "/user" });
+            App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Folder + "/user" });
             Directory.CreateDirectory(Vfs);
-            RuntimeConst.SetFolders(Vfs, folder + "/patch");
+            RuntimeConst.SetFolders(Vfs, Folder + "/patch");
         }
 
-        public string Vfs => folder + "/VFS";
+        public string Vfs => Folder + "/VFS";
 
         public void Dispose() {
             App.Stop();
-            Directory.Delete(folder, true);
+            Directory.Delete(Folder, true);
         }
     }
 }

@@ -10,16 +10,22 @@ public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadP
         while (!work.IsCompleted) yield return null;
     }
 
-    /// <summary>True when there is a new list; any thread.</summary>
-    public static Task<bool> Fetch() => PatchServer.Address.Length == 0 ? Task.FromResult(false) : Task.Run(async () => {
+    /// <summary>True when there is a new list.</summary>
+    public static Task<bool> Fetch() {
+        if (PatchServer.Address.Length == 0) return Task.FromResult(false);
+        string[] names = [PatchManifestRuntime.ManifestFileName, PatchManifestRuntime.SignatureFileName, MetaFileName];
+        string[] files = Array.ConvertAll(names, RuntimeUtils.CombinationFullDownloadPath);     // folders are made on the main thread
+        string meta = RuntimeUtils.CombinationFullPatchPath(MetaFileName);
+        return Task.Run(() => Fetch(names, files, meta));
+    }
+
+    static async Task<bool> Fetch(string[] names, string[] files, string meta) {
         try {
-            string[] names = [PatchManifestRuntime.ManifestFileName, PatchManifestRuntime.SignatureFileName, MetaFileName];
-            string[] files = Array.ConvertAll(names, RuntimeUtils.CombinationFullDownloadPath);
             for (int i = 0; i < names.Length; i++) await PatchServer.Save(names[i], files[i], 0, -1, CancellationToken.None).ConfigureAwait(false);
-            return PatchManifestRuntime.ReplaceManifest(files[0], files[1]) && RuntimeUtils.ReplaceFile(files[2], RuntimeUtils.CombinationFullPatchPath(MetaFileName));
+            return PatchManifestRuntime.ReplaceManifest(files[0], files[1]) && RuntimeUtils.ReplaceFile(files[2], meta);
         } catch (Exception e) when (e is IOException or HttpRequestException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogWarning($"The content server has no list of files: {e.Message}");
             return false;
         }
-    });
+    }
 }

@@ -53,6 +53,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             return;
         }
         instance.Transform.SetParent(null, false);
+        instance.Scene = Scene.Active;                  // like a new one
         instance.Active = NewResourceManager.Instance.GetHandle(handleId) is { DefaultActiveValue: true };
         if (callback == null) return;
         var task = HObjectPool<DelayedCallbackTask>.Pop();

@@ -31,7 +31,7 @@ public sealed class LoadingTests : ResourceTest {
         Assert.False(copy!.ActiveInTree);
         lamp = Load("LAMP.prefab");
         Assert.Same(copy, lamp.SceneNodeInstance);
-        Assert.True(copy.ActiveInTree);
+        Assert.True(copy.ActiveInTree && copy.Scene == Scene.Active);
         lamp.Dispose();
         PrefabPoolManager.Instance.ClearAllPools();
         Run(30);
