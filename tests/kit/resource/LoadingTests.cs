@@ -205,4 +205,42 @@ public sealed class LoadingTests : ResourceTest {
         for (int i = 0; i < 100; i++) Resources.Update(0.001f);
         Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
     }
+
+    [Fact]
+    public void Loaders_of_data_hear_of_each_request_once() {
+        PutHarbour();
+        Put("game/harbour/quay.vsf", "VXM\0");
+        Start();
+        var front = new Vexmoor.VexaResManagerImpl();
+        int views = 0;
+        front.CreateUnmanagedDataViewAsync("missing.vsf", view => { Assert.True(view.IsNull()); views++; }).Dispose();
+        bool? hasFailed = null;
+        front.CreateAssetAsync("missing.png", handle => hasFailed = handle.IsFailed, Vexmoor.EVexaResType.Texture).Dispose();
+        Assert.Equal((1, true), (views, hasFailed));
+        Complaints.Clear();
+
+        // Given up before it came.
+        var told = new List<string>();
+        var early = (Vexmoor.VexaResHandleImpl)front.CreateAssetAsync("harbour/SAIL.png", _ => told.Add("called"), Vexmoor.EVexaResType.Texture);
+        Assert.Equal("Path my invalid", Assert.Single(Complaints));
+        early.OnDispose += _ => told.Add("disposed");
+        early.OnCancel += _ => told.Add("cancelled");
+        early.Dispose();
+        Run(10);
+        Assert.Equal(["disposed", "cancelled"], told);
+        Assert.Null(early.GetObject<Texture2D>());
+
+        using var loader = front.CreateLoader("harbour");
+        loader.BeginRecord(false);
+        var sail = front.CreateAssetAsync("sail.png", null, Vexmoor.EVexaResType.Texture);
+        front.CreateUnmanagedDataViewAsync("quay.vsf", view => { views += view.length; Vexmoor.FileHandleBufferUtils.ReleaseUnmanagedDataView(ref view); });
+        loader.EndRecord();
+        bool isFinished = false;
+        loader.OnFinish(() => isFinished = true);
+        Assert.False(isFinished);
+        Run(() => isFinished);
+        Assert.Equal(8, sail.GetObject<Texture2D>()!.Width);
+        Assert.Equal(5, views);
+        sail.Dispose();
+    }
 }
