@@ -29,22 +29,13 @@ sealed unsafe class CanvasContent(Canvas canvas) {
         }
     }
 
-    struct Clip {
-        public RectMask Mask;
-        public int Outer;
-        public uint Version;
-        public Rect Own, Area;                          // of the mask, and what is left of it in the space of its draws
-        public bool IsTurned;                           // against the canvas: its draws have a space of their own
-        public Matrix4 ToSpace, Space;
-    }
-
     /// <summary>What masks and groups above mean for an object.</summary>
     struct Scope { public float Alpha; public int Level, Mask, Clip; }
 
     const int DeepestMask = 255;
 
     readonly List<Item> items = [];
-    readonly List<Clip> clips = [];
+    readonly CanvasClips clips = new();
     readonly List<Canvas> children = [];
     readonly List<CanvasDraw> draws = [];
     readonly Mesh mesh = new() { Name = "Canvas" };
@@ -93,14 +84,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
         items.Clear();
         clips.Clear();
         children.Clear();
-        Walk(canvas.Transform, new() { Alpha = alpha, Level = level, Mask = -1, Clip = ClipOf(RectMask.Above(canvas)) }, true);
-    }
-
-    int ClipOf(RectMask? mask) {
-        if (mask == null) return -1;
-        int outer = ClipOf(RectMask.Above(mask));
-        clips.Add(new() { Mask = mask, Outer = outer });
-        return clips.Count - 1;
+        Walk(canvas.Transform, new() { Alpha = alpha, Level = level, Mask = -1, Clip = clips.AddAll(RectMask.Above(canvas)) }, true);
     }
 
     void Walk(Transform at, Scope scope, bool isTop) {
@@ -129,10 +113,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
             else if (!graphic.Maskable) (item.Step, item.Level, item.Mask, item.Clip) = (MaskStep.None, 0, -1, -1);
             items.Add(item);
         }
-        if (clip != null) {
-            clips.Add(new() { Mask = clip, Outer = scope.Clip });
-            scope.Clip = clips.Count - 1;
-        }
+        if (clip != null) scope.Clip = clips.Add(clip, scope.Clip);
         if (shape >= 0) (scope.Level, scope.Mask) = (scope.Level + 1, shape);
         foreach (var child in at.Children) if (child.SceneObject.Active) Walk(child, scope, false);
         if (shape >= 0) items.Add(items[shape] with { Step = MaskStep.Lower, Level = scope.Level });
@@ -164,17 +145,11 @@ sealed unsafe class CanvasContent(Canvas canvas) {
             if (!canvasMoved || !Near(toCanvas * pose->World, item.Place)) return true;
             item.Version = pose->Version;               // it went along with the canvas
         }
-        foreach (ref var clip in CollectionsMarshal.AsSpan(clips)) {
-            var mask = clip.Mask.Rect;
-            if (mask.PoseVersion == clip.Version && mask.Area == clip.Own) continue;
-            if (!canvasMoved || mask.Area != clip.Own || !Near(toCanvas * mask.LocalToWorld, clip.Space)) return true;
-            clip.Version = mask.PoseVersion;
-        }
-        return false;
+        return clips.HaveMoved(canvasMoved, toCanvas);
     }
 
     // Less than a hundredth of a unit, which no screen shows.
-    static bool Near(in Matrix4 a, in Matrix4 b) {
+    public static bool Near(in Matrix4 a, in Matrix4 b) {
         var most = Vector4.Max(Vector4.Max(Vector4.Abs(a.C0 - b.C0), Vector4.Abs(a.C1 - b.C1)) * 1000, Vector4.Abs(a.C3 - b.C3));
         return most.X < 0.01f && most.Y < 0.01f && most.Z < 0.01f;
     }
@@ -187,7 +162,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
         (drawCount, vertexCount) = (0, 0);
         var own = Pose.Fresh(canvas.Transform.Pose);
         var toCanvas = own->World.Inverse;
-        FollowClips(toCanvas);
+        clips.Follow(toCanvas);
         var (min, max) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
         int barrier = 0;                                // nothing joins what lies before a canvas between
         foreach (ref var item in CollectionsMarshal.AsSpan(items)) {
@@ -203,7 +178,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
             var shown = graphic.FilledMesh;
             if (shown.Triangles.Count == 0) continue;
             var box = Bounds.Between(shown.Min, shown.Max).Transformed(item.Place);
-            if (item.Clip >= 0 && !Meets(item.Clip, box)) continue;
+            if (item.Clip >= 0 && !clips.Meets(item.Clip, box)) continue;
             min = Vector3.Min(min, box.Min);
             max = Vector3.Max(max, box.Max);
 
@@ -279,43 +254,6 @@ sealed unsafe class CanvasContent(Canvas canvas) {
         if (mesh.PartCount < drawCount) mesh.PartCount = Math.Max(drawCount, mesh.PartCount * 2);
         for (int d = 0; d < mesh.PartCount; d++)
             if (d < drawCount || mesh.IndexCount(d) > 0) mesh.SetIndices(d < drawCount ? CollectionsMarshal.AsSpan(draws[d].Triangles) : default, d);
-    }
-
-    // ---- clip rectangles ----
-
-    void FollowClips(in Matrix4 toCanvas) {
-        var all = CollectionsMarshal.AsSpan(clips);
-        for (int i = 0; i < all.Length; i++) {          // outer ones come first
-            ref var clip = ref all[i];
-            var rect = clip.Mask.Rect;
-            (clip.Version, clip.Own, clip.Space) = (rect.PoseVersion, rect.Area, toCanvas * rect.LocalToWorld);
-            clip.IsTurned = MathF.Abs(clip.Space.C0.Y) + MathF.Abs(clip.Space.C1.X) > 1e-4f * (MathF.Abs(clip.Space.C0.X) + MathF.Abs(clip.Space.C1.Y));
-            clip.Area = clip.Own;
-            if (clip.IsTurned) clip.ToSpace = clip.Space.Inverse;
-            else clip.Area = Flat(clip.Own, clip.Space);
-            if (clip.Outer < 0) continue;
-            ref var outer = ref all[clip.Outer];
-            var around = outer.Area;
-            if (outer.IsTurned) around = Flat(around, outer.Space);
-            if (clip.IsTurned) around = Flat(around, clip.ToSpace);
-            clip.Area = Common(clip.Area, around);
-        }
-    }
-
-    bool Meets(int clip, in Bounds box) {
-        var area = clips[clip].Area;
-        if (clips[clip].IsTurned) area = Flat(area, clips[clip].Space);
-        return area.Width > 0 && area.Height > 0 && box.Max.X > area.X && box.Min.X < area.XMax && box.Max.Y > area.Y && box.Min.Y < area.YMax;
-    }
-
-    static Rect Flat(Rect area, in Matrix4 place) {
-        var box = new Bounds(new(area.Centre, 0), new(area.Size / 2, 0)).Transformed(place);
-        return Rect.Between(box.Min.X, box.Min.Y, box.Max.X, box.Max.Y);
-    }
-
-    static Rect Common(Rect a, Rect b) {
-        float x = Math.Max(a.X, b.X), y = Math.Max(a.Y, b.Y);
-        return Rect.Between(x, y, Math.Max(x, Math.Min(a.XMax, b.XMax)), Math.Max(y, Math.Min(a.YMax, b.YMax)));
     }
 
     // ---- the picture ----

@@ -67,8 +67,12 @@ public partial class DropDown : Selectable, IPointerClick {
             open.DestroyNow();
             return;
         }
-        AddCover(root);
-        Place(open.Add<Canvas>(), ListOrder);
+        // Also over the panel that it belongs to, however high that lies.
+        var panel = Canvas.Above(Transform)!;
+        while (!panel.OwnOrder && panel != root) panel = Canvas.Above(panel.Transform.Parent!)!;
+        int order = Math.Max(ListOrder, panel.SortingOrder + 2);
+        AddCover(root, panel.SortingLayer, order - 1);
+        Place(open.Add<Canvas>(), panel.SortingLayer, order);
         var list = (UIRect)open.Transform;
         float chosen = Fill(list, template);
         open.Active = true;
@@ -83,12 +87,12 @@ public partial class DropDown : Selectable, IPointerClick {
         (open, cover) = (null, null);
     }
 
-    static void Place(Canvas canvas, int order) => (canvas.OwnOrder, canvas.SortingOrder) = (true, order);
+    static void Place(Canvas canvas, int layer, int order) => (canvas.OwnOrder, canvas.SortingLayer, canvas.SortingOrder) = (true, layer, order);
 
     // Lies over everything but the list, and takes the press beside it.
-    void AddCover(Canvas root) {
+    void AddCover(Canvas root, int layer, int order) {
         cover = new SceneObject("Beside the list", root.Transform) { Layer = SceneObject.Layer };
-        Place(cover.Add<Canvas>(), ListOrder - 1);
+        Place(cover.Add<Canvas>(), layer, order);
         cover.Add<Image>().Alpha = 0;
         ((UIRect)cover.Transform).Fill();
         cover.Add<PointerTrigger>().On(PointerEventKind.Down).Add(_ => Close());

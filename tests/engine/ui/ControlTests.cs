@@ -161,6 +161,7 @@ public class ControlTests : EngineTest {
         var over = Make<Button>("Button", 100, 230);
         int clicks = 0;
         over.Clicked.Add(() => clicks++);
+        canvas.SortingOrder = 30010;
         var told = new List<int>();
         down.Changed.Add(told.Add);
         App.RunFrames(1);
