@@ -15,13 +15,14 @@ static class GateConsole {
             Delay = Script.ParseTime(arguments.Option("--delay") ?? "0s"),
         };
         var traffic = new Traffic(Console.Out) { Quiet = arguments.Flag("--quiet") };
+        string markers = arguments.Option("--markers") ?? "LanternBoat";
         bool game = arguments.Flag("--game");
         arguments.End();
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
 
         PracticeGate gate;
         try {
-            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic) { Game = game ? new PracticeGame { World = new MarkerWorld(nameof(PracticeMarker), 8) } : null };
+            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic) { Game = game ? new PracticeGame { World = new MarkerWorld(markers, 8) } : null };
         } catch (SocketException e) {
             throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
         }

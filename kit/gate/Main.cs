@@ -39,7 +39,9 @@ static int PrintHelp() {
           --delay TIME                 one way: --delay 150ms
           --bad SHARE                  frames that follow a broken one
           --quiet                      no line for each call
-          --game                       a game behind the gate: accounts, avatars, and entities around them
+          --game                       a game behind the gate: accounts, avatars, and entities around them,
+                                       as ./play showcase/entities shows them
+          --markers CLASS              what the client calls these entities
         Loss and order are the weather of KCP only; TCP mends them before anybody sees them.
 
         Client

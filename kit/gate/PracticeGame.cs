@@ -1,3 +1,4 @@
+using System.Buffers.Binary;
 using System.Text;
 using Kestrix.Common;
 using Kestrix.Common.Network;
@@ -20,6 +21,9 @@ sealed class PracticeGame {
     /// <summary>The game message with which an account asks for its avatar.</summary>
     public const uint EnterWorld = 1;
 
+    /// <summary>A game message whose text is a command, as typed at the gate's prompt; for this client alone.</summary>
+    public const uint Order = 2;
+
     int _channels;
 
     /// <summary>What is seen around an avatar; none for an empty world.</summary>
@@ -29,6 +33,9 @@ sealed class PracticeGame {
     public bool Answer(Session session, IMessage call) {
         switch (call) {
             case ConnectServerReq request: Connect(session, request); return true;
+            case EntityMessage { HasMethodName: false } message when BinaryPrimitives.TryReadUInt32LittleEndian(message.Parameters.Span, out uint type) && type == Order:
+                session.Do(Encoding.UTF8.GetString(message.Parameters.Span[sizeof(uint)..]));
+                return true;
             case EntityMessage { HasMethodName: false } message: session.Send("entityMessage", message); return true; // the avatar's game messages come back
             case EntityMessage message: Call(session, message.MethodName.ToStringUtf8(), message.Parameters.Memory); return true;
             case ChannelMessage message: AnswerChannel(session, message); return true;

@@ -157,6 +157,14 @@ sealed class Session : RpcChannel {
     /// <summary>Channels number what the gate says on them.</summary>
     public ushort NextChannelNumber(long channel) => _channelNumbers[channel] = (ushort)(_channelNumbers.TryGetValue(channel, out ushort last) ? last + 1 : 0);
 
+    public void Do(string command) {
+        try {
+            Command.Parse(command, null).Run(_gate, this, null);
+        } catch (NotationException e) {
+            Note($"has an order that is not understood: {e.Message}");
+        }
+    }
+
     public void Note(string text) => _gate.Traffic.Note($"{Name} {text}");
 
     public void Send(string method, IMessage message) {

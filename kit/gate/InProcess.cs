@@ -1,0 +1,28 @@
+namespace Gate;
+
+/// <summary>A practice gate with its game for a program that finds none on this machine. Used without a reference, so nothing else of the gate is public.</summary>
+public sealed class InProcess : IDisposable {
+    readonly string _markers;
+    readonly int _count;
+    PracticeGate _gate;
+
+    public InProcess(string markers, int count) {
+        (_markers, _count) = (markers, count);
+        _gate = Open(0);
+    }
+
+    /// <summary>What a client must have in its configuration.</summary>
+    public static string PublicKey => PracticeKey.PublicPem;
+
+    public int Port => _gate.Port;
+
+    PracticeGate Open(int port) => new(port, new Script(), new Weather(), new Traffic(TextWriter.Null) { Quiet = true }) { Game = new PracticeGame { World = new MarkerWorld(_markers, _count) } };
+
+    /// <summary>Comes back at the same address.</summary>
+    public void Restart() {
+        Dispose();
+        _gate = Open(_gate.Port);
+    }
+
+    public void Dispose() => _gate.Dispose();
+}
