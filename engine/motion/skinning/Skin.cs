@@ -12,6 +12,7 @@ public sealed class Skin {
         if (bones.Length != bindPoses.Length || bones.Length > 256) throw new ArgumentException($"{bones.Length} bones with {bindPoses.Length} matrices; up to 256 are possible");
         if (indices.Length != weights.Length || indices.Length % 4 != 0) throw new ArgumentException($"{indices.Length} bone numbers and {weights.Length} weights: a vertex has four of each");
         (Bones, BindPoses, Indices, Weights) = (bones, bindPoses, (byte[])indices.Clone(), new byte[weights.Length]);
+        for (int i = 0; i < indices.Length; i++) if (indices[i] >= bones.Length && weights[i] != 0) throw new ArgumentException($"Vertex {i / 4} follows bone {indices[i]} of {bones.Length}");
         for (int v = 0; v < weights.Length; v += 4) Pack(weights.AsSpan(v, 4), Indices.AsSpan(v, 4), Weights.AsSpan(v, 4));
     }
 

@@ -11,6 +11,7 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
     BoneLink* links;
     int firstBone, boundsChanges, copiedVersion = -1;
     uint writesSeen;
+    long parents;
     bool areMatricesOld, areBoundsOld;
     Bounds bounds;
     ShaderValues? copied;
@@ -30,15 +31,21 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
         if (target == Mesh) throw new ArgumentException("A mesh can't be baked into itself", nameof(target));
         target.Clear();
         if (!Mesh.Alive()) return;
-        if (skin != Mesh.Skin) FindBones();
         target.CopyFrom(Mesh);
-        if (skin == null) return;
+        if (Mesh.Skin == null) return;
+        bool isHidden = links == null;
+        if (isHidden) Bind();
         Follow();
+        Bend(target);
+        if (isHidden) Release();
+    }
+
+    void Bend(Mesh target) {
         var toTarget = Matrix4.Pose(Transform.Position, Transform.Rotation, Transform.WorldScale).Inverse;
         var matrices = new Matrix4[bones.Length];
         for (int b = 0; b < bones.Length; b++) matrices[b] = toTarget * links[b].Pose->World * links[b].Bind;
         var (places, normals, tangents) = (target.Positions, target.Normals, target.Get<Vector4>(VertexData.Tangent));
-        for (int v = 0; v < Math.Min(places.Length, skin.Indices.Length / 4); v++) {
+        for (int v = 0; v < Math.Min(places.Length, skin!.Indices.Length / 4); v++) {
             var by = BonesPerVertex == 1 ? matrices[skin.Indices[v * 4]] : Mixed(matrices, v);
             places[v] = by.Point(places[v]);
             if (normals.Length > 0) normals[v] = Surface(by, normals[v]);
@@ -69,9 +76,11 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
     // ---- its bones ----
 
     /// <summary>Looks for the bones by name, in tree order. One that is missing follows the root.</summary>
-    internal void FindBones() {
-        if (!EnabledInTree) return;
+    internal void FindBones() { if (EnabledInTree) Bind(); }
+
+    void Bind() {
         Release();
+        parents = Parents();
         skin = Mesh.Alive() ? Mesh.Skin : null;
         if (skin == null) return;
         var root = BoneRoot.Alive() ? BoneRoot : SceneObject.GetAbove<Animator>(true)?.Transform ?? Transform;
@@ -93,6 +102,13 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
         OwnVersion++;
     }
 
+    // Differs when it hangs somewhere else, however far above that happened.
+    long Parents() {
+        long sum = 0;
+        for (var t = Transform.Parent; t != null; t = t.Parent) sum = sum * 31 + t.Id;
+        return sum;
+    }
+
     void Release() {
         if (links == null) return;
         Skinning.Give(firstBone, bones.Length);
@@ -104,12 +120,12 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
     // Brings the poses of the bones up to date, and notes whether any has moved.
     void Follow() {
         if (writesSeen == Internals.Pose.Writes) return;
-        if (Mesh.Alive() && Mesh.Skin != skin) FindBones();
+        if (Mesh.Alive() && Mesh.Skin != skin || links != null && parents != Parents()) Bind();
         bool moved = false;
         for (int b = 0; b < bones.Length; b++) {
             var pose = bones[b].Pose;
             if (pose == Internals.Pose.Lost) {          // from now on that bone is missing
-                FindBones();
+                Bind();
                 if (links == null || bones[b].Pose == Internals.Pose.Lost) return;
                 (b, moved) = (-1, true);
                 continue;
@@ -200,7 +216,4 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
         base.OnDisabled();
         Release();
     }
-
-    /// <inheritdoc/>
-    protected override void OnParentChanged() => FindBones();
 }

@@ -60,6 +60,9 @@ public sealed class SkinTests() : EngineTest(new AppOptions { Mode = AppMode.Off
         var baked = new Mesh();
         body.Bake(baked);
         body.Enabled = false;
+        var hidden = new Mesh();
+        body.Bake(hidden);
+        Assert.Equal(baked.Positions, hidden.Positions);
         var still = new SceneObject("still").Add<MeshRenderer>();
         (still.Mesh, still.Material) = (baked, white);
         still.Transform.SetPose(body.Transform.Position, body.Transform.Rotation);
@@ -105,6 +108,13 @@ public sealed class SkinTests() : EngineTest(new AppOptions { Mode = AppMode.Off
         figure.SceneObject.Get<Animator>()!.Rebind();
         App.RunFrames(1);
         Assert.True(IsLit(0.7f, 1.7f));
+        var other = Figure(Band(), new(98, 0, 0)).Transform.Parent!;
+        other.Find("Low")!.LocalPosition = new(0, -3, 0);
+        body.Transform.SetParent(null);
+        body.Transform.SetParent(other);                // now it follows the bones there
+        App.RunFrames(1);
+        Assert.Equal((false, true), (IsLit(0.7f, 1.7f), IsLit(-2, -2.5f)));
+        other.Find("body")!.SceneObject.DestroyNow();
         body.Mesh = Asset.BuiltIn<Mesh>("Cube");        // without a skin it stands where its object is
         body.Transform.Position = new(98, -2, 0);
         App.RunFrames(1);
