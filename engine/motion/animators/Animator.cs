@@ -103,7 +103,7 @@ public partial class Animator : Component {
     internal void Move(float delta) {
         if (!source.Alive()) return;
         var round = MotionPart.Round;
-        round.Begin(this);
+        round.Begin(this, delta);
         source.Play((double)delta * Speed, 1, round);
         if (round.Parts.Count > 0) bones.Pose(this, round);
     }

@@ -13,8 +13,11 @@ sealed class PoseRound {
     public readonly List<Part> Parts = [];
     public int LastLayer { get; private set; }
 
-    public void Begin(Animator of) {
-        animator = of;
+    /// <summary>Seconds that have gone by, whatever the speeds.</summary>
+    public float Seconds { get; private set; }
+
+    public void Begin(Animator of, float seconds) {
+        (animator, Seconds) = (of, seconds);
         Parts.Clear();
         LastLayer = 0;
     }

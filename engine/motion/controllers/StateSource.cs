@@ -76,7 +76,7 @@ sealed class StateSource(Animator animator) : MotionSource {
             float left = weight;
             for (int i = all.Length - 1; i >= 0; i--) {
                 ref var playing = ref all[i];
-                playing.Faded += (float)Math.Abs(delta);
+                if (delta != 0) playing.Faded += Math.Abs(round.Seconds);
                 float part = playing.Fade <= 0 ? 1 : Math.Clamp(playing.Faded / playing.Fade, 0, 1), share = left * part * part * (3 - 2 * part);
                 left -= share;
                 if (ClipOf(playing, layer, out var state) is { } clip) {
