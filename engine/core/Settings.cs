@@ -58,7 +58,7 @@ public static class Settings {
         path = Folders.Persistent + "/settings.json";
         if (!File.Exists(path)) return;
         try {
-            foreach (var (key, value) in JsonSerializer.Deserialize<Dictionary<string, string>>(File.ReadAllText(path)) ?? []) values[key] = value;
+            foreach (var (key, value) in JsonSerializer.Deserialize<Dictionary<string, string?>>(File.ReadAllText(path)) ?? []) if (value != null) values[key] = value;
         } catch (Exception e) when (e is JsonException or IOException or UnauthorizedAccessException) {
             values.Clear();
             Log.Warning($"The settings can't be read and begin anew: {e.Message}");

@@ -7,7 +7,7 @@ using Vexmoor.Base;
 public class ResolutionManager : Singleton<ResolutionManager> {
     const string KeyX = "ResolutionX", KeyY = "ResolutionY", KeyFull = "IsFullScreen", KeyRatioX = "ResolutionRatioX", KeyRatioY = "ResolutionRatioY";
     const float RATIO_TOLERANCE = 0.01f;
-    const int WidestPixel = 3840;
+    const int WidestPixel = 3840, LargestWindow = 16384;
 
     public static float resolutionRatio = 16f / 9;
     public static int minWidthPixel = 480, maxWidthPixel = WidestPixel;
@@ -77,7 +77,7 @@ public class ResolutionManager : Singleton<ResolutionManager> {
         int ratioX = Settings.GetInt(KeyRatioX), ratioY = Settings.GetInt(KeyRatioY);
         var (width, height) = resolution;
         if (ratioX < 1 || ratioY < 1) {
-            if (width < minWidthPixel || height < 1) {
+            if (width < minWidthPixel || height < 1 || width > LargestWindow || height > LargestWindow) {
                 GS_Debug.LogWarning("[Resolution] LoadResolution repair(no ratio key): saved={0}x{1}, fallback 1920x1080", width, height);
                 resolution = (1920, 1080);
             }
@@ -87,7 +87,7 @@ public class ResolutionManager : Singleton<ResolutionManager> {
             if (height < 1 || width < minWidthPixel || Math.Abs((float)width / height - resolutionRatio) >= RATIO_TOLERANCE) {
                 GS_Debug.LogWarning("[Resolution] LoadResolution repair: saved={0}x{1} ratio={2}, rebuild by intent ratio={3}", width, height, height < 1 ? 0 : (float)width / height, resolutionRatio);
                 width = Calc.Clamp(width, minWidthPixel, maxWidthPixel);
-                resolution = (width, Math.Max(1, (int)MathF.Round(width / resolutionRatio)));
+                resolution = (width, (int)Calc.Clamp(MathF.Round(width / resolutionRatio), 1, LargestWindow));
             }
         }
         if (isFullScreen) Screen.SetSize(Screen.DisplayWidth, Screen.DisplayHeight, fullScreen: true);

@@ -30,6 +30,8 @@ public sealed partial class Tq5StartupProcess {
     };
 
     StepList End() => new() {
+        { "ResourceProfile.Clear", null },
+        { "QS_ProfilerRecord.Clear", null },
         { "LA_LuaManager.UnInit", () => lua?.UnInit(true) },        // for an end without a quit
         { "ScriptSource", ScriptSource.UseBundles },
         { "QorvSDKUtil.Uninit", null },

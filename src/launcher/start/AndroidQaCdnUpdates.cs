@@ -1,8 +1,12 @@
 using System.Collections;
 using System.Text.Json;
 using Engine;
+using Engine.Net;
 
-/// <summary>The delivery feed, which says what version is out there. Here it is a file beside the content; without it, the installed version is the newest.</summary>
+/// <summary>
+/// The delivery feed, which says what version is out there: a file on the content server, or beside the content when no
+/// server is set. Without that file, the installed version is the newest.
+/// </summary>
 public static class AndroidQaCdnUpdates {
     const string FeedName = "delivery-feed.json";
 
@@ -14,13 +18,17 @@ public static class AndroidQaCdnUpdates {
 
     public static IEnumerator Prepare() {
         PreparedConfig = null;
-        string file = Path.Combine(Folders.Shipped, FeedName);
-        try {
-            string feed = File.Exists(file) ? File.ReadAllText(file) : FeedOf(GameVersionProxy.LocalVersion());
-            if (VersionIn(feed) == null) LastResult = $"{FeedName} names no version";
-            else (PreparedConfig, LastResult) = (feed, "The update feed was read");
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { LastResult = e.Message; }
-        yield break;
+        string server = LauncherConfig.GetBuildConfig("content_server").TrimEnd('/');
+        using var request = new WebRequest(server.Length > 0 ? $"{server}/{FeedName}" : Path.Combine(Folders.Shipped, FeedName)) { TimeoutSeconds = 10 };
+        request.Send();
+        yield return request;
+        if (!request.Succeeded && request.Status == 0 && server.Length > 0) {
+            LastResult = $"The update server {server} can't be reached. Check your connection, or play with what is installed.";
+            yield break;
+        }
+        string feed = request.Succeeded ? request.Text ?? "" : FeedOf(GameVersionProxy.LocalVersion());
+        if (VersionIn(feed) == null) LastResult = $"{FeedName} names no version";
+        else (PreparedConfig, LastResult) = (feed, "The update feed was read");
     }
 
     /// <summary>Same engine and game, and at least the patch that the feed asks for.</summary>

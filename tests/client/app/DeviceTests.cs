@@ -56,6 +56,8 @@ public sealed class DeviceTests : EngineTest {
     [InlineData(1000, 0, 16, 9, 1000, 562)]
     [InlineData(-5, -5, 4, 3, 480, 360)]
     [InlineData(1600, 900, 16, 9, 1600, 900)]
+    [InlineData(2000000000, 5, 0, 0, 1920, 1080)]
+    [InlineData(1000, 700, 1, 2000000000, 1000, 16384)]
     public void A_saved_window_is_mended(int x, int y, int ratioX, int ratioY, int width, int height) {
         foreach (var (key, value) in new[] { ("ResolutionX", x), ("ResolutionY", y), ("ResolutionRatioX", ratioX), ("ResolutionRatioY", ratioY), ("IsFullScreen", 0) }) Settings.SetInt(key, value);
         ResolutionManager.Instance.LoadResolution();

@@ -118,6 +118,20 @@ public sealed class GameMainTests : EngineTest {
     }
 
     [Fact]
+    public void A_running_game_takes_no_new_memory() {
+        Script("""
+            local time = 0
+            Launch = { Init = function() end }
+            function Update(dt) time = time + dt end
+            function LateUpdate() end
+            function FixedUpdate() end
+            """);
+        Start();
+        App.RunFrames(60);
+        Assert.Equal(0, LeastAllocated(static () => App.RunFrames(60)));
+    }
+
+    [Fact]
     public void Lists_of_names_keep_their_numbers() {
         Script(Counting + "\nGfxIndexMappingName = { 'glow', 5, 'rain' }");
         Start();
