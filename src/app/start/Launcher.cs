@@ -75,6 +75,7 @@ public sealed class Launcher : Component {
     IEnumerator LoadGameMainAb() {
         var resources = NewResourceManager.Instance;
         resources.OnInitRetCallback = success => {
+            resources.OnInitRetCallback = null;
             if (success) LoadSettings();
             else Fail("The game files can't be read. Install the game again, or try once more.", () => {
                 resources.Uninit();

@@ -1,36 +1,14 @@
 using Client.Scripts;
 using Engine;
 using Engine.Scenes;
-using Engine.Tests;
 using GlobalEvent;
 
 namespace Client.Tests;
 
 /// <summary>The main component with real managers, and scripts out of a folder.</summary>
-public sealed class GameMainTests : EngineTest {
-    static readonly string shipped = Directory.CreateTempSubdirectory("shipped").FullName;
-
-    readonly List<ulong> usualBundles = [.. RuntimeConst.PreLoadBundle];
-    readonly List<string> log = [];
-
-    public GameMainTests() : base(new AppOptions { Mode = AppMode.Headless, ShippedFolder = shipped }) {
-        Directory.CreateDirectory(Path.Combine(shipped, "Recovery/LuaPayload"));
-        Directory.CreateDirectory(Path.Combine(shipped, "VFS"));
-        File.WriteAllBytes(Path.Combine(shipped, "VFS", AssetMetaMapper.FileName), new byte[12]);
-        File.WriteAllBytes(Path.Combine(shipped, "VFS", Tq5Manifest.FileName), new byte[4]);
-        RuntimeConst.SetFolders(Path.Combine(shipped, "VFS"), Path.Combine(TemporaryFolder, "patch"));
-        RuntimeConst.PreLoadBundle.Clear();
-        Log.Written += (text, _, _) => log.Add(text);
-    }
-
-    public override void Dispose() {
-        RuntimeConst.PreLoadBundle.AddRange(usualBundles);
-        Directory.Delete(shipped, true);
-        base.Dispose();
-    }
-
+public sealed class GameMainTests : GameTest {
     static void Script(string text) {
-        File.WriteAllText(Path.Combine(shipped, "Recovery/LuaPayload/launch.lua"), text);
+        File.WriteAllText(Path.Combine(Shipped, "Recovery/LuaPayload/launch.lua"), text);
         RecoveryLuaRuntimeContext.Initialize();
     }
 
@@ -86,7 +64,7 @@ public sealed class GameMainTests : EngineTest {
             App.RunFrames(1);
             Assert.Equal(("nil", "lf"), (Global<string>("mode"), Global<string>("calls")));
             Assert.Same(translator, LA_LuaManager.Instance.GetLuaGlobalEnv()!.Translator);
-            Assert.Single(log, "scripts end");
+            Assert.Single(Lines, "scripts end");
         }
         LanguageMain.SetLanguage("english");
     }
@@ -113,8 +91,8 @@ public sealed class GameMainTests : EngineTest {
         App.Quit();
         App.RunFrames(1);
         Assert.False(App.IsStarted);
-        Assert.Single(log, "scripts end");
-        Assert.Contains("卸载完成", log);
+        Assert.Single(Lines, "scripts end");
+        Assert.Contains("卸载完成", Lines);
     }
 
     [Fact]
