@@ -48,6 +48,12 @@ public sealed partial class GameMain : Component {
     // ---- start ----
 
     protected override void OnCreated() {
+        if (_instance.Alive()) {                        // the main scene was loaded again: the game that runs begins anew
+            _instance.RestartGame(false);
+            Enabled = false;
+            SceneObject.Destroy();
+            return;
+        }
         SceneObject.Scene = Scene.Persistent;
         _instance = this;
         App.RunInBackground = true;
@@ -118,8 +124,9 @@ public sealed partial class GameMain : Component {
     internal void ForgetScripts() => m_kAction_ApplicationLowMemory = null;
 
     protected override void OnDestroyed() {
+        if (_instance != this) return;
         App.MemoryLow -= OnLowMemory;
         m_kTq5StartUpProcess.UnInit();
-        if (_instance == this) _instance = null;
+        _instance = null;
     }
 }

@@ -11,13 +11,14 @@ sealed record Arguments {
           --frames N         ends after N frames; the exit code tells whether an error was logged
           --picture FILE     draws without a display, in exact frames, and writes the last one as a PNG
           --headless         draws nothing
+          --figures          prints how long the start and the frames took
           --size WxH         pixels of the window or picture, 1280x720 without it
         """;
 
     public string? Scene;
     public int Frames;
     public string? Picture;
-    public bool Headless, ShowHelp, HasSize;
+    public bool Headless, ShowHelp, HasSize, Figures;
     public int Width = 1280, Height = 720;
 
     public static Arguments Read(string[] args) {
@@ -25,6 +26,7 @@ sealed record Arguments {
         for (int i = 0; i < args.Length; i++)
             switch (args[i]) {
                 case "--help" or "-h": read.ShowHelp = true; break;
+                case "--figures": read.Figures = true; break;
                 case "--headless": read.Headless = true; break;
                 case "--frames": read.Frames = Number(Next(args, ref i)); break;
                 case "--picture": read.Picture = Next(args, ref i); break;

@@ -6,6 +6,7 @@ using Engine.Scenes;
 
 const string firstScene = "start";
 
+var figures = new Figures();
 Arguments wanted;
 try {
     wanted = Arguments.Read(args);
@@ -29,6 +30,7 @@ try {
     return 1;
 }
 
+figures.EngineStarted();
 int errors = 0;
 Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warning)) errors++; };
 
@@ -39,24 +41,36 @@ foreach (string file in Directory.EnumerateFiles(Folders.Shipped, "*.bundle").Or
 
 ShowcaseList.Start(firstScene);
 string name = wanted.Scene ?? firstScene;
-if (Scene.Load(name) is not { } load) {
+var load = Scene.Load(name);
+if (load == null && wanted.Scene != null) {
     Log.Error($"There is no scene \"{name}\"");
     App.Stop();
     return 1;
 }
+if (load == null) new SceneObject("Start").Add<Tq5Startup>();           // tells the player what is wrong with the content
 
 // Exact frames for pictures and headless runs: the same on every machine, however slow.
 if (wanted.Picture != null || wanted.Headless && wanted.Frames > 0) {
-    load.Finish();
+    load?.Finish();
     if (wanted.Picture != null) Gpu.SaveWork = false;
-    // Starting takes its time, so the frames count from where the game can be seen.
     if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not start within a minute");
+    figures.GameStarted();
     App.RunFrames(wanted.Frames > 0 ? wanted.Frames : 300);
+    if (wanted.Figures) figures.Print();
     if (wanted.Picture != null) PictureFile.Save(wanted.Picture);
     App.Stop();
     return errors == 0 ? 0 : 1;
 }
 
-if (wanted.Frames > 0) FrameLoop.Add(FrameStage.EndOfFrame, () => { if (Time.Frame >= wanted.Frames) App.Quit(); });
+// Starting takes its time, so the frames count from where the game can be seen.
+int last = 0;
+FrameLoop.Add(FrameStage.EndOfFrame, () => {
+    if (last == 0 && (wanted.Scene != null || GameMain.Instance is { IsShown: true })) {
+        last = Time.Frame + wanted.Frames;
+        figures.GameStarted();
+    }
+    if (wanted.Frames > 0 && (last > 0 && Time.Frame >= last || errors > 0)) App.Quit();
+});
+if (wanted.Figures) App.Quitting += figures.Print;
 int code = App.Run();
 return errors > 0 && wanted.Frames > 0 ? 1 : code;

@@ -60,7 +60,7 @@ public sealed class GameMainTests : GameTest {
             // All is looked up again in the new state, which keeps what the host has told about its classes.
             var translator = LA_LuaManager.Instance.GetLuaGlobalEnv()!.Translator;
             main.RestartGame(false);
-            main.RestartGame(true);
+            new SceneObject("another").Add<GameMain>();         // as if the main scene were loaded again
             App.RunFrames(1);
             Assert.Equal(("nil", "lf"), (Global<string>("mode"), Global<string>("calls")));
             Assert.Same(translator, LA_LuaManager.Instance.GetLuaGlobalEnv()!.Translator);
