@@ -163,6 +163,12 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
         Shows(Picture(), (1, 1, red), (318, 118, red), (160, 122, Colour.Black));
         Assert.Equal(new(320, 100), canvas.Rect.FromScreen(new(320, 170))!.Value, (a, b) => Vector2.Distance(a, b) < 0.05f);
 
+        var mask = New<Image>(canvas, 400, 300, 100, 100, red);
+        mask.SceneObject.Add<Mask>();
+        New<Image>(mask, 50, -50, 200, 100, green);
+        Shows(Picture(), (205, 155, red), (230, 155, green), (230, 145, Colour.Black), (260, 155, Colour.Black), (230, 185, red));
+        mask.SceneObject.DestroyNow();
+
         var cube = new SceneObject("cube").Add<MeshRenderer>();         // nearer than the canvas
         (cube.Mesh, cube.Material) = (Asset.BuiltIn<Mesh>("Cube"), new Material(Shader.Find("Unlit/Colour")));
         cube.Material!.SetColour("_Color", green);
