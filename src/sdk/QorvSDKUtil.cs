@@ -1,8 +1,17 @@
 using Engine;
 using Engine.Assets;
+using Version;
 
 /// <summary>The platform's own services. A desktop has none of them: most calls answer that there is nothing.</summary>
 public static class QorvSDKUtil {
+    /// <summary>Helps out where the usual way to a service fails.</summary>
+    public static void RegisterEvents() {
+        Uninit();
+        MappingServerManager.Instance.OnBindMappingDataErrorEvent += HttpDnsUtil.ReqBodyAsync;
+    }
+
+    public static void Uninit() => MappingServerManager.Instance.OnBindMappingDataErrorEvent -= HttpDnsUtil.ReqBodyAsync;
+
     public static bool IsMobile() => App.Device.IsPhone;
 
     /// <summary>0 to 1; -1 when nobody knows.</summary>

@@ -34,7 +34,7 @@ public sealed partial class Tq5StartupProcess {
         { "QS_ProfilerRecord.Clear", null },
         { "LA_LuaManager.UnInit", () => lua?.UnInit(true) },        // for an end without a quit
         { "ScriptSource", ScriptSource.UseBundles },
-        { "QorvSDKUtil.Uninit", null },
+        { "QorvSDKUtil.Uninit", QorvSDKUtil.Uninit },
         { "WS_WorldStreamProxy.Uninit", null },
         { "DOTS_DotsAnimationProxy.UnInit", DOTS_DotsAnimationProxy.UnInit },
         { "RawImage", static () => (RawImage.LoadHook, RawImage.UnloadHook, RawImage.SetHook) = (null, null, null) },

@@ -24,6 +24,13 @@ public sealed partial class Tq5StartupProcess {
         App.QuitRequested += _Application_wantsToQuit;
     }
 
+    /// <summary>For authoring tools, which show effects and panels without a game.</summary>
+    public static void InitModuleInEditor() {
+        var process = new Tq5StartupProcess();
+        _coreBaseSetting();
+        process._renderSetting();
+    }
+
     readonly StepList settings;
 
     StepList Settings() => new() {

@@ -23,6 +23,7 @@ public sealed class Launcher : Component {
     }
 
     protected override void OnStart() {
+        QorvSDKUtil.RegisterEvents();
         MappingServerManager.Instance.Init("", LauncherConfig.ZoneName, LauncherConfig.ChannelName);
         MappingServerManager.Instance.ReqMappingData();
         StartRoutine(LoadGameWithRecoveryCdn());
