@@ -85,11 +85,11 @@ public sealed partial class GateClientHandler(GateClient gateClient, GameClient 
 
         string typeName = message.Type.ToStringUtf8(), entityId = message.EntityId.ToStringUtf8();
         ClientEntity? entity = _gameClient.CreateEntity(typeName, entityId, message.Info.Memory, proxy, !_gateClient.IsSoul);
+        channel.SetEntity(entity);
         if (entity != null && message.ReconnectInfo.Length > 0 && !_gateClient.IsSoul) {
             _gameClient.ReconnectInfo = MessagePackSerializer.Deserialize<ReconnectInfo?>(message.ReconnectInfo.Memory);
         }
         Log.Info($"createChannelEntity, typeName: {typeName}, entityId: {entityId}");
-        channel.SetEntity(entity);
     }
 
     public override void createClientEntity(ClientEntityInfo message) {

@@ -22,6 +22,13 @@ public static class GlobalMessagePackWriter {
         return s_buffer!.Written;
     }
 
+    /// <summary>What the thread's current writer has written, and whether all of it still lies in the kept array.</summary>
+    internal static ReadOnlySpan<byte> Written(ref MessagePackWriter writer, out bool isKept) {
+        ReadOnlySpan<byte> written = GetGlobalMessagePackWriterSpan(ref writer);
+        isKept = s_buffer!.IsScratch;
+        return written;
+    }
+
     /// <summary>Writes into the kept array; what outgrows it goes on in pooled ones.</summary>
     sealed class ScratchWriter : IBufferWriter<byte> {
         const int Size = 1 << 20;
@@ -31,6 +38,8 @@ public static class GlobalMessagePackWriter {
         int _count;
 
         public ScratchWriter() => _buffer = _scratch;
+
+        public bool IsScratch => _buffer == _scratch;
 
         public ReadOnlySpan<byte> Written => _buffer.AsSpan(0, _count);
 

@@ -28,18 +28,20 @@ public partial class ClientEntity {
 
         if (GetComponents() is { Count: > 0 } components) {
             bool first = !Metadata.Instance.EntityRpcMetadataFound(GetType());
-            Dictionary<string, uint> ids = section == null ? [] : ReadComponentIds(ref reader);
+            Dictionary<string, uint> ids = section == "#" ? ReadComponentIds(ref reader) : [];
             AllocIdSlots(ids.Count + components.Count);
+            if (section == "#" && reader.ReadString() != "@") throw new InvalidOperationException("the components' ids must be followed by \"@\"");
             if (section != null) {
-                if (reader.ReadString() != "@") throw new InvalidOperationException("the components' ids must be followed by \"@\"");
                 for (int count = reader.ReadMapHeader(); count > 0; count--) {
                     string? name = reader.ReadString();
-                    if (name == null || !ids.TryGetValue(name, out uint id) || components.FirstOrDefault(component => component.TagName == name) is not { } component) {
+                    BaseComponent? component = components.FirstOrDefault(component => component.TagName == name);
+                    bool hasId = ids.TryGetValue(name ?? "", out uint id);
+                    if (component == null || section == "#" && !hasId) {
                         reader.Skip();
                         continue;
                     }
                     component.ILPopulateProperties(ref reader, propertyOwner, propertyRepo, withMeta, fromDb, 0, isInit);
-                    Join(component, id, first);
+                    if (hasId) Join(component, id, first);
                 }
             }
             uint next = (uint)ids.Count + BaseComponent.COMPONENT_ID_START;

@@ -130,6 +130,17 @@ public sealed class ChannelTests : IDisposable, IHeartbeatSender {
     }
 
     [Fact]
+    public void Signs_of_life_travel_together() {
+        var beats = new ServerChannelHeartbeatRequest { HeartbeatMap = new() { [new Mailbox("a", "s1", 3, false)] = new() { ["b"] = new HeartbeatData { Version = "v" } } } };
+        ChannelHeartBeatMessage message = Utils.CreateChannelHeartBeatMessage(beats);
+        var mailbox = EntityMailbox.Parser.ParseFrom(message.EntityMailboxes[0].Span);
+        Assert.Equal(("a", "s1", 3), (mailbox.EntityId.ToStringUtf8(), mailbox.ServerName, mailbox.ClusterId));
+        Assert.Equal("v", Utils.ParseChannelHeartBeatMessage(message)!.HeartbeatMap![new Mailbox("a", "s1", 3, false)]["b"].Version);
+        message.Parameters = ByteString.CopyFrom([1]);
+        Assert.Null(Utils.ParseChannelHeartBeatMessage(message));
+    }
+
+    [Fact]
     public void Another_version_is_not_understood() {
         ChannelSS channel = Server("server", "client", null);
         channel.OnMessage(new ChannelMessage { Type = ChannelMessageType.Close });

@@ -113,6 +113,7 @@ public sealed class EntityTests : IDisposable {
     // a place, then ids for both and fields of a component that this client doesn't know
     [InlineData("01CA3F800000CA40000000CA40400000CA00000000CA00000000CA0000000082A12382A953616D706C65426167CE00000001A65365636F6E6402A14082A5477265656E81A16101A953616D706C6542616780", "bag 1, hat 3, created")]
     [InlineData("0082A123C0A14080", "bag 1, hat 2, created")]
+    [InlineData("0081A14081A953616D706C6542616780", "bag 1, hat 2, created")]
     public void An_image_brings_place_and_components(string image, string heard) {
         SampleEntity entity = Create(image);
         Assert.Equal(heard, string.Join(", ", entity.Heard));

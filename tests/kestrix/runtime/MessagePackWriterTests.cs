@@ -25,6 +25,29 @@ public class MessagePackWriterTests {
         }
     }
 
+    [Theory]
+    [InlineData(5, true)]
+    [InlineData(2_000_000, false)]
+    public void Small_results_are_lent_and_large_ones_copied(int size, bool isLent) {
+        MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
+        writer.WriteRaw(new byte[size]);
+        Assert.Equal(size, writer.FlushAndGetLength());
+        var copy = new byte[size + 1];
+        Array.Fill(copy, (byte)1);
+        writer.PeekArray(copy, 1);
+        Assert.Equal((1, 0), (copy[0], copy[1..].Max()));
+        Assert.Equal(isLent, writer.GetUncommittedSpan(out ReadOnlySpan<byte> span));
+        Assert.Equal(isLent ? size : 0, span.Length);
+        if (!isLent) {
+            Assert.Equal(size, writer.GetFlushedArray().Length);
+            return;
+        }
+        try {
+            writer.GetFlushedArray();
+            Assert.Fail("Nothing has outgrown the array.");
+        } catch (NotSupportedException) { }
+    }
+
     [Fact]
     public void Small_values_allocate_nothing() {
         Write();
