@@ -16,7 +16,7 @@ namespace Gate;
 sealed class PracticeGame {
     public const int Cluster = 1;
 
-    const string Account = "account", Avatar = "avatar";
+    const string Account = "account", Avatar = "avatar", Soul = "soul";
 
     /// <summary>The game message with which an account asks for its avatar.</summary>
     public const uint EnterWorld = 1;
@@ -61,14 +61,16 @@ sealed class PracticeGame {
 
     static string UserOf(Mailbox mailbox) => mailbox.ServerName!.Split(" of ", 2)[1];
 
-    static bool IsAvatar(Mailbox mailbox) => mailbox.ServerName!.StartsWith(Avatar, StringComparison.Ordinal);
+    static string KindOf(Mailbox mailbox) => mailbox.ServerName!.Split(' ')[0];
+
+    static bool IsAvatar(Mailbox mailbox) => KindOf(mailbox) == Avatar;
 
     /// <summary>Gives the client the entity that it plays from now on.</summary>
     void Enter(Session session, Mailbox mailbox, bool reconnect) {
         session.TakeOver(mailbox);
         byte[] right = PracticeUsers.Right(mailbox);
         session.Send("createChannelEntity", new ChannelEntityInfo {
-            Type = ByteString.CopyFromUtf8(IsAvatar(mailbox) ? "ClientAvatar" : "ClientAccount"),
+            Type = ByteString.CopyFromUtf8(KindOf(mailbox) switch { Avatar => "ClientAvatar", Soul => "BaseClientSoul", _ => "ClientAccount" }),
             EntityId = ByteString.CopyFromUtf8(mailbox.Id!),
             Info = ByteString.CopyFrom(EntityImages.Plain()),
             ChannelId = ++_channels,

@@ -65,7 +65,7 @@ public abstract partial class BaseGameClient {
             }
         }
         ReadOnlyMemory<byte> parameters = request.Parameters.Memory;
-        if (request.HasMethodName) entity!.CallEntityRpcMethod(RpcKind.CLIENT_STUB, request.MethodName.ToStringUtf8(), parameters, null);
+        if (request.HasMethodName) entity!.CallEntityRpcMethod(RpcKind.CLIENT_STUB, MethodNames.Of(request.MethodName.Span), parameters, null);
         else entity!.OnCallRpcMessage(BinaryPrimitives.ReadUInt32LittleEndian(parameters.Span), parameters[4..]);
     }
 
@@ -75,7 +75,7 @@ public abstract partial class BaseGameClient {
             return;
         }
         switch (opType) {
-            case RpcCall: entity.CallEntityRpcMethod(RpcKind.CLIENT_STUB, name.ToStringUtf8(), value.Memory, null); break;
+            case RpcCall: entity.CallEntityRpcMethod(RpcKind.CLIENT_STUB, MethodNames.Of(name.Span), value.Memory, null); break;
             case SystemMessage: entity.OnCallMessageSys(name.Memory); break;
             case RawMessage:
                 Guard(() => entity.OnCallMessageRaw(name.Memory));

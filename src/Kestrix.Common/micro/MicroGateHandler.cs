@@ -8,7 +8,7 @@ namespace Kestrix.Common.Micro;
 /// <summary>One connection to the micro-service gate: agrees on a session key within ten seconds, then beats every ten.</summary>
 public sealed class MicroGateHandler(MicroClient client) : IGateClientMicroService<IClientGateMicroServiceStub> {
     public const int HEARTBEAT_INTERVAL_SECONDS = 10;
-    internal const int HandshakeTimeoutSeconds = 10;
+    internal static TimeSpan HandshakeTimeout { get; set; } = TimeSpan.FromSeconds(10);
 
     readonly MicroClient _client = client;
     ulong _timerId; // of the handshake, then of the heartbeat
@@ -20,7 +20,7 @@ public sealed class MicroGateHandler(MicroClient client) : IGateClientMicroServi
             DispatchMicroConnectedEvent();
             return;
         }
-        _timerId = TimerManager.Instance.AddTimer(TimeSpan.FromSeconds(HandshakeTimeoutSeconds), _ => {
+        _timerId = TimerManager.Instance.AddTimer(HandshakeTimeout, _ => {
             Log.Warn("the micro-service gate has not finished the handshake");
             _client.Disconnect(true);
             _client.Listener.OnMicroConnectFailed();

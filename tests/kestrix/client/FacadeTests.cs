@@ -2,6 +2,7 @@ using Gate;
 using Kestrix.Client;
 using Kestrix.ClientForEngine;
 using Kestrix.Common;
+using Kestrix.Common.Entity;
 using Kestrix.Common.Micro;
 using Kestrix.Core;
 using Kestrix.GameHost;
@@ -202,5 +203,59 @@ public sealed class FacadeTests : IDisposable {
         _run.For(100);
         Assert.DoesNotContain("gate disconnected", _run.Heard);
         Assert.Equal(1, _run.Gate.Sessions.Count);
+    }
+
+    [Fact]
+    public void A_gate_that_leaves_the_handshake_unfinished_is_tried_again() {
+        MicroGateHandler.HandshakeTimeout = TimeSpan.FromMilliseconds(100);
+        try {
+            _run.Start(script: "on requestEncryptToken\n  wait 0s");
+            var statuses = new List<NetworkStatus>();
+            _run.Client().InitNetwork(2, statuses.Add);
+            _run.Until(() => statuses.Count == 1);
+            Assert.Equal(NetworkStatus.ConnectFailed, statuses[0]);
+        } finally {
+            MicroGateHandler.HandshakeTimeout = TimeSpan.FromSeconds(10);
+        }
+    }
+
+    static string Bytes(byte[] bytes) => "0x" + Convert.ToHexString(bytes);
+
+    static string Pass(string kind) {
+        var mailbox = new Mailbox(PracticeUsers.IdOf("ada", kind), $"{kind} of ada", 1, false);
+        return $"Mailbox={Bytes(MessagePackSerializer.Serialize(mailbox))} auth={Bytes(PracticeUsers.Right(mailbox))}";
+    }
+
+    [Fact]
+    public void A_soul_has_a_connection_of_its_own() {
+        _run.Start();
+        VexmoorClient client = _run.EnterAsAvatar("ada");
+        IGameClient game = client.Avatar!.GameClient;
+        string soul = PracticeUsers.IdOf("ada", "soul");
+        string bind = $"send bindSoul soul{Pass("soul")} gates=pack([{{\"PublicIp\": \"127.0.0.1\", \"PublicPort\": {_run.Gate.Port}}}])";
+        _run.Gate.Do(bind);
+        _run.Until(() => game.GetEntity(soul) != null);
+        var first = game.GetEntity<BaseClientSoul>(soul)!;
+        string? answer = null;
+        first.InvokeServer("Ask", 5, (int value) => answer = $"{value}");
+        _run.Until(() => answer == "5");
+        Assert.True(game.ReconnectSoul());
+        _run.Until(() => game.GetEntity(soul) is { } second && second != first);
+
+        // The avatar is still the player, and the one who comes back later.
+        client.SendMsg(9, default);
+        _run.Until("message 9 ");
+        Assert.Equal(PracticeUsers.IdOf("ada", "avatar"), MessagePackSerializer.Deserialize<Mailbox>(game.ReconnectInfo!.Mailbox).Id);
+    }
+
+    [Fact]
+    public void An_avatar_may_live_in_another_cluster() {
+        _run.Start();
+        VexmoorClient client = _run.EnterAsAccount("ada");
+        client.SetCrossGateList(2, _run.Address);
+        _run.Gate.Do($"send bindAvatar avt{Pass("avatar")} clusterId=2");
+        _run.Until("services connected");
+        Assert.Equal(2, client.Avatar!.GameClient.ClusterId);
+        Assert.DoesNotContain("gate disconnected", _run.Heard);
     }
 }
