@@ -25,13 +25,3 @@ public class BasePatchWorkFlow(string name) {
 
     public virtual IEnumerator StartWorkInternal(PatchPipeline? pipeline) { yield break; }
 }
-
-/// <summary>Shows the launcher's own panel, once there is one.</summary>
-public class ShowPatchUIWork(string name) : BasePatchWorkFlow(name);
-
-public class ClearPatchCacheWork() : BasePatchWorkFlow(nameof(ClearPatchCacheWork)) {
-    public override IEnumerator StartWorkInternal(PatchPipeline? pipeline) {
-        LauncherUtils.ClearAllPatchCache();
-        yield break;
-    }
-}

@@ -1,5 +1,4 @@
 using System.Collections;
-using Engine;
 
 /// <summary>Reads a text file that came with the program.</summary>
 public static class RecoveryBootstrapReader {
@@ -12,23 +11,5 @@ public static class RecoveryBootstrapReader {
         else try { text = File.ReadAllText(file); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { fault = "recovery_bootstrap_read_failed"; }
         if (fault.Length == 0) completed(text); else failed(fault);
         yield break;
-    }
-}
-
-/// <summary>Finds the content that the client runs on.</summary>
-public static class RecoveryAndroidRuntimeBootstrap {
-    /// <summary>Calls one of the two back, once.</summary>
-    public static IEnumerator Initialize(Action<RecoveryContentRoot> completed, Action<string> failed) {
-        string digest = "";
-        yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, "Recovery/rodavadezov-tree.sha256", text => digest = text.Trim(), static _ => { });
-        RecoveryContentRoot root;
-        try {
-            root = RecoveryContentRoot.Open(digest);
-            RecoveryLuaRuntimeContext.Initialize(root.PhysicalRoot);
-        } catch (RecoveryPolicyException e) {
-            failed(e.Code);
-            yield break;
-        }
-        completed(root);
     }
 }

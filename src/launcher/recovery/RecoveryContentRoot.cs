@@ -1,13 +1,6 @@
 using Engine;
 using Vexmoor;
 
-public static class RecoveryContentLayout {
-    /// <summary>Where content lies that was staged for this program.</summary>
-    public static string ResolveRoot(string persistentDataPath) =>
-        string.IsNullOrWhiteSpace(persistentDataPath) ? throw new RecoveryPolicyException("persistent_data_path_missing")
-            : Path.Combine(Path.GetFullPath(persistentDataPath), "RodavadEzovNative", "v1");
-}
-
 /// <summary>What logs and reports say of the content.</summary>
 public sealed record RecoveryContentRuntimeEvidence(string layout_version, string manifest_sha256, string identity_sha256, string content_sha256, string staging_mode, bool staging_complete);
 

@@ -4,8 +4,6 @@ using Engine.Assets;
 using Vexmoor.Base;
 using ZkAsset;
 
-public enum LoaderState { ELoaderInit, ELoaderBundleStart, ELoaderBundleLoaded, ELoaderBundlePending, ELoaderBundleError }
-
 /// <summary>
 /// One file with assets, a bundle or plain bytes. Fetches it if it isn't on this device, opens it together with the
 /// bundles that it needs, and closes it when the last user has let go.

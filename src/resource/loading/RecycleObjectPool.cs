@@ -1,8 +1,3 @@
-/// <summary>Resets itself when it goes back to its pool.</summary>
-public interface IRecycle {
-    void Recycle();
-}
-
 /// <summary>Keeps a limited number of used objects, which reset themselves; the last that came back goes first.</summary>
 public sealed class RecycleObjectPool<T>(int initialCapacity, int maxCapacity) where T : class, IRecycle, new() {
     readonly Stack<T> _pool = new(initialCapacity);

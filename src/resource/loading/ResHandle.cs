@@ -2,9 +2,6 @@ using System.Collections;
 using Engine;
 using Engine.Scenes;
 
-/// <summary>What a handle stands for.</summary>
-public enum HandleType { Unknown, Asset, Prefab, Scene }
-
 /// <summary>
 /// One request to the resource manager, and what came of it. Dispose it once, and forget it then: the same object
 /// soon serves somebody else.

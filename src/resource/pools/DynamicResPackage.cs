@@ -71,9 +71,3 @@ public sealed class DynamicResPackage(int[] files) {
         return groups;
     }
 }
-
-/// <summary>How far the packages of a group have come.</summary>
-public sealed class DynamicResDownLoadData {
-    public readonly Dictionary<string, float> resLoadProcess = [];
-    public float time;
-}

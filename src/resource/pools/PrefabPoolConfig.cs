@@ -1,16 +1,3 @@
-/// <summary>Kinds of object templates, each with limits of its own.</summary>
-public enum PrefabType { PT_DEFAULT, PT_LOGIC, PT_UI, PT_MODEL, PT_GFX, PT_PROJECTILE, PT_CUTSCENE }
-
-/// <summary>The limits of one kind. Times are in seconds.</summary>
-public sealed class PrefabTypePoolConfig {
-    public PrefabType PrefabType;
-    public int MaxPoolSizePerAsset = 30, MaxTotalPoolSize = 200;
-    public float MaxIdleTime = 10;
-    public int MaxInstantiatePerFrame = 100, MaxDestroyPerFrame = 20;
-    public bool EnableAutoClean = true;
-    public float AutoCleanInterval = 5;
-}
-
 public sealed class PrefabPoolConfig {
     public readonly Dictionary<PrefabType, PrefabTypePoolConfig> TypeConfigs = [];
 

@@ -1,6 +1,4 @@
-using System.Numerics;
 using Engine;
-using Engine.Scenes;
 using Vexmoor.Base;
 
 /// <summary>A pooled effect or model. One with an <see cref="IPoolObject"/> is told when it comes and goes, and isn't switched on and off.</summary>
@@ -51,17 +49,4 @@ public class UT_PooledGFX : UT_PooledSceneNode {
         base.Release(false);
         gfxPool.Release(this);
     }
-}
-
-/// <summary>A pooled piece of scenery.</summary>
-public class UT_PooledStream : UT_PooledSceneNode {
-    const int maxInitCount = 64;
-
-    static SceneNodePool<UT_PooledStream>? streamPool;
-
-    public static new void InitializePool(int initialCapacity) => streamPool = new(initialCapacity);
-    public static new UT_PooledStream GetPooledObject() => (streamPool ??= new(maxInitCount)).Get();
-
-    /// <summary>The next record that is kept; none when there is none.</summary>
-    public static UT_PooledStream? GetNextPooledObject() => streamPool?.MoveNext();
 }

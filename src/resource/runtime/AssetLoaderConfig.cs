@@ -22,8 +22,3 @@ public static class AssetLoaderConfig {
     public static int MaxBytesLoadPerFrame = 5;
     public static int OnDemandDownloadRetryCount = 3;
 }
-
-public static class DynamicResDefine {
-    /// <summary>Both ends count.</summary>
-    public static bool IsInRange(ushort id, ushort start, ushort end) => id >= start && id <= end;
-}

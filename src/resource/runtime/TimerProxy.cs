@@ -1,12 +1,5 @@
 using Vexmoor.Base;
 
-/// <summary>Another clock that the resource runtime may run on.</summary>
-public interface ITimerManager {
-    Vexmoor.Base.Timer? AddTimer(Action? callback, float delay, int repeatCount, bool useRealTime);
-    void RemoveTimer(Vexmoor.Base.Timer? timer);
-    void OnTick();
-}
-
 /// <summary>The shared timers, which the resource manager drives.</summary>
 public static class TimerProxy {
     static ITimerManager? _timerManager;
@@ -19,19 +12,4 @@ public static class TimerProxy {
         _timerManager is { } other ? other.AddTimer(callback, delay, repeatCount, useRealTime) : TimerManager.Instance.AddTimer(callback, delay, repeatCount, useRealTime);
 
     public static void RemoveTimer(Vexmoor.Base.Timer? timer) { if (_timerManager is { } other) other.RemoveTimer(timer); else TimerManager.Instance.RemoveTimer(timer); }
-}
-
-/// <summary>Tells whoever records the use of resources.</summary>
-public static class AssetRecordProxy {
-    static HashSet<Action<string>>? _actionsOnAssetFirstLoad;
-
-    public static event Action<string> AssetFirstLoad {
-        add => (_actionsOnAssetFirstLoad ??= []).Add(value);
-        remove => _actionsOnAssetFirstLoad?.Remove(value);
-    }
-
-    public static void OnAssetFirstLoad(string asset) {
-        if (_actionsOnAssetFirstLoad == null) return;
-        foreach (var action in _actionsOnAssetFirstLoad) action(asset);
-    }
 }

@@ -1,0 +1,4 @@
+/// <summary>Resets itself when it goes back to its pool.</summary>
+public interface IRecycle {
+    void Recycle();
+}

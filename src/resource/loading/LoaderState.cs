@@ -1,0 +1,1 @@
+public enum LoaderState { ELoaderInit, ELoaderBundleStart, ELoaderBundleLoaded, ELoaderBundlePending, ELoaderBundleError }
