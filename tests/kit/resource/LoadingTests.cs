@@ -243,4 +243,55 @@ public sealed class LoadingTests : ResourceTest {
         Assert.Equal(5, views);
         sail.Dispose();
     }
+
+    [Fact]
+    public void Scripts_come_from_the_content_and_only_developers_can_replace_them() {
+        Put("scripts/harbour/boat.lua", "return 'boat'");
+        Put("scripts/town/boat.lua", "return 'toy'");
+        Put("scripts/town/bell.lua", "return 'ding'");
+        Put("game/harbour/sign.txt", "Lantern Bay");
+        Start();
+        RecoveryLuaRuntimeContext.Initialize();
+        string? Script(string name) => Resources.LoadLuaBytesFromFile(name) is { } bytes ? System.Text.Encoding.UTF8.GetString(bytes) : null;
+        Assert.Equal("return 'boat'", Script("harbour.boat"));
+        Assert.Equal("return 'toy'", Script("Town/Boat.lua"));
+        Assert.Equal("return 'ding'", Script("bell"));
+        Assert.Null(Script("boat"));                    // which of the two?
+        Assert.Contains("ambiguous", Complaints[^1]);
+
+        string own = RuntimeConst.PersistentDataPath + "/RodavadEzovNative/v1/VFS/LuaOverride/bell.lua";
+        Directory.CreateDirectory(Path.GetDirectoryName(own)!);
+        File.WriteAllText(own, "return 'dong'");
+        try {
+            Assert.Equal("return 'ding'", Script("town.bell"));
+            LauncherConfig.UpdateBuildConfig("local_lua_override", "true");
+            Assert.Equal("return 'dong'", Script("bell"));
+            var view = Resources.LoadLuaFromFile("bell");
+            Assert.Equal(13, view.length);
+            Resources.ReleaseUnmanagedView(ref view);
+        } finally {
+            LauncherConfig.UpdateBuildConfig("local_lua_override", "");
+            File.Delete(own);
+        }
+    }
+
+    [Fact]
+    public void Files_under_their_own_paths_are_read_too() {
+        Directory.CreateDirectory(Vfs + "/raw");
+        File.WriteAllText(Vfs + "/raw/note.txt", "by its path");
+        using (var index = new BinaryWriter(File.Create(Path.Combine(Vfs, AssetMetaMapper.FileName)))) {
+            index.Write(0L);
+            index.Write(1);
+            index.Write((ushort)12);
+            index.Write("raw/note.txt"u8);
+            index.Write((ushort)120);
+        }
+        RuntimeConst.SetFolders(Vfs, Folder + "/patch");
+        AssetMetaMapper.Instance.Load(true);
+        Assert.Equal("by its path", Resources.LoadStringFromFile("Raw/Note.txt"));
+        Assert.Equal(120, AssetMetaMapper.Instance.GetAssetMeta("raw/note.txt", true)!.DynamicResId);
+        bool isAnswered = false;
+        Assert.True(Resources.AsyncLoadAsset("raw/note.txt", handle => isAnswered = handle.IsError).IsError);
+        Assert.True(isAnswered);
+    }
 }
