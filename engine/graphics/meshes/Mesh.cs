@@ -174,6 +174,10 @@ public sealed partial class Mesh : Asset {
     internal bool IsLines(int part) => parts[part].IsLines;
     internal ReadOnlySpan<byte> BytesOf(VertexData data) { ref var s = ref streams[(int)data]; return s.Data.AsSpan(0, s.Count * s.Stride); }
 
+    /// <summary>The data where they lie; none when they have another width.</summary>
+    internal ReadOnlySpan<T> InPlace<T>(VertexData data) where T : unmanaged =>
+        WidthOf(data) * 4 == Unsafe.SizeOf<T>() ? MemoryMarshal.Cast<byte, T>(BytesOf(data)) : default;
+
     /// <summary>The data as they are read by the program: floats that a vertex lacks are 0, and a colour is white.</summary>
     internal T[] Get<T>(VertexData data) where T : unmanaged {
         CheckData();

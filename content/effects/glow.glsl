@@ -1,0 +1,24 @@
+// Soft round light that adds to what is behind it. _Core: how hard the middle is.
+#shader Bay/Glow
+#queue 3000
+#cull off
+#depth less-equal off
+#blend source-alpha one
+uniform colour _Color = vec4(1);
+uniform float _Core = 1.6;
+uniform float _Band = 0;
+varying vec2 uv;
+varying vec4 tint;
+#pass Forward
+#vertex
+void main() {
+    uv = vertexUv0.xy * 2 - 1;
+    tint = vertexColour * _Color;
+    gl_Position = toClip(toWorld(vertexPosition));
+}
+#fragment
+void main() {
+    float away = _Band > 0 ? abs(uv.y) : length(uv);
+    float soft = clamp(1 - away, 0, 1);
+    pixel = vec4(tint.rgb, tint.a * pow(soft, _Core));
+}

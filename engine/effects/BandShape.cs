@@ -1,0 +1,50 @@
+namespace Engine.Effects;
+
+/// <summary>Makes a band through points that turns its face to an eye.</summary>
+internal readonly record struct BandShape(int CornerVertices, int CapVertices) {
+    const float Sharp = 0.985f;                         // the cosine from which on a corner needs vertices of its own
+
+    public void Write(TriangleWriter to, ReadOnlySpan<Vector3> points, float startWidth, float endWidth, Colour start, Colour end, Gradient? colours, Vector3 eye) {
+        float length = 0;
+        for (int i = 1; i < points.Length; i++) length += Vector3.Distance(points[i - 1], points[i]);
+        if (points.Length < 2 || length <= 0) return;
+        int last = -1;
+        float gone = 0;
+        Vector3 before = default;
+        for (int i = 0; i < points.Length; i++) {
+            if (i > 0) gone += Vector3.Distance(points[i - 1], points[i]);
+            float at = gone / length, half = Calc.Lerp(startWidth, endWidth, at) / 2;
+            var after = default(Vector3);
+            for (int k = i + 1; k < points.Length && after == default; k++) after = (points[k] - points[i]).Normalized();
+            if (after == default) after = before;
+            if (before == default) before = after;
+            Colour32 colour = colours?.At(at) ?? Colour.Lerp(start, end, at);
+            if (i == 0) Cap(to, ref last, points[i], after, half, colour, 0, eye, true);
+            if (CornerVertices > 0 && Vector3.Dot(before, after) < Sharp)
+                for (int k = 0; k <= CornerVertices + 1; k++) Cross(to, ref last, points[i], Calc.Slerp(before, after, k / (CornerVertices + 1f)), half, colour, at, eye);
+            else Cross(to, ref last, points[i], (before + after).Normalized() is var middle && middle != default ? middle : after, half, colour, at, eye);
+            if (i == points.Length - 1) Cap(to, ref last, points[i], before, half, colour, 1, eye, false);
+            before = after;
+        }
+    }
+
+    // A half circle in slices.
+    void Cap(TriangleWriter to, ref int last, Vector3 point, Vector3 along, float half, Colour32 colour, float at, Vector3 eye, bool isFirst) {
+        for (int k = 1; k <= CapVertices; k++) {
+            float turn = (isFirst ? k - 1 : CapVertices + 1 - k) / (CapVertices + 1f) * MathF.PI / 2;
+            var (wide, far) = MathF.SinCos(turn);
+            Cross(to, ref last, point + along * (far * half * (isFirst ? -1 : 1)), along, half * wide, colour, at, eye);
+        }
+    }
+
+    static void Cross(TriangleWriter to, ref int last, Vector3 point, Vector3 along, float half, Colour32 colour, float at, Vector3 eye) {
+        var side = Vector3.Cross(along, eye - point).Normalized() * half;
+        int first = to.Add(point - side, colour, new(at, 0));
+        to.Add(point + side, colour, new(at, 1));
+        if (last >= 0) {
+            to.Triangle(last, first, first + 1);
+            to.Triangle(last, first + 1, last + 1);
+        }
+        last = first;
+    }
+}

@@ -1,0 +1,52 @@
+using Engine.Graphics;
+using Engine.UI;
+
+namespace Engine.Effects;
+
+/// <summary>Draws emitters inside a canvas, in place of their renderers and with their materials.</summary>
+public partial class ParticleGraphic : Graphic {
+    static readonly TriangleWriter writer = new();
+    static readonly ValueName mainTexture = "_MainTex";
+
+    readonly List<ParticleEmitter> found = [];
+
+    /// <summary>Empty: those below its object.</summary>
+    [Stored] public List<ParticleEmitter> Emitters { get; set => field = value ?? []; } = [];
+
+    /// <inheritdoc/>
+    protected override void OnLateUpdate() {
+        base.OnLateUpdate();
+        Follow();
+        MarkGeometry();
+    }
+
+    /// <inheritdoc/>
+    protected override void OnDisabled() {
+        base.OnDisabled();
+        foreach (var emitter in found) if (emitter.Shower == this) emitter.Shower = null;
+        found.Clear();
+    }
+
+    /// <inheritdoc/>
+    protected override void FillMesh(UIMesh mesh) {
+        var toLocal = Transform.WorldToLocal;
+        foreach (var emitter in found) {
+            if (!emitter.Alive() || emitter.Count == 0 || emitter.SceneObject.Get<ParticleRenderer>() is not { } renderer || !renderer.Material.Alive()) continue;
+            renderer.Write(writer, emitter, Transform.Right, Transform.Up);
+            mesh.Use(renderer.Material.GetTexture(mainTexture), renderer.Material);
+            int first = mesh.Vertices.Count;
+            for (int i = 0; i < writer.Positions.Count; i++) {
+                var uv = writer.Uv[i];
+                mesh.Add(toLocal.Point(writer.Positions[i]), writer.Colours[i], new(uv.X, uv.Y, 0, Colourfulness), new(0, 0, 0, Exposure));
+            }
+            foreach (int i in writer.Indices) mesh.Triangles.Add(first + i);
+        }
+    }
+
+    void Follow() {
+        foreach (var emitter in found) if (emitter.Shower == this) emitter.Shower = null;
+        if (Emitters.Count > 0) { found.Clear(); foreach (var e in Emitters) if (e.Alive()) found.Add(e); }
+        else SceneObject.GetAllBelow(false, found);
+        foreach (var emitter in found) emitter.Shower = this;
+    }
+}

@@ -1,0 +1,112 @@
+using System.Numerics;
+using Engine.Assets;
+using Engine.Effects;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Engine.Tests;
+
+public sealed class EffectTests : EngineTest {
+    static ParticleEmitter Emitter(Action<ParticleEmitter>? set = null) {
+        var thing = new SceneObject("emitter") { Active = false };
+        var emitter = thing.Add<ParticleEmitter>();
+        set?.Invoke(emitter);
+        thing.Active = true;
+        return emitter;
+    }
+
+    [Fact]
+    public void Particles_come_at_their_rate_and_end_after_their_life() {
+        var steady = Emitter(e => (e.Rate, e.Lifetime) = (60, new(0.5f)));
+        App.RunFrames(120);
+        Assert.InRange(steady.Count, 28, 31);
+        steady.Stop();
+        Assert.False(steady.IsPlaying);
+        Assert.False(steady.IsStopped);
+        App.RunFrames(35);
+        Assert.True(steady.IsStopped);
+
+        var once = Emitter(e => (e.Loops, e.Duration, e.Rate, e.Burst, e.Lifetime, e.StartDelay) = (false, 0.2f, 0, 30, new(0.3f), 0.1f));
+        App.RunFrames(5);
+        Assert.Equal(0, once.Count);
+        App.RunFrames(5);
+        Assert.Equal(30, once.Count);
+        Assert.True(once.IsPlaying);
+        App.RunFrames(30);
+        Assert.Equal((true, false), (once.IsStopped, once.IsPlaying));
+        once.Play();
+        App.RunFrames(8);
+        Assert.Equal(30, once.Count);
+    }
+
+    [Fact]
+    public void A_restart_draws_the_same_numbers_and_a_warm_start_has_its_particles() {
+        var e = Emitter(e => (e.Rate, e.Gravity, e.StartSpeed) = (40, 1, new(1, 5)));
+        e.Simulate(1);
+        var first = e.Particles.ToArray();
+        e.Simulate(1);
+        Assert.Equal(first.Select(p => p.Position), e.Particles.ToArray().Select(p => p.Position));
+        App.RunFrames(10);
+        Assert.Equal(first.Length, e.Count);            // it is paused
+        Assert.InRange(Emitter(e => (e.Prewarm, e.Rate, e.Duration) = (true, 20, 2)).Count, 38, 41);
+    }
+
+    [Fact]
+    public void Only_particles_of_the_world_stay_behind() {
+        var (stays, follows) = (Emitter(e => (e.WorldSpace, e.Rate, e.Burst, e.StartSpeed) = (true, 0, 1, default)), Emitter(e => (e.Rate, e.Burst, e.StartSpeed) = (0, 1, default)));
+        App.RunFrames(1);
+        stays.Transform.Position = follows.Transform.Position = new(10, 0, 0);
+        App.RunFrames(1);
+        Assert.Equal(0, stays.WorldBounds.Centre.X, 0.01f);
+        Assert.Equal(10, follows.WorldBounds.Centre.X, 0.01f);
+    }
+
+    [Fact]
+    public void Thousands_of_particles_allocate_nothing() {
+        Emitter(e => (e.MaxParticles, e.Rate, e.Lifetime, e.Trails) = (5000, 4000, new(1), true));
+        App.RunFrames(200);
+        Assert.Equal(0, LeastAllocated(() => App.RunFrames(30)));
+    }
+
+    [Fact]
+    public void A_trail_is_as_long_as_its_time_and_a_band_has_its_corners() {
+        var trail = new SceneObject("trail").Add<TrailRenderer>();
+        trail.Time = 0.5f;
+        for (int i = 0; i < 60; i++) { trail.Transform.Position += new Vector3(0.1f, 0, 0); App.RunFrames(1); }
+        Assert.Equal(1.5f, trail.Bounds.Extents.X, 0.15f);
+
+        var writer = new TriangleWriter();
+        ReadOnlySpan<Vector3> corner = [new(0, 0, 0), new(1, 0, 0), new(1, 1, 0)];
+        new BandShape(0, 0).Write(writer, corner, 0.2f, 0.2f, Colour.White, Colour.White, null, new(0, 0, -5));
+        Assert.Equal((6, 12), (writer.Positions.Count, writer.Indices.Count));
+        writer.Clear();
+        new BandShape(3, 2).Write(writer, corner, 0.2f, 0.2f, Colour.White, Colour.White, null, new(0, 0, -5));
+        Assert.Equal((5 + 2 + 4) * 2, writer.Positions.Count);
+        Assert.All(writer.Positions, p => Assert.True(MathF.Abs(p.Z) < 0.03f));
+    }
+}
+
+public sealed class EffectPictureTests() : EngineTest(new AppOptions { Mode = AppMode.OffScreen, Width = 200, Height = 200 }) {
+    [Fact]
+    public void Each_look_shows_in_the_picture() {
+        new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>().Transform.Position = new(0, 0, -5);
+        var e = new SceneObject("spark").Add<ParticleEmitter>();
+        (e.Rate, e.Burst, e.Duration, e.StartSpeed, e.StartSize) = (0, 1, 100, default, new(2));
+        e.Clear();
+        e.Stop();
+        e.Play();
+        var shown = e.SceneObject.Add<ParticleRenderer>();
+        shown.Mesh = Asset.BuiltIn<Mesh>("Cube");
+        shown.Material = new Material(Shader.Find("Unlit/Colour"));
+        shown.Material.SetColour("_Color", new(1, 0, 0));
+        foreach (var look in Enum.GetValues<ParticleLook>()) {
+            if (look == ParticleLook.Horizontal) continue;          // seen from its edge
+            shown.Look = look;
+            App.RunFrames(1);
+            var picture = Texture2D.CopyOf(RenderTexture.Screen);
+            Assert.True(picture.GetPixel(100, 100).R > 0.9f, $"{look} is not seen");
+            picture.DestroyNow();
+        }
+    }
+}
