@@ -19,16 +19,25 @@ public static class AndroidQaCdnUpdates {
     public static IEnumerator Prepare() {
         PreparedConfig = null;
         string server = LauncherConfig.GetBuildConfig("content_server").TrimEnd('/');
-        using var request = new WebRequest(server.Length > 0 ? $"{server}/{FeedName}" : Path.Combine(Folders.Shipped, FeedName)) { TimeoutSeconds = 10 };
-        request.Send();
-        yield return request;
-        if (!request.Succeeded && request.Status == 0 && server.Length > 0) {
-            LastResult = $"The update server {server} can't be reached. Check your connection, or play with what is installed.";
-            yield break;
-        }
-        string feed = request.Succeeded ? request.Text ?? "" : FeedOf(GameVersionProxy.LocalVersion());
-        if (VersionIn(feed) == null) LastResult = $"{FeedName} names no version";
+        string? feed = null;
+        if (server.Length > 0) {
+            using var request = new WebRequest($"{server}/{FeedName}") { TimeoutSeconds = 10 };
+            request.Send();
+            yield return request;
+            if (request.Status == 0) {
+                LastResult = $"The update server {server} can't be reached. Check your connection, or play with what is installed.";
+                yield break;
+            }
+            if (request.Succeeded) feed = request.Text;
+        } else feed = ReadShipped();
+        if (VersionIn(feed ??= FeedOf(GameVersionProxy.LocalVersion())) == null) LastResult = $"{FeedName} names no version";
         else (PreparedConfig, LastResult) = (feed, "The update feed was read");
+    }
+
+    static string? ReadShipped() {
+        string file = Path.Combine(Folders.Shipped, FeedName);
+        try { return File.Exists(file) ? File.ReadAllText(file) : null; }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return e.Message; }      // no feed, as it will be told
     }
 
     /// <summary>Same engine and game, and at least the patch that the feed asks for.</summary>
