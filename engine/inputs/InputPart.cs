@@ -8,10 +8,11 @@ internal sealed class InputPart : EnginePart {
             Pads.Start();
         }
         App.FocusChanged += static focused => { if (!focused) DeviceQueue.LetGo(); };
-        FrameLoop.AddOwn(FrameStage.Input, static () => { TextInput.BeginFrame(); Devices.BeginFrame(); });
+        FrameLoop.AddOwn(FrameStage.Input, static () => { TextInput.BeginFrame(); Devices.BeginFrame(); ActionKeys.Run(); });
     }
 
     public override void Stop() {
+        ActionKeys.Forget();
         Pads.Stop();
         WindowDevices.Stop();
         Cursor.Forget();
