@@ -88,6 +88,7 @@ public sealed class GateClient(GameClient gameClient) {
         try {
             await client.ConnectAsync(ip, port).ConfigureAwait(false);
         } catch (Exception e) {
+            if (!IsCurrent(handler)) return;
             Log.Exception(e, $"connect to {ip}:{port} failed, message: ");
             IOManager.Instance.ExecuteAsync(() => {
                 if (IsCurrent(handler)) ConnectFailEvent?.Invoke();

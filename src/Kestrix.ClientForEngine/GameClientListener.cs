@@ -100,9 +100,9 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
         using var cancel = new CancellationTokenSource();
         Task<bool> connected = _microServiceConnectTask.Task;
         Task first = await Task.WhenAny(connected, Task.Delay(milliseconds, cancel.Token)).OnMainThread();
+        cancel.Cancel();
         if (IsOver) return false;
         if (first != connected) throw new TimeoutException($"{flow}: microservice connect timeout");
-        cancel.Cancel();
         return connected.Result;
     }
 

@@ -9,6 +9,13 @@ static class MainThread {
 
     public static Awaiter<T> OnMainThread<T>(this Task<T> task) => new(task);
 
+    /// <summary>Ends in a poll. If the framework stops before, nothing goes on.</summary>
+    public static Task Pause(int milliseconds) {
+        var over = new TaskCompletionSource();
+        TimerManager.Instance.AddTimer(TimeSpan.FromMilliseconds(milliseconds), _ => over.SetResult());
+        return over.Task;
+    }
+
     public readonly struct Awaiter(Task task) : INotifyCompletion {
         public bool IsCompleted => task.IsCompleted;
         public Awaiter GetAwaiter() => this;

@@ -42,12 +42,14 @@ public sealed class MicroClient(MicroInvoker invoker, IMicroClientListener liste
     async Task ConnectAsync(INetClient client, MicroGateHandler handler, string host, int port) {
         try {
             await client.ConnectAsync(host, port).ConfigureAwait(false);
-        } catch (Exception e) {
+        } catch (Exception e) when (IsCurrent(handler)) {
             IOManager.Instance.ExecuteAsync(() => {
                 if (!IsCurrent(handler)) return;
                 Log.Info($"connect to {host}:{port} failed, message: {e.Message}");
                 Listener.OnMicroConnectFailed();
             });
+        } catch (Exception) {
+            // Given up before it failed: nobody waits for it any more.
         }
     }
 

@@ -112,6 +112,7 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
 
     public void Dispose() {
         foreach (VexmoorClient client in _clients) client.Dispose();
+        For(20); // whatever waited for a client ends now
         VexmoorClient.Uninitialize();
         Gate.Dispose();
         Logging.Log.SetLogger(null);
