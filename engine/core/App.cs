@@ -12,6 +12,7 @@ public static class App {
         static () => new UI.UIPart(),
         static () => new UI.TextPart(),
         static () => new Motion.MotionPart(),
+        static () => new Cameras.CameraPart(),
         static () => new Effects.EffectsPart(),
     ];
 

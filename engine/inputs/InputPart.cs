@@ -9,10 +9,12 @@ internal sealed class InputPart : EnginePart {
         }
         App.FocusChanged += static focused => { if (!focused) DeviceQueue.LetGo(); };
         FrameLoop.AddOwn(FrameStage.Input, static () => { TextInput.BeginFrame(); Devices.BeginFrame(); ActionKeys.Run(); });
+        FrameLoop.AddOwn(FrameStage.Requests, Gestures.Run);
     }
 
     public override void Stop() {
         ActionKeys.Forget();
+        Gestures.Forget();
         Pads.Stop();
         WindowDevices.Stop();
         Cursor.Forget();

@@ -1,0 +1,69 @@
+using Engine.Graphics;
+
+namespace Engine.Cameras;
+
+/// <summary>A place to look from. The brain shows the enabled one with the highest priority, and among equals the one enabled last.</summary>
+public sealed partial class VirtualCamera : Component {
+    static readonly List<VirtualCamera> enabled = [];
+
+    int workedOut = -2;                                 // the frame
+
+    /// <summary>The highest is shown.</summary>
+    [Stored] public int Priority { get; set; }
+    /// <summary>For the body.</summary>
+    [Stored] public Transform? Follow { get; set; }
+    /// <summary>For the aim.</summary>
+    [Stored] public Transform? LookAt { get; set; }
+    /// <summary>The angle that it sees from bottom to top, in degrees.</summary>
+    [Stored] public float FieldOfView { get; set; } = 60;
+    /// <summary>Nothing nearer is drawn.</summary>
+    [Stored] public float Near { get; set; } = 0.3f;
+    /// <summary>Nothing farther is drawn.</summary>
+    [Stored] public float Far { get; set; } = 1000;
+    /// <summary>Width by height of the main camera's picture.</summary>
+    public float Aspect => Camera.Main?.Aspect ?? (float)Screen.Width / Math.Max(1, Screen.Height);
+    /// <summary>What moves it; none: it stands where its transform is.</summary>
+    [Stored] public CameraBody? Body { get; set; }
+    /// <summary>What turns it; none: it keeps the rotation of its transform.</summary>
+    [Stored] public CameraAim? Aim { get; set; }
+    /// <summary>Moves only the picture: to the right, up and forward, after the body.</summary>
+    [Stored] public Vector3 PictureOffset { get; set; }
+    /// <summary>Turns only the picture: degrees, on top of body and aim.</summary>
+    [Stored] public Vector3 PictureRotation { get; set; }
+    /// <summary>Over the whole view; none: the plain colour.</summary>
+    [Stored] public Texture? OverlayImage { get; set; }
+    /// <summary>The colour over the view, or that of the image.</summary>
+    [Stored] public Colour OverlayColour { get; set; } = Colour.Black;
+    /// <summary>How much it covers; 0: no overlay.</summary>
+    [Stored] public float OverlayAlpha { get; set; }
+
+    /// <summary>The one to show.</summary>
+    internal static VirtualCamera? Highest {
+        get {
+            VirtualCamera? highest = null;
+            foreach (var c in enabled) if (highest == null || c.Priority >= highest.Priority) highest = c;
+            return highest;
+        }
+    }
+
+    /// <summary>Moves and turns it, once a frame; a second call only follows what has moved since. Gives its picture.</summary>
+    internal CameraView WorkOut() {
+        int frame = Time.Frame;
+        bool isNew = workedOut < frame - 1;             // it has not been in the picture
+        float delta = workedOut == frame ? 0 : Time.Delta;
+        workedOut = frame;
+        Aim?.TurnAhead(this);
+        Body?.Move(this, delta, isNew);
+        Aim?.Turn(this, delta, isNew);
+        var rotation = Transform.Rotation;
+        return new(Transform.Position + rotation.Turn(PictureOffset), Quaternion.Normalize(rotation * Quaternion.Euler(PictureRotation.X, PictureRotation.Y, PictureRotation.Z)), FieldOfView, Near, Far,
+            OverlayImage, OverlayColour, OverlayAlpha);
+    }
+
+    internal static void Forget() => enabled.Clear();
+
+    /// <inheritdoc/>
+    protected override void OnEnabled() => enabled.Add(this);
+    /// <inheritdoc/>
+    protected override void OnDisabled() => enabled.Remove(this);
+}
