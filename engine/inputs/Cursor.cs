@@ -27,7 +27,43 @@ public static unsafe class Cursor {
         }
     }
 
-    internal static void Forget() => (Visible, Locked) = (true, false);
+    /// <summary>Gives it a picture, drawn this many pixels high; none: the system's arrow. The hot point is counted in pixels of the image, from its upper left corner.</summary>
+    public static void Set(Texture? image, int height = 32, float hotX = 0, float hotY = 0) {
+        MainThread.Check();
+        if (Window == null) return;
+        var before = picture;
+        picture = image.Alive() ? Make(image, Math.Clamp(height, 1, 256), hotX, hotY) : null;
+        SDL_SetCursor(picture != null ? picture : SDL_GetDefaultCursor());
+        if (before != null) SDL_DestroyCursor(before);
+    }
+    static SDL_Cursor* picture;
+
+    internal static void Forget() {
+        Set(null);
+        (Visible, Locked) = (true, false);
+    }
+
+    static SDL_Cursor* Make(Texture image, int height, float hotX, float hotY) {
+        var copy = Texture2D.CopyOf(image);
+        var (w, h) = (copy.Width, copy.Height);
+        float scale = height / (float)h;
+        var surface = SDL_CreateSurface(w, h, SDL_PixelFormat.SDL_PIXELFORMAT_ABGR8888);        // R, G, B, A in memory
+        SDL_Surface* scaled = null;
+        SDL_Cursor* cursor = null;
+        if (surface != null) {
+            var pixels = copy.Pixels.Span;
+            for (int row = 0; row < h; row++)           // ours begin at the bottom
+                pixels.Slice((h - 1 - row) * w * 4, w * 4).CopyTo(new Span<byte>((byte*)surface->pixels + row * surface->pitch, w * 4));
+            int width = Math.Max(1, (int)MathF.Round(w * scale));
+            scaled = SDL_ScaleSurface(surface, width, height, SDL_ScaleMode.SDL_SCALEMODE_LINEAR);
+            if (scaled != null) cursor = SDL_CreateColorCursor(scaled, (int)Calc.Clamp(hotX * scale, 0, width - 1), (int)Calc.Clamp(hotY * scale, 0, height - 1));
+        }
+        if (cursor == null) Log.Warning($"\"{image.Name}\" can't be a cursor: {SDL_GetError()}", image);
+        SDL_DestroySurface(scaled);
+        SDL_DestroySurface(surface);
+        copy.DestroyNow();
+        return cursor;
+    }
 
     static SDL_Window* Window => App.Options.Mode == AppMode.Window ? (SDL_Window*)Screen.Window : null;
 }

@@ -16,7 +16,7 @@ public sealed class DemoFinger : Component {
     Image dot = null!;
     Vector2 place;
     float rest = AfterMouseSeconds - IdleSeconds;
-    bool isDown;
+    bool isDown, isTyping;
 
     /// <summary>What it does, again and again.</summary>
     public Func<DemoFinger, IEnumerator>? Script { get; set; }
@@ -34,7 +34,7 @@ public sealed class DemoFinger : Component {
     protected override void OnStart() => StartRoutine(Play());
 
     protected override void OnUpdate() {
-        bool isUsed = Input.Touches.Count == 0 && Input.MouseMovement != default || TextInput.Strokes.Count > 0;
+        bool isUsed = Input.Touches.Count == 0 && Input.MouseMovement != default || TextInput.Strokes.Count > 0 && !isTyping;
         rest = isUsed ? 0 : rest + Time.RealDelta;
         dot.Colour = Pieces.Paper with { A = isDown ? 0.55f : 0.25f };
         dot.Transform.Position = new(place, 0);
@@ -59,6 +59,16 @@ public sealed class DemoFinger : Component {
     public IEnumerator Tap(UIRect on, float x = 0.5f, float y = 0.5f) {
         yield return Drag(on, new(x, y), new(x, y), 0.12f);
         yield return Wait.RealSeconds(0.5f);
+    }
+
+    /// <summary>Holds keys for a while.</summary>
+    public IEnumerator Press(float seconds, params Key[] keys) {
+        isTyping = true;
+        foreach (var key in keys) SimulatedInput.Press(key);
+        yield return Wait.RealSeconds(seconds);
+        foreach (var key in keys) SimulatedInput.Release(key);
+        isTyping = false;
+        yield return Wait.RealSeconds(0.4f);
     }
 
     /// <summary>Presses at one place of a control and pulls to another one; fractions from its lower left.</summary>
