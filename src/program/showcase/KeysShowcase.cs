@@ -24,7 +24,7 @@ public sealed partial class KeysShowcase : Component {
     sealed record Line(InputAction Action, Image Lamp, Button Keys) { public float Glow; }
 
     readonly List<Line> lines = [];
-    readonly List<(Key Key, Image Plate)> keys = [];
+    readonly List<(Key Key, Image Plate, Label Name)> keys = [];
     readonly HashSet<Key> used = [];
     Button reset = null!;
     Line? asking;
@@ -50,7 +50,11 @@ public sealed partial class KeysShowcase : Component {
             line.Glow = line.Action.Triggered ? 1 : Math.Max(line.Action.IsDown ? 0.4f : 0, line.Glow - Time.RealDelta * 2.5f);
             line.Lamp.Colour = Mix(Pieces.Slate, Pieces.Accent, line.Glow);
         }
-        foreach (var (key, plate) in keys) plate.Colour = Input.IsDown(key) ? Pieces.Accent : IsUsed(key) ? Mix(Pieces.Slate, Pieces.Accent, 0.22f) : Pieces.Slate;
+        foreach (var (key, plate, name) in keys) {
+            bool isDown = Input.IsDown(key);
+            plate.Colour = isDown ? Pieces.Accent : IsUsed(key) ? Mix(Pieces.Slate, Pieces.Accent, 0.22f) : Pieces.Slate;
+            name.Colour = isDown ? Pieces.Night : Pieces.Paper;
+        }
     }
 
     void Map(UIRect panel, ActionMap map) {
@@ -79,14 +83,15 @@ public sealed partial class KeysShowcase : Component {
                 var plate = Pieces.Plate(panel, Pieces.Slate, key.ToString());
                 plate.Rect.At(x, 24 + r * 77, wide, 69);
                 string name = Input.DisplayName(key);
-                Pieces.Text(plate.Transform, name, name.Length > 1 ? 16 : 20, align: TextAlign.Centre | TextAlign.Middle).Rect.Fill();
-                keys.Add((key, plate));
+                var label = Pieces.Text(plate.Transform, name, name.Length > 1 ? 16 : 20, align: TextAlign.Centre | TextAlign.Middle);
+                label.Rect.Fill();
+                keys.Add((key, plate, label));
                 x += wide + gap;
             }
         }
     }
 
-    // The next key that is no modifier, or a modifier that is let go again.
+    // The next key that is no modifier, or a modifier that is let go again. In a slow frame both can have happened.
     void Listen(Line line) {
         if (Input.WentDown(Key.Escape)) { asking = null; Refresh(); return; }
         for (int i = 0; i < Input.KeyboardKeys.Count; i++) {
@@ -94,7 +99,7 @@ public sealed partial class KeysShowcase : Component {
             bool isModifier = key is >= Key.LeftShift and <= Key.RightCtrl;
             if (isModifier ? !Input.WentUp(key) : !Input.WentDown(key)) continue;
             string text = Input.PathOf(key);
-            if (!isModifier) foreach (var modifier in (ReadOnlySpan<Key>)[Key.Shift, Key.Alt, Key.Ctrl]) if (Input.IsDown(modifier)) text = Input.PathOf(modifier) + "+" + text;
+            if (!isModifier) foreach (var modifier in (ReadOnlySpan<Key>)[Key.Shift, Key.Alt, Key.Ctrl]) if (Input.IsDown(modifier) || Input.WentUp(modifier)) text = Input.PathOf(modifier) + "+" + text;
             line.Action.Bindings = [text];
             asking = null;
             Refresh();
