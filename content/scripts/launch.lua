@@ -1,11 +1,64 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
+local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
+
 Launch = {}
+
+local time, hint, hintTime = 0, nil, 0
+local isReady, isPlaying = false, false
+
+local function start()
+    isPlaying = true
+    menu.close()
+    hint = hint or ui.text(ui.canvas("First steps", 5).transform, "hint", 24, 0, -64, 1600, ui.paper, TextAlign.centre, { 0.5, 0 })
+    hintTime = 12
+end
 
 function Launch.Init()
     Scene.load("town").completed:add(function()
+        hero.init()
+        eye.init()
+        things.init()
+        menu.init(start)
+        isReady = true
         GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
     end)
 end
 
+local function steer(delta)
+    local right = (Input.isDown(Key.d) and 1 or 0) - (Input.isDown(Key.a) and 1 or 0) + Input.leftStick.x
+    local ahead = (Input.isDown(Key.w) and 1 or 0) - (Input.isDown(Key.s) and 1 or 0) + Input.leftStick.y
+    local long = math.max(1, math.sqrt(right * right + ahead * ahead))
+    local yaw = math.rad(eye.yaw)
+    local s, c = math.sin(yaw) / long, math.cos(yaw) / long
+    hero.update(delta, right * c + ahead * s, ahead * c - right * s, Input.isDown(Key.shift), Input.wentDown(Key.space) or Input.wentDown(Key.padSouth))
+
+    local mouse, stick = Input.mouseMovement, Input.rightStick
+    eye.turn(mouse.x * 0.16 + stick.x * 140 * delta, mouse.y * 0.12 + stick.y * 90 * delta, Input.wheel.y)
+    if Input.wentDown(Key.e) or Input.wentDown(Key.padWest) then things.use() end
+end
+
+function Update(delta)
+    if not isReady then return end
+    time = time + delta
+    if isPlaying and (Input.wentDown(Key.escape) or Input.wentDown(Key.padStart)) then
+        if menu.isOpen then menu.close() else menu.open() end
+    end
+    local leads = isPlaying and not menu.isOpen
+    Cursor.locked = leads
+    if leads then steer(delta) else hero.update(delta, 0, 0, false, false) end
+    things.update(delta, leads)
+    menu:update(delta)
+    if hint and hintTime > 0 then
+        hintTime = hintTime - delta
+        hint.colour = Colour(0.957, 0.937, 0.902, math.max(0, math.min(1, hintTime)))
+    end
+end
+
+function LateUpdate()
+    if isReady then eye.update(Time.delta, time, isPlaying) end
+end
+
 -- Before a restart, and before the program ends.
-function GameMain.OnDestroy() end
+function GameMain.OnDestroy()
+    Cursor.locked, Cursor.visible = false, true
+end

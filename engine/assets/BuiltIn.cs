@@ -8,7 +8,8 @@ public abstract partial class Asset {
     /// <summary>An asset that is shipped with the program; there from <see cref="App.Start"/> on.</summary>
     public static T? BuiltIn<T>(string name) where T : Asset => (T?)BuiltIn(name, typeof(T));
 
-    internal static Asset? BuiltIn(string name, Type type) {
+    /// <summary>An asset that is shipped with the program, of a class that is known only now.</summary>
+    public static Asset? BuiltIn(string name, Type type) {
         MainThread.Check();
         if (builtIn.TryGetValue(name, out var all))
             foreach (var (kind, asset) in all) if (kind.IsAssignableTo(type)) return asset.Value;

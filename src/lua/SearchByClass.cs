@@ -48,9 +48,9 @@ static class SceneSearchByClass {
 
 /// <summary>Assets of the open bundles by their names.</summary>
 static class AssetsByClass {
-    /// <summary>The first asset of that class under a name; none when there is none.</summary>
+    /// <summary>The first asset of that class under a name, in open bundles and among the built-in ones; none when there is none.</summary>
     public static Asset? Load(string name, Type type) {
         foreach (var bundle in Bundle.All) if (bundle.Load(name, type) is { } asset) return asset;
-        return null;
+        return Asset.BuiltIn(name, type);
     }
 }

@@ -1,0 +1,41 @@
+-- The camera: drifts before the town while the title is shown, then follows the figure, never through walls.
+local hero, ground = require "bay.hero", require "bay.ground"
+
+local eye = { yaw = -6, pitch = 12, away = 5.2 }
+local camera, share = nil, 0                            -- 0 shows the town, 1 the figure
+local home, x, y, z
+local shownAway = 5.2
+
+function eye.init()
+    camera = Camera.main.transform
+    local p, a = camera.position, camera.eulerAngles
+    home = { x = p.x, y = p.y, z = p.z, pitch = a.x, yaw = a.y }
+    x, y, z = hero.x, hero.y + 1.5, hero.z
+end
+
+function eye.turn(right, up, wheel)
+    eye.yaw = eye.yaw + right
+    eye.pitch = math.max(-15, math.min(70, eye.pitch - up))
+    eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
+end
+
+local function mix(a, b, t) return a + (b - a) * t end
+
+function eye.update(delta, time, follows)
+    share = math.max(0, math.min(1, share + (follows and delta or -delta) / 1.6))
+    local t = share * share * (3 - 2 * share)
+
+    local lag = 1 - math.exp(-delta * 9)
+    x, y, z = x + (hero.x - x) * lag, y + (hero.y + 1.45 - y) * math.min(1, lag * 0.7), z + (hero.z - z) * lag
+    local yaw, pitch = math.rad(eye.yaw), math.rad(eye.pitch)
+    local bx, by, bz = -math.sin(yaw) * math.cos(pitch), math.sin(pitch), -math.cos(yaw) * math.cos(pitch)
+    local hit = Physics.hit(Ray(Vector3(x, y, z), Vector3(bx, by, bz)), eye.away + 0.3)
+    local free = hit and math.max(0.6, hit.distance - 0.3) or eye.away
+    shownAway = free < shownAway and free or shownAway + (free - shownAway) * math.min(1, delta * 4)     -- in at once, out slowly
+
+    local drift = math.sin(time * 0.1)
+    camera.position = { mix(home.x + drift * 0.8, x + bx * shownAway, t), mix(home.y + 0.15 * math.sin(time * 0.17), y + by * shownAway, t), mix(home.z, z + bz * shownAway, t) }
+    camera.eulerAngles = { mix(home.pitch, eye.pitch, t), home.yaw + drift * 1.2 + ((eye.yaw - home.yaw - drift * 1.2 + 540) % 360 - 180) * t, 0 }
+end
+
+return eye

@@ -1,0 +1,33 @@
+-- What a figure stands on and bumps into.
+local ground = {}
+local down <const> = Vector3(0, -1, 0)
+
+-- The height of the ground below a point, up to a depth; nothing over the open sea.
+function ground.below(x, y, z, depth)
+    local hit = Physics.hit(Ray(Vector3(x, y, z), down), depth)
+    return hit and hit.point.y
+end
+
+-- The way that is left of a step: it ends at a wall, and slides along it.
+function ground.slide(x, y, z, dx, dz, radius)
+    for _ = 1, 2 do
+        local length = math.sqrt(dx * dx + dz * dz)
+        if length < 1e-5 then return 0, 0 end
+        local hit
+        for _, height in ipairs { 0.55, 1.3 } do
+            local found = Physics.hit(Ray(Vector3(x, y + height, z), Vector3(dx, 0, dz)), length + radius)
+            if found and (not hit or found.distance < hit.distance) then hit = found end
+        end
+        if not hit then return dx, dz end
+        local n = hit.normal
+        local flat = math.sqrt(n.x * n.x + n.z * n.z)
+        if flat < 0.3 then return dx, dz end            -- a slope, not a wall
+        local nx, nz = n.x / flat, n.z / flat
+        local into = dx * nx + dz * nz
+        if into >= 0 then return dx, dz end
+        dx, dz = dx - nx * into, dz - nz * into
+    end
+    return 0, 0
+end
+
+return ground

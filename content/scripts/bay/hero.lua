@@ -1,0 +1,69 @@
+-- The figure that the player leads: turns at once, is fast within a fifth of a second, has weight when it lands.
+local ground = require "bay.ground"
+
+local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0 }
+local walk <const>, run <const>, jump <const>, gravity <const>, radius <const> = 1.5, 4, 4.6, 13, 0.3
+local object, animator, state, landed
+local vx, vy, vz = 0, 0, 0
+
+local function play(name, fade)
+    if state ~= name then
+        state = name
+        animator:play(name, 0, fade or 0.15)
+    end
+end
+
+function hero.init()
+    object = Asset.load("people/hero", ObjectTemplate):instantiate()
+    object.name = "Hero"
+    animator = object:get(Animator)
+    hero.transform = object.transform
+    play("Idle")
+    hero.update(0, 0, 0, false, false)
+end
+
+function hero.wave() animator:play("Wave", 0, 0.2) end
+
+-- Where to go, in the world, up to 1 long.
+function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
+    local want = math.min(1, math.sqrt(wantX * wantX + wantZ * wantZ))
+    local top = (isSlow and walk or run) * want
+    if want > 0.01 then
+        local to = math.deg(math.atan(wantX, wantZ))
+        hero.face = hero.face + ((to - hero.face + 540) % 360 - 180) * math.min(1, delta * 14)
+    end
+    local grip = math.min(1, delta * (vy == 0 and 14 or 3))
+    local s, c = math.sin(math.rad(hero.face)), math.cos(math.rad(hero.face))
+    vx, vz = vx + (s * top - vx) * grip, vz + (c * top - vz) * grip
+
+    local dx, dz = ground.slide(hero.x, hero.y, hero.z, vx * delta, vz * delta, radius)
+    local floor = ground.below(hero.x + dx, hero.y + 0.5, hero.z + dz, 4)
+    if floor then hero.x, hero.z = hero.x + dx, hero.z + dz       -- nobody walks into the sea
+    else vx, vz, floor = 0, 0, ground.below(hero.x, hero.y + 0.5, hero.z, 4) or hero.y end
+
+    local isDown = vy <= 0 and hero.y - floor < (vy == 0 and 0.45 or 0.02)
+    if isDown then
+        if vy < -2 then landed = 0.22 end
+        vy = 0
+        hero.y = hero.y + (floor - hero.y) * math.min(1, delta * 18)       -- soft over steps
+        if wantsJump then vy = jump end
+    else
+        vy = vy - gravity * delta
+        hero.y = math.max(floor, hero.y + vy * delta)
+        if hero.y == floor and vy < 0 then isDown, landed, vy = true, vy < -3 and 0.22 or nil, 0 end
+    end
+
+    hero.speed = math.sqrt(vx * vx + vz * vz)
+    landed = landed and landed > delta and landed - delta or nil
+    if vy ~= 0 then play("Jump", 0.08)
+    elseif landed and hero.speed < 0.5 then play("Land", 0.05)
+    elseif hero.speed > 2.2 then play("Run")
+    elseif hero.speed > 0.15 then play("Walk")
+    else play("Idle", 0.25) end
+    animator.speed = state == "Run" and hero.speed / 4 or state == "Walk" and hero.speed / 1.3 or 1
+
+    hero.transform.position = { hero.x, hero.y, hero.z }
+    hero.transform.eulerAngles = { 0, hero.face, 0 }
+end
+
+return hero

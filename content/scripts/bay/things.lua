@@ -1,0 +1,58 @@
+-- What can be used in the town: doors that swing, the harbour bell.
+local hero, ui, words = require "bay.hero", require "bay.ui", require "bay.words"
+
+local things = {}
+local all, near, hint, shown = {}, nil, nil, nil
+
+local function door(object)
+    local door = { transform = object.transform, x = 0.5, z = -0.3, reach = 2.1, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
+    function door:says() return self.wants == 0 and "open" or "close" end
+    function door:use() self.wants = 1 - self.wants end
+    function door:update(delta)
+        if math.abs(self.wants - self.open) < 0.001 then return end
+        self.open = self.open + (self.wants - self.open) * math.min(1, delta * 5)
+        self.transform.localEulerAngles = { 0, self.from + 105 * self.open, 0 }
+    end
+    return door
+end
+
+local function bell(object)
+    local bell = { transform = object.transform, x = 0, z = 0, reach = 2.4, swing = 0, time = 0 }
+    function bell:says() return "ring" end
+    function bell:use()
+        self.swing, self.time = 32, 0
+        if things.onBell then things.onBell(self.transform) end
+    end
+    function bell:update(delta)
+        if self.swing < 0.05 then return end
+        self.swing, self.time = self.swing * 0.35 ^ delta, self.time + delta
+        self.transform.localEulerAngles = { self.swing * math.sin(self.time * 5.5), 0, 0 }
+    end
+    return bell
+end
+
+function things.init()
+    for _, object in ipairs(Scene.findTagged("Door")) do all[#all + 1] = door(object) end
+    for _, object in ipairs(Scene.findTagged("Bell")) do all[#all + 1] = bell(object) end
+    for _, thing in ipairs(all) do thing.place = thing.transform:toWorld { thing.x, 0, thing.z } end
+    local canvas = ui.canvas("Hints", 10)
+    hint = ui.text(canvas.transform, "open", 24, 0, -160, 600, ui.paper, TextAlign.centre, { 0.5, 0 })
+    hint.text = ""
+end
+
+function things.use() if near then near:use() end end
+
+function things.update(delta, isPlaying)
+    near = nil
+    local best = math.huge
+    for _, thing in ipairs(all) do
+        thing:update(delta)
+        local dx, dz = thing.place.x - hero.x, thing.place.z - hero.z
+        local away = dx * dx + dz * dz
+        if away < thing.reach ^ 2 and away < best and math.abs(thing.place.y - hero.y) < 3 then near, best = thing, away end
+    end
+    local text = isPlaying and near and words[near:says()] or ""
+    if text ~= shown then shown, hint.text = text, text end
+end
+
+return things

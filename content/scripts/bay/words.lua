@@ -1,0 +1,38 @@
+-- Every text that a player reads, in the languages of the game.
+--     words.start                       the text in the present language
+--     words.follow(label, "start")      a label that changes with the language
+local texts = {
+    english = {
+        title = "Lantern Bay", start = "Go ashore", resume = "Go on", settings = "Settings", leave = "Leave", back = "Back",
+        sound = "Sound", window = "Full screen", language = "Language", again = "Start again",
+        hint = "<b>W A S D</b> walk     <b>Shift</b> slowly     <b>Space</b> jump     <b>Mouse</b> look round     <b>Esc</b> menu",
+        open = "<b>E</b>  Open the door", close = "<b>E</b>  Close the door", ring = "<b>E</b>  Ring the bell", greet = "<b>E</b>  Wave"
+    },
+    chinesesimplified = {
+        title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回",
+        sound = "声音", window = "全屏", language = "语言", again = "重新开始",
+        hint = "<b>W A S D</b> 行走     <b>Shift</b> 慢走     <b>空格</b> 跳跃     <b>鼠标</b> 环顾     <b>Esc</b> 菜单",
+        open = "<b>E</b>  开门", close = "<b>E</b>  关门", ring = "<b>E</b>  敲钟", greet = "<b>E</b>  挥手"
+    }
+}
+
+local words, followers = { names = { "English", "简体中文" }, codes = { "english", "chinesesimplified" } }, {}
+
+function words.number()
+    return LanguageMain.GetCurrentLanguage():lower():find("chinese") and 2 or 1
+end
+
+function words.follow(label, key)
+    followers[label] = key
+    label.text = words[key]
+    return label
+end
+
+function words.choose(number)
+    LanguageMain.SetLanguage(words.codes[number])
+    for label, key in pairs(followers) do
+        if label:alive() then label.text = words[key] else followers[label] = nil end
+    end
+end
+
+return setmetatable(words, { __index = function(_, key) return texts[words.codes[words.number()]][key] end })
