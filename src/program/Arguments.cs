@@ -10,6 +10,7 @@ sealed record Arguments {
           scene              the game without it; showcase/NAME for one showcase
           --frames N         ends after N frames; the exit code tells whether an error was logged
           --picture FILE     draws without a display, in exact frames, and writes the last one as a PNG
+          --tour FOLDER      plays the game by itself, without a display, and keeps pictures of the way
           --headless         draws nothing
           --figures          prints how long the start and the frames took
           --size WxH         pixels of the window or picture, 1280x720 without it
@@ -17,7 +18,7 @@ sealed record Arguments {
 
     public string? Scene;
     public int Frames;
-    public string? Picture;
+    public string? Picture, Tour;
     public bool Headless, ShowHelp, HasSize, Figures;
     public int Width = 1280, Height = 720;
 
@@ -30,6 +31,7 @@ sealed record Arguments {
                 case "--headless": read.Headless = true; break;
                 case "--frames": read.Frames = Number(Next(args, ref i)); break;
                 case "--picture": read.Picture = Next(args, ref i); break;
+                case "--tour": read.Tour = Next(args, ref i); break;
                 case "--size":
                     string[] size = Next(args, ref i).Split('x');
                     if (size.Length != 2) throw new FormatException("--size wants two numbers, such as 1280x720");

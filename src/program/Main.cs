@@ -22,7 +22,7 @@ if (wanted.ShowHelp) {
 try {
     App.Start(new AppOptions {
         Product = "Lantern Bay", Identifier = "lanternbay",
-        Mode = wanted.Headless ? AppMode.Headless : wanted.Picture != null ? AppMode.OffScreen : AppMode.Window,
+        Mode = wanted.Headless ? AppMode.Headless : wanted.Picture != null || wanted.Tour != null ? AppMode.OffScreen : AppMode.Window,
         Width = wanted.Width, Height = wanted.Height
     });
 } catch (StartException e) {
@@ -50,12 +50,13 @@ if (load == null && wanted.Scene != null) {
 if (load == null) new SceneObject("Start").Add<Tq5Startup>();           // tells the player what is wrong with the content
 
 // Exact frames for pictures and headless runs: the same on every machine, however slow.
-if (wanted.Picture != null || wanted.Headless && wanted.Frames > 0) {
+if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.Frames > 0) {
     load?.Finish();
-    if (wanted.Picture != null) Gpu.SaveWork = false;
+    if (!wanted.Headless) Gpu.SaveWork = false;
     if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not start within a minute");
     figures.GameStarted();
-    App.RunFrames(wanted.Frames > 0 ? wanted.Frames : 300);
+    if (wanted.Tour != null) new Tour(wanted.Tour).Play();
+    else App.RunFrames(wanted.Frames > 0 ? wanted.Frames : 300);
     if (wanted.Figures) figures.Print();
     if (wanted.Picture != null) PictureFile.Save(wanted.Picture);
     App.Stop();
