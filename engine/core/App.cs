@@ -11,6 +11,7 @@ public static class App {
         static () => new Inputs.InputPart(),
         static () => new UI.UIPart(),
         static () => new UI.TextPart(),
+        static () => new Collisions.CollisionPart(),
         static () => new Motion.MotionPart(),
         static () => new Cameras.CameraPart(),
         static () => new Effects.EffectsPart(),

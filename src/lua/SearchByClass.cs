@@ -1,5 +1,7 @@
 using Engine;
 using Engine.Assets;
+using Engine.Collisions;
+using Engine.Maths;
 using Engine.Scenes;
 
 namespace Client.Scripts;
@@ -44,6 +46,11 @@ static class SceneSearchByClass {
 
     public static List<Component> FindAll(Type type, bool includeInactive = false, List<Component>? into = null) =>
         SearchByClass.All(Scene.FindAll(includeInactive, found), type, into);
+}
+
+/// <summary>Rays for scripts: what they meet, or none.</summary>
+static class RaysOfScripts {
+    public static CastHit? Hit(Ray ray, float length = float.PositiveInfinity, int layers = Physics.DefaultLayers) => Physics.RayCast(ray, out var hit, length, layers) ? hit : null;
 }
 
 /// <summary>Assets of the open bundles by their names.</summary>

@@ -18,8 +18,8 @@ local function soundTo(value)
 end
 
 local function title(onStart)
-    local page = ui.plate(canvas.transform, 112, 264, 624, 480)
-    local name = ui.text(page.transform, "title", 96, 56, 40, 560, ui.accent)
+    local page = ui.plate(canvas.transform, 112, 264, 700, 480)
+    local name = ui.text(page.transform, "title", 96, 56, 40, 620, ui.accent)
     name.font = Asset.load("fonts/title", Font)
     ui.button(page.transform, "start", 56, 216, 352, onStart, true)
     ui.button(page.transform, "settings", 56, 288, 352, function() menu.back = "title"; show("settings") end)
@@ -32,7 +32,7 @@ local function pause()
     ui.text(page.transform, "title", 44, 48, 32, 400)
     ui.button(page.transform, "resume", 48, 120, 384, menu.close, true)
     ui.button(page.transform, "settings", 48, 192, 384, function() menu.back = "pause"; show("settings") end)
-    ui.button(page.transform, "again", 48, 264, 384, function() GameMain.instance:RestartGame(false) end)
+    ui.button(page.transform, "again", 48, 264, 384, function() GameMain.Instance:RestartGame(false) end)
     ui.button(page.transform, "leave", 48, 336, 384, App.quit)
     return page.sceneObject
 end
