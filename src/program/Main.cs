@@ -19,11 +19,13 @@ if (wanted.ShowHelp) {
     return 0;
 }
 
+// Pictures and tours begin like the first start on a new machine, and leave the player's settings alone.
+using var fresh = wanted.Picture != null || wanted.Tour != null ? new FreshFolder() : null;
 try {
     App.Start(new AppOptions {
         Product = "Lantern Bay", Identifier = "lanternbay",
         Mode = wanted.Headless ? AppMode.Headless : wanted.Picture != null || wanted.Tour != null ? AppMode.OffScreen : AppMode.Window,
-        Width = wanted.Width, Height = wanted.Height
+        Width = wanted.Width, Height = wanted.Height, PersistentFolder = fresh?.Path
     });
 } catch (StartException e) {
     Console.Error.WriteLine(e.Message);

@@ -18,7 +18,7 @@ sealed class Tour(string folder) {
         Hold(130, Key.W);
         Hold(20, Key.W, Key.Space);
         Keep("quay");
-        Hold(70, Key.W, Key.A);
+        Hold(75, Key.W, Key.A);
         Press(Key.E);
         App.RunFrames(40);
         Keep("town");

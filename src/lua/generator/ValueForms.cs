@@ -94,6 +94,7 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
     /// <summary>A default value as code.</summary>
     public static string Default(IParameterSymbol parameter) {
         string type = parameter.Type.ToDisplayString(Exported.Names);
+        if (parameter.ExplicitDefaultValue is float f && (float.IsInfinity(f) || float.IsNaN(f))) return f > 0 ? "float.PositiveInfinity" : f < 0 ? "float.NegativeInfinity" : "float.NaN";
         return parameter.ExplicitDefaultValue is { } value ? $"({type})({SymbolDisplay.FormatPrimitive(value, true, false)}{Suffix(value)})" : $"default({type})";
     }
 

@@ -1,0 +1,8 @@
+namespace Client;
+
+/// <summary>An empty folder that goes with the program.</summary>
+sealed class FreshFolder : IDisposable {
+    public string Path { get; } = Directory.CreateTempSubdirectory("lanternbay").FullName;
+
+    public void Dispose() => Directory.Delete(Path, true);
+}
