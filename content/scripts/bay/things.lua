@@ -36,8 +36,7 @@ function things.init()
     for _, object in ipairs(Scene.findTagged("Bell")) do all[#all + 1] = bell(object) end
     for _, thing in ipairs(all) do thing.place = thing.transform:toWorld { thing.x, 0, thing.z } end
     local canvas = ui.canvas("Hints", 10)
-    hint = ui.text(canvas.transform, "open", 24, 0, -160, 600, ui.paper, TextAlign.centre, { 0.5, 0 })
-    hint.text = ""
+    hint = ui.label(canvas.transform, 24, 0, -160, 600, ui.paper, TextAlign.centre, { 0.5, 0 })
 end
 
 function things.use() if near then near:use() end end

@@ -26,11 +26,14 @@ function ui.plate(above, x, y, width, height, colour, corner)
     return ui.place(plate, x, y, width, height, corner)
 end
 
-function ui.text(above, key, size, x, y, width, colour, align, corner)
-    local label = SceneObject(key, above):add(Label)
+function ui.label(above, size, x, y, width, colour, align, corner)
+    local label = SceneObject("Text", above):add(Label)
     label.fontSize, label.colour, label.align, label.pointerTarget = size, colour or ui.paper, align or TextAlign.left, false
-    return ui.place(words.follow(label, key), x, y, width, size * 1.4, corner)
+    return ui.place(label, x, y, width, size * 1.4, corner)
 end
+
+-- A label that shows one of our words, in whatever language.
+function ui.text(above, key, ...) return words.follow(ui.label(above, ...), key) end
 
 local function control(above, class, name, x, y, width, height)
     return ui.place(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), x, y, width, height)
@@ -58,7 +61,7 @@ end
 function ui.toggle(above, x, y, isOn, changed)
     local toggle = control(above, Toggle, "Toggle", x, y, 40, 40)
     toggle.sceneObject:getBelow(Label).text = ""
-    toggle.isOn = isOn
+    toggle.isOn, toggle.targetGraphic.colour = isOn, "#7A8BB5"
     toggle.changed:add(changed)
     return toggle
 end
