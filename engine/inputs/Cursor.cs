@@ -23,7 +23,11 @@ public static unsafe class Cursor {
             MainThread.Check();
             if (field == value) return;
             field = value;
-            if (Window != null && !SDL_SetWindowRelativeMouseMode(Window, value)) Log.Warning($"The mouse can't be held in its place: {SDL_GetError()}");
+            if (Window == null) return;
+            if (!SDL_SetWindowRelativeMouseMode(Window, value)) Log.Warning($"The mouse can't be held in its place: {SDL_GetError()}");
+            if (value) return;
+            float density = Math.Max(SDL_GetWindowPixelDensity(Window), 0.01f);     // SDL has moved it all the while
+            SDL_WarpMouseInWindow(Window, Input.MousePosition.X / density, (Screen.Height - Input.MousePosition.Y) / density);
         }
     }
 
