@@ -34,11 +34,11 @@ sealed class DeliveryServer : IDisposable {
 
     async Task Answer(HttpListenerContext context) {
         var (request, response) = (context.Request, context.Response);
+        Interlocked.Increment(ref answered);            // before the client has its answer, so that nobody counts too few
         try {
             string name = Uri.UnescapeDataString(request.Url!.AbsolutePath.TrimStart('/')), path = Path.GetFullPath(Path.Combine(folder, name));
             if (path.StartsWith(folder, StringComparison.Ordinal) && File.Exists(path)) await Send(path, request.Headers["Range"], response);
             else response.StatusCode = 404;
-            Interlocked.Increment(ref answered);
             Served?.Invoke($"{response.StatusCode} {name} {request.Headers["Range"]}");
             response.Close();
         } catch (Exception e) when (e is HttpListenerException or IOException or ObjectDisposedException) { Served?.Invoke($"{request.Url}: {e.Message}"); }      // the client went away
