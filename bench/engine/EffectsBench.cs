@@ -22,7 +22,7 @@ public static class EffectsBench {
             }
             App.RunFrames(120);
             var plain = new Plain[20_000];
-            for (int i = 0; i < plain.Length; i++) plain[i] = new() { Lifetime = 1e9f, Velocity = Vector3.One };
+            for (int i = 0; i < plain.Length; i++) plain[i] = new() { Lifetime = 1e9f, Velocity = Vector3.One, Size = 1, Spin = i };
             void Loop() {
                 foreach (ref var p in plain.AsSpan()) {
                     if ((p.Age += 0.016f) >= p.Lifetime) p.Age = 0;
