@@ -85,12 +85,13 @@ public sealed class GateClient(GameClient gameClient) {
     }
 
     async Task ConnectAsync(INetClient client, GateClientHandler handler, string ip, int port) {
+        object run = IOManager.Instance.Run;
         try {
             await client.ConnectAsync(ip, port).ConfigureAwait(false);
         } catch (Exception e) {
             if (!IsCurrent(handler)) return;
             Log.Exception(e, $"connect to {ip}:{port} failed, message: ");
-            IOManager.Instance.ExecuteAsync(() => {
+            IOManager.Instance.ExecuteAsync(run, () => {
                 if (IsCurrent(handler)) ConnectFailEvent?.Invoke();
             });
         }

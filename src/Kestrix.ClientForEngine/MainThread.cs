@@ -9,6 +9,11 @@ static class MainThread {
 
     public static Awaiter<T> OnMainThread<T>(this Task<T> task) => new(task);
 
+    static void GoOnAfter(Task task, Action go) {
+        object run = IOManager.Instance.Run;
+        task.GetAwaiter().UnsafeOnCompleted(() => IOManager.Instance.ExecuteAsync(run, go));
+    }
+
     /// <summary>Ends in a poll. If the framework stops before, nothing goes on.</summary>
     public static Task Pause(int milliseconds) {
         var over = new TaskCompletionSource();
@@ -19,14 +24,14 @@ static class MainThread {
     public readonly struct Awaiter(Task task) : INotifyCompletion {
         public bool IsCompleted => task.IsCompleted;
         public Awaiter GetAwaiter() => this;
-        public void OnCompleted(Action go) => task.GetAwaiter().UnsafeOnCompleted(() => IOManager.Instance.ExecuteAsync(go));
+        public void OnCompleted(Action go) => GoOnAfter(task, go);
         public void GetResult() => task.GetAwaiter().GetResult();
     }
 
     public readonly struct Awaiter<T>(Task<T> task) : INotifyCompletion {
         public bool IsCompleted => task.IsCompleted;
         public Awaiter<T> GetAwaiter() => this;
-        public void OnCompleted(Action go) => task.GetAwaiter().UnsafeOnCompleted(() => IOManager.Instance.ExecuteAsync(go));
+        public void OnCompleted(Action go) => GoOnAfter(task, go);
         public T GetResult() => task.GetAwaiter().GetResult();
     }
 }

@@ -138,6 +138,14 @@ public sealed class IOManager : IExecutor {
     /// <summary>Runs the callback in a later poll of the main thread.</summary>
     public void ExecuteAsync(Action callback) => Post(new PendingCallInfo(callback, null, null, Stopwatch.GetTimestamp()));
 
+    /// <summary>Stands for the time between one start and the next.</summary>
+    internal object Run => _pendingCalls;
+
+    /// <summary>The same for what was begun in that run; when it is over, the callback is, too.</summary>
+    internal void ExecuteAsync(object run, Action callback) {
+        if (run == _pendingCalls) ExecuteAsync(callback);
+    }
+
     public void ExecuteAsync(Action<object?> callback, object? state) => Post(new PendingCallInfo(null, callback, state, Stopwatch.GetTimestamp()));
 
     public void ExecuteAsync(IRunnable task) => ExecuteAsync(s_run, task);

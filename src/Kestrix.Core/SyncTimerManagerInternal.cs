@@ -54,6 +54,9 @@ class SyncTimerManagerInternal(ulong firstId = 1) {
     public void RemoveAllTimer() {
         foreach (TimerTask task in _timers.Values) task.Cancel();
         _timers.Clear();
+        // Their moments go as well, or later polls would count them as work.
+        _timerDeadLine2Lists.Clear();
+        _scheduledTaskQueue.Clear();
     }
 
     /// <summary>Runs at most so many due groups, at least one; returns their number.</summary>

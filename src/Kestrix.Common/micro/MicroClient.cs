@@ -40,10 +40,11 @@ public sealed class MicroClient(MicroInvoker invoker, IMicroClientListener liste
     }
 
     async Task ConnectAsync(INetClient client, MicroGateHandler handler, string host, int port) {
+        object run = IOManager.Instance.Run;
         try {
             await client.ConnectAsync(host, port).ConfigureAwait(false);
         } catch (Exception e) when (IsCurrent(handler)) {
-            IOManager.Instance.ExecuteAsync(() => {
+            IOManager.Instance.ExecuteAsync(run, () => {
                 if (!IsCurrent(handler)) return;
                 Log.Info($"connect to {host}:{port} failed, message: {e.Message}");
                 Listener.OnMicroConnectFailed();
