@@ -32,12 +32,14 @@ sealed class EncodeTask : IRunnable, IResettable {
             throw;
         }
         if (Pooled) NetworkHooks.FrameEncoded(Index, frame, HeadSize, size);
-        Channel!.SendChannelData(frame, 0, HeadSize + size, true);
+        // The answer to this frame may switch it on before this thread goes on; that is for the next frame to tell.
+        bool hasConvertor = Channel!.HasConvertor;
+        Channel.SendChannelData(frame, 0, HeadSize + size, true);
         if (Pooled) {
             ((IPoolManaged)message).ReturnPool();
             if (OwnBytes != null) IOManager.ArrayPool.Return(OwnBytes);
         }
-        Channel.CheckChannelUpdated();
+        if (hasConvertor) Channel.CheckChannelUpdated();
         s_encodeTaskPool.Return(this);
     }
 

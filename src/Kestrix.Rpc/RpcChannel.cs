@@ -21,6 +21,8 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
         _convertor = convertor;
     }
 
+    internal bool HasConvertor => _convertor != null;
+
     /// <summary>The frame before has been sent; converts from now on.</summary>
     public void CheckChannelUpdated() {
         if (_convertor != null) _enableSendConvertor = true;

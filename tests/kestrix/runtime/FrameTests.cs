@@ -128,6 +128,23 @@ public class FrameTests {
     }
 
     [Fact]
+    public void The_frame_that_tells_the_gate_is_plain_however_fast_the_one_before_was_answered() {
+        using var runtime = new RunningRuntime();
+        var connection = new FakeConnection();
+        var client = new ProtobufChannel(null);
+        client.SetConnection(connection);
+        connection.Answered = () => {
+            connection.Answered = null;
+            client.EnableConvertor(s_key, true);
+        };
+        for (int i = 1; i < 4; i++) client.CallRpcMethod(2, new EntityMessage { Index = i });
+        runtime.PollUntil(() => connection.Sent.Count == 3);
+        byte[][] sent = [.. connection.Sent];
+        Assert.Equal([Frame(2, 0x18, 1), Frame(2, 0x18, 2)], sent[..2]);
+        Assert.NotEqual(Frame(2, 0x18, 3), sent[2]);
+    }
+
+    [Fact]
     public void The_converted_stream_has_its_agreed_form() {
         var plain = new Convertor();
         plain.SetCompress();
