@@ -4,29 +4,19 @@ namespace Engine.Collisions;
 
 /// <summary>A surface, met only from its front. It takes over the triangles when it is enabled, and whenever its mesh is set while it is.</summary>
 public sealed partial class MeshCollider : Collider {
-    MeshTree? tree;
+    Surface? surface;
 
     /// <summary>The mesh whose triangles it has; none: no surface.</summary>
-    [Stored] public Mesh? Mesh { get; set { field = value; if (Slot >= 0) TakeMesh(); } }
+    [Stored] public Mesh? Mesh { get; set { field = value; if (Proxy.IsIn) { surface = Surface.Of(value); Reshaped(); } } }
+
+    /// <summary>Prepares the triangles of a mesh, so that setting it costs next to nothing. Any thread; leave the mesh alone meanwhile.</summary>
+    public static void Bake(int meshId) => Surface.Of(Mesh.Find(meshId));
 
     /// <inheritdoc/>
     protected override void OnEnabled() {
-        tree = MeshTree.Of(Mesh);
+        surface = Surface.Of(Mesh);
         base.OnEnabled();
     }
 
-    private protected override Bounds WorldBounds() => tree == null ? new(Transform.Position, default) : tree.Bounds.Transformed(Transform.LocalToWorld);
-
-    internal override bool Meets(in Ray ray, ref float distance, ref Vector3 normal) {
-        if (tree == null) return false;
-        var toLocal = Transform.WorldToLocal;
-        if (!tree.Meets(toLocal.Point(ray.Origin), toLocal.Direction(ray.Direction), ref distance, out var found)) return false;
-        normal = toLocal.Transposed.Direction(found).Normalized();
-        return true;
-    }
-
-    void TakeMesh() {
-        tree = MeshTree.Of(Mesh);
-        Reshaped();
-    }
+    internal override Shape ShapeNow() => new(surface, Transform.LocalToWorld, Transform.Rotation);
 }

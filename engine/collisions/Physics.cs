@@ -1,36 +1,24 @@
 namespace Engine.Collisions;
 
-/// <summary>Where a ray or probe met a collider. All empty on a miss.</summary>
-public struct CastHit {
-    /// <summary>Where they touch.</summary>
-    public Vector3 Point;
-    /// <summary>Out of the surface.</summary>
-    public Vector3 Normal;
-    /// <summary>From the start.</summary>
-    public float Distance;
-    /// <summary>What was met.</summary>
-    public Collider? Collider;
-}
-
-/// <summary>Questions to the colliders of all scenes. Each first takes over what has moved since the last one.</summary>
+/// <summary>Questions to the colliders of all scenes, each answered from where they are at that moment; and the simulation of bodies.</summary>
 public static class Physics {
     static readonly Comparison<CastHit> nearestFirst = static (a, b) => a.Distance.CompareTo(b.Distance);
 
     /// <summary>All but layer 2, which rays pass through.</summary>
     public const int DefaultLayers = ~(1 << 2);
 
+    // ---- queries ----
+
     /// <summary>The first collider that a ray meets.</summary>
     public static bool RayCast(Ray ray, out CastHit hit, float length = float.PositiveInfinity, int layers = DefaultLayers, bool triggers = true) {
         hit = default;
         if (!Begin(ref ray)) return false;
         float distance = length;
-        for (int i = 0; i < ColliderSet.Count; i++) {
-            if (!Crosses(ColliderSet.Boxes[i], ray, distance) || !Counts(ColliderSet.At(i), layers, triggers)) continue;
-            var normal = Vector3.Zero;
-            if (ColliderSet.At(i).Meets(ray, ref distance, ref normal)) hit = new() { Collider = ColliderSet.At(i), Normal = normal };
-        }
+        var walk = new TreeWalk(new(ray.Origin, ray.Direction));
+        while (walk.Next(distance) is { } proxy)
+            if (proxy.Counts(layers, triggers) && proxy.Shape.Meets(ray, ref distance, ref hit.Normal)) hit.Collider = proxy.Collider;
         if (hit.Collider == null) return false;
-        (hit.Distance, hit.Point) = (distance, ray.Origin + ray.Direction * distance);
+        (hit.Distance, hit.Point) = (distance, ray.At(distance));
         return true;
     }
 
@@ -38,15 +26,56 @@ public static class Physics {
     public static List<CastHit> RayCastAll(Ray ray, float length = float.PositiveInfinity, int layers = DefaultLayers, bool triggers = true, int most = int.MaxValue, List<CastHit>? into = null) {
         into = SceneObject.Emptied(into);
         if (!Begin(ref ray)) return into;
-        for (int i = 0; i < ColliderSet.Count; i++) {
-            float distance = length;
-            var normal = Vector3.Zero;
-            if (!Crosses(ColliderSet.Boxes[i], ray, distance) || !Counts(ColliderSet.At(i), layers, triggers) || !ColliderSet.At(i).Meets(ray, ref distance, ref normal)) continue;
-            into.Add(new() { Collider = ColliderSet.At(i), Normal = normal, Distance = distance, Point = ray.Origin + ray.Direction * distance });
+        var walk = new TreeWalk(new(ray.Origin, ray.Direction));
+        while (walk.Next(length) is { } proxy) {
+            var hit = new CastHit { Distance = length, Collider = proxy.Collider };
+            if (!proxy.Counts(layers, triggers) || !proxy.Shape.Meets(ray, ref hit.Distance, ref hit.Normal)) continue;
+            hit.Point = ray.At(hit.Distance);
+            into.Add(hit);
         }
-        into.Sort(nearestFirst);
-        if (into.Count > most) into.RemoveRange(most, into.Count - most);
+        return KeepNearest(into, most);
+    }
+
+    /// <summary>Everything that a probe touches on its way, the nearest first; with a list given nothing is allocated.</summary>
+    public static List<CastHit> SweepAll(Probe probe, Ray path, float length = float.PositiveInfinity, int layers = DefaultLayers, bool triggers = true, int most = int.MaxValue, List<CastHit>? into = null) {
+        into = SceneObject.Emptied(into);
+        if (!Begin(ref path)) return into;
+        var shape = probe.At(path.Origin);
+        var walk = new TreeWalk(new(path.Origin, path.Direction, shape.Bounds.Extents));
+        while (walk.Next(length) is { } proxy) {
+            var hit = new CastHit { Distance = length, Collider = proxy.Collider };
+            if (proxy.Counts(layers, triggers) && proxy.Shape.Stops(shape, path.Direction, ref hit.Distance, out hit.Point, out hit.Normal)) into.Add(hit);
+        }
+        return KeepNearest(into, most);
+    }
+
+    /// <summary>The colliders that a probe shares a place with, in no order; with a list given nothing is allocated.</summary>
+    public static List<Collider> Overlap(Probe probe, Vector3 centre, int layers = DefaultLayers, bool triggers = true, int most = int.MaxValue, List<Collider>? into = null) {
+        into = SceneObject.Emptied(into);
+        MainThread.Check();
+        Colliders.Follow();
+        var shape = probe.At(centre);
+        var walk = new TreeWalk(new(centre, default, shape.Bounds.Extents));
+        while (into.Count < most && walk.Next(0) is { } proxy)
+            if (proxy.Counts(layers, triggers) && proxy.Shape.Overlaps(shape)) into.Add(proxy.Collider);
         return into;
+    }
+
+    // ---- simulation ----
+
+    /// <summary>Bodies move in every fixed step; otherwise only with <see cref="Step"/>.</summary>
+    public static bool AutoStep { get; set; }
+
+    /// <summary>Moves all bodies by that much time, and reports what touches. A long time is done in several steps.</summary>
+    public static void Step(float seconds) {
+        MainThread.Check();
+        Simulation.Run(seconds);
+    }
+
+    /// <summary>Bodies on one layer pass through colliders on the other, or no longer do.</summary>
+    public static void Ignore(int layerA, int layerB, bool ignore = true) {
+        MainThread.Check();
+        Simulation.Ignore(layerA, layerB, ignore);
     }
 
     static bool Begin(ref Ray ray) {
@@ -54,22 +83,13 @@ public static class Physics {
         var way = ray.Direction.Normalized();
         if (way == default) return false;
         ray = new(ray.Origin, way);
-        ColliderSet.Follow();
+        Colliders.Follow();
         return true;
     }
 
-    static bool Counts(Collider collider, int layers, bool triggers) => (layers >> collider.SceneObject.Layer & 1) != 0 && (triggers || !collider.IsTrigger);
-
-    static bool Crosses(in (Vector3 Low, Vector3 High) box, in Ray ray, float length) {
-        float near = 0, far = length;
-        for (int i = 0; i < 3; i++) {
-            float way = ray.Direction[i], from = ray.Origin[i];
-            if (MathF.Abs(way) < 1e-12f) { if (from < box.Low[i] || from > box.High[i]) return false; continue; }
-            float a = (box.Low[i] - from) / way, b = (box.High[i] - from) / way;
-            near = Math.Max(near, Math.Min(a, b));
-            far = Math.Min(far, Math.Max(a, b));
-            if (near > far) return false;
-        }
-        return true;
+    static List<CastHit> KeepNearest(List<CastHit> hits, int most) {
+        hits.Sort(nearestFirst);
+        if (hits.Count > most) hits.RemoveRange(Math.Max(0, most), hits.Count - Math.Max(0, most));
+        return hits;
     }
 }

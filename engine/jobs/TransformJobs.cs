@@ -18,7 +18,7 @@ static unsafe class TransformJobs {
         AreWriting = false;                             // this is no use that must wait
         var poses = live ? list.Poses() : list.Copies();
         AreWriting = others;
-        if (live) Pose.Writes++;                        // whoever reads a pose from now on looks again
+        if (live) Pose.TouchMany();                     // whoever reads a pose from now on looks again
         var handle = Job.Each(new Items<T> { Job = job, Poses = poses, Writes = writes }, list.Count, batch, after);
         if (live && !handle.IsDone) {
             if (count == writing.Length) Array.Resize(ref writing, count * 2);

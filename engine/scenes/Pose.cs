@@ -21,6 +21,9 @@ unsafe struct Pose {
     /// <summary>Rises with every write to any pose.</summary>
     public static uint Writes = 1;
 
+    /// <summary>Rises with every write that went past the transforms: those of jobs and animators.</summary>
+    public static uint BulkWrites;
+
     const int ChunkSize = 1024;
     static Pose* free;
 
@@ -46,6 +49,9 @@ unsafe struct Pose {
 
     /// <summary>Marks a write, after the value is stored.</summary>
     public static void Touch(Pose* p) { p->Written = 1; Writes++; }
+
+    /// <summary>Marks that many were written, each of which says so itself.</summary>
+    public static void TouchMany() { Writes++; BulkWrites++; }
 
     /// <summary>The same pose with its world values up to date.</summary>
     public static Pose* Fresh(Pose* p) { if (p->Checked != Writes) Refresh(p); return p; }

@@ -113,7 +113,7 @@ public unsafe class Transform : Component {
     /// <summary>The place within the parent.</summary>
     public Vector3 LocalPosition {
         get => pose->Position;
-        set { MainThread.Check(); pose->Position = value; Internals.Pose.Touch(pose); }
+        set { MainThread.Check(); pose->Position = value; Touch(); }
     }
 
     /// <summary>The turn in the world.</summary>
@@ -125,7 +125,7 @@ public unsafe class Transform : Component {
     /// <summary>The turn within the parent.</summary>
     public Quaternion LocalRotation {
         get => pose->Rotation;
-        set { MainThread.Check(); pose->Rotation = Unit(value); Internals.Pose.Touch(pose); }
+        set { MainThread.Check(); pose->Rotation = Unit(value); Touch(); }
     }
 
     /// <summary>The turn in the world as angles about X, Y and Z, in degrees, read as 0 up to 360.</summary>
@@ -147,7 +147,7 @@ public unsafe class Transform : Component {
     /// <summary>The size within the parent.</summary>
     public Vector3 LocalScale {
         get => pose->Scale;
-        set { MainThread.Check(); pose->Scale = value; Internals.Pose.Touch(pose); }
+        set { MainThread.Check(); pose->Scale = value; Touch(); }
     }
 
     /// <summary>Sets place and turn in the world.</summary>
@@ -161,7 +161,7 @@ public unsafe class Transform : Component {
         MainThread.Check();
         pose->Position = position;
         pose->Rotation = Unit(rotation);
-        Internals.Pose.Touch(pose);
+        Touch();
     }
 
     /// <summary>Its X axis in the world.</summary>
@@ -201,36 +201,66 @@ public unsafe class Transform : Component {
 
     // ---- for other parts of the engine ----
 
-    static readonly List<Transform> watched = [];
-    static uint writesSeen;
+    static readonly List<Transform> watched = [], written = [];
+    static uint bulkSeen;
+    int watchers, watchedAt;
     uint versionSeen;
-    bool isWatched;
+    bool leadsToWatched, isWritten;                     // watched, or above one that is or was; written since the last look
 
-    /// <summary>From now on <see cref="TakeMoved"/> tells when this transform has moved, until it is destroyed or <see cref="Unwatch"/>.</summary>
+    /// <summary>From now on <see cref="TakeMoved"/> tells when this transform has moved, until it is destroyed or <see cref="Unwatch"/> was called as often.</summary>
     internal void Watch() {
-        if (isWatched) return;
-        isWatched = true;
+        if (watchers++ > 0) return;
         versionSeen = PoseVersion - 1;
-        writesSeen = Internals.Pose.Writes - 1;
+        watchedAt = watched.Count;
         watched.Add(this);
+        LeadUp();
+        NoteWrite();
     }
 
     internal void Unwatch() {
-        if (isWatched) watched.Remove(this);
-        isWatched = false;
+        if (watchers == 0 || --watchers > 0) return;
+        watched[watchedAt] = watched[^1];
+        watched[watchedAt].watchedAt = watchedAt;
+        watched.RemoveAt(watched.Count - 1);
     }
 
-    /// <summary>The watched transforms that have moved since the last call; one comparison when nothing was written.</summary>
+    /// <summary>The watched transforms that have moved since the last call; costs as much as there were writes to them and what is above them.</summary>
     internal static void TakeMoved(List<Transform> into) {
         into.Clear();
-        if (writesSeen == Internals.Pose.Writes) return;
-        writesSeen = Internals.Pose.Writes;
-        foreach (var t in watched) {
-            uint version = t.PoseVersion;
-            if (version == t.versionSeen) continue;
-            t.versionSeen = version;
-            into.Add(t);
+        bool all = bulkSeen != Internals.Pose.BulkWrites;
+        if (!all && written.Count == 0) return;
+        bulkSeen = Internals.Pose.BulkWrites;
+        foreach (var t in written) {
+            t.isWritten = false;
+            if (!all) t.GatherMoved(into);
         }
+        written.Clear();
+        if (all) foreach (var t in watched) t.TakeIfMoved(into);
+    }
+
+    void GatherMoved(List<Transform> into) {
+        if (watchers > 0) TakeIfMoved(into);
+        foreach (var child in children) if (child.leadsToWatched) child.GatherMoved(into);
+    }
+
+    void TakeIfMoved(List<Transform> into) {
+        uint version = PoseVersion;
+        if (version == versionSeen) return;
+        versionSeen = version;
+        into.Add(this);
+    }
+
+    void LeadUp() { for (var t = this; t is { leadsToWatched: false }; t = t.parent) t.leadsToWatched = true; }
+
+    void Touch() {
+        Internals.Pose.Touch(pose);
+        if (leadsToWatched) NoteWrite();
+    }
+
+    void NoteWrite() {
+        if (isWritten) return;
+        isWritten = true;
+        written.Add(this);
     }
 
     /// <summary>Runs before any callback, also on inactive objects and in templates.</summary>
@@ -248,7 +278,13 @@ public unsafe class Transform : Component {
         foreach (var child in children) child.parent = this;
         old.children.Clear();
         old.parent = null;
-        old.Unwatch();
+        leadsToWatched = old.leadsToWatched;
+        if (old.watchers > 0) {
+            int count = old.watchers;
+            old.ForgetWatchers();
+            Watch();
+            watchers = count;
+        }
         old.IsGone = true;
     }
 
@@ -259,7 +295,8 @@ public unsafe class Transform : Component {
         else scene?.AddRoot(SceneObject);
         pose->Parent = parent == null ? null : parent.pose;
         pose->ParentVersion = 0;
-        Internals.Pose.Touch(pose);
+        Touch();
+        if (leadsToWatched && parent is { leadsToWatched: false }) parent.LeadUp();
     }
 
     internal void Unhang() {
@@ -267,16 +304,21 @@ public unsafe class Transform : Component {
         else SceneObject.Scene?.RemoveRoot(SceneObject);
         parent = null;
         pose->Parent = null;
-        Internals.Pose.Touch(pose);
+        Touch();
     }
 
     /// <summary>The pose is lost: from now on it reads as that of the origin.</summary>
     internal void DropPose() {
-        Unwatch();
+        ForgetWatchers();
         if (pose == Internals.Pose.Lost) return;
         Internals.Pose.Give(pose);
         pose = Internals.Pose.Lost;
         Internals.Pose.Writes++;
+    }
+
+    void ForgetWatchers() {
+        watchers = Math.Min(watchers, 1);
+        Unwatch();
     }
 
     void KeepPoseUnder(Transform? parent) {

@@ -163,6 +163,12 @@ public sealed partial class Mesh : Asset {
         return true;
     }
 
+    /// <summary>The mesh of an id; any thread.</summary>
+    internal static Mesh? Find(int id) => Known.Find(id);
+
+    /// <summary>Changes with its data.</summary>
+    internal int DataVersion => version;
+
     /// <summary>Rises when the bounds may have changed.</summary>
     internal int BoundsVersion { get => field + (boundsSet ? 0 : version); private set; }
 

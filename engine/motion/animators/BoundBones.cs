@@ -42,7 +42,7 @@ sealed unsafe class BoundBones {
             if (parts == 1 && IsWhole(round.Parts[last])) Show(round.Parts[last], Find(animator, round.Parts[last].Clip), layered);
             else Mix(animator, round, layer);
         }
-        Internals.Pose.Writes++;
+        Internals.Pose.TouchMany();
     }
 
     static bool IsWhole(in PoseRound.Part part) => part.Weight > 0.999f;

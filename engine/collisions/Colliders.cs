@@ -1,0 +1,89 @@
+using Jitter2;
+using Jitter2.Collision;
+
+namespace Engine.Collisions;
+
+/// <summary>All colliders that take part, in one tree of boxes. It is brought up to date before every use.</summary>
+static class Colliders {
+    const float Farthest = 1e7f;                        // beyond it, numbers no longer tell places apart
+
+    static readonly List<Transform> moved = [];
+    static readonly List<Collider> below = [];
+
+    public static World World { get; private set; } = null!;
+    public static DynamicTree Tree => World.DynamicTree;
+
+    /// <summary>How many triggers take part.</summary>
+    public static int TriggerCount { get; private set; }
+
+    public static void Start() {
+        World = new() { AllowDeactivation = false };    // whatever touches is told of it in every step
+        World.BroadPhaseFilter = new ContactFinder(World);
+        Tree.Filter = static (a, b) => ((Proxy)a).Carrier != ((Proxy)b).Carrier && !((Proxy)a).Collider.IsTrigger && !((Proxy)b).Collider.IsTrigger;
+    }
+
+    public static void Stop() {
+        Transform.TakeMoved(moved);
+        moved.Clear();
+        World.Dispose();
+    }
+
+    public static void Add(Proxy proxy) {
+        (proxy.IsIn, proxy.Carrier) = (true, Carrier.Above(proxy.Collider.Transform));
+        if (proxy.Id == 0) proxy.Id = World.RequestId();
+        if (proxy.Collider.IsTrigger) TriggerCount++;
+        proxy.Carrier?.Parts.Add(proxy);
+        proxy.Collider.Transform.Watch();
+        Refresh(proxy);
+    }
+
+    public static void Remove(Proxy proxy) {
+        if (!proxy.IsIn) return;
+        if (proxy.IsInTree) Tree.RemoveProxy(proxy);
+        if (proxy.Collider.IsTrigger) TriggerCount--;
+        proxy.Carrier?.Parts.Remove(proxy);
+        proxy.Collider.Transform.Unwatch();
+        (proxy.IsIn, proxy.IsInTree, proxy.Carrier) = (false, false, null);
+    }
+
+    /// <summary>Takes over where a collider is now.</summary>
+    public static void Refresh(Proxy proxy) {
+        proxy.HasMoved = true;
+        var shape = proxy.Collider.ShapeNow();
+        Place(proxy, shape, shape.Bounds);
+    }
+
+    /// <summary>Puts a collider somewhere, with a box that may have room for more.</summary>
+    public static void Place(Proxy proxy, in Shape shape, Bounds box) {
+        (proxy.Shape, proxy.Low, proxy.High) = (shape, box.Min, box.Max);
+        var away = Vector3.Abs(box.Centre) + box.Extents;
+        bool isSomewhere = away.X < Farthest && away.Y < Farthest && away.Z < Farthest;
+        if (isSomewhere && proxy.IsInTree) Tree.Update(proxy);
+        else if (isSomewhere) Tree.AddProxy(proxy, proxy.Carrier != null);
+        else if (proxy.IsInTree) Tree.RemoveProxy(proxy);
+        proxy.IsInTree = isSomewhere;
+    }
+
+    /// <summary>Takes over what has moved since the last call.</summary>
+    public static void Follow() {
+        Transform.TakeMoved(moved);
+        foreach (var transform in moved)
+            foreach (var component in transform.SceneObject.Components) {
+                if (component is RigidBody { Carrier: { } carrier }) carrier.FollowTransform();
+                else if (component is Collider { Proxy.IsIn: true } collider && !ChangesHands(collider)) Refresh(collider.Proxy);
+            }
+    }
+
+    /// <summary>A body came or went: the colliders from there down may belong to another one now.</summary>
+    public static void Share(SceneObject from) {
+        foreach (var collider in from.GetAllBelow(includeInactive: true, below)) if (collider.Proxy.IsIn) ChangesHands(collider);
+        below.Clear();
+    }
+
+    static bool ChangesHands(Collider collider) {
+        if (Carrier.Above(collider.Transform) == collider.Proxy.Carrier) return false;
+        Remove(collider.Proxy);
+        Add(collider.Proxy);
+        return true;
+    }
+}

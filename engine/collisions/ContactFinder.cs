@@ -1,0 +1,71 @@
+using Jitter2.Collision;
+using SolverBody = Jitter2.Dynamics.RigidBody;
+
+namespace Engine.Collisions;
+
+/// <summary>Tests two colliders whose boxes meet, and gives the solver the points where they touch.</summary>
+sealed class ContactFinder : IBroadPhaseFilter {
+    struct Meeting { public Triangle Triangle; public Vector3 Front, OnSolid, OnSurface, Normal; public float Depth; public bool IsFlat; }
+
+    /// <summary>What everything without a body is to the solver.</summary>
+    readonly SolverBody ground;
+    readonly List<Meeting> meetings = [];
+
+    public ContactFinder(Jitter2.World world) {
+        ground = world.CreateRigidBody();
+        ground.MotionType = Jitter2.Dynamics.MotionType.Static;
+        ground.Friction = 0;                            // that of the body counts
+    }
+
+    /// <summary>Answers false: the pair is done with.</summary>
+    public bool Filter(IDynamicTreeProxy first, IDynamicTreeProxy second) {
+        var (a, b) = ((Proxy)first, (Proxy)second);
+        if (!Simulation.Stops(a, b) || a.Carrier is not { IsKinematic: false } && b.Carrier is not { IsKinematic: false }) return false;
+        // The same order in every step; a surface stands last.
+        if (a.Shape.IsSurface || !b.Shape.IsSurface && a.Id > b.Id) (a, b) = (b, a);
+        if (b.Shape.IsSurface) OnSurface(a, b); else BetweenSolids(a, b);
+        return false;
+    }
+
+    SolverBody BodyOf(Proxy proxy) => proxy.Carrier?.Solver ?? ground;
+
+    void BetweenSolids(Proxy a, Proxy b) {
+        Solid one = a.Shape.Solid, other = b.Shape.Solid;
+        var (turnA, turnB, atA, atB) = (a.Shape.Turn.ToSolver(), b.Shape.Turn.ToSolver(), a.Shape.Centre.ToSolver(), b.Shape.Centre.ToSolver());
+        if (!NarrowPhase.MprEpa(one, other, turnA, turnB, atA, atB, out var onA, out var onB, out var normal, out float depth)) return;
+        Contacts.Note(a, b, (onA.ToVector() + onB.ToVector()) / 2, normal.ToVector(), depth);
+        var points = new CollisionManifold();
+        points.BuildManifold(one, other, turnA, turnB, atA, atB, onA, onB, normal);
+        Colliders.World.RegisterContact(a.Id, b.Id, BodyOf(a), BodyOf(b), normal, ref points);
+    }
+
+    void OnSurface(Proxy solid, Proxy surface) {
+        ref var shape = ref solid.Shape;
+        meetings.Clear();
+        foreach (int index in surface.Shape.TrianglesIn(shape.Bounds)) {
+            var triangle = surface.Shape.TriangleFrom(shape.Centre, index);
+            var front = triangle.Front.Normalized();
+            if (Vector3.Dot(triangle.A, front) >= 0) continue;          // the middle of the solid lies behind it
+            if (!NarrowPhase.MprEpa(shape.Solid, triangle, shape.Turn.ToSolver(), Quaternion.Identity.ToSolver(), default, default, out var onSolid, out var onSurface, out var normal, out float depth)) continue;
+            float faces = -Vector3.Dot(normal.ToVector(), front);
+            if (faces <= 0) continue;
+            meetings.Add(new() { Triangle = triangle, Front = front, OnSolid = onSolid.ToVector(), OnSurface = onSurface.ToVector(), Normal = normal.ToVector(), Depth = depth, IsFlat = faces > 0.9995f });
+        }
+        var identity = Quaternion.Identity.ToSolver();
+        for (int i = 0; i < meetings.Count; i++) {
+            var m = meetings[i];
+            if (!m.IsFlat && IsInner(m.OnSurface)) continue;
+            Contacts.Note(solid, surface, shape.Centre + (m.OnSolid + m.OnSurface) / 2, m.Normal, m.Depth);
+            var points = new CollisionManifold();
+            var centre = shape.Centre.ToSolver();
+            points.BuildManifold(shape.Solid, m.Triangle, shape.Turn.ToSolver(), identity, centre, centre, (shape.Centre + m.OnSolid).ToSolver(), (shape.Centre + m.OnSurface).ToSolver(), m.Normal.ToSolver());
+            Colliders.World.RegisterContact(solid.Id, surface.Id, BodyOf(solid), BodyOf(surface), m.Normal.ToSolver(), ref points);
+        }
+    }
+
+    // The edge of a triangle is no obstacle for what lies on the next one: there it would stumble in the middle of a plain.
+    bool IsInner(Vector3 point) {
+        foreach (var m in meetings) if (m.IsFlat && MathF.Abs(Vector3.Dot(point - m.Triangle.A, m.Front)) < 0.002f) return true;
+        return false;
+    }
+}

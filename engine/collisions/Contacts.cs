@@ -1,0 +1,83 @@
+using Jitter2.Dynamics;
+
+namespace Engine.Collisions;
+
+/// <summary>Who touches whom, and the telling of it.</summary>
+static class Contacts {
+    static readonly Pairs pairs = new();
+    static readonly List<(Contact Contact, SceneObject? Body)> reports = [];
+
+    public static void Begin() {
+        // What stood still for the solver has moved: points of the step before would hold things in the air.
+        foreach (var pair in pairs.All)
+            if (IsElsewhere(pair.A) || IsElsewhere(pair.B)) ForgetPoints(pair);
+        foreach (var pair in pairs.All) pair.A.HasMoved = pair.B.HasMoved = false;
+        pairs.Begin();
+    }
+
+    /// <summary>They touch in this step; the deepest point counts. The normal points from the first to the second.</summary>
+    public static void Note(Proxy a, Proxy b, Vector3 point, Vector3 normal, float depth) {
+        ref var pair = ref pairs.Note(a, b);
+        if (depth > pair.Depth) (pair.Point, pair.Normal, pair.Depth) = (point, normal, depth);
+    }
+
+    public static void Report() {
+        reports.Clear();
+        foreach (var pair in pairs.All) {
+            bool ended = pairs.HasEnded(pair);
+            var contact = new Contact { Phase = ended ? ContactPhase.End : pair.IsNew ? ContactPhase.Begin : ContactPhase.Continue, Own = pair.A.Collider, Other = pair.B.Collider };
+            if (!ended) (contact.Point, contact.Normal, contact.Impulse) = (pair.Point, -pair.Normal, -PushOn(pair));
+            reports.Add((contact, pair.BodyA));
+            (contact.Own, contact.Other, contact.Normal, contact.Impulse) = (contact.Other, contact.Own, -contact.Normal, -contact.Impulse);
+            reports.Add((contact, pair.BodyB));
+            if (!ended) continue;
+            ForgetPoints(pair);
+            pairs.Drop(pair);
+        }
+        for (int i = 0; i < reports.Count; i++) {
+            var (contact, body) = reports[i];
+            Tell(contact.Own, body, contact, static (component, contact) => (component as IContactReceiver)?.OnContact(contact));
+        }
+    }
+
+    public static void Stop() { pairs.Clear(); reports.Clear(); }
+
+    /// <summary>Calls the components of a collider's object and of that of its body.</summary>
+    public static void Tell<T>(Collider own, SceneObject? body, in T news, Action<Component, T> tell) {
+        var home = own.SceneObject;
+        Tell(home, news, tell);
+        if (body != home && body.Alive()) Tell(body, news, tell);
+    }
+
+    static void Tell<T>(SceneObject to, in T news, Action<Component, T> tell) {
+        for (int i = 0; i < to.Components.Count; i++) {
+            var component = to.Components[i];
+            if (!component.IsCreated || component.IsGone) continue;
+            try { tell(component, news); } catch (Exception e) { Log.Exception(e, component); }
+        }
+    }
+
+    static bool IsElsewhere(Proxy proxy) => !proxy.IsIn || proxy.Carrier == null && proxy.HasMoved;
+
+    static void ForgetPoints(in Pair pair) { if (Colliders.World.GetArbiter(pair.A.Id, pair.B.Id, out var arbiter)) Colliders.World.Remove(arbiter); }
+
+    // What the solver did to the speed of the second one, and what it did to get both out of each other.
+    static Vector3 PushOn(in Pair pair) {
+        if (!Colliders.World.GetArbiter(pair.A.Id, pair.B.Id, out var arbiter)) return default;
+        ref var data = ref arbiter.Handle.Data;
+        var push = Vector3.Zero;
+        float apart = 0;
+        if ((data.UsageMask & ContactData.MaskContact0) != 0) Add(data.Contact0, ref push, ref apart);
+        if ((data.UsageMask & ContactData.MaskContact1) != 0) Add(data.Contact1, ref push, ref apart);
+        if ((data.UsageMask & ContactData.MaskContact2) != 0) Add(data.Contact2, ref push, ref apart);
+        if ((data.UsageMask & ContactData.MaskContact3) != 0) Add(data.Contact3, ref push, ref apart);
+        var along = pair.Normal * pair.Normal;
+        float give = Vector3.Dot(along, data.Body1.Data.InverseMassVector.ToVector() + data.Body2.Data.InverseMassVector.ToVector());
+        return give > 0 ? push + pair.Normal * (apart / give) : push;
+    }
+
+    static void Add(in ContactData.Contact point, ref Vector3 push, ref float apart) {
+        push += point.Normal.ToVector() * point.Impulse;
+        apart = Math.Max(apart, point.PenaltyBias);
+    }
+}

@@ -1,0 +1,116 @@
+using Jitter2.Collision;
+
+namespace Engine.Collisions;
+
+/// <summary>What a collider or probe fills in the world: a solid, or the surface of a mesh.</summary>
+struct Shape {
+    public Vector3 Centre;
+    public Quaternion Turn;
+    public readonly Solid Solid;
+    public readonly Surface? Surface;
+    public readonly bool IsSurface;
+    public Matrix4 ToWorld, ToLocal;                    // of a surface
+
+    public Shape(Vector3 centre, Quaternion turn, Solid solid) => (Centre, Turn, Solid) = (centre, turn, solid);
+
+    public Shape(Surface? surface, in Matrix4 toWorld, Quaternion turn) =>
+        (Surface, IsSurface, ToWorld, ToLocal, Centre, Turn) = (surface, true, toWorld, toWorld.Inverse, toWorld.C3.AsVector3(), turn);
+
+    public readonly Bounds Bounds {
+        get {
+            if (IsSurface) return Surface == null ? new(Centre, default) : Surface.Bounds.Transformed(ToWorld);
+            var half = Solid.Half;
+            var around = Vector3.Abs(Turn.Turn(new(half.X, 0, 0))) + Vector3.Abs(Turn.Turn(new(0, half.Y, 0))) + Vector3.Abs(Turn.Turn(new(0, 0, half.Z)));
+            return new(Centre, around + new Vector3(Solid.Radius));
+        }
+    }
+
+    /// <summary>The same, carried along by something that went from one pose to another.</summary>
+    public readonly Shape Carried(Vector3 from, Quaternion turnBefore, Vector3 to, Quaternion turnAfter) {
+        var turn = turnAfter * Quaternion.Conjugate(turnBefore);
+        if (!IsSurface) return new(to + turn.Turn(Centre - from), turn * Turn, Solid);
+        var by = Matrix4.Pose(to, turn, Vector3.One) * Matrix4.Pose(-from, Quaternion.Identity, Vector3.One);
+        return new(Surface, by * ToWorld, turn * Turn);
+    }
+
+    /// <summary>Where a ray of unit length meets it first, if that is nearer than the distance given. A solid that it starts in is not met.</summary>
+    public readonly bool Meets(in Ray ray, ref float distance, ref Vector3 normal) {
+        if (IsSurface) {
+            if (Surface == null || !Surface.Meets(ToLocal.Point(ray.Origin), ToLocal.Direction(ray.Direction), ref distance, out var front)) return false;
+            normal = OutOf(front);
+            return true;
+        }
+        if (Solid.Radius > 0) return Round.Capsule(ray, Centre, Solid.Half.Y == 0 ? default : Turn.Turn(new(0, Solid.Half.Y, 0)), Solid.Radius, ref distance, ref normal);
+        var back = Quaternion.Conjugate(Turn);
+        if (!MeetsBox(back.Turn(ray.Origin - Centre), back.Turn(ray.Direction), Solid.Half, ref distance, out var side)) return false;
+        normal = Turn.Turn(side);
+        return true;
+    }
+
+    /// <summary>Whether both share a place. Two surfaces never do.</summary>
+    public readonly bool Overlaps(in Shape other) {
+        if (IsSurface) return !other.IsSurface && other.Overlaps(this);
+        if (!other.IsSurface) return NarrowPhase.Overlap(Solid, other.Solid, Turn.ToSolver(), other.Turn.ToSolver(), Centre.ToSolver(), other.Centre.ToSolver());
+        foreach (int index in other.TrianglesIn(Bounds)) {
+            var triangle = other.TriangleFrom(Centre, index);
+            if (NarrowPhase.Overlap(Solid, triangle, Turn.ToSolver(), Quaternion.Identity.ToSolver(), default, default)) return true;
+        }
+        return false;
+    }
+
+    /// <summary>Where a solid that moves along a way of unit length touches this first, if that is nearer than the distance given.</summary>
+    public readonly bool Stops(in Shape probe, Vector3 way, ref float distance, out Vector3 point, out Vector3 normal) {
+        (point, normal) = (default, default);
+        if (!IsSurface) return Stops(Solid, Turn, Centre - probe.Centre, probe, way, ref distance, ref point, ref normal);
+        if (Surface == null) return false;
+        // In the space of the mesh the probe is a box along the axes that moves along a line.
+        var reach = new Bounds(default, probe.Bounds.Extents).Transformed(ToLocal).Extents;
+        var walk = Surface.Along(new(ToLocal.Point(probe.Centre), ToLocal.Direction(way), reach));
+        bool met = false;
+        while (walk.Next(distance, out int first, out int count))
+            for (int i = first; i < first + count; i++) {
+                var triangle = TriangleFrom(probe.Centre, i);
+                if (Vector3.Dot(triangle.Front, way) < 0) met |= Stops(triangle, Quaternion.Identity, default, probe, way, ref distance, ref point, ref normal);
+            }
+        return met;
+    }
+
+    static bool Stops<T>(in T target, Quaternion turn, Vector3 place, in Shape probe, Vector3 way, ref float distance, ref Vector3 point, ref Vector3 normal) where T : ISupportMappable {
+        if (!NarrowPhase.Sweep(probe.Solid, target, probe.Turn.ToSolver(), turn.ToSolver(), default, place.ToSolver(), way.ToSolver(), default,
+                out _, out var at, out var towards, out float time) || !(time < distance)) return false;
+        distance = time;
+        bool apart = time > 0 && towards.LengthSquared() > 0.5f;
+        normal = apart ? -towards.ToVector() : -way;
+        point = probe.Centre + (apart ? at.ToVector() : default);
+        return true;
+    }
+
+    /// <summary>The triangles of a surface in a box of the world; the list is good until the next call.</summary>
+    public readonly List<int> TrianglesIn(in Bounds box) => Surface.In(Surface, box.Transformed(ToLocal));
+
+    /// <summary>A triangle of the surface as it lies in the world, seen from a point.</summary>
+    public readonly Triangle TriangleFrom(Vector3 point, int index) {
+        var (a, b, c) = Surface!.CornersOf(index);
+        (a, b, c) = (ToWorld.Point(a) - point, ToWorld.Point(b) - point, ToWorld.Point(c) - point);
+        return ToWorld.Determinant3 < 0 ? new(a, c, b) : new(a, b, c);          // a mirror turns the order round
+    }
+
+    readonly Vector3 OutOf(Vector3 front) => ToLocal.Transposed.Direction(front).Normalized();
+
+    static bool MeetsBox(Vector3 from, Vector3 way, Vector3 half, ref float distance, out Vector3 side) {
+        side = default;
+        float near = float.NegativeInfinity, far = float.PositiveInfinity;
+        int axis = 0;
+        for (int i = 0; i < 3; i++) {
+            if (MathF.Abs(way[i]) < 1e-12f) { if (MathF.Abs(from[i]) > half[i]) return false; continue; }
+            float a = (-half[i] - from[i]) / way[i], b = (half[i] - from[i]) / way[i];
+            if (a > b) (a, b) = (b, a);
+            if (a > near) (near, axis) = (a, i);
+            far = Math.Min(far, b);
+        }
+        if (near > far || near < 0 || !(near < distance)) return false;
+        distance = near;
+        side[axis] = way[axis] > 0 ? -1 : 1;
+        return true;
+    }
+}

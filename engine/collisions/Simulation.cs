@@ -1,0 +1,55 @@
+namespace Engine.Collisions;
+
+/// <summary>Moves the bodies.</summary>
+static class Simulation {
+    const float LongestStep = 0.034f;
+
+    static readonly int[] ignored = new int[32];        // for each layer those that it passes through
+    static bool isRunning;
+
+    public static void Run(float seconds) {
+        if (!(seconds > 0) || !float.IsFinite(seconds)) return;
+        if (isRunning) throw new InvalidOperationException("A step can't begin within another one");
+        isRunning = true;
+        try {
+            int steps = (int)Math.Ceiling(seconds / LongestStep);
+            for (int i = 0; i < steps; i++) Once(seconds / steps);
+        } finally { isRunning = false; }
+    }
+
+    public static void Ignore(int layerA, int layerB, bool ignore) {
+        if ((uint)layerA > 31 || (uint)layerB > 31) throw new ArgumentOutOfRangeException(nameof(layerA), "Layers are 0 to 31");
+        ignored[layerA] = ignore ? ignored[layerA] | 1 << layerB : ignored[layerA] & ~(1 << layerB);
+        ignored[layerB] = ignore ? ignored[layerB] | 1 << layerA : ignored[layerB] & ~(1 << layerA);
+    }
+
+    /// <summary>Whether two colliders stop each other, if they meet.</summary>
+    public static bool Stops(Proxy a, Proxy b) =>
+        a.Carrier != b.Carrier && a.TouchesBodies && b.TouchesBodies && !a.Collider.IsTrigger && !b.Collider.IsTrigger
+        && (ignored[a.Collider.SceneObject.Layer] >> b.Collider.SceneObject.Layer & 1) == 0;
+
+    /// <summary>The first thing that can't be pushed away on the way of a collider's middle.</summary>
+    public static bool FindObstacle(Proxy of, Vector3 way, float length, out float distance) {
+        var ray = new Ray(of.Shape.Centre, way);
+        var normal = Vector3.Zero;
+        distance = length;
+        var walk = new TreeWalk(new(ray.Origin, ray.Direction));
+        while (walk.Next(distance) is { } other)
+            if (other.Carrier is not { IsKinematic: false } && Stops(of, other)) other.Shape.Meets(ray, ref distance, ref normal);
+        return distance < length;
+    }
+
+    public static void Reset() => Array.Clear(ignored);
+
+    static void Once(float seconds) {
+        Colliders.Follow();
+        var bodies = Carrier.All;
+        for (int i = 0; i < bodies.Count; i++) bodies[i].Prepare(seconds);
+        Contacts.Begin();
+        if (bodies.Count > 0) Colliders.World.Step(seconds, multiThread: false);
+        for (int i = 0; i < bodies.Count; i++) bodies[i].Finish();
+        // Bodies can hang below others, which have just carried them along.
+        for (bool again = true; again;) { again = false; foreach (var body in bodies) again |= body.Correct(); }
+        Contacts.Report();
+    }
+}

@@ -1,0 +1,51 @@
+using System.Runtime.CompilerServices;
+using Jitter2.Collision;
+using Jitter2.LinearMath;
+
+namespace Engine.Collisions;
+
+/// <summary>A box with rounded edges about its own middle. Without a size it is a ball, with a height alone a capsule.</summary>
+readonly struct Solid(Vector3 half, float radius) : ISupportMappable {
+    /// <summary>Half the size of what is rounded.</summary>
+    public readonly Vector3 Half = half;
+    public readonly float Radius = radius;
+
+    public static Solid Capsule(float radius, float height) => new(new(0, Math.Max(0, height / 2 - radius), 0), radius);
+
+    public Vector3 Reach => Half + new Vector3(Radius);
+
+    public Solid Grown(float by) => new(Half, Radius + by);
+
+    public void SupportMap(in JVector direction, out JVector result) {
+        var way = direction.ToVector();
+        var at = Vector3.CopySign(Half, way);
+        if (Radius > 0) at += way * (Radius / MathF.Max(way.Length(), 1e-20f));
+        result = at.ToSolver();
+    }
+
+    public void GetCenter(out JVector point) => point = default;
+}
+
+/// <summary>A triangle, given from the middle of the solid that it is tested against.</summary>
+readonly struct Triangle(Vector3 a, Vector3 b, Vector3 c) : ISupportMappable {
+    public readonly Vector3 A = a, B = b, C = c;
+
+    /// <summary>Out of its front, with a length of twice its area.</summary>
+    public Vector3 Front => Vector3.Cross(B - A, C - A);
+
+    public void SupportMap(in JVector direction, out JVector result) {
+        var way = direction.ToVector();
+        float a = Vector3.Dot(A, way), b = Vector3.Dot(B, way), c = Vector3.Dot(C, way);
+        result = (a >= b && a >= c ? A : b >= c ? B : C).ToSolver();
+    }
+
+    public void GetCenter(out JVector point) => point = ((A + B + C) / 3).ToSolver();
+}
+
+/// <summary>The solver has vectors of its own, with the same memory.</summary>
+static class SolverMaths {
+    public static JVector ToSolver(this Vector3 v) => Unsafe.BitCast<Vector3, JVector>(v);
+    public static JQuaternion ToSolver(this Quaternion q) => Unsafe.BitCast<Quaternion, JQuaternion>(q);
+    public static Vector3 ToVector(this JVector v) => Unsafe.BitCast<JVector, Vector3>(v);
+    public static Quaternion ToQuaternion(this JQuaternion q) => Unsafe.BitCast<JQuaternion, Quaternion>(q);
+}
