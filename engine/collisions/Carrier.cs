@@ -8,6 +8,8 @@ namespace Engine.Collisions;
 sealed class Carrier {
     const float Farthest = 1e6f, FastestPush = 100, Friction = 0.5f;
 
+    static readonly Vector3 Gravity = new(0, -9.81f, 0);
+
     static readonly List<Carrier> all = [];
 
     public readonly RigidBody Body;
@@ -52,10 +54,17 @@ sealed class Carrier {
     /// <summary>In radians a second.</summary>
     public Vector3 Turning { get => Solver.AngularVelocity.ToVector(); set => Solver.AngularVelocity = value.ToSolver(); }
 
+    /// <summary>1 for each axis that it may move along, and 0 for the others.</summary>
+    public Vector3 Free { get; private set; }
+
+    /// <summary>How easily it is moved along each axis.</summary>
+    public Vector3 Ease => IsKinematic ? default : Free / Body.Mass;
+
     public void TakeSettings() {
+        Free = new((Body.Frozen & BodyAxes.MoveX) == 0 ? 1 : 0, (Body.Frozen & BodyAxes.MoveY) == 0 ? 1 : 0, (Body.Frozen & BodyAxes.MoveZ) == 0 ? 1 : 0);
         Solver.MotionType = Body.IsKinematic ? MotionType.Kinematic : MotionType.Dynamic;
-        Solver.AffectedByGravity = Body.UseGravity;
-        Solver.AllowedMotion = Body.IsKinematic ? MotionAxes.All : MotionAxes.All & ~(MotionAxes)Body.Frozen;
+        Solver.AffectedByGravity = false;               // the solver would give it a step late
+        Solver.AllowedMotion = Body.IsKinematic ? MotionAxes.All : MotionAxes.All & ~(MotionAxes)(Body.Frozen & BodyAxes.Turns);
     }
 
     /// <summary>Its mass or colliders have changed.</summary>
@@ -70,7 +79,11 @@ sealed class Carrier {
         if (!isWeighed || HasShifted()) Weigh();
         Solver.Damping = (Math.Min(1, Body.LinearDrag * seconds), Math.Min(1, Body.AngularDrag * seconds));
         before = Solver.Position.ToVector();
-        if (IsKinematic) Approach(seconds);
+        if (IsKinematic) { Approach(seconds); return; }
+        if (Body.UseGravity) Velocity += Gravity * seconds;
+        Velocity *= Free;
+        // Along a frozen axis it is heavy instead of fixed: the solver can't bear contacts in whose plane nothing gives way.
+        Solver.Data.InverseMassVector = (Vector3.Max(Free, new(1e-3f)) / Body.Mass).ToSolver();
     }
 
     public void Finish() {
@@ -78,6 +91,10 @@ sealed class Carrier {
             if (wasCarried) foreach (var part in Parts) Colliders.Refresh(part);
             wasCarried = false;
             return;
+        }
+        if (Free != Vector3.One) {
+            MoveTo(before + (Solver.Position.ToVector() - before) * Free);
+            Velocity *= Free;
         }
         HoldBack();
         var position = Solver.Position.ToVector();
@@ -145,8 +162,11 @@ sealed class Carrier {
             float thin = Math.Min(reach.X, Math.Min(reach.Y, reach.Z));
             if (length > thin / 2 && Simulation.FindObstacle(part, way / length, length + thin, out float free)) allowed = Math.Min(allowed, Math.Max(0, free - thin * 0.9f));
         }
-        if (allowed < length) Solver.Position = (before + way * (allowed / length)).ToSolver();
+        if (allowed < length) MoveTo(before + way * (allowed / length));
     }
+
+    // Within a step: its contacts still hold.
+    void MoveTo(Vector3 position) => Solver.Data.Position = position.ToSolver();
 
     // ---- mass ----
 

@@ -5,7 +5,10 @@ namespace Engine.Collisions;
 
 /// <summary>Tests two colliders whose boxes meet, and gives the solver the points where they touch.</summary>
 sealed class ContactFinder : IBroadPhaseFilter {
-    struct Meeting { public Triangle Triangle; public Vector3 Front, OnSolid, OnSurface, Normal; public float Depth; public bool IsFlat; }
+    struct Meeting { public Triangle Triangle; public Vector3 OnSolid, OnSurface, Normal; public float Depth; public bool IsFlat; }
+
+    // The solver lets things sink in that far. They meet so much earlier, and come to rest side by side.
+    const float Skin = 0.01f;
 
     /// <summary>What everything without a body is to the solver.</summary>
     readonly SolverBody ground;
@@ -30,7 +33,7 @@ sealed class ContactFinder : IBroadPhaseFilter {
     SolverBody BodyOf(Proxy proxy) => proxy.Carrier?.Solver ?? ground;
 
     void BetweenSolids(Proxy a, Proxy b) {
-        Solid one = a.Shape.Solid, other = b.Shape.Solid;
+        Solid one = a.Shape.Solid.Grown(Skin), other = b.Shape.Solid;
         var (turnA, turnB, atA, atB) = (a.Shape.Turn.ToSolver(), b.Shape.Turn.ToSolver(), a.Shape.Centre.ToSolver(), b.Shape.Centre.ToSolver());
         if (!NarrowPhase.MprEpa(one, other, turnA, turnB, atA, atB, out var onA, out var onB, out var normal, out float depth)) return;
         Contacts.Note(a, b, (onA.ToVector() + onB.ToVector()) / 2, normal.ToVector(), depth);
@@ -41,31 +44,40 @@ sealed class ContactFinder : IBroadPhaseFilter {
 
     void OnSurface(Proxy solid, Proxy surface) {
         ref var shape = ref solid.Shape;
+        var grown = shape.Solid.Grown(Skin);
+        var (turn, identity, centre) = (shape.Turn.ToSolver(), Quaternion.Identity.ToSolver(), shape.Centre.ToSolver());
+        var box = shape.Bounds;
+        box.Grow(2 * Skin);
         meetings.Clear();
-        foreach (int index in surface.Shape.TrianglesIn(shape.Bounds)) {
+        foreach (int index in surface.Shape.TrianglesIn(box)) {
             var triangle = surface.Shape.TriangleFrom(shape.Centre, index);
             var front = triangle.Front.Normalized();
             if (Vector3.Dot(triangle.A, front) >= 0) continue;          // the middle of the solid lies behind it
-            if (!NarrowPhase.MprEpa(shape.Solid, triangle, shape.Turn.ToSolver(), Quaternion.Identity.ToSolver(), default, default, out var onSolid, out var onSurface, out var normal, out float depth)) continue;
+            var lowest = shape.Turn.Turn(grown.FarthestIn(Quaternion.Conjugate(shape.Turn).Turn(-front)));
+            float depth = Vector3.Dot(triangle.A - lowest, front);
+            if (depth <= 0) continue;
+            if (triangle.IsBelow(lowest)) {
+                meetings.Add(new() { Triangle = triangle, OnSolid = lowest, OnSurface = lowest + front * depth, Normal = -front, Depth = depth, IsFlat = true });
+                continue;
+            }
+            if (!NarrowPhase.MprEpa(grown, triangle, turn, identity, default, default, out var onSolid, out var onSurface, out var normal, out depth)) continue;
             float faces = -Vector3.Dot(normal.ToVector(), front);
             if (faces <= 0) continue;
-            meetings.Add(new() { Triangle = triangle, Front = front, OnSolid = onSolid.ToVector(), OnSurface = onSurface.ToVector(), Normal = normal.ToVector(), Depth = depth, IsFlat = faces > 0.9995f });
+            bool isFlat = faces > 0.9995f;
+            meetings.Add(new() { Triangle = triangle, OnSolid = onSolid.ToVector(), OnSurface = onSurface.ToVector(), Normal = isFlat ? -front : normal.ToVector(), Depth = depth, IsFlat = isFlat });
         }
-        var identity = Quaternion.Identity.ToSolver();
-        for (int i = 0; i < meetings.Count; i++) {
-            var m = meetings[i];
+        foreach (var m in meetings) {
             if (!m.IsFlat && IsInner(m.OnSurface)) continue;
             Contacts.Note(solid, surface, shape.Centre + (m.OnSolid + m.OnSurface) / 2, m.Normal, m.Depth);
             var points = new CollisionManifold();
-            var centre = shape.Centre.ToSolver();
-            points.BuildManifold(shape.Solid, m.Triangle, shape.Turn.ToSolver(), identity, centre, centre, (shape.Centre + m.OnSolid).ToSolver(), (shape.Centre + m.OnSurface).ToSolver(), m.Normal.ToSolver());
+            points.BuildManifold(grown, m.Triangle, turn, identity, centre, centre, (shape.Centre + m.OnSolid).ToSolver(), (shape.Centre + m.OnSurface).ToSolver(), m.Normal.ToSolver());
             Colliders.World.RegisterContact(solid.Id, surface.Id, BodyOf(solid), BodyOf(surface), m.Normal.ToSolver(), ref points);
         }
     }
 
     // The edge of a triangle is no obstacle for what lies on the next one: there it would stumble in the middle of a plain.
     bool IsInner(Vector3 point) {
-        foreach (var m in meetings) if (m.IsFlat && MathF.Abs(Vector3.Dot(point - m.Triangle.A, m.Front)) < 0.002f) return true;
+        foreach (var m in meetings) if (m.IsFlat && MathF.Abs(Vector3.Dot(point - m.Triangle.A, m.Normal)) < 0.002f) return true;
         return false;
     }
 }

@@ -26,9 +26,10 @@ static class Contacts {
         foreach (var pair in pairs.All) {
             bool ended = pairs.HasEnded(pair);
             var contact = new Contact { Phase = ended ? ContactPhase.End : pair.IsNew ? ContactPhase.Begin : ContactPhase.Continue, Own = pair.A.Collider, Other = pair.B.Collider };
-            if (!ended) (contact.Point, contact.Normal, contact.Impulse) = (pair.Point, -pair.Normal, -PushOn(pair));
+            var push = ended ? default : Push(pair);
+            if (!ended) (contact.Point, contact.Normal, contact.Impulse) = (pair.Point, -pair.Normal, -push * FreeOf(pair.A));
             reports.Add((contact, pair.BodyA));
-            (contact.Own, contact.Other, contact.Normal, contact.Impulse) = (contact.Other, contact.Own, -contact.Normal, -contact.Impulse);
+            (contact.Own, contact.Other, contact.Normal, contact.Impulse) = (contact.Other, contact.Own, -contact.Normal, push * FreeOf(pair.B));
             reports.Add((contact, pair.BodyB));
             if (!ended) continue;
             ForgetPoints(pair);
@@ -61,8 +62,11 @@ static class Contacts {
 
     static void ForgetPoints(in Pair pair) { if (Colliders.World.GetArbiter(pair.A.Id, pair.B.Id, out var arbiter)) Colliders.World.Remove(arbiter); }
 
+    // A side gets no push along an axis that is frozen.
+    static Vector3 FreeOf(Proxy proxy) => proxy.Carrier?.Free ?? Vector3.One;
+
     // What the solver did to the speed of the second one, and what it did to get both out of each other.
-    static Vector3 PushOn(in Pair pair) {
+    static Vector3 Push(in Pair pair) {
         if (!Colliders.World.GetArbiter(pair.A.Id, pair.B.Id, out var arbiter)) return default;
         ref var data = ref arbiter.Handle.Data;
         var push = Vector3.Zero;
@@ -71,8 +75,7 @@ static class Contacts {
         if ((data.UsageMask & ContactData.MaskContact1) != 0) Add(data.Contact1, ref push, ref apart);
         if ((data.UsageMask & ContactData.MaskContact2) != 0) Add(data.Contact2, ref push, ref apart);
         if ((data.UsageMask & ContactData.MaskContact3) != 0) Add(data.Contact3, ref push, ref apart);
-        var along = pair.Normal * pair.Normal;
-        float give = Vector3.Dot(along, data.Body1.Data.InverseMassVector.ToVector() + data.Body2.Data.InverseMassVector.ToVector());
+        float give = Vector3.Dot(pair.Normal * pair.Normal, (pair.A.Carrier?.Ease ?? default) + (pair.B.Carrier?.Ease ?? default));
         return give > 0 ? push + pair.Normal * (apart / give) : push;
     }
 

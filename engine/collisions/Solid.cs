@@ -16,12 +16,13 @@ readonly struct Solid(Vector3 half, float radius) : ISupportMappable {
 
     public Solid Grown(float by) => new(Half, Radius + by);
 
-    public void SupportMap(in JVector direction, out JVector result) {
-        var way = direction.ToVector();
-        var at = Vector3.CopySign(Half, way);
-        if (Radius > 0) at += way * (Radius / MathF.Max(way.Length(), 1e-20f));
-        result = at.ToSolver();
+    /// <summary>Its outermost point in a direction.</summary>
+    public Vector3 FarthestIn(Vector3 way) {
+        var corner = Vector3.CopySign(Half, way);
+        return Radius > 0 ? corner + way * (Radius / MathF.Max(way.Length(), 1e-20f)) : corner;
     }
+
+    public void SupportMap(in JVector direction, out JVector result) => result = FarthestIn(direction.ToVector()).ToSolver();
 
     public void GetCenter(out JVector point) => point = default;
 }
@@ -32,6 +33,15 @@ readonly struct Triangle(Vector3 a, Vector3 b, Vector3 c) : ISupportMappable {
 
     /// <summary>Out of its front, with a length of twice its area.</summary>
     public Vector3 Front => Vector3.Cross(B - A, C - A);
+
+    /// <summary>Whether a point lies over or under it, seen along its front.</summary>
+    public bool IsBelow(Vector3 point) {
+        var front = Front;
+        float slack = -1e-4f * front.LengthSquared();
+        return Vector3.Dot(Vector3.Cross(B - A, point - A), front) >= slack
+            && Vector3.Dot(Vector3.Cross(C - B, point - B), front) >= slack
+            && Vector3.Dot(Vector3.Cross(A - C, point - C), front) >= slack;
+    }
 
     public void SupportMap(in JVector direction, out JVector result) {
         var way = direction.ToVector();
