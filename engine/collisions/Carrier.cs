@@ -20,7 +20,7 @@ sealed class Carrier {
     Vector3 middle;                                     // the centre of mass, from the place of the object, turned with it
     Vector3 before;                                     // where that was at the beginning of the step
     uint poseSeen;
-    bool isWeighed, wasCarried;
+    bool isWeighed, wasCarried, isAtEnd;
 
     public static List<Carrier> All => all;
 
@@ -97,9 +97,9 @@ sealed class Carrier {
             Velocity *= Free;
         }
         HoldBack();
-        var position = Solver.Position.ToVector();
-        if (!(Vector3.Abs(position) is var away && away.X < Farthest && away.Y < Farthest && away.Z < Farthest)) {
-            Log.Warning($"\"{transform.Path}\" was pushed out of the world: it stays where it was", Body);
+        if (!IsInWorld(Solver.Position.ToVector())) {
+            if (!isAtEnd) Log.Warning($"\"{transform.Path}\" was pushed out of the world: it stays where it was", Body);
+            isAtEnd = true;
             (Solver.Position, Solver.Orientation, Velocity, Turning) = (before.ToSolver(), transform.Rotation.ToSolver(), default, default);
         }
         Write();
@@ -120,10 +120,19 @@ sealed class Carrier {
 
     void TakePose() {
         var turn = transform.Rotation;
-        Solver.Position = (transform.Position + turn.Turn(middle)).ToSolver();
+        var place = transform.Position + turn.Turn(middle);
+        if (!IsInWorld(place)) {
+            Log.Warning($"\"{transform.Path}\" can't be put at {transform.Position}: it stays where it was", Body);
+            Write();
+            return;
+        }
+        isAtEnd = false;
+        Solver.Position = place.ToSolver();
         Solver.Orientation = turn.ToSolver();
         poseSeen = transform.PoseVersion;
     }
+
+    static bool IsInWorld(Vector3 place) => Math.Abs(place.X) < Farthest && Math.Abs(place.Y) < Farthest && Math.Abs(place.Z) < Farthest;
 
     // Kinematic: it moves to its transform within the step, and pushes what is in the way. Until then its colliders lie where it was.
     void Approach(float seconds) {
@@ -134,7 +143,7 @@ sealed class Carrier {
         if (turn.W < 0) turn = -turn;
         var axis = new Vector3(turn.X, turn.Y, turn.Z);
         float sine = axis.Length();
-        if (speed.Length() > FastestPush) {             // it was put there
+        if (!(speed.Length() <= FastestPush)) {             // it was put there
             TakePose();
             (Velocity, Turning) = (default, default);
             return;

@@ -62,16 +62,19 @@ static class Colliders {
         else if (isSomewhere) Tree.AddProxy(proxy, proxy.Carrier != null);
         else if (proxy.IsInTree) Tree.RemoveProxy(proxy);
         proxy.IsInTree = isSomewhere;
+        if (!isSomewhere && !proxy.IsLost) Log.Warning($"\"{proxy.Collider.Transform.Path}\" lies too far away to be met", proxy.Collider);
+        proxy.IsLost = !isSomewhere;
     }
 
     /// <summary>Takes over what has moved since the last call.</summary>
     public static void Follow() {
         Transform.TakeMoved(moved);
+        if (Carrier.All.Count > 0)
+            foreach (var transform in moved)
+                foreach (var component in transform.SceneObject.Components) if (component is RigidBody { Carrier: { } carrier }) carrier.FollowTransform();
         foreach (var transform in moved)
-            foreach (var component in transform.SceneObject.Components) {
-                if (component is RigidBody { Carrier: { } carrier }) carrier.FollowTransform();
-                else if (component is Collider { Proxy.IsIn: true } collider && !ChangesHands(collider)) Refresh(collider.Proxy);
-            }
+            foreach (var component in transform.SceneObject.Components)
+                if (component is Collider { Proxy.IsIn: true } collider && !ChangesHands(collider)) Refresh(collider.Proxy);
     }
 
     /// <summary>A body came or went: the colliders from there down may belong to another one now.</summary>

@@ -11,6 +11,8 @@ sealed class Proxy(Collider collider) : IDynamicTreeProxy {
     public bool IsIn;
     /// <summary>It lies where it can be met.</summary>
     public bool IsInTree;
+    /// <summary>It takes part, but lies nowhere.</summary>
+    public bool IsLost;
     /// <summary>Unique among those that ever took part.</summary>
     public ulong Id;
     /// <summary>The body that carries it.</summary>

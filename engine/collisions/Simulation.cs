@@ -26,7 +26,9 @@ static class Simulation {
     /// <summary>Whether two colliders stop each other, if they meet.</summary>
     public static bool Stops(Proxy a, Proxy b) =>
         a.Carrier != b.Carrier && a.TouchesBodies && b.TouchesBodies && !a.Collider.IsTrigger && !b.Collider.IsTrigger
-        && (ignored[a.Collider.SceneObject.Layer] >> b.Collider.SceneObject.Layer & 1) == 0;
+        && !AreIgnored(a.Collider.SceneObject.Layer, b.Collider.SceneObject.Layer);
+
+    public static bool AreIgnored(int layerA, int layerB) => (ignored[layerA] >> layerB & 1) != 0;
 
     /// <summary>The first thing that can't be pushed away on the way of a collider's middle.</summary>
     public static bool FindObstacle(Proxy of, Vector3 way, float length, out float distance) {

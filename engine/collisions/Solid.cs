@@ -43,6 +43,21 @@ readonly struct Triangle(Vector3 a, Vector3 b, Vector3 c) : ISupportMappable {
             && Vector3.Dot(Vector3.Cross(A - C, point - C), front) >= slack;
     }
 
+    /// <summary>Its place nearest to a point.</summary>
+    public Vector3 Nearest(Vector3 point) {
+        var front = Front;
+        float size = front.LengthSquared();
+        if (size > 0 && IsBelow(point)) return point - front * (Vector3.Dot(point - A, front) / size);
+        Vector3 ab = On(A, B, point), bc = On(B, C, point), ca = On(C, A, point);
+        float toAB = Vector3.DistanceSquared(ab, point), toBC = Vector3.DistanceSquared(bc, point), toCA = Vector3.DistanceSquared(ca, point);
+        return toAB <= toBC && toAB <= toCA ? ab : toBC <= toCA ? bc : ca;
+    }
+
+    static Vector3 On(Vector3 from, Vector3 to, Vector3 point) {
+        var way = to - from;
+        return from + way * Math.Clamp(Vector3.Dot(point - from, way) / MathF.Max(way.LengthSquared(), 1e-20f), 0, 1);
+    }
+
     public void SupportMap(in JVector direction, out JVector result) {
         var way = direction.ToVector();
         float a = Vector3.Dot(A, way), b = Vector3.Dot(B, way), c = Vector3.Dot(C, way);

@@ -19,6 +19,7 @@ sealed class Surface {
     readonly int version;
 
     public Bounds Bounds { get; }
+    public bool IsEmpty => faces.Length == 0;
 
     /// <summary>That of a mesh as it is now; none when it has no area.</summary>
     public static Surface? Of(Mesh? mesh) {
@@ -29,10 +30,10 @@ sealed class Surface {
                 return null;
             }
             surface = new(positions, indices, version);
-            if (surface.faces.Length == 0) Log.Warning($"Mesh \"{mesh.Name}\" has no area: nothing can collide with it", mesh);
+            if (surface.IsEmpty) Log.Warning($"Mesh \"{mesh.Name}\" has no area: nothing can collide with it", mesh);
             made.AddOrUpdate(mesh, surface);
         }
-        return surface.faces.Length == 0 ? null : surface;
+        return surface.IsEmpty ? null : surface;
     }
 
     public Surface(Vector3[] positions, int[] indices, int version = 0) {
@@ -80,6 +81,32 @@ sealed class Surface {
         surface?.Gather(0, box.Min, box.Max);
         return found;
     }
+
+    /// <summary>The place nearest to a point, within a distance, on the triangles whose bits are among those wanted.</summary>
+    public bool Nearest(Vector3 point, ref float distance, int[] bits, int wanted, out Vector3 place, out int source) {
+        (place, source) = (default, -1);
+        if (nodes.Length > 0) Nearest(0, point, ref distance, bits, wanted, ref place, ref source);
+        return source >= 0;
+    }
+
+    void Nearest(int at, Vector3 point, ref float distance, int[] bits, int wanted, ref Vector3 place, ref int source) {
+        ref var node = ref nodes[at];
+        if (node.Count == 0) {
+            int near = Away(node.First, point) <= Away(node.First + 1, point) ? 0 : 1;
+            if (Away(node.First + near, point) <= distance) Nearest(node.First + near, point, ref distance, bits, wanted, ref place, ref source);
+            if (Away(node.First + 1 - near, point) <= distance) Nearest(node.First + 1 - near, point, ref distance, bits, wanted, ref place, ref source);
+            return;
+        }
+        for (int i = node.First; i < node.First + node.Count; i++) {
+            if ((bits[sources[i]] & wanted) == 0) continue;
+            var (a, b, c) = CornersOf(i);
+            var here = new Triangle(a, b, c).Nearest(point);
+            float away = Vector3.Distance(here, point);
+            if (away <= distance && (source < 0 || away < distance)) (distance, place, source) = (away, here, sources[i]);
+        }
+    }
+
+    float Away(int node, Vector3 point) => Vector3.Distance(point, Vector3.Clamp(point, nodes[node].Low, nodes[node].High));
 
     /// <summary>Goes through the boxes along a way. One walk at a time.</summary>
     public Walk Along(Lane lane) => new(nodes, lane);

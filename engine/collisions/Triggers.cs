@@ -31,7 +31,7 @@ static class Triggers {
         var box = part.Shape.Bounds;
         var walk = new TreeWalk(new(box.Centre, default, box.Extents));
         while (walk.Next(0) is { } other)
-            if ((part.Collider.IsTrigger || other.Collider.IsTrigger) && other.Carrier != part.Carrier && other.TouchesBodies && part.Shape.Overlaps(other.Shape))
+            if ((other.Collider.IsTrigger || part.Collider.IsTrigger && other.Carrier != null) && other.Carrier != part.Carrier && other.TouchesBodies && part.Shape.Overlaps(other.Shape))
                 if (part.Id < other.Id) pairs.Note(part, other); else pairs.Note(other, part);
     }
 }

@@ -7,15 +7,7 @@ using Engine.Scenes;
 
 namespace Engine.Tests;
 
-public sealed class RayTests : EngineTest {
-    static T Thing<T>(Vector3 place, Action<T>? set = null) where T : Collider, new() {
-        var collider = new SceneObject(typeof(T).Name) { Active = false }.Add<T>();
-        collider.Transform.Position = place;
-        set?.Invoke(collider);
-        collider.SceneObject.Active = true;
-        return collider;
-    }
-
+public sealed class RayTests : CollisionTest {
     [Fact]
     public void Each_shape_is_met_where_it_is() {
         Thing<BoxCollider>(new(0, 0, 10)).Transform.LocalScale = new(1, 1, 2);
