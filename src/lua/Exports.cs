@@ -8,6 +8,7 @@ using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
 using Engine.Motion;
+using Engine.Navigation;
 using Engine.Net;
 using Engine.Scenes;
 using Engine.UI;
@@ -37,7 +38,8 @@ namespace Client.Scripts;
 [Export(typeof(Button), typeof(Toggle), typeof(ToggleGroup), typeof(Slider), typeof(SlideDirection), typeof(ScrollBar), typeof(InputField), typeof(DropDown), typeof(ScrollView), typeof(ScrollSide), typeof(CellScrollView), typeof(Carousel))]
 [Export(typeof(ControlState), typeof(PointerTrigger), typeof(PointerTriggerEntry), typeof(PointerProgress), typeof(UIEvent<ScrollSide>))]
 [Export(typeof(Animator), typeof(MotionClip), typeof(MotionController), typeof(SkinnedRenderer), typeof(SpriteRenderer), typeof(SpriteMask), typeof(CubeTexture), typeof(WebRequest))]
-[Export(typeof(Collider), typeof(BoxCollider), typeof(SphereCollider), typeof(CapsuleCollider), typeof(MeshCollider), typeof(Physics), typeof(CastHit))]
+[Export(typeof(Collider), typeof(BoxCollider), typeof(SphereCollider), typeof(CapsuleCollider), typeof(MeshCollider), typeof(FlatShape), typeof(Physics), typeof(CastHit), typeof(Probe))]
+[Export(typeof(RigidBody), typeof(BodyAxes), typeof(CharacterMover), typeof(Contact), typeof(ContactPhase), typeof(NavigationSurface), typeof(PathStatus))]
 [Export(typeof(RaysOfScripts), Into = typeof(Physics))]
 [Export(typeof(SearchByClass), Into = typeof(SceneObject))]
 [Export(typeof(SceneSearchByClass), Into = typeof(Scene))]

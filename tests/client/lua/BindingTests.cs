@@ -57,6 +57,26 @@ public class BindingTests : EngineTest {
     }
 
     [Fact]
+    public void Scripts_drop_a_ball_and_find_their_way() {
+        Run("""
+            local ground = SceneObject("ground"):add(BoxCollider)
+            ground.size = {20, 1, 20}
+            local ball = SceneObject("ball")
+            ball.transform.position = {0, 5, 0}
+            ball:add(SphereCollider).radius = 0.25
+            local body = ball:add(RigidBody)
+            body.mass, body.frozen = 3, BodyAxes.moveX | BodyAxes.turns
+            for _ = 1, 100 do Physics.step(0.02) end
+            assert(math.abs(ball.transform.position.y - 0.75) < 0.02)
+            local hit = Physics.hit(Ray(Vector3(0, 9, 0), Vector3(0, -1, 0)))
+            assert(hit.collider.sceneObject == ball and hit.distance < 8.1)
+            assert(#Physics.overlap(Probe.sphere(1), Vector3(0, 0.75, 0)) == 2)
+            assert(#Physics.sweepAll(Probe.box({0.5, 0.5, 0.5}), Ray(Vector3(0, 9, 0), Vector3(0, -1, 0)), 20) == 2)
+            assert(NavigationSurface.findPath(Vector3(), Vector3(1, 0, 0), {}) == PathStatus.none)
+            """);
+    }
+
+    [Fact]
     public void A_panel_is_a_few_lines() {
         Run("""
             local canvas = SceneObject("canvas"):add(Canvas)

@@ -186,9 +186,10 @@ public class PointerTests : EngineTest {
     public void Without_a_hit_of_the_UI_colliders_take_the_events() {
         new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
         var door = new SceneObject("door");
-        new SceneObject("handle", door.Transform);
+        door.Transform.Position = new(0, 0, 10);
+        var handle = new SceneObject("handle", door.Transform).Add<BoxCollider>();
+        handle.Size = new(100, 100, 1);
         door.Add<Press>();
-        PointerPart.ColliderOn = _ => door.Transform.Child(0).SceneObject;
         hand.Click(10, 10);
         Assert.Equal("door down, door up, door click", Take());
         Assert.False(Pointer.IsOverUI());
