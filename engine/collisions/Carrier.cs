@@ -54,14 +54,14 @@ sealed class Carrier {
     /// <summary>In radians a second.</summary>
     public Vector3 Turning { get => Solver.AngularVelocity.ToVector(); set => Solver.AngularVelocity = value.ToSolver(); }
 
-    /// <summary>1 for each axis that it may move along, and 0 for the others.</summary>
+    /// <summary>1 for each axis that it may move along, and 0 for the others. The solver knows nothing of these: it can't bear contacts in whose plane nothing gives way.</summary>
     public Vector3 Free { get; private set; }
 
-    /// <summary>How easily it is moved along each axis.</summary>
-    public Vector3 Ease => IsKinematic ? default : Free / Body.Mass;
+    /// <summary>How easily it is moved.</summary>
+    public float Ease => IsKinematic ? 0 : 1 / Body.Mass;
 
     public void TakeSettings() {
-        Free = new((Body.Frozen & BodyAxes.MoveX) == 0 ? 1 : 0, (Body.Frozen & BodyAxes.MoveY) == 0 ? 1 : 0, (Body.Frozen & BodyAxes.MoveZ) == 0 ? 1 : 0);
+        Free = Body.IsKinematic ? Vector3.One : new((Body.Frozen & BodyAxes.MoveX) == 0 ? 1 : 0, (Body.Frozen & BodyAxes.MoveY) == 0 ? 1 : 0, (Body.Frozen & BodyAxes.MoveZ) == 0 ? 1 : 0);
         Solver.MotionType = Body.IsKinematic ? MotionType.Kinematic : MotionType.Dynamic;
         Solver.AffectedByGravity = false;               // the solver would give it a step late
         Solver.AllowedMotion = Body.IsKinematic ? MotionAxes.All : MotionAxes.All & ~(MotionAxes)(Body.Frozen & BodyAxes.Turns);
@@ -82,8 +82,6 @@ sealed class Carrier {
         if (IsKinematic) { Approach(seconds); return; }
         if (Body.UseGravity) Velocity += Gravity * seconds;
         Velocity *= Free;
-        // Along a frozen axis it is heavy instead of fixed: the solver can't bear contacts in whose plane nothing gives way.
-        Solver.Data.InverseMassVector = (Vector3.Max(Free, new(1e-3f)) / Body.Mass).ToSolver();
     }
 
     public void Finish() {

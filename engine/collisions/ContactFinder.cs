@@ -39,7 +39,7 @@ sealed class ContactFinder : IBroadPhaseFilter {
         Contacts.Note(a, b, (onA.ToVector() + onB.ToVector()) / 2, normal.ToVector(), depth);
         var points = new CollisionManifold();
         points.BuildManifold(one, other, turnA, turnB, atA, atB, onA, onB, normal);
-        Colliders.World.RegisterContact(a.Id, b.Id, BodyOf(a), BodyOf(b), normal, ref points);
+        Register(a, b, normal.ToVector(), ref points);
     }
 
     void OnSurface(Proxy solid, Proxy surface) {
@@ -71,8 +71,25 @@ sealed class ContactFinder : IBroadPhaseFilter {
             Contacts.Note(solid, surface, shape.Centre + (m.OnSolid + m.OnSurface) / 2, m.Normal, m.Depth);
             var points = new CollisionManifold();
             points.BuildManifold(grown, m.Triangle, turn, identity, centre, centre, (shape.Centre + m.OnSolid).ToSolver(), (shape.Centre + m.OnSurface).ToSolver(), m.Normal.ToSolver());
-            Colliders.World.RegisterContact(solid.Id, surface.Id, BodyOf(solid), BodyOf(surface), m.Normal.ToSolver(), ref points);
+            Register(solid, surface, m.Normal, ref points);
         }
+    }
+
+    // A body with frozen axes gives way along the free ones: less directly, so it has farther to go. What would only push it along a frozen one does nothing.
+    void Register(Proxy a, Proxy b, Vector3 normal, ref CollisionManifold points) {
+        var free = (a.Carrier?.Free ?? Vector3.One) * (b.Carrier?.Free ?? Vector3.One);
+        if (free != Vector3.One) {
+            var way = normal * free;
+            float share = way.Length();
+            if (share < 0.2f) return;
+            way /= share;
+            for (int i = 0; i < points.Count; i++) {
+                var onA = points.ManifoldA[i].ToVector();
+                points.ManifoldB[i] = (onA - way * (Vector3.Dot(onA - points.ManifoldB[i].ToVector(), normal) / share)).ToSolver();
+            }
+            normal = way;
+        }
+        Colliders.World.RegisterContact(a.Id, b.Id, BodyOf(a), BodyOf(b), normal.ToSolver(), ref points);
     }
 
     // The edge of a triangle is no obstacle for what lies on the next one: there it would stumble in the middle of a plain.

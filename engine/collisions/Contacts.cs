@@ -27,9 +27,9 @@ static class Contacts {
             bool ended = pairs.HasEnded(pair);
             var contact = new Contact { Phase = ended ? ContactPhase.End : pair.IsNew ? ContactPhase.Begin : ContactPhase.Continue, Own = pair.A.Collider, Other = pair.B.Collider };
             var push = ended ? default : Push(pair);
-            if (!ended) (contact.Point, contact.Normal, contact.Impulse) = (pair.Point, -pair.Normal, -push * FreeOf(pair.A));
+            if (!ended) (contact.Point, contact.Normal, contact.Impulse) = (pair.Point, -pair.Normal, -push);
             reports.Add((contact, pair.BodyA));
-            (contact.Own, contact.Other, contact.Normal, contact.Impulse) = (contact.Other, contact.Own, -contact.Normal, push * FreeOf(pair.B));
+            (contact.Own, contact.Other, contact.Normal, contact.Impulse) = (contact.Other, contact.Own, -contact.Normal, push);
             reports.Add((contact, pair.BodyB));
             if (!ended) continue;
             ForgetPoints(pair);
@@ -62,25 +62,22 @@ static class Contacts {
 
     static void ForgetPoints(in Pair pair) { if (Colliders.World.GetArbiter(pair.A.Id, pair.B.Id, out var arbiter)) Colliders.World.Remove(arbiter); }
 
-    // A side gets no push along an axis that is frozen.
-    static Vector3 FreeOf(Proxy proxy) => proxy.Carrier?.Free ?? Vector3.One;
-
     // What the solver did to the speed of the second one, and what it did to get both out of each other.
     static Vector3 Push(in Pair pair) {
         if (!Colliders.World.GetArbiter(pair.A.Id, pair.B.Id, out var arbiter)) return default;
         ref var data = ref arbiter.Handle.Data;
+        float give = (pair.A.Carrier?.Ease ?? 0) + (pair.B.Carrier?.Ease ?? 0);
         var push = Vector3.Zero;
-        float apart = 0;
+        var apart = Vector3.Zero;                       // the points push together, but only as far as the deepest one wants to
         if ((data.UsageMask & ContactData.MaskContact0) != 0) Add(data.Contact0, ref push, ref apart);
         if ((data.UsageMask & ContactData.MaskContact1) != 0) Add(data.Contact1, ref push, ref apart);
         if ((data.UsageMask & ContactData.MaskContact2) != 0) Add(data.Contact2, ref push, ref apart);
         if ((data.UsageMask & ContactData.MaskContact3) != 0) Add(data.Contact3, ref push, ref apart);
-        float give = Vector3.Dot(pair.Normal * pair.Normal, (pair.A.Carrier?.Ease ?? default) + (pair.B.Carrier?.Ease ?? default));
-        return give > 0 ? push + pair.Normal * (apart / give) : push;
+        return give > 0 ? push + apart / give : push;
     }
 
-    static void Add(in ContactData.Contact point, ref Vector3 push, ref float apart) {
+    static void Add(in ContactData.Contact point, ref Vector3 push, ref Vector3 apart) {
         push += point.Normal.ToVector() * point.Impulse;
-        apart = Math.Max(apart, point.PenaltyBias);
+        if (point.PenaltyBias > apart.Length()) apart = point.Normal.ToVector() * point.PenaltyBias;
     }
 }

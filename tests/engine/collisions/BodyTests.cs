@@ -83,6 +83,20 @@ public sealed class BodyTests : CollisionTest {
     }
 
     [Fact]
+    public void Frozen_bodies_give_way_along_the_axes_that_are_left() {
+        Thing<BoxCollider>(new(0, -0.5f, 0), b => b.Size = new(40, 1, 40));
+        Thing<BoxCollider>(new(6, 0, 0), b => b.Size = new(4, 4, 40)).Transform.EulerAngles = new(0, 0, 45);
+        var ball = Body<SphereCollider>(new(0, 3, 0));
+        ball.Frozen = BodyAxes.MoveX | BodyAxes.Turns;
+        var walker = Body<SphereCollider>(new(0, 0.5f, 5));
+        (walker.Frozen, walker.UseGravity) = (BodyAxes.MoveY | BodyAxes.Turns, false);
+        for (int i = 0; i < 150; i++) { walker.Velocity = new(3, 0, 0); Step(1); }
+        Assert.Equal(0.5f, ball.Transform.Position.Y, 0.01f);
+        Assert.Equal(0.5f, walker.Transform.Position.Y);
+        Assert.Equal(6.5f - 2.5f * MathF.Sqrt(2), walker.Transform.Position.X, 0.03f);          // where a ball at that height touches it
+    }
+
+    [Fact]
     public void Who_is_set_into_a_wall_is_pushed_out_and_told_of_it() {
         var wall = Thing<BoxCollider>(default);
         var man = Body<CapsuleCollider>(new(0.9f, 0, 0));
