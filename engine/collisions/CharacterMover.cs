@@ -65,7 +65,7 @@ public sealed partial class CharacterMover : Component {
 
     // How far it can go; a little is left free between it and what stops it.
     float Free(Vector3 from, Vector3 way, float length, out bool stopped, out Vector3 normal) {
-        var shape = Probe.Capsule(Radius - Gap, Height - 2 * Gap).At(from);
+        var shape = new Shape(from, Quaternion.Identity, Solid.Capsule(Radius - Gap, Height - 2 * Gap));
         float distance = length + Gap;
         normal = default;
         stopped = false;

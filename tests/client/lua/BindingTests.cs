@@ -67,7 +67,7 @@ public class BindingTests : EngineTest {
             local body = ball:add(RigidBody)
             body.mass, body.frozen = 3, BodyAxes.moveX | BodyAxes.turns
             for _ = 1, 100 do Physics.step(0.02) end
-            assert(math.abs(ball.transform.position.y - 0.75) < 0.02, ball.transform.position)
+            assert(math.abs(ball.transform.position.y - 0.75) < 0.02)
             local hit = Physics.hit(Ray(Vector3(0, 9, 0), Vector3(0, -1, 0)))
             assert(hit.collider.sceneObject == ball and hit.distance < 8.1)
             assert(#Physics.overlap(Probe.sphere(1), Vector3(0, 0.75, 0)) == 2)
