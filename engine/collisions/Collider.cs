@@ -29,5 +29,9 @@ public abstract partial class Collider : Component {
     /// <inheritdoc/>
     protected override void OnDisabled() => Colliders.Remove(Proxy);
 
-    private protected void Reshaped() { if (Proxy.IsIn) Colliders.Refresh(Proxy); }
+    private protected void Reshaped() {
+        if (!Proxy.IsIn) return;
+        MainThread.Check();
+        Colliders.Refresh(Proxy);
+    }
 }
