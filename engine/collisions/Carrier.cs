@@ -19,6 +19,8 @@ sealed class Carrier {
     readonly Transform transform;
     Vector3 middle;                                     // the centre of mass, from the place of the object, turned with it
     Vector3 before;                                     // where that was at the beginning of the step
+    Vector3 writtenPlace;
+    Quaternion writtenTurn;
     uint poseSeen;
     bool isWeighed, wasCarried, isAtEnd;
 
@@ -100,7 +102,7 @@ sealed class Carrier {
             isAtEnd = true;
             (Solver.Position, Solver.Orientation, Velocity, Turning) = (before.ToSolver(), transform.Rotation.ToSolver(), default, default);
         }
-        Write();
+        if (!IsWritten) Write();
     }
 
     /// <summary>Writes the pose into the transform again if a body above has carried it along.</summary>
@@ -110,9 +112,14 @@ sealed class Carrier {
         return true;
     }
 
+    // What lies still costs nothing.
+    bool IsWritten => transform.PoseVersion == poseSeen && Vector3.DistanceSquared(Solver.Position.ToVector(), writtenPlace) < 1e-10f
+        && (Solver.Orientation.ToQuaternion() - writtenTurn).LengthSquared() < 1e-11f;
+
     void Write() {
         var turn = Solver.Orientation.ToQuaternion();
-        transform.SetPose(Solver.Position.ToVector() - turn.Turn(middle), turn);
+        (writtenPlace, writtenTurn) = (Solver.Position.ToVector(), turn);
+        transform.SetPose(writtenPlace - turn.Turn(middle), turn);
         poseSeen = transform.PoseVersion;
     }
 
@@ -127,7 +134,7 @@ sealed class Carrier {
         isAtEnd = false;
         Solver.Position = place.ToSolver();
         Solver.Orientation = turn.ToSolver();
-        poseSeen = transform.PoseVersion;
+        (writtenPlace, writtenTurn, poseSeen) = (place, turn, transform.PoseVersion);
     }
 
     static bool IsInWorld(Vector3 place) => Math.Abs(place.X) < Farthest && Math.Abs(place.Y) < Farthest && Math.Abs(place.Z) < Farthest;
@@ -141,7 +148,7 @@ sealed class Carrier {
         if (turn.W < 0) turn = -turn;
         var axis = new Vector3(turn.X, turn.Y, turn.Z);
         float sine = axis.Length();
-        if (!(speed.Length() <= FastestPush)) {             // it was put there
+        if (!(speed.Length() <= FastestPush)) {         // it was put there
             TakePose();
             (Velocity, Turning) = (default, default);
             return;

@@ -50,7 +50,9 @@ static class Colliders {
     public static void Refresh(Proxy proxy) {
         proxy.HasMoved = true;
         var shape = proxy.Collider.ShapeNow();
-        Place(proxy, shape, shape.Bounds);
+        var box = shape.Bounds;
+        if (proxy.Carrier != null) box.Grow(2 * ContactFinder.Skin);
+        Place(proxy, shape, box);
     }
 
     /// <summary>Puts a collider somewhere, with a box that may have room for more.</summary>

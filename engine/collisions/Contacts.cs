@@ -8,9 +8,9 @@ static class Contacts {
     static readonly List<(Contact Contact, SceneObject? Body)> reports = [];
 
     public static void Begin() {
-        // What stood still for the solver has moved: points of the step before would hold things in the air.
+        // What stood still for the solver has moved, or hangs on another body: points of the step before would hold things in the air.
         foreach (var pair in pairs.All)
-            if (IsElsewhere(pair.A) || IsElsewhere(pair.B)) ForgetPoints(pair);
+            if (IsElsewhere(pair.A, pair.BodyA) || IsElsewhere(pair.B, pair.BodyB)) ForgetPoints(pair);
         foreach (var pair in pairs.All) pair.A.HasMoved = pair.B.HasMoved = false;
         pairs.Begin();
     }
@@ -58,7 +58,7 @@ static class Contacts {
         }
     }
 
-    static bool IsElsewhere(Proxy proxy) => !proxy.IsIn || proxy.Carrier == null && proxy.HasMoved;
+    static bool IsElsewhere(Proxy proxy, SceneObject? body) => !proxy.IsIn || proxy.Carrier == null && proxy.HasMoved || proxy.Carrier?.Body.SceneObject != body;
 
     static void ForgetPoints(in Pair pair) { if (Colliders.World.GetArbiter(pair.A.Id, pair.B.Id, out var arbiter)) Colliders.World.Remove(arbiter); }
 

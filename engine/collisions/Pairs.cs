@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Engine.Collisions;
 
-/// <summary>Two colliders that have to do with each other, and the bodies that carried them when it began.</summary>
+/// <summary>Two colliders that have to do with each other, and the bodies that carry them.</summary>
 struct Pair {
     public Proxy A, B;
     public SceneObject? BodyA, BodyB;
@@ -25,10 +25,8 @@ sealed class Pairs {
     /// <summary>The pair is there in this step too.</summary>
     public ref Pair Note(Proxy a, Proxy b) {
         ref var pair = ref CollectionsMarshal.GetValueRefOrAddDefault(all, (a.Id, b.Id), out bool known);
-        if (!known) pair = new() { A = a, B = b, BodyA = a.Carrier?.Body.SceneObject, BodyB = b.Carrier?.Body.SceneObject, IsNew = true };
-        else if (pair.Seen != step) pair.IsNew = false;
-        if (pair.Seen != step) pair.Depth = float.NegativeInfinity;
-        pair.Seen = step;
+        if (known && pair.Seen == step) return ref pair;
+        pair = new() { A = a, B = b, BodyA = a.Carrier?.Body.SceneObject, BodyB = b.Carrier?.Body.SceneObject, IsNew = !known, Seen = step, Depth = float.NegativeInfinity };
         return ref pair;
     }
 

@@ -16,6 +16,16 @@ readonly struct Solid(Vector3 half, float radius) : ISupportMappable {
 
     public Solid Grown(float by) => new(Half, Radius + by);
 
+    /// <summary>The corners of what is rounded: eight of a box, two of a capsule, one of a ball.</summary>
+    public int Corners(Quaternion turn, Span<Vector3> into) {
+        int count = 0;
+        for (int i = 0; i < 8; i++) {
+            if ((i & 1) != 0 && Half.X == 0 || (i & 2) != 0 && Half.Y == 0 || (i & 4) != 0 && Half.Z == 0) continue;
+            into[count++] = turn.Turn(new((i & 1) == 0 ? Half.X : -Half.X, (i & 2) == 0 ? Half.Y : -Half.Y, (i & 4) == 0 ? Half.Z : -Half.Z));
+        }
+        return count;
+    }
+
     /// <summary>Its outermost point in a direction.</summary>
     public Vector3 FarthestIn(Vector3 way) {
         var corner = Vector3.CopySign(Half, way);

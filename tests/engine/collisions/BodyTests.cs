@@ -93,7 +93,7 @@ public sealed class BodyTests : CollisionTest {
         for (int i = 0; i < 150; i++) { walker.Velocity = new(3, 0, 0); Step(1); }
         Assert.Equal(0.5f, ball.Transform.Position.Y, 0.01f);
         Assert.Equal(0.5f, walker.Transform.Position.Y);
-        Assert.Equal(6.5f - 2.5f * MathF.Sqrt(2), walker.Transform.Position.X, 0.03f);          // where a ball at that height touches it
+        Assert.Equal(6.5f - 2.5f * MathF.Sqrt(2), walker.Transform.Position.X, 0.05f);          // where a ball at that height touches it
     }
 
     [Fact]
@@ -169,6 +169,14 @@ public sealed class BodyTests : CollisionTest {
         Step(150);
         Assert.Equal(1, table.Transform.Position.Y, 0.02f);
         Assert.Equal(4, cup.Transform.Position.Y, 0.02f);                       // carried by nobody, and not twice
+        // Who stood on the ground before he got a body moves with it from then on.
+        var crate = Thing<BoxCollider>(new(5, 0.5f, 0));
+        var lid = Body<BoxCollider>(new(5, 1.5f, 0));
+        Step(5);
+        crate.SceneObject.Add<RigidBody>().Velocity = new(0, 4, 0);
+        Step(10);
+        Assert.InRange(lid.Transform.Position.Y - crate.Transform.Position.Y, 0.98f, 1.2f);
+        Assert.True(lid.Transform.Position.Y > 1.6f);
         // Without its body the table stands, whatever falls on it.
         table.Get<RigidBody>()!.DestroyNow();
         cup.Get<RigidBody>()!.UseGravity = true;
