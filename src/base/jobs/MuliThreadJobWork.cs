@@ -86,6 +86,7 @@ public class MuliThreadJobWork : Singleton<MuliThreadJobWork> {
         Forget(m_kJobs);
         Forget(m_highJobs);
         Forget(m_kFinish);
+        DropReplaced();
     }
 
     /// <summary>Ends the workers and forgets all jobs. Init may follow.</summary>
@@ -98,6 +99,7 @@ public class MuliThreadJobWork : Singleton<MuliThreadJobWork> {
         m_kJobs.Clear();
         m_highJobs.Clear();
         m_kFinish.Clear();
+        DropReplaced();
         m_kWorker?.Dispose();
         m_kWorker = null;
         base.Uninit();
@@ -105,6 +107,11 @@ public class MuliThreadJobWork : Singleton<MuliThreadJobWork> {
 
     void StopWorkers() {
         m_kWorker?.Stop();
+        foreach (var old in replaced) old.Stop();
+    }
+
+    /// <summary>Only after the finished jobs were forgotten: it empties their queue, which all workers share.</summary>
+    void DropReplaced() {
         foreach (var old in replaced) old.Dispose();
         replaced.Clear();
     }

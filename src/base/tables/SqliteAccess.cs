@@ -132,7 +132,7 @@ public partial class SqliteAccess {
 
     // ---- Parts of statements
 
-    [GeneratedRegex(@"^[+-]?[0-9]+(\.[0-9]+)?([eE][+-]?[0-9]+)?$")]
+    [GeneratedRegex(@"^[+-]?[0-9]+(\.[0-9]+)?([eE][+-]?[0-9]+)?\z")]
     private static partial Regex Number { get; }
 
     /// <summary>What a value means as it is written: 'text', a number, or the text itself.</summary>

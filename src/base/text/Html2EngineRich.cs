@@ -91,7 +91,7 @@ public static partial class Html2EngineRich {
         }
         if (Padding.Match(style) is { Success: true } padding) {
             int pixels = padding.Groups[1].Value.ToInt();
-            if (pixels > 0) Add(new string('\t', (pixels + 29) / 30), "");
+            if (pixels > 0) Add(new string('\t', (pixels - 1) / 30 + 1), "");
         }
         return (opening, closing);
     }

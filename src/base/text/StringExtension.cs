@@ -76,7 +76,7 @@ public static class StringExtension {
 
     /// <summary>The whole number that the text holds, or 0.</summary>
     public static int ToInt(this string? text) =>
-        int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int number) ? number : 0;
+        int.TryParse(text.AsSpan().Trim(), NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int number) ? number : 0;
 
     /// <summary>Writes a date and time in another format and culture; an empty text when it cannot be read.</summary>
     public static string ToTimeString(this string? timeStr, string format, string culture) =>

@@ -147,4 +147,16 @@ public sealed class JobTests : EngineTest {
         queue.Update();
         Assert.True(cancelled);
     }
+
+    [Fact]
+    public void Stopping_also_forgets_what_replaced_workers_have_finished() {
+        var job = new Job();
+        queue.AddJob(job, _ => Assert.Fail("it was stopped"), true);
+        queue.Update();
+        Assert.True(SpinWait.SpinUntil(job.IsWorkSucFinish, 30000));
+        queue.Init(2, 16);
+        queue.Stop();
+        Assert.Null(queue.GetJobByGuid(job.m_iGuid));
+        Assert.True(job.m_bDisposed);
+    }
 }

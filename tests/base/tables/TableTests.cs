@@ -55,6 +55,7 @@ public sealed class TableTests : EngineTest {
     [Theory]
     [InlineData("'a'b'", "a'b", "text")]
     [InlineData("12", "12", "integer")]
+    [InlineData("12\n", "12\n", "text")]
     [InlineData("-1.5e3", "-1500", "real")]
     [InlineData("99999999999999999999", "1E+20", "real")]
     [InlineData("1.", "1.", "text")]

@@ -40,6 +40,7 @@ public sealed class TextTests : EngineTest {
     [Theory]
     [InlineData(" 42 ", 42)]
     [InlineData("-7", -7)]
+    [InlineData("\u3000 42\u3000", 42)]                    // blanks as Chinese text has them
     [InlineData("12.5", 0)]
     [InlineData("2147483648", 0)]
     [InlineData(null, 0)]
