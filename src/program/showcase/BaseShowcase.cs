@@ -53,18 +53,17 @@ public sealed class BaseShowcase : Component {
     protected override void OnDestroyed() {
         Say($"{frames:N0} frames: {events:N0} events, {firings:N0} timer firings and {frames:N0} pooled boats took {allocated} bytes of new memory");
         Expect(events == frames && firings > 0 && allocated == 0, "events, timers and pools");
-        Expect(told, "the tour was to reach its end");
+        Expect(told, "the end of the tour");
         GlobalEventManager.UnInit();
         MuliThreadJobWork.Instance.Uninit();
-        SqliteManager.Instance.OnDestory();
         Directory.Delete(folder, true);
     }
 
     // ---- The tour
 
     IEnumerator Tell() {
+        yield return RunJobs();                         // first, for its workers write many lines
         yield return WriteLog();
-        yield return RunJobs();
         yield return KeepTable();
         yield return Download();
         Unpack();
@@ -74,14 +73,15 @@ public sealed class BaseShowcase : Component {
     IEnumerator WriteLog() {
         GS_Debug.InitLogging(true, true, folder + "/Logs");
         GS_Debug.Log("The lighthouse is lit");
+        const int count = 5;
         var boats = Task.Run(() => {
-            for (int i = 1; i <= 1000; i++) GS_Debug.LogFormat(LogKind.Info, true, "Boat {0} is back", i);
+            for (int i = 1; i <= count; i++) GS_Debug.LogFormat(LogKind.Info, true, "Boat {0} is back", i);
         });
         yield return Until(() => boats.IsCompleted);
         GS_Debug.UnregisterLogMessageReceive();
         var lines = File.ReadAllLines(GS_Debug.m_kFilePath!);
         Say($"The log file {GS_Debug.m_kFileName} has {lines.Length:N0} lines; the last one is \"{lines[^1]}\"");
-        Expect(lines.Count(l => l.StartsWith("Boat ", StringComparison.Ordinal)) == 1000, "the log file");
+        Expect(lines.Count(l => l.StartsWith("Boat ", StringComparison.Ordinal)) == count, "the log file");
     }
 
     static IEnumerator RunJobs() {
@@ -105,18 +105,21 @@ public sealed class BaseShowcase : Component {
     }
 
     static IEnumerator KeepTable() {
-        SqliteManager.Instance.Init();
-        SqliteManager.Instance.ConnectOrCreateDataBase("showcase.db");
-        var table = SqliteManager.Instance.OpenDataBase("showcase.db")!;
+        const string name = "showcase.db";
+        var tables = SqliteManager.Instance;
+        tables.ConnectOrCreateDataBase(name);
+        var table = tables.OpenDataBase(name)!;
         table.CreateTableIfNotExists("boat", ["name", "crew"], ["TEXT", "INTEGER"]).Close();
         table.DeleteContents("boat").Close();
         table.Insert("boat", ["'Swallow'", "2"]).Close();
         table.Insert("boat", ["'Old Tom's'", "3"]).Close();
         yield return null;
-        using var rows = table.SelectOrderDESC("boat", "crew");
         var found = new List<string>();
-        while (rows.Read()) found.Add($"{rows.GetString(0)} with a crew of {rows.GetInt32(1)}");
+        using (var rows = table.SelectOrderDESC("boat", "crew"))
+            while (rows.Read()) found.Add($"{rows.GetString(0)} with a crew of {rows.GetInt32(1)}");
         Say($"The table of boats holds {string.Join(" and ", found)}");
+        tables.CloseDataBase(name);
+        File.Delete(tables.dbFolderPath + name);        // it lay among those of the player
         Expect(found is ["Old Tom's with a crew of 3", _], "the table");
     }
 

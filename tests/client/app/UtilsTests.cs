@@ -2,9 +2,12 @@ using System.Collections;
 using System.Numerics;
 using System.Security.Cryptography;
 using Engine;
+using Engine.Effects;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
+using Engine.UI;
+using Vexmoor;
 using Vexmoor.Base;
 
 namespace Client.Tests;
@@ -126,5 +129,27 @@ public sealed class UtilsTests : EngineTest {
         public void OnLoadCdnFileToPath(string fileName, string savePath, Action<int>? onProgress, Action<string>? onComplete, string md5) => throw new NotSupportedException();
         public bool IsFileExist(string fileName) => throw new NotSupportedException();
         public bool IsAssetValid(string fileName) => throw new NotSupportedException();
+    }
+
+    [Theory]
+    [InlineData(3, 0)]
+    [InlineData(4, 50)]
+    [InlineData(5, 100)]
+    public void A_line_curves_along_its_control_points(int controls, int points) {
+        var line = new SceneObject("line").Add<LineRenderer>();
+        var curve = line.SceneObject.Add<UT_Bezier>();
+        curve.m_kControlPoints = [.. Enumerable.Range(0, controls).Select(i => new SceneObject().Transform)];
+        for (int i = 0; i < controls; i++) curve.m_kControlPoints[i].Position = new(i, i * i, 0);
+        App.RunFrames(2);
+        Assert.Equal(points, line.PointCount);
+        if (points > 0) Assert.Equal(curve.m_kControlPoints[^1].Position, line.GetPoint(points - 1));
+    }
+
+    [Fact]
+    public void Choices_are_added_to_those_of_a_list() {
+        var list = new SceneObject("list").Add<DropDown>();
+        list.SetOptions(["a", "b"]);
+        EngineExtension.SetOptions(list, ["c"]);
+        Assert.Equal(["a", "b", "c"], list.Options);
     }
 }
