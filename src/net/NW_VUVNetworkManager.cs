@@ -4,4 +4,7 @@ using Vexmoor.Base;
 public class NW_VUVNetworkManager : Singleton<NW_VUVNetworkManager> {
     /// <summary>Milliseconds of the last heartbeat.</summary>
     public float m_iHeartTime;
+
+    /// <summary>Milliseconds of the last round trip.</summary>
+    public static int m_iDownRtt;
 }

@@ -26,6 +26,9 @@ public static class QorvSDKUtil {
 
     public static bool IsGlobalPackage() => false;
 
+    /// <summary>Sends what happened to the makers' statistics, which a desktop has none of.</summary>
+    public static void ReportCustomEventData(int reportTarget, string name, int id, string? key, string? value) { }
+
     /// <summary>Told after every change of the language.</summary>
     public static void UpdateLanguage() { }
 

@@ -75,6 +75,7 @@ public sealed partial class Tq5StartupProcess {
         m_kAction_ApplicationPause = m_kAction_ApplicationFocus = m_kAction_ChangeLanguage = null;
         GameMain.Instance?.ForgetScripts();
         LanguageMain.ForgetScripts();
+        UT_SceneObjectManagerHelper.ForgetScripts();
         if (lua.Alive()) lua.UnInit(true);
     }
 

@@ -10,7 +10,7 @@ public sealed partial class Tq5StartupProcess {
     public Tq5StartupProcess() {
         (settings, start, restart, quit, end) = (Settings(), Start(), Restart(), Quit(), End());
         download = new() {
-            { "UT_NetworkLimitManager.OnUpdate", null },
+            { "UT_NetworkLimitManager.OnUpdate", static () => UT_NetworkLimitManager.Instance.OnUpdate() },
             { "MuliThreadJobWork.Update", MuliThreadJobWork.Instance.Update },
             { "NewResourceManager.PreUpdate", NewResourceManager.Instance.PreUpdate }
         };
@@ -19,7 +19,7 @@ public sealed partial class Tq5StartupProcess {
             { "NW_VUVNetworkManager.Poll", null },
             { "LA_BriskUpdater.Update", () => m_kLuaUpdater?.Update() },
             { "QS_ProfilerRecord.Update", QS_ProfilerRecord.Instance.Update },
-            { "UT_ResourceLoadManager.AsyncLoadCallBackUpdate", null },
+            { "UT_ResourceLoadManager.AsyncLoadCallBackUpdate", UT_ResourceLoadManager.AsyncLoadCallBackUpdate },
             { "UT_PrefabPoolManager.UpdateLogic", static () => UT_PrefabPoolManager.Instance.UpdateLogic() },
             { "AudioManager.Update", null },
             { "UIAnimationExtend.Update", null },

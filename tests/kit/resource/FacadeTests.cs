@@ -1,0 +1,44 @@
+using Engine.Scenes;
+
+namespace Kit.Tests;
+
+/// <summary>Loads by number, as scripts do them.</summary>
+public sealed class FacadeTests : ResourceTest {
+    [Fact]
+    public void Completed_loads_are_handed_out_so_many_a_frame_and_in_order() {
+        for (int i = 0; i < 6; i++) Put($"game/sign{i}.txt", $"text {i}");
+        Put("game/lamp.object.json", """{ "name": "Lamp" }""");
+        Start();
+        var loader = UT_ResourceLoadManager.Instance;
+        var seen = new List<long>();
+        var ids = Enumerable.Range(0, 6).Select(i => loader.LoadUObjectToID($"sign{i}.txt", seen.Add)).ToList();
+        long missing = loader.LoadUObjectToID("nowhere.txt", seen.Add);
+        long dropped = loader.LoadUObjectToID("sign0.txt", _ => Assert.Fail("its load was given back"));
+        loader.UnLoadUObjectByID(dropped);
+        Run(() => ids.All(id => loader.GetIDHandler(id)!.IsDone));
+        Run(2);
+        Assert.Empty(seen);
+
+        loader.SetResMaxCallback(4);
+        UT_ResourceLoadManager.AsyncLoadCallBackUpdate();
+        Assert.True(seen.Count is 3 or 4);
+        loader.SetResMaxCallback(40);
+        UT_ResourceLoadManager.AsyncLoadCallBackUpdate();
+        Assert.Equal([.. ids, missing], seen.Order());
+        Assert.Equal("text 3", loader.GetDataObjById(ids[3]));
+        Assert.Null(loader.GetDataObjById(missing));
+        Assert.Null(loader.GetIDObject(0));
+
+        long lamp = 0;
+        long asked = loader.PoolLoadUObjectAsync("lamp.prefab", id => lamp = id, true);
+        Run(() => { UT_ResourceLoadManager.AsyncLoadCallBackUpdate(); return lamp == asked; });
+        UT_ResourceUtils.SetIDPosition(lamp, 1, 2, 3);
+        UT_ResourceUtils.SetIDPositionOffset(lamp, 1, 0, 0);
+        Assert.Equal(new(2, 2, 3), ((SceneObject)loader.GetIDObject(lamp)!).Transform.Position);
+
+        bool answered = false;
+        loader.PoolLoadUObjectAsync("nowhere.prefab", _ => answered = true, true);
+        Run(() => { UT_ResourceLoadManager.AsyncLoadCallBackUpdate(); return answered; });
+        Complaints.Clear();
+    }
+}
