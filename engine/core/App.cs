@@ -15,6 +15,7 @@ public static class App {
         static () => new Motion.MotionPart(),
         static () => new Cameras.CameraPart(),
         static () => new Effects.EffectsPart(),
+        static () => new Sounds.SoundPart(),
     ];
 
     static readonly List<EnginePart> parts = [];

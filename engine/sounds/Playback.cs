@@ -1,0 +1,244 @@
+namespace Engine.Sounds;
+
+/// <summary>Everything that plays between opening and closing: starts voices, says how they are heard, reports their ends.</summary>
+sealed class Playback {
+    readonly List<Playing> playings = [], over = [];
+    readonly List<Voice> voices = [], byLoudness = [];
+    readonly List<(double Due, SoundAction Action, Playing Of)> later = [];
+    readonly Dictionary<ulong, Emitter> points = [];
+    readonly float[] block = new float[Mixer.Block * 2];
+    readonly SoundDevice? device;
+    readonly int mostHeard;
+    uint lastId = 1_000_000;
+    double owed;
+    bool isFull;
+
+    public readonly Mixer Mixer = new();
+    public readonly LoadedBanks Banks = new();
+    public readonly List<BankRequest> Requests = [];
+
+    public Playback(int mostHeard, bool withDevice) {
+        this.mostHeard = Math.Clamp(mostHeard, 1, Mixer.MostVoices);
+        Banks.Gather(Mixer);
+        if (withDevice) device = SoundDevice.Open(Mixer);
+    }
+
+    public bool IsClosed { get; private set; }
+
+    // ---- posting ----
+
+    public uint Post(uint eventId, Emitter? on, Action<uint>? ended, SampleSource? samples = null, Action<uint, SampleFormat>? format = null) {
+        if (Banks.Event(eventId, out var bank) is not { } actions) return 0;
+        var playing = Add(new(++lastId, eventId, on, bank, ended) { Samples = samples, Format = format });
+        foreach (var action in actions)
+            if (action.Delay > 0) { later.Add((Time.Real + action.Delay, action, playing)); playing.Left++; }
+            else Do(action, playing);
+        if (playing.Left == 0) End(playing);
+        return playing.Id;
+    }
+
+    public uint Play(Samples samples, Emitter? on, float range) {
+        var playing = Add(new(++lastId, 0, on, null, null));
+        Start(new(playing, new SoundSource { Range = range }, samples, 0));
+        if (playing.Left == 0) End(playing);
+        return playing.Id;
+    }
+
+    Playing Add(Playing playing) {
+        playing.On?.Follow(begins: true);
+        playings.Add(playing);
+        return playing;
+    }
+
+    void End(Playing playing) {
+        playings.Remove(playing);
+        over.Add(playing);
+    }
+
+    void Do(SoundAction action, Playing of) {
+        switch (action.Verb) {
+            case SoundVerb.Stop: StopEvent(action.Target, of.On, action.Fade, except: of); break;
+            case SoundVerb.Set when action.Value is { } value: Banks.SetParameter(action.Target, value, null); break;
+            case SoundVerb.Set: Banks.Choose(action.Target, action.Choice, null); break;
+            default:
+                var source = Banks.Pick(action.Play!, of.On);
+                if (source.Loops && of.On is { HasLeft: true }) break;         // it would never end
+                if (VoiceOf(source, of, action.Fade) is { } voice) Start(voice);
+                break;
+        }
+    }
+
+    Voice? VoiceOf(SoundSource source, Playing of, float fade) {
+        if (source.File == null) return of.Samples == null ? null : new(of, source, new InputFeed(of.Id, of.Samples, of.Format), fade);
+        if (!source.IsStreamed) return of.Bank!.Samples.TryGetValue(source.File, out var samples) ? new(of, source, samples, fade) : null;
+        string path = of.Bank!.StreamOf(source.File);
+        try { return new(of, source, new StreamFeed(path, source.Loops, waits: device == null), fade); }
+        catch (Exception e) when (e is IOException or InvalidDataException or UnauthorizedAccessException) {
+            Log.Warning($"\"{source.File}\" stays silent: {e.Message}");
+            return null;
+        }
+    }
+
+    void Start(Voice voice) {
+        if (voices.Count == Mixer.MostVoices) {
+            if (!isFull) Log.Warning($"{Mixer.MostVoices} sounds play at once: more are left out");
+            isFull = true;
+            voice.End();
+            return;
+        }
+        voice.Owner.Left++;
+        voices.Add(voice);
+        Aim(voice);
+        Mixer.Add(voice);
+    }
+
+    // ---- stopping ----
+
+    public void Stop(Playing playing, float fade, bool dropsLater = true) {
+        foreach (var voice in voices) if (voice.Owner == playing) voice.Stop(fade);
+        if (dropsLater) playing.Left -= later.RemoveAll(l => l.Of == playing);
+        if (playing.Left == 0 && dropsLater) End(playing);
+    }
+
+    public void Stop(uint id, float fade) { if (playings.Find(p => p.Id == id) is { } playing) Stop(playing, fade); }
+
+    public void StopEvent(uint eventId, Emitter? on, float fade, Playing? except = null) {
+        for (int i = playings.Count - 1; i >= 0; i--)
+            if (playings[i] is var p && p.Event == eventId && p.On == on) Stop(p, fade, dropsLater: p != except);
+    }
+
+    public void StopOn(Emitter on) { for (int i = playings.Count - 1; i >= 0; i--) if (playings[i].On == on) Stop(playings[i], 0); }
+
+    public void StopAll() { for (int i = playings.Count - 1; i >= 0; i--) Stop(playings[i], 0); }
+
+    /// <summary>The place is gone: what would go on forever ends, the rest is heard from there.</summary>
+    public void Leave(Emitter emitter) {
+        emitter.HasLeft = true;
+        foreach (var voice in voices) if (voice.Owner.On == emitter && (voice.Source.Loops || voice.Source.File == null && voice.Owner.Samples != null)) voice.Stop(0);
+    }
+
+    // ---- banks ----
+
+    public void Load(SoundBank bank) => Banks.Add(bank, Mixer);
+
+    public void Unload(SoundBank bank) {
+        for (int i = playings.Count - 1; i >= 0; i--) {
+            if (playings[i] is var p && p.Bank != bank) continue;
+            foreach (var voice in voices) if (voice.Owner == p && !voice.IsStopping) voice.Stop(0);
+            p.Left -= later.RemoveAll(l => l.Of == p);
+            if (p.Left == 0) End(p);
+        }
+        Banks.Remove(bank, Mixer);
+        bank.Bundle.Unload(true);
+    }
+
+    // ---- places ----
+
+    public Emitter? Point(ulong id) => points.GetValueOrDefault(id);
+
+    public void SetPoint(ulong id, Vector3 position, Vector3 forward, Vector3 up) {
+        if (!points.TryGetValue(id, out var point)) points.Add(id, point = new(null));
+        (point.Position, point.Forward, point.Up) = (position, forward, up);
+    }
+
+    public void RemovePoint(ulong id) { if (points.Remove(id, out var point)) Leave(point); }
+
+    // ---- every frame ----
+
+    /// <summary>Does what is due, and reports what is over.</summary>
+    public void Report() {
+        for (int i = 0; i < later.Count; i++) {
+            var (due, action, of) = later[i];
+            if (due > Time.Real) continue;
+            later.RemoveAt(i--);
+            Do(action, of);
+            if (--of.Left == 0) End(of);
+        }
+        for (int i = voices.Count - 1; i >= 0; i--) {
+            if (voices[i] is var voice && !voice.IsOver) continue;
+            voices.RemoveAt(i);
+            if (--voice.Owner.Left == 0) End(voice.Owner);
+        }
+        TellEnds();
+    }
+
+    // What ends inside of a callback is told in the next frame.
+    void TellEnds() {
+        int count = over.Count;
+        for (int i = 0; i < count; i++)
+            if (over[i] is { Ended: { } ended, Id: var id }) try { ended(id); } catch (Exception e) { Log.Exception(e); }
+        over.RemoveRange(0, Math.Min(count, over.Count));
+    }
+
+    /// <summary>Brings all sounds to their places.</summary>
+    public void Follow() {
+        Banks.SetBuses();
+        foreach (var playing in playings) playing.On?.Follow();
+        foreach (var voice in voices) Aim(voice);
+        if (voices.Count <= mostHeard) return;
+        byLoudness.Clear();
+        byLoudness.AddRange(voices);
+        byLoudness.Sort(static (a, b) => b.Loudness.CompareTo(a.Loudness));
+        for (int i = mostHeard; i < byLoudness.Count; i++) (byLoudness[i].Left, byLoudness[i].Right, byLoudness[i].Loudness) = (0, 0, 0);
+    }
+
+    void Aim(Voice voice) {
+        var (source, on) = (voice.Source, voice.Owner.On);
+        var bus = Banks.BusOf(source.Bus);
+        float volume = source.Volume, pitch = source.Pitch * (bus?.Pitch ?? 1);
+        Banks.Apply(source.Curves, on, ref volume, ref pitch);
+        float left = volume, right = volume;
+        voice.IsPlaced = source.Range > 0 && on != null && SoundListener.Current != null;
+        if (voice.IsPlaced) {
+            var (ears, toRight) = SoundListener.Current!.Ears();
+            var way = on!.Position - ears;
+            float distance = way.Length(), near = 1 - distance / source.Range;
+            volume *= near > 0 ? near * near : 0;
+            var (sin, cos) = MathF.SinCos((Math.Clamp(Vector3.Dot(way, toRight) / Math.Max(1, distance), -1, 1) + 1) * MathF.PI / 4);     // no jump when somebody walks through it
+            (left, right) = (volume * cos, volume * sin);
+        }
+        (voice.Left, voice.Right, voice.Pitch, voice.Bus, voice.Loudness) = (left, right, pitch, bus, volume);
+        for (int i = 0; i < Sound.MostSends; i++) {
+            bool sends = i < on?.Sends.Length;
+            voice.SendLevels[i] = sends ? on!.Sends[i].Level : 0;
+            voice.SendBuses[i] = sends ? Banks.BusOf(on!.Sends[i].Bus) : null;
+        }
+    }
+
+    /// <summary>Without a device the mixer runs here, for as long as the frame took.</summary>
+    public void Mix() {
+        if (device != null) return;
+        for (owed += (double)Time.RealDelta * Mixer.Rate; owed > 0.5; owed -= Mixer.Block) Mixer.Mix(block);
+    }
+
+    public SoundFigures Figures {
+        get {
+            var figures = new SoundFigures { Events = playings.Count };
+            foreach (var voice in voices) if (voice.Loudness > 0) figures.Voices++; else figures.SilentVoices++;
+            Mixer.Measure(ref figures);
+            return figures;
+        }
+    }
+
+    /// <summary>Ends all at once, and tells everybody who waits for an end.</summary>
+    public void Close() {
+        IsClosed = true;
+        device?.Dispose();
+        foreach (var voice in voices) voice.End();
+        over.AddRange(playings);
+        playings.Clear();
+        voices.Clear();
+        later.Clear();
+        while (over.Count > 0) TellEnds();
+        while (Requests.Count > 0) {
+            var request = Requests[0];
+            request.Finish();
+            Requests.Remove(request);
+        }
+        while (Banks.All.Count > 0) {
+            var bank = Banks.All[^1];
+            Banks.Remove(bank, Mixer);
+            bank.Bundle.Unload(true);
+        }
+    }
+}

@@ -1,0 +1,18 @@
+namespace Engine.Sounds;
+
+/// <summary>Moves sounds on with the frames, and closes them at the end.</summary>
+sealed class SoundPart : EnginePart {
+    public override void Start() {
+        AssetReader.Register(new SoundClip.Reader());
+        FrameLoop.AddOwn(FrameStage.Requests, static () => Sound.Playback?.Report());
+        FrameLoop.AddOwn(FrameStage.LateUpdate, static () => Sound.Playback?.Follow());
+        FrameLoop.AddOwn(FrameStage.EndOfFrame, static () => Sound.Playback?.Mix());
+        App.Quitting += Sound.Close;                    // whoever waits for an end is still there
+    }
+
+    public override void Stop() {
+        Sound.Close();
+        SoundListener.Forget();
+        SoundObject.Forget();
+    }
+}

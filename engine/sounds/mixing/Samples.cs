@@ -1,0 +1,38 @@
+namespace Engine.Sounds;
+
+/// <summary>A whole sound in memory. Each channel has one more number than frames: the first one again, for loops.</summary>
+sealed class Samples {
+    public static readonly Samples None = new([0], [0], 0, Mixer.Rate);
+
+    Samples(float[] left, float[] right, int frames, int rate) => (Left, Right, Frames, Rate) = (left, right, frames, rate);
+
+    public float[] Left { get; }
+    /// <summary>The same as <see cref="Left"/> when there is one channel.</summary>
+    public float[] Right { get; }
+    public int Frames { get; }
+    public int Rate { get; }
+
+    /// <summary>Any thread. Throws an <see cref="InvalidDataException"/> when this is no sound.</summary>
+    public static Samples Decode(ReadOnlyMemory<byte> bytes) {
+        using var file = SampleFile.Open(new MemoryStream(bytes.ToArray(), writable: false));
+        var block = new float[8192 * file.Channels];
+        var all = new List<float>(1 << 16);
+        try {
+            for (int got; (got = file.Read(block, block.Length)) > 0;) all.AddRange(block.AsSpan(0, got));
+        } catch (Exception e) when (e is not (InvalidDataException or OutOfMemoryException)) { throw new InvalidDataException($"the sound is broken: {e.Message}", e); }
+        int frames = all.Count / file.Channels;
+        if (frames == 0) return None;
+        var left = new float[frames + 1];
+        var right = file.Channels == 1 ? left : new float[frames + 1];
+        for (int i = 0, at = 0; i < frames; i++, at += file.Channels) Spread(all, at, file.Channels, out left[i], out right[i]);
+        (left[frames], right[frames]) = (left[0], right[0]);
+        return new(left, right, frames, file.Rate);
+    }
+
+    /// <summary>Left and right of a frame; channels beyond those are heard on both sides.</summary>
+    public static void Spread(IReadOnlyList<float> from, int at, int channels, out float left, out float right) {
+        float l = from[at], r = from[channels > 1 ? at + 1 : at];
+        for (int c = 2; c < channels; c++) { float both = from[at + c] * 0.7f; l += both; r += both; }
+        (left, right) = (l, r);
+    }
+}

@@ -1,0 +1,125 @@
+namespace Engine.Sounds;
+
+/// <summary>One sound that plays. The main thread says how it is heard; the mixer moves it on and tells when it is over.</summary>
+sealed class Voice {
+    const int ShortestFade = Mixer.Rate / 200;
+
+    // Set by the main thread at any time.
+    public volatile float Left, Right, Pitch = 1;
+    public volatile bool IsPlaced;
+    public volatile Bus? Bus;
+    public readonly Bus?[] SendBuses = new Bus?[Sound.MostSends];
+    public readonly float[] SendLevels = new float[Sound.MostSends];
+    volatile int stopWithin = -1;
+
+    /// <summary>Set by the mixer when it has let go of it.</summary>
+    public volatile bool IsOver;
+
+    // Only the main thread's.
+    public readonly Playing Owner;
+    public readonly SoundSource Source;
+    public float Loudness;
+
+    // Only the mixer's.
+    readonly Feed? feed;
+    readonly float[] left, right;
+    readonly bool loops;
+    int end, rate;
+    double at;
+    bool hasBegun;
+    Glide gainLeft, gainRight, pitch, fade;
+
+    public Voice(Playing owner, SoundSource source, Samples samples, float fadeIn) : this(owner, source, fadeIn) {
+        (left, right, loops, rate) = (samples.Left, samples.Right, source.Loops, samples.Rate);
+        end = loops ? samples.Frames : samples.Frames - 1;
+    }
+
+    public Voice(Playing owner, SoundSource source, Feed feed, float fadeIn) : this(owner, source, fadeIn) {
+        (this.feed, left, right) = (feed, new float[Mixer.Block + 1], new float[Mixer.Block + 1]);
+    }
+
+    Voice(Playing owner, SoundSource source, float fadeIn) {
+        (Owner, Source, left, right) = (owner, source, null!, null!);
+        fade = new(fadeIn > 0 ? 0 : 1);
+        fade.Aim(1, Frames(fadeIn));
+    }
+
+    /// <summary>It was told to stop, and may still be heard for the time of its fade.</summary>
+    public bool IsStopping => stopWithin >= 0;
+
+    /// <summary>Stops it within so many seconds; the shortest wish counts.</summary>
+    public void Stop(float seconds) {
+        int frames = Frames(seconds);
+        if (stopWithin < 0 || frames < stopWithin) stopWithin = frames;
+    }
+
+    static int Frames(float seconds) => (int)Math.Clamp((double)seconds * Mixer.Rate, 0, int.MaxValue / 2);
+
+    /// <summary>Writes its next block; false when it is over. Gives whether anything was written.</summary>
+    public bool Mix(float[] outLeft, float[] outRight, out bool isHeard) {
+        isHeard = false;
+        if (!hasBegun) {
+            if (stopWithin == 0) return false;          // stopped before it was ever heard
+            (hasBegun, gainLeft, gainRight, pitch) = (true, new(Left), new(Right), new(Pitch));
+        }
+        if (stopWithin is >= 0 and var within) {
+            int frames = Math.Max(within, ShortestFade);
+            if (fade.Wanted != 0 || frames < fade.Left) (fade.Wanted, fade.Left) = (0, frames);
+        }
+        gainLeft.Aim(Left);
+        gainRight.Aim(Right);
+        pitch.Aim(Pitch);
+        float fadeFrom = fade.Now, l = gainLeft.Now * fadeFrom, r = gainRight.Now * fadeFrom, pitchFrom = pitch.Now;
+        float fadeTo = fade.Step(), toLeft = gainLeft.Step() * fadeTo, toRight = gainRight.Step() * fadeTo, pitchTo = pitch.Step();
+        isHeard = l != 0 || r != 0 || toLeft != 0 || toRight != 0;
+        bool goesOn = Move(outLeft, outRight, isHeard, l, r, (toLeft - l) / Mixer.Block, (toRight - r) / Mixer.Block, pitchFrom, (pitchTo - pitchFrom) / Mixer.Block);
+        return goesOn && !(fade.Wanted == 0 && fade.Left == 0);
+    }
+
+    public void End() => feed?.End();
+
+    bool Move(float[] outLeft, float[] outRight, bool isHeard, float l, float r, float addLeft, float addRight, float pitch, float addPitch) {
+        bool isMono = left == right, isPlaced = IsPlaced;
+        for (int i = 0; i < Mixer.Block;) {
+            if (at >= end) {
+                int more = Continue();
+                if (more <= 0) {
+                    Array.Clear(outLeft, i, Mixer.Block - i);
+                    Array.Clear(outRight, i, Mixer.Block - i);
+                    return more == 0;                   // 0: a file that is read too slowly
+                }
+            }
+            double step = (double)rate / Mixer.Rate * pitch, addStep = (double)rate / Mixer.Rate * addPitch;
+            int begin = i;
+            if (!isHeard) for (; i < Mixer.Block && at < end; i++) { at += step; step += addStep; }
+            else if (isMono) for (; i < Mixer.Block && at < end; i++) {
+                int k = (int)at;
+                float s = left[k] + (left[k + 1] - left[k]) * (float)(at - k);
+                (outLeft[i], outRight[i]) = (s * l, s * r);
+                l += addLeft; r += addRight; at += step; step += addStep;
+            }
+            else for (; i < Mixer.Block && at < end; i++) {
+                int k = (int)at;
+                float part = (float)(at - k), a = left[k] + (left[k + 1] - left[k]) * part, b = right[k] + (right[k + 1] - right[k]) * part;
+                if (isPlaced) a = b = (a + b) * 0.5f;
+                (outLeft[i], outRight[i]) = (a * l, b * r);
+                l += addLeft; r += addRight; at += step; step += addStep;
+            }
+            pitch += addPitch * (i - begin);
+        }
+        return true;
+    }
+
+    int Continue() {
+        if (feed == null) {
+            if (!loops || end <= 0) return Feed.Ended;
+            at %= end;
+            return 1;
+        }
+        (left[0], right[0]) = (left[end], right[end]);
+        int count = feed.Next(left, right);
+        if (count <= 0) return count;
+        (at, end, rate) = (Math.Max(0, at - end), count, feed.Rate);
+        return count;
+    }
+}
