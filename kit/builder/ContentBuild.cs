@@ -16,6 +16,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     IImporter[] importers = [];
 
     readonly ImportCache cache = new(root, cacheFolder);
+    readonly SoundBuild sounds = new(root, target);
     readonly List<Fault> faults = [];
     int importedCount;
 
@@ -26,7 +27,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         var imported = Import(build);
         if (faults.Count > 0) return Sorted();
         build.Write(imported);
-        int written = WriteBundles(imported);
+        int written = WriteBundles(imported) + sounds.Write();
         if (importedCount + written > 0) tell($"content: {importedCount} of {imported.Count} files and {written} bundles made in {clock.Elapsed.TotalSeconds:0.0} s");
         return faults;
     }
@@ -41,6 +42,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         var imported = ImportAll([.. SourceFiles()]);
         if (faults.Count == 0) CheckReferences(imported);
         if (faults.Count == 0) faults.AddRange(build.Check(imported));
+        if (faults.Count == 0) faults.AddRange(sounds.Check());
         return imported;
     }
 
@@ -54,7 +56,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
 
     List<Imported> ImportAll(string[] files) {
         var atlases = new AtlasPlan(root, files);
-        importers = [new PicturesImporter(), new MeshFileImporter(), new MotionFileImporter(), new ShaderFileImporter(), new PictureImporter(atlases), new AtlasImporter(atlases), new FontFileImporter(), new LevelImporter(), new TextImporter()];
+        importers = [new PicturesImporter(), new MeshFileImporter(), new MotionFileImporter(), new ShaderFileImporter(), new PictureImporter(atlases), new AtlasImporter(atlases), new FontFileImporter(), new SoundImporter(), new LevelImporter(), new TextImporter()];
         var results = new Imported?[files.Length];
         var work = files.Select((path, index) => (Path: path, Index: index, By: importers.First(i => i.Takes(path)))).ToLookup(static w => w.By.NeedsMainThread);
         var others = Task.Run(() => Parallel.ForEach(work[false], w => results[w.Index] = Import(w.Path, w.By, files.Length)));

@@ -1,3 +1,5 @@
+using System.Collections.Concurrent;
+
 namespace Engine.Sounds;
 
 /// <summary>Something that a sound project has. The path is that of a bank or media file; for a choice it is the name of its group.</summary>
@@ -10,10 +12,10 @@ public sealed class SoundProject {
 
     readonly string folder;
     readonly List<(string Name, string Language, byte[] Source, BankText Text)> found = [];
-    readonly Dictionary<string, byte[]> sounds = [];
+    readonly ConcurrentDictionary<string, byte[]> sounds = [];
     readonly List<ContentException> faults = [];
 
-    SoundProject(string folder) => this.folder = folder;
+    SoundProject(string folder) => this.folder = Path.TrimEndingDirectorySeparator(Path.GetFullPath(folder));
 
     /// <summary>The banks, one for each language if they are spoken.</summary>
     public List<SoundEntry> Banks { get; } = [];
@@ -40,7 +42,7 @@ public sealed class SoundProject {
     internal static SoundProject Read(string folder, out List<ContentException> faults) {
         var project = new SoundProject(folder);
         faults = project.faults;
-        var files = Directory.EnumerateFiles(folder, "*.bank.json", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(folder, f).Replace('\\', '/')).Order(StringComparer.Ordinal);
+        var files = Directory.EnumerateFiles(project.folder, "*.bank.json", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(project.folder, f).Replace('\\', '/')).Order(StringComparer.Ordinal);
         foreach (string file in files) try { project.ReadBank(file); } catch (ContentException e) { faults.Add(e); }
         if (faults.Count == 0) project.CheckNames();
         return project;
@@ -54,11 +56,12 @@ public sealed class SoundProject {
         if (found.Exists(b => b.Name == name)) throw new ContentException(file, 1, $"there are two banks \"{name}\"");
         var languages = text.Files.Keys.Any(static f => f.Contains(LanguagePart)) ? LanguagesOf(text) : [""];
         foreach (string language in languages) {
-            foreach (var (sound, (node, isStreamed)) in text.Files) {
-                try { sounds[sound.Replace(LanguagePart, language)] = ReadSound(sound.Replace(LanguagePart, language), node); }
-                catch (ContentException e) { faults.Add(e); }
-                if (isStreamed) Media.Add(new(sound, Sound.IdOf(sound), id, language, SoundBank.MediaFile(language, sound).Replace('\\', '/')));
-            }
+            Parallel.ForEach(text.Files, f => {         // those that are written as text take their time
+                try { sounds[f.Key.Replace(LanguagePart, language)] = ReadSound(f.Key.Replace(LanguagePart, language), f.Value.Node); }
+                catch (ContentException e) { lock (faults) faults.Add(e); }
+            });
+            foreach (string sound in text.Files.Where(static f => f.Value.IsStreamed).Select(static f => f.Key))
+                Media.Add(new(sound, Sound.IdOf(sound), id, language, SoundBank.MediaFile(language, sound).Replace('\\', '/')));
             found.Add((name, language, source, text));
             Banks.Add(new(name, id, id, language, language.Length > 0 ? $"{language}/{name}.bnk" : $"{name}.bnk"));
         }
@@ -80,7 +83,7 @@ public sealed class SoundProject {
     byte[] ReadSound(string path, ContentNode node) {
         if (sounds.TryGetValue(path, out var known)) return known;
         string full = Path.GetFullPath(Path.Combine(folder, path));
-        if (!full.StartsWith(Path.GetFullPath(folder) + Path.DirectorySeparatorChar, StringComparison.Ordinal) || !File.Exists(full)) throw node.Fault($"there is no sound \"{path}\"");
+        if (!full.StartsWith(folder + Path.DirectorySeparatorChar, StringComparison.Ordinal) || !File.Exists(full)) throw node.Fault($"there is no sound \"{path}\"");
         var bytes = File.ReadAllBytes(full);
         if (path.EndsWith(".json", StringComparison.Ordinal)) return SoundRecipe.Make(ContentNode.Read(path, bytes));
         try { _ = Samples.Decode(bytes); } catch (InvalidDataException e) { throw node.Fault($"\"{path}\" is broken: {e.Message}"); }

@@ -30,23 +30,23 @@ static class SoundRecipe {
         if (swell is [<= 0, ..]) throw node.Get("swell")!.Fault("a swell takes some time");
         int frames = sides[0].Length, seed = node.Get("seed")?.Int ?? node.Line;
         var notes = NotesOf(node);
+        float[] made = [];
         for (int s = 0; s < sides.Length; s++) {
-            var made = new float[loops ? frames * 2 : frames];
-            var random = new Random(seed * 2 + s);
-            foreach (var (start, pitch) in notes) AddNote(node, wave, made, (int)((at + start) * Rate), pitch, random);
-            if (high > 0) Filter(made, high, isHigh: true);
-            if (low > 0) Filter(made, low, isHigh: false);
+            if (s == 0 || wave == Wave.Noise) {         // noise is wide, a tone the same on both sides
+                made = new float[loops ? frames * 2 : frames];
+                var random = new Random(seed * 2 + s);
+                foreach (var (start, pitch) in notes) AddNote(node, wave, made, (int)((at + start) * Rate), pitch, random);
+                if (high > 0) Filter(made, high, isHigh: true);
+                if (low > 0) Filter(made, low, isHigh: false);
+                if (swell != null) for (int i = 0; i < made.Length; i++) made[i] *= 1 - swell[1] * (0.5f + 0.5f * MathF.Cos(MathF.Tau * ((float)i / Rate / swell[0] + swell[2])));
+            }
             float loud = volume * (sides.Length == 1 ? 1 : s == 0 ? Math.Min(1, 1 - side) : Math.Min(1, 1 + side));
-            for (int i = 0; i < made.Length; i++)
-                made[i] *= loud * (swell == null ? 1 : 1 - swell[1] * (0.5f + 0.5f * MathF.Cos(MathF.Tau * ((float)i / Rate / swell[0] + swell[2]))));
-            Fold(made, sides[s], loops, wave == Wave.Noise && !Falls(node));
+            Fold(made, sides[s], loud, loops, wave == Wave.Noise && node.Get("fall") == null);
         }
     }
 
-    static bool Falls(ContentNode node) => node.Get("fall") != null;
-
     // A loop goes on as it ended: notes ring on at its beginning, endless noise passes softly into itself.
-    static void Fold(float[] made, float[] into, bool loops, bool isEndless) {
+    static void Fold(float[] made, float[] into, float loud, bool loops, bool isEndless) {
         int frames = into.Length, overlap = Math.Min(Overlap, frames / 2);
         for (int i = 0; i < frames; i++) {
             float here = made[i], past = loops ? made[frames + i] : 0;
@@ -54,7 +54,7 @@ static class SoundRecipe {
                 float part = Math.Min(1, (float)i / overlap);
                 here = here * MathF.Sqrt(part) + past * MathF.Sqrt(1 - part);
             } else here += past;
-            into[i] += here;
+            into[i] += here * loud;
         }
     }
 
@@ -64,7 +64,7 @@ static class SoundRecipe {
         foreach (var partial in partials) {
             if (partial[2] <= 0) throw node.Get("partials")!.Fault("each partial has a pitch, a loudness and a length");
             double phase = 0, falls = fall > 0 ? Math.Pow(0.001, 1 / (fall * partial[2] * Rate)) : 1, level = partial[1];
-            for (int i = start; i < into.Length && Math.Abs(level) > 1e-5; i++, level *= falls) {
+            for (int i = start; i < into.Length && Math.Abs(level) > 1e-4; i++, level *= falls) {
                 float since = (float)(i - start) / Rate;
                 double now = pitch + (slide - pitch) * Math.Min(1, since / (fall > 0 ? fall : 1));
                 phase += now * partial[0] / Rate;

@@ -75,4 +75,95 @@ public class SoundTests : SoundTest {
         Assert.Equal([late, open], ends[^2..]);
         Assert.Equal(0u, Post("Loop"));
     }
+
+    [Fact]
+    public void WhatLeavesEndsItsLoopsAndLetsTheRestRingOn() {
+        Write("tone.wav", Tone());
+        Load("""{ "events": { "Loop": [ { "play": { "file": "tone.wav", "loops": true } } ], "Once": [ { "play": { "file": "tone.wav", "range": 20 } } ] } }""");
+        var seen = new List<string>();
+        SoundObject.Registered += o => seen.Add("+" + o.Name);
+        SoundObject.Unregistered += o => seen.Add("-" + o.Name);
+        new SceneObject("ears").Add<SoundListener>();
+        var thing = At(10);
+        int ends = 0;
+        Post("Loop", thing, _ => ends++);
+        Post("Once", thing, _ => ends++);
+        App.RunFrames(5);
+        thing.DestroyNow();
+        Hear(2);
+        Hear(10);
+        Assert.Equal((0.125f, 1), (MathF.Round(Peak(Right), 3), ends));
+        Assert.Equal(["+thing", "-thing"], seen);
+        Assert.Equal(0u, Post("Once", thing));
+
+        Assert.Equal(0u, Sound.Post(Sound.IdOf("Loop"), 7));
+        Sound.SetPoint(7, new(0, 0, 3), Vector3.UnitZ, Vector3.UnitY);
+        Assert.NotEqual(0u, Sound.Post(Sound.IdOf("Loop"), 7, _ => ends++));
+        App.RunFrames(60);
+        Assert.Equal(2, ends);
+        Sound.RemovePoint(7);
+        App.RunFrames(3);
+        Assert.Equal((3, 0), (ends, Sound.Figures.Events));
+    }
+
+    [Fact]
+    public void SamplesAreAskedForChannelByChannelUntilTheyEnd() {
+        Load("""{ "events": { "VideoInput": [ { "play": { "input": true } } ] } }""");
+        var calls = new List<int>();
+        var on = At(0);
+        int formats = 0, blocks = 0;
+        uint id = Sound.PostInput(Sound.IdOf("VideoInput"), on, (playing, channel, samples) => {
+            calls.Add(channel);
+            Array.Fill(samples, channel == 0 ? 0.25f : -0.5f);
+            return channel == 1 || blocks++ < 20;
+        }, (_, format) => { formats++; (format.SampleRate, format.Channels) = (24000, 2); });
+        Assert.NotEqual(0u, id);
+        Hear(10);
+        Assert.Equal((0.25f, -0.5f, 1), (Left[4000], Right[4000], formats));
+        Assert.Equal([0, 1, 0, 1], calls[..4]);
+        Assert.InRange(blocks, 8, 10);                  // half as many as are mixed
+        Hear(30);
+        Assert.Equal(0, Sound.Figures.Events);
+        Sound.PostInput(Sound.IdOf("VideoInput"), on, static (_, _, _) => throw new InvalidOperationException("no samples"));
+        App.RunFrames(3);
+        Assert.Contains("no samples", TakeError());
+        Assert.Equal(0, Sound.Figures.Events);
+    }
+
+    [Fact]
+    public void TheSoftestRunOnSilentlyAndNothingIsAllocated() {
+        Sound.Close();
+        Sound.Open(Assets.Asset.Parse<SoundSettings>("""{ "mostVoices": 2 }"""));
+        Listen();
+        new SceneObject("ears").Add<SoundListener>();
+        var clip = new SoundClip(Tone(3));
+        var things = Enumerable.Range(1, 4).Select(i => At(i * 8)).ToList();
+        foreach (var thing in things) Sound.Play(clip, thing);
+        App.RunFrames(3);
+        Assert.Equal((2, 2), (Sound.Figures.Voices, Sound.Figures.SilentVoices));
+        things[3].Transform.Position = new(0, 0, 1);    // now the loudest
+        things[0].Transform.Position = new(0, 0, 39);
+        Hear(3);
+        Hear(5);
+        Assert.True(Peak(Left) > 0.3f);
+        Sound.Playback!.Mixer.Mixed = null;
+        Assert.Equal(0, LeastAllocated(static () => App.RunFrames(5)));
+    }
+
+    [Fact]
+    public void ADeviceIsFedWhileTheMainThreadIsBusy() {
+        SDL.SDL3.SDL_SetHint(SDL.SDL3.SDL_HINT_AUDIO_DRIVER, "dummy"u8);
+        var mixer = new Mixer();
+        using (var device = SoundDevice.Open(mixer)) {
+            Assert.NotNull(device);
+            Thread.Sleep(100);
+            long before = mixer.Blocks;
+            Thread.Sleep(200);
+            Assert.InRange(mixer.Blocks - before, 10, 60);
+        }
+        SDL.SDL3.SDL_ResetHint(SDL.SDL3.SDL_HINT_AUDIO_DRIVER);
+        long after = mixer.Blocks;
+        Thread.Sleep(50);
+        Assert.Equal(after, mixer.Blocks);
+    }
 }
