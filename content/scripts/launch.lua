@@ -1,5 +1,6 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
+local sounds = require "bay.sounds"
 
 Launch = {}
 
@@ -19,6 +20,8 @@ function Launch.Init()
         eye.init()
         things.init()
         menu.init(start)
+        sounds.init()
+        menu.onSound, things.onBell = sounds.setVolume, sounds.bell
         isReady = true
         GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
     end)
@@ -61,4 +64,5 @@ end
 -- Before a restart, and before the program ends.
 function GameMain.OnDestroy()
     Cursor.locked, Cursor.visible = false, true
+    Sound.stopAll()
 end

@@ -11,6 +11,7 @@ using Engine.Motion;
 using Engine.Navigation;
 using Engine.Net;
 using Engine.Scenes;
+using Engine.Sounds;
 using Engine.UI;
 using GlobalEvent;
 using Microsoft.Data.Sqlite;
@@ -40,6 +41,7 @@ namespace Client.Scripts;
 [Export(typeof(Animator), typeof(MotionClip), typeof(MotionController), typeof(SkinnedRenderer), typeof(SpriteRenderer), typeof(SpriteMask), typeof(CubeTexture), typeof(WebRequest))]
 [Export(typeof(Collider), typeof(BoxCollider), typeof(SphereCollider), typeof(CapsuleCollider), typeof(MeshCollider), typeof(FlatShape), typeof(Physics), typeof(CastHit), typeof(Probe))]
 [Export(typeof(RigidBody), typeof(BodyAxes), typeof(CharacterMover), typeof(Contact), typeof(ContactPhase), typeof(NavigationSurface), typeof(PathStatus))]
+[Export(typeof(Sound), typeof(SoundResult), typeof(BankRequest), typeof(SoundObject), typeof(SoundListener), typeof(SoundClip), typeof(SoundSend), typeof(SoundFigures), typeof(SoundSettings), Without = "PostInput")]
 [Export(typeof(RaysOfScripts), Into = typeof(Physics))]
 [Export(typeof(SearchByClass), Into = typeof(SceneObject))]
 [Export(typeof(SceneSearchByClass), Into = typeof(Scene))]

@@ -5,14 +5,14 @@ local down <const> = Vector3(0, -1, 0)
 -- Where the sole of a foot touches: its middle and four places round it, so that nobody falls between two planks.
 local sole <const> = { { 0, 0 }, { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0.12 } }
 
--- The height of the ground below a point, up to a depth; nothing over the open sea.
+-- The height of the ground below a point, up to a depth, and the name of what lies there; nothing over the open sea.
 function ground.below(x, y, z, depth)
-    local top
+    local top, name
     for _, place in ipairs(sole) do
         local hit = Physics.hit(Ray(Vector3(x + place[1], y, z + place[2]), down), depth)
-        if hit and (not top or hit.point.y > top) then top = hit.point.y end
+        if hit and (not top or hit.point.y > top) then top, name = hit.point.y, hit.collider.name end
     end
-    return top
+    return top, name
 end
 
 -- The way that is left of a step: it ends at a wall, and slides along it.

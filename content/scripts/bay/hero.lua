@@ -1,10 +1,11 @@
 -- The figure that the player leads: turns at once, is fast within a fifth of a second, has weight when it lands.
-local ground = require "bay.ground"
+local ground, sounds = require "bay.ground", require "bay.sounds"
 
 local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0 }
 local walk <const>, run <const>, jump <const>, gravity <const>, radius <const> = 1.5, 4, 4.6, 13, 0.3
 local object, animator, state, landed
 local vx, vy, vz = 0, 0, 0
+local walked = 0                                        -- since the last step was heard
 
 local function play(name, fade)
     if state ~= name then
@@ -37,7 +38,7 @@ function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
     vx, vz = vx + (s * top - vx) * grip, vz + (c * top - vz) * grip
 
     local dx, dz = ground.slide(hero.x, hero.y, hero.z, vx * delta, vz * delta, radius)
-    local floor = ground.below(hero.x + dx, hero.y + 0.5, hero.z + dz, 4)
+    local floor, on = ground.below(hero.x + dx, hero.y + 0.5, hero.z + dz, 4)
     if floor then hero.x, hero.z = hero.x + dx, hero.z + dz       -- nobody walks into the sea
     else vx, vz, floor = 0, 0, ground.below(hero.x, hero.y + 0.5, hero.z, 4) or hero.y end
 
@@ -54,6 +55,11 @@ function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
     end
 
     hero.speed = math.sqrt(vx * vx + vz * vz)
+    walked = isDown and walked + hero.speed * delta or walked
+    if walked > (hero.speed > 2.2 and 1.25 or 0.7) or landed == 0.22 then
+        walked = 0
+        sounds.step(hero.transform, on, hero.y)
+    end
     landed = landed and landed > delta and landed - delta or nil
     if vy ~= 0 then play("Jump", 0.08)
     elseif landed and hero.speed < 0.5 then play("Land", 0.05)

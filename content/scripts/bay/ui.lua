@@ -1,5 +1,5 @@
 -- The pieces that all panels are made of. Places count from the upper left, in units of a screen 1080 high.
-local words = require "bay.words"
+local words, sounds = require "bay.words", require "bay.sounds"
 
 local ui = { ink = "#1C2333E6", slate = "#2A3349", paper = "#F4EFE6", quiet = "#A9A7C4", accent = "#FFB45A", night = "#141A28" }
 
@@ -47,6 +47,7 @@ function ui.button(above, key, x, y, width, action, isFirst)
     if isFirst then
         button.targetGraphic.colour, label.colour = ui.accent, ui.night
     end
+    button.clicked:add(sounds.click)
     button.clicked:add(action)
     return button
 end
