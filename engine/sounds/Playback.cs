@@ -37,9 +37,9 @@ sealed class Playback {
         return playing.Id;
     }
 
-    public uint Play(Samples samples, Emitter? on, float range) {
+    public uint Play(Samples samples, Emitter? on, SoundSource source) {
         var playing = Add(new(++lastId, 0, on, null, null));
-        Start(new(playing, new SoundSource { Range = range }, samples, 0));
+        Start(new(playing, source, samples, 0));
         if (playing.Left == 0) End(playing);
         return playing.Id;
     }

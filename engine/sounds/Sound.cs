@@ -68,7 +68,7 @@ public static class Sound {
     /// <summary>Plays a clip, at an object or as it was recorded. Gives its playing id, 0 when nothing plays.</summary>
     public static uint Play(SoundClip clip, SceneObject? on = null, float range = 40) {
         MainThread.Check();
-        return playback != null && clip.Alive() && Find(on, out var emitter) ? playback.Play(clip.Samples, emitter, range) : 0;
+        return playback != null && clip.Alive() && Find(on, out var emitter) ? playback.Play(clip.Samples, emitter, new() { Range = range }) : 0;
     }
 
     /// <summary>Does what an event says, at an object or without a place. Gives its playing id, 0 when there is no such event.</summary>

@@ -78,7 +78,7 @@ sealed class Voice {
 
     public void End() => feed?.End();
 
-    bool Move(float[] outLeft, float[] outRight, bool isHeard, float l, float r, float addLeft, float addRight, float pitch, float addPitch) {
+    unsafe bool Move(float[] outLeft, float[] outRight, bool isHeard, float l, float r, float addLeft, float addRight, float pitch, float addPitch) {
         bool isMono = left == right, isPlaced = IsPlaced;
         for (int i = 0; i < Mixer.Block;) {
             if (at >= end) {
@@ -88,23 +88,30 @@ sealed class Voice {
                     Array.Clear(outRight, i, Mixer.Block - i);
                     return more == 0;                   // 0: a file that is read too slowly
                 }
+                continue;                               // a high pitch may leap over all that came
             }
-            double step = (double)rate / Mixer.Rate * pitch, addStep = (double)rate / Mixer.Rate * addPitch;
-            int begin = i;
-            if (!isHeard) for (; i < Mixer.Block && at < end; i++) { at += step; step += addStep; }
-            else if (isMono) for (; i < Mixer.Block && at < end; i++) {
-                int k = (int)at;
-                float s = left[k] + (left[k + 1] - left[k]) * (float)(at - k);
-                (outLeft[i], outRight[i]) = (s * l, s * r);
-                l += addLeft; r += addRight; at += step; step += addStep;
+            // In local variables and without checks of each index: this is where the time goes.
+            double now = at, step = (double)rate / Mixer.Rate * pitch, addStep = (double)rate / Mixer.Rate * addPitch;
+            int begin = i, last = end;
+            fixed (float* fromLeft = left, fromRight = right, toLeft = outLeft, toRight = outRight) {
+                if (!isHeard) for (; i < Mixer.Block && now < last; i++) { now += step; step += addStep; }
+                else if (isMono) for (; i < Mixer.Block && now < last; i++) {
+                    int k = (int)now;
+                    float s = fromLeft[k] + (fromLeft[k + 1] - fromLeft[k]) * (float)(now - k);
+                    toLeft[i] = s * l;
+                    toRight[i] = s * r;
+                    l += addLeft; r += addRight; now += step; step += addStep;
+                }
+                else for (; i < Mixer.Block && now < last; i++) {
+                    int k = (int)now;
+                    float part = (float)(now - k), a = fromLeft[k] + (fromLeft[k + 1] - fromLeft[k]) * part, b = fromRight[k] + (fromRight[k + 1] - fromRight[k]) * part;
+                    if (isPlaced) a = b = (a + b) * 0.5f;
+                    toLeft[i] = a * l;
+                    toRight[i] = b * r;
+                    l += addLeft; r += addRight; now += step; step += addStep;
+                }
             }
-            else for (; i < Mixer.Block && at < end; i++) {
-                int k = (int)at;
-                float part = (float)(at - k), a = left[k] + (left[k + 1] - left[k]) * part, b = right[k] + (right[k + 1] - right[k]) * part;
-                if (isPlaced) a = b = (a + b) * 0.5f;
-                (outLeft[i], outRight[i]) = (a * l, b * r);
-                l += addLeft; r += addRight; at += step; step += addStep;
-            }
+            at = now;
             pitch += addPitch * (i - begin);
         }
         return true;
