@@ -11,6 +11,7 @@ sealed class Playback {
     readonly int mostHeard;
     uint lastId = 1_000_000;
     double owed;
+    (Vector3 Position, Vector3 Right)? ears;
     bool isFull;
 
     public readonly Mixer Mixer = new();
@@ -45,6 +46,7 @@ sealed class Playback {
     }
 
     Playing Add(Playing playing) {
+        Listen();
         playing.On?.Follow(begins: true);
         playings.Add(playing);
         return playing;
@@ -162,17 +164,19 @@ sealed class Playback {
         TellEnds();
     }
 
-    // What ends inside of a callback is told in the next frame.
+    // What ends inside of a callback is told in the next frame. A callback may also close everything, which tells the rest.
     void TellEnds() {
-        int count = over.Count;
-        for (int i = 0; i < count; i++)
-            if (over[i] is { Ended: { } ended, Id: var id }) try { ended(id); } catch (Exception e) { Log.Exception(e); }
-        over.RemoveRange(0, Math.Min(count, over.Count));
+        for (int left = over.Count; left > 0 && over.Count > 0; left--) {
+            var playing = over[0];
+            over.RemoveAt(0);
+            try { playing.Ended?.Invoke(playing.Id); } catch (Exception e) { Log.Exception(e); }
+        }
     }
 
     /// <summary>Brings all sounds to their places.</summary>
     public void Follow() {
         Banks.SetBuses();
+        Listen();
         foreach (var playing in playings) playing.On?.Follow();
         foreach (var voice in voices) Aim(voice);
         if (voices.Count <= mostHeard) return;
@@ -182,16 +186,18 @@ sealed class Playback {
         for (int i = mostHeard; i < byLoudness.Count; i++) (byLoudness[i].Left, byLoudness[i].Right, byLoudness[i].Loudness) = (0, 0, 0);
     }
 
+    void Listen() => ears = SoundListener.Current?.Ears();
+
     void Aim(Voice voice) {
         var (source, on) = (voice.Source, voice.Owner.On);
         var bus = Banks.BusOf(source.Bus);
         float volume = source.Volume, pitch = source.Pitch * (bus?.Pitch ?? 1);
         Banks.Apply(source.Curves, on, ref volume, ref pitch);
         float left = volume, right = volume;
-        voice.IsPlaced = source.Range > 0 && on != null && SoundListener.Current != null;
+        voice.IsPlaced = source.Range > 0 && on != null && ears != null;
         if (voice.IsPlaced) {
-            var (ears, toRight) = SoundListener.Current!.Ears();
-            var way = on!.Position - ears;
+            var (here, toRight) = ears!.Value;
+            var way = on!.Position - here;
             float distance = way.Length(), near = 1 - distance / source.Range;
             volume *= near > 0 ? near * near : 0;
             var (sin, cos) = MathF.SinCos((Math.Clamp(Vector3.Dot(way, toRight) / Math.Max(1, distance), -1, 1) + 1) * MathF.PI / 4);     // no jump when somebody walks through it

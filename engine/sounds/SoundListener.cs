@@ -14,7 +14,8 @@ public sealed class SoundListener : Component {
     /// <summary>Where it hears, and what is to its right.</summary>
     internal (Vector3 Position, Vector3 Right) Ears() {
         if (SceneObject.Get<SoundObject>() is not { EnabledInTree: true } place) return (Transform.Position, Transform.Right);
-        return (place.Position, Vector3.Cross(place.Up, place.Forward).Normalized());
+        place.Emitter.Follow();
+        return (place.Emitter.Position, Vector3.Cross(place.Emitter.Up, place.Emitter.Forward).Normalized());
     }
 
     internal static void Forget() => all.Clear();

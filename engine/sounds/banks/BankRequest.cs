@@ -25,7 +25,10 @@ public sealed class BankRequest : Operation {
 
     /// <inheritdoc/>
     protected override bool Advance(bool wait) {
-        if (playback == null || playback.IsClosed) return Fail("sound is closed");
+        if (playback == null || playback.IsClosed) {
+            if (opening != null) opening.Completed += () => opening.Result?.Unload(true);
+            return Fail("sound is closed");
+        }
         while (playback.Requests[0] != this) {
             if (!wait) return false;
             playback.Requests[0].Finish();

@@ -56,6 +56,7 @@ sealed class LoadedBanks {
         }
         if (!buses.ContainsKey(Sound.Master)) buses.Add(Sound.Master, (before.TryGetValue(Sound.Master, out var old) ? old.Bus : new(Sound.Master), new(0, 0, [])));
         var order = new List<Bus>();
+        Place(Sound.Master, order, []);                 // wherever it stands, it is the one that is heard
         foreach (uint id in buses.Keys) Place(id, order, []);
         order.Reverse();                                // each after all that lead into it
         foreach (var (bus, plan) in buses.Values) {

@@ -22,7 +22,7 @@ sealed class StreamFeed : Feed {
         try { file = SampleFile.Open(stream); } catch { stream.Dispose(); throw; }
         Rate = file.Rate;
         piece = new float[Piece * file.Channels];
-        Decode();                                       // so that it begins at once
+        Decode(pieces: 1);                              // so that it begins at once
         if (waits) return;
         lock (active) {
             active.Add(this);
@@ -48,11 +48,11 @@ sealed class StreamFeed : Feed {
         if (waits) file.Dispose();
     }
 
-    // Fills what is free; a file that breaks off ends there.
-    void Decode() {
+    // Fills what is free, or a part of it; a file that breaks off ends there.
+    void Decode(int pieces = int.MaxValue) {
         try {
             bool isEmpty = false;
-            while (!isAtEnd && Ahead - (written - Volatile.Read(ref taken)) >= Piece) {
+            while (pieces-- > 0 && !isAtEnd && Ahead - (written - Volatile.Read(ref taken)) >= Piece) {
                 int got = file.Read(piece, piece.Length) / file.Channels;
                 if (got == 0) {
                     if (!loops || isEmpty) { isAtEnd = true; return; }

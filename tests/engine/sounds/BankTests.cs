@@ -170,7 +170,7 @@ public class BankTests : SoundTest {
             return request.Result;
         }
         // Events that lead nowhere: everything else in the bank works.
-        Save("Lost", """{ "events": { "A": [ { "stop": "Nobody" }, { "set": "Nothing", "to": "None" }, { "play": "gone.wav" }, { "play": { "file": "tone.wav", "bus": "Nowhere" } } ], "B": [ { "play": "tone.wav" } ] } }""", ("tone.wav", Tone()));
+        Save("Lost", """{ "buses": { "Adrift": { "into": "Nowhere" }, "Round": { "into": "About" }, "About": { "into": "Round" } }, "events": { "A": [ { "stop": "Nobody" }, { "set": "Nothing", "to": "None" }, { "play": "gone.wav" }, { "play": { "file": "tone.wav", "bus": "Nowhere" } } ], "B": [ { "play": "tone.wav" } ] } }""", ("tone.wav", Tone()));
         Assert.Equal((SoundResult.Success, 1), (Try("Lost.bnk"), lines.Count));
         Assert.Contains("gone.wav", lines[0]);
         int ends = 0;

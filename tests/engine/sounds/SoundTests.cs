@@ -77,6 +77,19 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
+    public void AnEndMayCloseEverythingAndIsStillToldOnce() {
+        Write("tone.wav", Tone());
+        Load("""{ "events": { "Nothing": [], "Tone": [ { "play": "tone.wav" } ] } }""");
+        var ends = new List<uint>();
+        uint first = Post("Nothing", null, id => { ends.Add(id); Sound.Close(); }), second = Post("Nothing", null, ends.Add), third = Post("Tone", null, ends.Add);
+        App.RunFrames(2);
+        Assert.Equal([first, second, third], ends);
+        Assert.False(Sound.IsOpen);
+        Assert.Equal(SoundResult.Failed, Finished(Sound.LoadBank("Test.bnk")));
+        static SoundResult Finished(BankRequest request) { request.Finish(); return request.Result; }
+    }
+
+    [Fact]
     public void WhatLeavesEndsItsLoopsAndLetsTheRestRingOn() {
         Write("tone.wav", Tone());
         Load("""{ "events": { "Loop": [ { "play": { "file": "tone.wav", "loops": true } } ], "Once": [ { "play": { "file": "tone.wav", "range": 20 } } ] } }""");
