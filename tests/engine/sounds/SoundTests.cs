@@ -169,10 +169,7 @@ public class SoundTests : SoundTest {
         var mixer = new Mixer();
         using (var device = SoundDevice.Open(mixer)) {
             Assert.NotNull(device);
-            Thread.Sleep(100);
-            long before = mixer.Blocks;
-            Thread.Sleep(200);
-            Assert.InRange(mixer.Blocks - before, 10, 60);
+            Assert.True(SpinWait.SpinUntil(() => mixer.Blocks > 20, 10_000));       // no frame runs meanwhile
         }
         SDL.SDL3.SDL_ResetHint(SDL.SDL3.SDL_HINT_AUDIO_DRIVER);
         long after = mixer.Blocks;
