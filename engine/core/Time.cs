@@ -4,7 +4,8 @@ namespace Engine;
 
 /// <summary>The clocks of the program.</summary>
 public static class Time {
-    const float LongestDelta = 1 / 3f;
+    /// <summary>Game time never moves on by more in one frame.</summary>
+    internal const float LongestDelta = 1 / 3f;
 
     static readonly Stopwatch watch = Stopwatch.StartNew();
     static double offset, exact, atFrameStart, game, sceneLoad, dueFixed;

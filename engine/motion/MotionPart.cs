@@ -1,9 +1,12 @@
 namespace Engine.Motion;
 
-/// <summary>Moves animators and puppets on in every frame.</summary>
+/// <summary>Moves animators, timelines and puppets on in every frame.</summary>
 internal sealed class MotionPart : EnginePart {
     /// <summary>All that are enabled in the tree.</summary>
     public static readonly ActiveList<Animator> Animators = new();
+
+    /// <summary>Likewise.</summary>
+    public static readonly ActiveList<TimelineDirector> Directors = new();
 
     /// <summary>Likewise.</summary>
     public static readonly ActiveList<PuppetGraphic> Puppets = new();
@@ -21,6 +24,7 @@ internal sealed class MotionPart : EnginePart {
 
     public override void Stop() {
         Animators.Clear();
+        Directors.Clear();
         Puppets.Clear();
         Round.Forget();
         Skinning.Forget();
@@ -30,6 +34,10 @@ internal sealed class MotionPart : EnginePart {
         var all = Animators.Items;
         for (int i = 0; i < all.Count; i++) if (all[i] is { Graph: null } animator) animator.Move(Time.Delta);
         Animators.Close();
+        var directors = Directors.Items;
+        float real = Math.Min(Time.RealDelta, Time.LongestDelta);
+        for (int i = 0; i < directors.Count; i++) directors[i]?.Step(Time.Delta, real);
+        Directors.Close();
         var puppets = Puppets.Items;
         for (int i = 0; i < puppets.Count; i++) puppets[i]?.Follow(Time.Delta);
         Puppets.Close();

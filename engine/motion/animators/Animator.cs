@@ -105,8 +105,11 @@ public partial class Animator : Component {
         var round = MotionPart.Round;
         round.Begin(this, delta);
         source.Play((double)delta * Speed, 1, round);
-        if (round.Parts.Count > 0) bones.Pose(this, round);
+        ShowRound();
     }
+
+    /// <summary>Poses it with what the round has gathered for it.</summary>
+    internal void ShowRound() { if (MotionPart.Round.Parts.Count > 0) bones.Pose(this, MotionPart.Round); }
 
     /// <inheritdoc/>
     protected override void OnEnabled() {
