@@ -16,6 +16,7 @@ public static class App {
         static () => new Cameras.CameraPart(),
         static () => new Effects.EffectsPart(),
         static () => new Sounds.SoundPart(),
+        static () => new Videos.VideoPart(),
     ];
 
     static readonly List<EnginePart> parts = [];

@@ -45,6 +45,13 @@ sealed class Playback {
         return playing.Id;
     }
 
+    /// <summary>Heard as it is, until the feed ends.</summary>
+    public void Play(Feed feed) {
+        var playing = Add(new(++lastId, 0, null, null, null));
+        Start(new(playing, new(), feed, 0));
+        if (playing.Left == 0) End(playing);
+    }
+
     Playing Add(Playing playing) {
         Listen();
         playing.On?.Follow(begins: true);

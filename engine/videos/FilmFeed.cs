@@ -1,0 +1,27 @@
+using Engine.Sounds;
+
+namespace Engine.Videos;
+
+/// <summary>Plays the sound of a film through the mixer.</summary>
+sealed class FilmFeed(FilmSamples samples) : Feed {
+    float[] block = [];
+
+    /// <summary>The samples stay for others.</summary>
+    public volatile bool IsMuted;
+
+    /// <summary>Set by both sides: the film is closed, or the mixer has let go of it.</summary>
+    public volatile bool IsOver;
+
+    public override int Next(float[] left, float[] right) {
+        if (IsOver) return Ended;
+        int channels = samples.Channels;
+        if (IsMuted || channels == 0) return 0;
+        Rate = samples.Rate;
+        if (block.Length != Mixer.Block * channels) block = new float[Mixer.Block * channels];
+        int got = samples.Play(block);
+        for (int i = 0; i < got; i++) Samples.Spread(block, i * channels, channels, out left[i + 1], out right[i + 1]);
+        return got;
+    }
+
+    public override void End() => IsOver = true;
+}

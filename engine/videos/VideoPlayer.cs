@@ -1,0 +1,182 @@
+using System.Reflection;
+using Engine.Graphics;
+using Engine.Sounds;
+
+namespace Engine.Videos;
+
+/// <summary>Turns a film into a texture and samples. A <see cref="VideoDisplay"/> shows the texture; the sound goes into the bus Master.</summary>
+public sealed class VideoPlayer : Component {
+    enum State { Ready, Playing, Paused, Ended }
+
+    static readonly List<VideoPlayer> open = [];
+
+    volatile Film? film;
+    FilmFeed? feed;
+    Texture2D? picture;
+    State state;
+    double beginAt;                                     // where the next start begins
+    bool hasBegun, tellsStart;
+
+    // ---- the film ----
+
+    /// <summary>The decoder was found on this computer.</summary>
+    public static bool Available => Decoder.IsThere;
+
+    /// <summary>Imports of "libvlc" in this assembly find the same library.</summary>
+    public static void ShareDecoder(Assembly user) => Decoder.Share(user);
+
+    /// <summary>Opens a file by its full path, or an address. Returns at once; what goes wrong is told by <see cref="Failed"/>.</summary>
+    public void Open(string location, bool play = true) =>
+        Open(location.Length == 0 || location.Contains("://", StringComparison.Ordinal) ? location : Path.GetFullPath(location), null, play);
+
+    /// <summary>Opens a film out of a bundle; none closes.</summary>
+    public void Open(VideoClip? clip, bool play = true) {
+        if (clip.Alive()) Open(clip.Name, clip.File, play); else Close();
+    }
+
+    /// <summary>Ends playing; the picture is gone.</summary>
+    public void Close() {
+        MainThread.Check();
+        if (film == null) return;
+        if (feed != null) feed.IsOver = true;
+        film.Close();
+        open.Remove(this);
+        if (picture.Alive()) picture.DestroyNow();
+        (film, feed, picture, state, beginAt, hasBegun, Location) = (null, null, null, State.Ready, 0, false, "");
+    }
+
+    /// <summary>The full path, the address, or the name of the clip; empty when nothing is open.</summary>
+    public string Location { get; private set; } = "";
+
+    /// <summary>From <see cref="Open(string, bool)"/> to <see cref="Close"/> or a failure.</summary>
+    public bool IsOpen => film != null;
+
+    void Open(string location, byte[]? file, bool play) {
+        Close();
+        if (!EnabledInTree) { Log.Warning($"The film \"{location}\" stays closed: its player \"{Name}\" is disabled", this); return; }
+        Location = location;
+        film = new(location, file, Hear);
+        open.Add(this);
+        if (play) Play();
+    }
+
+    // ---- playing ----
+
+    /// <summary>Begins, goes on after a pause, or begins anew after the end.</summary>
+    public void Play() {
+        MainThread.Check();
+        if (film == null || state == State.Playing) return;
+        if (state == State.Paused) film.Pause(false);
+        else {
+            tellsStart = true;
+            Begin();
+        }
+        state = State.Playing;
+    }
+
+    /// <summary>Holds the picture.</summary>
+    public void Pause() {
+        MainThread.Check();
+        if (film == null || state != State.Playing) return;
+        state = State.Paused;
+        film.Pause(true);
+    }
+
+    /// <summary>From the order to play up to the end, but not while paused.</summary>
+    public bool IsPlaying => film != null && state == State.Playing;
+    /// <summary>Goes on with <see cref="Play"/>.</summary>
+    public bool IsPaused => film != null && state == State.Paused;
+
+    /// <summary>Seconds. Setting them is a jump.</summary>
+    public double Time {
+        get => film == null ? 0 : state is State.Ready || state == State.Ended && beginAt > 0 ? beginAt : film.Time;
+        set {
+            MainThread.Check();
+            if (film == null || double.IsNaN(value)) return;
+            value = Math.Clamp(value, 0, Duration > 0 ? Duration : double.MaxValue);
+            if (state is State.Ready or State.Ended) beginAt = value; else film.Seek(value);
+        }
+    }
+
+    /// <summary>Seconds, 0 until known.</summary>
+    public double Duration => film?.Duration ?? 0;
+
+    /// <summary>How fast it plays, with its sound.</summary>
+    public float Speed {
+        get;
+        set {
+            field = float.IsNaN(value) ? 1 : Math.Clamp(value, 0.05f, 16);
+            if (state is State.Playing or State.Paused) film?.SetSpeed(field);
+        }
+    } = 1;
+
+    /// <summary>Begins again at its end, without telling.</summary>
+    public bool Loops { get; set; }
+
+    /// <summary>None before the first one. Another size makes another texture.</summary>
+    public Texture? Picture => picture.Alive() ? picture : null;
+
+    /// <summary>Playing has begun; not told after a pause.</summary>
+    public event Action? Started;
+    /// <summary>It is at its end, and stays open.</summary>
+    public event Action? Finished;
+    /// <summary>It can't be played, and was closed. The text says why.</summary>
+    public event Action<string>? Failed;
+
+    void Begin() {
+        film!.Play(anew: hasBegun, beginAt, Speed);
+        (hasBegun, beginAt) = (true, 0);
+    }
+
+    // ---- sound; any thread ----
+
+    /// <summary>The samples wait for <see cref="TakeSamples"/> instead of being heard.</summary>
+    public bool Muted { get; set; }
+    /// <summary>That of the film, 0 until known.</summary>
+    public int SampleRate => film?.Samples.Rate ?? 0;
+    /// <summary>Those of the film, 0 until known.</summary>
+    public int SampleChannels => film?.Samples.Channels ?? 0;
+    /// <summary>Those of all channels. A second is kept at most.</summary>
+    public int SamplesWaiting => film?.Samples.Waiting ?? 0;
+
+    /// <summary>Takes up to so many, the channels by turns; gives their count.</summary>
+    public int TakeSamples(float[] into, int count) => film?.Samples.Take(into.AsSpan(0, Math.Clamp(count, 0, into.Length))) ?? 0;
+
+    // ---- every frame ----
+
+    internal static void StepAll() { for (int i = 0; i < open.Count; i++) open[i].Step(); }
+
+    internal static void Forget() { while (open.Count > 0) open[^1].Close(); }
+
+    void Step() {
+        film!.Pictures.Take(ref picture);
+        film.Check();
+        if (feed is not { IsOver: false } && film.Samples.Rate > 0 && Sound.Playback is { } sounds) sounds.Play(feed = new(film.Samples));
+        if (feed != null) feed.IsMuted = Muted;
+    }
+
+    void Hear(Film from, FilmNews news, string text) {
+        if (from != film) return;                       // closed in the meantime
+        switch (news) {
+            case FilmNews.Started:
+                if (!tellsStart) break;                 // it goes on after a pause, or loops
+                tellsStart = false;
+                Guard.Raise(Started);
+                break;
+            case FilmNews.Ended:
+                if (text.Length > 0) Log.Warning($"The film \"{Location}\" {text}", this);
+                if (Loops) { Begin(); break; }
+                state = State.Ended;
+                Guard.Raise(Finished);
+                break;
+            default:
+                Log.Warning($"The film \"{Location}\" can't be shown: {text}", this);
+                Close();
+                Guard.Raise(Failed, text);
+                break;
+        }
+    }
+
+    /// <inheritdoc/>
+    protected override void OnDisabled() => Close();
+}

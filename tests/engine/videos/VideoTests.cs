@@ -1,0 +1,146 @@
+using Client.Showcase;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.Sounds;
+using Engine.UI;
+using Engine.Videos;
+
+namespace Engine.Tests;
+
+/// <summary>Without a decoder on the machine they show that this is told; with one they play small films.</summary>
+public sealed class VideoTests : EngineTest {
+    const int Width = 32, Height = 20, Rate = 10;
+
+    readonly VideoPlayer player;
+    readonly List<string> told = [], warnings = [];
+
+    public VideoTests() {
+        player = new SceneObject("screen").Add<VideoPlayer>();
+        player.Started += () => told.Add("started");
+        player.Finished += () => told.Add("finished");
+        player.Failed += _ => told.Add("failed");
+        Log.Written += (text, _, kind) => { if (kind == LogKind.Warning) warnings.Add(text); };
+    }
+
+    // Red above, green below, and brighter from picture to picture.
+    static byte[] Film(int pictures, string codec = "\0\0\0\0") {
+        var colours = new (byte, byte, byte)[256];
+        for (int i = 0; i < 128; i++) (colours[i], colours[128 + i]) = (((byte)(i * 2), 0, 0), (0, (byte)(i * 2), 0));
+        return FilmFile.Make(Width, Height, Rate, pictures, colours, (i, pixels) => {
+            for (int p = 0; p < pixels.Length; p++) pixels[p] = (byte)((p < pixels.Length / 2 ? 128 : 0) + 60 + Math.Min(i * 2, 60));
+        }, static s => (short)(12000 * Math.Sin(s * 440 * Math.Tau / FilmFile.SampleRate)), codec);
+    }
+
+    string Save(byte[] film) {
+        string path = Path.Combine(TemporaryFolder, "film.avi");
+        File.WriteAllBytes(path, film);
+        return path;
+    }
+
+    bool Until(string news) => App.RunUntil(() => told.Contains(news));
+
+    [Fact]
+    public void A_film_plays_to_its_end_and_begins_anew() {
+        string path = Save(Film(10));
+        player.Open(path);
+        Assert.Equal((path, true, true), (player.Location, player.IsOpen, player.IsPlaying));
+        if (!VideoPlayer.Available) {
+            Assert.True(Until("failed"));
+            Assert.False(player.IsOpen);
+            Assert.Contains("decoder", Assert.Single(warnings));
+            return;
+        }
+        Assert.True(App.RunUntil(() => player.Picture.Alive()));
+        var picture = (Texture2D)player.Picture!;
+        Assert.Equal((Width, Height), (picture.Width, picture.Height));
+        var (above, below) = (picture.GetPixel(3, Height - 1), picture.GetPixel(3, 0));
+        Assert.True(above.R > 0.3f && above.G < 0.1f && below.G > 0.3f && below.R < 0.1f, $"{above} {below}");
+        Assert.True(Until("finished"));
+        Assert.Equal(["started", "finished"], told);
+        Assert.Equal((true, false, 1.0), (player.IsOpen, player.IsPlaying, Math.Round(player.Time, 2)));
+        told.Clear();
+        player.Play();
+        Assert.True(Until("finished"));
+        Assert.Equal(["started", "finished"], told);
+        player.Close();
+        Assert.Equal((false, 0.0, 0, null), (player.IsOpen, player.Duration, player.SampleRate, player.Picture));
+        Assert.Empty(warnings);
+    }
+
+    [Fact]
+    public void It_pauses_jumps_and_loops() {
+        if (!VideoPlayer.Available) return;
+        player.Open(new VideoClip(Film(60)), play: false);
+        player.Time = 2;
+        player.Play();
+        Assert.True(App.RunUntil(() => player.Picture.Alive() && player.Time > 2.2));
+        Assert.Equal(6, player.Duration);
+        player.Pause();
+        App.RunUntil(() => false, 0.3f);
+        double held = player.Time;
+        App.RunUntil(() => false, 0.4f);
+        Assert.Equal((true, held), (player.IsPaused, player.Time));
+        Assert.InRange(held, 2.2, 3.5);
+        player.Loops = true;
+        player.Time = 5.5;
+        player.Play();
+        Assert.True(App.RunUntil(() => player.Time > 5.5));
+        Assert.True(App.RunUntil(() => player.Time < 2));
+        Assert.Equal(["started"], told);
+        player.SceneObject.Active = false;
+        player.SceneObject.Active = true;
+        Assert.False(player.IsOpen);
+    }
+
+    [Fact]
+    public void Its_sound_goes_to_the_mixer_or_to_whoever_takes_it() {
+        if (!VideoPlayer.Available) return;
+        Sound.Open();
+        player.Open(new VideoClip(Film(60)));
+        Assert.True(App.RunUntil(() => Sound.Figures.PeakLeft > 0.2f));
+        Assert.Equal((FilmFile.SampleRate, 1), (player.SampleRate, player.SampleChannels));
+        player.Muted = true;
+        Assert.True(App.RunUntil(() => player.SamplesWaiting > 2000));
+        var samples = new float[1000];
+        Assert.Equal(1000, player.TakeSamples(samples, 5000));
+        Assert.InRange(samples.Max(), 0.3f, 0.4f);
+        App.RunUntil(() => false, 1.4f);
+        Assert.InRange(player.SamplesWaiting, FilmFile.SampleRate / 2, FilmFile.SampleRate * 11 / 10);
+        player.Close();
+        Assert.Equal(0, player.TakeSamples(samples, 1000));
+    }
+
+    [Theory]
+    [InlineData("missing", "failed", "no such file")]
+    [InlineData("text", "failed", "unknown kind")]
+    [InlineData("codec", "failed", "unknown format")]
+    [InlineData("cut", "finished", "ends after")]
+    public void A_bad_film_gives_one_line_and_any_other_can_follow(string fault, string news, string line) {
+        if (!VideoPlayer.Available) return;
+        var film = fault switch { "text" => "no film at all"u8.ToArray(), "codec" => Film(10, "QXZW"), "cut" => Film(40)[..100_000], _ => [] };
+        player.Open(fault == "missing" ? Path.Combine(TemporaryFolder, "none.avi") : Save(film));
+        Assert.True(Until(news));
+        Assert.Contains(line, Assert.Single(warnings));
+        Assert.Equal(news == "finished", player.IsOpen);
+        player.Open(new VideoClip(Film(3)));
+        Assert.True(App.RunUntil(() => player.Picture.Alive()));
+    }
+
+    [Fact]
+    public void Displays_show_what_there_is() {
+        var before = new Texture2D(2, 2);
+        var raw = new SceneObject("image").Add<RawImage>();
+        var display = raw.SceneObject.Add<VideoDisplay>();
+        (display.Player, display.Alpha) = (player, 0.5f);
+        App.RunFrames(1);
+        Assert.Equal((Colour.Black, 0.5f), (((Texture2D)raw.Texture!).GetPixel(0, 0), raw.Colour.A));
+        display.Before = before;
+        App.RunFrames(1);
+        Assert.Same(before, raw.Texture);
+        if (!VideoPlayer.Available) return;
+        player.Open(new VideoClip(Film(20)));
+        Assert.True(App.RunUntil(() => raw.Texture != before));
+        Assert.Same(player.Picture, raw.Texture);
+    }
+}
