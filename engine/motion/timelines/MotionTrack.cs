@@ -22,12 +22,12 @@ public sealed class MotionTrack : TimelineTrack {
 
         void Pose(EngineObject? target) {
             if (target.Part<Animator>() is not { } animator) return;
-            float weight = 0;
-            foreach (var input in Inputs) weight += input.Weight;
-            if (weight <= 0) return;
+            float most = 0;
+            foreach (var input in Inputs) most = Math.Max(most, input.Weight);
+            if (most <= 0) return;
             var round = MotionPart.Round;
             round.Begin(animator, 0);
-            if (weight < 0.999f) animator.Source?.Play(0, 1, round);
+            if (most < 0.999f) animator.Source?.Play(0, 1, round);          // each clip may move other transforms
             int layer = round.Parts.Count > 0 ? round.LastLayer + 1 : 0;
             for (int i = 0; i < Inputs.Length; i++) {
                 if (!Inputs[i].IsInside || Inputs[i].Clip!.Content is not MotionClip clip || !clip.Alive()) continue;
