@@ -13,6 +13,9 @@ public class Channel(Handler? handler) : IConnectionHandler {
 
     protected IConnection? Connection => _conn;
 
+    /// <summary>None after a reset.</summary>
+    protected Handler? Handler => _handler;
+
     public bool IsConnected() => Volatile.Read(ref _connected) == 1;
 
     public void SetConnection(IConnection connection) {

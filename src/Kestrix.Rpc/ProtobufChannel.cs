@@ -9,13 +9,9 @@ namespace Kestrix.Rpc;
 public class ProtobufChannel : RpcChannel {
     static readonly ObjectPool<EncodeTask> s_encodeTaskPool = ObjectPoolManager.Instance.GetObjectPool<EncodeTask>();
 
-    readonly ProtobufHandler? _protobufHandler;
     IExecutor? _executor;
 
-    public ProtobufChannel(ProtobufHandler? handler) : base(handler) {
-        _protobufHandler = handler;
-        handler?.SetChannel(this);
-    }
+    public ProtobufChannel(ProtobufHandler? handler) : base(handler) => handler?.SetChannel(this);
 
     /// <summary>Sends a message that belongs to no pool; it must not change any more.</summary>
     public void CallRpcMethod(ushort index, IRpcMessage message) => Queue(index, message, null, false);
@@ -43,11 +39,11 @@ public class ProtobufChannel : RpcChannel {
             return false;
         }
         ushort index = BinaryPrimitives.ReadUInt16LittleEndian(data);
-        if (_protobufHandler == null) {
+        if (Handler is not ProtobufHandler handler) {
             Log.Warn("OnParse failed, no protobuf handler found");
             return false;
         }
-        if (_protobufHandler.DispatchProtobufRpc(index, data, 2, size - 2)) return true;
+        if (handler.DispatchProtobufRpc(index, data, 2, size - 2)) return true;
         Log.Warn($"dispatch protobuf rpc fail for method of index {index}");
         return false;
     }

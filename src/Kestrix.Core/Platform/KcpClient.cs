@@ -19,6 +19,7 @@ public sealed class KcpClient(KcpConfig? config = null) : INetClient {
     /// <summary>Refused by the endpoint guard, the call itself throws; every other failure comes through the task.</summary>
     public Task ConnectAsync(string ip, int port) {
         if (!NetworkHooks.AdmitEndpoint(ip, port)) throw new SocketException((int)SocketError.AccessDenied);
+        _disconnected = false;
         return ConnectAdmittedAsync(ip, port);
     }
 

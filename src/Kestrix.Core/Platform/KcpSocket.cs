@@ -53,11 +53,11 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
 
         _operationChannel = new LoopQueue<KcpOperation>(sendLoop, operation => operation.Release());
         _recvDataChannel = new LoopQueue<ArraySegment<byte>>(recvLoop, s_releaseBuffer);
+        var started = new TaskCompletionSource<Task>(TaskCreationOptions.RunContinuationsAsynchronously);
+        _sendTask = started.Task.Unwrap();
         IOManager.Instance.OpenConnections.Add(this);
         KcpPoller.Add(this);
-        var started = new TaskCompletionSource<Task>(TaskCreationOptions.RunContinuationsAsynchronously);
         sendLoop.ExecuteAsync(() => started.SetResult(ProcessAsync()));
-        _sendTask = started.Task.Unwrap();
     }
 
     public EndPoint? LocalEndPoint { get; }

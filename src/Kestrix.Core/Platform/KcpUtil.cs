@@ -59,6 +59,8 @@ public static class KcpUtil {
             if (await SendSync3AndRecvSyncF(udpSocket, sync3).ConfigureAwait(false) != ErrorCode.Success) {
                 throw new SocketException((int)SocketError.ConnectionRefused);
             }
+            // The runtime stopped in the meantime: nobody would ever drive or close the socket.
+            if (sendLoop is SingleThreadEventExecutor { IsShuttingDown: true }) throw new SocketException((int)SocketError.OperationAborted);
             return new KcpSocket(udpSocket, sendLoop, recvLoop, sync2.UniqueID, sync2.Conv, kcpConfig);
         } catch {
             udpSocket.Dispose();

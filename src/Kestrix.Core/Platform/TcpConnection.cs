@@ -45,9 +45,9 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
 
     /// <summary>Starts both loops.</summary>
     public void Process() {
-        IOManager.Instance.OpenConnections.Add(this);
         _readingTask = StartOn(ExecutorWorkerFlavor.NetworkRecv, ReadAsync);
         _writingTask = StartOn(ExecutorWorkerFlavor.NetworkSend, WriteAsync);
+        IOManager.Instance.OpenConnections.Add(this);
         Task.WhenAll(_readingTask, _writingTask).ContinueWith(_ => {
             IOManager.Instance.OpenConnections.Remove(this);
             _socket.Dispose();

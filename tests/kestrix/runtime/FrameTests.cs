@@ -75,6 +75,16 @@ public class FrameTests {
         Assert.False(connection.Aborted);
     }
 
+    [Fact]
+    public void After_a_reset_nothing_reaches_the_handler_any_more() {
+        var calls = new Calls();
+        var channel = new ProtobufChannel(calls);
+        Assert.True(Receive(channel, Frame(1)));
+        channel.ResetChannelHandler();
+        Assert.False(Receive(channel, Frame(2)));
+        Assert.Equal(["1:"], calls.Received);
+    }
+
     [Theory]
     [InlineData(16_777_216, true)]
     [InlineData(16_777_217, false)]

@@ -105,6 +105,23 @@ public sealed class KcpTransportTests : IDisposable {
         Assert.Equal((1, 0), (_handler.Disconnected, _runtime.Manager.OpenConnections.Count));
     }
 
+    [Fact]
+    public void A_handshake_that_outlives_the_runtime_leaves_no_socket_behind() {
+        _client.ConnectionFactory(() => _handler);
+        Task connecting = _client.ConnectAsync("127.0.0.1", _gate.Port);
+        Assert.True(_gate.Answer(KcpPeer.Sync2()).Ends());
+        _runtime.Manager.Stop();
+        Assert.True(_gate.Answer(s_syncF).Ends());
+        Assert.Throws<AggregateException>(() => { connecting.Ends(); });
+        Assert.Equal(0, _runtime.Manager.OpenConnections.Count);
+    }
+
+    [Fact]
+    public void A_disconnect_before_the_connect_does_nothing() {
+        Assert.True(_client.DisconnectAsync(true).Ends());
+        _gate.Accept(_client, _handler);
+    }
+
     public static TheoryData<string, byte[]?[], string> Handshakes => new() {
         { "lost and repeated", [null, KcpPeer.Sync2(48, 0x03), null, KcpPeer.Sync2(48, 0x03), s_syncF], "1 1 3:30 3:30 3:30" },
         { "longest address", [KcpPeer.Sync2(48, 0x80), s_syncF], "1 3:48" },
