@@ -204,7 +204,7 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
             Close();
             return false;
         }
-        if (now - _lastSendTime > HeartbeatAfterMs) SendDatagram(KcpUtil.KCP_HEARTBEAT_DATA);
+        if (now - _lastSendTime > HeartbeatAfterMs) SendDatagram(KcpUtil.KCP_HEARTBEAT_DATA, true);
         return true;
     }
 
@@ -212,12 +212,12 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
         if (!IsClosed) SendDatagram(datagram);
     }
 
-    void SendDatagram(ReadOnlySpan<byte> datagram) {
+    void SendDatagram(ReadOnlySpan<byte> datagram, bool isHeartbeat = false) {
         _lastSendTime = Environment.TickCount;
         _udpSocket.Send(datagram, SocketFlags.None, out SocketError error);
         // A full system buffer costs the datagram, which KCP repeats.
         if (error is SocketError.Success or SocketError.WouldBlock or SocketError.NoBufferSpaceAvailable) return;
-        Log.Warn($"heartbeat send socket error: {(int)error}, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
+        Log.Warn($"heartbeat send socket error: {(int)error}, uniqueID: {_uniqueID}{(isHeartbeat ? $", local: {LocalEndPoint}" : "")}, remote: {RemoteEndPoint}");
         // Nobody is there any more. The system says so once, to whoever asks first: the receiving side would end it too.
         if (error == SocketError.ConnectionRefused) _operationChannel.TryWrite(new KcpOperation(OperationType.ForceClose));
     }

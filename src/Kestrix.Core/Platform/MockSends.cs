@@ -7,11 +7,11 @@ namespace Kestrix.Core.Platform;
 sealed class MockSends {
     readonly string _ip;
     readonly int _port;
-    readonly Action<TcpConnection.SendItem> _send;
+    readonly Func<TcpConnection.SendItem, bool> _send;
     readonly Queue<(TcpConnection.SendItem Item, long Time)> _mockSendList = new();
     (TcpConnection.SendItem Item, long Time)? _mockLastSendData;
 
-    public MockSends(string ip, int port, Action<TcpConnection.SendItem> send, Action disconnect) {
+    public MockSends(string ip, int port, Func<TcpConnection.SendItem, bool> send, Action disconnect) {
         (_ip, _port, _send) = (ip, port, send);
         IOManager.Instance.ExecuteAsync(() => TimerManager.Instance.AddRepeatTimer(TimeSpan.FromMilliseconds(1), _ => {
             if (KestrixMockConfig.NeedDisconnect(ip, port)) disconnect();
@@ -43,7 +43,7 @@ sealed class MockSends {
                     IOManager.Instance.ExecuteAsync(() => TimerManager.Instance.AddTimer(left, _ => SendDue()));
                     return;
                 }
-                _send(_mockSendList.Dequeue().Item);
+                if (!_send(_mockSendList.Dequeue().Item)) throw new InvalidOperationException("unknow exception in channel sendqueue writing");
             }
         }
     }

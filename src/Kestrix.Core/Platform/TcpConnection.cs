@@ -99,8 +99,11 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
         else Queue(item);
     }
 
-    void Queue(SendItem item) {
-        if (!_sendQueue.TryWrite(item)) Release(item);
+    /// <summary>False when the connection takes nothing more; a pooled array has then gone back.</summary>
+    bool Queue(SendItem item) {
+        if (_sendQueue.TryWrite(item)) return true;
+        Release(item);
+        return false;
     }
 
     static void Release(SendItem item) {
