@@ -27,6 +27,17 @@ local panel = Panel("Festival of lights", "lanterns", "script", "memory")
 panel:link("Start the scripts anew (R)", Restart)
 panel:link("Make a mistake", function() return nobody.home end)
 
+-- What takes the memory: the program looks between two frames and gives names and sizes.
+local heap
+panel:link("Heap report", function()
+    HeapReport(function(names, sizes)
+        if heap then heap:close() end
+        heap = Panel("Heap report", table.unpack(names))
+        heap:move(372, 32)
+        heap:show(table.unpack(sizes))
+    end)
+end)
+
 local time, cost = 0, 0
 
 function Update(dt)

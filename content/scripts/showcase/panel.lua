@@ -31,7 +31,7 @@ end
 function Panel.new(_, title, ...)
     local canvas = SceneObject(title):add(Canvas)
     canvas.referenceSize = { 1920, 1080 }
-    local panel = setmetatable({ ground = element(canvas.transform, Image, 32, 32, 308, 80), height = 16, values = {}, shown = {} }, Panel)
+    local panel = setmetatable({ canvas = canvas, ground = element(canvas.transform, Image, 32, 32, 308, 80), height = 16, values = {}, shown = {} }, Panel)
     panel.ground.colour = ink
     label(panel, title, 28, text)
     grow(panel, 48)
@@ -55,6 +55,14 @@ end
 function Panel:link(words, action)
     label(self, ("<link=it><u>%s</u></link>"):format(words), 20, accent).linkClicked:add(action)
     grow(self, 32)
+end
+
+function Panel:move(x, y)
+    self.ground.rect.anchoredPosition = { x, -y }
+end
+
+function Panel:close()
+    self.canvas.sceneObject:destroy()
 end
 
 return setmetatable(Panel, { __call = Panel.new })

@@ -76,6 +76,7 @@ public sealed partial class Tq5StartupProcess {
         GameMain.Instance?.ForgetScripts();
         LanguageMain.ForgetScripts();
         UT_SceneObjectManagerHelper.ForgetScripts();
+        UT_ResourceLoadManager.ForgetScripts();
         if (lua.Alive()) lua.UnInit(true);
     }
 

@@ -46,7 +46,8 @@ public partial class TransformLuaExporter : Component {
             string folder = Path.IsPathRooted(outputDirectory) ? outputDirectory : Path.Combine(Path.GetDirectoryName(Folders.Program)!, outputDirectory);
             Directory.CreateDirectory(folder);
             absoluteFilePath = Path.Combine(folder, fileName);
-            string[] before = File.Exists(absoluteFilePath) ? File.ReadAllLines(absoluteFilePath) : ["return {", "}"];
+            string[] before = File.Exists(absoluteFilePath) ? File.ReadAllLines(absoluteFilePath) : [];
+            if (before.Length < 2) before = ["return {", "}"];
             File.WriteAllText(absoluteFilePath, Content(before, canvasKey), new UTF8Encoding(false));
             return true;
         } catch (Exception e) {

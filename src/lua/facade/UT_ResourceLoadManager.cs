@@ -88,7 +88,20 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
         else Log.Error($"_AsyncLoadAssetIntCallback:{handle.HandleId}, asset:{handle.AssetPath}, callback not found in m_kUObjcetIDCallBacks");
     }
 
-    public long AsyncLoadAsset<T>(string resName, Action<T>? action) => throw new NotSupportedException("Load by number instead");
+    public long AsyncLoadAsset<T>(string resName, Action<T>? action) => throw new NotImplementedException("Load by number instead");
+
+    /// <summary>Their state ends: nobody is left to hear of their loads. Callbacks of the program stay.</summary>
+    internal static void ForgetScripts() {
+        Forget(m_kObjCallback);
+        Forget(m_kIntCallBack);
+        if (instance == null) return;
+        Forget(instance.m_kUObjcetIDCallBacks);
+        instance.m_callLuaDynamicResDownLoadFinishAction = null;
+    }
+
+    static void Forget<T>(Dictionary<long, T?> callbacks) where T : Delegate {
+        foreach (var (id, callback) in callbacks.ToList()) if (callback?.Target is LuaFunction) callbacks[id] = null;     // the load itself goes on
+    }
 
     // ---- what lies behind a number ----
 

@@ -28,6 +28,7 @@ public sealed unsafe class UT_BriskMemoryScanner {
     long m_lTotalSize;
     XmlDocument document = new();
     nint s;
+    int waiting;                                        // where on the stack the table lies that holds what is queued
 
     /// <summary>The deepest level that is still opened.</summary>
     public int MaxDepth { get; set; } = 100;
@@ -68,6 +69,8 @@ public sealed unsafe class UT_BriskMemoryScanner {
         int height = lua_gettop(s);
         try {
             lua_checkstack(s, 20);
+            lua_createtable(s, 0, 0);
+            waiting = lua_gettop(s);
             lua_pushvalue(s, Registry);
             if (lua_type(s, -1) != Table) OnLog?.Invoke("    ⚠️ 无法获取Registry");
             else {
@@ -104,7 +107,7 @@ public sealed unsafe class UT_BriskMemoryScanner {
                 CheckLimit();
                 var item = m_kCurrentLevel.Dequeue();
                 int height = lua_gettop(s);
-                lua_rawgeti(s, Registry, item.LuaRef);
+                lua_rawgeti(s, waiting, item.LuaRef);
                 try {
                     if (item.IsFunction) ExpandFunction(-1, item.ParentElement, item.Depth, item.Path);
                     else ExpandTable(-1, item.ParentElement, item.Depth, item.Path);
@@ -112,7 +115,7 @@ public sealed unsafe class UT_BriskMemoryScanner {
                     OnLog?.Invoke($"    ⚠️ 展开对象失败 [{item.Name}]: {e.Message}");
                 } finally {
                     lua_settop(s, height);
-                    luaL_unref(s, Registry, item.LuaRef);
+                    luaL_unref(s, waiting, item.LuaRef);
                 }
             }
             (m_kCurrentLevel, m_kNextLevel) = (m_kNextLevel, m_kCurrentLevel);
@@ -125,14 +128,14 @@ public sealed unsafe class UT_BriskMemoryScanner {
 
     void Release() {
         foreach (var queue in (Queue<BfsQueueItem>[])[m_kCurrentLevel, m_kNextLevel])
-            while (queue.TryDequeue(out var item)) luaL_unref(s, Registry, item.LuaRef);
+            while (queue.TryDequeue(out var item)) luaL_unref(s, waiting, item.LuaRef);
         OnLog?.Invoke("    ✓ 清理BFS队列中的所有Lua引用");
     }
 
-    // The value at an index is opened with the next level.
+    // The value at an index is opened with the next level. It isn't kept in the registry, which must not grow while it is walked.
     void Enqueue(int index, XmlElement element, int depth, string path, string name, bool isFunction) {
         lua_pushvalue(s, index);
-        m_kNextLevel.Enqueue(new(luaL_ref(s, Registry), element, depth, path, name, isFunction));
+        m_kNextLevel.Enqueue(new(luaL_ref(s, waiting), element, depth, path, name, isFunction));
     }
 
     // ---- tables ----
@@ -323,7 +326,7 @@ public sealed unsafe class UT_BriskMemoryScanner {
 
     static void Sort(XmlElement node) {
         var children = node.ChildNodes.Cast<XmlElement>().OrderByDescending(static c => Size(c, "totalSize", "size", "shallowSize")).ToList();
-        foreach (var child in children) node.RemoveChild(child);
+        while (node.FirstChild is { } first) node.RemoveChild(first);       // any other would be searched for from the first on
         foreach (var child in children) node.AppendChild(child);
         foreach (var child in children) Sort(child);
     }

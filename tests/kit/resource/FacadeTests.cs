@@ -1,3 +1,4 @@
+using Client.Scripts;
 using Engine.Scenes;
 
 namespace Kit.Tests;
@@ -40,5 +41,22 @@ public sealed class FacadeTests : ResourceTest {
         loader.PoolLoadUObjectAsync("nowhere.prefab", _ => answered = true, true);
         Run(() => { UT_ResourceLoadManager.AsyncLoadCallBackUpdate(); return answered; });
         Complaints.Clear();
+    }
+
+    [Fact]
+    public void Scripts_that_have_ended_hear_of_no_load() {
+        Put("game/sign.txt", "text");
+        Start();
+        var heard = new List<long>();
+        long own = UT_ResourceLoadManager.Instance.LoadUObjectToID("sign.txt", heard.Add);
+        var env = new LuaEnv();
+        long asked = Convert.ToInt64(env.DoString("return UT_ResourceLoadManager.Instance:LoadUObjectToID('sign.txt', function() end)", "test.lua")[0]);
+        UT_ResourceLoadManager.ForgetScripts();
+        env.Dispose();
+        Run(() => UT_ResourceLoadManager.Instance.GetIDHandler(asked)!.IsDone);
+        Run(2);
+        UT_ResourceLoadManager.AsyncLoadCallBackUpdate();
+        Assert.Equal([own], heard);
+        Assert.Empty(Complaints);
     }
 }

@@ -38,6 +38,21 @@ public sealed class HeapScannerTests : EngineTest {
     }
 
     [Fact]
+    public void A_scan_sees_nothing_of_itself() {
+        XmlElement Registry() => (XmlElement)new UT_BriskMemoryScanner().ScanRegistry(env)!.DocumentElement!.FirstChild!;
+        int before = int.Parse(Registry().GetAttribute("count"));
+        var held = Enumerable.Range(0, 300).Select(i => {
+            var table = env.NewTable();
+            table.Set("mark", i);
+            return table;
+        }).ToList();
+        var registry = Registry();
+        Assert.Equal(before + held.Count, int.Parse(registry.GetAttribute("count")));
+        Assert.Equal(held.Count, registry.SelectNodes("Field/Field[@name='mark']")!.Count);
+        held.ForEach(static table => table.Dispose());
+    }
+
+    [Fact]
     public void A_scan_that_stops_leaves_the_state_as_it_was() {
         env.DoString("deep = {}; local t = deep; for i = 1, 200 do t.next = {}; t = t.next end", "test.lua");
         int height = Scripts.Lua.lua_gettop(env.State);
@@ -74,12 +89,60 @@ public sealed class HeapScannerTests : EngineTest {
     }
 
     [Fact]
+    public void The_limit_of_downloads_follows_their_speed_and_the_game_server() {
+        var limiter = ZkAsset.GlobalDownRateLimiter.Instance;
+        var manager = UT_NetworkLimitManager.Instance;
+        void Download(long bytes, float seconds) {
+            limiter.WaitIfNeeded(bytes, 0, false);
+            App.RunFrames(1, seconds);
+            manager.OnUpdate();
+        }
+        Download(1, 1000);                              // takes in what came before
+        (int Kilobytes, ulong Limit, int Answer, ulong Expected)[] cases = [
+            (1024, 10485760, 0, 10485760),
+            (1024, 10485760, 200, 7340032),             // the game's own answers take long
+            (3072, 1048576, 0, 2072576),
+            (3072, 1048576, 200, 734003),
+            (40960, 20971520, 0, 10485760),             // the first limit lies above the highest later one
+            (50, 10485760, 200, 10485760),              // too little to judge by
+            (0, 10485760, 200, 10485760)
+        ];
+        foreach (var (kilobytes, limit, answer, expected) in cases) {
+            limiter.SetLimitBps(limit);
+            NW_VUVNetworkManager.m_iDownRtt = answer;
+            Download(kilobytes * 1024L, 1.1f);
+            Assert.Equal((kilobytes, expected), (kilobytes, limiter.GetLimitBps()));
+            Assert.Equal(kilobytes > 0, JobDefine.DownSpeed > 0);
+        }
+        NW_VUVNetworkManager.m_iDownRtt = 0;
+    }
+
+    [Fact]
+    public void States_of_the_game_become_a_script() {
+        var states = new StatusSOEditorData {
+            AllStatus = [
+                new() { ConfigID = 7, BigID = 2, m_kButtons = [3, 1], m_kAbilities = [new() { m_kEnterAnim = "a \"jump\"" }, new() { m_fDetectDistanceOffset = 1.5f, m_sTargetLayerMask = "Default" }] },
+                new() { ConfigID = 8, BigID = 2, m_kButtons = [1, 2], Remark = "two\nlines", m_kAbilities = [new(), new() { m_bCanPitch = true, m_sTargetLayerMask = "Default" }] },
+                new() { ConfigID = 9, m_kButtons = [5] }
+            ]
+        };
+        Assert.Equal("{\n    \"2\": {\n        \"m_kButtons\": [1, 2, 3]\n    }\n}", states.GenerateJsonCode());
+        Assert.Throws<ArgumentOutOfRangeException>(states.GenerateLuaCode);
+        states.AllStatus.RemoveAt(2);
+        env.DoString("package.preload.configdefine = function() return { newIndexFunc = error } end", "test.lua");
+        env.Global.Set("states", env.DoString(states.GenerateLuaCode(), "states.lua")[0]);
+        Assert.Equal(["a \"jump\"", 1.5, true, 2], env.DoString(
+            "return states[7].m_kAbilities[1].m_kEnterAnim, states[7].m_kAbilities[2].m_fDetectDistanceOffset, states[8].m_kAbilities[2].m_bCanPitch, states[8].m_kButtons[2]", "test.lua"));
+    }
+
+    [Fact]
     public void A_model_keeps_its_entry_among_the_others() {
         var exporter = new SceneObject("model").Add<TransformLuaExporter>();
         (exporter.outputDirectory, exporter.tipsText) = (TemporaryFolder, "a \"lamp\"\nof glass");
         Assert.False(exporter.TrySaveSettingsToLua(out _, out _, out string why));
         Assert.Contains("导出失败", why);
         string key = "first";
+        File.WriteAllText(Path.Combine(TemporaryFolder, exporter.fileName), "return {}");
         UIModelRenderManager.Instance.GetTransformKey = (_, _, _) => key;
         Assert.True(exporter.TrySaveSettingsToLua(out string path, out _, out _));
         key = "second";
