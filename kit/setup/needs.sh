@@ -7,7 +7,7 @@ needs_dotnet() {
     exit 1
 }
 
-# needs_library FILE PACKAGE ...: Debian packages that bring shared libraries.
+# needs_libraries FILE PACKAGES ...: Debian packages that bring shared libraries.
 needs_libraries() {
     [ "$(uname -s)" = Linux ] || return 0
     local missing=() known
@@ -36,7 +36,8 @@ needs_libraries() {
 }
 
 needs_graphics() {
-    needs_libraries libEGL.so.1 libegl1 libGL.so.1 libgl1 libEGL_mesa.so.0 libgl1-mesa-dri libXi.so.6 libxi6 libXcursor.so.1 libxcursor1
+    needs_libraries libEGL.so.1 libegl1 libGL.so.1 libgl1 libEGL_mesa.so.0 libgl1-mesa-dri libXi.so.6 libxi6 libXcursor.so.1 libxcursor1 \
+        libvlc.so.5 "libvlc5 vlc-plugin-base"      # films
 }
 
 # unchanged STAMP: true when no source is newer than the last good build.

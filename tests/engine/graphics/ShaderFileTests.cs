@@ -2,7 +2,7 @@ using Engine.Graphics;
 
 namespace Engine.Tests;
 
-public sealed class ShaderFileTests {
+public sealed class ShaderFileTests : EngineTest {
     const string surface = """
         #shader World/Surface
         #keyword FADE WET
