@@ -10,10 +10,28 @@ internal struct BlockSampleData {
 
     public BlockSampleData(int offsetX, int offsetY) => m_data = (uint)offsetX | (uint)offsetY << 8 | VALID_BIT;
 
-    public readonly int PointOffsetX => (int)(m_data & 0xFF);
-    public readonly int PointOffsetY => (int)(m_data >> 8 & 0xFF);
-    public readonly bool IsValid => (m_data & VALID_BIT) != 0;
+    public int PointOffsetX {
+        readonly get => (byte)m_data;
+        set => m_data = m_data & ~0xFFu | (byte)value;
+    }
 
-    public readonly bool IsAdj(int siblingIdx) => (m_data >> ADJ_OFFSET + siblingIdx & 1) != 0;
-    public void SetAdj(int siblingIdx) => m_data |= 1u << ADJ_OFFSET + siblingIdx;
+    public int PointOffsetY {
+        readonly get => (byte)(m_data >> 8);
+        set => m_data = m_data & ~0xFF00u | (uint)(byte)value << 8;
+    }
+
+    public bool IsValid {
+        readonly get => (m_data & VALID_BIT) != 0;
+        set => m_data = value ? m_data | VALID_BIT : m_data & ~VALID_BIT;
+    }
+
+    public byte AdjInfo {
+        readonly get => (byte)(m_data >> ADJ_OFFSET);
+        set => m_data = m_data & (1u << ADJ_OFFSET) - 1 | (uint)value << ADJ_OFFSET;
+    }
+
+    public readonly bool IsAdj(int siblingIdx) => (AdjInfo >> siblingIdx & 1) != 0;
+
+    public void SetAdj(int siblingIdx, bool bAdj) =>
+        AdjInfo = (byte)(bAdj ? AdjInfo | 1 << siblingIdx : AdjInfo & ~(1 << siblingIdx));
 }

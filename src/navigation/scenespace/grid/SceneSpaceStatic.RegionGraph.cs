@@ -166,8 +166,8 @@ public sealed partial class SceneSpaceStatic {
             if (!next.IsInRange(default, new IntVector2(m_sampleCountX, m_sampleCountY)) || !samples[next.X][next.Y].IsValid) continue;
             SpacePosition to = _samplePosition(space, null, next.X, next.Y);
             if (!space.AStarFindPath(null, from, to, out _, true, ADJ_MAX_DEPTH, ADJ_MAX_CHECK_COUNT, false)) continue;
-            samples[next.X][next.Y].SetAdj(k);
-            samples[i][j].SetAdj(k + SIBLING_HALF);
+            samples[next.X][next.Y].SetAdj(k, true);
+            samples[i][j].SetAdj(k + SIBLING_HALF, true);
         }
     }
 

@@ -45,7 +45,7 @@ internal sealed class TesterIntVector2 : TesterBase {
         Group("measures");
         AreEqual((8, 4), new IntVector2(3, 4).AddX(5), "AddX");
         AreEqual((3, 10), new IntVector2(3, 4).AddY(6), "AddY");
-        AreEqual(7, new IntVector2(-3, 4).AaBb(), "AaBb");
+        foreach (IntVector2 offset in (ReadOnlySpan<IntVector2>)[(3, 4), (-3, -4), (-3, 4)]) AreEqual(7, offset.AaBb(), $"AaBb of {offset}");
         AreEqual(25, new IntVector2(3, 4).Square(), "Square");
         AreEqual((4, 5), new IntVector2(10, 15).CeilDivide(3), "CeilDivide with a remainder");
         AreEqual((3, 4), new IntVector2(9, 12).CeilDivide(3), "CeilDivide without a remainder");

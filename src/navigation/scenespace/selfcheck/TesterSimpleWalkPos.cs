@@ -13,6 +13,8 @@ internal sealed class TesterSimpleWalkPos : TesterBase {
         AreEqual(65535, (new SimpleWalkPos(0, 7, 9) + (-1, 0)).X, "a step left of the first column");
         AreEqual(7, (new SimpleWalkPos(0, 7, 9) + (-1, 0)).Y, "the row after that step");
 
+        AreEqual("(15,23,1000)", (new SimpleWalkPos(10, 20, 1000) + (5, 3)).ToString(), "sum with an offset");
+
         Group("height conversion");
         foreach (float height in (ReadOnlySpan<float>)[-500, -250, 0, 100, 500, 1000]) {
             float restored = new SimpleWalkPos(0, 0, SpaceCommon.HeightToNormalizeValue(height)).Center.Z;
@@ -24,9 +26,13 @@ internal sealed class TesterSimpleWalkPos : TesterBase {
         SpacePosition corner = SimpleWalkPos.ConvertFromSpacePosition((15.7f, 25.3f, 100)).ToSpacePosition();
         AreEqual((15, 25), corner.GridPos, "cell of a converted position");
         AreEqual(100, corner.Z, "height of a converted position", 1);
+        SpacePosition outside = new(-0.5f, 0);
+        AreEqual(0, SimpleWalkPos.ConvertFromSpacePosition(outside).X, "column of a position left of the grid, cut off");
+        AreEqual(-1, outside.GridPos.X, "and rounded down");
 
         Group("comparison");
         IsTrue(new SimpleWalkPos(10, 20, 3000) == new SimpleWalkPos(10, 20, 3000), "equal walk positions");
+        AreEqual(new SimpleWalkPos(10, 20, 3000).GetHashCode(), new SimpleWalkPos(10, 20, 3000).GetHashCode(), "hash of equal walk positions");
         IsTrue(new SimpleWalkPos(10, 20, 3000) != new SimpleWalkPos(10, 20, 3001), "another layer of the cell");
         IsTrue(new SimpleWalkPos(10, 20, 3000).GridEqual(new SimpleWalkPos(10, 20, 3001)), "the same cell");
         IsFalse(new SimpleWalkPos(10, 20, 3000).GridEqual(new SimpleWalkPos(11, 20, 3000)), "the next cell");
