@@ -6,6 +6,23 @@ using Engine.Sounds;
 namespace Engine.Tests.Sounds;
 
 public class BankTests : SoundTest {
+    [Theory, InlineData(""), InlineData(", \"streamed\": true")]
+    public void CompressedRecordingsPlayAtTheirPitch(string how) {
+        using var file = typeof(BankTests).Assembly.GetManifestResourceStream("tone.ogg")!;
+        var bytes = new byte[file.Length];
+        file.ReadExactly(bytes);
+        Write("tone.ogg", bytes);
+        Load($$"""{ "events": { "Tone": [ { "play": { "file": "tone.ogg"{{how}} } } ] } }""");
+        uint ended = 0;
+        Post("Tone", ended: id => ended = id);
+        Assert.True(App.RunUntil(() => { Hear(1); return Peak(Left) > 0.1f; }));        // streams begin when their first block is read
+        Hear(20);
+        Assert.Equal(440, Pitch(Left), 1f);
+        Assert.Equal(16000 / 32768f, Peak(Left), 0.03f);
+        Hear(60);
+        Assert.NotEqual(0u, ended);
+    }
+
     [Fact]
     public void ParametersChoicesAndBusesAreHeard() {
         Write("low.wav", Tone(1, 220));
