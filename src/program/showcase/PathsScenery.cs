@@ -70,6 +70,13 @@ static class PathsScenery {
         return shape.ToMesh();
     }
 
+    /// <summary>Stands where a click would go.</summary>
+    public static Mesh Pin() {
+        var shape = new PathsShape();
+        shape.Cone(Vector3.Zero, 0.6f, 1.5f, Colour.Parse("#F4EFE6"), 10);
+        return shape.ToMesh();
+    }
+
     /// <summary>The surface of a cell, level with its neighbours where one can step over, and a side down to each lower one.</summary>
     static void Cell(PathsShape shape, SceneSpaceDynamic space, int x, int y, float height, float bottom) {
         Vector3 a = Corner(0, 0), b = Corner(0, 1), c = Corner(1, 1), d = Corner(1, 0);

@@ -1,6 +1,8 @@
 using System.Numerics;
 using Engine;
+using Engine.Collisions;
 using Engine.Graphics;
+using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;
 using TqSceneSpace;
@@ -9,30 +11,34 @@ namespace Client.Showcase;
 
 /// <summary>
 /// Somebody walks through a harbour town: up the stairs, over the bridge, under it, and round the gate when it is closed.
-/// Then come the ways to smooth a path, and a long route over the net of waypoints.
+/// Then come the ways to smooth a path, and a long route over the net of waypoints. Two clicks ask for a way of one's own.
 /// </summary>
 public sealed class PathsShowcase : Component {
-    const float Speed = 10, Rest = 0.6f, OpenGate = -3.6f;
+    const float Speed = 10, Rest = 0.6f, RestByHand = 15, OpenGate = -3.6f;
     const int StretchPoints = 3;
 
     readonly PathsTown town = new();
     readonly List<Vector3> way = [];
     readonly List<Walk> walks = [];
     Transform eye = null!, walker = null!, gate = null!;
-    MeshRenderer line = null!, net = null!;
+    MeshRenderer line = null!, net = null!, pin = null!;
+    PathsPanel panel = null!;
     SceneSpaceDynamicPathByWayPoints? route;
-    float oldShadowDistance, walked, rest;
+    SpacePosition from, to;
+    PathsSmoothing smoothing;
+    string title = "";
+    float oldShadowDistance, swing, walked, rest;
     int next;
-    bool gateClosed;
+    bool gateClosed, isByHand, hasOnlyStart;
 
-    enum Smoothing { None, Farthest, FewestPoints, Shortest, ShortestNearby, WayPoints }
-
-    readonly record struct Walk(string Title, SpacePosition From, SpacePosition To, Smoothing Smoothing = Smoothing.Farthest, bool GateClosed = false);
+    readonly record struct Walk(string Title, SpacePosition From, SpacePosition To, PathsSmoothing Smoothing = PathsSmoothing.Farthest, bool GateClosed = false);
 
     protected override void OnCreated() {
         oldShadowDistance = RenderPipeline.Current.ShadowDistance;
         RenderPipeline.Current.ShadowDistance = 160;
         BuildScene();
+        panel = new(Transform, Choose, TurnGate);
+        Gestures.Touched += OnTouched;
 
         SpacePosition pier = town.At(25, 3), mill = town.At(8, 40), tower = town.At(54, 36), garden = town.At(79, 38), laneTop = town.At(42, 57), market = town.At(36, 18);
         walks.AddRange([
@@ -41,21 +47,23 @@ public sealed class PathsShowcase : Component {
             new("Through the gate", tower, garden),
             new("Back, but the gate is closed", garden, tower, GateClosed: true),
             new("Under the bridge", laneTop, market),
-            new("From cell to cell", market, mill, Smoothing.None),
-            new("Each time to the farthest point in sight", mill, market, Smoothing.Farthest),
-            new("With the fewest points", market, mill, Smoothing.FewestPoints),
-            new("The shortest way", mill, market, Smoothing.Shortest),
-            new("The shortest way, looked for nearby", market, mill, Smoothing.ShortestNearby),
-            new("Along the waypoints, stretch by stretch", mill, garden, Smoothing.WayPoints),
-            new("And home", garden, pier, Smoothing.WayPoints),
+            new("From cell to cell", market, mill, PathsSmoothing.None),
+            new("Each time to the farthest point in sight", mill, market, PathsSmoothing.Farthest),
+            new("With the fewest points", market, mill, PathsSmoothing.FewestPoints),
+            new("The shortest way", mill, market, PathsSmoothing.Shortest),
+            new("The shortest way, looked for nearby", market, mill, PathsSmoothing.ShortestNearby),
+            new("Along the waypoints, stretch by stretch", mill, garden, PathsSmoothing.WayPoints),
+            new("And home", garden, pier, PathsSmoothing.WayPoints),
         ]);
     }
 
     protected override void OnUpdate() {
-        float angle = (float)Time.Game * 0.05f;
-        eye.Position = new(34 + 14 * MathF.Sin(angle), 42, -24);
+        // Who points at something wants it to stay where it is.
+        if (!isByHand) swing += 0.05f * Time.Delta;
+        eye.Position = new(34 + 14 * MathF.Sin(swing), 42, -24);
         eye.LookAt(new(42, 0, 28));
         gate.LocalPosition = new(0, Calc.Approach(gate.LocalPosition.Y, gateClosed ? 0 : OpenGate, 6 * Time.Delta), 0);
+        if (Input.MouseMovement != default) ShowPin();
 
         if (walked < way.Count - 1) {
             walked = Math.Min(walked + Speed / PathsLine.Step * Time.Delta, way.Count - 1);
@@ -66,44 +74,122 @@ public sealed class PathsShowcase : Component {
         }
     }
 
-    protected override void OnDestroyed() => RenderPipeline.Current.ShadowDistance = oldShadowDistance;
+    protected override void OnDestroyed() {
+        Gestures.Touched -= OnTouched;
+        RenderPipeline.Current.ShadowDistance = oldShadowDistance;
+    }
 
-    // ---- The walks
+    // ---- By itself
 
     void Begin(Walk walk) {
-        rest = Rest;
-        gateClosed = walk.GateClosed;
+        (isByHand, hasOnlyStart, rest) = (false, false, Rest);
+        (title, from, to, smoothing, gateClosed) = walk;
+        if (SetOff() is { } found) Log.Info($"{title}: {found}");
+        else Log.Error($"{title}: there is no way");
+    }
+
+    // ---- By hand
+
+    /// <summary>The first click says where the way begins, the second one where it ends.</summary>
+    void OnTouched(Gesture finger) {
+        if (finger.OverUI) return;
+        (isByHand, rest) = (true, RestByHand);
+        if (PlaceAt(finger.Position) is not { } place) {
+            panel.Say("Nobody can stand there");
+        } else if (hasOnlyStart) {
+            (title, to, hasOnlyStart) = ("A way of your own", place, false);
+            SetOffByHand();
+        } else {
+            (from, hasOnlyStart) = (place, true);
+            Stand();
+            panel.Say("Now click where to go");
+        }
+    }
+
+    void Choose(PathsSmoothing chosen) {
+        smoothing = chosen;
+        SetOffByHand();
+    }
+
+    void TurnGate() {
+        gateClosed = !gateClosed;
+        SetOffByHand();
+    }
+
+    void SetOffByHand() {
+        (isByHand, rest) = (true, RestByHand);
+        if (hasOnlyStart) panel.Show(smoothing, gateClosed);
+        else SetOff();
+    }
+
+    void ShowPin() {
+        var place = PlaceAt(Input.MousePosition);
+        pin.Enabled = place != null;
+        if (place != null) pin.Transform.Position = place.Value.ToEnginePosition();
+    }
+
+    /// <summary>Where one can stand at a point of the screen.</summary>
+    SpacePosition? PlaceAt(Vector2 point) {
+        if (!Physics.RayCast(Camera.Main!.ScreenRay(point), out var hit)) return null;
+        var place = SpacePosition.FromEnginePosition(hit.Point);
+        return town.Space.IsWalkable(null, place, out float height) ? new(place.Pos2D, height) : null;
+    }
+
+    // ---- The way
+
+    /// <summary>Takes the way, if there is one, and answers how many points it has.</summary>
+    string? SetOff() {
         town.Space.SetDynamicGroupEnable(PathsTown.Gate, gateClosed);
-        if (walk.Smoothing == Smoothing.WayPoints) {
-            route = town.Space.CreatePathByWayPoints(walk.From, walk.To);
-            route.StartFindPath(StretchPoints, null, true);
-            Log.Info($"{walk.Title}: {route.WayPoints.Count} route points");
-            Follow(route.PartDetailPath);
-            return;
-        }
-        if (!town.Space.AStarFindPath(null, walk.From, walk.To, out var path, false, 1000, 20000, true)) {
-            Log.Error($"{walk.Title}: there is no way");
-            return;
-        }
+        panel.Show(smoothing, gateClosed);
+        Stand();
+        string? found = smoothing == PathsSmoothing.WayPoints ? FindRoute() : FindPath();
+        panel.Say(title, found ?? "no way");
+        return found;
+    }
+
+    string? FindRoute() {
+        var planned = town.Space.CreatePathByWayPoints(from, to);
+        planned.StartFindPath(StretchPoints, null, true);
+        if (planned.PartDetailPath.Count == 0) return null;
+        route = planned;
+        Follow(route.PartDetailPath);
+        return $"{route.WayPoints.Count} route points";
+    }
+
+    string? FindPath() {
+        var space = town.Space;
+        if (!space.AStarFindPath(null, from, to, out var path, false, 1000, 20000, true)) return null;
         int cells = path!.Count;
-        path = walk.Smoothing switch {
-            Smoothing.Farthest => town.Space.SmoothPath(null, path),
-            Smoothing.FewestPoints => town.Space.SmoothPathOptimal(null, path),
-            Smoothing.Shortest => town.Space.SmoothPathShortest(null, path),
-            Smoothing.ShortestNearby => town.Space.SmoothPathShortestOptimized(null, path, 0, 0),
+        path = smoothing switch {
+            PathsSmoothing.Farthest => space.SmoothPath(null, path),
+            PathsSmoothing.FewestPoints => space.SmoothPathOptimal(null, path),
+            PathsSmoothing.Shortest => space.SmoothPathShortest(null, path),
+            PathsSmoothing.ShortestNearby => space.SmoothPathShortestOptimized(null, path, 0, 0),
             _ => path
         };
-        Log.Info($"{walk.Title}: {path.Count} points of {cells}");
         Follow(path);
+        return $"{path.Count} points of {cells}";
+    }
+
+    /// <summary>Waits where the way begins.</summary>
+    void Stand() {
+        route = null;
+        way.Clear();
+        walker.Position = from.ToEnginePosition();
+        line.Enabled = net.Enabled = false;
     }
 
     /// <summary>Takes up the next stretch of a route over the waypoints; false when there is none.</summary>
     bool GoOn() {
         if (route == null) return false;
         route.ContinueFindPath(StretchPoints, null, true);
-        if (route.PartDetailPath.Count > 0) Follow(route.PartDetailPath);
-        else route = null;
-        return route != null;
+        if (route.PartDetailPath.Count > 0) {
+            Follow(route.PartDetailPath);
+            return true;
+        }
+        if (route.ErrorCode != PathFindErrorCode.None) panel.Say(title, "no way on");
+        route = null;
+        return false;
     }
 
     void Follow(List<SpacePosition> path) {
@@ -111,6 +197,7 @@ public sealed class PathsShowcase : Component {
         walked = 0;
         line.Mesh.Destroy();
         line.Mesh = PathsLine.Draw(way, path);
+        line.Enabled = true;
         net.Enabled = route != null;
     }
 
@@ -137,16 +224,21 @@ public sealed class PathsShowcase : Component {
         air.FogEnd = 330;
 
         var lit = new Material(Shader.Find("Standard"));
-        Show("Ground", PathsScenery.Ground(town.Space), lit);
-        Show("Buildings", PathsScenery.Buildings(town), lit);
+        ShowSolid("Ground", PathsScenery.Ground(town.Space), lit);
+        ShowSolid("Buildings", PathsScenery.Buildings(town), lit);
         Show("Sea", PathsScenery.Sea(), lit);
         gate = Show("Gate", PathsScenery.Gate(town), lit).Transform;
         walker = Show("Walker", PathsScenery.Figure(), lit).Transform;
         var plain = new Material(Shader.Find("Unlit/Colour"));
         line = Show("Way", new Mesh(), plain);
         net = Show("Waypoints", PathsLine.DrawNet(town.Space), plain);
-        line.Shadows = net.Shadows = ShadowMode.Off;
+        pin = Show("Pin", PathsScenery.Pin(), lit);
+        pin.Enabled = false;
+        line.Shadows = net.Shadows = pin.Shadows = ShadowMode.Off;
     }
+
+    /// <summary>What a click can meet.</summary>
+    void ShowSolid(string name, Mesh mesh, Material material) => Show(name, mesh, material).SceneObject.Add<MeshCollider>().Mesh = mesh;
 
     MeshRenderer Show(string name, Mesh mesh, Material material) {
         var thing = new SceneObject(name, Transform).Add<MeshRenderer>();
