@@ -107,7 +107,7 @@ public sealed class PathsShowcase : Component {
     }
 
     void Choose(PathsSmoothing chosen) {
-        smoothing = chosen;
+        (title, smoothing) = ("Between the same points", chosen);
         SetOffByHand();
     }
 
