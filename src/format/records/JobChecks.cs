@@ -35,18 +35,35 @@ public partial struct LevelStreamingData : IJobData {
 public partial struct Skeleton : IJobData {
     readonly void IJobData.CheckForJobs() {
         if (!IsValid) return;
-        foreach (var numbers in (ReadOnlySpan<TVexaArray<int, IntTypeInfo>>)[parentboneIDs, bindPointIDs, BoneNameOrder, BoneUpdateOrder]) JobCheck.Whole(numbers);
+        int bones = boneNames.Count;                    // of these, jobs take an entry for each bone
+        JobCheck.Whole(parentboneIDs, bones);
+        JobCheck.Whole(BoneUpdateOrder, bones);
+        JobCheck.Whole(bindPose, bones);
+        JobCheck.Whole(initLocalMatrix, bones);
+        JobCheck.Whole(bindPointIDs);
+        JobCheck.Whole(BoneNameOrder);
         JobCheck.Whole(boneNames);
-        JobCheck.Whole(bindPose);
-        JobCheck.Whole(initLocalMatrix);
     }
 
     public readonly UnmanagedOffset<Unmanaged> ToUnmanaged() => new(Offset);
 }
 
+public partial struct AnimationClipInfo : IJobData {
+    readonly void IJobData.CheckForJobs() {
+        if (!IsValid) return;
+        JobCheck.Whole(boneNames);
+        JobCheck.Whole(curves);
+        foreach (var bone in curves)
+            foreach (var set in (ReadOnlySpan<TVexaArray<AnimationCurveInfo, AnimationCurveInfo_TypeInfo>>)[bone.scaleCurve, bone.positionCurve, bone.quaternionCurve]) {
+                JobCheck.Whole(set);
+                foreach (var curve in set) JobCheck.Whole(curve.keys);
+            }
+    }
+}
+
 static class JobCheck {
-    public static void Whole<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array) where TTypeInfo : struct, ITypeInfo<T> =>
-        Require(array.IsWhole, "an array leads out of the layer");
+    public static void Whole<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array, int least = 0) where TTypeInfo : struct, ITypeInfo<T> =>
+        Require(array.IsWhole && array.HasRoomFor(least), "an array leads out of the layer");
 
     public static void Inside(Offset record, int size) =>
         Require(record.Value > 0 && record.Value + (long)size <= record.Length, "a record lies outside the layer");
@@ -76,7 +93,11 @@ static class JobCheck {
         Whole(chunks);
         Whole(grass.Grasses);
         foreach (var chunk in chunks) Run(chunk.GrassOffset, chunk.GrassCount);
-        foreach (var layer in grass.GrassLayerData) Run(layer.GrassOffset, layer.GrassCount);
+        long owned = 0;                                 // lists of visible grass are as long as all layers together
+        foreach (var layer in grass.GrassLayerData) {
+            Run(layer.GrassOffset, layer.GrassCount);
+            Require(layer.GrassCount >= 0 && (owned += layer.GrassCount) <= grass.Grasses.Count, "layers of grass share instances");
+        }
         foreach (var tree in grass.BvhTreeData) Tree(tree, chunks.Count);
 
         void Run(int first, int count) =>

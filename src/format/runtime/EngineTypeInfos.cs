@@ -9,7 +9,7 @@ public readonly struct Engine_Vector2_TypeInfo : ITypeInfo<Vector2> {
     public int Size => 8;
     public bool IsValueType => true;
     public Vector2 ReadAsField(Offset offset) => ReadAsFieldImpl(offset);
-    public static Vector2 ReadAsFieldImpl(Offset offset) => UnmanagedBufferOp.Read<Vector2>(offset);
+    public static Vector2 ReadAsFieldImpl(Offset offset) => UnmanagedBufferOp.ReadFloats<Vector2>(offset);
     public int BinarySearch(Vector2 key, Offset offset, int count) => throw new NotSupportedException();
 }
 
@@ -17,7 +17,7 @@ public readonly struct Engine_Vector3_TypeInfo : ITypeInfo<Vector3> {
     public int Size => 12;
     public bool IsValueType => true;
     public Vector3 ReadAsField(Offset offset) => ReadAsFieldImpl(offset);
-    public static Vector3 ReadAsFieldImpl(Offset offset) => UnmanagedBufferOp.Read<Vector3>(offset);
+    public static Vector3 ReadAsFieldImpl(Offset offset) => UnmanagedBufferOp.ReadFloats<Vector3>(offset);
     public int BinarySearch(Vector3 key, Offset offset, int count) => throw new NotSupportedException();
 }
 
@@ -25,7 +25,7 @@ public readonly struct Engine_Vector4_TypeInfo : ITypeInfo<Vector4> {
     public int Size => 16;
     public bool IsValueType => true;
     public Vector4 ReadAsField(Offset offset) => ReadAsFieldImpl(offset);
-    public static Vector4 ReadAsFieldImpl(Offset offset) => UnmanagedBufferOp.Read<Vector4>(offset);
+    public static Vector4 ReadAsFieldImpl(Offset offset) => UnmanagedBufferOp.ReadFloats<Vector4>(offset);
     public int BinarySearch(Vector4 key, Offset offset, int count) => throw new NotSupportedException();
 }
 
@@ -33,7 +33,7 @@ public readonly struct Engine_Quaternion_TypeInfo : ITypeInfo<Quaternion> {
     public int Size => 16;
     public bool IsValueType => true;
     public Quaternion ReadAsField(Offset offset) => ReadAsFieldImpl(offset);
-    public static Quaternion ReadAsFieldImpl(Offset offset) => UnmanagedBufferOp.Read<Quaternion>(offset);
+    public static Quaternion ReadAsFieldImpl(Offset offset) => UnmanagedBufferOp.ReadFloats<Quaternion>(offset);
     public int BinarySearch(Quaternion key, Offset offset, int count) => throw new NotSupportedException();
 }
 
@@ -41,7 +41,7 @@ public readonly struct Engine_Color_TypeInfo : ITypeInfo<Colour> {
     public int Size => 16;
     public bool IsValueType => true;
     public Colour ReadAsField(Offset offset) => ReadAsFieldImpl(offset);
-    public static Colour ReadAsFieldImpl(Offset offset) => UnmanagedBufferOp.Read<Colour>(offset);
+    public static Colour ReadAsFieldImpl(Offset offset) => UnmanagedBufferOp.ReadFloats<Colour>(offset);
     public int BinarySearch(Colour key, Offset offset, int count) => throw new NotSupportedException();
 }
 
@@ -49,6 +49,6 @@ public readonly struct Engine_Matrix4x4_TypeInfo : ITypeInfo<Matrix4> {
     public int Size => 64;
     public bool IsValueType => true;
     public Matrix4 ReadAsField(Offset offset) => ReadAsFieldImpl(offset);
-    public static Matrix4 ReadAsFieldImpl(Offset offset) => UnmanagedBufferOp.Read<Matrix4>(offset);
+    public static Matrix4 ReadAsFieldImpl(Offset offset) => UnmanagedBufferOp.ReadFloats<Matrix4>(offset);
     public int BinarySearch(Matrix4 key, Offset offset, int count) => throw new NotSupportedException();
 }

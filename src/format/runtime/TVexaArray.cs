@@ -35,7 +35,10 @@ public struct TVexaArray<T, TTypeInfo> : IByteBufferObject, IEnumerable<T> where
     }
 
     /// <summary>True when all elements lie inside the buffer.</summary>
-    internal readonly bool IsWhole => !IsValid || Count >= 0 && Offset.Value + (long)Header + (long)Count * Stride <= Offset.Length;
+    internal readonly bool IsWhole => Count >= 0 && HasRoomFor(Count);
+
+    /// <summary>True when so many elements would lie inside the buffer.</summary>
+    internal readonly bool HasRoomFor(int count) => !IsValid || Offset.Value + (long)Header + (long)count * Stride <= Offset.Length;
 
     public readonly Enumerator GetEnumerator() => new(this);
     readonly IEnumerator<T> IEnumerable<T>.GetEnumerator() => GetEnumerator();

@@ -1,3 +1,4 @@
+using Engine;
 using Engine.UI;
 using Format;
 using Vexmoor.Base;
@@ -27,21 +28,32 @@ public sealed class CustomTMPReader : ICustomFormatReaderImpl {
 
     public bool TryGetCharacterUnionData(int dataLayer, uint unicode, out CustomTMP_TMPCharacterUnionData character) {
         character = default;
-        var fonts = CoreManifest.fontAssets;
-        return (uint)dataLayer < (uint)fonts.Count && fonts[dataLayer].glyphTable.TryGetValue(unicode, out character);
+        try {
+            var fonts = CoreManifest.fontAssets;
+            return (uint)dataLayer < (uint)fonts.Count && fonts[dataLayer].glyphTable.TryGetValue(unicode, out character);
+        } catch (IndexOutOfRangeException e) { return GiveUp(e); }
     }
 
     public bool TryGetCharacter(int dataLayer, uint unicode, Glyph glyph) {
         if (!TryGetCharacterUnionData(dataLayer, unicode, out var character)) return false;
-        var stored = character.glyphData;
-        var metrics = stored.metrics;
-        var area = stored.glyphRect;
-        glyph.Index = (int)stored.index;
-        glyph.Scale = character.characterData.scale * stored.scale;
-        (glyph.Width, glyph.Height) = (metrics.width, metrics.height);
-        (glyph.BearingX, glyph.BearingY, glyph.Advance) = (metrics.horizontalBearingX, metrics.horizontalBearingY, metrics.horizontalAdvance);
-        glyph.Area = new(area.x, area.y, area.width, area.height);
-        return true;
+        try {
+            var stored = character.glyphData;
+            var metrics = stored.metrics;
+            var area = stored.glyphRect;
+            glyph.Index = (int)stored.index;
+            glyph.Scale = character.characterData.scale * stored.scale;
+            (glyph.Width, glyph.Height) = (metrics.width, metrics.height);
+            (glyph.BearingX, glyph.BearingY, glyph.Advance) = (metrics.horizontalBearingX, metrics.horizontalBearingY, metrics.horizontalAdvance);
+            glyph.Area = new(area.x, area.y, area.width, area.height);
+            return true;
+        } catch (IndexOutOfRangeException e) { return GiveUp(e); }
+    }
+
+    // Labels ask again every frame.
+    bool GiveUp(Exception fault) {
+        Log.Error($"The file of characters that were drawn beforehand is damaged, and read no more: {fault.Message}");
+        CoreManifest = default;
+        return false;
     }
 
     /// <summary>Gives back the memory, if it is the reader's own. Afterwards it knows no character.</summary>

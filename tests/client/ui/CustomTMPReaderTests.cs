@@ -1,3 +1,4 @@
+using Engine;
 using Engine.Maths;
 using Engine.UI;
 using Format;
@@ -19,10 +20,27 @@ public unsafe class CustomTMPReaderTests {
         glyphData = new() { index = index, scale = 1.5f, metrics = new() { width = 10, horizontalBearingY = 8, horizontalAdvance = 11 }, glyphRect = new() { x = 4, y = 5, width = 6, height = 7 } }
     };
 
-    static CustomTMPReader Reader() {
-        nint memory = FileStreamNI.Alloc(s_file.Length);
-        s_file.CopyTo(new Span<byte>((void*)memory, s_file.Length));
-        return new CustomTMPReader(new UnmanagedDataView(memory, s_file.Length), true);
+    static CustomTMPReader Reader(byte[]? file = null) {
+        file ??= s_file;
+        nint memory = FileStreamNI.Alloc(file.Length);
+        file.CopyTo(new Span<byte>((void*)memory, file.Length));
+        return new CustomTMPReader(new UnmanagedDataView(memory, file.Length), true);
+    }
+
+    [Fact]
+    public void ADamagedFileIsGivenUpOnce() {
+        int faults = 0;
+        void Count(string text, string stack, LogKind kind) => faults += kind == LogKind.Error ? 1 : 0;
+        Log.Written += Count;
+        for (int at = 16; at < s_file.Length; at += 4) {
+            byte[] damaged = [.. s_file];
+            BitConverter.TryWriteBytes(damaged.AsSpan(at), 0x10000000);
+            using var reader = Reader(damaged);
+            faults = 0;
+            for (int i = 0; i < 3; i++) foreach (uint character in new uint[] { 0, 0x6587 }) reader.TryGetCharacter(1, character, new Glyph());
+            Assert.Equal(reader.IsValid ? 0 : 1, faults);
+        }
+        Log.Written -= Count;
     }
 
     [Fact]

@@ -15,28 +15,69 @@ public unsafe class JobCheckTests {
         }
     });
 
+    static readonly byte[] s_bones = DataFileWriter.Write(new Skeleton.Source {
+        parentboneIDs = [-1, 0], BoneUpdateOrder = [0, 1], BoneNameOrder = [0, 1], bindPointIDs = [1], boneNames = ["hip", "knee"], bindPose = [new(), new()], initLocalMatrix = [new(), new()]
+    });
+
+    static readonly byte[] s_clip = DataFileWriter.Write(new AnimationClipInfo.Source {
+        boneNames = ["hip", "knee"], curves = [new() { positionCurve = [new() { keys = [new(), new()] }] }, new() { quaternionCurve = [new() { xyzw = 3, keys = [new()] }, new()] }]
+    });
+
     /// <summary>Whatever one damaged number does: either the layer is refused, or what jobs read stays inside and comes to an end.</summary>
     [Fact]
     public void JobsNeverLeaveADamagedLayer() {
+        Damage(s_scene, static layer => Walk(layer.OpenRoot<SubsceneData>(), layer.ByteBuffer!));
+        Damage(s_bones, static layer => Walk(layer.OpenRoot<Skeleton>(), layer.ByteBuffer!));
+        Damage(s_clip, static layer => Walk(layer.OpenRoot<AnimationClipInfo>(), layer.ByteBuffer!));
+    }
+
+    static void Damage(byte[] whole, Action<DataLayer> read) {
         int refused = 0, accepted = 0;
-        for (int at = 16; at < s_scene.Length; at += 4)
-            foreach (int damage in new[] { -1, 1, 2, 3, 0x1000, int.MaxValue, int.MinValue, BitConverter.ToInt32(s_scene, at) ^ 4 }) {
-                byte[] bytes = [.. s_scene];
+        for (int at = 16; at < whole.Length; at += 4)
+            foreach (int damage in new[] { -1, 1, 2, 3, 0x1000, int.MaxValue, int.MinValue, BitConverter.ToInt32(whole, at) ^ 4 }) {
+                byte[] bytes = [.. whole];
                 BitConverter.TryWriteBytes(bytes.AsSpan(at), damage);
                 using var file = DataFile.FromBytes(bytes);
                 using var layer = file.GetDataLayer(0);
                 try {
-                    var scene = layer.OpenRoot<SubsceneData>();
-                    Walk(scene, layer.ByteBuffer!);
+                    read(layer);
                     accepted++;
                 } catch (Exception e) when (e is FormatException or IndexOutOfRangeException) { refused++; }
             }
-        Assert.True(refused > 100 && accepted > 100);
+        Assert.True(refused > 30 && accepted > 30);
+    }
+
+    static void Walk(Skeleton skeleton, IByteBuffer layer) {
+        if (!skeleton.IsValid) return;
+        var stored = skeleton.ToUnmanaged().GetPtr(layer.Buffer);
+        int last = skeleton.boneNames.Count - 1;
+        if (last < 0) return;
+        foreach (var numbers in new[] { stored->parentboneIDs, stored->BoneUpdateOrder }) if (numbers.IsValid()) Inside(layer, numbers.GetItemPtr(layer.Buffer, last));
+        foreach (var matrices in new[] { stored->bindPose, stored->initLocalMatrix }) if (matrices.IsValid()) Inside(layer, matrices.GetItemPtr(layer.Buffer, last));
+    }
+
+    static void Walk(AnimationClipInfo clip, IByteBuffer layer) {
+        if (!clip.IsValid) return;
+        foreach (var bone in clip.curves)
+            foreach (var curves in new[] { bone.scaleCurve, bone.positionCurve, bone.quaternionCurve })
+                foreach (var curve in curves) if (curve.keys.Count > 0) Inside(layer, curve.keys.StorageBuffer + curve.keys.Count * 28 - 1);
+    }
+
+    static void Inside<T>(IByteBuffer layer, T* place) where T : unmanaged =>
+        Assert.True(place >= layer.Buffer && place + 1 <= layer.Buffer + layer.Length, $"a job reads {typeof(T)} outside");
+
+    [Theory]
+    [InlineData(0, 2, 2, 1, true), InlineData(0, 3, 0, 1, false), InlineData(0, 3, 3, -1, false), InlineData(0, 0, 0, 3, true)]
+    public void LayersOfGrassDontShareInstances(int first, int count, int second, int secondCount, bool isWell) {
+        using var file = DataFile.FromBytes(DataFileWriter.Write(new SubsceneData.Source {
+            Grass = new() { Grasses = [new(), new(), new()], GrassLayerData = [new() { GrassOffset = first, GrassCount = count }, new() { GrassOffset = second, GrassCount = secondCount }] }
+        }));
+        using var layer = file.GetDataLayer(0);
+        Assert.Equal(isWell, layer.GetRootObject<SubsceneData>().IsValid);
     }
 
     static void Walk(SubsceneData scene, IByteBuffer layer) {
         if (!scene.IsValid) return;
-        byte* end = layer.Buffer + layer.Length;
         var renderers = new UnmanagedArrayOffset<UnmanagedOffset<MeshRendererData.Unmanaged>>(scene.MeshRenderers.Offset);
         for (int i = 0; i < renderers.GetLength(layer.Buffer); i++) Inside(renderers.GetItem(layer.Buffer, i).GetPtr(layer.Buffer));
         var motions = new UnmanagedArrayOffset<UnmanagedOffset<SimpleMotionData.Unmanaged>>(scene.SimpleMotions.Offset);
@@ -69,7 +110,7 @@ public unsafe class JobCheckTests {
             if (nodes[node].RightNode >= 0) Visit(tree, nodes[node].RightNode, depth + 1, leaf);
         }
 
-        void Inside<T>(T* place) where T : unmanaged => Assert.True(place >= layer.Buffer && place + 1 <= end, $"a job reads {typeof(T)} outside");
+        void Inside<T>(T* place) where T : unmanaged => JobCheckTests.Inside(layer, place);
     }
 
     [Fact]

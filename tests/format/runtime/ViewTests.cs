@@ -37,6 +37,24 @@ public sealed unsafe class ViewTests : IDisposable {
     }
 
     [Fact]
+    public void OtherMachinesTurnNumbersRound() {
+        Assert.True(UnmanagedBufferOp.IsLittleEndian);
+        Assert.Equal((0x3412, 0x78563412u, 0xEFCDAB9078563412), (ByteBufferUtils.ReverseBytes((ushort)0x1234), ByteBufferUtils.ReverseBytes(0x12345678u), ByteBufferUtils.ReverseBytes(0x1234567890ABCDEF)));
+        var stored = new StringOffset(At(4, 0, 4, "\u0201\u0101"));
+        fixed (char* text = "\u0102") Assert.Equal((1, -1), (UnmanagedBufferOp.CompareStringLittleEndian(stored, (byte*)text, 2), UnmanagedBufferOp.CompareStringBigEndian(stored, (byte*)text, 2)));
+    }
+
+    enum Small : byte { None, Some }
+    enum Large : long { None, Some = -5 }
+
+    [Fact]
+    public void EnumerationsOfAnySize() {
+        var offset = At(0, -5, -1);
+        Assert.Equal((Small.Some, Axis.Z, Large.Some), (UnmanagedBufferOp.ReadEnum<Small>(At(0, 1)), UnmanagedBufferOp.ReadEnum<Axis>(At(0, 2)), UnmanagedBufferOp.ReadEnum<Large>(offset)));
+        Assert.Equal((-5, -1, -5L, true), (UnmanagedBufferOp.ReadShort(offset), UnmanagedBufferOp.ReadShort(offset + 2), UnmanagedBufferOp.ReadLong(offset), UnmanagedBufferOp.ReadBool(offset)));
+    }
+
+    [Fact]
     public void TextsAreShortAndWhole() {
         Assert.Equal(16383, UnmanagedBufferOp.ReadStringUtf16(At(4, 0, 32766, new string('x', 16383))).Length);
         Assert.Throws<FormatException>(() => UnmanagedBufferOp.ReadStringUtf16(At(4, 0, 32767, new string('x', 20000))));
