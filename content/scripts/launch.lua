@@ -1,6 +1,6 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
-local sounds = require "bay.sounds"
+local sounds, hands = require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
 Launch = {}
 
@@ -10,7 +10,7 @@ local isReady, isPlaying = false, false
 local function start()
     isPlaying = true
     menu.close()
-    hint = hint or ui.text(ui.canvas("First steps", 5).transform, "hint", 24, 0, -64, 1600, ui.paper, TextAlign.centre, { 0.5, 0 })
+    hint = hint or ui.text(ui.canvas("First steps", 5).transform, hands.hint, 24, 0, -64, 1600, ui.paper, TextAlign.centre, { 0.5, 0 })
     hintTime = 12
 end
 
@@ -18,9 +18,10 @@ function Launch.Init()
     Scene.load("town").completed:add(function()
         hero.init()
         eye.init()
-        things.init()
+        things.init(hands.useKey)
         menu.init(start)
         sounds.init()
+        hands.init(menu.open)
         menu.onSound, things.onBell = sounds.setVolume, sounds.bell
         isReady = true
         GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
@@ -28,16 +29,11 @@ function Launch.Init()
 end
 
 local function steer(delta)
-    local right = (Input.isDown(Key.d) and 1 or 0) - (Input.isDown(Key.a) and 1 or 0) + Input.leftStick.x
-    local ahead = (Input.isDown(Key.w) and 1 or 0) - (Input.isDown(Key.s) and 1 or 0) + Input.leftStick.y
-    local long = math.max(1, math.sqrt(right * right + ahead * ahead))
+    local right, ahead, isSlow, jumps, uses = hands.read(delta)
     local yaw = math.rad(eye.yaw)
-    local s, c = math.sin(yaw) / long, math.cos(yaw) / long
-    hero.update(delta, right * c + ahead * s, ahead * c - right * s, Input.isDown(Key.shift), Input.wentDown(Key.space) or Input.wentDown(Key.padSouth))
-
-    local mouse, stick = Input.mouseMovement, Input.rightStick
-    eye.turn(mouse.x * 0.16 + stick.x * 140 * delta, mouse.y * 0.12 + stick.y * 90 * delta, Input.wheel.y)
-    if Input.wentDown(Key.e) or Input.wentDown(Key.padWest) then things.use() end
+    local s, c = math.sin(yaw), math.cos(yaw)
+    hero.update(delta, right * c + ahead * s, ahead * c - right * s, isSlow, jumps)
+    if uses then things.use() end
 end
 
 function Update(delta)
@@ -47,9 +43,9 @@ function Update(delta)
         if menu.isOpen then menu.close() else menu.open() end
     end
     local leads = isPlaying and not menu.isOpen
-    Cursor.locked = leads
     if leads then steer(delta) else hero.update(delta, 0, 0, false, false) end
     things.update(delta, leads)
+    hands.update(leads, things.canUse())
     menu:update(delta)
     if hint and hintTime > 0 then
         hintTime = hintTime - delta
@@ -63,6 +59,6 @@ end
 
 -- Before a restart, and before the program ends.
 function GameMain.OnDestroy()
-    Cursor.locked, Cursor.visible = false, true
     Sound.stopAll()
+    hands.close()
 end

@@ -46,7 +46,7 @@ namespace Client.Scripts;
 [Export(typeof(SearchByClass), Into = typeof(SceneObject))]
 [Export(typeof(SceneSearchByClass), Into = typeof(Scene))]
 [Export(typeof(AssetsByClass), Into = typeof(Asset))]
-[Export(typeof(Input), typeof(Key), typeof(Touch), typeof(TouchPhase), typeof(TextInput), typeof(Cursor), typeof(SimulatedInput))]
+[Export(typeof(Input), typeof(Key), typeof(Touch), typeof(TouchPhase), typeof(TextInput), typeof(Cursor), typeof(SimulatedInput), typeof(Gestures), typeof(Gesture), typeof(Joystick))]
 [Export(typeof(UT_Utils), typeof(StringExtension), typeof(EngineExtension), typeof(Html2EngineRich), typeof(UT_SystemHelper), typeof(UT_TimeManager), typeof(UT_Timer), typeof(TimerManager), typeof(Vexmoor.Base.Timer))]
 [Export(typeof(SqliteManager), typeof(SqliteAccess), Without = "CloseDataBase DbName")]
 [Export(typeof(SqliteDataReader), typeof(GS_Debug), typeof(GlobalEventManager), typeof(AppConst), typeof(AppVersion))]

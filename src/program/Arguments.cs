@@ -11,6 +11,7 @@ sealed record Arguments {
           --frames N         ends after N frames; the exit code tells whether an error was logged
           --picture FILE     draws without a display, in exact frames, and writes the last one as a PNG
           --tour FOLDER      plays the game by itself, without a display, and keeps pictures of the way
+          --phone            as on a phone: fingers, or the mouse in their place, hold the stick on the screen
           --headless         draws nothing
           --figures          prints how long the start and the frames took
           --size WxH         pixels of the window or picture, 1280x720 without it
@@ -19,7 +20,7 @@ sealed record Arguments {
     public string? Scene;
     public int Frames;
     public string? Picture, Tour;
-    public bool Headless, ShowHelp, HasSize, Figures;
+    public bool Headless, ShowHelp, HasSize, Figures, IsPhone;
     public int Width = 1280, Height = 720;
 
     public static Arguments Read(string[] args) {
@@ -28,6 +29,7 @@ sealed record Arguments {
             switch (args[i]) {
                 case "--help" or "-h": read.ShowHelp = true; break;
                 case "--figures": read.Figures = true; break;
+                case "--phone": read.IsPhone = true; break;
                 case "--headless": read.Headless = true; break;
                 case "--frames": read.Frames = Number(Next(args, ref i)); break;
                 case "--picture": read.Picture = Next(args, ref i); break;

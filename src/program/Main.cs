@@ -25,7 +25,8 @@ try {
     App.Start(new AppOptions {
         Product = "Lantern Bay", Identifier = "lanternbay",
         Mode = wanted.Headless ? AppMode.Headless : wanted.Picture != null || wanted.Tour != null ? AppMode.OffScreen : AppMode.Window,
-        Width = wanted.Width, Height = wanted.Height, PersistentFolder = fresh?.Path
+        Width = wanted.Width, Height = wanted.Height, PersistentFolder = fresh?.Path,
+        Device = wanted.IsPhone ? DeviceProfile.Phone : DeviceProfile.Desktop
     });
 } catch (StartException e) {
     Console.Error.WriteLine(e.Message);

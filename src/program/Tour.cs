@@ -6,7 +6,7 @@ using Engine.UI;
 
 namespace Client;
 
-/// <summary>Plays the game from the title to the end as a player would, with keys and clicks, and keeps pictures of the way.</summary>
+/// <summary>Plays the game from the title to the end as a player would, with keys and clicks or with fingers, and keeps pictures of the way.</summary>
 sealed class Tour(string folder) {
     public void Play() {
         Directory.CreateDirectory(folder);
@@ -15,6 +15,39 @@ sealed class Tour(string folder) {
         Click("Go ashore");
         App.RunFrames(150);
         Keep("pier");
+        if (App.Device.IsPhone) PlayWithFingers();
+        else PlayWithKeys();
+    }
+
+    // The thumb leads, another finger looks round, and a third one jumps.
+    void PlayWithFingers() {
+        var stick = Scene.Find<Joystick>();
+        if (stick == null) { Log.Error("There is no stick on the screen"); return; }
+        var rest = stick.Pad!.Position.AsVector2();
+        float reach = Screen.Height / 10f;
+        SimulatedInput.Touch(0, rest.X, rest.Y);
+        App.RunFrames(2);
+        SimulatedInput.Touch(0, rest.X, rest.Y + reach);
+        App.RunFrames(100);
+        for (int i = 0; i < 30; i++) {
+            SimulatedInput.Touch(1, Screen.Width * (0.8f - i * 0.005f), Screen.Height * 0.6f);
+            App.RunFrames(1);
+        }
+        SimulatedInput.Lift(1);
+        if (PlaceOf("Jump") is { } jump) SimulatedInput.Touch(1, jump.X, jump.Y);
+        App.RunFrames(14);
+        Keep("fingers");
+        SimulatedInput.Lift(1);
+        SimulatedInput.Lift(0);
+        App.RunFrames(30);
+        Click("Menu");
+        App.RunFrames(20);
+        Keep("menu");
+        Click("Leave");
+        End();
+    }
+
+    void PlayWithKeys() {
         Hold(130, Key.W);
         Hold(20, Key.W, Key.Space);
         Keep("quay");
@@ -41,6 +74,10 @@ sealed class Tour(string folder) {
         App.RunFrames(60);
         Keep("again");
         Click("离开");
+        End();
+    }
+
+    static void End() {
         App.RunFrames(5);
         if (Scene.All.Count > 0) Log.Error("The game did not end when it was told to");
     }
@@ -58,11 +95,14 @@ sealed class Tour(string folder) {
 
     /// <summary>Clicks what shows a text.</summary>
     static void Click(string text) {
-        var label = Scene.FindAll<Label>().Find(l => l.Text == text);
-        if (label == null) { Log.Error($"Nothing on the screen says \"{text}\""); return; }
-        var area = label.Rect.Area;
-        var at = label.Transform.ToWorld(new Vector3(area.X + area.Width / 2, area.Y + area.Height / 2, 0));
+        if (PlaceOf(text) is not { } at) return;
         SimulatedInput.Click(at.X, at.Y);
         App.RunFrames(3);
+    }
+
+    static Vector2? PlaceOf(string text) {
+        var label = Scene.FindAll<Label>().Find(l => l.Text == text);
+        if (label == null) { Log.Error($"Nothing on the screen says \"{text}\""); return null; }
+        return label.Transform.ToWorld(new(label.Rect.Area.Centre, 0)).AsVector2();
     }
 }

@@ -2,7 +2,7 @@
 local hero, ui, words = require "bay.hero", require "bay.ui", require "bay.words"
 
 local things = {}
-local all, near, hint, shown = {}, nil, nil, nil
+local all, near, hint, shown, key = {}, nil, nil, nil, nil
 
 local function door(object)
     local door = { transform = object.transform, x = 0.5, z = -0.3, reach = 2.1, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
@@ -31,7 +31,9 @@ local function bell(object)
     return bell
 end
 
-function things.init()
+-- The key that uses them stands before what it does.
+function things.init(useKey)
+    key = useKey
     for _, object in ipairs(Scene.findTagged("Door")) do all[#all + 1] = door(object) end
     for _, object in ipairs(Scene.findTagged("Bell")) do all[#all + 1] = bell(object) end
     for _, thing in ipairs(all) do thing.place = thing.transform:toWorld { thing.x, 0, thing.z } end
@@ -40,6 +42,8 @@ function things.init()
 end
 
 function things.use() if near then near:use() end end
+
+function things.canUse() return near ~= nil end
 
 function things.update(delta, isPlaying)
     near = nil
@@ -50,7 +54,7 @@ function things.update(delta, isPlaying)
         local away = dx * dx + dz * dz
         if away < thing.reach ^ 2 and away < best and math.abs(thing.place.y - hero.y) < 3 then near, best = thing, away end
     end
-    local text = isPlaying and near and words[near:says()] or ""
+    local text = isPlaying and near and key .. words[near:says()] or ""
     if text ~= shown then shown, hint.text = text, text end
 end
 

@@ -5,14 +5,18 @@ local texts = {
     english = {
         title = "Lantern Bay", start = "Go ashore", resume = "Go on", settings = "Settings", leave = "Leave", back = "Back",
         sound = "Sound", window = "Full screen", language = "Language", again = "Start again",
+        jump = "Jump", use = "Use", pause = "Menu",
+        touchHint = "Left thumb: walk     Anywhere else: look round",
         hint = "<b>W A S D</b> walk     <b>Shift</b> slowly     <b>Space</b> jump     <b>Mouse</b> look round     <b>Esc</b> menu",
-        open = "<b>E</b>  Open the door", close = "<b>E</b>  Close the door", ring = "<b>E</b>  Ring the bell", greet = "<b>E</b>  Wave"
+        open = "Open the door", close = "Close the door", ring = "Ring the bell"
     },
     chinesesimplified = {
         title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回",
         sound = "声音", window = "全屏", language = "语言", again = "重新开始",
+        jump = "跳跃", use = "使用", pause = "菜单",
+        touchHint = "左手拇指：行走     其他位置：环顾",
         hint = "<b>W A S D</b> 行走     <b>Shift</b> 慢走     <b>空格</b> 跳跃     <b>鼠标</b> 环顾     <b>Esc</b> 菜单",
-        open = "<b>E</b>  开门", close = "<b>E</b>  关门", ring = "<b>E</b>  敲钟", greet = "<b>E</b>  挥手"
+        open = "开门", close = "关门", ring = "敲钟"
     }
 }
 
