@@ -50,7 +50,7 @@ public sealed class Bundle : EngineObject {
     static Bundle? Find(string path, long offset) {
         bool IsIt(Bundle b) => b.offset == offset && b.path == path;
         if ((all.Find(IsIt) ?? builtIn.Find(IsIt)) is not { } open) return null;
-        open.unloadLater = null;
+        (open.unloadLater, open.IsLeaving) = (null, false);
         return open;
     }
 

@@ -73,18 +73,14 @@ internal sealed class ContentNode {
 
     public string Text => IsText ? text.TextOf(at) : throw Fault("expected a text");
     public bool Bool => text.KindOf(at) is JsonTokenType.True or JsonTokenType.False ? text.KindOf(at) == JsonTokenType.True : throw Fault("expected true or false");
-    public float Number => (float)Double;
+    public float Number => NumberAt(at);
     public double Double => IsNumber && Utf8Parser.TryParse(text.BytesOf(at), out double number, out _) ? number : throw Fault("expected a number");
-    public int Int => IsNumber && Double is var n && n == Math.Truncate(n) && Math.Abs(n) <= int.MaxValue ? (int)n : throw Fault("expected a whole number");
+    public int Int => IsNumber && Double is var n && n == Math.Truncate(n) && n is >= int.MinValue and <= int.MaxValue ? (int)n : throw Fault("expected a whole number");
 
-    public long Whole(long min, long max) {
-        if (IsNumber) {
-            var bytes = text.BytesOf(at);
-            if (!Utf8Parser.TryParse(bytes, out long n, out int used) || used < bytes.Length) n = Double is var d && d == Math.Truncate(d) && Math.Abs(d) < 1L << 62 ? (long)d : min - 1;
-            if (n >= min && n <= max) return n;
-        }
-        throw Fault($"expected a whole number from {min} to {max}");
-    }
+    public T Whole<T>() where T : struct, IBinaryInteger<T>, IMinMaxValue<T> =>
+        IsNumber && Utf8Parser.TryParse(text.BytesOf(at), out decimal n, out int used) && used == text.BytesOf(at).Length && n == decimal.Truncate(n)
+            && n >= decimal.CreateChecked(T.MinValue) && n <= decimal.CreateChecked(T.MaxValue) ? T.CreateChecked(n)
+        : throw Fault($"expected a whole number from {T.MinValue} to {T.MaxValue}");
 
     public T Enum<T>() where T : struct, Enum =>
         IsText && Text is var name && System.Enum.TryParse<T>(name, out var value) && System.Enum.IsDefined(value) && !char.IsDigit(name[0]) ? value
@@ -107,11 +103,16 @@ internal sealed class ContentNode {
 
     public Colour Colour => IsText && Colour.TryParse(Text, out var colour) ? colour : throw Fault("expected a colour such as \"#FFE0C0\"");
 
+    float NumberAt(int at) {
+        if (text.KindOf(at) != JsonTokenType.Number || !Utf8Parser.TryParse(text.BytesOf(at), out double n, out _)) throw new ContentNode(text, at).Fault("expected a number");
+        return float.IsFinite((float)n) ? (float)n : throw new ContentNode(text, at).Fault("expected a smaller number");
+    }
+
     void Take(Span<float> into) {
         if (!IsList) throw Fault("expected a list");
         int count = 0, end = text.After(at);
         for (int i = at + 1; i < end; i = text.After(i), count++)
-            if (count < into.Length) into[count] = Utf8Parser.TryParse(text.BytesOf(i), out double n, out _) && text.KindOf(i) == JsonTokenType.Number ? (float)n : throw new ContentNode(text, i).Fault("expected a number");
+            if (count < into.Length) into[count] = NumberAt(i);
         if (count != into.Length) throw Fault($"expected {into.Length} numbers");
     }
 }

@@ -22,7 +22,8 @@ public static class App {
     static readonly List<EnginePart> parts = [];
     static readonly List<PosixSignalRegistration> signals = [];
     static int exitCode;
-    static bool quitAsked, ended;
+    static volatile bool quitAsked;                     // a signal may set it
+    static bool stopAsked, inFrame, ended;
 
     /// <summary>True between <see cref="Start"/> and the end.</summary>
     public static bool IsStarted { get; private set; }
@@ -35,7 +36,7 @@ public static class App {
         if (IsStarted) throw new InvalidOperationException("The engine is running: call App.Stop first");
         Options = options;
         Device = options.Device;
-        (exitCode, quitAsked, ended, HasFocus, IsPaused, FrameRate, RunInBackground) = (0, false, false, true, false, 0, true);
+        (exitCode, quitAsked, stopAsked, ended, HasFocus, IsPaused, FrameRate, RunInBackground) = (0, false, false, false, true, false, 0, true);
         MainThread.Claim();
         Time.Reset();
         Folders.Start(options);
@@ -56,11 +57,12 @@ public static class App {
                 part.Start();
             }
         } catch {
+            Scene.StopAll();
             End();
             throw;
         }
         foreach (var signal in (ReadOnlySpan<PosixSignal>)[PosixSignal.SIGINT, PosixSignal.SIGTERM])
-            signals.Add(PosixSignalRegistration.Create(signal, static c => { c.Cancel = true; MainThread.Post(static () => Quit()); }));
+            signals.Add(PosixSignalRegistration.Create(signal, static c => { c.Cancel = true; Quit(); }));
     }
 
     /// <summary>Runs frames until the program quits; gives the exit code.</summary>
@@ -69,7 +71,7 @@ public static class App {
         if (OperatingSystem.IsWindows()) _ = timeBeginPeriod(1);            // else sleeping takes up to 16 ms
         long due = Stopwatch.GetTimestamp();
         while (!ended) {
-            if (!RunInBackground && !HasFocus) { TakeEvents(); Thread.Sleep(50); continue; }
+            if (!RunInBackground && !HasFocus && !quitAsked) { TakeEvents(); Thread.Sleep(50); continue; }
             Frame(null);
             if (FrameRate > 0) due = WaitFor(due + Stopwatch.Frequency / FrameRate);
         }
@@ -80,8 +82,11 @@ public static class App {
     [DllImport("winmm")] static extern uint timeBeginPeriod(uint milliseconds);
     [DllImport("winmm")] static extern uint timeEndPeriod(uint milliseconds);
 
-    /// <summary>Ends everything, without asking anybody. <see cref="Start"/> may follow.</summary>
-    public static void Stop() { if (IsStarted) Shut(); }
+    /// <summary>Ends everything, without asking anybody; inside of a frame, once that is over. <see cref="Start"/> may follow.</summary>
+    public static void Stop() {
+        if (inFrame) stopAsked = true;
+        else if (IsStarted && !ended) Shut();
+    }
 
     /// <summary>For tests: runs exact frames on a clock that moves with them.</summary>
     public static void RunFrames(int count, float delta = 1 / 60f) {
@@ -169,13 +174,18 @@ public static class App {
     public static NetworkKind Network => Device.Network ?? Machine.Network();
 
     static void Frame(float? exactDelta) {
+        bool isInner = inFrame;
+        inFrame = true;
         Time.BeginFrame(exactDelta);
+        int frame = Time.Frame;
         TakeEvents();
+        if (Time.Frame != frame) Time.BeginFrame(exactDelta);           // the window was dragged, and others ran meanwhile
         FrameLoop.RunFrame();
-        if (quitAsked && !ended) {
-            quitAsked = false;
-            if (MayQuit()) Shut();
-        }
+        inFrame = isInner;
+        if (isInner) return;
+        bool quits = quitAsked;
+        quitAsked = false;                              // a handler may ask anew
+        if (stopAsked || quits && MayQuit()) Shut();
     }
 
     static void TakeEvents() {

@@ -32,7 +32,7 @@ public static class Life {
             Guard.Run(o.End);
             if (o is not Bundle) o.IsGone = true;       // a bundle waits for its scene
         }
-        waiting.RemoveAll(static w => w.Object.IsGone);
+        waiting.RemoveAll(static w => w.Object.IsGone || w.Object.IsLeaving);
     }
 
     internal static void Forget() => waiting.Clear();

@@ -8,6 +8,7 @@ namespace Engine;
 public static class MainThread {
     static readonly ConcurrentQueue<Action> posted = new();
     static int id = Environment.CurrentManagedThreadId;
+    static Context? current;
 
     /// <summary>True on the main thread.</summary>
     public static bool IsCurrent => Environment.CurrentManagedThreadId == id;
@@ -24,11 +25,14 @@ public static class MainThread {
     /// <summary>Makes the calling thread the main one, and brings what follows an await back to it.</summary>
     internal static void Claim() {
         id = Environment.CurrentManagedThreadId;
-        SynchronizationContext.SetSynchronizationContext(new Context());
+        SynchronizationContext.SetSynchronizationContext(current = new Context());
     }
 
+    /// <summary>The program ends. What follows an await after this is dropped.</summary>
     internal static void Release() {
         RunPosted();
+        current = null;
+        posted.Clear();
         SynchronizationContext.SetSynchronizationContext(null);
     }
 
@@ -38,10 +42,11 @@ public static class MainThread {
     }
 
     sealed class Context : SynchronizationContext {
-        public override void Post(SendOrPostCallback d, object? state) => posted.Enqueue(() => d(state));
+        public override void Post(SendOrPostCallback d, object? state) { if (this == current) posted.Enqueue(() => d(state)); }
 
         public override void Send(SendOrPostCallback d, object? state) {
             if (IsCurrent) { d(state); return; }
+            if (this != current) return;
             using var done = new ManualResetEventSlim();
             posted.Enqueue(() => { try { d(state); } finally { done.Set(); } });
             done.Wait();

@@ -16,7 +16,14 @@ public sealed class Routine : Wait {
     Routine(Component owner) => this.owner = owner;
 
     /// <summary>True until its last step.</summary>
-    public bool IsRunning { get; private set; }
+    public bool IsRunning {
+        get;
+        private set {
+            if (field == value) return;
+            field = value;
+            owner.RoutineCount += value ? 1 : -1;
+        }
+    }
 
     /// <summary>What ended it, if an error did.</summary>
     public Exception? Error { get; private set; }
@@ -47,7 +54,7 @@ public sealed class Routine : Wait {
     }
 
     internal static void StopAll(Component owner) {
-        for (int i = 0; i < all.Count; i++) if (all[i].owner == owner) all[i].Stop();
+        for (int i = 0; i < all.Count && owner.RoutineCount > 0; i++) if (all[i].owner == owner) all[i].Stop();
     }
 
     /// <summary>One round of all routines, or of those alone that wait for the end of the frame.</summary>

@@ -10,7 +10,7 @@ public static class Time {
     static readonly Stopwatch watch = Stopwatch.StartNew();
     static double offset, exact, atFrameStart, game, sceneLoad, dueFixed;
 
-    /// <summary>Game seconds of this frame; in a fixed step those of the step.</summary>
+    /// <summary>Game seconds of this frame, also in its fixed steps; those take <see cref="FixedDelta"/> each.</summary>
     public static float Delta { get; private set; }
 
     /// <summary>Real seconds of this frame.</summary>

@@ -18,6 +18,9 @@ public abstract class Component : EngineObject {
     internal readonly ComponentKind ClassKind;
     internal bool IsCreated, IsStarted;
 
+    /// <summary>How many of its routines run.</summary>
+    internal int RoutineCount;
+
     /// <summary>A new number whenever it becomes enabled in the tree, 0 while it is not.</summary>
     internal long Stamp;
 
@@ -90,7 +93,7 @@ public abstract class Component : EngineObject {
     internal virtual void AfterAdd() { }
 
     /// <summary>One pass of the developer panels; called by the GUI.</summary>
-    internal static void RunGui() => Guis.Run();
+    internal static void RunGui() { Starts.RunOnce(); Guis.Run(); }
 
     internal void CallGui() => OnGui();
 

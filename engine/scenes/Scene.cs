@@ -112,7 +112,7 @@ public sealed partial class Scene {
         all.Add(this);
         IsLoaded = true;
         if (mode == SceneMode.Replace) {
-            foreach (var other in others) other.Empty();
+            Empty(others);
             Active = this;
             Time.MarkSceneLoad();
         }
@@ -123,7 +123,7 @@ public sealed partial class Scene {
 
     /// <summary>Destroys all its objects, and takes it out. When it was the active one, the last loaded one becomes active.</summary>
     internal void Close() {
-        Empty();
+        Empty(this);
         if (active == this) {
             var next = all.FindLast(s => s != this);
             if (next == null) { next = new Scene("") { IsLoaded = true }; all.Add(next); }
@@ -139,9 +139,13 @@ public sealed partial class Scene {
         Guard.Raise(Unloaded, this);
     }
 
-    void Empty() {
-        for (int round = 0; RootCount > 0 && round < 100; round++)      // their callbacks may make new ones
-            for (int i = 0; i < roots.Count; i++) roots[i].DestroyNow();
+    // The callbacks may make new objects, in any of them.
+    static void Empty(params ReadOnlySpan<Scene> scenes) {
+        for (int round = 0, left = 1; left > 0 && round < 100; round++) {
+            left = 0;
+            foreach (var scene in scenes) for (int i = 0; i < scene.roots.Count; i++) scene.roots[i].DestroyNow();
+            foreach (var scene in scenes) left += scene.RootCount;
+        }
     }
 
     internal static void StartAll() {
@@ -151,8 +155,7 @@ public sealed partial class Scene {
     }
 
     internal static void StopAll() {
-        foreach (var scene in all.ToArray()) scene.Empty();
-        Persistent.Empty();
+        if (active != null) Empty([.. all, Persistent]);
         foreach (var scene in all) scene.IsLoaded = false;
         all.Clear();
         active = Persistent = null!;

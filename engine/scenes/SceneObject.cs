@@ -63,6 +63,7 @@ public sealed partial class SceneObject : EngineObject {
             if (value == scene) return;
             if (transform.Parent != null) { Log.Warning("Only a root object can be moved to another scene", this); return; }
             if (IsGone) throw new InvalidOperationException("A destroyed object can't enter a scene");
+            if (value is { IsLoaded: false }) throw new ArgumentException($"Scene \"{value.Name}\" isn't loaded", nameof(value));
             scene?.RemoveRoot(this);
             value?.AddRoot(this);
             FollowParent(value);
@@ -228,21 +229,44 @@ public sealed partial class SceneObject : EngineObject {
 
     internal override void End() {
         if (IsGone || ending) return;
-        var parent = transform.Parent;
         var all = Take();
         // Callbacks may add components and children, so go on until nothing is left that had a beginning.
         for (int round = 0; round < 100; round++) {
             all.Clear();
             GatherUnended(all);
             if (all.Count == 0) break;
-            foreach (var c in all) c.Disable();
-            foreach (var c in all) c.Leave();
+            foreach (var c in all) if (c.SceneObject.ending) c.Disable();
+            foreach (var c in all) if (c.SceneObject.ending) c.Leave();
+            foreach (var c in all) if (!c.SceneObject.ending) c.SceneObject.Drop(c);
         }
-        Give(all);
-        if (IsGone) return;
+        all.Clear();
+        var parent = transform.Parent;
         transform.Unhang();
-        Vanish();
+        Vanish(all);
+        foreach (var c in all) Routine.StopAll(c);      // their clean-up finds everything gone
+        Give(all);
         if (parent.Alive()) parent.SceneObject.Tell(Callbacks.ChildrenChanged);
+    }
+
+    /// <summary>After a callback has moved it: when that took it out of a tree that is being destroyed, it lives on.</summary>
+    internal void LiveOn(Transform? from) {
+        if (from is not { SceneObject.ending: true } || transform.Parent is { SceneObject.ending: true }) return;
+        var all = Take();
+        Spare(all);
+        foreach (var c in all) c.Enable();
+        Give(all);
+    }
+
+    void Spare(List<Component> into) {
+        ending = false;
+        into.AddRange(components);
+        foreach (var child in transform.Children) child.SceneObject.Spare(into);
+    }
+
+    // It was moved out of a tree that was being destroyed. What had its last callback by then is over all the same.
+    void Drop(Component c) {
+        if (c.IsCreated || c.IsGone) return;
+        if (c is Transform) c.IsCreated = true; else c.End();
     }
 
     void GatherUnended(List<Component> into) {
@@ -251,9 +275,12 @@ public sealed partial class SceneObject : EngineObject {
         foreach (var child in transform.Children) child.SceneObject.GatherUnended(into);
     }
 
-    void Vanish() {
-        foreach (var child in transform.Children) child.SceneObject.Vanish();
-        foreach (var c in components) { c.IsGone = true; Routine.StopAll(c); }
+    void Vanish(List<Component> withRoutines) {
+        foreach (var child in transform.Children) child.SceneObject.Vanish(withRoutines);
+        foreach (var c in components) {
+            c.IsGone = true;
+            if (c.RoutineCount > 0) withRoutines.Add(c);
+        }
         transform.DropPose();
         IsGone = true;
     }

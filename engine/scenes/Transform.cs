@@ -49,6 +49,7 @@ public unsafe class Transform : Component {
         AfterParentChange(keepWorldPose);
 
         SceneObject.FollowParent();
+        SceneObject.LiveOn(old);
         if (SceneObject.IsLive) SceneObject.Tell(Callbacks.ParentChanged);
         if (old != null) old.SceneObject.Tell(Callbacks.ChildrenChanged);
         if (parent != null) parent.SceneObject.Tell(Callbacks.ChildrenChanged);
@@ -279,6 +280,7 @@ public unsafe class Transform : Component {
         old.children.Clear();
         old.parent = null;
         leadsToWatched = old.leadsToWatched;
+        if (old.isWritten) NoteWrite();
         if (old.watchers > 0) {
             int count = old.watchers;
             old.ForgetWatchers();

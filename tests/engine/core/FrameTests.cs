@@ -22,6 +22,21 @@ public sealed class FrameTests : EngineTest {
         protected override void OnUpdate() { Made ??= new SceneObject("made").Add<Counter>(); }
     }
 
+    sealed class Panel : Component {
+        public readonly List<string> Seen = [];
+        protected override void OnStart() => Seen.Add("start");
+        protected override void OnGui() => Seen.Add("gui");
+    }
+
+    sealed class LateMaker : Component {
+        public Panel? Made;
+        protected override void OnLateUpdate() { Made ??= new SceneObject().Add<Panel>(); }
+    }
+
+    readonly SynchronizationContext context;
+
+    public FrameTests() => context = SynchronizationContext.Current!;
+
     sealed class Thrower : Component { protected override void OnUpdate() => throw new InvalidOperationException("on purpose"); }
 
     [Fact]
@@ -36,6 +51,13 @@ public sealed class FrameTests : EngineTest {
         var maker = new SceneObject().Add<Maker>();
         App.RunFrames(1);
         Assert.Equal(["start", "late"], maker.Made!.Seen);
+    }
+
+    [Fact]
+    public void A_panel_starts_before_it_is_drawn() {
+        var maker = new SceneObject().Add<LateMaker>();
+        App.RunFrames(1);
+        Assert.Equal(["start", "gui"], maker.Made!.Seen.Take(2));
     }
 
     [Fact]
@@ -115,6 +137,36 @@ public sealed class FrameTests : EngineTest {
         App.Quit(3);
         Assert.Equal(3, App.Run());
         Assert.Equal(["asked", "asked", "quitting"], order);
+    }
+
+    [Fact]
+    public void Whoever_stops_the_program_from_inside_sees_the_frame_through() {
+        FrameLoop.Add(FrameStage.Update, App.Stop);
+        var counter = new SceneObject().Add<Counter>();
+        App.Quitting += App.Stop;
+        App.RunFrames(3);
+        Assert.Equal((false, false), (App.IsStarted, counter.Alive()));
+        Assert.Equal(["start", "update", "late"], counter.Seen);
+    }
+
+    [Fact]
+    public void A_program_that_rests_without_focus_can_be_quit() {
+        App.RunInBackground = false;
+        App.ReportFocus(false);
+        App.Quit(4);
+        using var help = new Timer(static _ => App.RunInBackground = true, null, 5000, Timeout.Infinite);
+        App.Run();
+        Assert.False(App.RunInBackground);
+    }
+
+    [Fact]
+    public void What_comes_after_the_end_is_dropped() {
+        bool ran = false;
+        App.Stop();
+        context.Post(_ => ran = true, null);
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = TemporaryFolder });
+        App.RunFrames(2);
+        Assert.False(ran);
     }
 
     [Fact]

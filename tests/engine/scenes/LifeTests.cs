@@ -17,6 +17,13 @@ public sealed class LifeTests : EngineTest {
 
     sealed class Suicide : Component { protected override void OnCreated() => this.DestroyNow(); }
 
+    /// <summary>Does in its callbacks what a test tells it.</summary>
+    sealed class Actor : Component {
+        public Action? Disabled, Destroyed;
+        protected override void OnDisabled() => Disabled?.Invoke();
+        protected override void OnDestroyed() => Destroyed?.Invoke();
+    }
+
     sealed class Phoenix : Component { protected override void OnDestroyed() => SceneObject.Add<Teller>(); }
 
     public LifeTests() => seen.Clear();
@@ -87,6 +94,41 @@ public sealed class LifeTests : EngineTest {
         o.DestroyNow();
         Assert.False(o.Alive());
         Assert.Equal(["created p", "enabled p", "disabled p", "destroyed p"], seen);
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void What_a_callback_takes_out_of_a_dying_tree_lives_on(bool whenDisabled) {
+        var pool = new SceneObject("pool");
+        var dying = new SceneObject("dying");
+        var actor = dying.Add<Actor>();
+        var saved = new SceneObject("saved", dying.Transform);
+        var teller = saved.Add<Teller>();
+        void Save() => saved.Transform.SetParent(pool.Transform);
+        if (whenDisabled) actor.Disabled = Save; else actor.Destroyed = Save;
+        dying.DestroyNow();
+        Assert.Equal((true, true, true, false), (saved.Alive(), teller.EnabledInTree, teller.Stamp != 0, dying.Alive()));
+        Assert.DoesNotContain("destroyed saved", seen);
+        pool.DestroyNow();
+        Assert.Single(seen, "destroyed saved");
+    }
+
+    [Fact]
+    public void Routines_clean_up_once_the_whole_tree_is_gone() {
+        var root = new SceneObject("root");
+        SceneObject? made = null;
+        System.Collections.IEnumerator Steps(SceneObject other) {
+            try { yield return null; } finally {
+                other.DestroyNow();
+                if (root.Alive()) new SceneObject("late", root.Transform); else made = new SceneObject("after");
+            }
+        }
+        SceneObject a = new("a", root.Transform), b = new("b", root.Transform);
+        a.Add<Teller>().StartRoutine(Steps(b));
+        b.Add<Teller>().StartRoutine(Steps(a));
+        root.DestroyNow();
+        Assert.Equal((false, false, false, true), (root.Alive(), a.Alive(), b.Alive(), made.Alive()));
     }
 
     [Fact]

@@ -13,6 +13,12 @@ public sealed class SceneLoadTests : EngineTest {
         protected override void OnDestroyed() => Lines.Add($"{Name} goes");
     }
 
+    /// <summary>Makes another object in the active scene when it goes.</summary>
+    sealed class Heir : Component {
+        public static SceneObject? Made;
+        protected override void OnDestroyed() => (Made = new SceneObject("heir")).Add<Greeter>();
+    }
+
     Bundle Town() {
         var writer = new BundleWriter("town");
         writer.Add("town.scene.json", "places/Town", typeof(Scene), """
@@ -50,6 +56,34 @@ public sealed class SceneLoadTests : EngineTest {
         Assert.Equal((false, false), (bundle.Alive(), load.Scene.IsLoaded));
         Assert.Null(Scene.Unload("places/town"));
         Assert.Null(Scene.Load("places/town"));
+    }
+
+    [Fact]
+    public void What_a_leaving_scene_makes_goes_with_it() {
+        Scene.Load("Scenes/Empty", SceneMode.Add)!.Finish();
+        new SceneObject("o") { Scene = Scene.All[1] }.Add<Heir>();
+        Scene.Load("Scenes/Empty")!.Finish();
+        Assert.Equal((false, 1), (Heir.Made.Alive(), Scene.All.Count));
+
+        new SceneObject("o") { Scene = Scene.Persistent }.Add<Heir>();
+        Greeter.Lines.Clear();
+        App.Stop();
+        Assert.Equal("heir goes", Greeter.Lines[^1]);
+    }
+
+    [Fact]
+    public void A_bundle_that_waits_for_its_scene_can_be_opened_again() {
+        var bundle = Town();
+        Scene.Load("places/town", SceneMode.Add)!.Finish();
+        bundle.Destroy();
+        App.RunFrames(1);
+        Assert.Same(bundle, Bundle.Open(Path.Combine(TemporaryFolder, "town.bundle")));
+        App.RunFrames(1);
+        Scene.Unload("places/town")!.Finish();
+        Assert.True(bundle.Alive());
+        bundle.Destroy();
+        App.RunFrames(1);
+        Assert.False(bundle.Alive());
     }
 
     [Fact]

@@ -41,6 +41,24 @@ public sealed class StoredTests : EngineTest {
         public int NotStored = 5;
     }
 
+    [Stored] public sealed class Limits : Asset { public int Int; public uint Uint; public long Long; public ulong Ulong; public sbyte Byte; public float Float; }
+
+    [Theory]
+    [InlineData("int", "-2147483648", "2147483647", "2147483648")]
+    [InlineData("uint", "0", "4294967295", "-1")]
+    [InlineData("long", "-9223372036854775808", "9223372036854775807", "1.5")]
+    [InlineData("ulong", "0", "18446744073709551615", "18446744073709551616")]
+    [InlineData("byte", "-128", "127", "128")]
+    [InlineData("float", "-3.4028235E+38", "3.4028235E+38", "1e39")]
+    public void Numbers_go_to_the_end_of_their_range_and_no_further(string name, string least, string most, string other) {
+        string Back(string text) {
+            var asset = Asset.Parse<Limits>($"{{ \"{name}\": {text} }}");
+            return Convert.ToString(StoredType.Of(typeof(Limits)).Members.Single(m => m.Name == name).Get(asset), System.Globalization.CultureInfo.InvariantCulture)!;
+        }
+        Assert.Equal((least, most), (Back(least), Back(most)));
+        Assert.Contains("expected a", Assert.Throws<ContentException>(() => Back(other)).Message);
+    }
+
     const string whole = """
         { "id": "me", "tag": "T", "layer": "Ground", "active": false, "position": [1, 2, 3], "rotation": [0, 90, 0], "scale": [2, 2, 2],
           "components": [ { "type": "Everything", "enabled": false, "first": 4, "flag": true, "big": 9007199254740993, "text": "Tür", "mode": "Slow", "align": "Centre, Middle",
