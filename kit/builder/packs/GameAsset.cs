@@ -14,7 +14,7 @@ namespace Builder;
 /// "lamp.object.json" is asked for as "lamp.prefab"; "lamp@korean.png" stands for "lamp.png" in that language, "@hd",
 /// "@ld" and "@pc_hd" for other qualities; a folder "@120-lighthouse" holds what belongs to a package of its own.
 /// </summary>
-sealed class GameAsset {
+sealed record GameAsset {
     const ushort Base = 0, FirstOwnPackage = 14;
 
     static readonly string[] dataFiles = [".zksf", ".vsf", ".vgdf", ".vtmpf", ".vskf", ".vacf"];
@@ -22,6 +22,9 @@ sealed class GameAsset {
     GameAsset(ImportedAsset source) => Source = source;
 
     public ImportedAsset Source { get; }
+
+    /// <summary>How other files refer to it: variants stand in for the file that they are variants of.</summary>
+    public string Path { get; private init; } = "";
 
     /// <summary>What the game asks for; empty for a part of another asset.</summary>
     public string Name { get; private init; } = "";
@@ -47,6 +50,7 @@ sealed class GameAsset {
         if (dot < 0) dot = file.Length;
         string stem = file[..dot], variant = "";
         if (mark > 0 && mark < dot) (stem, variant) = (file[..mark], file[(mark + 1)..dot]);
+        int fileAt = main.Length - file.Length;
 
         var (package, packageKey) = variant.Length > 0 ? VariantOf(variant, asset.Path) : PackageOf(folders, asset.Path);
         string? bundleFolder = folders.LastOrDefault(static f => f.EndsWith("_bundle", StringComparison.Ordinal));
@@ -61,11 +65,15 @@ sealed class GameAsset {
         // The name of a loose file tells its variant only for languages and qualities of bundles.
         string own = packageKey.Length > 0 && (!isBundle || RuntimeUtils.GetVariantNameById(package) == null) ? "@" + packageKey : "";
         return new(asset) {
+            Path = variant.Length == 0 ? asset.Path : asset.Path.Remove(fileAt + mark, dot - mark),
             Name = isPart ? "" : name, Type = type, Package = package, PackageKey = packageKey,
             File = (isBundle ? bundle : name) + own, IsBundle = isBundle, IsLoose = isStartUp || asset.Kind == nameof(Scene) || type == LoadType.MMapFile,
             Pack = asset.Path.StartsWith(root, StringComparison.Ordinal) && asset.Path.IndexOf('/', root.Length) is > 0 and int end ? asset.Path[root.Length..end] : "common"
         };
     }
+
+    /// <summary>The same asset, as a part of a variant of its bundle.</summary>
+    public GameAsset In(GameAsset variant) => this with { Package = variant.Package, PackageKey = variant.PackageKey };
 
     static (string Ending, LoadType Type) KindOf(ImportedAsset asset, string ending) => asset.Kind switch {
         nameof(ObjectTemplate) => (".prefab", LoadType.SceneNode),

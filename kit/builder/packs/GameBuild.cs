@@ -25,6 +25,7 @@ sealed class GameBuild(string target, string root) {
     public List<Fault> Check(List<Imported> imported) {
         assets = Gather(imported);
         CheckNames(assets);
+        CompleteVariants();
         return faults;
     }
 
@@ -40,7 +41,7 @@ sealed class GameBuild(string target, string root) {
     }
 
     static string KeyOf(List<Imported> imported) {
-        var all = new StringBuilder("1\n");             // rises when the files are written otherwise
+        var all = new StringBuilder("2\n");             // rises when the files are written otherwise
         foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
@@ -72,11 +73,19 @@ sealed class GameBuild(string target, string root) {
         var wanted = new Queue<Imported>(imported.Where(i => i.Assets.Exists(a => a.Path.StartsWith(root, StringComparison.Ordinal) && !a.Path.StartsWith(Scripts, StringComparison.Ordinal))));
         var taken = new HashSet<Imported>(wanted, ReferenceEqualityComparer.Instance);
         var assets = new List<GameAsset>();
+        var variants = new Dictionary<string, string>();
         while (wanted.TryDequeue(out var file)) {
             foreach (var asset in file.Assets)
-                try { assets.Add(GameAsset.Of(asset, root)); } catch (ContentException e) { faults.Add(new(e.File, e.Line, e.Text)); }
+                try {
+                    var known = GameAsset.Of(asset, root);
+                    assets.Add(known);
+                    if (known.Path != asset.Path) variants[asset.Path] = known.Path;
+                } catch (ContentException e) { faults.Add(new(e.File, e.Line, e.Text)); }
             foreach (var reference in file.References) if (byPath.TryGetValue(reference.Text, out var other) && taken.Add(other)) wanted.Enqueue(other);
         }
+        foreach (var file in taken)
+            foreach (var reference in file.References)
+                if (variants.TryGetValue(reference.Text, out string? plain)) faults.Add(new(file.Path, reference.Line, $"\"{reference.Text}\" is a variant: refer to \"{plain}\", and the game takes the one that fits"));
         return assets;
     }
 
@@ -85,6 +94,16 @@ sealed class GameBuild(string target, string root) {
         foreach (var same in assets.Where(static a => a.Name.Length > 0).GroupBy(static a => (a.Name, a.Package)))
             foreach (var other in same.Skip(1)) faults.Add(new(other.Source.Path, 1, $"the game would ask for \"{other.Name}\", as for {same.First().Source.Path}"));
         foreach (var asset in assets.Where(static a => a.Source.Length == 0)) faults.Add(new(asset.Source.Path, 1, "an empty file can't be told from a missing one"));
+    }
+
+    // A bundle is opened in one variant, and all that it holds is taken out of that.
+    void CompleteVariants() {
+        var bundles = assets.Where(static a => a.IsBundle).ToLookup(static a => a.File);
+        foreach (var bundle in bundles)
+            foreach (var variant in bundle.Where(static a => a.Package != 0).GroupBy(static a => a.Package).ToList()) {
+                var own = variant.Select(static a => a.Path).ToHashSet();
+                assets.AddRange(bundle.Where(a => a.Package == 0 && !own.Contains(a.Path)).Select(a => a.In(variant.First())));
+            }
     }
 
     // By the file of whoever refers to something.
@@ -160,8 +179,8 @@ sealed class GameBuild(string target, string root) {
         var writer = new BundleWriter(key.ToString("x"));
         foreach (var asset in assets) {
             bool isScene = asset.Source.Kind == nameof(Scene);
-            string name = isScene ? Path.GetFileNameWithoutExtension(asset.Name) : asset.Name.Length == 0 ? asset.Source.Path : MurmurHash.GetLowerHashCode(asset.Name).ToString("x");
-            writer.Add(asset.Source.Path, name, isScene ? typeof(Scene) : StoredType.FindClass(asset.Source.Kind, typeof(Asset))!, asset.Source.Data(), asset.Source.Compress);
+            string name = isScene ? Path.GetFileNameWithoutExtension(asset.Name) : asset.Name.Length == 0 ? asset.Path : MurmurHash.GetLowerHashCode(asset.Name).ToString("x");
+            writer.Add(asset.Path, name, isScene ? typeof(Scene) : StoredType.FindClass(asset.Source.Kind, typeof(Asset))!, asset.Source.Data(), asset.Source.Compress);
         }
         var data = new MemoryStream();
         writer.Save(data);

@@ -127,11 +127,16 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
     public AssetMeta? GetAssetMetaByBundleHash(ulong bundleHash) {
         var customQuality = CustomQualityResolver?.Invoke();
         ulong? asset = _bytes?.AssetIn(bundleHash) ?? _bundles?.AssetIn(bundleHash);
-        if (asset is { } key && GetAssetMeta(key, bundleHash, customQuality) is { } meta) return meta;
+        if (asset is { } key && GetAssetMeta(key, bundleHash, customQuality) is { } meta)
+            return InFile(_allBundleMetas, key, bundleHash, customQuality) ?? InFile(_allBytesMetas, key, bundleHash, customQuality) ?? meta;
         if (GetAssetMeta(bundleHash, bundleHash, customQuality) is { } own) return own;
         AssetLogger.ReleaseLogError("[GetAssetMetaByBundleHash] can not find assetbundle: " + AssetPathMapper.Instance.GetNameByHash(bundleHash));
         return null;
     }
+
+    // Which variant fits best is asked among those in the file only.
+    static TMeta? InFile<TMeta>(HybridMultiValueMap<ulong, TMeta> known, ulong key, ulong file, ushort? customQuality) where TMeta : StoredFileMeta =>
+        known.TryGetValues(key, out object? found) && found is List<TMeta> all ? GetRightMeta(all.FindAll(m => m.FileNameHash == file), file, customQuality) : null;
 
     static TMeta? Find<TMeta>(Section? section, HybridMultiValueMap<ulong, TMeta> known, ulong key, ulong bundleHash, ushort? customQuality) where TMeta : StoredFileMeta, new() {
         if (!known.TryGetValues(key, out object? found)) {

@@ -81,6 +81,44 @@ public sealed class LoadingTests : ResourceTest {
     }
 
     [Fact]
+    public void Variants_may_exist_only_in_part() {
+        byte[] Picture(int width) => new Texture2D(width, 4).ToPng();
+        Put("game/town/signs_bundle/east.png", Picture(4));
+        Put("game/town/signs_bundle/west.png", Picture(5));
+        Put("game/town/signs_bundle/east@korean.png", Picture(6));
+        Put("game/town/board.png", Picture(7));
+        Put("game/town/board@korean.png", Picture(8));
+        Put("game/town/board@ld.png", Picture(9));
+        Put("game/town/board@m101.png", Picture(10));
+        Put("game/town/wood.json", """{ "type": "Material", "shader": "Standard", "textures": { "_MainTex": "game/town/board.png" } }""");
+        Start();
+        int Width(string name) {
+            using var handle = Load(name);
+            Assert.False(handle.IsError, name);
+            return handle.GetAsset<Texture2D>()?.Width ?? handle.GetAsset<Material>()!.GetTexture("_MainTex")!.Width;
+        }
+        int[] All() {
+            AssetLoader.Instance.HandleDeferredDelete(true);
+            return [Width("east.png"), Width("west.png"), Width("wood.mat")];
+        }
+        Assert.Equal([4, 5, 7], All());
+        AssetMetaMapper.Instance.SetCurrentLanguage("korean");
+        Assert.Equal([6, 5, 8], All());
+        AssetMetaMapper.Instance.SetCurrentLanguage("thai");
+        AssetMetaMapper.Instance.SetCurLoadLod(1);
+        Assert.Equal([4, 5, 9], All());
+
+        // What lies in a file of its own doesn't take the place of the other file.
+        AssetMetaMapper.Multiverse = 101;
+        AssetLoader.Instance.HandleDeferredDelete(true);
+        using var wood = Load("wood.mat");
+        Assert.Equal(10, Width("board.png"));
+        AssetLoader.Instance.HandleDeferredDelete(true);
+        Assert.Equal(9, wood.GetAsset<Material>()!.GetTexture("_MainTex")!.Width);
+        Assert.Empty(Complaints);
+    }
+
+    [Fact]
     public void Files_inside_packs_are_read_as_if_they_lay_alone() {
         Put("game/words/a.txt", "first");
         Put("game/words/b.bytes", [1, 2, 3, 4]);
