@@ -15,7 +15,10 @@ namespace Builder;
 /// "@ld" and "@pc_hd" for other qualities; a folder "@120-lighthouse" holds what belongs to a package of its own.
 /// </summary>
 sealed record GameAsset {
-    const ushort Base = 0, FirstOwnPackage = 14;
+    /// <summary>The package of what belongs to no other. Not 0: that is what no language goes by, too, and a language goes before a quality.</summary>
+    public const ushort Base = 1;
+
+    const ushort FirstOwnPackage = 14;
 
     static readonly string[] dataFiles = [".zksf", ".vsf", ".vgdf", ".vtmpf", ".vskf", ".vacf"];
 

@@ -100,9 +100,9 @@ sealed class GameBuild(string target, string root) {
     void CompleteVariants() {
         var bundles = assets.Where(static a => a.IsBundle).ToLookup(static a => a.File);
         foreach (var bundle in bundles)
-            foreach (var variant in bundle.Where(static a => a.Package != 0).GroupBy(static a => a.Package).ToList()) {
+            foreach (var variant in bundle.Where(static a => a.Package != GameAsset.Base).GroupBy(static a => a.Package).ToList()) {
                 var own = variant.Select(static a => a.Path).ToHashSet();
-                assets.AddRange(bundle.Where(a => a.Package == 0 && !own.Contains(a.Path)).Select(a => a.In(variant.First())));
+                assets.AddRange(bundle.Where(a => a.Package == GameAsset.Base && !own.Contains(a.Path)).Select(a => a.In(variant.First())));
             }
     }
 
@@ -196,7 +196,7 @@ sealed class GameBuild(string target, string root) {
         }
         if (layers.Count == 0) return;
         ulong key = MurmurHash.GetLowerHashCode(CustomTMPConst.DataShortName);
-        var record = new IndexRecord(key, ZkAsset.LoadType.MMapFile, 0, key, key);
+        var record = new IndexRecord(key, ZkAsset.LoadType.MMapFile, GameAsset.Base, key, key);
         files.Add(record);
         string file = Path.Combine(folder, FileNameOf(record, false));
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
@@ -216,7 +216,7 @@ sealed class GameBuild(string target, string root) {
     // The runtime loads it at its start, whether the game has such assets or not.
     void WriteEmpty(string folder, string name) {
         ulong key = MurmurHash.GetLowerHashCode(name);
-        var record = new IndexRecord(key, ZkAsset.LoadType.AssetBundle, 0, key, key);
+        var record = new IndexRecord(key, ZkAsset.LoadType.AssetBundle, GameAsset.Base, key, key);
         emptyBundles.Add(record);
         string file = Path.Combine(folder, FileNameOf(record, true));
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);

@@ -102,10 +102,11 @@ public sealed class LoadingTests : ResourceTest {
             return [Width("east.png"), Width("west.png"), Width("wood.mat")];
         }
         Assert.Equal([4, 5, 7], All());
+        AssetMetaMapper.Instance.SetCurLoadLod(1);
+        Assert.Equal([4, 5, 9], All());
         AssetMetaMapper.Instance.SetCurrentLanguage("korean");
         Assert.Equal([6, 5, 8], All());
         AssetMetaMapper.Instance.SetCurrentLanguage("thai");
-        AssetMetaMapper.Instance.SetCurLoadLod(1);
         Assert.Equal([4, 5, 9], All());
 
         // What lies in a file of its own doesn't take the place of the other file.
