@@ -33,7 +33,7 @@ abstract class AssetData {
         if (path.EndsWith(".object.json", StringComparison.Ordinal)) return typeof(ObjectTemplate);
         if (path.EndsWith(".scene.json", StringComparison.Ordinal)) return typeof(Scene);
         if (!path.EndsWith(".json", StringComparison.Ordinal) || ContentNode.Read(path, data).Get("type") is not { } type) return typeof(TextAsset);
-        return StoredType.FindClass(type.Text, typeof(Asset)) ?? throw type.Fault($"there is no asset class \"{type.Text}\"");
+        return StoredType.FindClass(type.Text, typeof(Asset)) ?? throw type.Fault($"there is no asset class \"{type.Text}\"{Spelling.Hint(type.Text, StoredType.ClassNamesOf(typeof(Asset)))}");
     }
 
     /// <summary>The name of a file without folder and ending, or that of a part of it.</summary>

@@ -34,7 +34,8 @@ internal sealed class ContentNode {
     public bool IsObject => text.KindOf(at) == JsonTokenType.StartObject;
     public bool IsList => text.KindOf(at) == JsonTokenType.StartArray;
 
-    public ContentException Fault(string what) => new(File, Line, what);
+    // What is expected, is expected under a name: a line can hold many.
+    public ContentException Fault(string what) => new(File, Line, what.StartsWith("expected", StringComparison.Ordinal) && text.NameAbove(at) is { } name ? $"\"{name}\": {what}" : what);
 
     // ---- what it consists of ----
 

@@ -27,6 +27,7 @@ sealed class ContentText {
     /// <summary>Throws a <see cref="ContentException"/> when this is no JSON.</summary>
     public static ContentText Read(string file, ReadOnlyMemory<byte> text) {
         if (text.Span.StartsWith(Encoding.UTF8.Preamble)) text = text[3..];
+        if (text.Span.Trim(" \t\r\n"u8).IsEmpty) throw new ContentException(file, 1, "the file is empty");
         var read = new ContentText(file, text);
         try { read.ReadTokens(); } catch (JsonException e) {
             string what = e.Message;
@@ -84,6 +85,12 @@ sealed class ContentText {
             if (At(i).IsEscaped ? TextOf(i) == name : Ascii.Equals(bytes, name) || !Ascii.IsValid(bytes) && TextOf(i) == name) return i + 1;
         }
         return 0;
+    }
+
+    /// <summary>The name under which a value stands, be it in a list; none for the whole file.</summary>
+    public string? NameAbove(int index) {
+        for (int i = index - 1; i >= 0; i--) if (At(i).Kind == JsonTokenType.PropertyName && After(i + 1) > index) return TextOf(i);
+        return null;
     }
 
     /// <summary>A text or name without its quotes and escapes.</summary>

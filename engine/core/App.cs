@@ -39,9 +39,9 @@ public static class App {
         (exitCode, quitAsked, stopAsked, ended, HasFocus, IsPaused, FrameRate, RunInBackground) = (0, false, false, false, true, false, 0, true);
         MainThread.Claim();
         Time.Reset();
-        Folders.Start(options);
-        Settings.Start();
         try {
+            Folders.Start(options);
+            Settings.Start();
             Screen.TakeSize(options.Width, options.Height);
             if (options.Mode != AppMode.Headless) {
                 Screen.Window = Interop.SdlWindow.Open(options.Product, options.Width, options.Height, options.Mode == AppMode.OffScreen);
@@ -56,9 +56,11 @@ public static class App {
                 parts.Add(part);                        // before it starts, so that a half-started one is stopped too
                 part.Start();
             }
-        } catch {
+        } catch (Exception e) {
             Scene.StopAll();
             End();
+            // Who starts it with a click sees no console.
+            if (e is StartException && options.Mode == AppMode.Window && OperatingSystem.IsWindows()) Interop.SdlWindow.Tell(options.Product, e.Message);
             throw;
         }
         foreach (var signal in (ReadOnlySpan<PosixSignal>)[PosixSignal.SIGINT, PosixSignal.SIGTERM])

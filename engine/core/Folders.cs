@@ -18,13 +18,17 @@ public static class Folders {
     public static string Program { get; } = Plain(AppContext.BaseDirectory);
 
     internal static void Start(AppOptions options) {
-        string root = options.PersistentFolder
-            ?? Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), options.Identifier);
-        Persistent = Made(Path.Combine(root, "data"));
-        Private = Made(Path.Combine(root, "private"));
-        Cache = Made(Path.Combine(root, "cache"));
-        Shipped = Plain(options.ShippedFolder ?? Path.Combine(AppContext.BaseDirectory, "content"));
-        if (!Directory.Exists(Shipped) && options.ShippedFolder == null) Directory.CreateDirectory(Shipped);
+        try {
+            string root = options.PersistentFolder
+                ?? Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), options.Identifier);
+            Persistent = Made(Path.Combine(root, "data"));
+            Private = Made(Path.Combine(root, "private"));
+            Cache = Made(Path.Combine(root, "cache"));
+            Shipped = Plain(options.ShippedFolder ?? Path.Combine(AppContext.BaseDirectory, "content"));
+            if (options.ShippedFolder == null) Directory.CreateDirectory(Shipped);
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            throw new StartException($"There is no place for the files of the program ({e.Message}). Make that folder writable, or free some room.");
+        }
     }
 
     static string Made(string path) => Plain(Directory.CreateDirectory(path).FullName);

@@ -47,8 +47,13 @@ public static class Settings {
     public static void Save() {
         if (!changed) return;
         string fresh = path + ".new";
-        File.WriteAllText(fresh, JsonSerializer.Serialize(values));
-        File.Move(fresh, path, true);                   // in one step, so that a crash leaves the old file or the new one
+        try {
+            File.WriteAllText(fresh, JsonSerializer.Serialize(values));
+            File.Move(fresh, path, true);               // in one step, so that a crash leaves the old file or the new one
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.Error($"The settings can't be kept: {e.Message}");
+            return;
+        }
         changed = false;
     }
 

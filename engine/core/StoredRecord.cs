@@ -48,7 +48,7 @@ static class StoredRecord {
         if (!node.IsObject) throw node.Fault("expected an object with names and values");
         var type = expected;
         if (node.Get("type") is { } name && StoredType.Of(expected).Member("type") == null)
-            type = StoredType.FindClass(name.Text, expected) ?? throw name.Fault($"there is no class \"{name.Text}\" that is a {expected.Name}");
+            type = StoredType.FindClass(name.Text, expected) ?? throw name.Fault($"there is no class \"{name.Text}\" that is a {expected.Name}{Spelling.Hint(name.Text, StoredType.ClassNamesOf(expected))}");
         return type.IsAbstract ? throw node.Fault($"expected a \"type\": a class that is a {expected.Name}") : type;
     }
 
@@ -82,6 +82,6 @@ static class StoredRecord {
     static string Instead(StoredType type, string name) {
         var names = type.Members.Select(static m => m.Name).ToList();
         if (names.Count == 0) return ", nor anything else to set";
-        return names.Find(n => n.Equals(name, StringComparison.OrdinalIgnoreCase)) is { } near ? $": write \"{near}\"" : $"; it has {string.Join(", ", names)}";
+        return Spelling.Hint(name, names) is { Length: > 0 } near ? near : $"; it has {string.Join(", ", names)}";
     }
 }

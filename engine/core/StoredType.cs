@@ -37,6 +37,9 @@ public sealed class StoredType {
     /// <summary>A class that is, or derives from, another one; namespaces don't matter unless two have the same name.</summary>
     internal static Type? FindClass(string name, Type baseClass) => names.Find(name, baseClass);
 
+    /// <summary>The names of all classes of a kind that can be made.</summary>
+    internal static List<string> ClassNamesOf(Type baseClass) => names.All(baseClass);
+
     internal StoredMember? Member(string name) => byName.GetValueOrDefault(name);
 
     /// <summary>Gives one object the stored values of another one of the same class.</summary>
@@ -107,6 +110,10 @@ public sealed class StoredType {
                 if (!byName.TryGetValue(last, out var types)) return null;
                 return types.Find(t => baseClass.IsAssignableFrom(t) && (last.Length == name.Length || t.FullName == name));
             }
+        }
+
+        public List<string> All(Type baseClass) {
+            lock (gate) return [.. byName.Values.SelectMany(static t => t).Where(t => !t.IsAbstract && baseClass.IsAssignableFrom(t)).Select(static t => t.Name)];
         }
 
         void AddNew() {

@@ -16,12 +16,21 @@ static class StoredValues {
         new PlainForm<Rect>(static n => { var v = n.Numbers(4); return new(v[0], v[1], v[2], v[3]); }),
         new PlainForm<RectInt>(static n => { n.Numbers(4); return new(n.List[0].Int, n.List[1].Int, n.List[2].Int, n.List[3].Int); }),
         new PlainForm<Bounds>(static n => { var v = n.Numbers(6); return new(new(v[0], v[1], v[2]), new(v[3], v[4], v[5])); }),
-        new PlainForm<LayerMask>(static n => Layers.Mask([.. n.List.Select(static name => name.Text)])),
-        new CurveForm(), new GradientForm(),
+        new LayersForm(), new CurveForm(), new GradientForm(),
     }.ToDictionary(static f => f.GetType().BaseType!.GenericTypeArguments[0], static f => (StoredForm?)f);
 
     sealed class PlainForm<T>(Func<ContentNode, T> read) : StoredForm<T> {
         public override T Read(ContentNode node, T present, IContentReader reader) => read(node);
+    }
+
+    /// <summary>A list of names.</summary>
+    sealed class LayersForm : StoredForm<LayerMask> {
+        public override LayerMask Read(ContentNode node, LayerMask present, IContentReader reader) => Layers.Mask([.. node.List.Select(static name => name.Text)]);
+
+        public override void Visit(ContentNode node, ContentVisitor visitor) {
+            base.Visit(node, visitor);
+            if (visitor.WantsFaults && node.IsList) foreach (var name in node.List) if (name.IsText && Layers.Number(name.Text) < 0) visitor.Fault(Layers.Unknown(name));
+        }
     }
 
     /// <summary>[[time, value], …]; straight lines between keys unless both slopes follow.</summary>

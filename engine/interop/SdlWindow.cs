@@ -31,11 +31,12 @@ static unsafe class SdlWindow {
             return (nint)window;
         }
         string text = $"No window for OpenGL 4.5 can be opened ({SDL_GetError()}). Update the graphics driver; on Debian, install libegl1 and libgl1-mesa-dri.";
-        // Who starts it with a click sees no console.
-        if (OperatingSystem.IsWindows() && !offScreen) SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, title, text, null);
         SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
         throw new StartException(text);
     }
+
+    /// <summary>A message of the system, for when there is no window.</summary>
+    public static void Tell(string title, string text) => SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, title, text, null);
 
     // While somebody drags the window, some systems hold the program inside the call that takes events. They ask for a new picture now and then.
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]

@@ -33,5 +33,12 @@ public static class Layers {
         return bits;
     }
 
+    /// <summary>The fault of a content file that names a layer which isn't there.</summary>
+    internal static ContentException Unknown(ContentNode name) {
+        var known = names.Where(static n => n.Length > 0).ToList();
+        string hint = Spelling.Hint(name.Text, known);
+        return name.Fault($"there is no layer \"{name.Text}\"{(hint.Length > 0 ? hint : known.Count > 0 ? $"; there are {string.Join(", ", known)}" : "")}");
+    }
+
     internal static void Reset() => Array.Fill(names, "");
 }

@@ -45,6 +45,7 @@ sealed class ObjectPlan {
         if (Read(node, "name", static n => n.Text) is { } ownName) item.Name = ownName;
         if (Read(node, "tag", static n => n.Text) is { } tag) item.Tag = tag;
         if (Read(node, "layer", static n => n.Text) is { } layer) item.Layer = layer;
+        if (visitor.WantsFaults && item.Layer.Length > 0 && Layers.Number(item.Layer) < 0) visitor.Fault(Layers.Unknown(node.Get("layer")!));
         item.IsActive = Read(node, "active", static n => (bool?)n.Bool) ?? true;
         item.Position = Read(node, "position", static n => (Vector3?)n.Vector3);
         item.Rotation = Read(node, "rotation", static n => (Vector3?)n.Vector3);
@@ -67,9 +68,9 @@ sealed class ObjectPlan {
     void AddComponent(ContentNode node) {
         try {
             var name = node.Get("type") ?? throw node.Fault("expected a \"type\": the class of the component");
-            var type = StoredType.FindClass(name.Text, typeof(Component)) ?? throw name.Fault($"there is no component \"{name.Text}\"");
+            var type = StoredType.FindClass(name.Text, typeof(Component)) ?? throw name.Fault($"there is no component \"{name.Text}\"{Spelling.Hint(name.Text, StoredType.ClassNamesOf(typeof(Component)))}");
             if (type.IsAbstract) throw name.Fault($"\"{name.Text}\" is only a base of other components");
-            components.Add((type, node, node.Get("enabled")?.Bool ?? true));
+            components.Add((type, node, Read(node, "enabled", static n => (bool?)n.Bool) ?? true));
             StoredRecord.Visit(type, node, visitor, "type", "enabled");
         } catch (ContentException e) { visitor.Fault(e); }
     }

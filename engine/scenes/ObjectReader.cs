@@ -38,7 +38,7 @@ sealed class ObjectReader(ObjectPlan plan) : IContentReader {
         if (item.Id != null) ids[item.Id] = o;
         if (item.Layer.Length > 0) {
             int layer = Layers.Number(item.Layer);
-            if (layer >= 0) o.Layer = layer; else Warn(item.Node.Get("layer")!.Fault($"there is no layer \"{item.Layer}\"").Message);
+            if (layer >= 0) o.Layer = layer; else Warn(Layers.Unknown(item.Node.Get("layer")!).Message);
         }
         if (!item.IsActive) o.Active = false;
         var all = item.Components.Length == 0 ? [] : new Component[item.Components.Length];

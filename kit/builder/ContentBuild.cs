@@ -92,7 +92,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
                 var type = StoredType.FindClass(reference.Kind, typeof(EngineObject))!;
                 bool Fits(ImportedAsset a) => StoredType.FindClass(a.Kind, typeof(Asset)) is { } kind && type.IsAssignableFrom(kind);
                 if (byPath[reference.Text].Any(Fits) || builtIn[reference.Text].Any(Fits) || Asset.BuiltIn(reference.Text, type) != null) continue;
-                string found = byPath[reference.Text].FirstOrDefault() is { } other ? $"\"{reference.Text}\" gives {other.Kind}" : $"there is no \"{reference.Text}\"";
+                string found = byPath[reference.Text].FirstOrDefault() is { } other ? $"\"{reference.Text}\" gives {other.Kind}" : $"there is no \"{reference.Text}\"{Spelling.Hint(reference.Text, imported.SelectMany(static i => i.Assets).Where(Fits).Select(static a => a.Path))}";
                 faults.Add(new(file.Path, reference.Line, $"expected a {type.Name}: {found}"));
             }
     }

@@ -41,6 +41,7 @@ var output = Console.OpenStandardOutput();
 if (!isSource) Console.SetOut(Console.Error);           // the output holds only what was asked for
 // The engine runs without a window, for the assets that are built in.
 App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Path.Combine(cache, ".engine"), ShippedFolder = cache });
+SceneLayers.Register();
 bool isWell;
 if (isSource) {
     var build = new ContentBuild(root, target, cache, typesKey, Console.WriteLine, command == "pack" ? "" : "game/");

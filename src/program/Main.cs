@@ -37,10 +37,12 @@ figures.EngineStarted();
 int errors = 0;
 Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warning)) errors++; };
 
+SceneLayers.Register();
 LauncherConfig.LoadLocalBuildConfig();
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 StoredType.Of(typeof(LA_LuaComponent));                // loads the client: scenes may name its classes before any of them has run
-foreach (string file in Directory.EnumerateFiles(Folders.Shipped, "*.bundle").Order(StringComparer.Ordinal)) Bundle.Open(file);
+foreach (string file in Directory.EnumerateFiles(Folders.Shipped, "*.bundle").Order(StringComparer.Ordinal))
+    if (Path.GetFileName(file) != "builtin.bundle") Bundle.Open(file);          // the engine has opened that one
 
 ShowcaseList.Start(firstScene);
 string name = wanted.Scene ?? firstScene;

@@ -39,6 +39,17 @@ public sealed class ServiceTests : EngineTest {
         Assert.All(all, static f => Assert.True(Directory.Exists(f) && !f.EndsWith('/') && !f.Contains('\\'), f));
     }
 
+    [Fact]
+    public void WithoutAPlaceForFilesTheStartSaysSoAndAnotherOneMayFollow() {
+        App.Stop();
+        string file = Path.Combine(TemporaryFolder, "file");
+        File.WriteAllText(file, "");
+        Assert.Contains("writable", Assert.Throws<StartException>(() => App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = file })).Message);
+        Assert.False(App.IsStarted);
+        Restart();
+        Assert.Single(Scenes.Scene.All);
+    }
+
     [Theory]
     [InlineData("de_DE.UTF-8", "German")]
     [InlineData("zh_CN", "ChineseSimplified")]

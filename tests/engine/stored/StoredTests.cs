@@ -62,7 +62,7 @@ public sealed class StoredTests : EngineTest {
     const string whole = """
         { "id": "me", "tag": "T", "layer": "Ground", "active": false, "position": [1, 2, 3], "rotation": [0, 90, 0], "scale": [2, 2, 2],
           "components": [ { "type": "Everything", "enabled": false, "first": 4, "flag": true, "big": 9007199254740993, "text": "Tür", "mode": "Slow", "align": "Centre, Middle",
-            "turned": [0, 0, 90], "area": [1, 2, 3, 4], "box": [0, 1, 0, 2, 2, 2], "layers": ["Ground", "Nowhere"],
+            "turned": [0, 0, 90], "area": [1, 2, 3, 4], "box": [0, 1, 0, 2, 2, 2], "layers": ["Ground"],
             "curve": [[0, 1], [2, 0], [3, 5, 0, 0]], "fade": [[0, "#FFFFFF"], [1, "#FF000000"]],
             "corners": [ { "at": [1, 2] }, { "colour": "#00FF00" } ], "lit": { "at": [3, 4] },
             "steps": [ { "type": "Turn", "seconds": 2 }, { "type": "Pause", "times": 8 } ], "numbers": { "_A": 0.5 },
@@ -118,13 +118,17 @@ public sealed class StoredTests : EngineTest {
     [InlineData("{ \"components\": [ { \"type\": \"Everything\", \"First\": 1 } ] }", 1, "write \"first\"")]
     [InlineData("{ \"components\": [ { \"type\": \"Everything\", \"first\": 1.5 } ] }", 1, "whole number")]
     [InlineData("{ \"components\": [ { \"type\": \"Everything\", \"steps\": [ {\n \"type\": \"Base\" } ] } ] }", 2, "no class \"Base\" that is a Step")]
-    [InlineData("{ \"components\": [ { \"type\": \"Evrything\" } ] }", 1, "no component \"Evrything\"")]
+    [InlineData("{ \"components\": [ { \"type\": \"Evrything\" } ] }", 1, "no component \"Evrything\": write \"Everything\"")]
+    [InlineData("{ \"components\": [ { \"type\": \"Everything\", \"layers\": [ \"Ground\",\n \"Grund\" ] } ] }", 2, "no layer \"Grund\": write \"Ground\"")]
+    [InlineData("{ \"layer\": \"Nowhere\" }", 1, "no layer \"Nowhere\"; there are Ground")]
+    [InlineData("{ \"components\": [ { \"type\": \"Everything\", \"corners\": [ { \"at\": [0,\n \"x\"] } ] } ] }", 2, "\"at\": expected a number")]
     [InlineData("{ \"component\": [] }", 1, "an object has no \"component\"")]
     [InlineData("{ \"position\": [1, 2] }", 1, "expected 3 numbers")]
     [InlineData("{ \"name\": \"a\", \"name\": \"b\" }", 1, "twice")]
     [InlineData("{ \"name\": ", 1, "")]
-    [InlineData("", 1, "")]
+    [InlineData(" \n", 1, "the file is empty")]
     public void A_strict_reader_names_line_and_fault(string text, int line, string expected) {
+        Layers.SetName(9, "Ground");
         var error = Assert.Throws<ContentException>(() => Asset.Parse<ObjectTemplate>(text));
         Assert.Equal(line, error.Line);
         Assert.Contains(expected, error.Message);
