@@ -34,6 +34,9 @@ public static class Settings {
         changed = true;
     }
 
+    /// <summary>The file of the last run couldn't be read, so everything begins anew; the player may want to know.</summary>
+    public static bool WereBroken { get; private set; }
+
     /// <summary>True when the key has a value.</summary>
     public static bool Has(string key) => values.ContainsKey(key);
 
@@ -48,7 +51,12 @@ public static class Settings {
         if (!changed) return;
         string fresh = path + ".new";
         try {
-            File.WriteAllText(fresh, JsonSerializer.Serialize(values));
+            using (var file = File.Create(fresh))
+            using (var json = new Utf8JsonWriter(file)) {                       // the serializer would take a good part of the program's start
+                json.WriteStartObject();
+                foreach (var (key, value) in values) json.WriteString(key, value);
+                json.WriteEndObject();
+            }
             File.Move(fresh, path, true);               // in one step, so that a crash leaves the old file or the new one
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Log.Error($"The settings can't be kept: {e.Message}");
@@ -59,15 +67,17 @@ public static class Settings {
 
     internal static void Start() {
         values.Clear();
-        changed = false;
+        changed = WereBroken = false;
         path = Folders.Persistent + "/settings.json";
         if (!File.Exists(path)) return;
         try {
-            foreach (var (key, value) in JsonSerializer.Deserialize<Dictionary<string, string?>>(File.ReadAllText(path)) ?? []) if (value != null) values[key] = value;
-        } catch (Exception e) when (e is JsonException or IOException or UnauthorizedAccessException) {
+            using var json = JsonDocument.Parse(File.ReadAllText(path));
+            foreach (var value in json.RootElement.EnumerateObject()) if (value.Value.ValueKind != JsonValueKind.Null) values[value.Name] = value.Value.ToString();
+        } catch (Exception e) when (e is JsonException or InvalidOperationException or IOException or UnauthorizedAccessException) {
             values.Clear();
+            WereBroken = true;
             Log.Warning($"The settings can't be read and begin anew: {e.Message}");
-            if (e is JsonException) File.Move(path, path + ".broken", true);
+            if (e is JsonException or InvalidOperationException) File.Move(path, path + ".broken", true);
         }
     }
 }

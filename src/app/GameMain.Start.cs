@@ -1,26 +1,45 @@
 using Client.Scripts;
 using Engine;
+using Engine.Maths;
+using Engine.UI;
 
 // Starting the game, and what the player sees when that fails.
 public sealed partial class GameMain {
-    string? m_kStartError;
+    const float NoticeSeconds = 10;
+    const int LongestError = 300;
+
+    StartText? m_kStartError;
+    double m_dShownAt;
 
     /// <summary>Starts the managers and the scripts; the scripts alone when everything else runs.</summary>
     void StartGame() {
         m_kStartError = null;
+        StartPace.Calm();
         try {
             if (m_kTq5StartUpProcess.IsReady) m_kTq5StartUpProcess.RestartGame(m_bIsDeepClear);
             else m_kTq5StartUpProcess.InitManager(m_bRecordAssetLoad, m_bTestScence, m_bGameManager);
         } catch (Exception e) {
             Log.Exception(e);
-            m_kStartError = (e is LuaException ? "A script of the game has an error:\n" : "The game can't start:\n") + string.Join('\n', e.Message.Split('\n', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries));
+            string what = string.Join('\n', e.Message.Split('\n', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries).Take(3));
+            if (what.Length > LongestError) what = what[..LongestError] + "…";
+            m_kStartError = new(e is LuaException ? "A script of the game has an error. Try again, or install the game again.\n\n{0}" : "The game can't start. Try again, or install the game again.\n\n{0}", what);
         }
     }
 
     protected override void OnGui() {
-        if (m_kStartError == null) return;
+        if (m_kStartError == null) {
+            if (Settings.WereBroken && IsShown && Time.Real < m_dShownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.");
+            return;
+        }
         int pressed = StartDialog.Draw(App.Options.Product, m_kStartError, "Try again", "Close game");
         if (pressed == 1) RestartGame(false);
         else if (pressed == 2) App.Quit();
+    }
+
+    /// <summary>A line at the lower edge that goes by itself.</summary>
+    static void DrawNotice(StartText text) {
+        float s = Screen.Height / 540f;
+        var style = new GuiStyle(GuiStyle.Window) { Align = Align.MiddleCentre, Bold = false, FontSize = 14 * s, Padding = new() };
+        Gui.Box(new Rect((Screen.Width - 420 * s) / 2, Screen.Height - 56 * s, 420 * s, 36 * s), text.Shown, style);
     }
 }

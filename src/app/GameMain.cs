@@ -83,7 +83,7 @@ public sealed partial class GameMain : Component {
     public void OnEnterLoginPanel(GlobalEventArgBase? arg) {
         if (!SplashScreen.Alive()) SplashScreen = Transform.Find("NodeRoot/UINode/SplashScreen")?.SceneObject;
         if (SplashScreen.Alive()) SplashScreen.Active = false;
-        IsShown = true;
+        (IsShown, m_dShownAt) = (true, Time.Real);
         if (_loginReateEvent != null) GlobalEventManager.UnregisterEvent(GlobalEventType.InitFinish, ref _loginReateEvent);
     }
 

@@ -2,6 +2,7 @@ using Client;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
+using Engine.Maths;
 using Engine.Scenes;
 
 const string firstScene = "start";
@@ -40,7 +41,7 @@ Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warnin
 SceneLayers.Register();
 LauncherConfig.LoadLocalBuildConfig();
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
-StoredType.Of(typeof(LA_LuaComponent));                // loads the client: scenes may name its classes before any of them has run
+GC.KeepAlive(typeof(LA_LuaComponent));                 // loads the client: scenes may name its classes before any of them has run
 foreach (string file in Directory.EnumerateFiles(Folders.Shipped, "*.bundle").Order(StringComparer.Ordinal))
     if (Path.GetFileName(file) != "builtin.bundle") Bundle.Open(file);          // the engine has opened that one
 
@@ -52,7 +53,11 @@ if (load == null && wanted.Scene != null) {
     App.Stop();
     return 1;
 }
-if (load == null) new SceneObject("Start").Add<Tq5Startup>();           // tells the player what is wrong with the content
+if (load == null) {                                     // the player is told what is wrong with the content
+    var start = new SceneObject("Start");
+    (start.Add<Camera>().Clear, start.Get<Camera>()!.Background) = (CameraClear.Colour, Colour.Parse("#1C2333"));
+    start.Add<Tq5Startup>();
+}
 
 // Exact frames for pictures and headless runs: the same on every machine, however slow.
 if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.Frames > 0) {

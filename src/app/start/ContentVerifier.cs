@@ -11,7 +11,8 @@ public static class ContentVerifier {
     const string Running = "running", Complete = "complete", Failed = "failed";
     const int ShortWaitMs = 60;                         // so that nothing is shown when the proof holds
 
-    static volatile string s_status = "", s_error = "", s_decision = "none";
+    static volatile string s_status = "", s_decision = "none";
+    static volatile StartText s_error = "";
     static int s_count, s_total;
 
     static string ProofFile => Path.Combine(Folders.Private, "content-proof.txt");
@@ -19,7 +20,9 @@ public static class ContentVerifier {
     public static string status => s_status;
     public static string phase => "Verifying game files";
     /// <summary>What is wrong and what the player can do.</summary>
-    public static string error => s_error;
+    public static string error => s_error.Shown;
+    /// <summary>The same for the log.</summary>
+    internal static string fault => s_error.ToString();
     public static int count => Volatile.Read(ref s_count);
     public static int total => Volatile.Read(ref s_total);
     public static string decisionLine => s_decision;
@@ -55,7 +58,7 @@ public static class ContentVerifier {
                 var bad = files.AsParallel().AsOrdered().Where(file => !IsSound(root, file, mayMiss)).Select(static file => file.Path).ToList();
                 s_decision = string.Create(CultureInfo.InvariantCulture, $"decision=FULL files={files.Count} bad={bad.Count}");
                 if (bad.Count > 0) {
-                    Fail(bad.Count == 1 ? $"The game file {bad[0]} is missing or damaged." : $"{bad.Count} game files are missing or damaged, such as {bad[0]}.");
+                    Fail(bad.Count == 1 ? StartText.Fault("The game file {0} is missing or damaged.", bad[0]) : StartText.Fault("{0} game files are missing or damaged, such as {1}.", bad.Count, bad[0]));
                     return;
                 }
                 File.WriteAllText(proof, stamp);
@@ -63,12 +66,12 @@ public static class ContentVerifier {
             s_status = Complete;
         } catch (Exception e) {                         // on a worker: nobody else would hear of it
             s_decision = "decision=ERROR reason=" + e.GetType().Name;
-            Fail($"The game files can't be checked: {e.Message}.");
+            Fail(StartText.Fault("The game files can't be checked: {0}.", e.Message.TrimEnd('.')));
         }
     }
 
-    static void Fail(string what) {
-        s_error = what + " Install the game again, or try once more.";
+    static void Fail(StartText what) {
+        s_error = what;
         s_status = Failed;
     }
 

@@ -11,7 +11,8 @@ public sealed class Launcher : Component {
     const string MainScene = "GameMain.engine", GfxConfig = "gfxassetconfig.asset", PipelineAsset = "universalrp-mediumquality.asset";
 
     bool _cdnChecking, _cdnChoicePending, _cdnRetry, _cdnUseInstalled;
-    string? _cdnPipelineError;
+    bool isUpdating;                                    // the pipeline runs
+    StartText? _cdnPipelineError;
     Action? tryAgain;                                   // for errors that another attempt may mend
 
     protected override void OnCreated() {
@@ -45,6 +46,7 @@ public sealed class Launcher : Component {
             _cdnChecking = false;
             if (AndroidQaCdnUpdates.PreparedConfig != null) {
                 LauncherConfig.SkipUpdate = false;
+                isUpdating = true;
                 new Tq5LauncherPipeline { CoroutineProxy = this }.Start(OnUpdated);
                 yield break;
             }
@@ -60,13 +62,14 @@ public sealed class Launcher : Component {
     }
 
     void OnUpdated(bool success, AbortPipelineErrorCode error) {
+        isUpdating = false;
         if (success && AndroidQaCdnUpdates.IsPreparedVersionInstalled(GameVersionProxy.LocalVersion())) {
             Log.Info("[AndroidCdnUpdate] APK144 content ready " + GameVersionProxy.LocalVersion());
             StartRoutine(LoadGameMainAb());
-        } else Fail($"Content update did not finish ({error}). Close and reopen the game to retry. Your downloaded files are kept.", null);
+        } else Fail(new("Content update did not finish ({0}). Close and reopen the game to retry. Your downloaded files are kept.", error), null);
     }
 
-    void Fail(string what, Action? again) {
+    void Fail(StartText what, Action? again) {
         (_cdnPipelineError, tryAgain) = (what, again);
         Log.Error("[AndroidCdnUpdate] " + what);
     }
@@ -78,7 +81,7 @@ public sealed class Launcher : Component {
         resources.OnInitRetCallback = success => {
             resources.OnInitRetCallback = null;
             if (success) LoadSettings();
-            else Fail("The game files can't be read. Install the game again, or try once more.", () => {
+            else Fail(StartText.Fault("The game files can't be read."), () => {
                 resources.Uninit();
                 StartRoutine(LoadGameMainAb());
             });
@@ -100,7 +103,7 @@ public sealed class Launcher : Component {
     }
 
     void LoadMainScene() => NewResourceManager.Instance.AsyncLoadAsset(MainScene, handle => {
-        if (handle.IsError) Fail("The main scene is missing from the game files. Install the game again, or try once more.", LoadMainScene);
+        if (handle.IsError) Fail(StartText.Fault("The main scene is missing from the game files."), LoadMainScene);
     });
 
     // ---- what the player sees ----
@@ -108,7 +111,7 @@ public sealed class Launcher : Component {
     protected override void OnGui() {
         if (_cdnPipelineError != null) {
             bool mayRetry = tryAgain != null;
-            int pressed = StartDialog.Draw(Title, _cdnPipelineError, mayRetry ? "Try again" : "Close game", mayRetry ? "Close game" : null);
+            int pressed = StartDialog.Draw(Title, _cdnPipelineError, mayRetry ? "Try again" : "Close game", mayRetry ? new("Close game") : null);
             if (pressed == 1 && mayRetry) {
                 var again = tryAgain!;
                 (_cdnPipelineError, tryAgain) = (null, null);
@@ -118,8 +121,9 @@ public sealed class Launcher : Component {
             int pressed = StartDialog.Draw(Title, AndroidQaCdnUpdates.LastResult, "Retry update", "Use installed content\n(no update)");
             _cdnRetry |= pressed == 1;
             _cdnUseInstalled |= pressed == 2;
-        } else if (_cdnChecking) Tq5Startup.DrawContentProgress("Checking for game updates", "Installed content " + GameVersionProxy.LocalVersion(), -1, false);
+        } else if ((_cdnChecking || isUpdating) && Time.Real >= StartDialog.PatienceSeconds)
+            Tq5Startup.DrawContentProgress(new StartText("Checking for game updates").Shown, new StartText("Installed content {0}", GameVersionProxy.LocalVersion()).Shown, -1, false);
     }
 
-    static string Title => $"{App.Options.Product} | Content {GameVersionProxy.LocalVersion()}";
+    static StartText Title => new("{0} | Content {1}", App.Options.Product, GameVersionProxy.LocalVersion());
 }

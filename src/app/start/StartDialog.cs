@@ -9,6 +9,9 @@ using Engine.UI;
 static class StartDialog {
     const float Width = 960, Height = 540;              // of the canvas that is stretched over the screen
 
+    /// <summary>A start that goes well takes less, and shows no boxes: they would only flash.</summary>
+    public const double PatienceSeconds = 1;
+
     public static void Fill(Rect place, Colour colour) {
         var before = Gui.Colour;
         Gui.Colour = colour;
@@ -16,32 +19,38 @@ static class StartDialog {
         Gui.Colour = before;
     }
 
-    /// <summary>A title, a message, and one or two buttons; gives the number of the one that was pressed, else 0.</summary>
-    public static int Draw(string title, string message, string first, string? second = null) {
+    /// <summary>A title, a message, and one or two buttons, the first of which helps most; gives the number of the one that was pressed, else 0.</summary>
+    public static int Draw(StartText title, StartText message, StartText first, StartText? second = null) {
+        StartPace.Calm();
         var matrix = Gui.Matrix;
         float scale = Math.Min(Screen.Width / Width, Screen.Height / Height);
         // In the middle, whatever the shape of the screen.
         Gui.Matrix = Matrix4.Pose(new((Screen.Width - Width * scale) / 2, (Screen.Height - Height * scale) / 2, 0), Quaternion.Identity, new(scale, scale, 1));
         const float x = (Width - 740) / 2, y = (Height - 310) / 2;
-        Fill(new(x, y, 740, 310), new(0.055f, 0.067f, 0.09f, 1));
+        Gui.Box(new(x, y, 740, 310), "", new(GuiStyle.Box) { Normal = GuiStyle.TextField.Normal });
         var text = new GuiStyle(GuiStyle.Label) { Align = Align.MiddleCentre, Wrap = true };
-        Gui.Label(new Rect(x + 20, y + 18, 700, 40), title, new(text) { FontSize = 24, Bold = true });
-        Gui.Label(new Rect(x + 25, y + 70, 690, 130), message, new(text) { FontSize = 19, RichText = false });
-        var button = new GuiStyle(GuiStyle.Button) { FontSize = 19, Wrap = true };
+        Gui.Label(new Rect(x + 20, y + 18, 700, 40), title.Shown, new(text) { FontSize = 24, Bold = true });
+        Gui.Label(new Rect(x + 25, y + 70, 690, 130), message.Shown, new(text) { FontSize = 19, RichText = false });
         int pressed = 0;
         if (second == null) {
-            if (Gui.Button(new Rect(x + 205, y + 220, 330, 60), first, button)) pressed = 1;
+            if (Gui.Button(new Rect(x + 205, y + 220, 330, 60), first.Shown, Button(19, isFirst: true))) pressed = 1;
         } else {
-            if (Gui.Button(new Rect(x + 25, y + 220, 330, 60), first, button)) pressed = 1;
-            if (Gui.Button(new Rect(x + 385, y + 220, 330, 60), second, button)) pressed = 2;
+            if (Gui.Button(new Rect(x + 25, y + 220, 330, 60), first.Shown, Button(19, isFirst: true))) pressed = 1;
+            if (Gui.Button(new Rect(x + 385, y + 220, 330, 60), second.Shown, Button(19, isFirst: false))) pressed = 2;
         }
         Gui.Matrix = matrix;
+        if (pressed > 0) StartPace.Hurry();
         return pressed;
     }
 
-    /// <summary>A small button in the upper right corner that ends the program.</summary>
-    public static bool DrawQuit() {
-        float s = Math.Min(Screen.Width / 800f, Screen.Height / 430f);
-        return Gui.Button(new Rect(Screen.Width - 164 * s, 24 * s, 140 * s, 40 * s), "Close game", new(GuiStyle.Button) { FontSize = MathF.Round(17 * s) });
+    /// <summary>A small button at a corner of a panel that ends the program.</summary>
+    public static bool DrawQuit(Rect panel, float scale) =>
+        Gui.Button(new Rect(panel.XMax - 140 * scale, panel.Y - 48 * scale, 140 * scale, 40 * scale), new StartText("Close game").Shown, Button(MathF.Round(17 * scale), isFirst: false));
+
+    /// <summary>The first one has the accent.</summary>
+    public static GuiStyle Button(float fontSize, bool isFirst) {
+        var style = new GuiStyle(GuiStyle.Button) { FontSize = fontSize, Wrap = true };
+        if (isFirst) (style.Normal, style.Hovered, style.Pressed) = (style.Pressed, style.Pressed, style.Hovered);
+        return style;
     }
 }

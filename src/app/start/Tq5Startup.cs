@@ -15,22 +15,24 @@ public sealed class Tq5Startup : Component {
     float verificationFraction = -1;                    // below 0 nobody knows
     bool verificationRetryAvailable, verificationRetryRequested;
 
-    protected override void OnCreated() => StartRoutine(InitializeRecoveryAndLoadPrefab());
-
-    protected override void OnGui() {
-        if (verificationProgress == null) return;
-        if (DrawContentProgress(verificationProgress, verificationDetail, verificationFraction, verificationRetryAvailable)) verificationRetryRequested = true;
-        if (verificationRetryAvailable && StartDialog.DrawQuit()) App.Quit();
+    protected override void OnCreated() {
+        StartPace.Hurry();
+        StartRoutine(InitializeRecoveryAndLoadPrefab());
     }
 
-    void Show(string progress, string? detail = null, float fraction = -1) =>
-        (verificationProgress, verificationDetail, verificationFraction, verificationRetryAvailable, verificationRetryRequested) = (progress, detail, fraction, false, false);
+    protected override void OnGui() {
+        if (verificationProgress == null || !verificationRetryAvailable && Time.Real < StartDialog.PatienceSeconds) return;
+        if (DrawContentProgress(verificationProgress, verificationDetail, verificationFraction, verificationRetryAvailable)) verificationRetryRequested = true;
+    }
+
+    void Show(StartText progress, string? detail = null, float fraction = -1) =>
+        (verificationProgress, verificationDetail, verificationFraction, verificationRetryAvailable, verificationRetryRequested) = (progress.Shown, detail, fraction, false, false);
 
     // ---- the steps ----
 
     IEnumerator InitializeRecoveryAndLoadPrefab() {
         while (true) {
-            string? error = null;
+            StartText? error = null;
             yield return Start(text => error = text);
             if (error == null) {
                 SceneObject.Destroy();
@@ -39,18 +41,20 @@ public sealed class Tq5Startup : Component {
             // Whatever is wrong, the player sees it and can try again.
             Show(error);
             verificationRetryAvailable = true;
+            StartPace.Calm();
             while (!verificationRetryRequested) yield return null;
+            StartPace.Hurry();
         }
     }
 
-    IEnumerator Start(Action<string> fail) {
+    IEnumerator Start(Action<StartText> fail) {
         Show("Preparing game files…");
         string tree = "", archive = "", readError = "";
         yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, ContentTree.DigestFile, text => tree = text.Trim(), reason => readError = reason);
         yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, ContentTree.ArchiveDigestFile, text => archive = text.Trim(), reason => readError = reason);
         if (readError.Length > 0 || tree.Length != 64 || archive.Length != 64) {
             Log.Error("[RodavadEzov QA] Native art digest unavailable: " + readError);
-            fail("The build is missing its native art manifest. Install the game again.");
+            fail(StartText.Fault("The build is missing its native art manifest."));
             yield break;
         }
 
@@ -65,7 +69,7 @@ public sealed class Tq5Startup : Component {
                 Show(phase, BytesProgress(here, bytes) + (rate.Length > 0 ? "   " + rate : ""), (float)here / bytes);
             } else if (total >= 1 && phase == "Verifying game files") {
                 int here = Math.Clamp(count, 0, total);
-                Show(phase, string.Create(CultureInfo.InvariantCulture, $"{here:N0} / {total:N0} files"), (float)here / total);
+                Show(phase, new StartText("{0:N0} / {1:N0} files", here, total).Shown, (float)here / total);
             } else Show(phase);
             if (Time.Real >= nextLog) {
                 Log.Info($"[RodavadEzov QA] {phase} bytes={downloaded}/{bytes} files={count}/{total}");
@@ -76,7 +80,7 @@ public sealed class Tq5Startup : Component {
         string status = ContentVerifier.status;
         Log.Info("[RodavadEzov QA] verify " + BaseContentHealth.DecisionLine());
         if (status != "complete") {
-            Log.Error($"[RodavadEzov QA] {status}: {ContentVerifier.error}");
+            Log.Error($"[RodavadEzov QA] {status}: {ContentVerifier.fault}");
             fail(ContentVerifier.error);
             yield break;
         }
@@ -87,13 +91,13 @@ public sealed class Tq5Startup : Component {
         yield return RecoveryAndroidRuntimeBootstrap.Initialize(found => root = found, why => reason = why);
         if (root == null) {
             Log.Error("[RecoveryAndroid] bootstrap failed: " + reason);
-            fail($"The game files can't be used ({reason}). Install the game again, or try once more.");
+            fail(StartText.Fault("The game files can't be used ({0}).", reason));
             yield break;
         }
         var evidence = root.CreateRuntimeEvidence();
         Log.Info($"[RecoveryAndroid] bootstrap complete layout={evidence.layout_version} contentSha256={evidence.content_sha256} stagingMode={evidence.staging_mode}");
         verificationProgress = null;
-        if (!LoadPrefab()) fail("The launcher is missing from the game files. Install the game again, or try once more.");
+        if (!LoadPrefab()) fail(StartText.Fault("The launcher is missing from the game files."));
     }
 
     /// <summary>Makes the launcher; false, with an error in the log, when it isn't there.</summary>
@@ -136,7 +140,8 @@ public sealed class Tq5Startup : Component {
         float x = panel.X + 22 * s, y = panel.Y, inner = width - 44 * s;
         float headline = retry || fraction < 0 ? inner : inner - 80 * s;
         Gui.Label(new Rect(x, y + 8 * s, headline, (retry ? 79 : 42) * s), phase, style);
-        if (retry) return Gui.Button(new Rect(x, y + 91 * s, inner, 47 * s), "Retry download", new(GuiStyle.Button) { FontSize = MathF.Round(19 * s) });
+        if (retry && StartDialog.DrawQuit(panel, s)) App.Quit();
+        if (retry) return Gui.Button(new Rect(x, y + 91 * s, inner, 47 * s), new StartText("Retry download").Shown, StartDialog.Button(MathF.Round(19 * s), isFirst: true));
 
         var bar = new Rect(x, y + 55 * s, inner, 10 * s);
         StartDialog.Fill(bar, new(0.3f, 0.33f, 0.38f, 1));

@@ -4,6 +4,7 @@ using Vexmoor.Runtime.NewRuntimeSystem;
 /// <summary>Fetches the signed list of files, and where each lies on the server. Without a server, or with a list that is refused, all stays as it is.</summary>
 public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadPatchListWork)) {
     public const string MetaFileName = "remotePatchMeta.data";
+    const int LongestSeconds = 20;
 
     public override IEnumerator StartWorkInternal(PatchPipeline? pipeline = null) {
         var work = Fetch();
@@ -20,10 +21,11 @@ public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadP
     }
 
     static async Task<bool> Fetch(string[] names, string[] files, string meta) {
+        using var limit = new CancellationTokenSource(TimeSpan.FromSeconds(LongestSeconds));
         try {
-            for (int i = 0; i < names.Length; i++) await PatchServer.Save(names[i], files[i], 0, -1, CancellationToken.None).ConfigureAwait(false);
+            for (int i = 0; i < names.Length; i++) await PatchServer.Save(names[i], files[i], 0, -1, limit.Token).ConfigureAwait(false);
             return PatchManifestRuntime.ReplaceManifest(files[0], files[1]) && RuntimeUtils.ReplaceFile(files[2], meta);
-        } catch (Exception e) when (e is IOException or HttpRequestException or UnauthorizedAccessException) {
+        } catch (Exception e) when (e is IOException or HttpRequestException or OperationCanceledException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogWarning($"The content server has no list of files: {e.Message}");
             return false;
         }

@@ -9,12 +9,14 @@ using Engine.Net;
 /// </summary>
 public static class AndroidQaCdnUpdates {
     const string FeedName = "delivery-feed.json";
+    const int NotFound = 404;
 
     /// <summary>The feed as it was delivered; none before <see cref="Prepare"/> has succeeded.</summary>
     public static string? PreparedConfig { get; private set; }
 
     /// <summary>How the last attempt went, for the player.</summary>
-    public static string LastResult { get; private set; } = "";
+    public static string LastResult => s_result.Shown;
+    static StartText s_result = "";
 
     public static IEnumerator Prepare() {
         PreparedConfig = null;
@@ -24,14 +26,19 @@ public static class AndroidQaCdnUpdates {
             using var request = new WebRequest($"{server}/{FeedName}") { TimeoutSeconds = 10 };
             request.Send();
             yield return request;
-            if (request.Status == 0) {
-                LastResult = $"The update server {server} can't be reached. Check your connection, or play with what is installed.";
+            if (request.Succeeded) feed = request.Text;
+            else if (request.Status != NotFound) {
+                Fail(new("The update server {0} can't be reached. Check your connection, or play with what is installed.", server));
                 yield break;
             }
-            if (request.Succeeded) feed = request.Text;
         } else feed = ReadShipped();
-        if (VersionIn(feed ??= FeedOf(GameVersionProxy.LocalVersion())) == null) LastResult = $"{FeedName} names no version";
-        else (PreparedConfig, LastResult) = (feed, "The update feed was read");
+        if (VersionIn(feed ??= FeedOf(GameVersionProxy.LocalVersion())) == null) Fail("The update server names no version. Try again later, or play with what is installed.");
+        else (PreparedConfig, s_result) = (feed, "The update feed was read");
+    }
+
+    static void Fail(StartText why) {
+        s_result = why;
+        Log.Warning($"[AndroidCdnUpdate] {why}");
     }
 
     static string? ReadShipped() {

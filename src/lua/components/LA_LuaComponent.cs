@@ -7,7 +7,7 @@ using Engine.Scenes;
 /// Binds a class of the scripts to a scene object. The class says in <c>ExportConfigs</c> which values it wants;
 /// those that are set here are written into the new instance.
 /// </summary>
-public class LA_LuaComponent : Component {
+public partial class LA_LuaComponent : Component {
     public static Action<string> LogError = static text => Log.Error(text);
 
     /// <summary>The module that gives the class.</summary>

@@ -3,6 +3,7 @@ using Engine.Assets;
 using Engine.Graphics;
 using Engine.Scenes;
 using Engine.Tests;
+using Vexmoor;
 
 namespace Client.Tests;
 
@@ -35,6 +36,9 @@ public sealed class StartupTests : EngineTest {
         File.WriteAllText(file, "hauses");
         Assert.Equal(("failed", "decision=FULL files=2 bad=1"), Check(digest));
         Assert.Contains("town.bundle is missing or damaged", ContentVerifier.error);
+        AppConst.DefaultLanguage = "chinesesimplified";
+        Assert.Contains("town.bundle 丢失或损坏", ContentVerifier.error);
+        AppConst.DefaultLanguage = "english";
         File.Delete(file);
         Assert.Equal("failed", Check(digest).Status);
         File.WriteAllText(file, "houses");

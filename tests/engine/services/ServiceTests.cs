@@ -24,12 +24,17 @@ public sealed class ServiceTests : EngineTest {
         Settings.SetInt("a", 1);
         Settings.Save();
         string file = Directory.GetFiles(TemporaryFolder, "settings.json", SearchOption.AllDirectories).Single();
-        File.WriteAllText(file, "{ \"a\": ");
-        Restart();
-        Assert.Equal(3, Settings.GetInt("a", 3));
+        foreach (string noise in new[] { "{ \"a\": ", "[1]", "\0\uffff", "" }) {
+            File.WriteAllText(file, noise);
+            Restart();
+            Assert.Equal((3, true), (Settings.GetInt("a", 3), Settings.WereBroken));
+        }
         Settings.SetInt("a", 2);
         Restart();
-        Assert.Equal(2, Settings.GetInt("a"));
+        Assert.Equal((2, false), (Settings.GetInt("a"), Settings.WereBroken));
+        File.WriteAllText(file, "{ \"a\": 4, \"b\": null }");             // written by hand
+        Restart();
+        Assert.Equal((4, false), (Settings.GetInt("a"), Settings.Has("b")));
     }
 
     [Fact]
