@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using System.Text;
+using System.Text.RegularExpressions;
 
 namespace Engine;
 
@@ -89,12 +90,15 @@ public static class Log {
                 if (isError != toError || lines.Length > 1 << 16) PrintBatch(lines, toError);
                 toError = isError;
                 if (isError) lines.Append(line.Kind).Append(": ");
-                lines.AppendLine(line.Text);
+                lines.AppendLine(Plain(line.Text));
                 if (isError && line.Stack.Length > 0) lines.AppendLine(line.Stack);
             }
             PrintBatch(lines, toError);
         }
     }
+
+    // Marks of colour are for windows that can show them.
+    static string Plain(string text) => text.Contains("</color>", StringComparison.Ordinal) ? Regex.Replace(text, "</?color[^>]*>", "") : text;
 
     static void PrintBatch(StringBuilder lines, bool toError) {
         if (lines.Length == 0) return;

@@ -1,5 +1,5 @@
+using System.Collections.Concurrent;
 using System.Text;
-using Engine;
 using Engine.Assets;
 using Engine.Scenes;
 using Format;
@@ -8,26 +8,37 @@ namespace Builder;
 
 /// <summary>What the builder can be asked besides building: to look into built content, and to check it.</summary>
 static class Commands {
-    /// <summary>Writes to the output what was asked for; false when the thing isn't there, which the log has told.</summary>
+    /// <summary>Writes to the output what was asked for; false when it isn't there, after saying so.</summary>
     public static bool Run(string command, string[] names, Dictionary<string, string> options, Stream output) {
         using var text = new StreamWriter(output, new UTF8Encoding(false), leaveOpen: true);
-        switch (command) {
-            case "list": return File.Exists(names[0]) ? ListPack(names[0], text) : ListGame(names[0], text);
-            case "dump": return Dump(names[0], File.ReadAllBytes(names[0]), text);
-            case "print": return Print(names[0], names[1], options, text, output);
-            default:
-                var faults = GameCheck.Run(names[0]);
-                foreach (string fault in faults) text.WriteLine(fault);
-                text.WriteLine(faults.Count == 0 ? "All of it is there" : $"{faults.Count} faults");
-                return faults.Count == 0;
-        }
+        try {
+            if (command == "dump") return Dump(names[0], File.ReadAllBytes(names[0]), text);
+            if (command == "list" && File.Exists(names[0])) return ListPack(names[0], text);
+            if (FindGame(names[0]) is not { } game) return Fail($"{names[0]} holds no built game, which would have the file {AssetMetaMapper.FileName}. \"builder pack FOLDER TARGET\" makes one");
+            return command switch {
+                "list" => ListGame(game, text),
+                "print" => Print(game, names[1], options, text, output),
+                _ => Check(game, text)
+            };
+        } catch (Exception e) when (e is IOException or InvalidDataException or UnauthorizedAccessException) { return Fail(e.Message); }
     }
+
+    static bool Fail(string text) {
+        Console.Error.WriteLine(text);
+        return false;
+    }
+
+    /// <summary>The folder of a built game: the given one, or "VFS" in there.</summary>
+    public static string? FindGame(string folder) =>
+        new[] { folder, Path.Combine(folder, "VFS") }.FirstOrDefault(static f => File.Exists(Path.Combine(f, AssetMetaMapper.FileName)));
+
+    // ---- looking ----
 
     static bool ListPack(string pack, TextWriter to) {
         var names = new GameNames(pack);
         var table = new Tq5VFSData();
         table.Load(pack, pack);
-        var sizes = new System.Collections.Concurrent.ConcurrentDictionary<ulong, ulong>();
+        var sizes = new ConcurrentDictionary<ulong, ulong>();
         table.CalculateBundleSizes(sizes);
         foreach (ulong key in sizes.Keys.OrderBy(k => table.GetBundleOffset(k, out ulong at) ? at : 0)) {
             table.GetBundleOffset(key, out ulong offset);
@@ -39,38 +50,46 @@ static class Commands {
     static bool ListGame(string vfs, TextWriter to) {
         var names = new GameNames(vfs);
         foreach (var meta in PackIndex.Read(vfs).OrderBy(m => names.Of(m.AssetHash), StringComparer.Ordinal).ThenBy(static m => m.DynamicResId))
-            to.WriteLine($"{names.Of(meta.AssetHash),-48} {meta.LoadType,-14} package {meta.DynamicResId,-4} {meta.VFSFileName}{(meta.CombineVfs ? " / " + names.Of(meta.FileNameHash) : "")}");
+            to.WriteLine($"{names.Of(meta.AssetHash),-40} {PackageOf(meta.DynamicResId),-18} {meta.LoadType,-12} {meta.VFSFileName}{(meta.CombineVfs ? " / " + names.Of(meta.FileNameHash) : "")}");
         return true;
     }
+
+    static string PackageOf(ushort id) => id <= GameAsset.Base ? "" : "@" + (RuntimeUtils.GetVariantNameById(id) ?? $"{id}");
 
     static bool Dump(string name, byte[] data, TextWriter to) {
         try {
             DataFileText.Write(Path.GetExtension(name), data, to);
             return true;
-        } catch (Exception e) when (e is FormatException or ArgumentException or IndexOutOfRangeException) {
-            Log.Error($"{name}: {e.Message}");
-            return false;
-        }
+        } catch (Exception e) when (e is FormatException or ArgumentException or IndexOutOfRangeException) { return Fail($"{name}: {e.Message}"); }
     }
 
     // As the game would read it, by the same road.
     static bool Print(string vfs, string name, Dictionary<string, string> options, TextWriter text, Stream output) {
-        RuntimeConst.SetFolders(Path.GetFullPath(vfs), Path.GetFullPath(options.GetValueOrDefault("--patch") ?? Path.Combine(Folders.Cache, "patch")));
+        RuntimeConst.SetFolders(Path.GetFullPath(vfs), Path.GetFullPath(options.GetValueOrDefault("--patch") ?? Path.Combine(Engine.Folders.Cache, "patch")));
         PatchedCache.Instance.Init();
-        if (options.TryGetValue("--language", out string? language)) AssetMetaMapper.Instance.SetCurrentLanguage(language);
-        if (options.TryGetValue("--quality", out string? quality))
-            for (ushort id = 11; id <= 13; id++) if (RuntimeUtils.GetVariantNameById(id) == quality) AssetMetaMapper.QualityId = id;
+        if (!Choose(options.GetValueOrDefault("--language"), 2, 9, ref AssetMetaMapper.LanguageId) || !Choose(options.GetValueOrDefault("--quality"), 11, 13, ref AssetMetaMapper.QualityId)) return false;
         string path = AssetMetaMapper.Instance.GetFileFullPath(name, out var meta, true);
         if (meta == null) {
-            Log.Error($"The game has no \"{name}\"");
-            return false;
+            string bare = Path.GetFileName(name);
+            bool isKnown = bare != name && AssetMetaMapper.Instance.GetAssetMeta(bare, false) != null;
+            return Fail($"The game has no \"{name}\": " + (isKnown ? $"it asks for \"{bare}\", without a folder" : $"\"builder list {vfs}\" shows what it has"));
         }
-        Log.Info($"{name} comes from {path}");
+        Console.Error.WriteLine($"{name} comes from {path}");
         if (meta is BundleFileMeta bundle) return PrintAsset(bundle, path, output);
         if (LoadBytesUtils.LoadByteFromByHash(meta.AssetHash) is not { } file) return false;
         if (meta.LoadType == ZkAsset.LoadType.MMapFile) return Dump(name, file, text);
-        output.Write(file);
+        Show(file, output);
         return true;
+    }
+
+    static bool Choose(string? wanted, ushort first, ushort last, ref ushort chosen) {
+        if (wanted == null) return true;
+        for (ushort id = first; id <= last; id++)
+            if (wanted.Equals(RuntimeUtils.GetVariantNameById(id), StringComparison.OrdinalIgnoreCase)) {
+                chosen = id;
+                return true;
+            }
+        return Fail($"There is no \"{wanted}\": known are {string.Join(", ", Enumerable.Range(first, last - first + 1).Select(static id => RuntimeUtils.GetVariantNameById((ushort)id)))}");
     }
 
     static bool PrintAsset(BundleFileMeta meta, string path, Stream output) {
@@ -80,10 +99,25 @@ static class Commands {
         string wanted = meta.AssetHash.ToString("x");
         foreach (var item in bundle.Items)
             if (item.RequestName == wanted || item.Kind == nameof(Scene)) {
-                Log.Info($"It is a {item.Kind}, made of {item.Path}");
-                output.Write(bundle.Read(item).Span);
+                Console.Error.WriteLine($"It is a {item.Kind}, made of {item.Path}");
+                Show(bundle.Read(item).Span, output);
                 return true;
             }
-        return false;
+        return Fail($"Its bundle doesn't have it: \"builder check {Path.GetDirectoryName(path)}\" tells more");
+    }
+
+    // A picture would only upset the screen.
+    static void Show(ReadOnlySpan<byte> data, Stream output) {
+        if (!Console.IsOutputRedirected && data.Contains((byte)0)) Console.Error.WriteLine($"It has {data.Length:N0} bytes, which are no text: \"> FILE\" behind the command keeps them");
+        else output.Write(data);
+    }
+
+    // ---- checking ----
+
+    static bool Check(string vfs, TextWriter to) {
+        var faults = GameCheck.Run(vfs);
+        foreach (string fault in faults) to.WriteLine(fault);
+        to.WriteLine(faults.Count switch { 0 => "Nothing is wrong", 1 => "1 fault", _ => $"{faults.Count} faults" });
+        return faults.Count == 0;
     }
 }

@@ -7,14 +7,14 @@ const string help = """
     builder list VFS                       all that a built game has, or what is in one of its packs
     builder print VFS NAME                 a file of a built game, by the name that the game asks for
             [--language korean] [--quality hd] [--patch FOLDER]
-    builder dump FILE                      a data file, field by field
+    builder dump FILE                      a data file, field by field; "print" does the same for one in a built game
     builder check FOLDER                   names what is broken in a content folder, or in a built game
 
     The folder "game" of a content folder goes where the game loads from while it runs. It asks for what lies there by
     bare names: "lamp.prefab" for lamp.object.json, "pier.engine" for pier.scene.json, "lamp.png" for lamp.png. Variants
     for a language or quality are named lamp@korean.png, lamp@hd.png; a folder "@120-island" is a package of its own.
 
-      --types PROGRAM.dll    the program whose component classes the files name
+      --types PROGRAM.dll    the program whose component classes the files name; to check or pack, the game without it
       --cache FOLDER         keeps what was imported, "TARGET.cache" without it
     """;
 
@@ -26,30 +26,33 @@ for (int i = command.Length > 0 ? 1 : 0; i < args.Length; i++)
     if (args[i] is "--types" or "--cache" or "--language" or "--quality" or "--patch" && i + 1 < args.Length) options[args[i]] = args[++i];
     else names.Add(args[i]);
 if (names.Count != (command is "list" or "dump" or "check" ? 1 : 2) || names.Exists(static f => f.StartsWith('-')) || !Path.Exists(names[0])) {
-    Console.Error.WriteLine(names.Count > 0 && !names[0].StartsWith('-') && !Path.Exists(names[0]) ? $"There is no {names[0]}" : help);
+    bool isMissing = names.Count > 0 && !names[0].StartsWith('-') && !Path.Exists(names[0]);
+    Console.Error.WriteLine(!isMissing ? help : command.Length > 0 || names.Count == 2 ? $"There is no {names[0]}" : $"\"{names[0]}\" is no command\n\n{help}");
     return 2;
 }
 
 // Checking and looking leave nothing behind.
-bool isSource = command is "" or "pack" || command == "check" && !File.Exists(Path.Combine(names[0], AssetMetaMapper.FileName));
+bool isSource = command is "" or "pack" || command == "check" && Commands.FindGame(names[0]) == null;
 string? scratch = command is "" or "pack" ? null : Directory.CreateTempSubdirectory("builder").FullName;
 names[0] = Path.GetFullPath(names[0]);
 string root = names[0], target = scratch ?? Path.GetFullPath(names[1]);
 string cache = Path.GetFullPath(options.GetValueOrDefault("--cache") ?? target + (scratch == null ? ".cache" : "/cache"));
-string typesKey = ProgramTypes.Load(options.GetValueOrDefault("--types"));
-var output = Console.OpenStandardOutput();
-if (!isSource) Console.SetOut(Console.Error);           // the output holds only what was asked for
+string typesKey = ProgramTypes.Load(options.GetValueOrDefault("--types") ?? (command is "pack" or "check" ? ProgramTypes.FindGame() : null));
+var (output, tell) = (Console.OpenStandardOutput(), Console.Out);
+Console.SetOut(TextWriter.Null);                        // what the engine notes on its way is of no interest here
 // The engine runs without a window, for the assets that are built in.
 App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Path.Combine(cache, ".engine"), ShippedFolder = cache });
 SceneLayers.Register();
 bool isWell;
 if (isSource) {
-    var build = new ContentBuild(root, target, cache, typesKey, Console.WriteLine, command == "pack" ? "" : "game/");
+    var build = new ContentBuild(root, target, cache, typesKey, tell.WriteLine, command == "pack" ? "" : "game/");
     var faults = command == "check" ? build.Check() : build.Run();
     // In the form that the build shows as errors, and editors open at the line.
     foreach (var fault in faults) Console.Error.WriteLine($"{Path.Combine(root, fault.File)}({fault.Line}): error CONTENT: {fault.Text}");
     isWell = faults.Count == 0;
     if (isWell && command == "") ContentTree.Write(target);
+    if (isWell && command == "check") tell.WriteLine("Nothing is wrong");
+    if (isWell && command == "pack") tell.WriteLine($"The game finds {PackIndex.Read(target + "/VFS").Count} assets in {target}/VFS");
 } else isWell = Commands.Run(command, [.. names], options, output);
 App.Stop();
 Log.Flush();

@@ -5,6 +5,12 @@ namespace Builder;
 
 /// <summary>Loads the assemblies of the program whose content is built, so that texts can be checked against its classes.</summary>
 static class ProgramTypes {
+    /// <summary>The game that was built last beside the builder; none when there is none yet.</summary>
+    public static string? FindGame() {
+        var builds = new DirectoryInfo(Path.Combine(AppContext.BaseDirectory, "../../Program"));
+        return !builds.Exists ? null : builds.GetDirectories().SelectMany(static d => d.GetFiles("Program.dll")).MaxBy(static f => f.LastWriteTimeUtc)?.FullName;
+    }
+
     /// <summary>Loads the assembly and all that it uses of its folder. Gives a text that differs when any of them was built anew.</summary>
     public static string Load(string? path) {
         var all = new SortedSet<string>(StringComparer.Ordinal) { IdOf(typeof(Engine.App).Assembly) };
