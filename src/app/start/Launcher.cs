@@ -103,7 +103,9 @@ public sealed class Launcher : Component {
     }
 
     void LoadMainScene() => NewResourceManager.Instance.AsyncLoadAsset(MainScene, handle => {
-        if (handle.IsError) Fail(StartText.Fault("The main scene is missing from the game files."), LoadMainScene);
+        if (!handle.IsError) return;
+        handle.Dispose();                               // as long as somebody holds a failure, nothing tries it anew
+        Fail(StartText.Fault("The main scene is missing from the game files."), LoadMainScene);
     });
 
     // ---- what the player sees ----

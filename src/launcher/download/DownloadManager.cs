@@ -29,7 +29,7 @@ public class DownloadManager : Singleton<DownloadManager> {
         _readyHigh.Clear();
         _readyLow.Clear();
         _patchMetaContainer = null;
-        try { Directory.Delete(RuntimeConst.TemporaryPatchPath, recursive: true); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        try { if (Directory.Exists(RuntimeConst.TemporaryPatchPath)) Directory.Delete(RuntimeConst.TemporaryPatchPath, recursive: true); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogWarning($"The folder for downloads stays: {e.Message}");      // emptied by the next start
         }
         base.Uninit();

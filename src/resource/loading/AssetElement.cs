@@ -164,6 +164,7 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
     public void Recycle() {
         var loader = _thisLoader;
         _thisLoader = null;
+        loader?.RemoveAssetCallback(AssetHash);
         if (Asset is MMapPtr file) LoadBytesUtils.ReleaseMMapPtr(file);
         DropCallbacks();
         (Asset, _assetRequest, _isError, _checkAssetComplete, _isSceneAssetBundleReady) = (null, null, false, false, false);

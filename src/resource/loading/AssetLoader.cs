@@ -194,8 +194,7 @@ public class AssetLoader : Singleton<AssetLoader> {
         var element = node.Value;
         _deferredDeleteAssetRecord.Remove(element);
         if (needRecycle) {
-            // After a restart, the path may have a new element while the old one was still loading.
-            if (_assetRecord.GetValueOrDefault(element.AssetHash) == element) _assetRecord.Remove(element.AssetHash);
+            _assetRecord.Remove(element.AssetHash);
             _pendingAsset.Remove(element);
             _assetPool.Recycle(element);
         }
@@ -204,13 +203,16 @@ public class AssetLoader : Singleton<AssetLoader> {
         return next;
     }
 
-    /// <summary>Takes all assets from their users. Those still loading go later.</summary>
+    /// <summary>Takes all assets from their users. What was on its way is given up: the next start asks for it anew.</summary>
     public override void Uninit() {
         if (!IsInited) return;
         _delayedCallbacks.Clear();
         foreach (var element in _assetRecord.Values) element.DisposeCompletely();
         _assetRecord.Clear();
         HandleDeferredDelete(true);
+        for (var left = _deferredDeleteAssetList.First; left != null;) left = DeleteCurrent(left, true);
+        _asyncElements.Clear();
+        BundleLoaderDependency.Instance.GiveUpUnfinished();
         base.Uninit();
     }
 }

@@ -64,6 +64,9 @@ public sealed class BundleLoader : IRecycle {
     /// <summary>One callback for each key.</summary>
     public void AddToAssetCallback(Action<BundleLoader>? callback, ulong assetHash) { if (callback != null && assetHash != 0) _callBackToAssetDict.TryAdd(assetHash, callback); }
 
+    /// <summary>An asset was given up before its file came.</summary>
+    internal void RemoveAssetCallback(ulong assetHash) => _callBackToAssetDict.Remove(assetHash);
+
     public void CallToAssetCallback() {
         if (_callBackToAssetDict.Count == 0) return;
         var calls = ListPool<Action<BundleLoader>>.Pop(_callBackToAssetDict.Count);

@@ -42,6 +42,11 @@ public class BundleLoaderDependency : Singleton<BundleLoaderDependency> {
         _loaderPool.Recycle(loader);
     }
 
+    /// <summary>Drops what has failed or is still on its way, so that the next start tries it anew.</summary>
+    internal void GiveUpUnfinished() {
+        while (_loaderRecord.Values.FirstOrDefault(static l => l.LoadStep != LoaderState.ELoaderBundleLoaded) is { } loader) RecycleLoader(loader);
+    }
+
     /// <summary>Closes everything, also what stays as long as the program runs.</summary>
     internal void Forget() {
         while (_loaderRecord.Values.FirstOrDefault() is { } loader) {

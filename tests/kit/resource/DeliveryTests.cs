@@ -34,8 +34,23 @@ public sealed class DeliveryTests : ResourceTest {
         string bundle = FileOf("pier.engine");
         File.Delete(Path.Combine(Vfs, bundle));
         foreach (string pack in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(pack);
-        Restart();
+        File.Delete(Path.Combine(Vfs, FileOf("tqfonts")));
+
+        // Left while things were on their way, and entered again.
+        Resources.Uninit();
+        RuntimeConst.SetFolders(Vfs, Folder + "/patch");
+        Resources.OnInitRetCallback = null;
+        Resources.Init();
+        Resources.AsyncLoadAsset("sign.txt", static _ => Assert.Fail("nobody waits for it any more"));
+        Run(2);
+        Resources.ClearAllHandles();
+        Resources.Uninit();
+        bool? isReady = null;
+        Resources.OnInitRetCallback = ready => isReady = ready;
         Complaints.Clear();
+        Resources.Init();
+        Run(() => isReady != null);
+        Assert.True(isReady);
         Assert.False(Load("pier.engine").IsError);
         Assert.NotNull(Scene.FindObject("Plank"));
         Assert.Equal("Lantern Bay", Load("sign.txt").Asset);
