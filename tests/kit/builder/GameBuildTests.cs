@@ -17,10 +17,12 @@ public sealed class GameBuildTests : ResourceTest {
     public void Commands_list_print_and_check_a_built_game() {
         Put("game/words/hello.txt", "hello");
         Put("game/words/hello@korean.txt", "안녕");
+        Put("game/words/hello@ld.txt", "hi");
         Put("game/words/lamp.object.json", """{ "name": "Lamp" }""");
+        Assert.False(Ask("list", [Vfs]).IsWell);        // nothing was built yet
         Assert.Empty(Build());
-        Assert.Equal((true, "All of it is there" + Environment.NewLine), Ask("check", [Vfs]));
-        string list = Ask("list", [Vfs]).Text;
+        Assert.Equal((true, "Nothing is wrong" + Environment.NewLine), Ask("check", [Vfs]));
+        string list = Ask("list", [Path.GetDirectoryName(Vfs)!]).Text;
         Assert.Contains("hello.txt", list);
         Assert.Contains("lamp.prefab", list);
         string pack = Directory.GetFiles(Vfs, "*.bytes").Min()!;
@@ -28,6 +30,8 @@ public sealed class GameBuildTests : ResourceTest {
         Assert.Equal("hello", Ask("print", [Vfs, "hello.txt"]).Text);
         Assert.Equal("안녕", Ask("print", [Vfs, "hello.txt"], ("--language", "korean")).Text);
         AssetMetaMapper.LanguageId = 0;
+        Assert.Equal("hi", Ask("print", [Vfs, "hello.txt"], ("--quality", "LD")).Text);
+        Assert.False(Ask("print", [Vfs, "hello.txt"], ("--quality", "best")).IsWell);
         Assert.Equal("""{ "name": "Lamp" }""", Ask("print", [Vfs, "lamp.prefab"]).Text);
         Assert.False(Ask("print", [Vfs, "lamp.png"]).IsWell);
 
