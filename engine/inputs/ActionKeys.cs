@@ -13,12 +13,12 @@ static class ActionKeys {
     public static void Run() {
         if (watched.Count > 0) CheckLimits();
         for (int i = 0; i < Devices.Changes.Length; i++) {
-            var (key, isDown) = Devices.Changes[i];
+            var (key, isDown, isCancelled) = Devices.Changes[i];
             keys[(int)key] = isDown;
             Key side = SideOf(key);
             if (side != Key.None) keys[(int)side] = side switch { Key.Shift => Either(Key.LeftShift), Key.Alt => Either(Key.LeftAlt), _ => Either(Key.LeftCtrl) };
             if (key < Key.Shift) keys[(int)Key.AnyKey] = isDown || Array.IndexOf(keys, true, 0, (int)Key.Shift) >= 0;
-            if (!isDown) { Release(); continue; }
+            if (!isDown) { Release(isCancelled); continue; }
             if (isStale) SortByKey();
             Press(key);
             if (side != Key.None) Press(side);
@@ -64,9 +64,9 @@ static class ActionKeys {
         fitting.Clear();
     }
 
-    static void Release() {
+    static void Release(bool isCancelled) {
         turn.AddRange(held);
-        for (int i = 0; i < turn.Count; i++) if (turn[i].IsDown) turn[i].Release();
+        for (int i = 0; i < turn.Count; i++) if (turn[i].IsDown) turn[i].Release(isCancelled);
         turn.Clear();
     }
 

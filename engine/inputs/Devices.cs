@@ -5,8 +5,8 @@ namespace Engine.Inputs;
 [Flags]
 enum KeyState : byte { Down = 1, WentDown = 2, WentUp = 4, Cancelled = 8 }
 
-/// <summary>A press or release of this frame.</summary>
-readonly record struct KeyChange(Key Key, bool IsDown);
+/// <summary>A press or release of this frame. Cancelled: the program has lost the key, the player may still hold it.</summary>
+readonly record struct KeyChange(Key Key, bool IsDown, bool IsCancelled = false);
 
 /// <summary>The state of all devices in this frame.</summary>
 static class Devices {
@@ -144,7 +144,7 @@ static class Devices {
         ref var state = ref states[(int)key];
         if ((state & KeyState.Down) != 0 == isDown) return;
         state = isDown ? KeyState.Down | KeyState.WentDown : isCancelled ? KeyState.WentUp | KeyState.Cancelled : KeyState.WentUp;
-        changes.Add(new(key, isDown));
+        changes.Add(new(key, isDown, isCancelled));
         if (key >= Key.Shift) return;
         keysDown += isDown ? 1 : -1;
         Combine(Key.AnyKey, isDown, keysDown > 0);

@@ -118,10 +118,10 @@ public sealed partial class InputAction {
         if (InProgress && running is (Interaction.None or Interaction.Press or Interaction.PressAndRelease)) Perform();
     }
 
-    /// <summary>A key went up.</summary>
-    internal void Release() {
+    /// <summary>A key went up, or the program has lost it: then nothing is done that waits for the player's release.</summary>
+    internal void Release(bool isCancelled) {
         foreach (var binding in Parsed) binding.IsDown &= ActionKeys.AreHeld(binding);
-        FollowRelease();
+        FollowRelease(isCancelled);
     }
 
     /// <summary>False: no time limit runs any more.</summary>
@@ -147,11 +147,12 @@ public sealed partial class InputAction {
     float Limit => Seconds > 0 ? Seconds : usualSeconds[(int)running];
     ActionEvent Event => new(this, running, (float)(Time.RealAtFrameStart - start));
 
-    void FollowRelease() {
+    void FollowRelease(bool isCancelled = false) {
         if (!IsDown || Array.Exists(Parsed, static b => b.IsDown)) return;
         (IsDown, isAsleep) = (false, false);
         ActionKeys.Drop(this);
         if (!InProgress) return;
+        if (isCancelled) { End(isPerformed: false); return; }
         switch (running) {
             case Interaction.Release or Interaction.PressAndRelease or Interaction.Tap: End(isPerformed: true); break;
             case Interaction.SlowTap: End(Time.RealAtFrameStart - start >= Limit); break;

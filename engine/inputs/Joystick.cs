@@ -103,8 +103,11 @@ public partial class Joystick : Component, IPointerPress, IPointerDrag {
         if (length > radius) offset *= radius / length;
         if (Thumb.Alive()) Thumb.LocalPosition = new(offset, Thumb.LocalPosition.Z);
         var value = offset / radius;
-        Value = new(MathF.Abs(value.X) > DeadZone.X ? value.X : 0, MathF.Abs(value.Y) > DeadZone.Y ? value.Y : 0);
+        Value = new(IsDead(value.X, DeadZone.X) ? 0 : value.X, IsDead(value.Y, DeadZone.Y) ? 0 : value.Y);
     }
+
+    // Rounding can make a full push a little more than 1.
+    static bool IsDead(float value, float zone) => zone >= 1 || MathF.Abs(value) <= zone;
 
     // Both in this object's space.
     Vector2 Centre => Pad.Alive() ? Transform.ToLocal(Pad.Position).AsVector2() : default;

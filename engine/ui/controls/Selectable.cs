@@ -72,13 +72,13 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     /// <inheritdoc/>
     public virtual bool Handles(PointerEventKind kind, PointerEvent e) => true;
     /// <inheritdoc/>
-    public virtual void OnPointerEnter(PointerEvent e) { pointersOver |= Bit(e); Refresh(); }
+    public virtual void OnPointerEnter(PointerEvent e) { pointersOver |= e.Bit; Refresh(); }
     /// <inheritdoc/>
-    public virtual void OnPointerExit(PointerEvent e) { pointersOver &= ~Bit(e); Refresh(); }
+    public virtual void OnPointerExit(PointerEvent e) { pointersOver &= ~e.Bit; Refresh(); }
     /// <inheritdoc/>
-    public virtual void OnPointerDown(PointerEvent e) { if (Answers(e.Button)) pointersDown |= Bit(e); Refresh(); }
+    public virtual void OnPointerDown(PointerEvent e) { if (Answers(e.Button)) pointersDown |= e.Bit; Refresh(); }
     /// <inheritdoc/>
-    public virtual void OnPointerUp(PointerEvent e) { if (Answers(e.Button)) pointersDown &= ~Bit(e); Refresh(); }
+    public virtual void OnPointerUp(PointerEvent e) { if (Answers(e.Button)) pointersDown &= ~e.Bit; Refresh(); }
 
     // ---- for other parts of the UI ----
 
@@ -113,7 +113,10 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     internal override void AfterAdd() => UIRect.Of(SceneObject);
 
     /// <inheritdoc/>
-    protected override void OnEnabled() => Refresh(always: true);
+    protected override void OnEnabled() {
+        pointersOver = PointerPart.Over(SceneObject);   // it may have been off for a moment only
+        Refresh(always: true);
+    }
 
     /// <inheritdoc/>
     protected override void OnDisabled() {
@@ -139,6 +142,4 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
         shown = state;
         try { Show(state); } catch (Exception e) { Log.Exception(e, this); }
     }
-
-    static int Bit(PointerEvent e) => 1 << (e.PointerId & 31);
 }

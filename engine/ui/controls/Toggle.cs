@@ -11,8 +11,10 @@ public partial class Toggle : Selectable, IPointerClick {
         get => isOn;
         set {
             if (isOn == value || !value && Stamp != 0 && group.Alive() && !group.Allows(this)) return;
-            Set(value);
+            isOn = value;
+            // The others first: what one of them shows is gone before this one shows its own.
             if (value && Stamp != 0 && group.Alive()) group.SwitchOffOthers(this);
+            if (isOn == value) Follow();
         }
     }
 
@@ -39,8 +41,12 @@ public partial class Toggle : Selectable, IPointerClick {
     internal void Set(bool value) {
         if (isOn == value) return;
         isOn = value;
+        Follow();
+    }
+
+    void Follow() {
         ShowMark();
-        if (IsInScene) Changed.Raise(value);
+        if (IsInScene) Changed.Raise(isOn);
     }
 
     /// <inheritdoc/>

@@ -8,6 +8,7 @@ public partial class RawImage : Graphic {
     Rect uv = new(0, 0, 1, 1);
     string textureName = "";
     long load;
+    int loads;                                          // so many were begun
     bool isLoading;
     object? watch;
 
@@ -63,9 +64,9 @@ public partial class RawImage : Graphic {
     void Load() {
         if (textureName.Length == 0 || LoadHook == null) return;
         isLoading = true;
-        string name = textureName;
-        load = LoadHook(name, loaded => {
-            if (!isLoading || name != textureName || !this.Alive()) return;             // it wants another one by now
+        int number = ++loads;
+        load = LoadHook(textureName, loaded => {
+            if (!isLoading || number != loads || !this.Alive()) return;                 // it wants another one by now
             if (SetHook != null) SetHook(this, loaded); else Texture = loaded;
         });
         watch ??= WatchQualityHook?.Invoke(() => { DropLoad(); Load(); });

@@ -52,6 +52,9 @@ public sealed class PointerEvent {
     public SceneObject? Entered, Pressed, RawPressed, DragTarget;
     /// <summary>A drag is going on; a release would click; the drag begins without a way before it.</summary>
     public bool IsDragging, CanClick, IgnoresThreshold;
+
+    /// <summary>Stands for the pointer among others.</summary>
+    internal int Bit => 1 << (PointerId & 31);
 }
 
 /// <summary>An object under a pointer, with the canvas that shows it; no canvas means a collider.</summary>

@@ -52,6 +52,13 @@ static class PointerPart {
         return false;
     }
 
+    /// <summary>The pointers that are over an object or something below it, one bit each.</summary>
+    public static int Over(SceneObject target) {
+        int over = 0;
+        foreach (var pointer in pointers) if (pointer.Entered.Contains(target)) over |= pointer.Events[0].Bit;
+        return over;
+    }
+
     public static void Forget() {
         pointers.Clear();
         unused.Clear();
@@ -125,6 +132,8 @@ static class PointerPart {
         if (e.Movement == default || !e.DragTarget.Alive()) return;
         if (!e.IsDragging) {
             if (!Pointer.PassedThreshold(e)) return;
+            // Only now the direction is known: a column leaves a drag to the side to the row around it.
+            if (!PointerSending.Handles(e.DragTarget, PointerEventKind.BeginDrag, e)) e.DragTarget = PointerSending.FindUp(e.DragTarget, PointerEventKind.BeginDrag, e) ?? e.DragTarget;
             e.IsDragging = true;
             PointerSending.Send(e.DragTarget, PointerEventKind.BeginDrag, e);
         }

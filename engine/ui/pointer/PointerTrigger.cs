@@ -23,6 +23,7 @@ public partial class PointerTrigger : Component, IPointerHover, IPointerPress, I
     static bool Begins(PointerEventKind first, PointerEventKind wanted) => first switch {
         PointerEventKind.Down => wanted is PointerEventKind.Up or PointerEventKind.Click,
         PointerEventKind.PotentialDrag => wanted is PointerEventKind.BeginDrag or PointerEventKind.Drag or PointerEventKind.EndDrag,
+        PointerEventKind.BeginDrag => wanted is PointerEventKind.PotentialDrag or PointerEventKind.Drag or PointerEventKind.EndDrag,
         _ => false,
     };
 

@@ -98,8 +98,12 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     public virtual bool Handles(PointerEventKind kind, PointerEvent e) {
         if (kind == PointerEventKind.Wheel && Measure(out var view, out var inside))    // what fits leaves the wheel to a view around it
             return Horizontal && inside.Size.X > view.Size.X + 0.5f || Vertical && inside.Size.Y > view.Size.Y + 0.5f;
-        return true;
+        return kind != PointerEventKind.BeginDrag || !IsAcross(e.Position - e.PressPosition)
+            || PointerSending.FindUp(Transform.Parent?.SceneObject, kind, e) is not { } around || around.Get<ScrollView>() == null && around.Get<Carousel>() == null;
     }
+
+    // Such a drag is meant for a view around this one that scrolls that way.
+    bool IsAcross(Vector2 way) => Horizontal != Vertical && (Horizontal ? MathF.Abs(way.Y) > MathF.Abs(way.X) : MathF.Abs(way.X) > MathF.Abs(way.Y));
 
     /// <inheritdoc/>
     public virtual void OnPotentialDrag(PointerEvent e) {
@@ -156,13 +160,15 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
         seenPlace = Content!.AnchoredPosition;
     }
 
-    /// <summary>After the layout: sizes may have changed.</summary>
+    /// <summary>After the layout: sizes may have changed, or somebody has placed the content.</summary>
     internal static void FollowSizes() {
-        for (int i = 0; i < enabled.Count; i++)
-            if (enabled[i].Measure(out var view, out var inside) && (view != enabled[i].seenView || inside.Size != enabled[i].seenContent.Size)) enabled[i].OnSizes();
+        for (int i = 0; i < enabled.Count; i++) {
+            var scroll = enabled[i];
+            if (scroll.Measure(out var view, out var inside) && (view != scroll.seenView || inside.Size != scroll.seenContent.Size || Vector2.DistanceSquared(inside.Min, scroll.seenContent.Min) > 1e-4f)) scroll.OnSizes();
+        }
     }
 
-    /// <summary>View or content have another size.</summary>
+    /// <summary>View or content have another size or place.</summary>
     private protected virtual void OnSizes() => Tell();
 
     /// <summary>The content stands elsewhere, and what is seen stays where it is: no movement.</summary>

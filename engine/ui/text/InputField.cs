@@ -104,17 +104,24 @@ public partial class InputField : Selectable, IPointerDrag {
         scroll = default;
         TextInput.Stop();
         ShowText();
+        Guard.Raise(FocusChanged, false);               // first: a chat takes the focus back as soon as a line has ended
         Ended.Raise(editor.Text);
-        Guard.Raise(FocusChanged, false);
     }
 
     void Take(Stroke stroke) {
         blinkStart = Time.RealAtFrameStart;
         string before = editor.Text;
+        if (stroke.Key == Key.Escape || stroke.Key is Key.Enter or Key.NumEnter && (!MultiLine || stroke.Ctrl)) {
+            if (!IsComposing) HasFocus = false;
+            return;                                     // listeners may have written another text
+        }
         if (stroke.Key == Key.None) editor.Insert(stroke.Text);
-        else if (composition.Length == 0 && TextInput.Composition.Length == 0) Press(stroke.Key, stroke.Ctrl, stroke.Shift);
+        else if (!IsComposing) Press(stroke.Key, stroke.Ctrl, stroke.Shift);
         if (editor.Text != before) Changed.Raise(editor.Text);
     }
+
+    // Keys belong to the input method, also that which has just ended its work.
+    bool IsComposing => composition.Length > 0 || TextInput.Composition.Length > 0;
 
     void Press(Key key, bool ctrl, bool shift) {
         switch (key) {
@@ -123,8 +130,7 @@ public partial class InputField : Selectable, IPointerDrag {
             case Key.Home or Key.Up: editor.MoveTo(ctrl || !MultiLine ? 0 : editor.Caret == 0 ? 0 : editor.Text.LastIndexOf('\n', editor.Caret - 1) + 1, shift); break;
             case Key.End or Key.Down: editor.MoveTo(ctrl || !MultiLine || editor.Text.IndexOf('\n', editor.Caret) is not (>= 0 and var end) ? editor.Text.Length : end, shift); break;
             case Key.Backspace or Key.Delete: editor.Delete(key == Key.Backspace ? -1 : 1, ctrl); break;
-            case Key.Enter or Key.NumEnter when MultiLine && !ctrl: editor.Insert("\n"); break;
-            case Key.Enter or Key.NumEnter or Key.Escape: HasFocus = false; break;
+            case Key.Enter or Key.NumEnter: editor.Insert("\n"); break;
             case Key.A when ctrl: editor.Select(0, editor.Text.Length); break;
             case Key.C or Key.X when ctrl && editor.HasSelection && !IsPassword:
                 TextInput.Clipboard = editor.Selected;
@@ -177,9 +183,9 @@ public partial class InputField : Selectable, IPointerDrag {
     // ---- what is shown ----
 
     void Write(string? text, bool tell) {
-        text ??= "";
-        if (text == editor.Text) return;
-        editor.SetText(text);
+        string before = editor.Text;
+        editor.SetText(text ?? "");
+        if (editor.Text == before) return;
         ShowText();
         if (tell) Changed.Raise(editor.Text);
     }

@@ -92,6 +92,10 @@ public sealed class ActionTests : EngineTest {
         Assert.Equal("do cancelled", Take());
         Assert.Equal("do started, do performed", After(1, () => Press(Key.Q)));
 
+        action.Interaction = Interaction.Release;       // losing the keyboard is no release
+        After(2, () => { Release(Key.Q); Press(Key.Q); });
+        Assert.Equal("do cancelled", After(1, () => App.ReportFocus(false)));
+
         action.Enabled = false;
         var first = New("first", "<Keyboard>/r");
         var second = New("second", "<Keyboard>/r");

@@ -43,13 +43,21 @@ public sealed class InputFieldTests : EngineTest {
         Press(Screen.Width / 2f, Screen.Height / 2f, true);
         Do("登录 to it", "Ctrl+Left", "Backspace", "Delete", "x", "Enter", "lost");
         Assert.Equal("登录 toxt", field.Text);
-        Assert.Equal(["focus", "changed 登录 to it", "changed 登录 toit", "changed 登录 tot", "changed 登录 toxt", "ended 登录 toxt", "no focus"], said);
+        Assert.Equal(["focus", "changed 登录 to it", "changed 登录 toit", "changed 登录 tot", "changed 登录 toxt", "no focus", "ended 登录 toxt"], said);
         said.Clear();
         field.SetQuietly("quiet");
         Assert.Empty(said);
         field.Text = "told";
         Assert.Equal(["changed told"], said);
         Assert.Equal("told", label.Text);
+    }
+
+    [Fact]
+    public void A_chat_keeps_the_focus_from_line_to_line() {
+        field.Ended.Add(_ => { field.SetQuietly(""); field.HasFocus = true; });
+        field.HasFocus = true;
+        Do("hello", "Enter", "again");
+        Assert.Equal(["focus", "changed hello", "no focus", "ended hello", "focus", "changed again"], said);
     }
 
     [Fact]
@@ -108,7 +116,7 @@ public sealed class InputFieldTests : EngineTest {
     public void A_field_that_goes_away_gives_the_keyboard_back() {
         field.HasFocus = true;
         field.SceneObject.Active = false;
-        Assert.Equal(["focus", "ended ", "no focus"], said);
+        Assert.Equal(["focus", "no focus", "ended "], said);
         field.SceneObject.Active = true;
         Do("lost");
         Assert.Equal("", field.Text);

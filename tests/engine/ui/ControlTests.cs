@@ -43,6 +43,8 @@ public class ControlTests : EngineTest {
         Assert.Equal(2, clicks);
         group.DestroyNow();
         Assert.Equal(button.HighlightedTint, image.Tint);
+        (button.SceneObject.Active, button.SceneObject.Active) = (false, true);         // a panel that is shown anew under the pointer
+        Assert.Equal(button.HighlightedTint, image.Tint);
         button.Clicked.Clear();
         hand.Click(10, 10);
         Assert.Equal(2, clicks);
@@ -62,7 +64,7 @@ public class ControlTests : EngineTest {
         hand.Click(10, 10);
         hand.Click(60, 10);
         hand.Click(60, 10);
-        Assert.Equal("0 True, 1 True, 0 False", string.Join(", ", told));
+        Assert.Equal("0 True, 0 False, 1 True", string.Join(", ", told));
         Assert.Equal((false, true), (toggles[0].Mark!.Enabled, toggles[1].Mark!.Enabled));
         group.AllowsNone = true;
         hand.Click(60, 10);
@@ -223,12 +225,41 @@ public class ControlTests : EngineTest {
         Assert.Equal(0, scroll.Content.LocalPosition.Y);
         Assert.Equal([ScrollSide.Up, ScrollSide.None], sides);
 
+        moves = 0;
+        scroll.Content.LocalPosition = new(0, 450, 0);  // whoever writes it
+        App.RunFrames(2);
+        Assert.Equal((0.5f, 1), (scroll.Position.Y, moves));
         scroll.Velocity = new(0, 5000);
         App.RunFrames(5);
         scroll.Enabled = false;
         float y = scroll.Content.LocalPosition.Y;
         App.RunFrames(5);
         Assert.Equal(y, scroll.Content.LocalPosition.Y);
+    }
+
+    [Fact]
+    public void A_list_in_a_row_takes_only_drags_along_itself() {
+        ScrollView row = NewScroll<ScrollView>(500, 100), list = Add<ScrollView>(0, 0, 100, 100, row.Content);
+        list.Content = Add<Image>(0, -400, 100, 500, list.Transform).Rect;
+        (row.Vertical, row.Inertia, list.Horizontal, list.Inertia) = (false, false, false, false);
+        Vector2 Drag(Vector2 way) {
+            Vector2 before = new(row.Content!.LocalPosition.X, list.Content.LocalPosition.Y);
+            hand.Move(150, 150);
+            hand.Press();
+            hand.Move(150 + way.X, 150 + way.Y);
+            Assert.Equal((MathF.Abs(way.X) > MathF.Abs(way.Y), !(MathF.Abs(way.X) > MathF.Abs(way.Y))), (row.IsDragging, list.IsDragging));
+            hand.Move(150 + way.X * 3, 150 + way.Y * 3);
+            var moved = new Vector2(row.Content.LocalPosition.X, list.Content.LocalPosition.Y) - before;
+            hand.Release();
+            return moved;
+        }
+        Assert.Equal(new(-40, 0), Drag(new(-20, 5)));
+        Assert.Equal(new(0, 40), Drag(new(-5, 20)));
+        row.Enabled = false;                            // nobody else wants it
+        hand.Move(150, 150);
+        hand.Press();
+        hand.Move(130, 150);
+        Assert.True(list.IsDragging);
     }
 
     [Fact]
