@@ -8,9 +8,11 @@ using Engine.UI;
 
 namespace Client;
 
-/// <summary>Lets keys use the controls below: Tab and the arrows up and down go from one to the next, the others change it, Space and Enter press it.</summary>
+/// <summary>Lets keys use the controls below: Tab goes from one to the next, arrows to the nearest one on that side, Space and Enter press it. Sliders and drop-downs take left and right for themselves.</summary>
 public sealed class KeyboardFocus : Component {
     const float SliderStep = 0.05f, FrameGap = 6;
+
+    static readonly List<KeyboardFocus> all = [];       // the one that came last has the keys
 
     readonly List<Selectable> controls = [];
     readonly PointerEvent press = new();
@@ -20,10 +22,16 @@ public sealed class KeyboardFocus : Component {
     protected override void OnCreated() {
         frame = new SceneObject("Focus", Transform).Add<Image>();
         (frame.Sprite, frame.Kind, frame.Colour, frame.PointerTarget) = (Asset.BuiltIn<Sprite>("UI/Frame"), ImageKind.Sliced, Pieces.Accent, false);
+        frame.SceneObject.Add<LayoutElement>().IgnoreLayout = true;
         frame.Enabled = false;
     }
 
+    protected override void OnEnabled() => all.Add(this);
+
+    protected override void OnDisabled() => all.Remove(this);
+
     protected override void OnUpdate() {
+        if (all[^1] != this) return;
         var before = Pointer.Selected;
         var strokes = TextInput.Strokes;
         for (int i = 0; i < strokes.Count; i++) Take(strokes[i].Key);
@@ -31,27 +39,25 @@ public sealed class KeyboardFocus : Component {
     }
 
     protected override void OnLateUpdate() {
-        var control = Pointer.Selected?.Get<Selectable>();
-        frame.Enabled = isByKeys && control != null && control.SceneObject.GetAbove<KeyboardFocus>() == this;
-        if (!frame.Enabled || control!.Transform is not UIRect rect) return;
-        var own = (UIRect)Transform;
-        var area = rect.Area;
-        Vector3 low = own.ToLocal(rect.ToWorld(new(area.X, area.Y, 0))), high = own.ToLocal(rect.ToWorld(new(area.XMax, area.YMax, 0)));
-        frame.Rect.LocalPosition = (low + high) / 2;
-        frame.Rect.Size = new Vector2(high.X - low.X, high.Y - low.Y) + new Vector2(2 * FrameGap);
+        var control = Selected;
+        frame.Enabled = isByKeys && control != null;
+        if (!frame.Enabled) return;
+        var area = AreaOf(control!);
+        frame.Rect.LocalPosition = new(area.Centre, 0);
+        frame.Rect.Size = area.Size + new Vector2(2 * FrameGap);
     }
 
     void Take(Key key) {
-        var control = Pointer.Selected?.Get<Selectable>();
+        var control = Selected;
         bool isWriting = control is InputField;
         switch (key) {
             case Key.Tab: Step(Input.IsDown(Key.Shift) ? -1 : 1); break;
-            case Key.Down when !isWriting: Step(1); break;
-            case Key.Up when !isWriting: Step(-1); break;
-            case Key.Left or Key.Right when control is { CanInteract: true }:
+            case Key.Down or Key.Up when !isWriting: Go(new(0, key == Key.Up ? 1 : -1)); break;
+            case Key.Left or Key.Right when !isWriting:
                 int way = key == Key.Left ? -1 : 1;
                 if (control is Slider slider) slider.Value += way * SliderStep;
                 else if (control is DropDown down) down.Value += way;
+                else Go(new(way, 0));
                 break;
             case Key.Space or Key.Enter when control is { CanInteract: true } && !isWriting:
                 press.Position = new(-1);
@@ -60,11 +66,52 @@ public sealed class KeyboardFocus : Component {
         }
     }
 
-    void Step(int way) {
+    Selectable? Selected => Pointer.Selected is { } o && o.GetAbove<KeyboardFocus>() == this ? o.Get<Selectable>() : null;
+
+    void Collect() {
         SceneObject.GetAllBelow(false, controls);
         controls.RemoveAll(static c => !c.CanInteract || c is ScrollBar);
+    }
+
+    void Step(int way) {
+        Collect();
         if (controls.Count == 0) return;
-        int at = Pointer.Selected is { } selected ? controls.FindIndex(c => c.SceneObject == selected) : way > 0 ? -1 : 0;
-        Pointer.Selected = controls[((at + way) % controls.Count + controls.Count) % controls.Count].SceneObject;
+        int at = Selected is { } selected ? controls.IndexOf(selected) : way > 0 ? -1 : 0;
+        Choose(controls[((at + way) % controls.Count + controls.Count) % controls.Count]);
+    }
+
+    void Go(Vector2 direction) {
+        if (Selected is not { } from) { Step(1); return; }
+        Collect();
+        Selectable? nearest = null;
+        float least = float.MaxValue;
+        var start = AreaOf(from);
+        foreach (var control in controls) {
+            var area = AreaOf(control);
+            // The gap between the two, and how far one stands beside the other.
+            var gap = Vector2.Max(Vector2.Abs(area.Centre - start.Centre) - (area.Size + start.Size) / 2, default);
+            float ahead = Vector2.Dot(area.Centre - start.Centre, direction), along = Vector2.Dot(gap, Vector2.Abs(direction)), beside = gap.X + gap.Y - along;
+            float way = along + beside * 4 + Vector2.Distance(area.Centre, start.Centre) * 0.01f;
+            if (control == from || ahead <= 0 || along <= 0 || way >= least) continue;
+            (nearest, least) = (control, way);
+        }
+        if (nearest != null) Choose(nearest);
+    }
+
+    // In a list it comes into view.
+    void Choose(Selectable control) {
+        Pointer.Selected = control.SceneObject;
+        if (control.SceneObject.GetAbove<ScrollView>() is not { Content: { } content, Viewport: { } view } scroll) return;
+        Rect seen = AreaOf(view), area = AreaOf(control);
+        float hidden = content.Size.Y - view.Size.Y, way = Math.Max(0, seen.Y - area.Y) - Math.Max(0, area.YMax - seen.YMax);
+        if (hidden > 0 && way != 0) scroll.Position = scroll.Position with { Y = scroll.Position.Y - way / hidden };
+    }
+
+    // In the space of this object.
+    Rect AreaOf(Component of) {
+        var rect = (UIRect)of.Transform;
+        var area = rect.Area;
+        Vector3 low = Transform.ToLocal(rect.ToWorld(new(area.X, area.Y, 0))), high = Transform.ToLocal(rect.ToWorld(new(area.XMax, area.YMax, 0)));
+        return Rect.Between(low.X, low.Y, high.X, high.Y);
     }
 }

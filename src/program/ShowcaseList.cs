@@ -12,7 +12,7 @@ namespace Client;
 /// <summary>F1 brings up the list of all showcases, and of the game itself, wherever one is.</summary>
 public sealed class ShowcaseList : Component {
     const string Folder = "showcase/", SceneEnding = ".scene";
-    const float Width = 880, RowHeight = 56, Gap = 12, Top = 120, Edge = 40;
+    const float ButtonWidth = 394, RowHeight = 56, Gap = 12, Top = 120, Edge = 40;
 
     string game = "";
     SceneObject? panel;
@@ -38,29 +38,32 @@ public sealed class ShowcaseList : Component {
         foreach (var bundle in Bundle.All)
             if (bundle.HasScene && bundle.Name.StartsWith(Folder, StringComparison.Ordinal) && bundle.Name.EndsWith(SceneEnding, StringComparison.Ordinal)) scenes.Add(bundle.Name[..^SceneEnding.Length]);
 
+        // Side by side on a screen, and as wide as a phone that is held upright.
+        bool isTall = Screen.Height > Screen.Width;
+        int columns = isTall ? 2 : 3, rows = (scenes.Count + columns - 1) / columns;
+        var size = new Vector2(2 * Edge + columns * (ButtonWidth + Gap) - Gap, Top + rows * (RowHeight + Gap) - Gap + Edge);
         var canvas = new SceneObject("List", Transform).Add<Canvas>();
         panel = canvas.SceneObject;
-        (canvas.ReferenceSize, canvas.SortingOrder) = (new(1920, 1080), 20000);
+        (canvas.ReferenceSize, canvas.SortingOrder) = (isTall ? size + new Vector2(2 * Edge) : new(1920, Math.Max(1080, size.Y + 2 * Edge)), 20000);
         var shade = new SceneObject("Shade", canvas.Transform).Add<Image>();
         shade.Colour = Pieces.Night with { A = 0.6f };
         shade.Rect.Fill();
         shade.SceneObject.Add<PointerTrigger>().On(PointerEventKind.Click).Add(_ => Close());
 
-        int rows = (scenes.Count + 1) / 2;
         var plate = Pieces.Plate(canvas.Transform, Pieces.Ink, "Panel");
-        plate.Rect.Size = new(Width, Top + rows * (RowHeight + Gap) - Gap + Edge);
+        plate.Rect.Size = size;
         plate.SceneObject.Add<Appear>();
         Pieces.Text(plate.Transform, "Showcases 展示", 44).Rect.At(Edge, 28, 600, 64);
-        Pieces.Text(plate.Transform, "F1", 20, Pieces.Quiet, TextAlign.Right | TextAlign.Middle).Rect.At(Width - Edge - 100, 28, 100, 64);
-        float half = (Width - 2 * Edge - Gap) / 2;
+        Pieces.Text(plate.Transform, "F1", 20, Pieces.Quiet, TextAlign.Right | TextAlign.Middle).Rect.At(size.X - Edge - 100, 28, 100, 64);
         for (int i = 0; i < scenes.Count; i++) {
             string scene = scenes[i], name = scene[(scene.LastIndexOf('/') + 1)..];
             var button = Pieces.Control<Button>(plate.Transform, i == 0 ? "<b>The game 游戏</b>" : char.ToUpperInvariant(name[0]) + name[1..]);
-            button.Rect().At(Edge + i % 2 * (half + Gap), Top + i / 2 * (RowHeight + Gap), half, RowHeight);
+            button.Rect().At(Edge + i % columns * (ButtonWidth + Gap), Top + i / columns * (RowHeight + Gap), ButtonWidth, RowHeight);
             button.Clicked.Add(() => {
                 Close();
                 Scene.Load(scene);
             });
         }
+        plate.SceneObject.Add<KeyboardFocus>();
     }
 }

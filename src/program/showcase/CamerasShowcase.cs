@@ -21,6 +21,7 @@ public sealed partial class CamerasShowcase : Component {
     [Stored] public List<VirtualCamera> Cameras { get; set; } = [];
 
     readonly List<Button> buttons = [];
+    Canvas canvas = null!;
     Image time = null!;
     int shot;
     float passed;
@@ -31,6 +32,7 @@ public sealed partial class CamerasShowcase : Component {
         for (int i = (town?.Scene?.RootCount ?? 0) - 1; i >= 0; i--)
             if (town!.Scene!.Root(i) is { Tag: "MainCamera" } eye) eye.DestroyNow();           // this scene has its own
 
+        canvas = SceneObject.GetAbove<Canvas>()!;
         var panel = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f }, "Panel");
         panel.Rect.Fill();
         for (int i = 0; i < titles.Length; i++) {
@@ -45,6 +47,9 @@ public sealed partial class CamerasShowcase : Component {
     }
 
     protected override void OnUpdate() {
+        // The buttons fill the width of a phone.
+        var page = new Vector2(Screen.Height > Screen.Width ? 1152 : 1920, 1080);
+        if (canvas.ReferenceSize != page) canvas.ReferenceSize = page;
         for (int i = 0; i < Cameras.Count; i++) if (Input.WentDown(Key.Digit1 + i)) Take(i);
         passed += Time.Delta;
         float length = shot == 2 ? FlightSeconds : ShotSeconds;
@@ -58,8 +63,7 @@ public sealed partial class CamerasShowcase : Component {
         (shot, passed) = (next, 0);
         for (int i = 0; i < Cameras.Count; i++) {
             Cameras[i].Priority = i == next ? 10 : 0;
-            buttons[i].TargetGraphic!.Colour = i == next ? Pieces.Accent : Pieces.Slate;
-            buttons[i].SceneObject.GetBelow<Label>()!.Colour = i == next ? Pieces.Night : Pieces.Paper;
+            buttons[i].Stress(i == next);
         }
     }
 

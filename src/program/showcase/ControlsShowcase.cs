@@ -26,6 +26,7 @@ public sealed class ControlsShowcase : Component {
         Settings(Pieces.Plate(Transform, Pieces.Ink, "Settings").Rect.At(64, 64, 864, 952));
         States(Pieces.Plate(Transform, Pieces.Ink, "States").Rect.At(960, 64, 896, 516));
         Chores(Pieces.Plate(Transform, Pieces.Ink, "Chores").Rect.At(960, 612, 896, 404));
+        SceneObject.Add<Panels>();
         SceneObject.Add<KeyboardFocus>();
         SceneObject.Add<DemoFinger>().Script = Show;
     }
@@ -99,8 +100,7 @@ public sealed class ControlsShowcase : Component {
         cancel.Rect().At(424, 868, 192, 48);
         cancel.Clicked.Add(() => answer.Text = "Nothing was changed.");
         apply = Pieces.Control<Button>(panel, "<b>Apply 应用</b>");
-        apply.TargetGraphic!.Colour = Pieces.Accent;
-        apply.SceneObject.GetBelow<Label>()!.Colour = Pieces.Night;
+        apply.Stress();
         apply.Rect().At(632, 868, 192, 48);
         apply.Clicked.Add(() => answer.Text = $"{name.Text}, {language.Options[language.Value]}: done.");
     }

@@ -29,6 +29,7 @@ public sealed partial class GuiShowcase : Component {
     GuiStyle small = null!, chosenRow = null!, row = null!, wrapped = null!;
 
     protected override void OnStart() {
+        if (Screen.Width < details.XMax) details.Position = new(tools.X, tools.YMax + 28);          // below, on a phone
         small = new(GuiStyle.Label) { FontSize = 13 };
         wrapped = new(small) { Wrap = true };
         row = new(GuiStyle.Button) { Align = Align.MiddleLeft };

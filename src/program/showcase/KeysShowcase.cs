@@ -39,6 +39,7 @@ public sealed partial class KeysShowcase : Component {
         Keyboard(Pieces.Plate(Transform, Pieces.Ink).Rect.At(64, 592, 1792, 424));
         Actions.Enabled = true;
         Refresh();
+        SceneObject.Add<Panels>();
         SceneObject.Add<DemoFinger>().Script = Show;
     }
 

@@ -20,6 +20,7 @@ public sealed class LayoutShowcase : Component, IPointerDrag {
         ("Net yard 晒网场", "Green nets dry here when the wind turns.", "#3FA7A3"), ("Steps 石阶", "Two hundred up, two hundred down.", "#A9A7C4")
     ];
 
+    Canvas canvas = null!;
     UIRect page = null!;
     LineLayout menu = null!;
     GridLayout grid = null!;
@@ -29,6 +30,7 @@ public sealed class LayoutShowcase : Component, IPointerDrag {
     Vector2 grip;
 
     protected override void OnStart() {
+        canvas = SceneObject.GetAbove<Canvas>()!;
         var frame = Pieces.Plate(Transform, Pieces.Ink, "Screen");
         page = frame.Rect;
         page.Size = screens[0].Size;
@@ -77,6 +79,8 @@ public sealed class LayoutShowcase : Component, IPointerDrag {
 
     protected override void OnUpdate() {
         if (!isPulled) {
+            // On a screen that is taller than wide each page takes the whole width.
+            canvas.ReferenceSize = Engine.Screen.Height > Engine.Screen.Width ? page.Size + new Vector2(48) : new(1920, 1080);
             time = (time + Time.RealDelta) % (screens.Length * (RestSeconds + MoveSeconds));
             int now = (int)(time / (RestSeconds + MoveSeconds));
             float part = Calc.Clamp((time % (RestSeconds + MoveSeconds) - RestSeconds) / MoveSeconds, 0, 1);

@@ -54,6 +54,7 @@ public sealed class ListsShowcase : Component {
         letters.FillFromStart();
         messages.FillFromEnd();
         lanterns.ScrollTo(3);
+        SceneObject.Add<Panels>();
     }
 
     protected override void OnUpdate() {

@@ -8,7 +8,7 @@ namespace Client.Showcase;
 
 /// <summary>What the panels of the showcases are built of. Places count from the upper left.</summary>
 static class Pieces {
-    public static readonly Colour Night = Colour.Parse("#141A28"), Ink = Colour.Parse("#1C2333"), Slate = Colour.Parse("#2A3349"), Paper = Colour.Parse("#F4EFE6"), Quiet = Colour.Parse("#A9A7C4"), Accent = Colour.Parse("#FFB45A"), Warning = Colour.Parse("#E2604A");
+    public static readonly Colour Night = Colour.Parse("#141A28"), Ink = Colour.Parse("#1C2333"), Slate = Colour.Parse("#2A3349"), Paper = Colour.Parse("#F4EFE6"), Quiet = Colour.Parse("#A9A7C4"), Accent = Colour.Parse("#FFB45A"), Plain = Colour.Parse("#4A5878"), Warning = Colour.Parse("#E2604A");
 
     /// <summary>Puts a rectangle at a place of its parent.</summary>
     public static UIRect At(this UIRect rect, float x, float y, float width, float height) {
@@ -39,6 +39,13 @@ static class Pieces {
         if (text != null) made.GetBelow<Label>()!.Text = text;
         if (typeof(T) != typeof(ScrollBar) && template == null) made.Add<PressFeel>();
         return made.Get<T>()!;
+    }
+
+    /// <summary>The one that counts among its neighbours, in the accent colour; or one like all others again.</summary>
+    public static void Stress(this Button button, bool isStressed = true) {
+        float tint = isStressed ? 0.94f : 0.77f;        // brighter under the pointer
+        (button.TargetGraphic!.Colour, button.NormalTint) = (isStressed ? Accent : Plain, new(tint, tint, tint));
+        button.SceneObject.GetBelow<Label>()!.Colour = isStressed ? Night : Paper;
     }
 
     public static UIRect Rect(this Component c) => (UIRect)c.Transform;
