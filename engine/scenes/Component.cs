@@ -16,7 +16,7 @@ public abstract class Component : EngineObject {
     internal static readonly StepList Quits = new(static c => c.OnQuit());
 
     internal readonly ComponentKind ClassKind;
-    internal bool IsCreated, IsStarted;
+    internal bool IsCreated, IsStarted, IsOver;         // over: its last callbacks have begun
 
     /// <summary>How many of its routines run.</summary>
     internal int RoutineCount;
@@ -110,7 +110,7 @@ public abstract class Component : EngineObject {
     }
 
     internal void Enable() {
-        if (Stamp != 0 || !enabled || IsGone || !IsCreated || !SceneObject.IsLive) return;
+        if (Stamp != 0 || !enabled || IsGone || IsOver || !IsCreated || !SceneObject.IsLive) return;
         Stamp = ++lastStamp;
         var has = ClassKind.Has;
         if ((has & ~(Callbacks.Created | Callbacks.Destroyed | Callbacks.Disabled)) != 0) {
@@ -135,24 +135,28 @@ public abstract class Component : EngineObject {
     }
 
     internal void Leave() {
-        if (!IsCreated || IsGone) return;
-        IsCreated = false;
+        if (!IsCreated || IsOver || IsGone) return;
+        IsOver = true;                                  // from now on nothing enables it
+        Disable();
         if ((ClassKind.Has & Callbacks.Destroyed) == 0) return;
         try { OnDestroyed(); } catch (Exception e) { Log.Exception(e, this); }
     }
 
     internal void Tell(Callbacks callback) {
-        if ((ClassKind.Has & callback) == 0 || !IsCreated || IsGone) return;
+        if ((ClassKind.Has & callback) == 0 || !IsCreated || IsGone || IsOver) return;
         try {
             if (callback == Callbacks.ParentChanged) OnParentChanged(); else OnChildrenChanged();
         } catch (Exception e) { Log.Exception(e, this); }
     }
 
     internal override void End() {
-        if (IsGone) return;
-        Disable();
+        if (IsGone || IsOver) return;
         Leave();
-        if (IsGone) return;                             // its own callback has ended it
+        Remove();
+    }
+
+    internal void Remove() {
+        if (IsGone) return;
         IsGone = true;
         Routine.StopAll(this);
         sceneObject?.Forget(this);

@@ -237,9 +237,9 @@ public sealed partial class SceneObject : EngineObject {
             if (all.Count == 0) break;
             foreach (var c in all) if (c.SceneObject.ending) c.Disable();
             foreach (var c in all) if (c.SceneObject.ending) c.Leave();
-            foreach (var c in all) if (!c.SceneObject.ending) c.SceneObject.Drop(c);
         }
         all.Clear();
+        if (IsGone) { Give(all); return; }              // a callback has ended what is above it
         var parent = transform.Parent;
         transform.Unhang();
         Vanish(all);
@@ -248,30 +248,38 @@ public sealed partial class SceneObject : EngineObject {
         if (parent.Alive()) parent.SceneObject.Tell(Callbacks.ChildrenChanged);
     }
 
-    /// <summary>After a callback has moved it: when that took it out of a tree that is being destroyed, it lives on.</summary>
-    internal void LiveOn(Transform? from) {
-        if (from is not { SceneObject.ending: true } || transform.Parent is { SceneObject.ending: true }) return;
+    /// <summary>A callback moves it: true when that takes it out of a tree that is being destroyed.</summary>
+    internal bool IsSaved(Transform? from, Transform? to) {
+        if (from is not { SceneObject.ending: true } || to is { SceneObject.ending: true }) return false;
+        Spare();
+        return true;
+    }
+
+    void Spare() {
+        ending = false;
+        foreach (var child in transform.Children) child.SceneObject.Spare();
+    }
+
+    /// <summary>After that: what was disabled already is enabled anew.</summary>
+    internal void LiveOn() {
         var all = Take();
-        Spare(all);
-        foreach (var c in all) c.Enable();
+        GatherWhole(all);
+        foreach (var c in all)
+            if (c.SceneObject.ending) continue;
+            else if (!c.IsOver) c.Enable();
+            else if (c is Transform) c.IsOver = false;
+            else c.Remove();                            // it has had its last callback
         Give(all);
     }
 
-    void Spare(List<Component> into) {
-        ending = false;
+    void GatherWhole(List<Component> into) {
         into.AddRange(components);
-        foreach (var child in transform.Children) child.SceneObject.Spare(into);
-    }
-
-    // It was moved out of a tree that was being destroyed. What had its last callback by then is over all the same.
-    void Drop(Component c) {
-        if (c.IsCreated || c.IsGone) return;
-        if (c is Transform) c.IsCreated = true; else c.End();
+        foreach (var child in transform.Children) child.SceneObject.GatherWhole(into);
     }
 
     void GatherUnended(List<Component> into) {
         ending = true;
-        foreach (var c in components) if (c.IsCreated && !c.IsGone) into.Add(c);
+        foreach (var c in components) if (c.IsCreated && !c.IsOver) into.Add(c);
         foreach (var child in transform.Children) child.SceneObject.GatherUnended(into);
     }
 

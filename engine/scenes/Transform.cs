@@ -48,8 +48,9 @@ public unsafe class Transform : Component {
         Hang(parent, parent != null ? parent.SceneObject.Scene : scene);
         AfterParentChange(keepWorldPose);
 
+        bool isSaved = SceneObject.IsSaved(old, parent);
         SceneObject.FollowParent();
-        SceneObject.LiveOn(old);
+        if (isSaved) SceneObject.LiveOn();
         if (SceneObject.IsLive) SceneObject.Tell(Callbacks.ParentChanged);
         if (old != null) old.SceneObject.Tell(Callbacks.ChildrenChanged);
         if (parent != null) parent.SceneObject.Tell(Callbacks.ChildrenChanged);
