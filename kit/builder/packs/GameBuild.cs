@@ -41,7 +41,7 @@ sealed class GameBuild(string target, string root) {
     }
 
     static string KeyOf(List<Imported> imported) {
-        var all = new StringBuilder("2\n");             // rises when the files are written otherwise
+        var all = new StringBuilder("3\n");             // rises when the files are written otherwise
         foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
@@ -156,7 +156,8 @@ sealed class GameBuild(string target, string root) {
         PackFiles.WriteIndex(Path.Combine(folder, AssetMetaMapper.FileName), bundles, files);
         PackFiles.WriteManifest(Path.Combine(folder, Tq5Manifest.FileName), [.. needs.Select(static n => (MurmurHash.GetLowerHashCode(n.Key), n.Value))]);
         PackFiles.WritePackages(Path.Combine(folder, DynamicResManager.PackagesName), [.. packages.Select(static p => (p.Key, p.Value.Key, p.Value.Files))]);
-        File.WriteAllText(Path.Combine(folder, DynamicResManager.BuiltInName), "0\n1");
+        // All of them come with this game. One that is to come later is taken out of the list, and its files out of the folder.
+        File.WriteAllText(Path.Combine(folder, DynamicResManager.BuiltInName), string.Join('\n', new ushort[] { 0, GameAsset.Base }.Concat(packages.Keys)));
     }
 
     // One pack for each folder and package, and more when it grows large.

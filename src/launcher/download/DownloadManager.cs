@@ -112,9 +112,8 @@ public class DownloadManager : Singleton<DownloadManager> {
             if (download.Cancel.IsCancellationRequested) continue;
             _downloads.Remove(download.Meta.FileName);
             if (fault != null) AssetLogger.ReleaseLogError($"[DownloadManager] {download.Meta.FileName}: {fault}");
-            try { download.Callback?.Invoke(download.Meta.FileName, (int)download.Meta.FileSize, fault != null); } catch (Exception e) {
-                AssetLogger.ReleaseLogError("ThreadActionFileMetaCall error: " + e);
-            }
+            foreach (var callback in Delegate.EnumerateInvocationList(download.Callback))
+                try { callback(download.Meta.FileName, (int)download.Meta.FileSize, fault != null); } catch (Exception e) { AssetLogger.ReleaseLogError("ThreadActionFileMetaCall error: " + e); }
         }
         while (_running < MaxRunning && (_readyHigh.TryDequeue(out var next) || _readyLow.TryDequeue(out next))) {
             if (!next.IsStarted && !next.Cancel.IsCancellationRequested) Start(next);
@@ -135,7 +134,7 @@ public class DownloadManager : Singleton<DownloadManager> {
         try {
             var meta = download.Meta;
             if (!PatchManifestRuntime.IsListed(meta.FileName)) throw new IOException("the signed list does not name it");
-            string arriving = RuntimeUtils.CombinationFullDownloadPath(meta.FileName), place = RuntimeUtils.CombinationFullPatchPath(meta.FileName);
+            string arriving = RuntimeUtils.CombinationFullDownloadPath($"{meta.FileName}.{download.Number}"), place = RuntimeUtils.CombinationFullPatchPath(meta.FileName);
             await PatchServer.Save(meta.PackageName, arriving, meta.Offset, meta.FileSize, download.Cancel.Token).ConfigureAwait(false);
             Directory.CreateDirectory(Path.GetDirectoryName(place)!);
             if (!RuntimeUtils.ReplaceFile(arriving, place)) throw new IOException("it can't be moved to the patch folder");
@@ -149,6 +148,10 @@ public class DownloadManager : Singleton<DownloadManager> {
     }
 
     sealed class Download(PatchMeta meta) {
+        static int made;
+
+        /// <summary>One that was stopped may still be writing when the same file is asked for again.</summary>
+        public readonly int Number = ++made;
         public readonly PatchMeta Meta = meta;
         public readonly CancellationTokenSource Cancel = new();
         public Action<string, int, bool>? Callback;

@@ -54,8 +54,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         try {
             using var reader = new PtrBufferReader(data);
             uint count = reader.ReadUInt32();
-            if (count > data.length / LeastRecord) throw new InvalidDataException($"{path} can't hold {count} packages");
-            for (; count > 0; count--) {
+            for (uint read = 0; read < count; read++) {
+                if (data.length - reader.GetPtrOffset() < LeastRecord) throw new InvalidDataException($"{path} ends after {read} of {count} packages");
                 ushort id = reader.ReadUInt16();
                 string key = reader.ReadAscii().ToLowerInvariant();
                 uint files = reader.ReadUInt32();
@@ -188,10 +188,11 @@ public class DynamicResManager : Singleton<DynamicResManager> {
 
     void Download(ushort id, DynamicResPackage package, bool isHigh) {
         _downloadingDynamicIds.Add(id);
-        int left = package.DiffMetas.Count, failed = 0;
+        int left = package.DiffMetas.Count, failed = 0, attempt = ++package.Attempts;
         foreach (var group in package.DownloadGroups) DownloadManager.Instance.StartDownload(group.PatchMetas, OnFile, isHigh ? "HIGH" : "LOW");
 
         void OnFile(string file, int size, bool hasError) {
+            if (attempt != package.Attempts) return;    // stopped; somebody else waits for the file, too
             if (hasError) failed++; else package.UpdateDownloadedSize((uint)size);
             if (--left > 0) return;
             if (failed > 0) {
@@ -227,6 +228,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         var files = new HashSet<string>();
         foreach (ushort id in _groupDynamicIds.GetValueOrDefault(groupId) ?? []) {
             if (!_downloadingDynamicIds.Remove(id)) continue;
+            _dynamicResInfo[id].Attempts++;
             foreach (var meta in _dynamicResInfo[id].DiffMetas) files.Add(meta.FileName);
         }
         return DownloadManager.Instance.StopDownloadFiles(files) > 0;

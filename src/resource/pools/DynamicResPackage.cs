@@ -10,6 +10,9 @@ public sealed class DynamicResPackage(int[] files) {
     bool _metaDiffCalculated;
     uint _needDownloadSize;
 
+    /// <summary>Rises with each start and stop of its download, so that what comes too late is known.</summary>
+    internal int Attempts;
+
     /// <summary>Bytes that are still to come.</summary>
     public uint NeedDownloadSize {
         get {

@@ -149,9 +149,17 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
                     task.Callback?.Invoke(task.HandleId, task.AssetHash, instance);
                 }
             } catch (Exception e) { AssetLogger.ReleaseLogError(e.Message); }
-            if (instance == null) ReleaseTemplate(task.AssetHash);
+            if (instance == null) Fail(task);
             HObjectPool<InstantiateTask>.Push(task);
         }
+    }
+
+    // Nobody waits any more, or the template can't be copied.
+    static void Fail(InstantiateTask task) {
+        ReleaseTemplate(task.AssetHash);
+        if (NewResourceManager.Instance.GetHandle(task.HandleId) is not { } handle) return;
+        handle.BindAsset(null);
+        try { task.Callback?.Invoke(task.HandleId, 0, null); } catch (Exception e) { AssetLogger.ReleaseLogError(e.Message); }
     }
 
     void DestroySome(PrefabType type, PrefabTypePoolConfig config) {

@@ -24,8 +24,8 @@ public sealed class Tq5Manifest {
         try {
             using var reader = new PtrBufferReader(data);
             uint count = reader.ReadUInt32();
-            if (count > data.length / LeastRecord) throw new InvalidDataException($"{fullPath} can't hold {count} bundles");
             for (uint i = 0; i < count; i++) {
+                if (data.length - reader.GetPtrOffset() < LeastRecord) throw new InvalidDataException($"{fullPath} ends after {i} of {count} bundles");
                 ulong key = reader.ReadUInt64();
                 uint needed = reader.ReadUInt32();
                 if (needed > (data.length - reader.GetPtrOffset()) / sizeof(ulong)) throw new InvalidDataException($"{fullPath} ends within the needs of bundle {key:x}");

@@ -87,5 +87,10 @@ public sealed class PackTests : Engine.Tests.EngineTest {
         Assert.Equal([9ul], manifest.CollectDirectDependencies(1)!);
         Assert.Null(manifest.CollectDirectDependencies(2));
         Errors.Clear();
+
+        // As does what is there when the count promises more.
+        manifest = Tq5Manifest.LoadByFullPath(Write(900, 1ul, 1, 9ul, 2ul, 0));
+        Assert.Equal([9ul], manifest.CollectDirectDependencies(1)!);
+        Assert.Contains("ends after 2 of 900 bundles", TakeError());
     }
 }

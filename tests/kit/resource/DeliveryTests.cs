@@ -118,7 +118,9 @@ public sealed class DeliveryTests : ResourceTest {
         Put("game/@120-lighthouse/log.txt", "all quiet");
         Put("game/@120-lighthouse/tower.scene.json", """{ "objects": [ { "name": "Tower" } ] }""");
         Put("game/@121-island/tree.txt", "a palm");
-        Start();
+        Assert.Empty(Build());
+        File.WriteAllText(Path.Combine(Vfs, DynamicResManager.BuiltInName), "0\n1");       // the two islands come later
+        Restart();
         var told = new List<string>();
         var packages = DynamicResManager.Instance;
         void Listen() => packages.RegisterActionCallBack(group => told.Add($"group {group}"), null, told.Add, null, group => told.Add($"error {group}"));
@@ -136,6 +138,9 @@ public sealed class DeliveryTests : ResourceTest {
         told.Clear();
         packages.CalculateDynamicResSize(DownloadManager.Instance.GetPatchMetaContainer());
         Assert.Equal(0, packages.GetDynamicResProcess("lighthouse"));
+        packages.StartDownloadDynamicGroup(7, ["lighthouse", "island"], false);
+        Run(1);
+        Assert.True(packages.StopDownloadDynamicRes(7, null));
         packages.StartDownloadDynamicGroup(7, ["lighthouse", "island"], false);
         Run(() => told.Contains("group 7"));
         Assert.Equal(["group 1", "group 7", "island", "lighthouse"], told.Order(StringComparer.Ordinal));      // the first group has it now, too

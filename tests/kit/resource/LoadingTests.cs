@@ -73,11 +73,13 @@ public sealed class LoadingTests : ResourceTest {
         Assert.Equal(("hi", 8), (Hello(), Flag()));
         AssetMetaMapper.CustomQualityResolver = static () => 11;        // bytes are read as what the path was resolved to
         Assert.Equal(("hello", 16), (Hello(), Flag()));
-        Assert.False(index.SwitchMultiverse("m101"));
+        Assert.False(index.SwitchMultiverse("m102"));
         Assert.Equal("hello", Hello());
+        Assert.True(index.SwitchMultiverse("m101"));
+        Assert.Equal("hello, other world", Hello());
         Assert.Equal("all quiet", Resources.LoadStringFromFile("log.txt"));
         Assert.Equal("lighthouse", DynamicResManager.Instance.GetDynamicKeyById(120));
-        Assert.True(DynamicResManager.Instance.IsBuiltinRes(0) && !DynamicResManager.Instance.IsBuiltinRes(120));
+        Assert.True(DynamicResManager.Instance.IsDynamicResInstalled("lighthouse") && !DynamicResManager.Instance.IsBuiltinRes(121));
     }
 
     [Fact]
@@ -216,6 +218,15 @@ public sealed class LoadingTests : ResourceTest {
         lamp.Dispose();
         lamp = Load("lamp.prefab");
         Assert.True(lamp.SceneNodeInstance.Alive());
+
+        // A template that can't be copied any more is a failure like any other.
+        PrefabPoolManager.Instance.ClearAllPools();
+        ((ObjectTemplate)lamp.Element!.Asset!).Root.DestroyNow();
+        var none = Load("lamp.prefab");
+        Assert.True(none.IsError && none.Asset == null);
+        Assert.Contains("can't be copied", Assert.Single(Complaints));
+        Complaints.Clear();
+        none.Dispose();
         lamp.Dispose();
         PrefabPoolManager.Instance.ClearAllPools();
         Run(150);
