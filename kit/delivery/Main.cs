@@ -10,6 +10,7 @@ const string help = """
 
     A client fetches from here what it misses when the file "Tq5BuildSetting.json" beside its content says
     { "content_server": "http://127.0.0.1:8123" }
+    To have a package come later, delete its files there, and take its number out of VFS/builtinDynamic.txt.
     """;
 
 int port = 8123;

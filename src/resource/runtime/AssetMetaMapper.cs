@@ -162,27 +162,31 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
     }
 
     /// <summary>Chooses among variants: the multiverse, the language, the quality, the file, the first.</summary>
-    public static TMeta? GetRightMeta<TMeta>(List<TMeta> metaList, ulong bundleHash, ushort? customQuality) where TMeta : StoredFileMeta {
-        if (metaList.Count == 0) return null;
-        ushort quality = customQuality ?? QualityId;
-        return (Multiverse != 0 ? Of(Multiverse) : null)
-            ?? Of(LanguageId)
-            ?? EnglishPicture()
-            ?? Of(quality)
-            ?? (bundleHash != 0 ? metaList.Find(m => m.FileNameHash == bundleHash) : null)
-            ?? metaList[0];
+    public static TMeta? GetRightMeta<TMeta>(List<TMeta> metaList, ulong bundleHash, ushort? customQuality) where TMeta : StoredFileMeta =>
+        metaList.Count == 0 ? null
+        : (Multiverse != 0 ? OfPackage(metaList, Multiverse) : null)
+        ?? OfPackage(metaList, LanguageId)
+        ?? EnglishPicture(metaList)
+        ?? OfPackage(metaList, customQuality ?? QualityId)
+        ?? (bundleHash != 0 ? OfFile(metaList, bundleHash) : null)
+        ?? metaList[0];
 
-        TMeta? Of(ushort package) {
-            foreach (var meta in metaList) if (meta.DynamicResId == package) return meta;
-            return null;
-        }
+    static TMeta? OfPackage<TMeta>(List<TMeta> metaList, ushort package) where TMeta : StoredFileMeta {
+        foreach (var meta in metaList) if (meta.DynamicResId == package) return meta;
+        return null;
+    }
 
-        // Portuguese falls back to the English pictures.
-        TMeta? EnglishPicture() {
-            if (typeof(TMeta) != typeof(BundleFileMeta) || LanguageId == 0) return null;
-            if (!RuntimeUtils.ParseLanguageDynamicId("portuguese", out ushort portuguese) || LanguageId != portuguese || !RuntimeUtils.ParseLanguageDynamicId("english", out ushort english)) return null;
-            return metaList.Find(m => m.DynamicResId == english && m.LoadType is (LoadType.Sprite or LoadType.Texture));
-        }
+    static TMeta? OfFile<TMeta>(List<TMeta> metaList, ulong file) where TMeta : StoredFileMeta {
+        foreach (var meta in metaList) if (meta.FileNameHash == file) return meta;
+        return null;
+    }
+
+    // Portuguese falls back to the English pictures.
+    static TMeta? EnglishPicture<TMeta>(List<TMeta> metaList) where TMeta : StoredFileMeta {
+        if (typeof(TMeta) != typeof(BundleFileMeta) || LanguageId == 0) return null;
+        if (!RuntimeUtils.ParseLanguageDynamicId("portuguese", out ushort portuguese) || LanguageId != portuguese || !RuntimeUtils.ParseLanguageDynamicId("english", out ushort english)) return null;
+        foreach (var meta in metaList) if (meta.DynamicResId == english && meta.LoadType is LoadType.Sprite or LoadType.Texture) return meta;
+        return null;
     }
 
     /// <summary>The file of a path: the patched copy, or the one in the content folder. Empty without a record.</summary>
