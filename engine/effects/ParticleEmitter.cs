@@ -109,6 +109,7 @@ public sealed partial class ParticleEmitter : Component {
 
     /// <summary>Goes on after a pause, begins a new cycle after a stop or the end, and else does nothing.</summary>
     public void Play(bool below = true) => Each(below, static e => {
+        if (!e.EnabledInTree) return;
         if (e.isPaused) (e.isPaused, e.IsPlaying) = (false, true);
         else if (!e.isEmitting) e.Begin();
     });

@@ -98,6 +98,7 @@ sealed class Playback {
         voice.Owner.Left++;
         voices.Add(voice);
         Aim(voice);
+        voice.Show();
         Mixer.Add(voice);
     }
 
@@ -186,11 +187,13 @@ sealed class Playback {
         Listen();
         foreach (var playing in playings) playing.On?.Follow();
         foreach (var voice in voices) Aim(voice);
-        if (voices.Count <= mostHeard) return;
-        byLoudness.Clear();
-        byLoudness.AddRange(voices);
-        byLoudness.Sort(static (a, b) => b.Loudness.CompareTo(a.Loudness));
-        for (int i = mostHeard; i < byLoudness.Count; i++) (byLoudness[i].Left, byLoudness[i].Right, byLoudness[i].Loudness) = (0, 0, 0);
+        if (voices.Count > mostHeard) {
+            byLoudness.Clear();
+            byLoudness.AddRange(voices);
+            byLoudness.Sort(static (a, b) => b.Loudness.CompareTo(a.Loudness));
+            for (int i = mostHeard; i < byLoudness.Count; i++) (byLoudness[i].Level, byLoudness[i].Loudness) = (default, 0);
+        }
+        foreach (var voice in voices) voice.Show();
     }
 
     void Listen() => ears = SoundListener.Current?.Ears();
@@ -210,7 +213,7 @@ sealed class Playback {
             var (sin, cos) = MathF.SinCos((Math.Clamp(Vector3.Dot(way, toRight) / Math.Max(1, distance), -1, 1) + 1) * MathF.PI / 4);     // no jump when somebody walks through it
             (left, right) = (volume * cos, volume * sin);
         }
-        (voice.Left, voice.Right, voice.Pitch, voice.Bus, voice.Loudness) = (left, right, pitch, bus, volume);
+        (voice.Level, voice.Pitch, voice.Bus, voice.Loudness) = ((left, right), pitch, bus, volume);
         for (int i = 0; i < Sound.MostSends; i++) {
             bool sends = i < on?.Sends.Length;
             voice.SendLevels[i] = sends ? on!.Sends[i].Level : 0;

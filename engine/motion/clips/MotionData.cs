@@ -28,12 +28,12 @@ sealed unsafe class MotionData {
     public readonly bool Loops;
     public readonly int PictureCount, PictureBytes;
     public readonly ClipTarget[] Targets;
-    public readonly ClipEvent[] Events;
+    public readonly ClipEvent[] Events;                 // by their time
     public readonly byte[] Pictures;                    // pinned, with room for a whole register behind the last value
     readonly byte* memory;
 
     public MotionData(float duration, bool loops, int pictureCount, int pictureBytes, ClipTarget[] targets, ClipEvent[] events, ReadOnlySpan<byte> pictures) {
-        (Duration, Loops, PictureCount, PictureBytes, Targets, Events) = (duration, loops, pictureCount, pictureBytes, targets, events);
+        (Duration, Loops, PictureCount, PictureBytes, Targets, Events) = (duration, loops, pictureCount, pictureBytes, targets, [.. events.OrderBy(static e => e.Time)]);
         Pictures = GC.AllocateArray<byte>(pictures.Length + 16, pinned: true);
         pictures.CopyTo(Pictures);
         memory = (byte*)Unsafe.AsPointer(ref Pictures[0]);

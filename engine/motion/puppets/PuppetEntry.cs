@@ -3,7 +3,7 @@ namespace Engine.Motion;
 /// <summary>What plays on a track of a puppet.</summary>
 public sealed class PuppetEntry {
     internal readonly PuppetAnimation Source;
-    internal PuppetEntry? From, Next;                   // what it fades from; what follows it
+    internal PuppetEntry? From, Next;                   // what it fades from, which may itself still be fading; what follows it
     internal float Begins;                              // as the next one: the time of the one before
     internal float Faded;
 
@@ -30,7 +30,7 @@ public sealed class PuppetEntry {
         Time += delta;
         if (From == null) return;
         Faded += delta;
-        From.Time += delta;
+        From.Advance(delta);
         if (Share >= 1) From = null;
     }
 

@@ -99,7 +99,8 @@ public sealed partial class PuppetGraphic : Graphic {
         while (tracks.Count <= track) tracks.Add(null);
         if (tracks[track] is { } before) {
             entry.Fade = fades.GetValueOrDefault((before.Animation, entry.Animation));
-            (entry.From, before.From, before.Next) = (before, null, null);
+            entry.From = before.Share > 0 ? before : before.From;          // what was never seen fades from nowhere
+            before.Next = null;
         }
         tracks[track] = entry;
         isOld = true;
@@ -114,7 +115,7 @@ public sealed partial class PuppetGraphic : Graphic {
             if (tracks[i] is not { } entry) continue;
             entry.Advance(delta);
             while (entry.Next is { } next && entry.Time >= next.Begins) {
-                (next.Time, next.Faded, next.From, entry.From, entry.Next) = (entry.Time - next.Begins, entry.Time - next.Begins, entry, null, null);
+                (next.Time, next.Faded, next.From, entry.Next) = (entry.Time - next.Begins, entry.Time - next.Begins, entry, null);
                 tracks[i] = entry = next;
                 isOld = true;
             }

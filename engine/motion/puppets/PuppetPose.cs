@@ -27,14 +27,18 @@ sealed unsafe class PuppetPose {
 
     /// <summary>Moves what an entry moves, over what lower tracks have done.</summary>
     public void Apply(PuppetEntry entry, PuppetStill still) {
-        float share = still == PuppetStill.None ? entry.Share : 1;
+        float moment = still switch { PuppetStill.Start => 0, PuppetStill.End => entry.End, _ => entry.Moment };
+        if (still == PuppetStill.None) Fade(entry); else Move(entry, moment, 1);
+        Swap(entry.Source, moment);
+    }
+
+    void Fade(PuppetEntry entry) {
+        float share = entry.Share;
         if (share < 1) {
-            Move(entry.From!, entry.From!.Moment, 1);
+            Fade(entry.From!);
             Release(entry.From!, entry, share);
         }
-        float moment = still switch { PuppetStill.Start => 0, PuppetStill.End => entry.End, _ => entry.Moment };
-        Move(entry, moment, share);
-        Swap(entry.Source, moment);
+        Move(entry, entry.Moment, share);
     }
 
     /// <summary>Works out where the bones are within the figure.</summary>

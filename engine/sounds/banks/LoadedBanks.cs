@@ -108,9 +108,10 @@ sealed class LoadedBanks {
     }
 
     public bool Choose(uint group, uint choice, Emitter? on) {
-        if (!groups.TryGetValue(group, out var choices) || !choices.Contains(choice)) return false;
+        bool isKnown = groups.TryGetValue(group, out var choices);
+        if (isKnown && !choices!.Contains(choice)) return false;
         (on?.Choices ?? chosen)[group] = choice;
-        return true;
+        return isKnown;
     }
 
     /// <summary>The source that a sound starts with.</summary>

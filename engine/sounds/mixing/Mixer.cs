@@ -6,7 +6,7 @@ namespace Engine.Sounds;
 /// <summary>Sums all voices into blocks of stereo. It may run on a thread of its own: it takes no lock and allocates nothing.</summary>
 sealed class Mixer {
     public const int Rate = 48_000, Block = 512, MostVoices = 1024;
-    const int Second = Rate / Block;
+    const int Second = Rate / Block, Quick = 64;
 
     readonly Voice?[] arriving = new Voice?[MostVoices];
     readonly Voice[] voices = new Voice[MostVoices];
@@ -80,10 +80,10 @@ sealed class Mixer {
         for (int i = 0; i < Block; i++) { l = Math.Max(l, MathF.Abs(last.Left[i])); r = Math.Max(r, MathF.Abs(last.Right[i])); }
         float loudest = Math.Max(l, r), from = limit;
         limit = Math.Min(Math.Min(1, limit + 0.02f), loudest > 1 ? 1 / loudest : 1);
-        from = Math.Min(from, loudest > 1 ? 1 / loudest : 1);
+        int way = limit < from ? Quick : Block;         // at once would click; what is too loud until then is cut
         for (int i = 0; i < Block; i++) {
-            float level = from + (limit - from) * i / Block;
-            (into[i * 2], into[i * 2 + 1]) = (last.Left[i] * level, last.Right[i] * level);
+            float level = from + (limit - from) * Math.Min(i, way) / way;
+            (into[i * 2], into[i * 2 + 1]) = (Math.Clamp(last.Left[i] * level, -1, 1), Math.Clamp(last.Right[i] * level, -1, 1));
         }
         return (Math.Min(1, l), Math.Min(1, r));
     }

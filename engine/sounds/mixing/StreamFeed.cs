@@ -44,8 +44,8 @@ sealed class StreamFeed : Feed {
     }
 
     public override void End() {
+        if (waits && !isOver) file.Dispose();
         isOver = true;
-        if (waits) file.Dispose();
     }
 
     // Fills what is free, or a part of it; a file that breaks off ends there.

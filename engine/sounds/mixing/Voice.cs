@@ -5,7 +5,8 @@ sealed class Voice {
     const int ShortestFade = Mixer.Rate / 200;
 
     // Set by the main thread at any time.
-    public volatile float Left, Right, Pitch = 1;
+    volatile float wantedLeft, wantedRight;
+    public volatile float Pitch = 1;
     public volatile bool IsPlaced;
     public volatile Bus? Bus;
     public readonly Bus?[] SendBuses = new Bus?[Sound.MostSends];
@@ -18,6 +19,7 @@ sealed class Voice {
     // Only the main thread's.
     public readonly Playing Owner;
     public readonly SoundSource Source;
+    public (float Left, float Right) Level;             // heard from the next Show on
     public float Loudness;
 
     // Only the mixer's.
@@ -53,6 +55,9 @@ sealed class Voice {
         if (stopWithin < 0 || frames < stopWithin) stopWithin = frames;
     }
 
+    /// <summary>The mixer goes over to its level.</summary>
+    public void Show() => (wantedLeft, wantedRight) = Level;
+
     static int Frames(float seconds) => (int)Math.Clamp((double)seconds * Mixer.Rate, 0, int.MaxValue / 2);
 
     /// <summary>Writes its next block; false when it is over. Gives whether anything was written.</summary>
@@ -60,14 +65,14 @@ sealed class Voice {
         isHeard = false;
         if (!hasBegun) {
             if (stopWithin == 0) return false;          // stopped before it was ever heard
-            (hasBegun, gainLeft, gainRight, pitch) = (true, new(Left), new(Right), new(Pitch));
+            (hasBegun, gainLeft, gainRight, pitch) = (true, new(wantedLeft), new(wantedRight), new(Pitch));
         }
         if (stopWithin is >= 0 and var within) {
             int frames = Math.Max(within, ShortestFade);
             if (fade.Wanted != 0 || frames < fade.Left) (fade.Wanted, fade.Left) = (0, frames);
         }
-        gainLeft.Aim(Left);
-        gainRight.Aim(Right);
+        gainLeft.Aim(wantedLeft);
+        gainRight.Aim(wantedRight);
         pitch.Aim(Pitch);
         float fadeFrom = fade.Now, l = gainLeft.Now * fadeFrom, r = gainRight.Now * fadeFrom, pitchFrom = pitch.Now;
         float fadeTo = fade.Step(), toLeft = gainLeft.Step() * fadeTo, toRight = gainRight.Step() * fadeTo, pitchTo = pitch.Step();

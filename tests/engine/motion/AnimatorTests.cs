@@ -121,11 +121,13 @@ public sealed class AnimatorTests : EngineTest {
         Assert.Equal(22.5f, Angle(figure, "Hips"), 0.05f);
         Assert.Equal("step 2", Heard(0.25f));
         Assert.Equal("", Heard(0.25f));
-        Assert.Equal("step 1, stop", Heard(0.5f));
+        Assert.Equal("stop, step 1", Heard(0.5f));
         player.Time = 0.75;                             // a jump
         Assert.Equal("", Heard(0));
         player.Time = 5.9;
         Assert.Equal("", Heard(0.05f));
+        player.Time = 0.25;                             // slow frames pass all of them, in order
+        Assert.Equal("step 2, stop, step 1, step 2, stop, step 1", Heard(2));
     }
 
     [Fact]

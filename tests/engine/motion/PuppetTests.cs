@@ -81,6 +81,22 @@ public sealed class PuppetTests() : EngineTest(new AppOptions { Mode = AppMode.O
     }
 
     [Fact]
+    public void A_fade_into_a_fade_does_not_jump() {
+        var graphic = Show(Arm(), "raise");
+        graphic.SetFade("raise", "rest", 1);
+        graphic.SetFade("rest", "raise", 1);
+        graphic.GetEntry(0)!.Time = 0.999f;
+        graphic.Play(0, "rest", false);
+        graphic.Step(0.0005f);
+        var before = Hand(graphic);                     // almost upright
+        Assert.True(before.Y > 29);
+        graphic.Play(0, "raise", false);
+        graphic.Play(0, "rest", false);
+        graphic.Step(0.0005f);
+        Assert.Equal(before.Y, Hand(graphic).Y, 0.2f);
+    }
+
+    [Fact]
     public void Time_goes_on_by_itself_as_far_as_its_settings_let_it() {
         var graphic = Show(Arm(), "raise");
         App.RunFrames(30);

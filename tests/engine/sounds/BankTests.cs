@@ -70,6 +70,23 @@ public class BankTests : SoundTest {
     }
 
     [Fact]
+    public void WhatWasSetBeforeTheBankCountsFromItsLoadOn() {
+        Write("low.wav", Tone(1, 220));
+        Write("high.wav", Tone(1, 880));
+        var thing = At(0);
+        Assert.False(Sound.Choose(Sound.IdOf("Ground"), Sound.IdOf("Grass"), thing));
+        Sound.SetParameter(Sound.IdOf("Speed"), 0.5f);
+        Assert.False(Sound.GetParameter(Sound.IdOf("Speed"), out _));
+        Load("""
+            { "parameters": { "Speed": 1 }, "groups": { "Ground": ["Stone", "Grass"] },
+              "events": { "Step": [ { "play": { "by": "Ground", "cases": { "Stone": "low.wav", "Grass": "high.wav" }, "curves": [ { "by": "Speed", "pitch": [[0, 0], [1, 1]] } ] } } ] } }
+            """);
+        Post("Step", thing);
+        Hear(10);
+        Assert.Equal(440, Pitch(Left), 1f);
+    }
+
+    [Fact]
     public void AnEchoRingsOnAndSendsReachIt() {
         Write("tone.wav", Tone(0.2f));
         Load("""{ "buses": { "Cave": { "reverb": 1 }, "Silent": { "curves": [ { "by": "Off", "volume": [[0, 0]] } ] } }, "parameters": { "Off": 0 }, "events": { "Dry": [ { "play": "tone.wav" } ], "Sent": [ { "play": { "file": "tone.wav", "bus": "Silent" } } ] } }""");

@@ -164,6 +164,19 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
+    public void TooLoudASumIsTurnedDownWithoutAClick() {
+        var clip = new SoundClip(Tone(1, 100));
+        Sound.Play(clip);
+        App.RunFrames(1);
+        for (int i = 0; i < 5; i++) Sound.Play(clip);
+        Hear(20);
+        Assert.InRange(Peak(Left), 0.95f, 1);
+        float steepest = 0;
+        for (int i = 1; i < Left.Count; i++) steepest = Math.Max(steepest, MathF.Abs(Left[i] - Left[i - 1]));
+        Assert.True(steepest < 0.08f, $"{steepest}");   // a tone of 100 Hz rises by 0.013
+    }
+
+    [Fact]
     public void ADeviceIsFedWhileTheMainThreadIsBusy() {
         SDL.SDL3.SDL_SetHint(SDL.SDL3.SDL_HINT_AUDIO_DRIVER, "dummy"u8);
         var mixer = new Mixer();

@@ -71,6 +71,14 @@ public sealed class VideoTests : EngineTest {
     [Fact]
     public void It_pauses_jumps_and_loops() {
         if (!VideoPlayer.Available) return;
+        player.Open(new VideoClip(Film(60)));
+        player.Pause();                                 // before it has begun
+        App.RunUntil(() => false, 0.7f);
+        Assert.Equal((true, 0.0), (player.IsPaused, Math.Round(player.Time, 2)));
+        Assert.True(player.SamplesWaiting < FilmFile.SampleRate / 5);
+        player.Play();
+        Assert.True(App.RunUntil(() => player.Picture.Alive() && player.Time > 0.2));
+        told.Clear();
         player.Open(new VideoClip(Film(60)), play: false);
         player.Time = 2;
         player.Play();
