@@ -1,9 +1,12 @@
 using System.Globalization;
 using Engine.Assets;
 using Engine.Graphics;
+using Engine.Inputs;
 using Engine.Motion;
 using Engine.Scenes;
+using Engine.Sounds;
 using Engine.UI;
+using Engine.Videos;
 using Vexmoor;
 using ZkAsset;
 
@@ -86,6 +89,10 @@ sealed record GameAsset {
         nameof(Texture2D) => (ending, LoadType.Texture),
         nameof(MotionClip) => (".anim", LoadType.Anim),
         nameof(MotionController) => (".controller", LoadType.Controller),
+        nameof(Timeline) => (".playable", LoadType.Playable),
+        nameof(SoundClip) => (ending == ".sound.json" ? ".wav" : ending, LoadType.Audio),
+        nameof(VideoClip) => (ending, LoadType.Video),
+        nameof(InputActions) => (".inputactions", LoadType.Asset),
         nameof(Sprite) => (".sprite", LoadType.Sprite),
         nameof(SpriteAtlas) => (".spriteatlas", LoadType.SpriteAtlas),
         nameof(Font) or "FontFile" or "GlyphSheet" => (".asset", LoadType.SdfFontAsset),

@@ -4,7 +4,9 @@ using Engine.Assets;
 using Engine.Graphics;
 using Engine.Motion;
 using Engine.Scenes;
+using Engine.Sounds;
 using Engine.UI;
+using Engine.Videos;
 using Vexmoor;
 using ZkAsset;
 
@@ -56,7 +58,7 @@ public static class RuntimeUtils {
     public static SceneMode GetLoadSceneMode(string sceneName) =>
         sceneName.EndsWith("gamemain", StringComparison.OrdinalIgnoreCase) || sceneName.EndsWith("launcher", StringComparison.OrdinalIgnoreCase) ? SceneMode.Replace : SceneMode.Add;
 
-    /// <summary>What a bundle is asked for. Kinds that the engine has no class for are taken as any asset.</summary>
+    /// <summary>What a bundle is asked for. Kinds without a class of their own are taken as any asset.</summary>
     public static Type ConvertLoadType(LoadType loadType) => loadType switch {
         LoadType.SceneNode or LoadType.Prefab => typeof(ObjectTemplate),
         LoadType.Sprite => typeof(Sprite),
@@ -64,7 +66,10 @@ public static class RuntimeUtils {
         LoadType.Texture => typeof(Texture2D),
         LoadType.Font or LoadType.SdfFontAsset => typeof(Font),
         LoadType.Material => typeof(Material),
+        LoadType.Audio => typeof(SoundClip),
         LoadType.Txt => typeof(TextAsset),
+        LoadType.Video => typeof(VideoClip),
+        LoadType.Playable => typeof(Timeline),
         LoadType.Mesh => typeof(Mesh),
         LoadType.Anim => typeof(MotionClip),
         LoadType.Controller => typeof(MotionController),

@@ -83,6 +83,18 @@ public sealed class LoadingTests : ResourceTest {
     }
 
     [Fact]
+    public void Sounds_films_and_timelines_go_by_the_names_of_their_files() {
+        Put("game/shore/horn.sound.json", """{ "seconds": 0.1, "layers": [ { "wave": "Saw", "notes": "A2:1" } ] }""");
+        Put("game/shore/tide.mp4", "not read here");
+        Put("game/shore/ride.json", """{ "type": "Timeline" }""");
+        Start();
+        Assert.NotNull(Load("horn.wav").GetAsset<Engine.Sounds.SoundClip>());
+        Assert.NotNull(Load("tide.mp4").GetAsset<Engine.Videos.VideoClip>());
+        Assert.NotNull(Load("ride.playable").GetAsset<Engine.Motion.Timeline>());
+        Assert.Empty(Complaints);
+    }
+
+    [Fact]
     public void Variants_may_exist_only_in_part() {
         byte[] Picture(int width) => new Texture2D(width, 4).ToPng();
         Put("game/town/signs_bundle/east.png", Picture(4));
