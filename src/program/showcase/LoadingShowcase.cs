@@ -98,6 +98,7 @@ public sealed partial class LoadingShowcase : Component {
             for (int i = 0; i < 2 + row; i++) Ask(things, district == 1 ? "cypress" : "tree", home + new Vector3(Somewhere(-5, 5), 0, Somewhere(5, 8)), Somewhere(0, 360), Somewhere(0.7f, 1.1f));
             for (int i = 0; i < 3; i++) Ask(things, district == 2 ? "rock" : "bush", home + new Vector3(Somewhere(4, 7), -0.1f, Somewhere(-4, 8)), Somewhere(0, 360), Somewhere(0.4f, 0.8f));
         }
+        Ask(things, "paving", new(0, 1, z), 0);
         Ask(things, "post", new(6.4f, 1, z), 180);
         Ask(things, "lantern", new(5.5f, 4.05f, z), 0);
         for (int i = 0; i < 5; i++) Ask(things, i % 2 == 0 ? "barrel" : "crate", new(Somewhere(4.2f, 6.6f), 1, z + Somewhere(2, 5)), Somewhere(0, 90), Somewhere(0.8f, 1.1f));
