@@ -1,7 +1,9 @@
 using Client.Scripts;
 using Engine;
+using Engine.Inputs;
 using Engine.Maths;
 using Engine.UI;
+using GlobalEvent;
 
 // Starting the game, and what the player sees when that fails.
 public sealed partial class GameMain {
@@ -11,19 +13,40 @@ public sealed partial class GameMain {
     StartText? m_kStartError;
     double m_dShownAt;
 
+    /// <summary>The scripts have said that the player can see the game.</summary>
+    public bool IsShown { get; private set; }
+
     /// <summary>Starts the managers and the scripts; the scripts alone when everything else runs.</summary>
     void StartGame() {
-        m_kStartError = null;
+        (m_kStartError, IsShown) = (null, false);
         StartPace.Calm();
+        Log.Written -= OnLogged;
+        Log.Written += OnLogged;
         try {
             if (m_kTq5StartUpProcess.IsReady) m_kTq5StartUpProcess.RestartGame(m_bIsDeepClear);
             else m_kTq5StartUpProcess.InitManager(m_bRecordAssetLoad, m_bTestScence, m_bGameManager);
         } catch (Exception e) {
             Log.Exception(e);
-            string what = string.Join('\n', e.Message.Split('\n', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries).Take(3));
-            if (what.Length > LongestError) what = what[..LongestError] + "…";
-            m_kStartError = new(e is LuaException ? "A script of the game has an error. Try again, or install the game again.\n\n{0}" : "The game can't start. Try again, or install the game again.\n\n{0}", what);
+            if (m_kStartError == null) Fail("The game can't start. Try again, or install the game again.\n\n{0}", e.Message);
         }
+    }
+
+    // Scripts go on starting while their first scene loads: an error there would leave the player before the splash screen.
+    void OnLogged(string text, string stack, LogKind kind) {
+        const string mark = nameof(LuaException) + ": ";
+        if (kind == LogKind.Exception && text.StartsWith(mark, StringComparison.Ordinal))
+            Fail("A script of the game has an error. Try again, or install the game again.\n\n{0}", text[mark.Length..]);
+    }
+
+    void Fail(string format, string message) {
+        string what = string.Join('\n', message.Split('\n', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries).Take(3));
+        m_kStartError = new(format, what.Length > LongestError ? what[..LongestError] + "…" : what);
+        (Cursor.Locked, Cursor.Visible) = (false, true);
+    }
+
+    void OnShown(GlobalEventArgBase? arg) {
+        (m_kStartError, IsShown, m_dShownAt) = (null, true, Time.Real);
+        Log.Written -= OnLogged;
     }
 
     protected override void OnGui() {

@@ -42,9 +42,6 @@ public sealed partial class GameMain : Component {
     /// <summary>All managers have started and the scripts run.</summary>
     public bool IsReady => m_kTq5StartUpProcess.IsReady && m_kStartError == null;
 
-    /// <summary>The scripts have said that the player can see the game.</summary>
-    public bool IsShown { get; private set; }
-
     // ---- start ----
 
     protected override void OnCreated() {
@@ -76,6 +73,7 @@ public sealed partial class GameMain : Component {
     protected override void OnStart() {
         m_kTq5StartUpProcess.InitSDK(SceneObject);
         _loginReateEvent = GlobalEventManager.RegisterEvent(GlobalEventType.InitFinish, OnEnterLoginPanel);
+        GlobalEventManager.RegisterEvent(GlobalEventType.InitFinish, OnShown);
         StartGame();
     }
 
@@ -83,7 +81,6 @@ public sealed partial class GameMain : Component {
     public void OnEnterLoginPanel(GlobalEventArgBase? arg) {
         if (!SplashScreen.Alive()) SplashScreen = Transform.Find("NodeRoot/UINode/SplashScreen")?.SceneObject;
         if (SplashScreen.Alive()) SplashScreen.Active = false;
-        (IsShown, m_dShownAt) = (true, Time.Real);
         if (_loginReateEvent != null) GlobalEventManager.UnregisterEvent(GlobalEventType.InitFinish, ref _loginReateEvent);
     }
 
@@ -112,6 +109,9 @@ public sealed partial class GameMain : Component {
     public SceneObject? GetTestObject() => TestObject;
     public List<int>? GetDisabledLogMessageId() => null;
 
+    /// <summary>Texts that are sent from outside arrive at its receiver, which refuses them.</summary>
+    public void SetLuaRemoteDebugger() => SceneObject.Add<LuaRemoteCommand>();
+
     // ---- what the system reports ----
 
     protected override void OnPaused(bool paused) => m_kTq5StartUpProcess.ApplicationPause(paused);
@@ -126,6 +126,7 @@ public sealed partial class GameMain : Component {
     protected override void OnDestroyed() {
         if (_instance != this) return;
         App.MemoryLow -= OnLowMemory;
+        Log.Written -= OnLogged;
         m_kTq5StartUpProcess.UnInit();
         _instance = null;
     }

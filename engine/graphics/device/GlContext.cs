@@ -120,6 +120,13 @@ internal sealed unsafe class GlContext {
         Gl.Scissor(x, y, (uint)width, (uint)height);
     }
 
+    /// <summary>Some drivers look only here whether the window has another size.</summary>
+    public void UseWindow(int width, int height) {
+        UseTarget(0);
+        viewport = default;
+        UseViewport(0, 0, width, height);
+    }
+
     public void UseTexture(int unit, uint texture) {
         if (textures[unit] != texture) Gl.BindTextureUnit((uint)unit, textures[unit] = texture);
     }

@@ -48,8 +48,12 @@ public class ResolutionManager : Singleton<ResolutionManager> {
         Save();
     }
 
-    /// <summary>The picture fills the display. The window's own size is kept for later.</summary>
-    public void SetFullScreen() {
+    /// <summary>The picture fills the display, or goes back into its window, whose size was kept.</summary>
+    public void SetFullScreen(bool on = true) {
+        if (!on) {
+            SetWindowResolution(resolution.Width, resolution.Height);
+            return;
+        }
         isFullScreen = true;
         Screen.SetSize(Screen.DisplayWidth, Screen.DisplayHeight, fullScreen: true);
         Save();

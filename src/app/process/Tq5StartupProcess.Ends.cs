@@ -73,6 +73,7 @@ public sealed partial class Tq5StartupProcess {
         try { if (Env != null) lua!.DoLuaFunc("GameMain", "OnDestroy", true, true); }
         catch (LuaException e) { Log.Exception(e); }    // they end all the same
         m_kAction_ApplicationPause = m_kAction_ApplicationFocus = m_kAction_ChangeLanguage = null;
+        m_kLuaUpdater = null;
         GameMain.Instance?.ForgetScripts();
         LanguageMain.ForgetScripts();
         UT_SceneObjectManagerHelper.ForgetScripts();

@@ -117,9 +117,8 @@ public sealed partial class Tq5StartupProcess {
 
     /// <summary>Raw images load textures by name.</summary>
     static void _rawImageSetting() {
-        RawImage.LoadHook = static (name, done) =>
-            NewResourceManager.Instance.AsyncLoadAsset(name, LoadType.Texture, handle => done(handle.GetAsset<Texture>()), LoadGroupTag.Top).HandleId;
-        RawImage.UnloadHook = static id => NewResourceManager.Instance.DisposeHandle(id);
+        RawImage.LoadHook = static (name, done) => UT_ResourceUtils.LoadUObjectToIDWithTagNoDelay(name, LoadType.Texture, asset => done(asset as Texture), LoadGroupTag.Top);
+        RawImage.UnloadHook = UT_ResourceUtils.UnLoadUObjectByID;
         RawImage.WatchQualityHook = static changed => GlobalEventManager.RegisterEvent(GlobalEventType.ChangeQuality, _ => changed());
         RawImage.UnwatchQualityHook = static watch => {
             var handler = watch as IEventHandler;

@@ -62,6 +62,10 @@ public sealed class DeviceTests : EngineTest {
         foreach (var (key, value) in new[] { ("ResolutionX", x), ("ResolutionY", y), ("ResolutionRatioX", ratioX), ("ResolutionRatioY", ratioY), ("IsFullScreen", 0) }) Settings.SetInt(key, value);
         ResolutionManager.Instance.LoadResolution();
         Assert.Equal((width, height), ResolutionManager.Instance.Resolution);
+        ResolutionManager.Instance.SetFullScreen();
+        Assert.Equal(1, Settings.GetInt("IsFullScreen"));
+        ResolutionManager.Instance.SetFullScreen(false);
+        Assert.Equal((false, width, height), (ResolutionManager.Instance.IsFullScreen, Screen.Width, Screen.Height));
         Assert.Equal((width, height), (Screen.Width, Screen.Height));
     }
 

@@ -85,6 +85,23 @@ public sealed class GameMainTests : GameTest {
     }
 
     [Fact]
+    public void An_error_before_the_game_is_shown_is_told() {
+        Script(Counting);
+        var main = Start();
+        for (int i = 0; i < 2; i++) {
+            Assert.Equal((true, false), (main.IsReady, main.IsShown));
+            Log.Exception(new LuaException("no lanterns"));             // while the first scene loads
+            Assert.False(main.IsReady);
+            GlobalEventManager.DispatchEvent(GlobalEventManager.GetReuseArg(GlobalEventType.InitFinish));
+            Log.Exception(new LuaException("a bell is stuck"));
+            Assert.Equal((true, true), (main.IsReady, main.IsShown));
+            main.RestartGame(false);
+            App.RunFrames(1);
+        }
+        Errors.Clear();
+    }
+
+    [Fact]
     public void Quitting_ends_the_scripts_once() {
         Script(Counting);
         Start();
