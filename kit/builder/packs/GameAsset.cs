@@ -29,7 +29,7 @@ sealed record GameAsset {
 
     public ImportedAsset Source { get; }
 
-    /// <summary>How other files refer to it: variants stand in for the file that they are variants of.</summary>
+    /// <summary>How others refer to it in there. A variant of a whole bundle stands in for what it is a variant of.</summary>
     public string Path { get; private init; } = "";
 
     /// <summary>What the game asks for; empty for a part of another asset.</summary>
@@ -42,38 +42,40 @@ sealed record GameAsset {
     public string File { get; private init; } = "";
     public bool IsBundle { get; private init; }
 
+    /// <summary>The bundle by its plain name, whatever the package.</summary>
+    public string Bundle { get; private init; } = "";
+
     /// <summary>Its file is not put into a pack.</summary>
     public bool IsLoose { get; private init; }
 
     /// <summary>Files of one folder are packed together.</summary>
     public string Pack { get; private init; } = "";
 
-    /// <summary>Throws for a name that can't be understood.</summary>
-    public static GameAsset Of(ImportedAsset asset, string root) {
+    /// <summary>Throws for a name that can't be understood. A sprite lies in the bundle of its texture.</summary>
+    public static GameAsset Of(ImportedAsset asset, string root, string? textureBundle) {
         string[] folders = asset.Path.Split('/')[..^1];
         string main = asset.Path.Split('#')[0], file = main[(main.LastIndexOf('/') + 1)..].ToLowerInvariant();
         int dot = file.IndexOf('.', 1), mark = file.IndexOf('@', 1);
         if (dot < 0) dot = file.Length;
         string stem = file[..dot], variant = "";
         if (mark > 0 && mark < dot) (stem, variant) = (file[..mark], file[(mark + 1)..dot]);
-        int fileAt = main.Length - file.Length;
 
         var (package, packageKey) = variant.Length > 0 ? VariantOf(variant, asset.Path) : PackageOf(folders, asset.Path);
         string? bundleFolder = folders.LastOrDefault(static f => f.EndsWith("_bundle", StringComparison.Ordinal));
         var (ending, type) = KindOf(asset, file[dot..]);
         bool isBundle = asset.Kind != nameof(TextAsset) || bundleFolder != null, isPart = asset.Path.Contains('#');
         string name = stem + ending;
-        string bundle = bundleFolder ?? type switch {
+        string bundle = bundleFolder ?? textureBundle ?? type switch {
             LoadType.SdfFontAsset => "tqfonts",
             _ => asset.Kind is nameof(Shader) or nameof(ComputeProgram) ? "tqshaders" : name.Replace('.', '_')
         };
-        bool isStartUp = isBundle && (bundleFolder != null || bundle is "tqfonts" or "tqshaders");
-        // The name of a loose file tells its variant only for languages and qualities of bundles.
-        string own = packageKey.Length > 0 && (!isBundle || RuntimeUtils.GetVariantNameById(package) == null) ? "@" + packageKey : "";
+        bool isAlwaysOpen = bundle is "tqfonts" or "tqshaders";
+        // The name of a file tells its variant only for languages and qualities of bundles. And what is open since the start can't be opened in another variant.
+        string own = packageKey.Length > 0 && (!isBundle || isAlwaysOpen || RuntimeUtils.GetVariantNameById(package) == null) ? "@" + packageKey : "";
         return new(asset) {
-            Path = variant.Length == 0 ? asset.Path : asset.Path.Remove(fileAt + mark, dot - mark),
+            Path = variant.Length == 0 || own.Length > 0 ? asset.Path : asset.Path.Remove(main.Length - file.Length + mark, dot - mark),
             Name = isPart ? "" : name, Type = type, Package = package, PackageKey = packageKey,
-            File = (isBundle ? bundle : name) + own, IsBundle = isBundle, IsLoose = isStartUp || asset.Kind == nameof(Scene) || type == LoadType.MMapFile,
+            Bundle = bundle, File = (isBundle ? bundle : name) + own, IsBundle = isBundle, IsLoose = isBundle && (bundleFolder != null || isAlwaysOpen) || asset.Kind == nameof(Scene) || type == LoadType.MMapFile,
             Pack = asset.Path.StartsWith(root, StringComparison.Ordinal) && asset.Path.IndexOf('/', root.Length) is > 0 and int end ? asset.Path[root.Length..end] : "common"
         };
     }

@@ -2,6 +2,7 @@ using System.Security.Cryptography;
 using System.Text;
 using Engine;
 using Engine.Assets;
+using Engine.Graphics;
 using Engine.Scenes;
 using Engine.UI;
 using Format;
@@ -41,7 +42,7 @@ sealed class GameBuild(string target, string root) {
     }
 
     static string KeyOf(List<Imported> imported) {
-        var all = new StringBuilder("4\n");             // rises when the files are written otherwise
+        var all = new StringBuilder("5\n");             // rises when the files are written otherwise
         foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
@@ -75,9 +76,11 @@ sealed class GameBuild(string target, string root) {
         var assets = new List<GameAsset>();
         var variants = new Dictionary<string, string>();
         while (wanted.TryDequeue(out var file)) {
+            string? textureBundle = null;
             foreach (var asset in file.Assets)
                 try {
-                    var known = GameAsset.Of(asset, root);
+                    var known = GameAsset.Of(asset, root, asset.Kind is nameof(Sprite) or nameof(SpriteAtlas) ? textureBundle : null);
+                    if (asset.Kind == nameof(Texture2D)) textureBundle = known.Bundle;
                     assets.Add(known);
                     if (known.Path != asset.Path) variants[asset.Path] = known.Path;
                 } catch (ContentException e) { faults.Add(new(e.File, e.Line, e.Text)); }
@@ -101,8 +104,8 @@ sealed class GameBuild(string target, string root) {
         var bundles = assets.Where(static a => a.IsBundle).ToLookup(static a => a.File);
         foreach (var bundle in bundles)
             foreach (var variant in bundle.Where(static a => a.Package != GameAsset.Base).GroupBy(static a => a.Package).ToList()) {
-                var own = variant.Select(static a => a.Path).ToHashSet();
-                assets.AddRange(bundle.Where(a => a.Package == GameAsset.Base && !own.Contains(a.Path)).Select(a => a.In(variant.First())));
+                var own = variant.Select(static a => (a.Path, a.Source.Kind)).ToHashSet();
+                assets.AddRange(bundle.Where(a => a.Package == GameAsset.Base && !own.Contains((a.Path, a.Source.Kind))).Select(a => a.In(variant.First())));
             }
     }
 
@@ -181,11 +184,18 @@ sealed class GameBuild(string target, string root) {
         foreach (var asset in assets) {
             bool isScene = asset.Source.Kind == nameof(Scene);
             string name = isScene ? Path.GetFileNameWithoutExtension(asset.Name) : asset.Name.Length == 0 ? asset.Path : MurmurHash.GetLowerHashCode(asset.Name).ToString("x");
-            writer.Add(asset.Path, name, isScene ? typeof(Scene) : StoredType.FindClass(asset.Source.Kind, typeof(Asset))!, asset.Source.Data(), asset.Source.Compress);
+            writer.Add(asset.Path, name, isScene ? typeof(Scene) : StoredType.FindClass(asset.Source.Kind, typeof(Asset))!, DataOf(asset), asset.Source.Compress);
         }
         var data = new MemoryStream();
         writer.Save(data);
         return data.ToArray();
+    }
+
+    // What was made of one file may refer to each other by the path of that file.
+    static byte[] DataOf(GameAsset asset) {
+        byte[] data = asset.Source.Data();
+        if (asset.Path == asset.Source.Path || asset.Source.Kind is not (nameof(Sprite) or nameof(SpriteAtlas))) return data;
+        return Encoding.UTF8.GetBytes(Encoding.UTF8.GetString(data).Replace(asset.Source.Path.Split('#')[0], asset.Path.Split('#')[0]));
     }
 
     // Characters that fonts have drawn beforehand, by the layer that each font names.

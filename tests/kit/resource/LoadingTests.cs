@@ -111,17 +111,21 @@ public sealed class LoadingTests : ResourceTest {
             Assert.False(handle.IsError, name);
             return handle.GetAsset<Texture2D>()?.Width ?? handle.GetAsset<Material>()!.GetTexture("_MainTex")!.Width;
         }
+        int Sign() {
+            using var handle = Load("board.sprite");
+            return handle.GetAsset<Engine.UI.Sprite>()!.Texture!.Width;
+        }
         int[] All() {
             AssetLoader.Instance.HandleDeferredDelete(true);
-            return [Width("east.png"), Width("west.png"), Width("wood.mat")];
+            return [Width("east.png"), Width("west.png"), Width("wood.mat"), Sign()];
         }
-        Assert.Equal([4, 5, 7], All());
+        Assert.Equal([4, 5, 7, 7], All());
         AssetMetaMapper.Instance.SetCurLoadLod(1);
-        Assert.Equal([4, 5, 9], All());
+        Assert.Equal([4, 5, 9, 9], All());
         AssetMetaMapper.Instance.SetCurrentLanguage("korean");
-        Assert.Equal([6, 5, 8], All());
+        Assert.Equal([6, 5, 8, 8], All());
         AssetMetaMapper.Instance.SetCurrentLanguage("thai");
-        Assert.Equal([4, 5, 9], All());
+        Assert.Equal([4, 5, 9, 9], All());
 
         // What lies in a file of its own doesn't take the place of the other file.
         AssetMetaMapper.Multiverse = 101;
@@ -130,6 +134,34 @@ public sealed class LoadingTests : ResourceTest {
         Assert.Equal(10, Width("board.png"));
         AssetLoader.Instance.HandleDeferredDelete(true);
         Assert.Equal(9, wood.GetAsset<Material>()!.GetTexture("_MainTex")!.Width);
+        Assert.Empty(Complaints);
+    }
+
+    [Fact]
+    public void Sprites_come_with_the_picture_that_they_lie_in() {
+        Put("game/ui/hud.atlas.json", """{ "pictures": [ "game/ui/icons/*.png" ] }""");
+        Put("game/ui/icons/sun.png", new Texture2D(8, 4).ToPng());
+        Put("game/ui/icons/word.png", new Texture2D(12, 4).ToPng());
+        Put("game/ui/icons/word@korean.png", new Texture2D(6, 4).ToPng());
+        Put("game/ui/letters.font.json", """{ "source": "fonts/signs.ttf", "size": 20, "bake": "game/ui/letters.txt" }""");
+        Put("game/ui/letters@korean.font.json", """{ "source": "fonts/signs.ttf", "size": 30, "bake": "game/ui/letters.txt" }""");
+        Put("fonts/signs.ttf", BuiltInFiles.Bytes("fonts/signs.ttf"));
+        Put("game/ui/letters.txt", "abc");
+        Start();
+        float Width(string name) {
+            AssetLoader.Instance.HandleDeferredDelete(true);
+            using var handle = Load(name);
+            var sprite = handle.GetAsset<Engine.UI.Sprite>()!;
+            Assert.NotNull(sprite.Texture);
+            return sprite.Area.Width + sprite.Padding.X + sprite.Padding.Z;     // the atlas leaves out what is empty
+        }
+        Assert.Equal((8, 12), (Width("sun.sprite"), Width("word.sprite")));
+        Assert.Equal(20, Load("letters.asset").GetAsset<Engine.UI.Font>()!.Size);
+        AssetMetaMapper.Instance.SetCurrentLanguage("korean");
+        Assert.Equal((8, 6), (Width("sun.sprite"), Width("word.sprite")));
+        Resources.ClearAllHandles();
+        AssetLoader.Instance.HandleDeferredDelete(true);
+        Assert.Equal(30, Load("letters.asset").GetAsset<Engine.UI.Font>()!.Size);
         Assert.Empty(Complaints);
     }
 
