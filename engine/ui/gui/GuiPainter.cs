@@ -95,13 +95,14 @@ static class GuiPainter {
         mesh.Set<Vector4>(VertexData.Uv0, CollectionsMarshal.AsSpan(uv0));
         mesh.Set<Vector4>(VertexData.Uv1, CollectionsMarshal.AsSpan(uv1));
         if (mesh.PartCount < runs.Count) mesh.PartCount = Math.Max(runs.Count, mesh.PartCount * 2);
+        // All before the first draw: what is left of the last picture may point to vertices that are gone.
+        for (int r = 0; r < mesh.PartCount; r++)
+            if (r < runs.Count || mesh.IndexCount(r) > 0) mesh.SetIndices(r < runs.Count ? CollectionsMarshal.AsSpan(triangles)[runs[r].First..(r + 1 < runs.Count ? runs[r + 1].First : triangles.Count)] : default, r);
         using var list = CommandList.Take("GUI");
         list.SetTarget(RenderTexture.Screen);
         list.SetCamera(Matrix4.Identity, Matrix4.Orthographic(0, Screen.Width, 0, Screen.Height, -1, 1));
         list.ClearTarget(null);
         for (int r = 0; r < runs.Count; r++) {
-            int end = r + 1 < runs.Count ? runs[r + 1].First : triangles.Count;
-            mesh.SetIndices(CollectionsMarshal.AsSpan(triangles)[runs[r].First..end], r);
             if (values.Count == r) values.Add(new());
             values[r].SetTexture(mainTexture, runs[r].Texture);
             list.Draw(mesh, Matrix4.Identity, runs[r].Material, r, 0, runs[r].Texture == null ? null : values[r], new() { Clip = runs[r].Clip });

@@ -9,7 +9,7 @@ internal sealed class TextLayout {
         public Font Font;
         public int CodePoint, At, Look;                 // At: where it stands in the text
         public float X, Advance;                        // X: of the pen, from the left edge of the box
-        public float Shift;                             // of the glyph, to the right
+        public float Shift, Drop;                       // of the glyph, to the right and down
     }
 
     public struct Line {
@@ -114,17 +114,18 @@ internal sealed class TextLayout {
         float scale = size / letter.Font.Size;
         letter.Glyph = glyph;
         letter.Advance = glyph.Advance * glyph.Scale * scale;
-        if (codePoint is '·' or '•' or >= '‘' and <= '”' && IsNarrow(codePoint, at) && glyph.Advance > 0.8f * letter.Font.Size) {
+        if (IsWideMark(codePoint) && IsNarrow(codePoint, at) && glyph.Advance > 0.8f * letter.Font.Size) {
             float side = 0.06f * letter.Font.Size;
             letter.Shift = (side - glyph.BearingX) * glyph.Scale * scale;
             letter.Advance = (glyph.Width + 2 * side) * glyph.Scale * scale;
+            if (codePoint == '…') letter.Drop = (glyph.BearingY - glyph.Height) * glyph.Scale * scale;
         }
         if (before.Glyph != null && before.Font == letter.Font && codePoint < 0x2E80 && before.CodePoint < 0x2E80)
             CollectionsMarshal.AsSpan(letters)[^1].Advance += letter.Font.PairOffset(before.Glyph, glyph).X * scale;
         return letter;
     }
 
-    // Chinese fonts have quotes and dots as wide as a character. Among other letters they are set closer; a closing quote goes by its opening one.
+    // Chinese fonts have quotes and dots as wide as a character, and three dots half way up. Among other letters they are set closer, and stand on the line; a closing quote goes by its opening one.
     bool IsNarrow(int mark, int at) {
         if (mark == '”' && areDoubleNarrow is { } asDouble) { areDoubleNarrow = null; return asDouble; }
         if (mark == '’' && areSingleNarrow is { } asSingle) { areSingleNarrow = null; return asSingle; }
@@ -145,7 +146,8 @@ internal sealed class TextLayout {
             else if (!IsMute(text[at])) return text[at];
         return 0;
     }
-    static bool IsMute(int c) => c is '·' or '•' or >= '‘' and <= '”' || LineBreaks.IsSpace(c);
+    static bool IsMute(int c) => IsWideMark(c) || LineBreaks.IsSpace(c);
+    static bool IsWideMark(int c) => c is '·' or '•' or '…' or >= '‘' and <= '”';
 
     void Note(Font used) {
         if (fonts.Contains(used)) return;

@@ -82,7 +82,7 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
             if (letter.Font != font || letter.Glyph is not { } glyph) continue;
             if (glyph.Area.Width == 0 && !FillsGaps) continue;
             ref readonly var look = ref layout.Looks[letter.Look];
-            float size = scale * glyph.Scale, y = top - line * layout.LineHeight, x = Corner.X + letter.X + letter.Shift;
+            float size = scale * glyph.Scale, y = top - line * layout.LineHeight - letter.Drop, x = Corner.X + letter.X + letter.Shift;
             // The field goes on around the ink.
             float marginX = glyph.Area.Width == 0 ? 0 : margin * glyph.Width / glyph.Area.Width * size, marginY = glyph.Area.Height == 0 ? 0 : margin * glyph.Height / glyph.Area.Height * size;
             var place = Rect.Between(x + glyph.BearingX * size - marginX, y + (glyph.BearingY - glyph.Height) * size - marginY,

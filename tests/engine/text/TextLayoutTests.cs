@@ -80,9 +80,10 @@ public sealed class TextLayoutTests : EngineTest {
     [InlineData("She said, “<b>don’t</b>.”", "nnn")]
     [InlineData("她说：“OK。”", "ww")]
     [InlineData("“登录”\n“OK” ‘a·b’", "wwnnnnn")]
-    public void Quotes_are_as_wide_as_the_letters_around_them(string text, string expected) {
+    [InlineData("Wait …\n等等……", "_--")]                  // three dots stand on the line, or half way up
+    public void Marks_stand_as_the_letters_around_them_want(string text, string expected) {
         string widths = "";
-        foreach (var letter in Lay(text).Letters) if (letter.CodePoint is '·' or >= '‘' and <= '”') widths += letter.Advance > 15 ? 'w' : 'n';
+        foreach (var letter in Lay(text).Letters) if (letter.CodePoint is '·' or >= '‘' and <= '”') widths += letter.Advance > 15 ? 'w' : 'n'; else if (letter.CodePoint == '…') widths += letter.Drop > 0 ? '_' : '-';
         Assert.Equal(expected, widths);
     }
 
