@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
@@ -98,10 +99,26 @@ public class GraphicTests : EngineTest {
         var sky = new Texture2D(2, 2);
         answer!(sky);
         Assert.Same(sky, image.MainTexture);
+        late = answer!;
         again!();
+        late(new Texture2D(1, 1));                      // of the quality before
+        Assert.Same(sky, image.MainTexture);
         image.Enabled = false;
         Assert.Null(image.Texture);
         Assert.Equal("load sea, unload 1, end watch, load sky, unload 4, load sky, unload 6, end watch", string.Join(", ", told));
+    }
+
+    [Fact]
+    public void An_image_asks_for_each_atlas_that_it_comes_to_need() {
+        var asked = new List<string>();
+        SpriteAtlas.Requested += (name, _) => asked.Add(name);
+        var (tools, fish) = (Asset.Parse<Sprite>("""{ "atlas": "tools" }"""), Asset.Parse<Sprite>("""{ "atlas": "fish" }"""));
+        var image = New<Image>();
+        image.Sprite = tools;
+        image.Sprite = fish;
+        image.Kind = ImageKind.Sliced;                  // still the same need
+        image.Sprite = tools;
+        Assert.Equal(["tools", "fish", "tools"], asked);
     }
 
     sealed class Changing : Graphic {
