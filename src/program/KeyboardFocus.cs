@@ -32,10 +32,11 @@ public sealed class KeyboardFocus : Component {
 
     protected override void OnUpdate() {
         if (all[^1] != this) return;
+        if (Input.WentDown(Key.MouseLeft)) isByKeys = false;
         var before = Pointer.Selected;
         var strokes = TextInput.Strokes;
         for (int i = 0; i < strokes.Count; i++) Take(strokes[i].Key);
-        if (Pointer.Selected != before) isByKeys = strokes.Count > 0;
+        isByKeys |= Pointer.Selected != before;
     }
 
     protected override void OnLateUpdate() {

@@ -43,12 +43,15 @@ public sealed class DemoFinger : Component {
 
     protected override void OnDisabled() => Lift();
 
+    // Somebody uses the page.
+    bool IsInTheWay => rest < AfterMouseSeconds;
+
     IEnumerator Play() {
         while (true) {
-            while (rest < AfterMouseSeconds || Script == null) yield return null;
+            while (IsInTheWay || Script == null) yield return null;
             dot.Enabled = true;
             var steps = Script(this);
-            while (rest >= AfterMouseSeconds && steps.MoveNext()) yield return steps.Current;
+            while (!IsInTheWay && steps.MoveNext()) yield return steps.Current;
             Lift();
             dot.Enabled = false;
             yield return Wait.RealSeconds(1);
@@ -74,6 +77,7 @@ public sealed class DemoFinger : Component {
     /// <summary>Presses at one place of a control and pulls to another one; fractions from its lower left.</summary>
     public IEnumerator Drag(UIRect on, Vector2 from, Vector2 to, float seconds) {
         yield return Move(PointOf(on, from), TravelSeconds);
+        if (IsInTheWay) yield break;
         isDown = true;
         SimulatedInput.Touch(0, place.X, place.Y);
         yield return null;
@@ -83,7 +87,7 @@ public sealed class DemoFinger : Component {
 
     IEnumerator Move(Vector2 to, float seconds) {
         var from = place;
-        for (float time = 0; time < seconds;) {
+        for (float time = 0; time < seconds && !IsInTheWay;) {
             time += Time.RealDelta;
             float part = Calc.Clamp(time / seconds, 0, 1);
             place = Vector2.Lerp(from, to, isDown ? part : part * part * (3 - 2 * part));
