@@ -1,3 +1,4 @@
+using Engine;
 using Engine.Assets;
 using Engine.Scenes;
 using Format;
@@ -5,7 +6,10 @@ using ZkAsset;
 
 namespace Builder;
 
-/// <summary>Looks whether a built game is whole: every resource of the index is in its file, and every bundle that another needs is there.</summary>
+/// <summary>
+/// Looks whether a built game is whole: every resource of the index is in its file, every bundle that another needs is
+/// there, and whatever an asset refers to comes with it.
+/// </summary>
 static class GameCheck {
     public static List<string> Run(string vfs) {
         var names = new GameNames(vfs);
@@ -30,7 +34,35 @@ static class GameCheck {
         foreach (ulong bundle in known)
             foreach (ulong need in manifest.CollectDirectDependencies(bundle) ?? [])
                 if (!known.Contains(need)) faults.Add($"{names.Of(bundle)} needs {names.Of(need)}, which isn't there");
+        var opened = records.Where(r => bundles[r.VFSFileName + r.FileName] != null).DistinctBy(static r => r.VFSFileName + r.FileName).Select(r => (Key: r.FileNameHash, File: bundles[r.VFSFileName + r.FileName]!)).ToList();
+        CheckReferences(opened, manifest, faults);
         return faults;
+    }
+
+    static void CheckReferences(List<(ulong Key, BundleFile File)> bundles, Tq5Manifest manifest, List<string> faults) {
+        var paths = bundles.SelectMany(static b => b.File.Items.Select(i => (b.Key, i.Path))).ToLookup(static i => i.Key, static i => i.Path);
+        foreach (var (key, file) in bundles) {
+            var atHand = new HashSet<string>(RuntimeConst.PreLoadBundle.SelectMany(k => paths[k]));
+            var seen = new HashSet<ulong>();
+            var open = new Stack<ulong>([key]);
+            while (open.TryPop(out ulong next)) {
+                if (!seen.Add(next)) continue;
+                atHand.UnionWith(paths[next]);
+                foreach (ulong need in manifest.CollectDirectDependencies(next) ?? []) open.Push(need);
+            }
+            foreach (var item in file.Items)
+                try {
+                    foreach (var (text, type) in ReferencesOf(item, file))
+                        if (!atHand.Contains(text) && Asset.BuiltIn(text, type) == null) faults.Add($"{item.Path} refers to \"{text}\", which doesn't come with it");
+                } catch (Exception e) when (e is InvalidDataException or ContentException) { faults.Add($"{item.Path} is broken: {e.Message}"); }
+        }
+    }
+
+    static List<(string Text, Type Type)> ReferencesOf(BundleItem item, BundleFile file) {
+        var found = new List<(string, Type)>();
+        if (item.Kind == nameof(Scene)) ObjectPlan.OfScene(ContentNode.Read(item.Path, file.Read(item)), new Gatherer(found));
+        else if (StoredType.FindClass(item.Kind, typeof(Asset)) is { } kind) found = AssetData.Read(item.Path, kind, file.Read(item)).References;
+        return found;
     }
 
     static void CheckData(string name, byte[] data, List<string> faults) {

@@ -19,6 +19,8 @@ public sealed class GameBuildTests : ResourceTest {
         Put("game/words/hello@korean.txt", "안녕");
         Put("game/words/hello@ld.txt", "hi");
         Put("game/words/lamp.object.json", """{ "name": "Lamp" }""");
+        Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
+        Put("game/words/post.object.json", """{ "components": [ { "type": "MeshRenderer", "mesh": "town/post.mesh.json" } ] }""");
         Assert.False(Ask("list", [Vfs]).IsWell);        // nothing was built yet
         Assert.Empty(Build());
         Assert.Equal((true, "Nothing is wrong" + Environment.NewLine), Ask("check", [Vfs]));
@@ -35,6 +37,8 @@ public sealed class GameBuildTests : ResourceTest {
         Assert.Equal("""{ "name": "Lamp" }""", Ask("print", [Vfs, "lamp.prefab"]).Text);
         Assert.False(Ask("print", [Vfs, "lamp.png"]).IsWell);
 
+        File.WriteAllBytes(Path.Combine(Vfs, Tq5Manifest.FileName), new byte[4]);
+        Assert.StartsWith("game/words/post.object.json refers to \"town/post.mesh.json\", which doesn't come with it", Ask("check", [Vfs]).Text);
         File.WriteAllBytes(pack, [1, 2, 3]);
         RuntimeConst.SetFolders(Vfs, Folder + "/patch");
         Assert.Contains("hello.txt: ", Ask("check", [Vfs]).Text);
