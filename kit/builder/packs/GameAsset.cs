@@ -27,7 +27,7 @@ sealed record GameAsset {
 
     GameAsset(ImportedAsset source) => Source = source;
 
-    public ImportedAsset Source { get; }
+    public ImportedAsset Source { get; private init; }
 
     /// <summary>How others refer to it in there. A variant of a whole bundle stands in for what it is a variant of.</summary>
     public string Path { get; private init; } = "";
@@ -82,6 +82,9 @@ sealed record GameAsset {
 
     /// <summary>The same asset, as a part of a variant of its bundle.</summary>
     public GameAsset In(GameAsset variant) => this with { Package = variant.Package, PackageKey = variant.PackageKey };
+
+    /// <summary>The same asset once more, for those that refer to it in another's bundle.</summary>
+    public GameAsset Beside(GameAsset other) => other with { Source = Source, Path = Path, Name = "" };
 
     static (string Ending, LoadType Type) KindOf(ImportedAsset asset, string ending) => asset.Kind switch {
         nameof(ObjectTemplate) => (".prefab", LoadType.SceneNode),

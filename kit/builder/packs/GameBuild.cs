@@ -26,6 +26,7 @@ sealed class GameBuild(string target, string root) {
     public List<Fault> Check(List<Imported> imported) {
         assets = Gather(imported);
         CheckNames(assets);
+        BringTexts(imported);
         CompleteVariants();
         return faults;
     }
@@ -42,7 +43,7 @@ sealed class GameBuild(string target, string root) {
     }
 
     static string KeyOf(List<Imported> imported) {
-        var all = new StringBuilder("5\n");             // rises when the files are written otherwise
+        var all = new StringBuilder("6\n");             // rises when the files are written otherwise
         foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
@@ -97,6 +98,15 @@ sealed class GameBuild(string target, string root) {
         foreach (var same in assets.Where(static a => a.Name.Length > 0).GroupBy(static a => (a.Name, a.Package)))
             foreach (var other in same.Skip(1)) faults.Add(new(other.Source.Path, 1, $"the game would ask for \"{other.Name}\", as for {same.First().Source.Path}"));
         foreach (var asset in assets.Where(static a => a.Source.Length == 0)) faults.Add(new(asset.Source.Path, 1, "an empty file can't be told from a missing one"));
+    }
+
+    // Texts lie in files of their own, where no reference reaches. Whoever refers to one has it in the own bundle, too.
+    void BringTexts(List<Imported> imported) {
+        var texts = assets.Where(static a => !a.IsBundle).ToLookup(static a => a.Path);
+        var bundles = assets.Where(static a => a.IsBundle).ToLookup(static a => a.Source.Path);
+        foreach (var file in imported)
+            if (file.Assets.Select(a => bundles[a.Path].FirstOrDefault()).FirstOrDefault(static a => a != null) is { } owner)
+                assets.AddRange(file.References.SelectMany(r => texts[r.Text]).Distinct().Select(t => t.Beside(owner)));
     }
 
     // A bundle is opened in one variant, and all that it holds is taken out of that.

@@ -83,14 +83,18 @@ public sealed class LoadingTests : ResourceTest {
     }
 
     [Fact]
-    public void Sounds_films_and_timelines_go_by_the_names_of_their_files() {
+    public void Every_kind_of_file_is_found_by_its_name_and_by_references() {
         Put("game/shore/horn.sound.json", """{ "seconds": 0.1, "layers": [ { "wave": "Saw", "notes": "A2:1" } ] }""");
         Put("game/shore/tide.mp4", "not read here");
         Put("game/shore/ride.json", """{ "type": "Timeline" }""");
+        Put("game/shore/note.txt", "to be continued");
+        Put("game/shore/notes.json", """{ "type": "CustomAssets", "assets": [ { "asset": "game/shore/note.txt" } ] }""");
         Start();
         Assert.NotNull(Load("horn.wav").GetAsset<Engine.Sounds.SoundClip>());
         Assert.NotNull(Load("tide.mp4").GetAsset<Engine.Videos.VideoClip>());
         Assert.NotNull(Load("ride.playable").GetAsset<Engine.Motion.Timeline>());
+        Assert.Equal("to be continued", Load("notes.asset").GetAsset<Vexmoor.CustomAssets>()!.GetAsset<TextAsset>(0)!.Text);
+        Assert.Equal("to be continued", Load("note.txt").Asset);
         Assert.Empty(Complaints);
     }
 
