@@ -49,7 +49,6 @@ internal sealed class GraphicsPart : EnginePart {
             var picture = RenderTexture.Screen;
             uint from = RenderTexture.Framebuffer(picture, null, 0);
             var gl = context.Gl;
-            context.UseWindow(picture.Width, picture.Height);
             gl.Disable(EnableCap.FramebufferSrgb);      // the copy is then exact on every kind of window
             gl.Disable(EnableCap.ScissorTest);
             context.UseWindow(picture.Width, picture.Height);
