@@ -46,8 +46,8 @@ static class PointerPart {
         foreach (var pointer in pointers) {
             if (pointerId != null && pointer.Id != pointerId) continue;
             if (PanelAt?.Invoke(pointer.Events[0].Position) == true) return true;
-            foreach (var hit in pointer.Hits)
-                if (hit.Target.Alive() && !exceptTags.Contains(hit.Target.Tag)) return true;
+            // Also what a click has ended in this frame: it was no click on the world.
+            foreach (var hit in pointer.Hits) if (hit.Target is { } target && !exceptTags.Contains(target.Tag)) return true;
         }
         return false;
     }

@@ -126,6 +126,17 @@ public class PointerTests : EngineTest {
         Assert.Equal("copy end", Take());
     }
 
+    [Fact]
+    public void A_click_that_ends_a_panel_was_still_on_the_panel() {
+        var panel = Add("panel", null, 0, 0, 50, 50);
+        panel.SceneObject.Add<Button>().Clicked.Add(panel.SceneObject.DestroyNow);
+        var isOver = new List<bool>();
+        FrameLoop.Add(FrameStage.Update, () => isOver.Add(Pointer.IsOverUI()));
+        hand.Click(10, 10);
+        hand.Move(10, 10);
+        Assert.Equal([true, true, false], isOver);
+    }
+
     sealed class Left : Component, IPointerFilter { public bool Takes(Vector2 point, Camera? camera) => point.X < 20; }
 
     [Fact]
