@@ -2,13 +2,16 @@ using System.Numerics;
 using Engine;
 using Engine.Maths;
 using Engine.Scenes;
+using Engine.Sounds;
 using Engine.UI;
 
 namespace Client;
 
-/// <summary>A control with this gives way a little while it is pressed, at once, and comes back softly. It is pale while it can't be used.</summary>
+/// <summary>A control with this clicks and gives way a little when it is pressed, at once, and comes back softly. It is pale while it can't be used.</summary>
 public sealed class PressFeel : Component, IPointerPress {
     const float Squeeze = 0.98f, SecondsBack = 0.1f, Pale = 0.5f;
+
+    static readonly uint click = Sound.IdOf("Play_Click");
 
     UIGroup? group;
     Selectable? control;
@@ -21,6 +24,7 @@ public sealed class PressFeel : Component, IPointerPress {
         if (control is { CanInteract: false }) return;
         isHeld = true;
         Show(Squeeze);
+        Sound.Post(click);
     }
 
     public void OnPointerUp(PointerEvent e) => isHeld = false;

@@ -31,6 +31,7 @@ public sealed class LayoutShowcase : Component, IPointerDrag {
 
     protected override void OnStart() {
         canvas = SceneObject.GetAbove<Canvas>()!;
+        SceneObject.Add<PanelSounds>();
         var frame = Pieces.Plate(Transform, Pieces.Ink, "Screen");
         page = frame.Rect;
         page.Size = screens[0].Size;
