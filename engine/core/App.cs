@@ -75,7 +75,8 @@ public static class App {
         while (!ended) {
             if (!RunInBackground && !HasFocus && !quitAsked) { TakeEvents(); Thread.Sleep(50); continue; }
             Frame(null);
-            if (FrameRate > 0) due = WaitFor(due + Stopwatch.Frequency / FrameRate);
+            int most = IsPaused && FrameRate is 0 or > 30 ? 30 : FrameRate;      // minimised, no display holds the frames back
+            if (most > 0) due = WaitFor(due + Stopwatch.Frequency / most);
         }
         if (OperatingSystem.IsWindows()) _ = timeEndPeriod(1);
         return exitCode;

@@ -14,18 +14,17 @@ public static class Calc {
 
         /// <summary>Turns about an axis of any length; a zero axis gives identity.</summary>
         public static Quaternion About(Vector3 axis, float angle) {
-            float length = axis.Length();
-            return length > 0 && float.IsFinite(length) ? Quaternion.CreateFromAxisAngle(axis / length, angle * ToRadians) : Quaternion.Identity;
+            axis = UnitOf(axis);
+            return axis != Vector3.Zero ? Quaternion.CreateFromAxisAngle(axis, angle * ToRadians) : Quaternion.Identity;
         }
 
         /// <summary>Turns Z to forward and Y as near to up as it can be; a zero forward gives identity.</summary>
         public static Quaternion Look(Vector3 forward, Vector3 up) {
-            float length = forward.Length();
-            if (!(length > 0) || !float.IsFinite(length)) return Quaternion.Identity;
-            forward /= length;
-            var right = Vector3.Cross(up, forward);
+            forward = UnitOf(forward);
+            if (forward == Vector3.Zero) return Quaternion.Identity;
+            var right = Vector3.Cross(UnitOf(up), forward);
             float width = right.Length();
-            if (!(width > 1e-6f * up.Length())) return Shortest(forward);
+            if (!(width > 1e-6f)) return Shortest(forward);
             right /= width;
             var above = Vector3.Cross(forward, right);
             return Quaternion.CreateFromRotationMatrix(new(
@@ -34,6 +33,7 @@ public static class Calc {
 
         /// <summary>The angles for Euler, each from 0 up to 360.</summary>
         public Vector3 ToEuler() {
+            if (!(q.LengthSquared() > 1e-30f)) return Vector3.Zero;
             q = Quaternion.Normalize(q);
             float sinX = 2 * (q.W * q.X - q.Y * q.Z);
             float forwardX = 2 * (q.X * q.Z + q.W * q.Y), forwardZ = 1 - 2 * (q.X * q.X + q.Y * q.Y);
@@ -52,6 +52,14 @@ public static class Calc {
 
         /// <summary>The vector, turned.</summary>
         public Vector3 Turn(Vector3 v) => Vector3.Transform(v, q);
+    }
+
+    // However short or long the vector is; zero for zero and for what is no number.
+    static Vector3 UnitOf(Vector3 v) {
+        var size = Vector3.Abs(v);
+        float largest = MathF.Max(size.X, MathF.Max(size.Y, size.Z));
+        if (!(largest > 0) || !float.IsFinite(largest)) return Vector3.Zero;
+        return Vector3.Normalize(v / largest);
     }
 
     // For a forward along "up", where any roll would do.
@@ -76,7 +84,10 @@ public static class Calc {
     }
 
     /// <summary>The angle between two directions, 0 to 180; 0 for a zero vector.</summary>
-    public static float Angle(Vector3 a, Vector3 b) => MathF.Atan2(Vector3.Cross(a, b).Length(), Vector3.Dot(a, b)) * ToDegrees;
+    public static float Angle(Vector3 a, Vector3 b) {
+        (a, b) = (UnitOf(a), UnitOf(b));
+        return MathF.Atan2(Vector3.Cross(a, b).Length(), Vector3.Dot(a, b)) * ToDegrees;
+    }
 
     /// <summary>From a to b along an arc; t is held to 0..1.</summary>
     public static Vector3 Slerp(Vector3 a, Vector3 b, float t) {

@@ -187,7 +187,7 @@ public unsafe class Transform : Component {
     /// <summary>A point of the world in its own space, scale included.</summary>
     public Vector3 ToLocal(Vector3 worldPoint) {
         var p = Internals.Pose.Fresh(pose);
-        if (p->World.Determinant3 != 0) return p->World.Inverse.Point(worldPoint);
+        if (p->World.Determinant3 != 0 && p->World.Inverse.Point(worldPoint) is var local && float.IsFinite(local.X + local.Y + local.Z)) return local;
         var w = p->World.C3;                            // flat: the way that is left
         return Quaternion.Conjugate(p->WorldRotation).Turn(worldPoint - new Vector3(w.X, w.Y, w.Z));
     }
@@ -333,7 +333,7 @@ public unsafe class Transform : Component {
             scale = new(Divide(scale.X, up.X), Divide(scale.Y, up.Y), Divide(scale.Z, up.Z));
         }
         (pose->Position, pose->Rotation, pose->Scale) = (position, Unit(rotation), scale);
-        static float Divide(float a, float b) => b == 0 ? a : a / b;
+        static float Divide(float a, float b) => float.IsFinite(a / b) ? a / b : a;
     }
 
     static Vector3 Axis(Vector4 column) => new(column.X, column.Y, column.Z);
