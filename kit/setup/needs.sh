@@ -40,7 +40,8 @@ needs_graphics() {
         libvlc.so.5 "libvlc5 vlc-plugin-base"      # films
 }
 
-# unchanged STAMP: true when no source is newer than the last good build.
+# unchanged STAMP PATHS ...: true when nothing there is newer than the last good build.
 unchanged() {
-    [ -f "$1" ] && [ -z "$(find . -path ./artifacts -prune -o -path ./.git -prune -o -newer "$1" -print -quit)" ]
+    local stamp=$1; shift
+    [ -f "$stamp" ] && [ -z "$(find "$@" -newer "$stamp" -print -quit)" ]
 }
