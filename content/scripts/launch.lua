@@ -45,6 +45,7 @@ function Update(delta)
     local leads = isPlaying and not menu.isOpen
     if leads then steer(delta) else hero.update(delta, 0, 0, false, false) end
     things.update(delta, leads)
+    sounds.update(delta)
     hands.update(leads, things.canUse())
     menu:update(delta)
     if hint and hintTime > 0 then

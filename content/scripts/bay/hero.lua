@@ -5,13 +5,14 @@ local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0 }
 local walk <const>, run <const>, jump <const>, gravity <const>, radius <const> = 1.5, 4, 4.6, 13, 0.3
 local object, animator, state, landed
 local vx, vy, vz = 0, 0, 0
-local walked = 0                                        -- since the last step was heard
+local lasts <const> = { Walk = 1, Run = 0.62 }         -- seconds of the clips in which feet come down: at their beginning and in the middle
+local stride = 0                                        -- how much of such a clip has passed, 0 to 1
 
 local function play(name, fade)
-    if state ~= name then
-        state = name
-        animator:play(name, 0, fade or 0.15)
-    end
+    if state == name then return end
+    if not (lasts[name] and lasts[state]) then stride = 0 end           -- else the legs just go on
+    state = name
+    animator:play(name, stride, fade or 0.15)
 end
 
 function hero.init()
@@ -55,11 +56,7 @@ function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
     end
 
     hero.speed = math.sqrt(vx * vx + vz * vz)
-    walked = isDown and walked + hero.speed * delta or walked
-    if walked > (hero.speed > 2.2 and 1.25 or 0.7) or landed == 0.22 then
-        walked = 0
-        sounds.step(hero.transform, on, hero.y)
-    end
+    if landed == 0.22 then sounds.step(hero.transform, on, hero.y) end
     landed = landed and landed > delta and landed - delta or nil
     if vy ~= 0 then play("Jump", 0.08)
     elseif landed and hero.speed < 0.5 then play("Land", 0.05)
@@ -67,6 +64,11 @@ function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
     elseif hero.speed > 0.15 then play("Walk")
     else play("Idle", 0.25) end
     animator.speed = state == "Run" and hero.speed / 4 or state == "Walk" and hero.speed / 1.3 or 1
+    if lasts[state] then
+        local now = stride + delta * animator.speed / lasts[state]
+        if stride == 0 or now // 0.5 > stride // 0.5 then sounds.step(hero.transform, on, hero.y) end
+        stride = now % 1
+    end
 
     hero.transform.position = { hero.x, hero.y, hero.z }
     hero.transform.eulerAngles = { 0, hero.face, 0 }

@@ -2,6 +2,9 @@
 local sounds = {}
 local step <const>, click <const>, bell <const>, ground <const> = Sound.idOf("Play_Step"), Sound.idOf("Play_Click"), Sound.idOf("Play_Bell"), Sound.idOf("Ground")
 local stone <const>, grass <const>, wood <const> = Sound.idOf("Stone"), Sound.idOf("Grass"), Sound.idOf("Wood")
+local musicEvery <const> = 120                          -- seconds; it lasts 48, and then the sea is heard
+local gull, teaHouse
+local untilMusic, untilGull = math.huge, 6
 
 -- From 0 to 1.
 function sounds.setVolume(value) Sound.setParameter(Sound.idOf("Volume"), value * 100) end
@@ -13,10 +16,31 @@ function sounds.init()
     sounds.setVolume(Settings.getFloat("sound", 0.8))
     Sound.loadBank("Bay.bnk").completed:add(function()
         Sound.post(Sound.idOf("Play_Sea"))
-        Sound.post(Sound.idOf("Play_Music"))
-        local house = Scene.findObject("Tea house")
-        if house then Sound.post(Sound.idOf("Play_Tavern"), house) end
+        untilMusic = 0
+        teaHouse = Scene.findObject("Tea house")
+        if teaHouse then Sound.post(Sound.idOf("Play_Tavern"), teaHouse) end
     end)
+    gull = SceneObject("Gull")
+end
+
+function sounds.update(delta)
+    local ears = Camera.main.transform.position
+    untilMusic = untilMusic - delta
+    if untilMusic < 0 then
+        untilMusic = musicEvery
+        Sound.post(Sound.idOf("Play_Music"))
+    end
+    if teaHouse then
+        local away = Vector3.distance(teaHouse.transform.position, ears)
+        Sound.setParameter(Sound.idOf("Near_Tune"), math.max(0, math.min(1, (24 - away) / 12)))
+    end
+    untilGull = untilGull - delta
+    if untilGull < 0 then
+        local way, far = math.random() * 2 * math.pi, 18 + math.random() * 40
+        gull.transform.position = ears + Vector3(math.cos(way) * far, 12, math.sin(way) * far)
+        Sound.post(Sound.idOf("Play_Gull"), gull)
+        untilGull = 9 + math.random() * 25
+    end
 end
 
 -- The quay is paved, the terraces above it are green, piers and boats are of wood.

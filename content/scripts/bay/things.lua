@@ -2,6 +2,7 @@
 local hero, ui, words = require "bay.hero", require "bay.ui", require "bay.words"
 
 local things = {}
+local hour <const> = 300                                -- seconds; they are short in the bay
 local all, near, hint, shown, key = {}, nil, nil, nil, nil
 
 local function door(object)
@@ -17,13 +18,18 @@ local function door(object)
 end
 
 local function bell(object)
-    local bell = { transform = object.transform, x = 0, z = 0, reach = 2.4, swing = 0, time = 0 }
+    local bell = { transform = object.transform, x = 0, z = 0, reach = 2.4, swing = 0, time = 0, rings = hour }
     function bell:says() return "ring" end
     function bell:use()
         self.swing, self.time = 32, 0
         if things.onBell then things.onBell(self.transform) end
     end
     function bell:update(delta)
+        self.rings = self.rings - delta
+        if self.rings < 0 then
+            self.rings = hour
+            self:use()
+        end
         if self.swing < 0.05 then return end
         self.swing, self.time = self.swing * 0.35 ^ delta, self.time + delta
         self.transform.localEulerAngles = { self.swing * math.sin(self.time * 5.5), 0, 0 }

@@ -12,7 +12,7 @@ namespace Client.Showcase;
 
 /// <summary>A figure walks round a bell, over a stream and past a tavern; W A S D lead it elsewhere. Sliders turn the buses up and down, meters show what comes out.</summary>
 public sealed partial class SoundShowcase : Component {
-    const float Pace = 1.9f, StepLength = 0.75f, BellSeconds = 7;
+    const float Pace = 1.7f, BellSeconds = 7;
 
     static readonly Vector2[] way = [new(-3.2f, 1.2f), new(0.6f, 1.2f), new(3.4f, 1.2f), new(6, 2.1f), new(9.4f, 2.4f), new(10.2f, 0.8f), new(6.4f, 0.2f), new(3.4f, 1.1f), new(0.6f, 1.1f), new(-3, 1), new(-5, 0.4f), new(-8.4f, 0.8f), new(-9, 3.6f), new(-6.8f, 5.2f), new(-4.4f, 3.6f)];
     static readonly (string Text, string Parameter)[] buses = [("All 全部", "Volume"), ("Music 音乐", "Volume_Music"), ("World 世界", "Volume_World"), ("Panels 界面", "Volume_Panels")];
@@ -34,18 +34,19 @@ public sealed partial class SoundShowcase : Component {
     Label figures = null!;
     Vector2 place = way[0];
     int next = 1;
-    float face = 90, walked, sinceBell = BellSeconds - 1, byHand;
+    float face = 90, sinceBell = BellSeconds - 1, byHand;
     bool isWalking;
 
     protected override void OnStart() {
         walker = Figure!.Instantiate();
         animator = walker.Get<Animator>()!;
+        walker.Add<Feet>();
         ears = new SceneObject("Ears").Add<SoundListener>().Transform;          // with the figure, turned like the picture
         MakePanel();
         Sound.Open();
         Sound.AddFolder(Folders.Shipped + "/sounds");
         Sound.LoadBank("Bay.bnk").Completed += () => {
-            Post("Play_Music");
+            PlayMusic();
             Post("Play_River", Stream);
             Post("Play_Tavern", Tavern);
         };
@@ -54,6 +55,8 @@ public sealed partial class SoundShowcase : Component {
     protected override void OnDestroyed() => Sound.Close();
 
     static void Post(string name, SceneObject? on = null) => Sound.Post(Sound.IdOf(name), on);
+
+    static void PlayMusic() => Sound.Post(Sound.IdOf("Play_Music"), null, static _ => PlayMusic());
 
     protected override void OnUpdate() {
         Walk();
@@ -84,7 +87,6 @@ public sealed partial class SoundShowcase : Component {
             face += ((to - face + 540) % 360 + 360) % 360 * Math.Min(1, Time.Delta * 5) - 180 * Math.Min(1, Time.Delta * 5);
             var (sin, cos) = MathF.SinCos(face * MathF.PI / 180);
             place = Vector2.Clamp(place + new Vector2(sin, cos) * Pace * Time.Delta, new(-12, -5), new(13, 10));
-            walked += Pace * Time.Delta;
         }
         if (walks != isWalking) animator.Play(walks ? "Walk" : "Idle", 0, 0.2f);
         (isWalking, animator.Speed) = (walks, walks ? Pace / 1.3f : 1);
@@ -92,11 +94,15 @@ public sealed partial class SoundShowcase : Component {
         float height = isOnBridge ? 0.34f * MathF.Cos((place.X - 0.55f) / 2.6f * 1.25f) : 0.05f;
         walker.Transform.SetPose(new(place.X, height, place.Y), Quaternion.Euler(0, face, 0));
         ears.Position = walker.Transform.Position + new Vector3(0, 1.6f, 0);
-        if (walked < StepLength) return;
-        walked = 0;
         bool isPaved = Vector2.Distance(place, new(-6.6f, 2.6f)) < 2.8f || place is { X: > 2.2f and < 11.8f, Y: > 0.4f and < 3.4f };
         Sound.Choose(Sound.IdOf("Ground"), Sound.IdOf(isOnBridge ? "Wood" : isPaved ? "Stone" : "Grass"), walker);
-        Post("Play_Step", walker);
+        float toTavern = Vector3.Distance(ears.Position, Tavern!.Transform.Position);
+        Sound.SetParameter(Sound.IdOf("Near_Tune"), Calc.Clamp((12 - toTavern) / 8, 0, 1));
+    }
+
+    /// <summary>Hears from the motion clips when a foot comes down.</summary>
+    sealed class Feet : Component {
+        void Step() => Post("Play_Step", SceneObject);
     }
 
     // ---- the panel ----

@@ -1,5 +1,6 @@
 using Engine;
 using Engine.Assets;
+using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
 using Engine.Motion;
@@ -31,12 +32,16 @@ public sealed partial class TimelineShowcase : Component, IMarkerReceiver {
         director = SceneObject.Get<TimelineDirector>()!;
         var keeper = Keeper!.Instantiate(Way);
         keeper.Add<Steps>();
+        Camera.Main?.SceneObject.Add<SoundListener>();
         director.SetTarget("Keeper", keeper);
         director.Stopped += _ => waits = BetweenRuns;
         MakePanel();
         Sound.Open();
         Sound.AddFolder(Folders.Shipped + "/sounds");
-        Sound.LoadBank("Bay.bnk").Completed += static () => Sound.Post(Sound.IdOf("Play_Sea"));
+        Sound.LoadBank("Bay.bnk").Completed += () => {
+            Sound.Post(Sound.IdOf("Play_Sea"));
+            Sound.Choose(Sound.IdOf("Ground"), Sound.IdOf("Wood"), keeper);
+        };
     }
 
     protected override void OnDestroyed() => Sound.Close();
