@@ -39,11 +39,14 @@ sealed record GameAsset {
     public string PackageKey { get; private init; } = "";
 
     /// <summary>The file that holds it: a bundle, or the source file as it is.</summary>
-    public string File { get; private init; } = "";
+    public string File { get; init; } = "";
     public bool IsBundle { get; private init; }
 
     /// <summary>The bundle by its plain name, whatever the package.</summary>
     public string Bundle { get; private init; } = "";
+
+    /// <summary>It lies there only for its neighbours.</summary>
+    public bool IsCopy { get; private init; }
 
     /// <summary>Its file is not put into a pack.</summary>
     public bool IsLoose { get; private init; }
@@ -84,7 +87,7 @@ sealed record GameAsset {
     public GameAsset In(GameAsset variant) => this with { Package = variant.Package, PackageKey = variant.PackageKey };
 
     /// <summary>The same asset once more, for those that refer to it in another's bundle.</summary>
-    public GameAsset Beside(GameAsset other) => other with { Source = Source, Path = Path, Name = "" };
+    public GameAsset Beside(GameAsset other) => other with { Source = Source, Path = Path, Name = "", IsCopy = true };
 
     static (string Ending, LoadType Type) KindOf(ImportedAsset asset, string ending) => asset.Kind switch {
         nameof(ObjectTemplate) => (".prefab", LoadType.SceneNode),

@@ -2,7 +2,6 @@ using System.Security.Cryptography;
 using System.Text;
 using Engine;
 using Engine.Assets;
-using Engine.Graphics;
 using Engine.Scenes;
 using Engine.UI;
 using Format;
@@ -16,34 +15,32 @@ namespace Builder;
 /// </summary>
 sealed class GameBuild(string target, string root) {
     const long LargestPack = 256 << 20;
-    const string Scripts = "scripts/";
+    const string Scripts = GameContent.Scripts;
 
-    readonly List<Fault> faults = [];
     readonly List<IndexRecord> emptyBundles = [];
-    List<GameAsset> assets = [];
+    GameContent content = new([], root);
+
+    List<GameAsset> Assets => content.Assets;
 
     /// <summary>What keeps it from being written.</summary>
     public List<Fault> Check(List<Imported> imported) {
-        assets = Gather(imported);
-        CheckNames(assets);
-        BringTexts(imported);
-        CompleteVariants();
-        return faults;
+        content = new(imported, root);
+        return content.Faults;
     }
 
     /// <summary>After a check that found nothing. What hasn't changed isn't written again.</summary>
     public void Write(List<Imported> imported) {
-        if (assets.Count == 0 && !imported.Exists(static i => i.Path.StartsWith(Scripts, StringComparison.Ordinal))) return;
+        if (Assets.Count == 0 && !imported.Exists(static i => i.Path.StartsWith(Scripts, StringComparison.Ordinal))) return;
         string key = KeyOf(imported), keyFile = Path.Combine(target, "game.list");
         if (File.Exists(keyFile) && File.ReadLines(keyFile).First() == key && Directory.Exists(Path.Combine(target, "VFS"))) return;
         WriteScripts(imported);
-        Replace("VFS", folder => Write(folder, Needs(imported, assets)));
+        Replace("VFS", folder => Write(folder, content.Needs()));
         // With the names behind the keys, for tools.
-        File.WriteAllLines(keyFile, [key, .. assets.SelectMany(static a => new[] { a.Name, a.File }).Concat(["tqshaders", "tqfonts", CustomTMPConst.DataShortName]).Where(static n => n.Length > 0).Distinct().Select(static n => $"{MurmurHash.GetLowerHashCode(n):x16} {n}")]);
+        File.WriteAllLines(keyFile, [key, .. Assets.SelectMany(static a => new[] { a.Name, a.File }).Concat(["tqshaders", "tqfonts", CustomTMPConst.DataShortName]).Where(static n => n.Length > 0).Distinct().Select(static n => $"{MurmurHash.GetLowerHashCode(n):x16} {n}")]);
     }
 
     static string KeyOf(List<Imported> imported) {
-        var all = new StringBuilder("6\n");             // rises when the files are written otherwise
+        var all = new StringBuilder("7\n");             // rises when the files are written otherwise
         foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
@@ -67,80 +64,15 @@ sealed class GameBuild(string target, string root) {
         }
     });
 
-    // ---- what belongs to the game ----
-
-    List<GameAsset> Gather(List<Imported> imported) {
-        var byPath = new Dictionary<string, Imported>();
-        foreach (var file in imported) foreach (var asset in file.Assets) byPath.TryAdd(asset.Path, file);
-        var wanted = new Queue<Imported>(imported.Where(i => i.Assets.Exists(a => a.Path.StartsWith(root, StringComparison.Ordinal) && !a.Path.StartsWith(Scripts, StringComparison.Ordinal))));
-        var taken = new HashSet<Imported>(wanted, ReferenceEqualityComparer.Instance);
-        var assets = new List<GameAsset>();
-        var variants = new Dictionary<string, string>();
-        while (wanted.TryDequeue(out var file)) {
-            string? textureBundle = null;
-            foreach (var asset in file.Assets)
-                try {
-                    var known = GameAsset.Of(asset, root, asset.Kind is nameof(Sprite) or nameof(SpriteAtlas) ? textureBundle : null);
-                    if (asset.Kind == nameof(Texture2D)) textureBundle = known.Bundle;
-                    assets.Add(known);
-                    if (known.Path != asset.Path) variants[asset.Path] = known.Path;
-                } catch (ContentException e) { faults.Add(new(e.File, e.Line, e.Text)); }
-            foreach (var reference in file.References) if (byPath.TryGetValue(reference.Text, out var other) && taken.Add(other)) wanted.Enqueue(other);
-        }
-        foreach (var file in taken)
-            foreach (var reference in file.References)
-                if (variants.TryGetValue(reference.Text, out string? plain)) faults.Add(new(file.Path, reference.Line, $"\"{reference.Text}\" is a variant: refer to \"{plain}\", and the game takes the one that fits"));
-        return assets;
-    }
-
-    // The game asks for bare names, so there may be only one of each.
-    void CheckNames(List<GameAsset> assets) {
-        foreach (var same in assets.Where(static a => a.Name.Length > 0).GroupBy(static a => (a.Name, a.Package)))
-            foreach (var other in same.Skip(1)) faults.Add(new(other.Source.Path, 1, $"the game would ask for \"{other.Name}\", as for {same.First().Source.Path}"));
-        foreach (var asset in assets.Where(static a => a.Source.Length == 0)) faults.Add(new(asset.Source.Path, 1, "an empty file can't be told from a missing one"));
-    }
-
-    // Texts lie in files of their own, where no reference reaches. Whoever refers to one has it in the own bundle, too.
-    void BringTexts(List<Imported> imported) {
-        var texts = assets.Where(static a => !a.IsBundle).ToLookup(static a => a.Path);
-        var bundles = assets.Where(static a => a.IsBundle).ToLookup(static a => a.Source.Path);
-        foreach (var file in imported)
-            if (file.Assets.Select(a => bundles[a.Path].FirstOrDefault()).FirstOrDefault(static a => a != null) is { } owner)
-                assets.AddRange(file.References.SelectMany(r => texts[r.Text]).Distinct().Select(t => t.Beside(owner)));
-    }
-
-    // A bundle is opened in one variant, and all that it holds is taken out of that.
-    void CompleteVariants() {
-        var bundles = assets.Where(static a => a.IsBundle).ToLookup(static a => a.File);
-        foreach (var bundle in bundles)
-            foreach (var variant in bundle.Where(static a => a.Package != GameAsset.Base).GroupBy(static a => a.Package).ToList()) {
-                var own = variant.Select(static a => (a.Path, a.Source.Kind)).ToHashSet();
-                assets.AddRange(bundle.Where(a => a.Package == GameAsset.Base && !own.Contains((a.Path, a.Source.Kind))).Select(a => a.In(variant.First())));
-            }
-    }
-
-    // By the file of whoever refers to something.
-    static Dictionary<string, ulong[]> Needs(List<Imported> imported, List<GameAsset> assets) {
-        var bundleOf = assets.Where(static a => a.IsBundle).GroupBy(static a => a.Source.Path).ToDictionary(static g => g.Key, static g => g.First().File);
-        var needs = new Dictionary<string, List<string>>();
-        foreach (var file in imported)
-            foreach (string from in file.Assets.Select(a => bundleOf.GetValueOrDefault(a.Path)).OfType<string>().Distinct())
-                foreach (var reference in file.References) {
-                    if (!needs.TryGetValue(from, out var list)) needs.Add(from, list = []);
-                    if (bundleOf.TryGetValue(reference.Text, out string? to) && to != from && !list.Contains(to)) list.Add(to);
-                }
-        return needs.ToDictionary(static n => n.Key, static n => n.Value.Select(MurmurHash.GetLowerHashCode).ToArray());
-    }
-
     // ---- writing ----
 
-    void Write(string folder, Dictionary<string, ulong[]> needs) {
-        foreach (string always in new[] { "tqshaders", "tqfonts" }) if (!assets.Exists(a => a.File == always)) WriteEmpty(folder, always);
+    void Write(string folder, Dictionary<string, List<string>> needs) {
+        foreach (string always in new[] { "tqshaders", "tqfonts" }) if (!Assets.Exists(a => a.File == always)) WriteEmpty(folder, always);
         var bundles = new List<IndexRecord>(emptyBundles);
         var files = new List<IndexRecord>();
         var packages = new SortedDictionary<ushort, (string Key, List<string> Files)>();
         var packs = new Dictionary<(string Pack, bool IsBundle, ushort Package), List<(ulong Key, byte[] Data)>>();
-        foreach (var file in assets.GroupBy(static a => (a.File, a.Package, a.IsBundle)).OrderBy(static f => f.Key.File, StringComparer.Ordinal).ThenBy(static f => f.Key.Package)) {
+        foreach (var file in Assets.GroupBy(static a => (a.File, a.Package, a.IsBundle)).OrderBy(static f => f.Key.File, StringComparer.Ordinal).ThenBy(static f => f.Key.Package)) {
             ulong key = MurmurHash.GetLowerHashCode(file.Key.File), pack = key;
             byte[] data = file.Key.IsBundle ? BundleOf(key, file) : file.First().Source.Data();
             if (!file.First().IsLoose) {
@@ -167,7 +99,7 @@ sealed class GameBuild(string target, string root) {
         foreach (var ((name, isBundle, package), content) in packs)
             PackFiles.WritePack(Path.Combine(folder, $"{MurmurHash.GetLowerHashCode(name) ^ package:x}.{(isBundle ? "bundle" : "bytes")}"), content);
         PackFiles.WriteIndex(Path.Combine(folder, AssetMetaMapper.FileName), bundles, files);
-        PackFiles.WriteManifest(Path.Combine(folder, Tq5Manifest.FileName), [.. needs.Select(static n => (MurmurHash.GetLowerHashCode(n.Key), n.Value))]);
+        PackFiles.WriteManifest(Path.Combine(folder, Tq5Manifest.FileName), [.. needs.Select(static n => (MurmurHash.GetLowerHashCode(n.Key), n.Value.Select(MurmurHash.GetLowerHashCode).ToArray()))]);
         PackFiles.WritePackages(Path.Combine(folder, DynamicResManager.PackagesName), [.. packages.Select(static p => (p.Key, p.Value.Key, p.Value.Files))]);
         // All of them come with this game. One that is to come later is taken out of the list, and its files out of the folder.
         File.WriteAllText(Path.Combine(folder, DynamicResManager.BuiltInName), string.Join('\n', new ushort[] { 0, GameAsset.Base }.Concat(packages.Keys)));
@@ -211,9 +143,9 @@ sealed class GameBuild(string target, string root) {
     // Characters that fonts have drawn beforehand, by the layer that each font names.
     void WriteGlyphs(string folder, List<IndexRecord> files) {
         var layers = new SortedDictionary<int, GlyphTable>();
-        foreach (var font in assets.Where(static a => a.Source.Kind == nameof(Font))) {
+        foreach (var font in Assets.Where(static a => a.Source.Kind == nameof(Font))) {
             int layer = ContentNode.Read(font.Source.Path, font.Source.Data()).Get("prebakedLayer")?.Int ?? -1;
-            if (layer >= 0 && assets.Find(a => a.Source.Path == font.Source.Path + "#prebaked") is { } glyphs) layers[layer] = GlyphTable.Read(glyphs.Source.Data());
+            if (layer >= 0 && Assets.Find(a => a.Source.Path == font.Source.Path + "#prebaked") is { } glyphs) layers[layer] = GlyphTable.Read(glyphs.Source.Data());
         }
         if (layers.Count == 0) return;
         ulong key = MurmurHash.GetLowerHashCode(CustomTMPConst.DataShortName);

@@ -88,6 +88,8 @@ public sealed class LoadingTests : ResourceTest {
         Put("game/shore/tide.mp4", "not read here");
         Put("game/shore/ride.json", """{ "type": "Timeline" }""");
         Put("game/shore/note.txt", "to be continued");
+        Put("game/shore/east.json", """{ "type": "CustomAssets", "assets": [ { "asset": "game/shore/west.json" } ] }""");
+        Put("game/shore/west.json", """{ "type": "CustomAssets", "assets": [ { "asset": "game/shore/east.json" } ] }""");
         Put("game/shore/notes.json", """{ "type": "CustomAssets", "assets": [ { "asset": "game/shore/note.txt" } ] }""");
         Start();
         Assert.NotNull(Load("horn.wav").GetAsset<Engine.Sounds.SoundClip>());
@@ -95,6 +97,8 @@ public sealed class LoadingTests : ResourceTest {
         Assert.NotNull(Load("ride.playable").GetAsset<Engine.Motion.Timeline>());
         Assert.Equal("to be continued", Load("notes.asset").GetAsset<Vexmoor.CustomAssets>()!.GetAsset<TextAsset>(0)!.Text);
         Assert.Equal("to be continued", Load("note.txt").Asset);
+        var east = Load("east.asset").GetAsset<Vexmoor.CustomAssets>()!;
+        Assert.Same(east, east.GetAsset<Vexmoor.CustomAssets>(0)!.GetAsset<Vexmoor.CustomAssets>(0));
         Assert.Empty(Complaints);
     }
 
