@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
@@ -49,6 +50,11 @@ public static class Gpu {
             GlContext.Current?.SetSwapInterval(verticalSync);
         }
     }
+
+    /// <summary>Seconds that the program has spent in the graphics driver since it started: to open it, to make shaders, to draw and to show.</summary>
+    public static double DriverSeconds => Stopwatch.GetElapsedTime(0, DriverTime).TotalSeconds;
+
+    internal static long DriverTime;
 
     /// <summary>No shadows, no smoothing, no picture larger than the window; true on software OpenGL.</summary>
     public static bool SaveWork { get; set; }

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
@@ -46,6 +47,7 @@ internal sealed class GraphicsPart : EnginePart {
 
     static void Show() {
         if (GlContext.Current is { } context) {
+            long start = Stopwatch.GetTimestamp();
             var picture = RenderTexture.Screen;
             uint from = RenderTexture.Framebuffer(picture, null, 0);
             var gl = context.Gl;
@@ -56,6 +58,7 @@ internal sealed class GraphicsPart : EnginePart {
             gl.Enable(EnableCap.ScissorTest);
             gl.Enable(EnableCap.FramebufferSrgb);
             context.Swap();
+            Gpu.DriverTime += Stopwatch.GetTimestamp() - start;
         }
         CommandList.EndFrame();
         RenderTexture.EndFrame();

@@ -13,7 +13,7 @@ sealed record Arguments {
           --tour FOLDER      plays the game by itself, without a display, and keeps pictures of the way
           --phone            as on a phone: fingers, or the mouse in their place, hold the stick on the screen
           --headless         draws nothing
-          --figures          prints how long the start and the frames took
+          --figures          prints how long the start and the frames took, and whose time it was
           --size WxH         pixels of the window or picture, 1280x720 without it
         """;
 

@@ -1,25 +1,35 @@
 using System.Diagnostics;
+using System.Runtime;
 using Engine;
+using Engine.Graphics;
 
 namespace Client;
 
 /// <summary>Measures a run: how long the start takes and where, then each frame's time and new memory.</summary>
 sealed class Figures {
-    readonly double runtime = (DateTime.Now - Process.GetCurrentProcess().StartTime).TotalSeconds;      // with the build, when ./play had to build
-    readonly long begin = Stopwatch.GetTimestamp();
+    const int Warm = 60;                                // pools grow and code is compiled in the first frames
+
+    readonly DateTime begin = DateTime.Now;
+    readonly long beginStamp = Stopwatch.GetTimestamp();
     readonly double[] frames = new double[100_000];
-    double engine, game;
+    Moment? title, step;
     long frameStart, memory;
     int count;
 
-    /// <summary>Window, graphics driver and sound are there.</summary>
-    public void EngineStarted() => engine = Stopwatch.GetElapsedTime(begin).TotalSeconds;
+    /// <summary>Seconds since Main began, and what of them went to others.</summary>
+    readonly record struct Moment(double Total, double Runtime, double Driver);
 
-    /// <summary>The game, or the scene that was asked for, can be seen. Frames count from here.</summary>
-    public void GameStarted() {
-        game = Stopwatch.GetElapsedTime(begin).TotalSeconds - engine;
-        FrameLoop.Add(FrameStage.EndOfFrame, Count);
-    }
+    Moment Now => new(Stopwatch.GetElapsedTime(beginStamp).TotalSeconds,
+        (JitInfo.GetCompilationTime(currentThread: true) + GC.GetTotalPauseDuration()).TotalSeconds, Gpu.DriverSeconds);
+
+    /// <summary>The game, or the scene that was asked for, can be seen.</summary>
+    public void GameStarted() => title = Now;
+
+    /// <summary>The player has made a step.</summary>
+    public void StepMade() => step = Now;
+
+    /// <summary>Frames count from here.</summary>
+    public void CountFrames() => FrameLoop.Add(FrameStage.EndOfFrame, Count);
 
     void Count() {
         long now = Stopwatch.GetTimestamp();
@@ -28,14 +38,20 @@ sealed class Figures {
         frameStart = now;
     }
 
-    const int Warm = 60;                                // pools grow and code is compiled in the first ones
-
     public void Print() {
-        Console.WriteLine(FormattableString.Invariant($"start   {runtime + engine + game:0.00} s to the first picture of the game: {runtime:0.00} before Main, window and driver {engine:0.00}, ours {game:0.00}"));
+        double before = (begin - Process.GetCurrentProcess().StartTime).TotalSeconds;       // with the build, when ./play had to build
+        Print("title", title, before);
+        Print("step", step, before);
         if (count <= Warm) return;
         long bytes = (GC.GetAllocatedBytesForCurrentThread() - memory) / (count - Warm);
         var times = frames[Warm..count];
         Array.Sort(times);
         Console.WriteLine(FormattableString.Invariant($"frames  {times.Length}: median {times[times.Length / 2]:0.00} ms, longest {times[^1]:0.00} ms ({times[^1] / times[times.Length / 2]:0.0} times), {bytes} bytes of new memory each"));
+    }
+
+    static void Print(string name, Moment? reached, double before) {
+        if (reached is not { } at) return;
+        double all = before + at.Total, runtime = before + at.Runtime, ours = all - runtime - at.Driver;
+        Console.WriteLine(FormattableString.Invariant($"{name,-7} {all:0.00} s after the start: runtime {runtime:0.00} ({runtime / all:P0}), graphics driver {at.Driver:0.00} ({at.Driver / all:P0}), ours {ours:0.00} ({ours / all:P0})"));
     }
 }

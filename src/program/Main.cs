@@ -34,7 +34,6 @@ try {
     return 1;
 }
 
-figures.EngineStarted();
 int errors = 0;
 Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warning)) errors++; };
 
@@ -64,7 +63,7 @@ if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.F
     load?.Finish();
     if (!wanted.Headless) Gpu.SaveWork = false;
     if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not start within a minute");
-    figures.GameStarted();
+    GameIsShown();
     if (wanted.Tour != null) new Tour(wanted.Tour).Play();
     else App.RunFrames(wanted.Frames > 0 ? wanted.Frames : 300);
     if (wanted.Figures) figures.Print();
@@ -78,10 +77,20 @@ int last = 0;
 FrameLoop.Add(FrameStage.EndOfFrame, () => {
     if (last == 0 && (wanted.Scene != null || GameMain.Instance is { IsShown: true })) {
         last = Time.Frame + wanted.Frames;
-        figures.GameStarted();
+        GameIsShown();
     }
     if (wanted.Frames > 0 && (last > 0 && Time.Frame >= last || errors > 0)) App.Quit();
 });
 if (wanted.Figures) App.Quitting += figures.Print;
 int code = App.Run();
 return errors > 0 && wanted.Frames > 0 ? 1 : code;
+
+void GameIsShown() {
+    if (!wanted.Figures) return;
+    figures.GameStarted();
+    if (wanted.Scene != null || wanted.Frames == 0) figures.CountFrames();
+    else _ = new FirstStep(() => {
+        figures.StepMade();
+        figures.CountFrames();
+    });
+}

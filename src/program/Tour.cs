@@ -100,9 +100,10 @@ sealed class Tour(string folder) {
         App.RunFrames(3);
     }
 
-    static Vector2? PlaceOf(string text) {
-        var label = Scene.FindAll<Label>().Find(l => l.Text == text);
-        if (label == null) { Log.Error($"Nothing on the screen says \"{text}\""); return null; }
+    /// <summary>Where one of these texts stands on the screen.</summary>
+    public static Vector2? PlaceOf(params string[] texts) {
+        var label = Scene.FindAll<Label>().Find(l => texts.Contains(l.Text));
+        if (label == null) { Log.Error($"Nothing on the screen says \"{texts[0]}\""); return null; }
         return label.Transform.ToWorld(new(label.Rect.Area.Centre, 0)).AsVector2();
     }
 }

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Runtime.InteropServices;
 
 namespace Engine.Graphics;
@@ -42,7 +43,11 @@ public sealed unsafe partial class CommandList : IDisposable {
     public void Run() {
         MainThread.Check();
         if (isPooled) throw new ObjectDisposedException(nameof(CommandList));
-        try { Execute(); } finally { Clear(); }
+        long start = Stopwatch.GetTimestamp();
+        try { Execute(); } finally {
+            Gpu.DriverTime += Stopwatch.GetTimestamp() - start;
+            Clear();
+        }
     }
 
     /// <summary>Forgets all commands.</summary>

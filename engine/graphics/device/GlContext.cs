@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Runtime.InteropServices;
 using SDL;
 using Silk.NET.OpenGL;
@@ -82,7 +83,9 @@ internal sealed unsafe class GlContext {
         : (int)Math.Min(int.MaxValue, GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20);
 
     public static void Start(nint window) {
+        long start = Stopwatch.GetTimestamp();
         Current = new(window);
+        Gpu.DriverTime = Stopwatch.GetTimestamp() - start;
         Generation++;
     }
 

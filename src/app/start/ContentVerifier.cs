@@ -9,7 +9,7 @@ using Engine;
 /// </summary>
 public static class ContentVerifier {
     const string Running = "running", Complete = "complete", Failed = "failed";
-    const int ShortWaitMs = 60;                         // so that nothing is shown when the proof holds
+    const int ShortWaitMs = 250;                        // most checks take less, and then nothing needs to be shown
 
     static volatile string s_status = "", s_decision = "none";
     static volatile StartText s_error = "";
