@@ -76,7 +76,7 @@ public static class Log {
 
     // A console can be slow, and whoever logs must not wait for it.
     static void Print(LogKind kind, string text, string stack) {
-        unprinted.Enqueue((text, stack, kind));
+        unprinted.Enqueue((text ?? "", stack ?? "", kind));            // scripts may give none
         if (Interlocked.Exchange(ref printing, 1) == 0) ThreadPool.UnsafeQueueUserWorkItem(static _ => PrintAll(), null);
     }
 

@@ -16,11 +16,11 @@ public static class Time {
     /// <summary>Real seconds of this frame.</summary>
     public static float RealDelta { get; private set; }
 
-    /// <summary>How fast game time runs; 0 stops it, never the updates.</summary>
-    public static float Scale { get; set => field = Math.Max(0, value); } = 1;
+    /// <summary>How fast game time runs, up to 100 times; 0 stops it, never the updates.</summary>
+    public static float Scale { get; set => field = value > 0 ? Math.Min(value, 100) : 0; } = 1;
 
     /// <summary>Game seconds of one fixed step.</summary>
-    public static float FixedDelta { get; set => field = Math.Max(0.0001f, value); } = 0.02f;
+    public static float FixedDelta { get; set => field = value > 0.0001f ? value : 0.0001f; } = 0.02f;
 
     /// <summary>Rises by 1 with each frame.</summary>
     public static int Frame { get; private set; }

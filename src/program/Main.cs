@@ -52,6 +52,7 @@ if (load == null && wanted.Scene != null) {
     App.Stop();
     return 1;
 }
+if (wanted.Scene != null && !wanted.Headless) load!.Completed += () => SceneHints.LookAt(name);
 if (load == null) {                                     // the player is told what is wrong with the content
     var start = new SceneObject("Start");
     (start.Add<Camera>().Clear, start.Get<Camera>()!.Background) = (CameraClear.Colour, Colour.Parse("#1C2333"));

@@ -1,0 +1,24 @@
+using Engine;
+using Engine.Graphics;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client;
+
+/// <summary>Tells whoever made a scene why nothing of it can be seen.</summary>
+static class SceneHints {
+    const int FramesToSetUp = 10;                       // scenes may build themselves first
+
+    /// <summary>Looks at the scene once it had the time to set itself up.</summary>
+    public static void LookAt(string name) {
+        int left = FramesToSetUp;
+        void Step() {
+            if (--left > 0) return;
+            FrameLoop.Remove(FrameStage.EndOfFrame, Step);
+            if (Scene.Find<Camera>() == null && Scene.Find<Canvas>() == null) Log.Warning($"\"{name}\" has no camera: nothing of it can be seen");
+            foreach (var renderer in Scene.FindAll<MeshRenderer>())
+                if (renderer.Mesh.Alive() && renderer.Materials.TrueForAll(static m => !m.Alive())) Log.Warning($"\"{renderer.Transform.Path}\" has no material: its mesh isn't drawn");
+        }
+        FrameLoop.Add(FrameStage.EndOfFrame, Step);
+    }
+}
