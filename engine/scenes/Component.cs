@@ -159,7 +159,12 @@ public abstract class Component : EngineObject {
         if (IsGone) return;
         IsGone = true;
         Routine.StopAll(this);
+        ForgetListeners();
         sceneObject?.Forget(this);
+    }
+
+    internal virtual void ForgetListeners() {
+        foreach (var member in ClassKind.Events) ((UI.StoredCalls?)member.Get(this))?.Forget();
     }
 
     internal static void ClearSteps() {

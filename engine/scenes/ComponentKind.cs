@@ -21,6 +21,9 @@ sealed class ComponentKind {
     /// <summary>What content files keep of it.</summary>
     public StoredType Stored => field ??= StoredType.Of(type);
 
+    /// <summary>Its events.</summary>
+    public StoredMember[] Events => field ??= [.. Stored.Members.Where(static m => m.Type.IsAssignableTo(typeof(UI.StoredCalls)))];
+
     public static ComponentKind Of(Type type) => all.GetOrAdd(type, static t => new(t));
 
     ComponentKind(Type type) {

@@ -287,6 +287,7 @@ public sealed partial class SceneObject : EngineObject {
         foreach (var child in transform.Children) child.SceneObject.Vanish(withRoutines);
         foreach (var c in components) {
             c.IsGone = true;
+            c.ForgetListeners();
             if (c.RoutineCount > 0) withRoutines.Add(c);
         }
         transform.DropPose();

@@ -7,6 +7,7 @@ namespace Engine.UI;
 struct Listeners<T> where T : Delegate {
     T?[] items;
     int end, holes, running;
+    bool isOver;
 
     public readonly bool IsEmpty => end == holes;
 
@@ -37,7 +38,16 @@ struct Listeners<T> where T : Delegate {
     /// <summary>Before the calls; gives the number of places to go through.</summary>
     public int Begin() { running++; return end; }
     public readonly T? At(int place) => items[place];
-    public void End() { if (--running == 0) Close(); }
+    public void End() {
+        if (--running > 0) return;
+        if (isOver) Clear(); else Close();
+    }
+
+    /// <summary>The owner is destroyed: a round of calls still ends, then nobody is held any more.</summary>
+    public void Forget() {
+        isOver = true;
+        if (running == 0) Clear();
+    }
 
     void Close() {
         if (holes == 0) return;

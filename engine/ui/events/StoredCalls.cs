@@ -6,6 +6,9 @@ public abstract partial class StoredCalls {
     /// <summary>In their order.</summary>
     public List<StoredCall> Calls = [];
 
+    /// <summary>Its component is destroyed: lets go of the listeners, which may hold the component in turn.</summary>
+    internal abstract void Forget();
+
     private protected void Make(object? value) {
         for (int i = 0; i < Calls.Count; i++) {
             var call = Calls[i];

@@ -13,6 +13,8 @@ public partial class UIEvent : StoredCalls {
     /// <summary>Takes out all that were added; the stored calls stay.</summary>
     public void Clear() => listeners.Clear();
 
+    internal override void Forget() => listeners.Forget();
+
     /// <summary>Calls everybody. Listeners may come and go meanwhile; an error in one does not stop the others.</summary>
     public void Raise() {
         if (Calls.Count > 0) Make(null);
@@ -38,6 +40,8 @@ public partial class UIEvent<T> : StoredCalls {
 
     /// <summary>Takes out all that were added; the stored calls stay.</summary>
     public void Clear() => listeners.Clear();
+
+    internal override void Forget() => listeners.Forget();
 
     /// <summary>Calls everybody. Listeners may come and go meanwhile; an error in one does not stop the others.</summary>
     public void Raise(T value) {

@@ -48,6 +48,10 @@ public partial class PointerTrigger : Component, IPointerHover, IPointerPress, I
     /// <inheritdoc/>
     public void OnEndDrag(PointerEvent e) => Raise(PointerEventKind.EndDrag, e);
 
+    internal override void ForgetListeners() {
+        foreach (var entry in Entries) entry.Event.Forget();
+    }
+
     void Raise(PointerEventKind kind, PointerEvent e) { for (int i = 0; i < Entries.Count; i++) if (Entries[i].Kind == kind) Entries[i].Event.Raise(e); }
 }
 
