@@ -22,6 +22,7 @@ static unsafe class Lua {
     [DllImport(library)] public static extern double lua_version(nint s);
     [DllImport(library)] public static extern delegate* unmanaged[Cdecl]<nint, nint, nuint, nuint, nint> lua_getallocf(nint s, nint* data);
     [DllImport(library)] public static extern void lua_setallocf(nint s, delegate* unmanaged[Cdecl]<nint, nint, nuint, nuint, nint> allocate, nint data);
+    [DllImport(library)] public static extern void lua_setwarnf(nint s, delegate* unmanaged[Cdecl]<nint, byte*, int, void> warn, nint data);
     [DllImport(library)] public static extern int lua_gc(nint s, int what, int a, int b, int c);
     [DllImport(library)] public static extern int lua_checkstack(nint s, int count);
 

@@ -1,4 +1,7 @@
 using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using System.Text;
+using Engine;
 using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
@@ -13,6 +16,7 @@ public sealed unsafe partial class LuaEnv {
 
     /// <summary>The last exception that went into a script, to find it again when it comes out.</summary>
     Exception? raised;
+    string raisedText = "";
 
     internal LuaException TakeError(nint state, int status = 0) {
         const int whileExplaining = 5;                  // the stack was so full that its own report didn't fit
@@ -26,7 +30,7 @@ public sealed unsafe partial class LuaEnv {
         } else message = lua_type(state, -1) == Lua.String ? Read.Text(state, -1)! : $"error of type {TypeName(lua_type(state, -1))}";
         if (status == whileExplaining) message = "stack overflow: " + message;
         Pop(state);
-        var inner = raised != null && message.EndsWith(raised.Message, StringComparison.Ordinal) ? raised : null;
+        var inner = raised != null && message.EndsWith(raisedText, StringComparison.Ordinal) ? raised : null;
         raised = null;
         return new LuaException(message, stack, inner);
     }
@@ -36,10 +40,11 @@ public sealed unsafe partial class LuaEnv {
     /// the managed frame is gone. To be returned at once. Hidden arguments stand before those that the script wrote.
     /// </summary>
     public static int Raise(nint state, Exception e, int hidden = 0) {
-        Of(state).raised = e;
+        var env = Of(state);
+        (env.raised, env.raisedText) = (e, Text(e));
         lua_checkstack(state, 4);
         lua_createtable(state, 3, 0);
-        Scripts.Push.Text(state, e.Message);
+        Scripts.Push.Text(state, env.raisedText);
         lua_rawseti(state, -2, 1);
         if (e is LuaArgumentException { Index: var index } && index > hidden) {
             lua_pushinteger(state, index - hidden);
@@ -52,5 +57,27 @@ public sealed unsafe partial class LuaEnv {
         lua_setmetatable(state, -2);
         lua_toclose(state, -1);
         return 0;
+    }
+
+    /// <summary>Without the names that parameters have in the program.</summary>
+    static string Text(Exception e) {
+        if (e is not ArgumentException { ParamName: { } name } || e.Message.IndexOf($" (Parameter '{name}')", StringComparison.Ordinal) is var at && at < 0) return e.Message;
+        return e.Message[..at] + (e is ArgumentOutOfRangeException { ActualValue: { } value } ? $", not {value}" : "");
+    }
+
+    // ---- warnings: of scripts, and of the library when the end of a value fails
+
+    static readonly StringBuilder warning = new();
+
+    /// <summary>A text may come in pieces. One with "@" switches the library's own output, which nobody would see.</summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static void Warn(nint data, byte* text, int goesOn) {
+        warning.Append(Marshal.PtrToStringUTF8((nint)text));
+        if (goesOn != 0) return;
+        string whole = warning.ToString();
+        warning.Clear();
+        if (whole.StartsWith('@')) return;
+        try { Log.Warning(whole); }
+        catch (Exception e) { Log.Exception(e); }       // from a listener; nothing may be thrown into the library
     }
 }

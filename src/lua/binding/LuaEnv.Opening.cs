@@ -121,7 +121,7 @@ public sealed unsafe partial class LuaEnv {
                 fixed (byte* code = bytes) env.Compile(state, code, bytes.Length, name);
                 return 1;
             }
-            Scripts.Push.Text(state, $"\n\tno such file '{name}' in CustomLoaders!");
+            Scripts.Push.Text(state, $"no such file '{name}' in CustomLoaders!");
             return 1;
         } catch (Exception e) { return Raise(state, e); }
     }

@@ -34,6 +34,7 @@ public sealed unsafe partial class LuaEnv : IDisposable {
         self = GCHandle.Alloc(this);
         ((nint*)State)[-1] = GCHandle.ToIntPtr(self);   // copied into every coroutine
         luaL_openlibs(State);
+        lua_setwarnf(State, &Warn, 0);
         OpenHost();
         lua_rawgeti(State, Registry, Globals);
         Global = LuaTable.Take(this);

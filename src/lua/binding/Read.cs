@@ -19,11 +19,21 @@ static unsafe class Read {
         return isNumber != 0 ? value : throw Wrong(state, index, "a number");
     }
 
-    /// <summary>Numbers with a fraction lose it.</summary>
+    /// <summary>Numbers with a fraction lose it. Those from 2^63 up are negative, as all that have no sign.</summary>
     public static long Integer(nint state, int index) {
         int isInteger;
         long value = lua_tointegerx(state, index, &isInteger);
-        return isInteger != 0 ? value : (long)Number(state, index);
+        if (isInteger != 0) return value;
+        double number = Number(state, index);
+        const double end = 1UL << 63;
+        if (number >= -end && number < end) return (long)number;
+        return number >= end && number < end * 2 ? (long)(ulong)number : throw new LuaArgumentException(index, $"a whole number is needed, not {number}");
+    }
+
+    /// <summary>One for a place with so many bits, with a sign or without.</summary>
+    public static long Integer(nint state, int index, int bits) {
+        long value = Integer(state, index);
+        return value >> bits - 1 is 0 or -1 || value >> bits == 0 ? value : throw new LuaArgumentException(index, $"a {(value < 0 ? "larger" : "smaller")} number is needed, not {value}");
     }
 
     /// <summary>None for nil; numbers count as texts, as they do in Lua.</summary>
@@ -53,7 +63,8 @@ static unsafe class Read {
 
     /// <summary>A number, or the name of the value.</summary>
     public static T Enum<T>(nint state, int index) where T : struct, Enum {
-        if (lua_type(state, index) != Lua.String) return Convert<T>(Integer(state, index));
+        if (lua_type(state, index) == Lua.Number) return Convert<T>(Integer(state, index));
+        if (lua_type(state, index) != Lua.String) throw Wrong(state, index, Article(typeof(T)));
         string name = Text(state, index)!;
         return System.Enum.TryParse(name, ignoreCase: true, out T value) ? value : throw new LuaArgumentException(index, $"{typeof(T).Name} has no \"{name}\"");
     }
@@ -146,15 +157,18 @@ static unsafe class Read {
             string name = Text(state, index)!;
             return ScriptType.Find(name) ?? throw new LuaArgumentException(index, $"there is no class \"{name}\"");
         }
-        if (IsTable(state, index)) {
-            lua_rawgeti(state, Registry, Slot.Classes);
-            lua_pushvalue(state, index);
-            lua_rawget(state, -2);
-            long number = lua_tointegerx(state, -1, null);
-            Pop(state, 2);
-            if (number > 0) return Exports.Types[number - 1].Type;
-        }
-        throw Wrong(state, index, "a class or its name");
+        return ClassAt(state, index)?.Type ?? throw Wrong(state, index, "a class or its name");
+    }
+
+    static ScriptType? ClassAt(nint state, int index) {
+        if (!IsTable(state, index)) return null;
+        index = lua_absindex(state, index);
+        lua_rawgeti(state, Registry, Slot.Classes);
+        lua_pushvalue(state, index);
+        lua_rawget(state, -2);
+        long number = lua_tointegerx(state, -1, null);
+        Pop(state, 2);
+        return number > 0 ? Exports.Types[number - 1] : null;
     }
 
     // ---- callbacks: to be bound to its Run or Ask
@@ -207,7 +221,7 @@ static unsafe class Read {
     public static T? Value<T>(nint state, int index) {
         if (typeof(T) == typeof(float)) return (T)(object)(float)Number(state, index);
         if (typeof(T) == typeof(double)) return (T)(object)Number(state, index);
-        if (typeof(T) == typeof(int)) return (T)(object)(int)Integer(state, index);
+        if (typeof(T) == typeof(int)) return (T)(object)(int)Integer(state, index, 32);
         if (typeof(T) == typeof(long)) return (T)(object)Integer(state, index);
         if (typeof(T) == typeof(bool)) return (T)(object)Bool(state, index);
         if (typeof(T) == typeof(Vector3)) return (T)(object)Vector3(state, index);
@@ -291,15 +305,15 @@ static unsafe class Read {
             case TypeCode.String: return Text(state, index);
             case TypeCode.Single: return (float)Number(state, index);
             case TypeCode.Double: return Number(state, index);
-            case TypeCode.Int32: return (int)Integer(state, index);
+            case TypeCode.Int32: return (int)Integer(state, index, 32);
             case TypeCode.Int64: return Integer(state, index);
-            case TypeCode.UInt32: return (uint)Integer(state, index);
+            case TypeCode.UInt32: return (uint)Integer(state, index, 32);
             case TypeCode.UInt64: return (ulong)Integer(state, index);
-            case TypeCode.Int16: return (short)Integer(state, index);
-            case TypeCode.UInt16: return (ushort)Integer(state, index);
-            case TypeCode.Byte: return (byte)Integer(state, index);
-            case TypeCode.SByte: return (sbyte)Integer(state, index);
-            case TypeCode.Char: return (char)Integer(state, index);
+            case TypeCode.Int16: return (short)Integer(state, index, 16);
+            case TypeCode.UInt16: return (ushort)Integer(state, index, 16);
+            case TypeCode.Byte: return (byte)Integer(state, index, 8);
+            case TypeCode.SByte: return (sbyte)Integer(state, index, 8);
+            case TypeCode.Char: return (char)Integer(state, index, 16);
         }
         if (type == typeof(Vector2)) return Vector2(state, index);
         if (type == typeof(Vector3)) return Vector3(state, index);
@@ -319,7 +333,8 @@ static unsafe class Read {
     public static Exception Wrong(nint state, int index, string wanted) => new LuaArgumentException(index, $"{wanted} is needed, not {Found(state, index)}");
 
     static string Found(nint state, int index) =>
-        ObjectTranslator.At(state, index) is { } value ? Article(value.GetType()) : lua_type(state, index) is Nil or None ? "nil" : "a " + TypeName(lua_type(state, index));
+        ObjectTranslator.At(state, index) is { } value ? Article(value.GetType()) : ClassAt(state, index) is { } type ? "the class " + type.Name
+            : lua_type(state, index) is Nil or None ? "nil" : "a " + TypeName(lua_type(state, index));
 
     static string Article(Type type) {
         string name = type.IsGenericType ? type.Name[..type.Name.IndexOf('`')] : type.Name;

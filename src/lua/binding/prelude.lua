@@ -3,20 +3,37 @@ local open, log, quit, search = ...
 
 -- ---- errors ----
 
+local own <const> = { ["@prelude.lua"] = true, ["@values.lua"] = true }
+
+-- The nearest caller that is not part of this binding, counted as the caller counts; none where the host called.
+local function outside(level)
+    local info = debug.getinfo(level + 1, "Sl")
+    while info and own[info.source] do
+        level = level + 1
+        info = debug.getinfo(level + 1, "Sl")
+    end
+    return info and level, info
+end
+
 -- The host never raises: it leaves this to be closed when its function is over, which then raises here.
 -- 1: text, 2: which argument is wrong, 3: the text names its place already
 local raise = { __close = function(e)
-    local text, level = e[1], 3
-    while debug.getinfo(level, "S").source == "@prelude.lua" do level = level + 1 end
+    local text, level = e[1], outside(3)
     if e[2] and level == 3 then
         local name = debug.getinfo(2, "n").name
         text = name and ("bad argument %d of %s: %s"):format(e[2], name, text) or text
     end
-    error(text, e[3] and 0 or level)
+    error(text, not e[3] and level or 0)
 end }
 
 local function explain(e)
-    return { type(e) == "string" and e or tostring(e), debug.traceback("", 2) }
+    local text = type(e) == "string" and e or tostring(e)
+    local fault = text:match("^values%.lua:%d+: (.*)")
+    if fault then                                       -- a vector was given something else: say where, not what it is called in there
+        local _, info = outside(2)
+        if info then text = ("%s:%d: %s"):format(info.short_src, info.currentline, (fault:gsub(" %(%a+ '[^']*'%)$", ""))) end
+    end
+    return { text, debug.traceback("", 2) }
 end
 
 -- ---- classes of the host ----

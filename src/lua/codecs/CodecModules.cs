@@ -18,8 +18,8 @@ static unsafe class CodecModules {
         if (level > MostLevels || lua_checkstack(state, 10) == 0) throw new InvalidDataException("the tables lie too deep in each other");
     }
 
-    /// <summary>The length of a list: keys from 1 on and nothing else. -1 for any other table.</summary>
-    public static int ListLength(nint state, int table) {
+    /// <summary>The length of a list: keys from 1 on and nothing else, if wanted with gaps. -1 for any other table.</summary>
+    public static int ListLength(nint state, int table, bool mayMiss = false) {
         int length = (int)lua_rawlen(state, table), count = 0;
         lua_pushnil(state);
         while (lua_next(state, table) != 0) {
@@ -28,7 +28,7 @@ static unsafe class CodecModules {
             Pop(state);
             return -1;
         }
-        return count == length ? length : -1;
+        return count == length || mayMiss ? length : -1;
     }
 
     /// <summary>Sets what lies on top under the key below it.</summary>

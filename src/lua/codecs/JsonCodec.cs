@@ -64,7 +64,7 @@ static unsafe class JsonCodec {
     /// <summary>5.0 stays a fraction when it is read again.</summary>
     static void WriteFraction(Utf8JsonWriter writer, double number) {
         if (!double.IsFinite(number)) throw new ArgumentException($"{number} can't be written as JSON");
-        if (number != Math.Floor(number) || Math.Abs(number) >= 1e15) {
+        if (number != Math.Floor(number) || Math.Abs(number) >= 1e17) {
             writer.WriteNumberValue(number);
             return;
         }
@@ -75,10 +75,10 @@ static unsafe class JsonCodec {
 
     static void WriteTable(Utf8JsonWriter writer, nint state, int table, int level) {
         CodecModules.Descend(state, level);
-        int top = lua_gettop(state), length = CodecModules.ListLength(state, table);
-        if (IsList(state, table) ?? length > 0) {
+        int top = lua_gettop(state);
+        if (IsList(state, table) ?? CodecModules.ListLength(state, table, mayMiss: true) > 0) {
             writer.WriteStartArray();
-            for (int i = 1; i <= Math.Max(length, (int)lua_rawlen(state, table)); i++) {
+            for (int i = 1, length = (int)lua_rawlen(state, table); i <= length; i++) {
                 lua_rawgeti(state, table, i);
                 Write(writer, state, top + 1, level);
                 Pop(state);
@@ -145,7 +145,7 @@ static unsafe class JsonCodec {
             Value(ref reader, state, 0);
             if (reader.Read()) throw new JsonException("more follows the value");
             return 1;
-        } catch (JsonException e) {
+        } catch (Exception e) when (e is JsonException or InvalidOperationException) {      // the latter for half a character
             lua_settop(state, top);
             lua_pushnil(state);
             Push.Text(state, e.Message);
@@ -161,6 +161,7 @@ static unsafe class JsonCodec {
             case JsonTokenType.String: Text(ref reader, state); break;
             case JsonTokenType.Number:
                 if (reader.TryGetInt64(out long whole)) lua_pushinteger(state, whole);
+                else if (reader.TryGetUInt64(out ulong large)) lua_pushinteger(state, (long)large);      // as everywhere: the bits count
                 else lua_pushnumber(state, reader.GetDouble());
                 break;
             case JsonTokenType.StartArray:

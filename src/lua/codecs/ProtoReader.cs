@@ -10,9 +10,11 @@ ref struct ProtoReader(ReadOnlySpan<byte> bytes) {
 
     /// <summary>The next field; false at the end.</summary>
     public bool Next(out int number, out int wire) {
-        ulong tag = IsAtEnd ? 0 : Varint();
+        (number, wire) = (0, 0);
+        if (IsAtEnd) return false;
+        ulong tag = Varint();
         (number, wire) = ((int)(tag >> 3), (int)(tag & 7));
-        return tag != 0;
+        return number > 0 ? true : throw Bad();
     }
 
     public ulong Varint() {

@@ -17,6 +17,8 @@ static unsafe class ProtobufCodec {
     static bool? fillsDefaults;                         // none: as the message's own syntax wants
 
     public static void Fill(nint state) {
+        Forget();                                       // what earlier scripts have loaded and chosen
+        (enumsAsNumbers, fillsDefaults) = (false, null);
         CodecModules.Add(state, "load", &Load);
         CodecModules.Add(state, "clear", &Clear);
         CodecModules.Add(state, "encode", &Encode);
@@ -44,9 +46,13 @@ static unsafe class ProtobufCodec {
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Clear(nint state) {
+        Forget();
+        return 0;
+    }
+
+    static void Forget() {
         schema.Messages.Clear();
         schema.Enums.Clear();
-        return 0;
     }
 
     /// <summary>"enum_as_value", "enum_as_name", "use_default_values", "no_default_values", "auto_default_values".</summary>
@@ -125,14 +131,15 @@ static unsafe class ProtobufCodec {
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Encode(nint state) {
+        int start = used;                               // not 0 when the collector runs a script in the middle of another message
         try {
             var message = schema.Message(Read.Text(state, 1) ?? "");
             if (!IsTable(state, 2)) throw Read.Wrong(state, 2, "a table");
-            used = 0;
             WriteMessage(state, message, 2, 0);
-            Push.Bytes(state, buffer.AsSpan(0, used));
+            Push.Bytes(state, buffer.AsSpan(start, used - start));
             return 1;
         } catch (Exception e) { return LuaEnv.Raise(state, e); }
+        finally { used = start; }
     }
 
     static void WriteMessage(nint state, ProtoMessage message, int table, int level) {
@@ -155,7 +162,7 @@ static unsafe class ProtobufCodec {
         if (!IsTable(state, index)) throw Mistake(state, field, index, "a list");
         int length = (int)lua_rawlen(state, index);
         bool isPacked = field.IsPackable && field.Packed == true && length > 0;
-        if (isPacked) Varint((ulong)(field.Number << 3 | 2));
+        if (isPacked) Varint((uint)(field.Number << 3 | 2));
         int start = used;
         for (int i = 1; i <= length; i++) {
             lua_rawgeti(state, index, i);
@@ -172,7 +179,7 @@ static unsafe class ProtobufCodec {
         int top = lua_gettop(state);
         lua_pushnil(state);
         while (lua_next(state, index) != 0) {
-            Varint((ulong)(field.Number << 3 | 2));
+            Varint((uint)(field.Number << 3 | 2));
             int start = used;
             WriteOne(state, key, top + 1, level);
             WriteOne(state, value, top + 2, level);
@@ -182,9 +189,9 @@ static unsafe class ProtobufCodec {
     }
 
     static void WriteOne(nint state, ProtoField field, int index, int level) {
-        Varint((ulong)(uint)(field.Number << 3 | field.Wire));
+        Varint((uint)(field.Number << 3 | field.Wire));
         WriteValue(state, field, index, level);
-        if (field.Kind == ProtoKind.Group) Varint((ulong)(uint)(field.Number << 3 | 4));
+        if (field.Kind == ProtoKind.Group) Varint((uint)(field.Number << 3 | 4));
     }
 
     static void WriteValue(nint state, ProtoField field, int index, int level) {
@@ -192,10 +199,14 @@ static unsafe class ProtobufCodec {
             case ProtoKind.Double: BinaryPrimitives.WriteDoubleLittleEndian(Room(8), Number(state, field, index)); break;
             case ProtoKind.Float: BinaryPrimitives.WriteSingleLittleEndian(Room(4), (float)Number(state, field, index)); break;
             case ProtoKind.Fixed64 or ProtoKind.SFixed64: BinaryPrimitives.WriteInt64LittleEndian(Room(8), Whole(state, field, index)); break;
-            case ProtoKind.Fixed32 or ProtoKind.SFixed32: BinaryPrimitives.WriteInt32LittleEndian(Room(4), (int)Whole(state, field, index)); break;
+            case ProtoKind.Fixed32 or ProtoKind.SFixed32: BinaryPrimitives.WriteInt32LittleEndian(Room(4), Half(state, field, index)); break;
             case ProtoKind.Bool: Varint(Read.Bool(state, index) ? 1u : 0u); break;
-            case ProtoKind.UInt32: Varint((uint)Whole(state, field, index)); break;
-            case ProtoKind.SInt32 or ProtoKind.SInt64: Varint((ulong)(Whole(state, field, index) << 1 ^ Whole(state, field, index) >> 63)); break;
+            case ProtoKind.Int32: Varint((ulong)Half(state, field, index)); break;
+            case ProtoKind.UInt32: Varint((uint)Half(state, field, index)); break;
+            case ProtoKind.SInt32 or ProtoKind.SInt64:
+                long signed = field.Kind == ProtoKind.SInt32 ? Half(state, field, index) : Whole(state, field, index);
+                Varint((ulong)(signed << 1 ^ signed >> 63));
+                break;
             case ProtoKind.Enum: Varint((ulong)EnumNumber(state, field, index)); break;
             case ProtoKind.Text or ProtoKind.Bytes:
                 if (lua_type(state, index) != Lua.String) throw Mistake(state, field, index, "a text");
@@ -221,7 +232,7 @@ static unsafe class ProtobufCodec {
     };
 
     static long EnumNumber(nint state, ProtoField field, int index) {
-        if (lua_type(state, index) != Lua.String) return Whole(state, field, index);
+        if (lua_type(state, index) != Lua.String) return Half(state, field, index);
         string name = Read.Text(state, index)!;
         return field.Enum != null && field.Enum.Numbers.TryGetValue(name, out int number) ? number : throw new ArgumentException($"\"{field.Name}\": {field.TypeName} has no \"{name}\"");
     }
@@ -233,9 +244,14 @@ static unsafe class ProtobufCodec {
     }
 
     static long Whole(nint state, ProtoField field, int index) {
-        int isInteger;
-        long value = lua_tointegerx(state, index, &isInteger);
-        return isInteger != 0 ? value : (long)Number(state, field, index);
+        double number = Number(state, field, index);
+        return number >= long.MinValue && number <= ulong.MaxValue ? Read.Integer(state, index) : throw new ArgumentException($"\"{field.Name}\" must be a whole number, not {number}");
+    }
+
+    /// <summary>For fields of 32 bits, with a sign or without.</summary>
+    static int Half(nint state, ProtoField field, int index) {
+        long value = Whole(state, field, index);
+        return value == (int)value || value == (uint)value ? (int)value : throw new ArgumentException($"\"{field.Name}\" has no room for {value}");
     }
 
     static ArgumentException Mistake(nint state, ProtoField field, int index, string wanted) =>

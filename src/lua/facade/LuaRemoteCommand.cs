@@ -10,12 +10,13 @@ public class LuaRemoteCommand : Component {
 
 /// <summary>Tells which script files of a folder were saved, for taking them into use while somebody works on them.</summary>
 public class DirectoryWatcher {
-    readonly FileSystemWatcher? watcher;
+    static readonly List<FileSystemWatcher> all = [];   // they go on without whoever made them
 
     public DirectoryWatcher(string dirPath, FileSystemEventHandler handler) {
         if (!Directory.Exists(dirPath)) return;
-        watcher = new(dirPath, "*.lua") { IncludeSubdirectories = true, NotifyFilter = NotifyFilters.LastWrite, InternalBufferSize = 10240 };
+        var watcher = new FileSystemWatcher(dirPath, "*.lua") { IncludeSubdirectories = true, NotifyFilter = NotifyFilters.LastWrite, InternalBufferSize = 10240 };
         watcher.Changed += handler;
         watcher.EnableRaisingEvents = true;
+        all.Add(watcher);
     }
 }

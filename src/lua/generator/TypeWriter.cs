@@ -231,7 +231,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         text.Append("        try {\n");
         for (int i = 0; i < fields.Count; i++) {
             var f = fields[i];
-            string read = forms.Read(f.Type, 0)!.Replace("(s, 0)", "(s, top)").Replace("d0", "d").Replace("f0", "f");
+            string read = forms.Read(f.Type, 0)!.Replace("(s, 0", "(s, top").Replace("d0", "d").Replace("f0", "f");
             string target = exported.HasFullConstructor ? $"v{i}" : $"v.{Escape(f.Name)}";
             if (exported.HasFullConstructor) {
                 string missing = f.Parameter!.HasExplicitDefaultValue ? ValueForms.Default(f.Parameter) : $"default({f.Type.ToDisplayString(Exported.Names)})";

@@ -19,7 +19,7 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
             case SpecialType.System_String: return needed ? $"(Read.Text{at} ?? throw Read.Wrong(s, {index}, \"a text\"))" : "Read.Text" + at;
             case SpecialType.System_Object: return "Read.Any" + at;
         }
-        if (IsWhole(type)) return $"({name})Read.Integer{at}";
+        if (IsWhole(type)) return Bits(type) is { } bits ? $"({name})Read.Integer(s, {index}, {bits})" : $"({name})Read.Integer{at}";
         if (type.TypeKind == TypeKind.Enum) return $"Read.Enum<{name}>{at}";
         if (Vector(type) is { } vector) return $"Read.{vector}{at}";
         if (name == "global::System.Type") return needed ? "Read.Class" + at : $"(lua_type(s, {index}) <= 0 ? null : Read.Class{at})";
@@ -110,6 +110,13 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         type is INamedTypeSymbol { OriginalDefinition.SpecialType: SpecialType.System_Nullable_T } named ? named.TypeArguments[0] : null;
 
     static bool IsWhole(ITypeSymbol type) => type.SpecialType is >= SpecialType.System_Char and <= SpecialType.System_UInt64;
+
+    static int? Bits(ITypeSymbol type) => type.SpecialType switch {
+        SpecialType.System_Byte or SpecialType.System_SByte => 8,
+        SpecialType.System_Int16 or SpecialType.System_UInt16 or SpecialType.System_Char => 16,
+        SpecialType.System_Int32 or SpecialType.System_UInt32 => 32,
+        _ => null
+    };
 
     static string? Vector(ITypeSymbol type) =>
         type.ContainingNamespace?.ToDisplayString() == "System.Numerics" && type.Name is "Vector2" or "Vector3" or "Vector4" or "Quaternion" ? type.Name : null;

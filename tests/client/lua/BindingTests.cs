@@ -120,6 +120,13 @@ public class BindingTests : EngineTest {
     [InlineData("Asset.load('x', {})", "bad argument 2 of load: a class or its name is needed, not a table")]
     [InlineData("HotFixManager.OnApplyHotFix(5)", "bad argument 1 of OnApplyHotFix: a text is needed, not a number")]
     [InlineData("Transform()", "test.lua:1: a script can't make a Transform")]
+    [InlineData("Scene:findObject('a')", "bad argument 1 of findObject: a text is needed, not the class Scene")]
+    [InlineData("SceneObject('a'):add(Label).align = TextAlign.mid", "test.lua:1: a TextAlign is needed, not nil")]
+    [InlineData("SceneObject('a').layer = 99", "test.lua:1: Layers are 0 to 31, not 99")]
+    [InlineData("SceneObject('a').layer = 1 << 40", "test.lua:1: a smaller number is needed, not 1099511627776")]
+    [InlineData("SceneObject('a').layer = 1 / 0", "test.lua:1: a whole number is needed, not Infinity")]
+    [InlineData("local v = Vector3(1, 2, 3)\nv = v + {}", "test.lua:2: attempt to perform arithmetic on a nil value")]
+    [InlineData("coroutine.wrap(SceneObject.copy)()", "a SceneObject must stand before the \":\", not nil")]
     [InlineData("SceneObject('a'):add('Nonsense')", "bad argument 1 of add: there is no class \"Nonsense\"")]
     [InlineData("local function f() return f() + 1 end f()", "stack overflow")]
     [InlineData("return ('x'):rep(1 << 62)", "resulting string too large")]
@@ -234,6 +241,36 @@ public class BindingTests : EngineTest {
         Assert.Equal(0, First<int>("local n = 0 for _ in pairs(held) do n = n + 1 end return n"));
 
         WeakReference Hold() => new(Run("held = setmetatable({}, {__mode = 'k'}) local t = {} held[t] = 1 return t")[0]);
+    }
+
+    [Fact]
+    public void A_destroyed_panel_is_freed_though_its_listeners_hold_it() {
+        int before = env.Translator.Count;
+        Run("""
+            for i = 1, 50 do
+                local panel = SceneObject("panel"):add(Canvas)
+                local button, trigger = SceneObject("button", panel.transform):add(Button), panel.sceneObject:add(PointerTrigger)
+                button.clicked:add(function() button.name = panel.name end)
+                trigger:on(PointerEventKind.click):add(function() trigger.enabled = false end)
+                panel.sceneObject:destroyNow()
+            end
+            """);
+        for (int i = 0; i < 5 && env.Translator.Count > before; i++) {
+            env.FullGc();
+            GC.Collect();
+            GC.WaitForPendingFinalizers();
+            env.Tick();
+        }
+        env.FullGc();
+        Assert.InRange(env.Translator.Count, 0, before + 4);            // the last ones may still lie on the stack
+    }
+
+    [Fact]
+    public void Warnings_and_failed_ends_of_values_are_logged() {
+        var warnings = new List<string>();
+        Log.Written += (text, _, kind) => { if (kind == LogKind.Warning) warnings.Add(text); };
+        Run("warn('@on') warn('low ', 'tide') setmetatable({}, { __gc = function() error('late') end }) collectgarbage()");
+        Assert.Equal(["low tide", "error in __gc (test.lua:1: late)"], warnings);
     }
 
     [Fact]

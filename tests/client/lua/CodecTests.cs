@@ -47,6 +47,8 @@ public unsafe class CodecTests : EngineTest {
     public void Packed_texts_are_the_common_ones() {
         Assert.Equal("0193020381a161c3c0cb3fb999999999999aca3f800000", First("return hex(pack.pack(1, { 2, 3, { a = true } }, nil, 0.1, 1.0))"));
         Assert.Equal("[1,{\"a\":null}]", First("return json.encode({ 1, { a = json.null } })"));
+        Assert.Equal("[1,null,false]", First("return json.encode({ 1, nil, false })"));
+        Assert.Equal([-1, null], env.DoString("local t = json.decode('[18446744073709551615]') return t[1], json.decode('\"\\\\ud83d\"')")[..2]);
         Assert.Equal("[[],{}]", First("return json.encode({ json.array(), {} })"));
         Assert.Equal("[]", First("return json.encode(json.decode('[]'))"));
         Assert.Equal([3, 7, -1, 9], env.DoString("local s = pack.pack(7, 8, 9) local at, v = pack.unpack_one(s, 0) at = pack.unpack_one(s, at) + 1 return at, v, pack.unpack_one(s, 2)"));
@@ -88,9 +90,20 @@ public unsafe class CodecTests : EngineTest {
             """));
         Assert.Contains("\"far\" must be a number, not a table", Error("pb.encode('t.Thing', { far = {} })"));
         Assert.Contains("t.Kind has no \"Ship\"", Error("pb.encode('t.Thing', { kind = 'Ship' })"));
+        Assert.Contains("\"mark\" has no room for 4294967296", Error("pb.encode('t.Thing', { mark = 1 << 32 })"));
+        Assert.Equal("30feffffffffffffffff01", First("return hex(pb.encode('t.Thing', { far = math.maxinteger }))"));
+        Assert.Equal(true, First("return same(pb.decode('t.Thing', '\\x30\\x03\\xf8\\x07\\x05\\xfa\\x07\\x01a'), pb.decode('t.Thing', '\\x30\\x03'))"));       // fields of a later version
         Assert.Contains("there is no message \"t.Nothing\"", Error("pb.encode('t.Nothing', {})"));
         Assert.Contains("no whole protobuf message", Error("pb.decode('t.Thing', '\\x0a\\x50abc')"));
         Assert.Equal(false, First("return pb.load('\\x0a\\x50abc')"));
+    }
+
+    [Fact]
+    public void A_restart_begins_without_messages_and_options() {
+        env.DoString(description + "pb.option 'enum_as_value'");
+        using var next = new LuaEnv(false, env.Translator);
+        next.AddBuiltIn("pb", CodecModules.Protobuf);
+        Assert.Equal([null, "Boat"], next.DoString("pb = require 'pb' local before = pb.type('t.Thing')\n" + description + "return before, pb.decode('t.Thing', '\\x18\\x01').kind"));
     }
 
     [Theory]
