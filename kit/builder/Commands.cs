@@ -13,6 +13,7 @@ static class Commands {
         using var text = new StreamWriter(output, new UTF8Encoding(false), leaveOpen: true);
         try {
             if (command == "dump") return Dump(names[0], File.ReadAllBytes(names[0]), text);
+            if (command == "motions") return Tell(names[0], () => Motions(File.ReadAllBytes(names[0]), text));
             if (command == "list" && File.Exists(names[0])) return ListPack(names[0], text);
             if (FindGame(names[0]) is not { } game) return Fail($"{names[0]} holds no built game, which would have the file {AssetMetaMapper.FileName}. \"builder pack FOLDER TARGET\" makes one");
             return command switch {
@@ -56,9 +57,29 @@ static class Commands {
 
     static string PackageOf(ushort id) => id <= GameAsset.Base ? "" : "@" + (RuntimeUtils.GetVariantNameById(id) ?? $"{id}");
 
-    static bool Dump(string name, byte[] data, TextWriter to) {
+    static bool Dump(string name, byte[] data, TextWriter to) => Tell(name, () => DataFileText.Write(Path.GetExtension(name), data, to));
+
+    // Where the scenery of a subscene file is in the course of its loops, as the game computes it.
+    static unsafe void Motions(byte[] data, TextWriter to) {
+        using var file = DataFile.FromBytes(data);
+        for (int i = 0; i < file.NumDataLayers; i++) {
+            using var layer = file.GetDataLayer(i);
+            var subscene = layer.GetRootObject<SubsceneData>();
+            if (!subscene.IsValid) continue;
+            foreach (var motion in subscene.SimpleMotions) {
+                to.WriteLine($"Layer {i}, {motion.Key}: turns about {motion.RotationAxis} in {motion.RotationDuration} s, moves in {motion.MotionDuration} s");
+                to.WriteLine("  loop  degrees        x        y        z");
+                for (int step = 0; step <= 10; step++)
+                    to.WriteLine($"{step / 10f,6:0.0} {At(motion.RotationCurve, step),8:0.00} {At(motion.MotionCurveX, step),8:0.00} {At(motion.MotionCurveY, step),8:0.00} {At(motion.MotionCurveZ, step),8:0.00}");
+            }
+        }
+
+        static float At(AnimationCurveData curve, int step) => AnimationCurveData.Evaluate(new(curve.Offset), curve.Offset.Buffer, step / 10f);
+    }
+
+    static bool Tell(string name, Action write) {
         try {
-            DataFileText.Write(Path.GetExtension(name), data, to);
+            write();
             return true;
         } catch (Exception e) when (e is FormatException or ArgumentException or IndexOutOfRangeException) { return Fail($"{name}: {e.Message}"); }
     }

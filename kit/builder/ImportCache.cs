@@ -18,7 +18,7 @@ sealed record ImportedAsset(string File, long Position, int Length, string Path,
 
 /// <summary>Keeps what was imported, so that only changed files are imported again.</summary>
 sealed class ImportCache(string root, string folder) {
-    const int Format = 1;
+    const int Format = 2;
 
     /// <summary>The kept result; none when the file, one that it uses, or the importer has changed.</summary>
     public Imported? Find(string path, string importer) {
@@ -29,7 +29,7 @@ sealed class ImportCache(string root, string folder) {
             if (from.ReadInt32() != Format || from.ReadString() != importer) return null;
             var read = List(from, static r => new Stamp(r.ReadString(), r.ReadInt64(), r.ReadInt64()));
             if (read.Exists(s => Stamp.Of(root, s.Path) != s)) return null;
-            var references = List(from, static r => new Reference(r.ReadInt32(), r.ReadString(), r.ReadString()));
+            var references = List(from, static r => new Reference(r.ReadInt32(), r.ReadString(), r.ReadString(), r.ReadString()));
             var assets = List(from, r => new ImportedAsset(file, r.ReadInt64(), r.ReadInt32(), r.ReadString(), r.ReadString(), r.ReadString(), r.ReadBoolean(), r.ReadString()));
             return new(path, file, read, references, assets);
         } catch (Exception e) when (e is IOException or FormatException) { return null; }       // a build that was stopped may leave half a file
@@ -45,7 +45,7 @@ sealed class ImportCache(string root, string folder) {
             to.Write(source.Read.Count);
             foreach (var s in source.Read) { to.Write(s.Path); to.Write(s.Length); to.Write(s.Written); }
             to.Write(source.References.Count);
-            foreach (var r in source.References) { to.Write(r.Line); to.Write(r.Text); to.Write(r.Kind); }
+            foreach (var r in source.References) { to.Write(r.Line); to.Write(r.Text); to.Write(r.Kind); to.Write(r.By); }
             to.Write(source.Outputs.Count);
             // The data follow the list; how long that is, a first pass tells.
             long start = to.BaseStream.Position;

@@ -8,6 +8,7 @@ const string help = """
     builder print VFS NAME                 a file of a built game, by the name that the game asks for
             [--language korean] [--quality hd] [--patch FOLDER]
     builder dump FILE                      a data file, field by field; "print" does the same for one in a built game
+    builder motions FILE.vsf               how its scenery moves in the course of a loop
     builder check FOLDER                   names what is broken in a content folder, or in a built game
 
     The folder "game" of a content folder goes where the game loads from while it runs. It asks for what lies there by
@@ -18,14 +19,14 @@ const string help = """
       --cache FOLDER         keeps what was imported, "TARGET.cache" without it
     """;
 
-string[] commands = ["pack", "list", "print", "dump", "check"];
+string[] commands = ["pack", "list", "print", "dump", "motions", "check"];
 string command = args.Length > 0 && commands.Contains(args[0]) ? args[0] : "";
 var options = new Dictionary<string, string>();
 var names = new List<string>();
 for (int i = command.Length > 0 ? 1 : 0; i < args.Length; i++)
     if (args[i] is "--types" or "--cache" or "--language" or "--quality" or "--patch" && i + 1 < args.Length) options[args[i]] = args[++i];
     else names.Add(args[i]);
-if (names.Count != (command is "list" or "dump" or "check" ? 1 : 2) || names.Exists(static f => f.StartsWith('-')) || !Path.Exists(names[0])) {
+if (names.Count != (command is "list" or "dump" or "motions" or "check" ? 1 : 2) || names.Exists(static f => f.StartsWith('-')) || !Path.Exists(names[0])) {
     bool isMissing = names.Count > 0 && !names[0].StartsWith('-') && !Path.Exists(names[0]);
     Console.Error.WriteLine(!isMissing ? help : command.Length > 0 || names.Count == 2 ? $"There is no {names[0]}" : $"\"{names[0]}\" is no command\n\n{help}");
     return 2;

@@ -44,8 +44,8 @@ readonly record struct Stamp(string Path, long Length, long Written) {
 /// <summary>An asset as it goes into a bundle.</summary>
 sealed record Output(string Path, string RequestName, string Kind, bool Compress, byte[] Data);
 
-/// <summary>A text in a file that names an asset of some class.</summary>
-sealed record Reference(int Line, string Text, string Kind);
+/// <summary>A text in a file that names an asset of some class. Only one of the file's own assets may need it: the one that is named then.</summary>
+sealed record Reference(int Line, string Text, string Kind, string By = "");
 
 /// <summary>Something that is wrong in a file.</summary>
 sealed record Fault(string File, int Line, string Text);

@@ -40,7 +40,7 @@ sealed class GameBuild(string target, string root) {
     }
 
     static string KeyOf(List<Imported> imported) {
-        var all = new StringBuilder("7\n");             // rises when the files are written otherwise
+        var all = new StringBuilder("8\n");             // rises when the files are written otherwise
         foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }

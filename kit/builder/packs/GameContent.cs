@@ -100,11 +100,14 @@ sealed class GameContent {
         var bundleOf = Assets.Where(static a => a is { IsBundle: true, IsCopy: false }).GroupBy(static a => a.Source.Path).ToDictionary(static g => g.Key, static g => g.First().File);
         var needs = new Dictionary<string, List<string>>();
         foreach (var file in imported)
-            foreach (string from in file.Assets.Select(a => bundleOf.GetValueOrDefault(a.Path)).OfType<string>().Distinct())
+            foreach (var asset in file.Assets) {
+                if (!bundleOf.TryGetValue(asset.Path, out string? from)) continue;
                 foreach (var reference in file.References) {
+                    if (reference.By.Length > 0 && reference.By != asset.Path) continue;
                     if (!needs.TryGetValue(from, out var list)) needs.Add(from, list = []);
                     if (bundleOf.TryGetValue(reference.Text, out string? to) && to != from && !list.Contains(to)) list.Add(to);
                 }
+            }
         return needs;
     }
 }

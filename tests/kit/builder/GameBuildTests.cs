@@ -55,46 +55,101 @@ public sealed class GameBuildTests : ResourceTest {
         Assert.False(Directory.Exists(Vfs));
     }
 
+    /// <summary>By the names that the game asks for, and what each of the files says.</summary>
     [Fact]
     public void A_level_is_read_as_it_was_written() {
         Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box", "size": [2, 4, 2], "position": [0, 2, 0] } ] }""");
+        Put("town/sign.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
         Put("town/wood.json", """{ "type": "Material", "shader": "Standard", "colours": { "_Color": "#FF0000" }, "numbers": { "_Smooth": 0.5 } }""");
+        Put("game/a/Lamp.object.json", """{ "name": "Lamp" }""");
+        // A cliff in the middle.
+        Put("game/levels/hills.png", Engine.Graphics.Png.Write([.. Enumerable.Range(0, 33 * 33).SelectMany(static i => new byte[] { (byte)(i % 33 < 16 ? 0 : 255), 0, 0, 255 })], 33, 33));
         Put("game/levels/Quay.level.json", """
-            { "qualities": ["low"], "grass": { "mesh": "town/post.mesh.json", "material": "town/wood.json" }, "terrain": { "material": "town/wood.json" },
+            { "qualities": ["Low", "High"], "grass": { "mesh": "town/post.mesh.json", "material": "town/wood.json" }, "terrain": { "size": [32, 10, 32], "material": "town/wood.json", "heights": "game/levels/hills.png" },
               "sectors": [ { "centre": [10, 0, 10], "size": [20, 4, 20], "subscene": "quay_square", "grass": { "count": 50 },
-                             "objects": [ { "mesh": "town/post.mesh.json", "materials": ["town/wood.json"], "position": [5, 0, 5] }, { "mesh": "town/post.mesh.json", "position": [15, 0, 15] } ] },
-                           { "centre": [-10, 0, 10], "size": [20, 4, 20], "templates": ["lamp.prefab"] } ] }
+                             "objects": [ { "mesh": "town/post.mesh.json", "materials": ["town/wood.json"], "position": [5, 0, 5] }, { "mesh": "town/post.mesh.json", "position": [15, 0, 15] },
+                                          { "mesh": "town/sign.mesh.json", "position": [10, 1, 10], "quality": 1, "turn": { "seconds": 4 }, "move": { "by": [0, 1, 0], "seconds": 2 } } ] },
+                           { "centre": [-10, 0, 10], "size": [20, 4, 20], "layer": "near", "templates": ["", "game/a/Lamp.object.json"] } ] }
             """);
         Start();
         ResMgr.Instance.Init(new VexaResManagerImpl());
         UnmanagedDataView view = default;
         using var request = ResMgr.Instance.CreateUnmanagedDataViewAsync("Quay_core.zksf", found => view = found);
         Run(() => !view.IsNull());
-        using (var file = DataFile.FromUnmanagedBuffer(view.pointer, view.length, false))
-        using (var layer = file.GetDataLayer(0)) {
+        using (var layer = Open(view)) {
             var level = layer.GetRootObject<LevelStreamingData>();
-            Assert.Equal(2, level.Sectors.Count);
+            Assert.Equal(["Low", "High"], level.Qualities.Select(static q => (string)q));
             Assert.Equal(("quay_square", "quay", 0), (level.Sectors[0].SubsceneName.ToString(), level.Sectors[0].DataFileName.ToString(), level.Sectors[0].DataLayerIndex));
-            Assert.Equal(3, level.Bvh[0].Node.Count);
-            Assert.Equal(20, level.Bvh[0].Node[0].Extents.X);
+            Assert.Equal(["", "lamp.prefab"], level.Sectors[1].PrefabNames.Select(static p => (string)p));
+            // One tree for each streaming layer that has sectors.
+            Assert.Equal([false, true, false, true, false], level.Bvh.Select(static tree => tree.IsValid));
+            Assert.Equal((1, 0), (level.Bvh[1].Node[0].DataIndex, level.Bvh[3].Node[0].DataIndex));
+            Assert.Equal(10, level.Bvh[1].Node[0].Extents.X);
+            Assert.Equal("post", List("quay_resources.asset").GetAsset<Engine.Graphics.Mesh>(level.GrassStreamingConfigData.MeshDatas[0].MeshIndex)!.Name);
         }
         ResMgr.Instance.RecycleUnmanagedDataView(view);
+
         view = ResMgr.Instance.LoadUnmanagedDataView("quay.vsf");
-        using (var file = DataFile.FromUnmanagedBuffer(view.pointer, view.length, false))
-        using (var layer = file.GetDataLayer(0)) {
+        using (var layer = Open(view)) {
             var square = layer.GetRootObject<SubsceneData>();
-            Assert.Equal(2, square.MeshRenderers.Count);
-            Assert.Equal(new(10, 2, 10), square.Bvh.Node[0].Center);
-            Assert.Equal(new(6, 2, 6), square.Bvh.Node[0].Extents);
-            Assert.Equal(50, square.Grass.Grasses.Count);
+            Assert.Equal((3, 50, 3u), (square.MeshRenderers.Count, square.Grass.Grasses.Count, square.AssetQualityMask));
+            var posts = square.Bvh.Node.Single(static n => n.DataIndex == 0);
+            Assert.Equal((new(5, 2, 5), new(1, 2, 1)), (posts.Center, posts.Extents));
+            // Records name assets by their place in one list, which each quality fills further.
+            var assets = new List<Engine.EngineObject?>();
+            List("quay_square_low_resources.asset").ApplyTo(assets);
             var wood = square.MeshRenderers[0].Materials[0];
-            // The records name assets by their place in one list.
-            var assets = Load("quay_resources.asset").GetAsset<CustomAssets>()!;
-            Assert.Equal("Standard", assets.GetAsset<Engine.Graphics.Shader>(wood.ShaderAssetIndex)!.Name);
-            Assert.NotNull(assets.GetAsset<Engine.Graphics.Mesh>(square.MeshRenderers[0].MeshData.MeshIndex));
+            Assert.Equal(("Standard", "post"), (assets[wood.ShaderAssetIndex]!.Name, assets[square.MeshRenderers[0].MeshData.MeshIndex]!.Name));
+            int sign = square.MeshRenderers[2].MeshData.MeshIndex;
+            Assert.True(sign >= assets.Count || assets[sign] == null);
+            List("quay_square_high_resources.asset").ApplyTo(assets);
+            Assert.Equal("sign", assets[sign]!.Name);
+
+            var motion = square.SimpleMotions.Single();
+            Assert.Equal((4f, Axis.Y, 2f, 2), (motion.RotationDuration, motion.RotationAxis, motion.MotionDuration, motion.RenderIndices.Single()));
+            unsafe {
+                float At(AnimationCurveData curve, float time) => AnimationCurveData.Evaluate(new(curve.Offset), curve.Offset.Buffer, time);
+                Assert.Equal((90f, 0.5f, 1f, 0f), (At(motion.RotationCurve, 0.25f), At(motion.MotionCurveY, 0.25f), At(motion.MotionCurveY, 0.5f), At(motion.MotionCurveX, 0.5f)));
+            }
+        }
+        ResMgr.Instance.RecycleUnmanagedDataView(view);
+
+        view = ResMgr.Instance.LoadUnmanagedDataView("quay_terrain.vgdf");
+        using (var layer = Open(view)) {
+            var terrain = layer.GetRootObject<GPUDrivenTerrainData>().terrainAssetData;
+            var assets = List("quay_terrain_resources.asset");
+            Assert.Equal("quay_terrain", terrain.terrainName);
+            Assert.Equal("hills", assets.GetAsset<Engine.Graphics.Texture2D>(terrain.terrainMaterial.TextureProperties.Single(static p => p.Key == "_HeightMap").Value.TextureIndex)!.Name);
+            // Patches of 8 metres: the cliff lies in the second of four, and a mesh of wider quads misses it.
+            var maps = terrain.minMaxHeightMipmap.Select(map => assets.GetAsset<Engine.Graphics.Texture2D>(map.TextureIndex)!).ToList();
+            Assert.Equal([4, 2, 1], maps.Select(static map => map.Width));
+            Assert.Equal([0, 0, 255, 255], Enumerable.Range(0, 4).Select(x => (int)maps[0].Pixels[x * 4]));
+            Assert.Equal([0, 255, 255, 255], Enumerable.Range(0, 4).Select(x => (int)maps[0].Pixels[x * 4 + 1]));
+            Assert.Equal((0, 255), (maps[2].Pixels[0], maps[2].Pixels[1]));
+            Assert.True(maps[0].Pixels[6] == 0 && maps[2].Pixels[2] > 0);
         }
         ResMgr.Instance.RecycleUnmanagedDataView(view);
         ResMgr.Instance.Init(null);
         Assert.Empty(Complaints);
+
+        static DataLayer Open(UnmanagedDataView view) {
+            using var file = DataFile.FromUnmanagedBuffer(view.pointer, view.length, false);
+            return file.GetDataLayer(0);
+        }
+
+        static CustomAssets List(string name) => Load(name).GetAsset<CustomAssets>()!;
+    }
+
+    [Theory]
+    [InlineData("""{ "sectors": [ { "templates": ["game/a/nothing.object.json"] } ] }""", "there is no \"game/a/nothing.object.json\"")]
+    [InlineData("""{ "sectors": [ { "layer": "high" } ] }""", "expected one of tiny, near, mid, far, spe")]
+    [InlineData("""{ "sectors": [ { "subscene": "x", "objects": [ { "mesh": "town/post.mesh.json", "quality": 1 } ] } ] }""", "expected a quality from 0 to 0")]
+    [InlineData("""{ "sectors": [ { "subscene": "x", "objects": [ { "mesh": "town/post.mesh.json", "scale": [2, 2, 2], "turn": { "seconds": 1 } } ] } ] }""", "\"scale\" would be lost")]
+    [InlineData("""{ "sectors": [ { "subscene": "x", "grass": { } } ] }""", "the level itself must have a \"grass\"")]
+    [InlineData("""{ "sectors": [ ] }""", "expected at least one sector")]
+    public void Faults_in_a_level_are_named(string level, string fault) {
+        Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
+        Put("game/levels/quay.level.json", level);
+        Assert.Contains(fault, Assert.Single(Build()).Text);
     }
 }
