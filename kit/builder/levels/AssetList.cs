@@ -16,8 +16,8 @@ sealed class AssetList(Source file) {
 
     public MeshData.Source MeshOf(ContentNode mesh) => new() { MeshIndex = IndexOf(mesh, mesh.Text, nameof(Mesh)), Path = mesh.Text, Name = AssetData.NameOf(mesh.Text) };
 
-    public Texture2DData.Source PictureOf(ContentNode picture, string? path = null) =>
-        new() { ClassId = 1, TextureIndex = IndexOf(picture, path ?? picture.Text, nameof(Texture2D)), Path = path ?? picture.Text, Name = AssetData.NameOf(path ?? picture.Text) };
+    public Texture2DData.Source PictureOf(ContentNode node, string path) =>
+        new() { ClassId = 1, TextureIndex = IndexOf(node, path, nameof(Texture2D)), Path = path, Name = AssetData.NameOf(path) };
 
     /// <summary>Out of a material file. The same one gives the same record.</summary>
     public MaterialData.Source MaterialOf(ContentNode material) {

@@ -64,8 +64,9 @@ public sealed class GameBuildTests : ResourceTest {
         Put("game/a/Lamp.object.json", """{ "name": "Lamp" }""");
         // A cliff in the middle.
         Put("game/levels/hills.png", Engine.Graphics.Png.Write([.. Enumerable.Range(0, 33 * 33).SelectMany(static i => new byte[] { (byte)(i % 33 < 16 ? 0 : 255), 0, 0, 255 })], 33, 33));
+        foreach (byte colour in new byte[] { 100, 200 }) Put($"town/{colour}.png", Engine.Graphics.Png.Write([.. Enumerable.Repeat(colour, 2 * 2 * 4)], 2, 2));
         Put("game/levels/Quay.level.json", """
-            { "qualities": ["Low", "High"], "grass": { "mesh": "town/post.mesh.json", "material": "town/wood.json" }, "terrain": { "size": [32, 10, 32], "material": "town/wood.json", "heights": "game/levels/hills.png" },
+            { "qualities": ["Low", "High"], "grass": { "mesh": "town/post.mesh.json", "material": "town/wood.json" }, "terrain": { "size": [32, 10, 32], "material": "town/wood.json", "heights": "game/levels/hills.png", "layers": ["town/100.png", "town/200.png"] },
               "sectors": [ { "centre": [10, 0, 10], "size": [20, 4, 20], "subscene": "quay_square", "grass": { "count": 50 },
                              "objects": [ { "mesh": "town/post.mesh.json", "materials": ["town/wood.json"], "position": [5, 0, 5] }, { "mesh": "town/post.mesh.json", "position": [15, 0, 15] },
                                           { "mesh": "town/sign.mesh.json", "position": [10, 1, 10], "quality": 1, "turn": { "seconds": 4 }, "move": { "by": [0, 1, 0], "seconds": 2 } } ] },
@@ -127,6 +128,12 @@ public sealed class GameBuildTests : ResourceTest {
             Assert.Equal([0, 255, 255, 255], Enumerable.Range(0, 4).Select(x => (int)maps[0].Pixels[x * 4 + 1]));
             Assert.Equal((0, 255), (maps[2].Pixels[0], maps[2].Pixels[1]));
             Assert.True(maps[0].Pixels[6] == 0 && maps[2].Pixels[2] > 0);
+            // The pictures of the layers side by side, down to a pixel for each.
+            var layers = layer.GetRootObject<GPUDrivenTerrainData>().terrainSetterData;
+            var atlas = layers.atlasMipmaps.Select(map => assets.GetAsset<Engine.Graphics.Texture2D>(map.TextureIndex)!).ToList();
+            Assert.Equal((2, 2, 2), (layers.atlasMipCount, atlas.Count, layers.uvScale.Count));
+            Assert.Equal([100, 100, 200, 200, 0], Enumerable.Range(0, 5).Select(x => (int)atlas[0].Pixels[x * 4]));
+            Assert.Equal([100, 200, 0, 0], Enumerable.Range(0, 4).Select(x => (int)atlas[1].Pixels[x * 4]));
         }
         ResMgr.Instance.RecycleUnmanagedDataView(view);
         ResMgr.Instance.Init(null);
