@@ -237,11 +237,11 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     // ---- once a second ----
 
     public void UpdatePerSecond() {
-        if (_downloadingDynamicIds.Count > 0) foreach (var (group, ids) in _groupDynamicIds) ReportProgress(group, ids);
+        if (_downloadingDynamicIds.Count > 0) foreach (var (group, ids) in _groupDynamicIds.ToArray()) ReportProgress(group, [.. ids]);       // who hears of it may ask for more
         Save();
     }
 
-    void ReportProgress(int group, HashSet<ushort> ids) {
+    void ReportProgress(int group, ushort[] ids) {
         long downloaded = 0, need = 0;
         foreach (ushort id in ids) {
             var package = _dynamicResInfo[id];

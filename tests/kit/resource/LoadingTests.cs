@@ -287,6 +287,67 @@ public sealed class LoadingTests : ResourceTest {
         Assert.Empty(Complaints);
     }
 
+    [Theory, InlineData(1), InlineData(2)]
+    public void Requests_in_any_order_are_answered_once_and_leave_nothing_behind(int seed) {
+        PutHarbour();
+        Put("game/harbour/rope.png", new Texture2D(4, 4).ToPng());
+        Put("game/broken/fog.png", new Texture2D(4, 4).ToPng());
+        Put("game/broken/fog.json", """{ "type": "Material", "shader": "Standard", "textures": { "_MainTex": "game/broken/fog.png" } }""");
+        Start();
+        string pack = AssetMetaMapper.Instance.GetAssetMeta("fog.png", true)!.VFSFullPath;
+        byte[] bytes = File.ReadAllBytes(pack);
+        Array.Clear(bytes, 24, 200);
+        File.WriteAllBytes(pack, bytes);
+
+        string[] names = ["lamp.prefab", "pier.engine", "tale.txt", "sail.png", "rope.png", "wood.mat", "fog.mat", "fog.png", "none.prefab", "none.engine", "none.txt"];
+        var random = new Random(seed);
+        var live = new List<(ResHandle Handle, long Id)>();
+        int asked = 0, answered = 0, dropped = 0;
+        void Ask(int depth) {
+            string name = names[random.Next(names.Length)];
+            int next = random.Next(6);
+            long id = 0;
+            bool isEarly = false;
+            asked++;
+            var handle = Resources.AsyncLoadAsset(name, found => {
+                answered++;
+                Assert.Equal(name, found.AssetName);
+                if (next == 0) {                        // given back at once
+                    isEarly = id == 0;
+                    live.RemoveAll(l => l.Id == found.HandleId);
+                    found.Dispose();
+                }
+                if (next <= 1 && depth < 3) Ask(depth + 1);
+            }, random.Next(2) == 0 ? ZkAsset.LoadGroupTag.UI : ZkAsset.LoadGroupTag.Default);
+            if (!isEarly) live.Add((handle, id = handle.HandleId));
+        }
+        for (int frame = 0; frame < 300; frame++) {
+            for (int i = random.Next(4); i > 0; i--) Ask(0);
+            for (int i = random.Next(4); i > 0 && live.Count > 0; i--) {
+                int at = random.Next(live.Count);
+                var (handle, id) = live[at];
+                live.RemoveAt(at);
+                Assert.Equal(id, handle.HandleId);
+                if (handle.Callback != null) dropped++;
+                handle.Dispose();
+            }
+            if (random.Next(50) == 0) PrefabPoolManager.Instance.ClearAllPools();
+            if (random.Next(50) == 0) AssetLoader.Instance.HandleDeferredDelete(true);
+            Run(1);
+        }
+        Run(() => live.TrueForAll(static l => l.Handle.Callback == null));
+        Assert.Equal(asked, answered + dropped);
+        foreach (var (handle, _) in live) handle.Dispose();
+        Run(300);
+        PrefabPoolManager.Instance.ClearAllPools();
+        Run(200);
+        Assert.Equal(0, Resources.GetActiveHandleCount());
+        Assert.Empty(AssetLoader.Instance.Elements);
+        Assert.Equal(2, BundleLoaderDependency.Instance.Loaders.Count);
+        Assert.Equal(2, Bundle.All.Count);
+        Assert.Null(Scene.FindObject("Plank"));
+    }
+
     [Fact]
     public void Thousands_of_requests_start_by_priority_and_within_their_limits() {
         PutHarbour();
