@@ -225,6 +225,29 @@ public sealed class LoadingTests : ResourceTest {
     }
 
     [Fact]
+    public void A_scene_that_takes_too_long_is_a_failure_and_goes_when_it_comes() {
+        PutHarbour();
+        Start();
+        float limit = SceneLoadManager.OPERATION_TIMEOUT;
+        SceneLoadManager.OPERATION_TIMEOUT = 0;
+        try {
+            var kept = AssetLoader.Instance.LoadAssetByPriority("pier.engine", 1, null)!;
+            for (int i = 0; i < 2; i++) {
+                var late = Load("pier.engine");
+                Assert.True(late.IsError && late.Asset == null);
+                late.Dispose();
+                Run(() => kept.IsDone);
+                Run(5);
+                Assert.Null(Scene.FindObject("Plank"));
+            }
+            Assert.Equal(2, Complaints.Count(static c => c.Contains("Operation TIMEOUT: pier Load")));
+            kept.Dispose();
+        } finally { SceneLoadManager.OPERATION_TIMEOUT = limit; }
+        Assert.False(Load("pier.engine").IsError);
+        Assert.NotNull(Scene.FindObject("Plank"));
+    }
+
+    [Fact]
     public void Failures_are_reported_once_and_hold_up_nobody() {
         PutHarbour();
         Put("game/harbour/rope.png", new Texture2D(4, 4).ToPng());
