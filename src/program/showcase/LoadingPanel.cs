@@ -12,10 +12,11 @@ public sealed class LoadingPanel {
     readonly List<BundleLoader> loaders = [];
     Rect place = new(24, 24, 290, 0);
     GuiStyle? number, small, title;
-    float slowest;
+    float slowest, speed;
 
     /// <summary>Inside OnGui.</summary>
-    public void Draw() {
+    public void Draw(float speed) {
+        this.speed = speed;
         if (number == null) {
             title = new(GuiStyle.Label) { Bold = true };
             title.Normal.Text = Colour.Parse("#FFB45A");
@@ -30,6 +31,7 @@ public sealed class LoadingPanel {
         var (resources, assets) = (NewResourceManager.Instance, AssetLoader.Instance);
         var (milliseconds, started) = assets.LastStart;
         slowest = Math.Max(slowest * 0.995f, (float)milliseconds);
+        Row("Speed (Up, Down)", $"{speed:0} m/s");
         Row("Requests", $"{resources.GetActiveHandleCount():N0}");
         Row("  waiting, on their way", $"{assets.PendingCount:N0}, {assets.LoadingCount:N0}");
         Row("Idle copies", $"{PrefabPoolManager.Instance.GetTotalPoolSize(PrefabType.PT_DEFAULT):N0}");

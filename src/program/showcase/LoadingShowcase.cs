@@ -1,6 +1,7 @@
 using System.Collections;
 using System.Numerics;
 using Engine;
+using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;
 
@@ -11,7 +12,7 @@ namespace Client.Showcase;
 /// it lies behind. The panel shows what the resource manager does meanwhile.
 /// </summary>
 public sealed partial class LoadingShowcase : Component {
-    const float Speed = 9, Piece = 12, Grow = 0.6f;     // metres a second, metres of coast that come together, seconds
+    const float Speed = 9, Fast = 45, Piece = 12, Grow = 0.6f;      // metres a second, metres of coast that come together, seconds
     const int Ahead = 13, Behind = 1;
 
     [Stored] public Transform? Eye, Sea, Coast;
@@ -20,6 +21,7 @@ public sealed partial class LoadingShowcase : Component {
     readonly List<(Transform Transform, float Size, double Since)> growing = [];
     readonly LoadingPanel panel = new();
     int next = -Behind;
+    float way, speed = Speed;
     bool isOurs, isReady;
 
     protected override void OnStart() => StartRoutine(Begin());
@@ -37,7 +39,9 @@ public sealed partial class LoadingShowcase : Component {
 
     protected override void OnUpdate() {
         if (!isReady) return;
-        float way = (float)Time.SinceSceneLoad * Speed;
+        float wanted = Input.IsDown(Key.Up) || Input.IsDown(Key.W) ? Fast : Input.IsDown(Key.Down) || Input.IsDown(Key.S) ? 0 : Speed;
+        speed += (wanted - speed) * Math.Min(1, Time.Delta * 2);
+        way += speed * Time.Delta;
         Eye!.Position = Eye.Position with { Z = way };
         Sea!.Position = Sea.Position with { Z = way };
         Coast!.Position = Coast.Position with { Z = way };
@@ -54,7 +58,7 @@ public sealed partial class LoadingShowcase : Component {
         NewResourceManager.Instance.Uninit();
     }
 
-    protected override void OnGui() { if (isReady) panel.Draw(); }
+    protected override void OnGui() { if (isReady) panel.Draw(speed); }
 
     // ---- coming and going ----
 
