@@ -1,4 +1,5 @@
 using Engine;
+using Engine.Inputs;
 using Vexmoor;
 using Vexmoor.MuliThreadJobWork;
 using ZkQS;
@@ -93,5 +94,9 @@ public sealed partial class Tq5StartupProcess {
 
     void _onApplicationPause(bool bPause) => Global(ref m_kAction_ApplicationPause, "OnApplicationPause")?.Run(bPause);
 
-    void _onApplicationFocus(bool bFocus) => Global(ref m_kAction_ApplicationFocus, "OnApplicationFocus")?.Run(bFocus);
+    void _onApplicationFocus(bool bFocus) {
+        if (Env == null) return;
+        Global(ref m_kAction_ApplicationFocus, "OnApplicationFocus")?.Run(bFocus);
+        Gestures.Enabled = bFocus;
+    }
 }

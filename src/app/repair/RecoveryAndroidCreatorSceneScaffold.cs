@@ -1,6 +1,7 @@
 using System.Globalization;
 using System.Numerics;
 using Engine;
+using Engine.Cameras;
 using Engine.Graphics;
 using Engine.Motion;
 using Engine.Scenes;
@@ -12,8 +13,6 @@ using Engine.Scenes;
 public static class RecoveryAndroidCreatorSceneScaffold {
     public const string TargetSceneName = "sc_creator_002";
     public const int RoleSlotCount = 6;
-
-    const string VirtualCamera = "VirtualCamera", TimelineDirector = "TimelineDirector";
 
     static int created;
 
@@ -30,13 +29,13 @@ public static class RecoveryAndroidCreatorSceneScaffold {
         created = 0;
 
         var cameras = Root(scene, "CameraRoot");
-        Need(Child(cameras, "CreateVirtualCamera"), VirtualCamera);
-        Need(Child(cameras, "SelectVirtualCamera", false), VirtualCamera);
+        Need<VirtualCamera>(Child(cameras, "CreateVirtualCamera"));
+        Need<VirtualCamera>(Child(cameras, "SelectVirtualCamera", false));
         for (int i = 1; i <= RoleSlotCount; i++) {
             var timeline = Child(Child(cameras, $"Select_Timeline_{i}_01", false), "Timeline");
-            Need(timeline, TimelineDirector);
+            Need<TimelineDirector>(timeline);
             var camera = Child(timeline, "VirtualCam");
-            Need(camera, VirtualCamera);
+            Need<VirtualCamera>(camera);
             Need<Animator>(camera);
         }
 
@@ -77,13 +76,6 @@ public static class RecoveryAndroidCreatorSceneScaffold {
         if (on.Get<T>() is { } there) return there;
         created++;
         return on.Add<T>();
-    }
-
-    /// <summary>By name: the engine gets these components later, and until then does without.</summary>
-    static void Need(SceneObject on, string component) {
-        if (StoredType.Find(component)?.Type is not { } type || on.Get(type) != null) return;
-        created++;
-        on.Add(type);
     }
 
     static void NeedScreen(SceneObject on) {

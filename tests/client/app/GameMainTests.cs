@@ -1,5 +1,6 @@
 using Client.Scripts;
 using Engine;
+using Engine.Inputs;
 using Engine.Scenes;
 using GlobalEvent;
 
@@ -53,9 +54,10 @@ public sealed class GameMainTests : GameTest {
             App.ReportFocus(false);
             App.ReportMemoryLow();
             Assert.Equal(("korean", true, false, true), (Global<string>("language"), Global<bool>("pause"), Global<bool>("focus"), Global<bool>("low")));
-            Assert.Equal(i + 1, told);
+            Assert.Equal((i + 1, false), (told, Gestures.Enabled));
             App.ReportPause(false);
             App.ReportFocus(true);
+            Assert.True(Gestures.Enabled);
             if (i > 0) break;
             // All is looked up again in the new state, which keeps what the host has told about its classes.
             var translator = LA_LuaManager.Instance.GetLuaGlobalEnv()!.Translator;
