@@ -9,7 +9,7 @@ namespace Client;
 sealed class Figures {
     const int Warm = 60;                                // pools grow and code is compiled in the first frames
 
-    readonly DateTime begin = DateTime.Now;
+    readonly DateTime begin = DateTime.UtcNow;            // local time would first read the time zones
     readonly long beginStamp = Stopwatch.GetTimestamp();
     readonly double[] frames = new double[100_000];
     Moment? title, step;
@@ -39,7 +39,7 @@ sealed class Figures {
     }
 
     public void Print() {
-        double before = (begin - Process.GetCurrentProcess().StartTime).TotalSeconds;       // with the build, when ./play had to build
+        double before = (begin - Process.GetCurrentProcess().StartTime.ToUniversalTime()).TotalSeconds;       // with the build, when ./play had to build
         Print("title", title, before);
         Print("step", step, before);
         if (count <= Warm) return;

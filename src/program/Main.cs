@@ -20,6 +20,9 @@ if (wanted.ShowHelp) {
     return 0;
 }
 
+// Beside the start of the graphics driver: loads the client and notes its classes, since scenes name them.
+var classes = Task.Run(static () => StoredType.Find(nameof(LA_LuaComponent)));
+
 // Pictures and tours begin like the first start on a new machine, and leave the player's settings alone.
 using var fresh = wanted.Picture != null || wanted.Tour != null ? new FreshFolder() : null;
 try {
@@ -40,7 +43,7 @@ Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warnin
 SceneLayers.Register();
 LauncherConfig.LoadLocalBuildConfig();
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
-GC.KeepAlive(typeof(LA_LuaComponent));                 // loads the client: scenes may name its classes before any of them has run
+classes.Wait();
 foreach (string file in Directory.EnumerateFiles(Folders.Shipped, "*.bundle").Order(StringComparer.Ordinal))
     if (Path.GetFileName(file) != "builtin.bundle") Bundle.Open(file);          // the engine has opened that one
 
