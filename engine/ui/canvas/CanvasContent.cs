@@ -43,7 +43,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     Colour32[] colours = [];
     Vector4[] uv0 = [], uv1 = [];
     int drawCount, vertexCount;
-    bool treeIsOld = true, isOld = true;
+    bool treeIsOld = true, isOld = true, settles;       // settles: a text has moved, and is put on whole pixels when it stands still
     uint writesSeen, canvasVersion;
     float alpha = 1;
     int level;
@@ -71,7 +71,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     public void Follow() {
         FollowTree();
         foreach (var child in children) child.Content.Follow();
-        if (isOld || HasMoved()) Gather();
+        if (isOld || settles || HasMoved()) Gather();
     }
 
     public void Release() => mesh.DestroyNow();
@@ -157,8 +157,10 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     // ---- the draws ----
 
     void Gather() {
-        isOld = false;
+        bool wasMoving = settles;
+        isOld = settles = false;
         Gathered++;
+        var (pixels, start) = PixelRows();
         (drawCount, vertexCount) = (0, 0);
         var own = Pose.Fresh(canvas.Transform.Pose);
         var toCanvas = own->World.Inverse;
@@ -172,9 +174,12 @@ sealed unsafe class CanvasContent(Canvas canvas) {
                 continue;
             }
             var pose = Pose.Fresh(item.Pose);
+            var placeBefore = item.Place;
             (item.Version, item.Place) = (pose->Version, toCanvas * pose->World);
             if (item.Alpha <= 0) continue;
             var graphic = item.Graphic!;
+            bool isText = graphic is Label, isMoving = isText && (placeBefore.C3.W == 0 ? wasMoving : !Near(placeBefore, item.Place));
+            settles |= isMoving;
             var shown = graphic.FilledMesh;
             if (shown.Triangles.Count == 0) continue;
             var box = Bounds.Between(shown.Min, shown.Max).Transformed(item.Place);
@@ -183,7 +188,9 @@ sealed unsafe class CanvasContent(Canvas canvas) {
             max = Vector3.Max(max, box.Max);
 
             int first = vertexCount;
-            AddVertices(shown, item.Clip >= 0 && clips[item.Clip].IsTurned ? clips[item.Clip].ToSpace * item.Place : item.Place, graphic.Tint * new Colour(1, 1, 1, item.Alpha));
+            bool isTurned = item.Clip >= 0 && clips[item.Clip].IsTurned;
+            AddVertices(shown, isTurned ? clips[item.Clip].ToSpace * item.Place : item.Place, graphic.Tint * new Colour(1, 1, 1, item.Alpha));
+            if (isText && !isMoving && !isTurned && pixels > 0) StandOnPixels(shown.Lines, first, item.Place, pixels, start);
             var material = graphic.DrawnMaterial;
             var texture = graphic.MainTexture;
             foreach (ref readonly var part in CollectionsMarshal.AsSpan(shown.Parts)) {
@@ -237,6 +244,24 @@ sealed unsafe class CanvasContent(Canvas canvas) {
             uv1[at++] = v.UV1;
         }
         vertexCount = at;
+    }
+
+    /// <summary>Pixels a unit of the canvas, and the row where its space begins; nothing when it isn't flat on the screen.</summary>
+    (float Pixels, float Start) PixelRows() {
+        var root = canvas.Root;
+        if (root.Mode == CanvasMode.World) return default;
+        var place = root == canvas ? Matrix4.Identity : root.Transform.WorldToLocal * canvas.Transform.LocalToWorld;
+        return MathF.Abs(place.C0.Y) + MathF.Abs(place.C1.X) > 1e-4f ? default : (place.C1.Y * root.Scale, (place.C3.Y - root.Rect.Area.Y) * root.Scale);
+    }
+
+    // Equal texts look equal wherever they stand, and their flat strokes are sharp.
+    void StandOnPixels(List<(int First, float Y)> lines, int first, in Matrix4 place, float pixels, float start) {
+        if (place.C0.Y != 0 || place.C1.X != 0) return;
+        for (int l = 0; l < lines.Count; l++) {
+            float at = (place.C3.Y + lines[l].Y * place.C1.Y) * pixels + start, up = (MathF.Round(at) - at) / pixels;
+            int end = l + 1 < lines.Count ? first + lines[l + 1].First : vertexCount;
+            for (int i = first + lines[l].First; i < end; i++) positions[i].Y += up;
+        }
     }
 
     static void AddTriangles(List<int> to, ReadOnlySpan<int> from, int first) {

@@ -26,6 +26,9 @@ public sealed class UIMesh {
 
     internal readonly List<Part> Parts = [];
 
+    /// <summary>Of a text: the height of the lines that the corners stand on, from a corner on.</summary>
+    internal readonly List<(int First, float Y)> Lines = [];
+
     /// <summary>The corners of the box around everything.</summary>
     internal Vector3 Min, Max;
 
@@ -44,6 +47,7 @@ public sealed class UIMesh {
         Vertices.Clear();
         Triangles.Clear();
         Parts.Clear();
+        Lines.Clear();
     }
 
     /// <summary>Adds a corner as it is; gives its number.</summary>

@@ -59,6 +59,7 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
             // A line feed in the selection shows as a narrow strip.
             float end = line == lastLine ? to : l.End > l.First ? layout.Letters[l.End - 1].X + Math.Max(layout.Letters[l.End - 1].Advance, layout.Size * 0.2f) : 0;
             float above = top - line * layout.LineHeight + layout.Ascent;
+            StandOn(top - line * layout.LineHeight);
             AddSolid(sheet, Rect.Between(Corner.X + from, above - layout.LineHeight, Corner.X + end, above), colour);
         }
     }
@@ -88,6 +89,7 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
             var place = Rect.Between(x + glyph.BearingX * size - marginX, y + (glyph.BearingY - glyph.Height) * size - marginY,
                 x + (glyph.BearingX + glyph.Width) * size + marginX, y + glyph.BearingY * size + marginY);
             var uv = glyph.Area.Width == 0 ? default : new Rect((glyph.Area.X - margin) * texel.X, (glyph.Area.Y - margin) * texel.Y, (glyph.Area.Width + 2 * margin) * texel.X, (glyph.Area.Height + 2 * margin) * texel.Y);
+            StandOn(y + letter.Drop);
             float slant = (look.Style & FontStyle.Italic) != 0 ? Slant : 0;
             AddQuad(place, uv, ColourOf(look), (look.Style & FontStyle.Bold) != 0 ? BoldWeight : 0, slant * (place.Y - y), slant * (place.YMax - y));
         }
@@ -117,6 +119,7 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
 
     void AddBar(FontAtlas sheet, float from, float to, float baseLine, FontStyle kind, Colour colour) {
         float em = layout.Size;
+        StandOn(baseLine);
         if (kind == 0) {
             AddSolid(sheet, Rect.Between(from, baseLine + MarkBottom * em, to, baseLine + MarkTop * em), colour);
             return;
@@ -153,6 +156,9 @@ internal ref struct TextPainter(TextLayout layout, UIMesh mesh) {
 
     int Add(float x, float y, float u, float v, float weight, Colour32 colour) =>
         mesh.Add(new(x, y, 0), colour, new(u, v, weight, Colourfulness), new(Area.Width > 0 ? (x - Area.X) / Area.Width : 0, Area.Height > 0 ? (y - Area.Y) / Area.Height : 0, 0, 1));
+
+    // What is added from now on stands on this line.
+    readonly void StandOn(float baseLine) { if (mesh.Lines.Count == 0 || mesh.Lines[^1].Y != baseLine) mesh.Lines.Add((mesh.Vertices.Count, baseLine)); }
 
     Colour ColourOf(in TextLook look) => look.Colour is { } own && !IgnoresColourTags ? WithAlpha(own) : Colour;
     Colour WithAlpha(Colour own) => own with { A = own.A * Colour.A };

@@ -24,4 +24,25 @@ public sealed class TextPictureTests() : EngineTest(new AppOptions { Mode = AppM
         Assert.True(picture.GetPixel(100, stroke - 4) is { R: > 0.9f, G: < 0.1f });
         Assert.True(picture.GetPixel(100, stroke - 20).R < 0.01f && picture.GetPixel(5, stroke).R < 0.01f);
     }
+
+    [Fact]
+    public void Equal_texts_look_equal_wherever_they_come_to_rest() {
+        var canvas = new SceneObject("canvas").Add<Canvas>();
+        Label Add(float x, float y) {
+            var label = new SceneObject("label", canvas.Transform).Add<Label>();
+            (label.Text, label.FontSize, label.Align, label.Rect.Size, label.Rect.AnchoredPosition) = ("三 e 言", 16, TextAlign.Centre | TextAlign.Middle, new(80, 60), new(x, y));
+            return label;
+        }
+        Add(-50, 0);
+        var moving = Add(50, 9);
+        App.RunFrames(1);
+        moving.Rect.AnchoredPosition = new(50, 0.4f);
+        App.RunFrames(2);
+        var picture = Texture2D.CopyOf(RenderTexture.Screen);
+        bool IsSame(int up) {
+            for (int y = 20; y < 80; y++) for (int x = 0; x < 100; x++) if (MathF.Abs(picture.GetPixel(x, y).R - picture.GetPixel(x + 100, y + up).R) > 0.02f) return false;
+            return true;
+        }
+        Assert.True(IsSame(0) || IsSame(1));
+    }
 }
