@@ -40,7 +40,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
 
     List<Imported> Import(GameBuild build) {
         var imported = ImportAll([.. SourceFiles()]);
-        if (faults.Count == 0) CheckReferences(imported);
+        CheckReferences(imported);
         if (faults.Count == 0) faults.AddRange(build.Check(imported));
         if (faults.Count == 0) faults.AddRange(sounds.Check());
         return imported;
@@ -87,11 +87,14 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     void CheckReferences(List<Imported> imported) {
         var byPath = imported.SelectMany(static i => i.Assets).ToLookup(static a => a.Path);
         var builtIn = imported.SelectMany(static i => i.Assets).Where(static a => BundleOf(a) == "builtin").ToLookup(NameIn);
+        // With a broken file among them, nobody knows what the files that are there would give.
+        bool isWhole = faults.Count == 0;
         foreach (var file in imported)
             foreach (var reference in file.References) {
                 var type = StoredType.FindClass(reference.Kind, typeof(EngineObject))!;
                 bool Fits(ImportedAsset a) => StoredType.FindClass(a.Kind, typeof(Asset)) is { } kind && type.IsAssignableFrom(kind);
                 if (byPath[reference.Text].Any(Fits) || builtIn[reference.Text].Any(Fits) || Asset.BuiltIn(reference.Text, type) != null) continue;
+                if (!isWhole && (!reference.Text.Contains('.') || File.Exists(Path.Combine(root, reference.Text.Split('#')[0])))) continue;
                 string found = byPath[reference.Text].FirstOrDefault() is { } other ? $"\"{reference.Text}\" gives {other.Kind}" : $"there is no \"{reference.Text}\"{Spelling.Hint(reference.Text, imported.SelectMany(static i => i.Assets).Where(Fits).Select(static a => a.Path))}";
                 faults.Add(new(file.Path, reference.Line, $"expected a {type.Name}: {found}"));
             }
