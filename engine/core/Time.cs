@@ -55,7 +55,7 @@ public static class Time {
     internal static void BeginFrame(float? exactDelta) {
         if (exactDelta is { } step) exact += step;
         double now = Real;
-        RealDelta = exactDelta ?? (float)(now - atFrameStart);
+        RealDelta = exactDelta ?? (Frame == 0 ? 1 / 60f : (float)(now - atFrameStart));         // the start took its time, but nothing has moved yet
         Volatile.Write(ref atFrameStart, now);
         Delta = Math.Min(RealDelta, LongestDelta) * Scale;
         Volatile.Write(ref game, game + Delta);
