@@ -2,6 +2,7 @@
 local sounds = {}
 local step <const>, click <const>, bell <const>, ground <const> = Sound.idOf("Play_Step"), Sound.idOf("Play_Click"), Sound.idOf("Play_Bell"), Sound.idOf("Ground")
 local stone <const>, grass <const>, wood <const> = Sound.idOf("Stone"), Sound.idOf("Grass"), Sound.idOf("Wood")
+local tune <const> = Sound.idOf("Near_Tune")            -- asked for in every frame
 local musicEvery <const> = 120                          -- seconds; it lasts 48, and then the sea is heard
 local gull, teaHouse
 local untilMusic, untilGull = math.huge, 6
@@ -32,7 +33,7 @@ function sounds.update(delta)
     end
     if teaHouse then
         local away = Vector3.distance(teaHouse.transform.position, ears)
-        Sound.setParameter(Sound.idOf("Near_Tune"), math.max(0, math.min(1, (24 - away) / 12)))
+        Sound.setParameter(tune, math.max(0, math.min(1, (24 - away) / 12)))
     end
     untilGull = untilGull - delta
     if untilGull < 0 then
