@@ -1,6 +1,6 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
-local sounds, hands = require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
+local people, sounds, hands = require "bay.people", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
 Launch = {}
 
@@ -19,6 +19,7 @@ function Launch.Init()
         hero.init()
         eye.init()
         things.init(hands.useKey)
+        people.init()
         menu.init(start)
         sounds.init()
         hands.init(menu.open)

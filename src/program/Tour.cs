@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Scenes;
 using Engine.UI;
@@ -55,6 +56,14 @@ sealed class Tour(string folder) {
         Press(Key.E);
         App.RunFrames(40);
         Keep("town");
+        Walk(6.8f, 2.2f);
+        Press(Key.E);
+        App.RunFrames(50);
+        Keep("greeting");
+        Walk(1.5f, 3.5f, 1.5f, 15, 2, 26);
+        Keep("terrace");
+        Walk(2, 16, 15.5f, 14, 18.6f, 25, 25, 36);
+        Keep("lighthouse");
 
         Press(Key.Escape);
         App.RunFrames(20);
@@ -75,6 +84,29 @@ sealed class Tour(string folder) {
         Keep("again");
         Click("离开");
         End();
+    }
+
+    /// <summary>Goes from place to place with the stick of a pad, and looks where it goes.</summary>
+    static void Walk(params ReadOnlySpan<float> places) {
+        var hero = Scene.FindObject("Hero")!.Transform;
+        (Gpu.SaveWork, RenderPipeline.Current.Scale) = (true, 0.2f);        // nobody looks until the end
+        for (int i = 0; i < places.Length; i += 2) {
+            var to = new Vector2(places[i], places[i + 1]);
+            int frames = 0;
+            for (; frames < 900 && Vector2.Distance(to, Flat(hero.Position)) > 0.5f; frames++) {
+                var ahead = Vector2.Normalize(Flat(Camera.Main!.Transform.Forward));
+                var way = Vector2.Normalize(to - Flat(hero.Position));
+                var stick = new Vector2(way.X * ahead.Y - way.Y * ahead.X, Vector2.Dot(way, ahead));
+                SimulatedInput.MoveSticks(stick, new(Math.Clamp(stick.X * 2, -1, 1), 0));
+                App.RunFrames(1);
+            }
+            if (frames == 900) Log.Error($"The way to {to} is blocked at {hero.Position}");
+        }
+        SimulatedInput.MoveSticks(default, default);
+        (Gpu.SaveWork, RenderPipeline.Current.Scale) = (false, 1);
+        App.RunFrames(20);
+
+        static Vector2 Flat(Vector3 v) => new(v.X, v.Z);
     }
 
     static void End() {

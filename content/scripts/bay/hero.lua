@@ -7,6 +7,7 @@ local object, animator, state, landed
 local vx, vy, vz = 0, 0, 0
 local lasts <const> = { Walk = 1, Run = 0.62 }         -- seconds of the clips in which feet come down: at their beginning and in the middle
 local stride = 0                                        -- how much of such a clip has passed, 0 to 1
+local waving = 0                                        -- seconds left
 
 local function play(name, fade)
     if state == name then return end
@@ -24,7 +25,10 @@ function hero.init()
     hero.update(0, 0, 0, false, false)
 end
 
-function hero.wave() animator:play("Wave", 0, 0.2) end
+function hero.wave()
+    waving = 1.8
+    animator:play("Wave", 0, 0.2)
+end
 
 -- Where to go, in the world, up to 1 long.
 function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
@@ -68,6 +72,11 @@ function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
         local now = stride + delta * animator.speed / lasts[state]
         if stride == 0 or now // 0.5 > stride // 0.5 then sounds.step(hero.transform, on, hero.y) end
         stride = now % 1
+    end
+
+    if waving > 0 then
+        waving = waving - delta
+        if waving <= 0 then animator:play("Free", 0, 0.3) end
     end
 
     hero.transform.position = { hero.x, hero.y, hero.z }

@@ -1,9 +1,10 @@
--- What can be used in the town: doors that swing, the harbour bell.
+-- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
 local hero, ui, words = require "bay.hero", require "bay.ui", require "bay.words"
 
 local things = {}
 local hour <const> = 300                                -- seconds; they are short in the bay
 local all, near, hint, shown, key = {}, nil, nil, nil, nil
+local speech, speechTime = nil, 0
 
 local function door(object)
     local door = { transform = object.transform, x = 0.5, z = -0.3, reach = 2.1, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
@@ -45,13 +46,23 @@ function things.init(useKey)
     for _, thing in ipairs(all) do thing.place = thing.transform:toWorld { thing.x, 0, thing.z } end
     local canvas = ui.canvas("Hints", 10)
     hint = ui.label(canvas.transform, 24, 0, -160, 600, ui.paper, TextAlign.centre, { 0.5, 0 })
+    speech = ui.label(canvas.transform, 28, 0, -232, 1200, ui.accent, TextAlign.centre, { 0.5, 0 })
 end
+
+function things.add(thing) all[#all + 1] = thing end
+
+-- What somebody says stands over the hint for a while.
+function things.tell(name) speech.text, speechTime = words[name], 4 end
 
 function things.use() if near then near:use() end end
 
 function things.canUse() return near ~= nil end
 
 function things.update(delta, isPlaying)
+    if speechTime > 0 then
+        speechTime = speechTime - delta
+        if speechTime <= 0 then speech.text = "" end
+    end
     near = nil
     local best = math.huge
     for _, thing in ipairs(all) do

@@ -8,7 +8,9 @@ local texts = {
         jump = "Jump", use = "Use", pause = "Menu",
         touchHint = "Left thumb: walk     Anywhere else: look round",
         hint = "<b>W A S D</b> walk     <b>Shift</b> slowly     <b>Space</b> jump     <b>Mouse</b> look round     <b>Esc</b> menu",
-        open = "Open the door", close = "Close the door", ring = "Ring the bell"
+        open = "Open the door", close = "Close the door", ring = "Ring the bell", greet = "Say hello",
+        fisher = "Mind the third plank. The sea likes it.", keeper = "Tea is on the stove, and the lanterns are lit.", sailor = "We leave with the wind. Not before.",
+        gardener = "The bridge takes you to the light."
     },
     chinesesimplified = {
         title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回",
@@ -16,7 +18,9 @@ local texts = {
         jump = "跳跃", use = "使用", pause = "菜单",
         touchHint = "左手拇指：行走     其他位置：环顾",
         hint = "<b>W A S D</b> 行走     <b>Shift</b> 慢走     <b>空格</b> 跳跃     <b>鼠标</b> 环顾     <b>Esc</b> 菜单",
-        open = "开门", close = "关门", ring = "敲钟"
+        open = "开门", close = "关门", ring = "敲钟", greet = "打招呼",
+        fisher = "小心第三块木板，大海最喜欢它。", keeper = "茶已煮好，灯笼也点上了。", sailor = "风来了我们就走，不早不晚。",
+        gardener = "过了桥就是灯塔。"
     }
 }
 
