@@ -338,6 +338,6 @@ static unsafe class Read {
 
     static string Article(Type type) {
         string name = type.IsGenericType ? type.Name[..type.Name.IndexOf('`')] : type.Name;
-        return ("AEIOU".Contains(name[0]) ? "an " : "a ") + name;
+        return ("AEIO".Contains(name[0]) || name.StartsWith('U') && name.Length > 1 && char.IsLower(name[1]) ? "an " : "a ") + name;
     }
 }

@@ -74,7 +74,7 @@ local function finish(class, name, base, get, set, static_get, static_set, new, 
         local setter = set[key]
         if setter then return setter(object, value) end
         if set_element then return set_element(object, key, value) end
-        error(("%s has no %s that can be set"):format(name, tostring(key)), 2)
+        error(("%s has no %s that can be set"):format(name, tostring(key)), outside(2) or 0)
     end
     setmetatable(class, {
         __name = name,
@@ -85,10 +85,18 @@ local function finish(class, name, base, get, set, static_get, static_set, new, 
         __newindex = function(_, key, value)
             local setter = static_set[key]
             if setter then return setter(nil, value) end
+            if type(value) ~= "function" or static_get[key] then error(("%s has no %s that can be set"):format(name, tostring(key)), outside(2) or 0) end
             rawset(class, key, value)                   -- scripts may add functions
         end,
         __call = new or function() error(("a script can't make a %s"):format(name), 2) end,
-        __tostring = function() return name end
+        __tostring = function() return name end,
+        __pairs = function()                            -- the names of all it has
+            local all = {}
+            for _, part in ipairs { get, set, static_get, static_set, class } do
+                for key, value in next, part do all[key] = value end
+            end
+            return next, all
+        end
     })
     return meta
 end
@@ -99,7 +107,7 @@ local unopened = {
     __newindex = function(class, key, value) open(numbers[class]) class[key] = value end,
     __call = function(class, ...) open(numbers[class]) return class(...) end,
     __tostring = function(class) open(numbers[class]) return tostring(class) end,
-    __pairs = function(class) open(numbers[class]) return next, class, nil end
+    __pairs = function(class) open(numbers[class]) return pairs(class) end
 }
 
 local function declare(number, name)

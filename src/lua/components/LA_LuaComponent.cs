@@ -82,19 +82,24 @@ public partial class LA_LuaComponent : Component {
             LogError("[LA_LuaComponent:_createLuaInstance] Can not find 'LuaEnv'.");
             return null;
         }
-        using var type = FirstTable(LA_LuaManager.Instance.DoRequire(m_kLuaFileShortPath));
+        using var type = FirstTable(LA_LuaManager.Instance.DoRequire(m_kLuaFileShortPath), $"the module \"{m_kLuaFileShortPath}\"");
         if (type == null) {
             LogError($"Lua Component fail,lua file:{m_kLuaFileShortPath}  game object:{SceneObject.Name}");
             return null;
         }
         using var make = type.Get<LuaFunction>("New");
-        if (make != null) return FirstTable(make.Call(SceneObject.Name, SceneObject));
+        if (make != null) return FirstTable(make.Call(SceneObject.Name, SceneObject), $"New of \"{m_kLuaFileShortPath}\"");
         LogError("Lua Component fail " + m_kLuaFileShortPath);
         return null;
     }
 
     /// <summary>None for no results or nil; anything else but a table throws.</summary>
-    static LuaTable? FirstTable(object?[]? results) => (LuaTable?)results?[0];
+    static LuaTable? FirstTable(object?[]? results, string of) => results switch {
+        null or [null, ..] => null,
+        [LuaTable table, ..] => table,
+        [] => throw new IndexOutOfRangeException($"{of} must return a table, not nothing"),
+        _ => throw new InvalidCastException($"{of} must return a table, not {results[0]}")
+    };
 
     // ---- values that are set on the component
 
@@ -150,7 +155,7 @@ public partial class LA_LuaComponent : Component {
         using var add = FindAdd(instance);
         using var type = m_kLuaEnv!.Global.Get<LuaTable>(entry.m_kLuaClassName);
         if (add == null) return;
-        using var made = FirstTable(add.Call(instance, entry.m_kVariableName, type, node));
+        using var made = FirstTable(add.Call(instance, entry.m_kVariableName, type, node), "AddComponent");
         instance.Set(entry.m_kVariableName, made);
     }
 
@@ -171,7 +176,7 @@ public partial class LA_LuaComponent : Component {
                 table.Set<object, Component>(key, node);
                 continue;
             }
-            using var made = FirstTable(add.Call(instance, $"{entry.m_kVariableName}_{key}", type, node));
+            using var made = FirstTable(add.Call(instance, $"{entry.m_kVariableName}_{key}", type, node), "AddComponent");
             table.Set<object, LuaTable?>(key, made);
         }
         instance.Set(entry.m_kVariableName, table);

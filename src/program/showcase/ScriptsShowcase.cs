@@ -5,6 +5,7 @@ using Client.Scripts;
 using Engine;
 using Engine.Inputs;
 using Engine.Scenes;
+using Vexmoor.Base;
 
 namespace Client.Showcase;
 
@@ -25,6 +26,7 @@ public sealed class ScriptsShowcase : Component {
     protected override void OnUpdate() {
         if (restarts || Input.WentDown(Key.R)) Restart();
         if (showHeap != null) ReportHeap(showHeap);     // here no script runs
+        TimerManager.Instance.OnTick();
         updater?.Update();
     }
 

@@ -50,6 +50,11 @@ public class BindingTests : EngineTest {
             assert(Rect(1, 2, 3, 4).xMax == 4 and Rect(0, 0, 2, 2):contains({1, 1}))
             local r = Rect(1, 2, 3, 4); r.xMax = 9; assert(r.width == 8)
             assert(tostring(box) == "box (SceneObject)")
+            function SceneObject:lift(by) self.transform.position = self.transform.position + Vector3(0, by, 0) end
+            child:lift(3)
+            local names = {}
+            for name in pairs(Transform) do names[name] = true end
+            assert(names.position and names.childCount and names.lookAt and child.transform.position.y == 7)
             """);
         var box = Scene.FindObject("box")!;
         Assert.Equal(new Vector3(1, 4, 3), box.Transform.Position);
@@ -120,6 +125,10 @@ public class BindingTests : EngineTest {
     [InlineData("Asset.load('x', {})", "bad argument 2 of load: a class or its name is needed, not a table")]
     [InlineData("HotFixManager.OnApplyHotFix(5)", "bad argument 1 of OnApplyHotFix: a text is needed, not a number")]
     [InlineData("Transform()", "test.lua:1: a script can't make a Transform")]
+    [InlineData("Time.delta = 5", "test.lua:1: Time has no delta that can be set")]
+    [InlineData("Time.scal = 5", "test.lua:1: Time has no scal that can be set")]
+    [InlineData("App.focusChanged:add(print('x'))", "test.lua:1: bad argument 1 of add: a function is needed, not nil")]
+    [InlineData("SceneObject('a'):add(Button).clicked:add()", "test.lua:1: bad argument 1 of add: a function is needed, not nil")]
     [InlineData("Scene:findObject('a')", "bad argument 1 of findObject: a text is needed, not the class Scene")]
     [InlineData("SceneObject('a'):add(Label).align = TextAlign.mid", "test.lua:1: a TextAlign is needed, not nil")]
     [InlineData("SceneObject('a').layer = 99", "test.lua:1: Layers are 0 to 31, not 99")]
