@@ -3,7 +3,9 @@ using System.Numerics;
 using Client.Scripts;
 using Engine;
 using Engine.Assets;
+using Engine.Cameras;
 using Engine.Collisions;
+using Engine.Effects;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
@@ -13,6 +15,7 @@ using Engine.Net;
 using Engine.Scenes;
 using Engine.Sounds;
 using Engine.UI;
+using Engine.Videos;
 using GlobalEvent;
 using Microsoft.Data.Sqlite;
 using Utils;
@@ -34,11 +37,14 @@ namespace Client.Scripts;
 [Export(typeof(UIRect), typeof(Canvas), typeof(CanvasMode), typeof(UIGroup), typeof(Graphic), typeof(Mask), typeof(RectMask), typeof(Label), typeof(Font), typeof(FontStyle), typeof(TextAlign), typeof(CornerColours), typeof(LinkClick))]
 [Export(typeof(Image), typeof(ImageKind), typeof(FillKind), typeof(RawImage), typeof(Polygon), typeof(Sprite), typeof(SpriteAtlas), typeof(Selectable))]
 [Export(typeof(LayoutGroup), typeof(LineLayout), typeof(GridLayout), typeof(GridLimit), typeof(LayoutElement), typeof(SizeFitter), typeof(FitMode), typeof(Padding), typeof(Align), typeof(Axes))]
-[Export( typeof(Pointer), typeof(PointerEvent), typeof(PointerEventKind), typeof(PointerButton), typeof(PointerHit))]
+[Export(typeof(Pointer), typeof(PointerEvent), typeof(PointerEventKind), typeof(PointerButton), typeof(PointerHit))]
 [Export(typeof(StoredCalls), typeof(UIEvent), typeof(UIEvent<bool>), typeof(UIEvent<int>), typeof(UIEvent<float>), typeof(UIEvent<string>), typeof(UIEvent<Vector2>), typeof(UIEvent<LinkClick>), typeof(UIEvent<PointerEvent>))]
 [Export(typeof(Button), typeof(Toggle), typeof(ToggleGroup), typeof(Slider), typeof(SlideDirection), typeof(ScrollBar), typeof(InputField), typeof(DropDown), typeof(ScrollView), typeof(ScrollSide), typeof(CellScrollView), typeof(Carousel))]
 [Export(typeof(ControlState), typeof(PointerTrigger), typeof(PointerTriggerEntry), typeof(PointerProgress), typeof(UIEvent<ScrollSide>))]
 [Export(typeof(Animator), typeof(MotionClip), typeof(MotionController), typeof(SkinnedRenderer), typeof(SpriteRenderer), typeof(SpriteMask), typeof(CubeTexture), typeof(WebRequest))]
+[Export(typeof(ParticleEmitter), typeof(EmitterShape), typeof(ParticleRenderer), typeof(ParticleGraphic), typeof(ParticleLook), typeof(BandRenderer), typeof(LineRenderer), typeof(TrailRenderer), typeof(Gradient), typeof(GradientKey))]
+[Export(typeof(VirtualCamera), typeof(CameraBrain), typeof(CameraBlend), typeof(BlendStyle), typeof(CameraPath), typeof(PathPoint), typeof(CameraBody), typeof(FramingBody), typeof(CameraAim), typeof(Composer), typeof(HardLook), typeof(FreeView))]
+[Export(typeof(TimelineDirector), typeof(Timeline), typeof(VideoPlayer), typeof(VideoDisplay), typeof(VideoClip), typeof(PuppetGraphic), typeof(PuppetStill), typeof(PuppetEntry), typeof(PuppetDisplay), typeof(Puppet), Without = "ShareDecoder TakeSamples")]
 [Export(typeof(Collider), typeof(BoxCollider), typeof(SphereCollider), typeof(CapsuleCollider), typeof(MeshCollider), typeof(FlatShape), typeof(Physics), typeof(CastHit), typeof(Probe))]
 [Export(typeof(RigidBody), typeof(BodyAxes), typeof(CharacterMover), typeof(Contact), typeof(ContactPhase), typeof(NavigationSurface), typeof(PathStatus))]
 [Export(typeof(Sound), typeof(SoundResult), typeof(BankRequest), typeof(SoundObject), typeof(SoundListener), typeof(SoundClip), typeof(SoundSend), typeof(SoundFigures), typeof(SoundSettings), Without = "PostInput")]
@@ -46,7 +52,7 @@ namespace Client.Scripts;
 [Export(typeof(SearchByClass), Into = typeof(SceneObject))]
 [Export(typeof(SceneSearchByClass), Into = typeof(Scene))]
 [Export(typeof(AssetsByClass), Into = typeof(Asset))]
-[Export(typeof(Input), typeof(Key), typeof(Touch), typeof(TouchPhase), typeof(TextInput), typeof(Cursor), typeof(SimulatedInput), typeof(Gestures), typeof(Gesture), typeof(Joystick))]
+[Export(typeof(Input), typeof(Key), typeof(Touch), typeof(TouchPhase), typeof(TextInput), typeof(Cursor), typeof(SimulatedInput), typeof(Gestures), typeof(Gesture), typeof(Joystick), typeof(InputActions), typeof(ActionMap), typeof(InputAction), typeof(Interaction), typeof(ActionEvent))]
 [Export(typeof(UT_Utils), typeof(StringExtension), typeof(EngineExtension), typeof(Html2EngineRich), typeof(UT_SystemHelper), typeof(UT_TimeManager), typeof(UT_Timer), typeof(TimerManager), typeof(Vexmoor.Base.Timer))]
 [Export(typeof(SqliteManager), typeof(SqliteAccess), Without = "CloseDataBase DbName")]
 [Export(typeof(SqliteDataReader), typeof(GS_Debug), typeof(GlobalEventManager), typeof(AppConst), typeof(AppVersion))]

@@ -204,6 +204,14 @@ static unsafe class Read {
         return same;
     }
 
+    /// <summary>Puts all values from a place on into a list, which takes that place.</summary>
+    public static void Gather(nint state, int index) {
+        int count = lua_gettop(state) - index + 1;
+        lua_createtable(state, count, 0);
+        lua_rotate(state, index, 1);
+        for (int i = count; i > 0; i--) lua_rawseti(state, index, i);
+    }
+
     /// <summary>All values from a place on.</summary>
     public static T[] Rest<T>(nint state, int index) {
         int count = lua_gettop(state) - index + 1;

@@ -34,6 +34,10 @@ sealed class Exported(INamedTypeSymbol type, string name, HashSet<string> withou
     public IReadOnlyList<Field> Fields => fields ??= FindFields();
     List<Field>? fields;
 
+    /// <summary>A text can stand for it, as "#ff0000" for a colour.</summary>
+    public bool IsMadeFromText => type.GetMembers().OfType<IMethodSymbol>().Any(m => m.IsStatic && m.Name is "op_Implicit" or "Parse" && m.Parameters.Length == 1
+        && m.Parameters[0].Type.SpecialType == SpecialType.System_String && SymbolEqualityComparer.Default.Equals(m.ReturnType, type));
+
     /// <summary>The constructor that takes all fields in their order.</summary>
     public bool HasFullConstructor { get; private set; }
 

@@ -151,6 +151,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         // A struct can also be made from whatever it converts from: Colour("#ff8800").
         if (isConstructor && exported.IsStruct && !usable.Any(static m => m.Parameters.Length == 1))
             body.Insert(0, "if (lua_gettop(s) == 2 && lua_type(s, 2) != 3) { Put(s, Take(s, 2)); return 1; }\n            ");
+        if (isConstructor && exported.IsStruct && exported.Fields.Count > 1 && !exported.HasFullConstructor)
+            body.Insert(0, "if (lua_gettop(s) > 2) { Read.Gather(s, 2); Put(s, Take(s, 2)); return 1; }\n            ");
         Body(fn, body.ToString(), shown >= 0 ? shown : hidden);
     }
 
@@ -197,9 +199,9 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
     bool Fits(IMethodSymbol m) => !m.ReturnsByRef && !m.ReturnsByRefReadonly && (m.ReturnsVoid || m.MethodKind == MethodKind.Constructor || forms.CanBe(m.ReturnType))
         && m.Parameters.All(p => forms.CanBe(p.Type) && !(p.IsParams && p.Type is not IArrayTypeSymbol));
 
-    /// <summary>Whole numbers before fractions, anything last.</summary>
-    static int Rank(IMethodSymbol m) => m.Parameters.Sum(static p => p.Type.SpecialType switch {
-        SpecialType.System_Object => 100, SpecialType.System_Single => 2, SpecialType.System_Double => 3, SpecialType.System_String => 1, _ => p.IsParams ? 50 : 0
+    /// <summary>Whole numbers before fractions, then what can be made from either, anything last.</summary>
+    int Rank(IMethodSymbol m) => m.Parameters.Sum(p => p.Type.SpecialType switch {
+        SpecialType.System_Object => 100, SpecialType.System_Single => 2, SpecialType.System_Double => 3, SpecialType.System_String => 1, _ => p.IsParams ? 50 : forms.Struct(p.Type) != null ? 4 : 0
     });
 
     void Body(string fn, string code, int hidden) => text.Append(

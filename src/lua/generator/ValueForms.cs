@@ -62,7 +62,8 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         if (name == "global::System.Type") return $"lua_type(s, {index}) is 4 or 5";
         if (name == "byte[]") return $"({none}lua_type(s, {index}) == 4)";
         if (Vector(type) != null) return $"Read.IsVector(s, {index}, Slot.{Vector(type)})";
-        if (type.IsValueType) return Struct(type) is { } known ? known.Holder + $".Is(s, {index})" : $"ObjectTranslator.At(s, {index}) is {name}";
+        if (type.IsValueType) return Struct(type) is not { } known ? $"ObjectTranslator.At(s, {index}) is {name}"
+            : known.IsMadeFromText ? $"(lua_type(s, {index}) == 4 || {known.Holder}.Is(s, {index}))" : $"{known.Holder}.Is(s, {index})";
         return type.AllInterfaces.Any(static i => i.SpecialType == SpecialType.System_Collections_IEnumerable)
             ? $"({none}lua_type(s, {index}) == 5 || ObjectTranslator.At(s, {index}) is {name})" : $"({none}ObjectTranslator.At(s, {index}) is {name})";
     }

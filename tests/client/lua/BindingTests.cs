@@ -50,6 +50,13 @@ public class BindingTests : EngineTest {
             assert(Rect(1, 2, 3, 4).xMax == 4 and Rect(0, 0, 2, 2):contains({1, 1}))
             local r = Rect(1, 2, 3, 4); r.xMax = 9; assert(r.width == 8)
             assert(tostring(box) == "box (SceneObject)")
+            local sparks = SceneObject("sparks"):add(ParticleEmitter)
+            sparks.rate, sparks.lifetime, sparks.colourOverLife = 5, {1, 2}, Gradient(GradientKey(0, "#ff0000"), GradientKey(1, "#0000ff"))
+            sparks:simulate(1)
+            assert(sparks.count > 0 and sparks.colourOverLife:at(0.5) == Colour(0.5, 0, 0.5))
+            local point = PathPoint({1, 2, 3}, 4)
+            assert(point.position.y == 2 and point.roll == 4 and PathPoint { roll = 5 }.roll == 5)
+            sparks.sceneObject:destroyNow()
             function SceneObject:lift(by) self.transform.position = self.transform.position + Vector3(0, by, 0) end
             child:lift(3)
             local names = {}
