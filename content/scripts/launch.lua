@@ -1,6 +1,6 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
-local people, sounds, hands = require "bay.people", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
+local people, gulls, sounds, hands = require "bay.people", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
 Launch = {}
 
@@ -20,6 +20,7 @@ function Launch.Init()
         eye.init()
         things.init(hands.useKey)
         people.init()
+        gulls.init()
         menu.init(start)
         sounds.init()
         hands.init(menu.open)
@@ -46,6 +47,7 @@ function Update(delta)
     local leads = isPlaying and not menu.isOpen
     if leads then steer(delta) else hero.update(delta, 0, 0, false, false) end
     things.update(delta, leads)
+    gulls.update(delta, time)
     sounds.update(delta)
     hands.update(leads, things.canUse())
     menu:update(delta)

@@ -1,10 +1,13 @@
 -- All that is heard in the bay. The events stand in content/sounds/Bay.bank.json.
+local gulls = require "bay.gulls"
+
 local sounds = {}
 local step <const>, click <const>, bell <const>, ground <const> = Sound.idOf("Play_Step"), Sound.idOf("Play_Click"), Sound.idOf("Play_Bell"), Sound.idOf("Ground")
 local stone <const>, grass <const>, wood <const> = Sound.idOf("Stone"), Sound.idOf("Grass"), Sound.idOf("Wood")
+local planks <const> = { Pier = true, ["Pier end"] = true, ["Tea house"] = true, Barrel = true, Crate = true }
 local tune <const> = Sound.idOf("Near_Tune")            -- asked for in every frame
 local musicEvery <const> = 120                          -- seconds; it lasts 48, and then the sea is heard
-local gull, teaHouse
+local teaHouse
 local untilMusic, untilGull = math.huge, 6
 
 -- From 0 to 1.
@@ -21,7 +24,6 @@ function sounds.init()
         teaHouse = Scene.findObject("Tea house")
         if teaHouse then Sound.post(Sound.idOf("Play_Tavern"), teaHouse) end
     end)
-    gull = SceneObject("Gull")
 end
 
 function sounds.update(delta)
@@ -37,16 +39,14 @@ function sounds.update(delta)
     end
     untilGull = untilGull - delta
     if untilGull < 0 then
-        local way, far = math.random() * 2 * math.pi, 18 + math.random() * 40
-        gull.transform.position = ears + Vector3(math.cos(way) * far, 12, math.sin(way) * far)
-        Sound.post(Sound.idOf("Play_Gull"), gull)
+        Sound.post(Sound.idOf("Play_Gull"), gulls.any())
         untilGull = 9 + math.random() * 25
     end
 end
 
--- The quay is paved, the terraces above it are green, piers and boats are of wood.
+-- The terraces are green, piers, boats and the floor of the tea house are of wood, all else is paved.
 function sounds.step(transform, on, height)
-    local kind = on ~= "Ground" and wood or height > 4.6 and grass or stone
+    local kind = on == "Ground" and (height > 4.6 and grass or stone) or planks[on] and wood or stone
     Sound.choose(ground, kind, transform.sceneObject)
     Sound.post(step, transform.sceneObject)
 end
