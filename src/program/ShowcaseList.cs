@@ -14,8 +14,12 @@ public sealed class ShowcaseList : Component {
     const string Folder = "showcase/", SceneEnding = ".scene";
     const float ButtonWidth = 394, RowHeight = 56, Gap = 12, Top = 120, Edge = 40;
 
+    static SceneObject? panel;
+
     string game = "";
-    SceneObject? panel;
+
+    /// <summary>It lies over the page.</summary>
+    public static bool IsOpen => panel.Alive();
 
     /// <summary>It stays, whatever scene is opened.</summary>
     public static void Start(string game) => new SceneObject("Showcases") { Scene = Scene.Persistent }.Add<ShowcaseList>().game = game;

@@ -43,13 +43,12 @@ public sealed class DemoFinger : Component {
 
     protected override void OnDisabled() => Lift();
 
-    // Somebody uses the page.
-    bool IsInTheWay => rest < AfterMouseSeconds;
+    // Somebody uses the page, or chooses another one.
+    bool IsInTheWay => rest < AfterMouseSeconds || ShowcaseList.IsOpen;
 
     IEnumerator Play() {
         while (true) {
             while (IsInTheWay || Script == null) yield return null;
-            dot.Enabled = true;
             var steps = Script(this);
             while (!IsInTheWay && steps.MoveNext()) yield return steps.Current;
             Lift();
@@ -67,6 +66,7 @@ public sealed class DemoFinger : Component {
     /// <summary>Holds keys for a while.</summary>
     public IEnumerator Press(float seconds, params Key[] keys) {
         isTyping = true;
+        dot.Enabled = false;
         foreach (var key in keys) SimulatedInput.Press(key);
         yield return Wait.RealSeconds(seconds);
         foreach (var key in keys) SimulatedInput.Release(key);
@@ -76,6 +76,7 @@ public sealed class DemoFinger : Component {
 
     /// <summary>Presses at one place of a control and pulls to another one; fractions from its lower left.</summary>
     public IEnumerator Drag(UIRect on, Vector2 from, Vector2 to, float seconds) {
+        dot.Enabled = true;
         yield return Move(PointOf(on, from), TravelSeconds);
         if (IsInTheWay) yield break;
         isDown = true;

@@ -52,11 +52,15 @@ public sealed partial class KeysShowcase : Component {
             line.Glow = line.Action.Triggered ? 1 : Math.Max(line.Action.IsDown ? 0.4f : 0, line.Glow - Time.RealDelta * 2.5f);
             line.Lamp.Colour = Mix(Pieces.Slate, Pieces.Accent, line.Glow);
         }
+        bool isRenamed = false;
         foreach (var (key, plate, name) in keys) {
             bool isDown = Input.IsDown(key);
+            isRenamed |= name.Text != Input.DisplayName(key);           // another keyboard layout
+            name.Text = Input.DisplayName(key);
             plate.Colour = isDown ? Pieces.Accent : IsUsed(key) ? Mix(Pieces.Slate, Pieces.Accent, 0.22f) : Pieces.Slate;
             name.Colour = isDown ? Pieces.Night : Pieces.Paper;
         }
+        if (isRenamed) Refresh();
     }
 
     void Map(UIRect panel, ActionMap map) {
