@@ -9,7 +9,7 @@ namespace Client;
 
 /// <summary>A control with this clicks and gives way a little when it is pressed, at once, and comes back softly. It is pale while it can't be used.</summary>
 public sealed class PressFeel : Component, IPointerPress {
-    const float Squeeze = 0.98f, SecondsBack = 0.1f, Pale = 0.5f;
+    const float Squeeze = 0.02f, MostUnits = 5, SecondsBack = 0.1f, Pale = 0.5f;     // a long row gives way no more than a button
 
     static readonly uint click = Sound.IdOf("Play_Click");
 
@@ -23,7 +23,7 @@ public sealed class PressFeel : Component, IPointerPress {
     public void OnPointerDown(PointerEvent e) {
         if (control is { CanInteract: false }) return;
         isHeld = true;
-        Show(Squeeze);
+        Show(1 - Math.Min(Squeeze, MostUnits / Math.Max(1, ((UIRect)Transform).Size.X)));
         Sound.Post(click);
     }
 
@@ -31,7 +31,7 @@ public sealed class PressFeel : Component, IPointerPress {
 
     protected override void OnUpdate() {
         group!.Alpha = control is { CanInteract: false } ? Pale : 1;
-        if (!isHeld && size < 1) Show(Calc.Approach(size, 1, (1 - Squeeze) * Time.RealDelta / SecondsBack));
+        if (!isHeld && size < 1) Show(Calc.Approach(size, 1, Squeeze * Time.RealDelta / SecondsBack));
     }
 
     protected override void OnDisabled() {
