@@ -15,7 +15,7 @@ public static class Settings {
 
     /// <summary>A number.</summary>
     public static float GetFloat(string key, float missing = 0) =>
-        values.TryGetValue(key, out string? text) && float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out float value) ? value : missing;
+        values.TryGetValue(key, out string? text) && float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out float value) && float.IsFinite(value) ? value : missing;
 
     /// <summary>A text.</summary>
     public static string GetText(string key, string missing = "") => values.GetValueOrDefault(key, missing);

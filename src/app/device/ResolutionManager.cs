@@ -95,7 +95,11 @@ public class ResolutionManager : Singleton<ResolutionManager> {
             }
         }
         if (isFullScreen) Screen.SetSize(Screen.DisplayWidth, Screen.DisplayHeight, fullScreen: true);
-        else Screen.SetSize(resolution.Width, resolution.Height);
+        else {
+            // It may have been saved on a larger display.
+            float fit = App.Options.Mode == AppMode.Window ? Math.Min(1, Math.Min((float)Screen.DisplayWidth / resolution.Width, (float)Screen.DisplayHeight / resolution.Height)) : 1;
+            Screen.SetSize((int)(resolution.Width * fit), (int)(resolution.Height * fit));
+        }
     }
 
     // ---- the widest picture ----

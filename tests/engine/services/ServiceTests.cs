@@ -32,9 +32,9 @@ public sealed class ServiceTests : EngineTest {
         Settings.SetInt("a", 2);
         Restart();
         Assert.Equal((2, false), (Settings.GetInt("a"), Settings.WereBroken));
-        File.WriteAllText(file, "{ \"a\": 4, \"b\": null }");             // written by hand
+        File.WriteAllText(file, "{ \"a\": 4, \"b\": null, \"c\": \"NaN\" }");     // written by hand
         Restart();
-        Assert.Equal((4, false), (Settings.GetInt("a"), Settings.Has("b")));
+        Assert.Equal((4, false, 0.5f), (Settings.GetInt("a"), Settings.Has("b"), Settings.GetFloat("c", 0.5f)));
     }
 
     [Fact]
