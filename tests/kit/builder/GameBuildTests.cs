@@ -114,6 +114,9 @@ public sealed class GameBuildTests : ResourceTest {
             }
         }
         ResMgr.Instance.RecycleUnmanagedDataView(view);
+        string told = Ask("motions", [((StoredFileMeta)AssetMetaMapper.Instance.GetAssetMeta("quay.vsf", true)!).VFSFullPath]).Text;
+        Assert.Contains("sign 2: turns about Y in 4 s, moves in 2 s", told);
+        Assert.Contains("0.5   180.00     0.00     1.00     0.00", told);
 
         view = ResMgr.Instance.LoadUnmanagedDataView("quay_terrain.vgdf");
         using (var layer = Open(view)) {
