@@ -6,7 +6,7 @@ public enum ControlState {
     Normal,
     /// <summary>A pointer is over it.</summary>
     Highlighted,
-    /// <summary>It is held down.</summary>
+    /// <summary>It is held down, or written into.</summary>
     Pressed,
     /// <summary>It can't interact.</summary>
     Disabled
@@ -99,6 +99,9 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     /// <summary>It looks pressed while such a button is down.</summary>
     private protected virtual bool Answers(PointerButton button) => button == PointerButton.Left;
 
+    /// <summary>It looks pressed.</summary>
+    private protected virtual bool IsInUse => pointersDown != 0;
+
     /// <summary>Some pointer holds it down.</summary>
     internal bool IsHeld => pointersDown != 0;
 
@@ -132,7 +135,7 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     protected override void OnParentChanged() => Refresh();
 
     /// <summary>The state of this moment.</summary>
-    internal ControlState State => !CanInteract ? ControlState.Disabled : pointersDown != 0 ? ControlState.Pressed : pointersOver != 0 ? ControlState.Highlighted : ControlState.Normal;
+    internal ControlState State => !CanInteract ? ControlState.Disabled : IsInUse ? ControlState.Pressed : pointersOver != 0 ? ControlState.Highlighted : ControlState.Normal;
 
     /// <summary>Shows the state if it is another one.</summary>
     private protected void Refresh(bool always = false) {

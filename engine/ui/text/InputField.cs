@@ -85,6 +85,9 @@ public partial class InputField : Selectable, IPointerDrag {
         ShowText();
     }
 
+    // As long as somebody writes.
+    private protected override bool IsInUse => isOpen || base.IsInUse;
+
     // ---- keyboard ----
 
     void Open() {
@@ -93,6 +96,7 @@ public partial class InputField : Selectable, IPointerDrag {
         blinkStart = Time.RealAtFrameStart;
         editor.MoveTo(editor.Text.Length, false);
         askedBeside = default;
+        Refresh();
         ShowText();
         Guard.Raise(FocusChanged, true);
     }
@@ -103,6 +107,7 @@ public partial class InputField : Selectable, IPointerDrag {
         composition = "";
         scroll = default;
         TextInput.Stop();
+        Refresh();
         ShowText();
         Guard.Raise(FocusChanged, false);               // first: a chat takes the focus back as soon as a line has ended
         Ended.Raise(editor.Text);
