@@ -44,8 +44,12 @@ public sealed partial class EntitiesShowcase : Component {
         if (isOurs) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
         since = Time.Game;
         client = new VexmoorClient([gate.Address]);
-        client.OnAccountCreated += () => client.SendMsg(EnterWorld, default);
-        client.OnGateConnected += () => Say("The gate lets us in.");
+        bool enters = false;
+        client.OnAccountCreated += () => {
+            enters = true;
+            client.SendMsg(EnterWorld, default);
+        };
+        client.OnGateConnected += () => Say(enters ? "We are in the world." : "The gate lets us in.");     // first the account comes in, then the avatar
         client.OnMicroServiceConnected += () => Say("The server knows who we are.");
         client.OnGateDisconnected += () => Lose("The gate is gone.");
         client.OnGateConnectFailed += reason => Lose($"No way in: {reason}.");
