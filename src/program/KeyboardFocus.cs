@@ -8,7 +8,7 @@ using Engine.UI;
 
 namespace Client;
 
-/// <summary>Lets keys use the controls below: Tab goes from one to the next, arrows to the nearest one on that side, Space and Enter press it. Sliders and drop-downs take left and right for themselves.</summary>
+/// <summary>Lets keys use the controls below: Tab goes from one to the next, arrows to the nearest one on that side, Space and Enter press it. Sliders and drop-downs take left and right for themselves, and drop-downs go on to the next text when they are pressed.</summary>
 public sealed class KeyboardFocus : Component {
     const float SliderStep = 0.05f, FrameGap = 6;
 
@@ -56,10 +56,11 @@ public sealed class KeyboardFocus : Component {
             case Key.Down or Key.Up when !isWriting: Go(new(0, key == Key.Up ? 1 : -1)); break;
             case Key.Left or Key.Right when !isWriting:
                 int way = key == Key.Left ? -1 : 1;
-                if (control is Slider slider) slider.Value += way * SliderStep;
-                else if (control is DropDown down) down.Value += way;
+                if (control is Slider { CanInteract: true } slider) slider.Value += way * SliderStep;
+                else if (control is DropDown { CanInteract: true } down) down.Value += way;
                 else Go(new(way, 0));
                 break;
+            case Key.Space or Key.Enter when control is DropDown { CanInteract: true } down: down.Value = (down.Value + 1) % Math.Max(1, down.Options.Count); break;
             case Key.Space or Key.Enter when control is { CanInteract: true } && !isWriting:
                 press.Position = new(-1);
                 Pointer.Send(control.SceneObject, PointerEventKind.Click, press);
@@ -71,7 +72,9 @@ public sealed class KeyboardFocus : Component {
 
     void Collect() {
         SceneObject.GetAllBelow(false, controls);
-        controls.RemoveAll(static c => !c.CanInteract || c is ScrollBar);
+        // The open list of a drop-down has a canvas of its own.
+        var page = SceneObject.GetAbove<Canvas>();
+        controls.RemoveAll(c => !c.CanInteract || c is ScrollBar || c.SceneObject.GetAbove<Canvas>() != page);
     }
 
     void Step(int way) {
