@@ -41,7 +41,7 @@ public sealed class KeyboardFocus : Component {
 
     protected override void OnLateUpdate() {
         var control = Selected;
-        frame.Enabled = isByKeys && control != null;
+        frame.Enabled = isByKeys && control is not (null or InputField);               // text fields show it themselves
         if (!frame.Enabled) return;
         var area = AreaOf(control!);
         frame.Rect.LocalPosition = new(area.Centre, 0);
