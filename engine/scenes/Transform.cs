@@ -48,9 +48,9 @@ public unsafe class Transform : Component {
         Hang(parent, parent != null ? parent.SceneObject.Scene : scene);
         AfterParentChange(keepWorldPose);
 
-        bool isSaved = SceneObject.IsSaved(old, parent);
+        bool isSpared = SceneObject.TrySpare(old, parent);
         SceneObject.FollowParent();
-        if (isSaved) SceneObject.LiveOn();
+        if (isSpared) SceneObject.LiveOn();
         if (SceneObject.IsLive) SceneObject.Tell(Callbacks.ParentChanged);
         if (old != null) old.SceneObject.Tell(Callbacks.ChildrenChanged);
         if (parent != null) parent.SceneObject.Tell(Callbacks.ChildrenChanged);
