@@ -28,9 +28,8 @@ public static class MainThread {
         SynchronizationContext.SetSynchronizationContext(current = new Context());
     }
 
-    /// <summary>The program ends. What follows an await after this is dropped.</summary>
+    /// <summary>The program has ended: what still waits would find nothing of it, and is dropped.</summary>
     internal static void Release() {
-        RunPosted();
         current = null;
         posted.Clear();
         SynchronizationContext.SetSynchronizationContext(null);
@@ -49,7 +48,7 @@ public static class MainThread {
             if (this != current) return;
             using var done = new ManualResetEventSlim();
             posted.Enqueue(() => { try { d(state); } finally { done.Set(); } });
-            done.Wait();
+            while (!done.Wait(100)) if (this != current) return;
         }
     }
 }
