@@ -50,6 +50,9 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
         return true;
     }
 
+    /// <summary>It was read, and refers to others.</summary>
+    public bool HasNeeds => data is { References.Count: > 0 };
+
     /// <summary>Adds what it refers to, as far as open bundles have it.</summary>
     public void AddNeeds(List<AssetEntry> into, HashSet<AssetEntry> seen) { if (data != null) AssetIndex.AddEntries(data.References, into, seen); }
 

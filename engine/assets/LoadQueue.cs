@@ -2,6 +2,8 @@ namespace Engine.Assets;
 
 /// <summary>Brings assets with all that they refer to: workers read them, the main thread makes them within its time for loading.</summary>
 sealed class LoadQueue(IEnumerable<AssetEntry> first) {
+    const int ReadAhead = 16;                           // more would only fill the memory
+
     readonly List<AssetEntry> entries = [.. first];
     readonly HashSet<AssetEntry> seen = [.. first];
     int begun, read, made;
@@ -10,13 +12,18 @@ sealed class LoadQueue(IEnumerable<AssetEntry> first) {
     public float Progress => entries.Count == 0 ? 1 : (read + made) / 2f / entries.Count;
 
     /// <summary>True when all are there, or known to be broken.</summary>
-    public bool Advance(bool wait) {
-        while (read < entries.Count) {
-            for (; begun < entries.Count; begun++) entries[begun].BeginReading();
-            if (!entries[read].HasRead(wait)) return false;
-            entries[read++].AddNeeds(entries, seen);
+    public bool Advance(bool wait) => LoadTime.Run(wait, time => Read(time, wait) && Make(time));
+
+    bool Read(LoadTime time, bool wait) {
+        for (; read < entries.Count; read++) {
+            for (int end = Math.Min(entries.Count, read + ReadAhead); begun < end; begun++) entries[begun].BeginReading();
+            var entry = entries[read];
+            if (!entry.HasRead(wait)) return false;
+            entry.AddNeeds(entries, seen);
+            // Pictures, meshes and sounds need no others, and their data are large: they are made at once.
+            if (!entry.HasNeeds && (time.IsUp || !entry.Make(time))) return false;
         }
-        return LoadTime.Run(wait, Make);
+        return true;
     }
 
     // What was found last first: others refer to it.

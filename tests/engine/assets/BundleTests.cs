@@ -98,6 +98,25 @@ public sealed class BundleTests : EngineTest {
         Assert.True(early.Alive());
     }
 
+    /// <summary>Counts what was decoded and isn't an asset yet.</summary>
+    sealed class CountingReader : AssetReader {
+        public int Most, Now;
+        public override Type Kind => typeof(Number);
+        public override object Decode(ReadOnlyMemory<byte> data) { Most = Math.Max(Most, Interlocked.Increment(ref Now)); return 0; }
+        public override Asset Create(object decoded) { Interlocked.Decrement(ref Now); return new Number(); }
+    }
+
+    [Fact]
+    public void Many_large_assets_never_fill_the_memory_at_once() {
+        var reader = new CountingReader();
+        AssetReader.Register(reader);
+        var bundle = Bundle.Open(Write("many", static w => { for (int i = 0; i < 500; i++) w.Add($"{i}.num", $"{i}", typeof(Number), [1]); }))!;
+        var load = bundle.LoadAllAsync(typeof(Number));
+        Assert.True(App.RunUntil(() => load.IsDone));
+        Assert.Equal((500, 0), (load.Result!.Length, reader.Now));
+        Assert.InRange(reader.Most, 1, 50);
+    }
+
     [Fact]
     public void What_nobody_holds_is_released() {
         var bundle = Bundle.Open(Sample())!;
