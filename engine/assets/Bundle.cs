@@ -220,8 +220,13 @@ public sealed class Bundle : EngineObject {
     /// <summary>Opens the files inside the program, and "builtin.bundle" among the shipped ones.</summary>
     internal static void StartBuiltIn() {
         builtIn.Add(new(BuiltInFiles.Bundle, null, 0));
+        OpenBuiltIn();
+    }
+
+    /// <summary>Adds the built-in assets that came with the content. Done at the start; needed again when they were missing there.</summary>
+    public static void OpenBuiltIn() {
         string shipped = Path.Combine(Folders.Shipped, "builtin.bundle");
-        if (!System.IO.File.Exists(shipped)) return;
+        if (!System.IO.File.Exists(shipped) || Find(shipped, 0) != null) return;
         try { builtIn.Add(new(new BundleFile(shipped, 0), shipped, 0)); } catch (Exception e) when (IsBadInput(e)) { Refuse(shipped, e); }
     }
 

@@ -44,8 +44,7 @@ SceneLayers.Register();
 LauncherConfig.LoadLocalBuildConfig();
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();
-foreach (string file in Directory.EnumerateFiles(Folders.Shipped, "*.bundle").Order(StringComparer.Ordinal))
-    if (Path.GetFileName(file) != "builtin.bundle") Bundle.Open(file);          // the engine has opened that one
+ContentBundles.Open();
 
 ShowcaseList.Start(firstScene);
 string name = wanted.Scene ?? firstScene;

@@ -14,6 +14,7 @@ public sealed class Tq5Startup : Component {
     string? verificationProgress, verificationDetail;   // nothing is drawn without the first
     float verificationFraction = -1;                    // below 0 nobody knows
     bool verificationRetryAvailable, verificationRetryRequested;
+    bool isRepaired;                                    // something was wrong before
 
     protected override void OnCreated() {
         StartPace.Hurry();
@@ -44,6 +45,7 @@ public sealed class Tq5Startup : Component {
             StartPace.Calm();
             while (!verificationRetryRequested) yield return null;
             StartPace.Hurry();
+            isRepaired = true;
         }
     }
 
@@ -86,6 +88,7 @@ public sealed class Tq5Startup : Component {
         }
 
         Show("Starting game…");
+        if (isRepaired) ContentBundles.OpenAnew();
         RecoveryContentRoot? root = null;
         string reason = "unknown_error";
         yield return RecoveryAndroidRuntimeBootstrap.Initialize(found => root = found, why => reason = why);

@@ -1,4 +1,5 @@
 using Engine;
+using Engine.Assets;
 using Engine.Inputs;
 using Engine.Scenes;
 
@@ -10,6 +11,23 @@ public sealed class LauncherTests : GameTest {
         App.RunFrames(2);
         SimulatedInput.Click(button == 1 ? 400 : 880, 233);
         App.RunFrames(5);
+    }
+
+    [Fact]
+    public void Repaired_bundles_are_read_again() {
+        string[] files = [Path.Combine(Shipped, "builtin.bundle"), Path.Combine(Shipped, "town.bundle")];
+        foreach (string file in files) File.WriteAllText(file, "half a town");
+        ContentBundles.Open();
+        Assert.Equal(files.Length, Errors.Count);
+        Errors.Clear();
+        foreach (string file in files) {
+            var writer = new BundleWriter(Path.GetFileNameWithoutExtension(file));
+            writer.Add("sign.txt", "sign", typeof(TextAsset), "harbour"u8);
+            using var to = File.Create(file);
+            writer.Save(to);
+        }
+        ContentBundles.OpenAnew();
+        Assert.Equal(("harbour", "harbour"), (Bundle.All[0].Load<TextAsset>("sign")?.Text, Asset.BuiltIn<TextAsset>("sign")?.Text));
     }
 
     [Fact]
