@@ -1,11 +1,5 @@
 /// <summary>Learns what the delivery network has. The files themselves come when they are needed.</summary>
-public class LauncherPatchPipeline : PatchPipeline {
-    public override BasePatchWorkFlow InitWorkFlow() {
-        var head = new BasePatchWorkFlow("root");
-        head.Distributed(new ShowPatchUIWork("ShowLauncherUIWork").SetOnError(RepairInit, false)).Distributed(InternalInit());
-        return head;
-    }
-
+public abstract class LauncherPatchPipeline : PatchPipeline {
     /// <summary>The chain of the update itself.</summary>
     public BasePatchWorkFlow InternalInit() {
         LauncherConfig.LoadLocalBuildConfig();
