@@ -74,6 +74,7 @@ public abstract partial class Asset : EngineObject {
         public UnusedSweep() => Begin();
 
         protected override bool Advance(bool wait) {
+            Component.Sweep();
             Bundle.DropUnused();
             ReleaseUnused();
             return true;

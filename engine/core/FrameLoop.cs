@@ -36,6 +36,7 @@ public static class FrameLoop {
             else Run(stage);
             if (stage is FrameStage.LateUpdate or FrameStage.EndOfFrame) Life.EndDue();
         }
+        if (Time.Frame % 256 == 0) Component.Sweep();
         Pose.ResetLost();
         Native.NativeHeap.EndFrame();
     }

@@ -167,7 +167,13 @@ public abstract class Component : EngineObject {
         foreach (var member in ClassKind.Events) ((UI.StoredCalls?)member.Get(this))?.Forget();
     }
 
-    internal static void ClearSteps() {
-        foreach (var list in (ReadOnlySpan<StepList>)[Starts, FixedSteps, Updates, LateUpdates, Guis, Pauses, Focuses, Quits]) list.Clear();
+    static readonly StepList[] lists = [Starts, FixedSteps, Updates, LateUpdates, Guis, Pauses, Focuses, Quits];
+
+    /// <summary>The lists behind the steps let go of all that is no longer there.</summary>
+    internal static void Sweep() {
+        foreach (var list in lists) list.Sweep();
+        Transform.SweepMoved();
     }
+
+    internal static void ClearSteps() { foreach (var list in lists) list.Clear(); }
 }

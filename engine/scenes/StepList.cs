@@ -35,6 +35,13 @@ sealed class StepList(Action<Component> call) {
         running = false;
     }
 
+    /// <summary>Lets go of all that is dead; some lists seldom run.</summary>
+    public void Sweep() {
+        if (running) return;
+        items.RemoveAll(static e => e.Component.Stamp != e.Stamp);
+        added.RemoveAll(static e => e.Component.Stamp != e.Stamp);
+    }
+
     /// <summary>Runs each component once, also those that come meanwhile.</summary>
     public void RunOnce() {
         while (added.Count > 0 && !running) { Run(); items.Clear(); }

@@ -240,6 +240,9 @@ public unsafe class Transform : Component {
         if (all) foreach (var t in watched) t.TakeIfMoved(into);
     }
 
+    /// <summary>Nobody may ask for a long time: what is destroyed meanwhile is let go.</summary>
+    internal static void SweepMoved() => written.RemoveAll(static t => t.IsGone);
+
     void GatherMoved(List<Transform> into) {
         if (watchers > 0) TakeIfMoved(into);
         foreach (var child in children) if (child.leadsToWatched) child.GatherMoved(into);
