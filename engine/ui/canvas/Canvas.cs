@@ -115,6 +115,7 @@ public sealed partial class Canvas : Component {
         var screen = eye == null ? new Vector2(Screen.Width, Screen.Height) : new(eye.PixelWidth, eye.PixelHeight);
         if (screen.X < 1 || screen.Y < 1) return;
         var perUnit = new Vector2(referenceSize.X > 0 ? screen.X / referenceSize.X : float.MaxValue, referenceSize.Y > 0 ? screen.Y / referenceSize.Y : float.MaxValue);
+        float scaleBefore = scale;
         scale = Math.Min(perUnit.X, perUnit.Y);
         if (scale == float.MaxValue) scale = 1;
 
@@ -125,7 +126,10 @@ public sealed partial class Canvas : Component {
             Vector3 corner = eye.ViewportToWorld(new(0, 0, PlaneDistance)), right = eye.ViewportToWorld(new(1, 0, PlaneDistance)) - corner, above = eye.ViewportToWorld(new(0, 1, PlaneDistance)) - corner;
             Place(rect, corner + right * pivot.X + above * pivot.Y, eye.Transform.Rotation, scale * above.Length() / screen.Y);
         }
-        rect.Size = screen / scale;
+        var size = screen / scale;
+        if (rect.Size == size && scale == scaleBefore) return;
+        rect.Size = size;
+        CanvasContent.ScreenVersion++;
     }
 
     // Writes only what is new: a write to any transform makes others look whether they have moved.

@@ -45,8 +45,12 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     int drawCount, vertexCount;
     bool treeIsOld = true, isOld = true, settles;       // settles: a text has moved, and is put on whole pixels when it stands still
     uint writesSeen, canvasVersion;
+    int screenSeen;
     float alpha = 1;
     int level;
+
+    /// <summary>Rises when a canvas fits itself to another screen: its pixels lie elsewhere then.</summary>
+    public static int ScreenVersion { get; set; }
 
     /// <summary>The box around everything, in the space of the canvas; it rises with each change.</summary>
     public Bounds Box { get; private set; }
@@ -71,7 +75,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     public void Follow() {
         FollowTree();
         foreach (var child in children) child.Content.Follow();
-        if (isOld || settles || HasMoved()) Gather();
+        if (isOld || settles || screenSeen != ScreenVersion || HasMoved()) Gather();
     }
 
     public void Release() => mesh.DestroyNow();
@@ -159,6 +163,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     void Gather() {
         bool wasMoving = settles;
         isOld = settles = false;
+        screenSeen = ScreenVersion;
         Gathered++;
         var (pixels, start) = PixelRows();
         (drawCount, vertexCount) = (0, 0);

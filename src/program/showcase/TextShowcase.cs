@@ -6,8 +6,8 @@ using Engine.UI;
 
 namespace Client.Showcase;
 
-/// <summary>Letters of one atlas in all sizes and looks, beside a long page that moves by itself, or with the wheel.</summary>
-public sealed partial class TextShowcase : Component, IPointerWheel {
+/// <summary>Letters of one atlas in all sizes and looks, beside a long page that moves by itself, with the wheel, or with a finger.</summary>
+public sealed partial class TextShowcase : Component, IPointerWheel, IPointerDrag {
     const float PageSpeed = 24, WheelStep = 72;         // units a second, and for a step
     const float RestSeconds = 3;                        // at both ends of the page, and after the wheel
     const float LettersASecond = 14;
@@ -33,6 +33,11 @@ public sealed partial class TextShowcase : Component, IPointerWheel {
 
     public void OnPointerWheel(PointerEvent e) {
         Move(-e.Wheel.Y * WheelStep);
+        rest = RestSeconds;
+    }
+
+    public void OnDrag(PointerEvent e) {
+        Move(e.Movement.Y / Page!.Canvas!.Scale / Page.Rect.Parent!.Parent!.LocalScale.Y);
         rest = RestSeconds;
     }
 
