@@ -7,7 +7,7 @@ namespace Client.Scripts;
 
 /// <summary>
 /// Lists and dictionaries of the host in scripts. They are the host's own, not copies: a list counts from 1, knows
-/// its length with "#", and goes through "ipairs"; a dictionary goes through "pairs". Where the host takes a list,
+/// its length with "#", and goes through "ipairs" and "pairs"; a dictionary goes through "pairs". Where the host takes a list,
 /// a script's table does too, as a copy.
 /// </summary>
 static unsafe class Collections {
@@ -15,6 +15,7 @@ static unsafe class Collections {
         c.Method("__index", &GetElement);
         c.Method("__newindex", &SetElement);
         c.Method("__len", &Count);
+        c.Method("__pairs", &Elements);
         c.Method("add", &Add);
         c.Method("remove", &Remove);
         c.Method("removeAt", &RemoveAt);
@@ -117,6 +118,19 @@ static unsafe class Collections {
         try {
             lua_pushinteger(state, Read.Owner<ICollection>(state).Count);
             return 1;
+        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+    }
+
+    /// <summary>As "ipairs" goes through it.</summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int Elements(nint state) {
+        try {
+            lua_rawgeti(state, Registry, Globals);
+            Push.Text(state, "ipairs");
+            lua_rawget(state, -2);
+            lua_pushvalue(state, 1);
+            if (lua_pcallk(state, 1, 3, 0, 0, 0) != 0) throw LuaEnv.Of(state).TakeError(state);
+            return 3;
         } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
     }
 

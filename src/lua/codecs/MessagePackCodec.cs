@@ -138,12 +138,13 @@ static unsafe class MessagePackCodec {
 
     static void Text(nint state, ReadOnlySequence<byte> text) => Push.Bytes(state, text.FirstSpan);
 
-    // A hostile header can't ask for more room than there are bytes: the reader has checked that.
+    // A header may promise more than follows; what really comes makes its own room.
+    const int mostAtOnce = 256;
 
     static void List(ref MessagePackReader reader, nint state, int level) {
         CodecModules.Descend(state, level);
         int count = reader.ReadArrayHeader();
-        lua_createtable(state, count, 0);
+        lua_createtable(state, Math.Min(count, mostAtOnce), 0);
         for (int i = 1; i <= count; i++) {
             Value(ref reader, state, level);
             lua_rawseti(state, -2, i);
@@ -153,7 +154,7 @@ static unsafe class MessagePackCodec {
     static void Map(ref MessagePackReader reader, nint state, int level) {
         CodecModules.Descend(state, level);
         int count = reader.ReadMapHeader();
-        lua_createtable(state, 0, count);
+        lua_createtable(state, 0, Math.Min(count, mostAtOnce));
         int table = lua_gettop(state);
         for (int i = 0; i < count; i++) {
             Value(ref reader, state, level);

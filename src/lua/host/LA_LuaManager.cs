@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Text;
 using Client.Scripts;
 using Engine;
@@ -138,10 +137,15 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
 
     public string GetLuaStackLog() => m_kLuaEnv?.StackTrace ?? "";
 
-    /// <summary>A global text or number as text.</summary>
+    /// <summary>A global text or number as text, written as Lua writes it.</summary>
     public string? GetLuaGlobalData(string kKey) {
-        object? value = Env.Global.Get<object>(kKey);
-        return value is string or int or long or double ? Convert.ToString(value, CultureInfo.InvariantCulture) : null;
+        nint state = Env.State;
+        int top = lua_gettop(state);
+        Env.Global.Push(state);
+        Push.Text(state, kKey);
+        string? text = lua_rawget(state, -2) is Lua.String or Lua.Number ? Read.Text(state, -1) : null;
+        lua_settop(state, top);
+        return text;
     }
 
     LuaEnv Env => m_kLuaEnv ?? throw new InvalidOperationException("LuaEnv is null");

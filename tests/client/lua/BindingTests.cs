@@ -299,7 +299,8 @@ public class BindingTests : EngineTest {
             list[3] = 7; list:add(8); list:removeAt(1)
             local sum = 0
             for i, v in ipairs(list) do sum = sum + i * v end
-            assert(sum == 2 + 14 + 24 and #list == 3 and list[4] == nil)
+            for i, v in pairs(list) do sum = sum - i * v end
+            assert(sum == 0 and table.concat(list, " ") == "2 7 8" and #list == 3 and list[4] == nil)
             map.b = 2.5; map.a = nil
             for k, v in pairs(map) do assert(k == "b" and v == 2.5) end
             """);

@@ -154,8 +154,8 @@ public class HostTests : EngineTest {
         manager.GetLuaGlobalEnv()!.Global.Set("map", manager.NewKVTable("a", 1, "b"));
         Assert.Equal(["a", null, 3, 1, null], Run("return list[1], list[2], list[3], map.a, map.b"));
 
-        Run("text, number = 'abc', 7 function long(key) return key .. 'ü' end");
-        Assert.Equal(("abc", "7", null), (manager.GetLuaGlobalData("text"), manager.GetLuaGlobalData("number"), manager.GetLuaGlobalData("long")));
+        Run("text, number = 'abc', 7.0 function long(key) return key .. 'ü' end");
+        Assert.Equal(("abc", "7.0", null), (manager.GetLuaGlobalData("text"), manager.GetLuaGlobalData("number"), manager.GetLuaGlobalData("long")));
         Assert.Null(manager.GetLuaStringNoGC());
         manager.GetLuaGlobalEnv()!.Global.Get<LuaFunction>("long")!.Call(5, manager.GetLuaStringPrtNoGC);
         Assert.Equal("5ü", manager.GetLuaStringNoGC());
