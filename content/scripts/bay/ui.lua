@@ -46,6 +46,7 @@ function ui.button(above, key, x, y, width, action, isFirst)
     words.follow(label, key)
     if isFirst then
         button.targetGraphic.colour, label.colour = ui.accent, ui.night
+        button.normalTint = Colour(0.94, 0.94, 0.94)        -- the full colour, a little brighter under the pointer
     end
     button.clicked:add(sounds.click)
     button.clicked:add(action)
