@@ -18,7 +18,7 @@ sealed class ContentText {
     readonly ReadOnlyMemory<byte> text;
     readonly string?[] recent = new string?[128];       // the same words come again and again
     Token[][] blocks = [];
-    int count;
+    int count, innermost = -1;                          // the object or list that was begun last and isn't closed
 
     ContentText(string file, ReadOnlyMemory<byte> text) => (File, this.text) = (file, text);
 
@@ -29,12 +29,20 @@ sealed class ContentText {
         if (text.Span.StartsWith(Encoding.UTF8.Preamble)) text = text[3..];
         if (text.Span.Trim(" \t\r\n"u8).IsEmpty) throw new ContentException(file, 1, "the file is empty");
         var read = new ContentText(file, text);
-        try { read.ReadTokens(); } catch (JsonException e) {
-            string what = e.Message;
-            int end = what.IndexOf(" LineNumber:", StringComparison.Ordinal);
-            throw new ContentException(file, (int)(e.LineNumber ?? 0) + 1, end < 0 ? what : what[..end]);
-        }
+        try { read.ReadTokens(); } catch (JsonException e) { throw read.Explained(e); }
         return read;
+    }
+
+    // The usual slips in words of their own.
+    ContentException Explained(JsonException e) {
+        int line = (int)(e.LineNumber ?? 0) + 1, end = e.Message.IndexOf(" LineNumber:", StringComparison.Ordinal);
+        string what = end < 0 ? e.Message : e.Message[..end];
+        if (what.StartsWith("'0x0A'", StringComparison.Ordinal) || what.StartsWith("'0x0D'", StringComparison.Ordinal)) return new(File, line, "a text has no \" at its end");
+        if (innermost < 0) return new(File, line, what);
+        char open = KindOf(innermost) == JsonTokenType.StartObject ? '{' : '[';
+        if (what.StartsWith("Expected depth", StringComparison.Ordinal)) return new(File, LineOf(innermost), $"the {open} that stands here is never closed");
+        if (what.EndsWith("without a matching open.", StringComparison.Ordinal)) return new(File, line, $"{what[1]} stands here, but the {open} of line {LineOf(innermost)} isn't closed");
+        return new(File, line, what);
     }
 
     void ReadTokens() {
@@ -45,12 +53,16 @@ sealed class ContentText {
         int depth = 0;
         while (reader.Read()) {
             var kind = reader.TokenType;
-            if (kind is JsonTokenType.EndObject or JsonTokenType.EndArray) { At(open[--depth]).After = count; continue; }
+            if (kind is JsonTokenType.EndObject or JsonTokenType.EndArray) {
+                At(open[--depth]).After = count;
+                innermost = depth > 0 ? open[depth - 1] : -1;
+                continue;
+            }
             if (count == blocks.Length * BlockSize) blocks = [.. blocks, new Token[count == 0 ? Math.Min(BlockSize, all.Length) : BlockSize]];
             int start = (int)reader.TokenStartIndex, quote = kind is JsonTokenType.String or JsonTokenType.PropertyName ? 1 : 0;
             At(count) = new() { Start = start + quote, Length = reader.ValueSpan.Length, After = count + 1, Kind = kind, IsEscaped = reader.ValueIsEscaped };
             if (kind == JsonTokenType.PropertyName) RefuseTwice(open[depth - 1]);
-            if (kind is JsonTokenType.StartObject or JsonTokenType.StartArray) open[depth++] = count;
+            if (kind is JsonTokenType.StartObject or JsonTokenType.StartArray) innermost = open[depth++] = count;
             count++;
         }
     }

@@ -126,6 +126,9 @@ public sealed class StoredTests : EngineTest {
     [InlineData("{ \"position\": [1, 2] }", 1, "expected 3 numbers")]
     [InlineData("{ \"name\": \"a\", \"name\": \"b\" }", 1, "twice")]
     [InlineData("{ \"name\": ", 1, "")]
+    [InlineData("{ \"components\": [\n {\n \"type\": \"Base\" }\n", 1, "the [ that stands here is never closed")]
+    [InlineData("{ \"components\": [\n {\n \"type\": \"Base\"\n ] }", 4, "] stands here, but the { of line 2 isn't closed")]
+    [InlineData("{\n \"name\": \"a\n}", 2, "no \" at its end")]
     [InlineData(" \n", 1, "the file is empty")]
     public void A_strict_reader_names_line_and_fault(string text, int line, string expected) {
         Layers.SetName(9, "Ground");
