@@ -3,12 +3,13 @@ uniform colour _Near = vec4(0.247, 0.655, 0.639, 1);
 uniform colour _Far = vec4(0.169, 0.373, 0.541, 1);
 uniform colour _Sky = vec4(0.72, 0.72, 0.78, 1);
 uniform colour _Foam = vec4(0.918, 0.965, 0.949, 1);
+uniform float _Waves = 1;
 varying vec3 place;
 #pass Forward
 #vertex
 void main() {
     place = toWorld(vertexPosition);
-    place.y += 0.05 * sin(place.x * 0.5 + camera.time) + 0.05 * sin(place.z * 0.4 + place.x * 0.2 - camera.time * 0.8);
+    place.y += 0.05 * _Waves * (sin(place.x * 0.5 + camera.time) + sin(place.z * 0.4 + place.x * 0.2 - camera.time * 0.8));
     gl_Position = toClip(place);
 }
 #fragment
