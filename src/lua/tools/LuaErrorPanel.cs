@@ -3,12 +3,14 @@ using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
 
-/// <summary>For developers: shows the latest errors of the scripts, with their places, over the picture.</summary>
+/// <summary>For developers: shows the latest errors of the scripts, with their places, over the picture, for a while.</summary>
 public sealed class LuaErrorPanel : Component {
     const int most = 5;
+    const double seconds = 20;
 
     readonly List<(string Text, int Times)> errors = [];
     bool isNew;
+    double until;
     Label? label;
     SceneObject? panel;
     Image? ground;
@@ -17,14 +19,21 @@ public sealed class LuaErrorPanel : Component {
 
     protected override void OnDisabled() {
         Log.Written -= Hear;
+        Clear();
+    }
+
+    void Clear() {
         panel.Destroy();
         label = null;
         errors.Clear();
     }
 
     protected override void OnUpdate() {
-        if (!isNew) return;
-        isNew = false;
+        if (!isNew) {
+            if (errors.Count > 0 && Time.Real > until) Clear();
+            return;
+        }
+        (isNew, until) = (false, Time.Real + seconds);
         if (!label.Alive()) Build();
         label!.Text = string.Join('\n', errors.Select(static e => e.Times == 1 ? e.Text : $"{e.Text}  ({e.Times} times)"));
         ground!.Rect.SizeDelta = new(0, errors.Count * 28 + 32);
@@ -48,11 +57,12 @@ public sealed class LuaErrorPanel : Component {
         canvas.SortingOrder = 1000;
         ground = new SceneObject("Ground", canvas.Transform).Add<Image>();
         ground.Colour = Colour.Parse("#1C2333F0");
+        ground.PointerTarget = false;
         ground.Rect.SetAnchors(new(0, 0), new(1, 0));
         ground.Rect.Pivot = new(0.5f, 0);
         label = new SceneObject("Text", ground.Transform).Add<Label>();
         label.Rect.Fill(16);
-        label.RichText = false;
+        (label.RichText, label.PointerTarget) = (false, false);
         label.FontSize = 20;
         label.Colour = Colour.Parse("#FF9A7A");
     }
