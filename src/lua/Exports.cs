@@ -59,6 +59,7 @@ namespace Client.Scripts;
 [Export(typeof(LA_LuaManager), typeof(LA_LuaLoader), typeof(LA_LuaBridge), typeof(LA_LuaComponent), typeof(LA_LuaFunction), typeof(LA_Utils), typeof(HotFixManager))]
 [Export(typeof(UT_ResourceLoadManager), Without = "OpenFile OpenFileNew")]
 [Export(typeof(UT_ResourceUtils), typeof(UT_SceneObjectManagerHelper), typeof(UT_NetworkLimitManager), typeof(TransformLuaExporter), typeof(UIModelRenderManager), typeof(ResHandle), typeof(ZkAsset.LoadGroupTag))]
+[Export(typeof(UT_PrefabPoolManager), typeof(UT_PrefabPoolManager.PrefabType), typeof(DynamicResManager), typeof(GameVersionProxy))]
 [Export(typeof(GameMain), typeof(LanguageMain), typeof(ResolutionManager), typeof(LC_OnHookHelper), typeof(LC_PingHelper), typeof(VersionNoticeUtil))]
 [Export(typeof(DOTS_DotsAnimationProxy), typeof(RodavadEzovCharacterPanelContent), typeof(UI_Sys_Login_RenewAnnouncementPanel), typeof(UIContainer))]
 [Export(typeof(GlobalEventType), Without = "Arguments")]

@@ -63,6 +63,9 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
                 case IPropertySymbol { IsIndexer: false } property when !property.IsOverride || !IsKnownBase(property.OverriddenProperty!):
                     WriteValue(label, property.Name, owner, property.Type, property.IsStatic, IsOpen(property.GetMethod), IsOpen(property.SetMethod) && !property.SetMethod!.IsInitOnly);
                     break;
+                case INamedTypeSymbol { TypeKind: TypeKind.Enum } nested when all.ContainsKey(nested) && taken.Add(label):
+                    list.Append($"        c.Constant(\"{label}\", typeof({nested.ToDisplayString(Exported.Names)}));\n");
+                    break;
                 case IEventSymbol notice when taken.Add(label):
                     WriteEvent(label, notice, owner);
                     break;

@@ -246,6 +246,8 @@ public class HostTests : EngineTest {
             rows:Close()
             tables:OnDestory()
 
+            assert(UT_PrefabPoolManager.PrefabType.PT_GFX == 4 and UT_PrefabPoolManager.Instance.AllocAsyncToID and DynamicResManager.Instance:GetDynamicIdByKey("x") == 0)
+
             TimerManager.Instance:AddTimer(function() rings = (rings or 0) + 1 end, 0, 1, false)
             """);
         TimerManager.Instance.OnTick();
