@@ -4,8 +4,14 @@ using Engine;
 public static class CommonConst {
     public static string PersistentPath => Folders.Persistent;
 
-    /// <summary>Exists after the first use.</summary>
-    public static string LogDir => Directory.CreateDirectory(Path.Join(PersistentPath, "Logs")).FullName;
+    /// <summary>Exists after the first use, unless it can't be made: then the game goes on without a log file.</summary>
+    public static string LogDir {
+        get {
+            string folder = Path.Join(PersistentPath, "Logs");
+            try { Directory.CreateDirectory(folder); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { }    // whoever writes there tells it
+            return folder;
+        }
+    }
 
     public static readonly Dictionary<string, string> SplashLogoMap = new() {
         ["cn"] = "Assets/Editor/Resources/ArtRes/Data/BasicResources/SplashLogo/splash_logo_cn.png",

@@ -61,7 +61,8 @@ public static class ContentVerifier {
                     Fail(bad.Count == 1 ? StartText.Fault("The game file {0} is missing or damaged.", bad[0]) : StartText.Fault("{0} game files are missing or damaged, such as {1}.", bad.Count, bad[0]));
                     return;
                 }
-                File.WriteAllText(proof, stamp);
+                // Without the proof, on a full disk for example, the next start takes longer.
+                try { File.WriteAllText(proof, stamp); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"{proof}: {e.Message}"); }
             }
             s_status = Complete;
         } catch (Exception e) {                         // on a worker: nobody else would hear of it

@@ -31,6 +31,10 @@ public sealed class StartupTests : EngineTest {
         ContentTree.Write(root);
         string digest = File.ReadAllText(Path.Combine(root, ContentTree.DigestFile));
 
+        string proof = Path.Combine(Folders.Private, "content-proof.txt");
+        Directory.CreateDirectory(proof);               // can't be written
+        Assert.Equal(("complete", "decision=FULL files=2 bad=0"), Check(digest));
+        Directory.Delete(proof);
         Assert.Equal(("complete", "decision=FULL files=2 bad=0"), Check(digest));
         Assert.Equal(("complete", "decision=PROOF"), Check(digest));
         File.WriteAllText(file, "hauses");
