@@ -14,18 +14,20 @@ using ZkAsset;
 namespace Client.Showcase;
 
 /// <summary>
-/// What every other part stands on, at work and without a picture: read along in the console. It runs for
-/// 10,000 frames, then the program ends.
+/// What every other part stands on, at work: events, timers, pools, jobs, the log, tables, downloads and archives.
+/// Without a window it runs for 10,000 frames, then the program ends.
 /// </summary>
 public sealed class BaseShowcase : Component {
     const int Frames = 10000, WarmFrames = 1000;
 
+    BasePage page = null!;
     string folder = "";
     int frames, events, firings;
     long allocated;
     bool told;
 
     protected override void OnCreated() {
+        page = new(Transform, "What carries the rest 基础");
         folder = Directory.CreateTempSubdirectory("showcase").FullName;
         GlobalEventManager.Init(8);
         GlobalEventManager.SetTypeMapping(new() { [Bell.Id] = typeof(Bell) });
@@ -47,11 +49,14 @@ public sealed class BaseShowcase : Component {
         HObjectPool<Boat>.Push(boat);
         if (++frames > WarmFrames) allocated += GC.GetAllocatedBytesForCurrentThread() - before;
 
-        if (frames >= Frames && told) App.Quit();
+        if (frames % 30 == 0) page.Count(Figures);
+        if (frames >= Frames && told && App.Options.Mode == AppMode.Headless) App.Quit();
     }
 
+    string Figures => $"{frames:N0} frames: {events:N0} events, {firings:N0} timer firings and {frames:N0} pooled boats took {allocated} bytes of new memory";
+
     protected override void OnDestroyed() {
-        Say($"{frames:N0} frames: {events:N0} events, {firings:N0} timer firings and {frames:N0} pooled boats took {allocated} bytes of new memory");
+        Log.Info(Figures);
         Expect(events == frames && firings > 0 && allocated == 0, "events, timers and pools");
         Expect(told, "the end of the tour");
         GlobalEventManager.UnInit();
@@ -84,7 +89,7 @@ public sealed class BaseShowcase : Component {
         Expect(lines.Count(l => l.StartsWith("Boat ", StringComparison.Ordinal)) == count, "the log file");
     }
 
-    static IEnumerator RunJobs() {
+    IEnumerator RunJobs() {
         const int count = 40, portion = 16;
         var queue = MuliThreadJobWork.Instance;
         queue.Init(Environment.ProcessorCount, portion);
@@ -104,7 +109,7 @@ public sealed class BaseShowcase : Component {
         Expect(portions.Max() <= portion, "the job queue");
     }
 
-    static IEnumerator KeepTable() {
+    IEnumerator KeepTable() {
         const string name = "showcase.db";
         var tables = SqliteManager.Instance;
         tables.ConnectOrCreateDataBase(name);
@@ -123,7 +128,7 @@ public sealed class BaseShowcase : Component {
         Expect(found is ["Old Tom's with a crew of 3", _], "the table");
     }
 
-    static IEnumerator Download() {
+    IEnumerator Download() {
         const int size = 4 << 20, ranges = 4, part = size / ranges;
         var file = new byte[size];
         new Random(1).NextBytes(file);
@@ -164,7 +169,10 @@ public sealed class BaseShowcase : Component {
         Expect(files.Length == 2 && refused == 1 && !File.Exists(folder + "/outside.txt"), "the archive");
     }
 
-    static void Say(string text) => Log.Info(text);
+    void Say(string text) {
+        Log.Info(text);
+        page.Tell(text);
+    }
 
     static void Expect(bool holds, string what) {
         if (!holds) Log.Error($"Not as expected: {what}");
