@@ -173,6 +173,7 @@ public sealed unsafe partial class LuaEnv : IDisposable {
     /// <summary>Begins a call; false when the state is closed.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal bool Enter(out int top) {
+        MainThread.Check();
         top = 0;
         if (State == 0) return false;
         depth++;

@@ -38,7 +38,7 @@ public partial class LA_LuaComponent : Component {
 
     /// <summary>Calls the instance's "OnUnLoad", if wanted, and forgets it.</summary>
     public void UnInitLua(bool bAutoOnUnLoad) {
-        if (bAutoOnUnLoad && m_kLuaInstanceTable != null) CallHook(m_kLuaInstanceTable, "OnUnLoad");
+        if (bAutoOnUnLoad && m_kLuaInstanceTable is { Env.IsClosed: false } instance) CallHook(instance, "OnUnLoad");
         m_kLuaInstanceTable = null;
     }
 
