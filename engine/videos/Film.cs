@@ -44,7 +44,7 @@ sealed unsafe class Film {
     public double Time => Duration > 0 ? Math.Min(clock.Seconds, Duration) : clock.Seconds;
 
     /// <summary>Now and then: tells of a film that is only heard though it has pictures.</summary>
-    public void Check() { if (hasVideo && Pictures.Count == 0 && clock.Seconds > from + BlindSeconds) Fail(Strange); }
+    public void Check() { if (hasVideo && !Pictures.AreKnown && clock.Seconds > from + BlindSeconds) Fail(Strange); }
 
     // ---- orders ----
 
@@ -144,7 +144,7 @@ sealed unsafe class Film {
     void End() {
         clock.Run(false);
         double at = Time;
-        if (Pictures.Count == 0 && (hasVideo || Samples.Rate == 0)) { Fail(hasVideo ? Strange : Broken); return; }
+        if (!Pictures.AreKnown && (hasVideo || Samples.Rate == 0)) { Fail(hasVideo ? Strange : Broken); return; }
         bool isCut = at < Duration - 1.5;
         if (!isCut && Duration > 0) clock.Seconds = Duration;
         Tell(FilmNews.Ended, isCut ? $"ends after {at:0.0} of {Duration:0.0} seconds" : "");

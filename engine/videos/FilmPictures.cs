@@ -9,8 +9,8 @@ sealed unsafe class FilmPictures {
     int width, height, pitch;
     bool isNew;
 
-    /// <summary>Pictures that came, for those who ask whether there are any.</summary>
-    public volatile int Count;
+    /// <summary>The decoder knows their format. On a busy computer all pictures of a short film may still come too late to be shown.</summary>
+    public volatile bool AreKnown;
 
     /// <summary>The decoder's thread: a film has begun, or its size has changed. Rows are longer than needed, since it writes in blocks.</summary>
     public void Shape(int width, int height, out int pitch, out int lines) {
@@ -20,6 +20,7 @@ sealed unsafe class FilmPictures {
             (this.width, this.height, this.pitch, isNew) = (width, height, pitch, false);
             (writing, ready, taken) = (New(size), New(size), New(size));
         }
+        AreKnown = true;
     }
 
     /// <summary>The decoder's thread: where the next picture goes.</summary>
@@ -28,7 +29,6 @@ sealed unsafe class FilmPictures {
     /// <summary>The decoder's thread: that picture is due.</summary>
     public void Show() {
         lock (gate) (writing, ready, isNew) = (ready, writing, true);
-        Count++;
     }
 
     /// <summary>Main thread: brings the texture up to date.</summary>

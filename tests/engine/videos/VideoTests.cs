@@ -131,7 +131,7 @@ public sealed class VideoTests : EngineTest {
         Assert.True(Until(news));
         Assert.Contains(line, Assert.Single(warnings));
         Assert.Equal(news == "finished", player.IsOpen);
-        player.Open(new VideoClip(Film(3)));
+        player.Open(new VideoClip(Film(20)));
         Assert.True(App.RunUntil(() => player.Picture.Alive()));
     }
 
