@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Numerics;
 using Engine;
 using Engine.Assets;
@@ -51,18 +52,20 @@ public static class EffectsBench {
                 (cube.Mesh, cube.Material) = (Asset.BuiltIn<Mesh>("Cube"), material);
                 cube.Transform.Position = new(i % 40 - 20, i / 40 - 12, 30);
             }
-            var nothing = new Nothing { Active = false };
-            RenderPipeline.Current = new() { Paths = [new() { Features = [nothing] }] };
+            // A hundred of them, since one is less than the frames differ by themselves. By turns, as other programs disturb both.
+            var features = Enumerable.Range(0, 100).Select(static _ => (RenderFeature)new Nothing()).ToList();
+            RenderPipeline.Current = new() { Paths = [new() { Features = features }] };
             App.RunFrames(60);
-            double with = 0, without = 0;
-            for (int i = 0; i < 6; i++) {               // by turns, since other programs disturb both
-                nothing.Active = false;
-                without += report.Time(Frame, 3);
-                nothing.Active = true;
-                with += report.Time(Frame, 3);
+            var times = new List<double>[] { [], [] };
+            for (int i = 0; i < 600; i++) {
+                foreach (var feature in features) feature.Active = i % 2 == 1;
+                long start = Stopwatch.GetTimestamp();
+                App.RunFrames(1);
+                times[i % 2].Add(Stopwatch.GetElapsedTime(start).TotalSeconds);
             }
-            report.Line($"a frame takes {BenchReport.Text(without / 6)}, with an empty pass {(with / without - 1) * 100:0.0} % more");
+            double without = Middle(times[0]), with = Middle(times[1]);
+            report.Line($"a frame takes {BenchReport.Text(without)}, an empty pass {BenchReport.Text(Math.Max(0, with - without) / 100)}: {(with / without - 1):0.00} % of it");
         } finally { App.Stop(); }
-        static void Frame() => App.RunFrames(1);
+        static double Middle(List<double> all) => all.Order().ElementAt(all.Count / 2);
     }
 }

@@ -8,6 +8,7 @@ public sealed class SceneLoad : Operation {
     readonly Task<ObjectPlan>? reading;
     LoadQueue? needs;
     ObjectReader? objects;
+    bool isMade;
 
     internal SceneLoad(AssetEntry entry, SceneMode mode) {
         (this.entry, this.mode) = (entry, mode);
@@ -54,9 +55,13 @@ public sealed class SceneLoad : Operation {
             needs = new(first);
             objects = new(plan);
         }
-        if (!needs.Advance(wait) || !LoadTime.Run(wait, objects!.Advance)) return false;
+        if (!isMade) {
+            if (!needs.Advance(wait) || !LoadTime.Run(wait, objects!.Advance)) return false;
+            isMade = true;
+            if (!wait) return false;                    // they come in with the next frame: their first callbacks take time of their own
+        }
         if (!AllowActivation && !IsFinishing) return false;
-        Scene!.Open(objects.Roots, mode);
+        Scene!.Open(objects!.Roots, mode);
         return true;
     }
 

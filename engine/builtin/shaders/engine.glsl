@@ -1,7 +1,9 @@
 // What every shader can use. Read before the text of each shader file, in the same language.
 
+// Half the price of a power of 2.4 for each vertex, and nearer to it than a colour of 8 bits can tell.
 vec3 toLinear(vec3 colour) {
-    return mix(colour / 12.92, pow((max(colour, 0) + 0.055) / 1.055, vec3(2.4)), greaterThan(colour, vec3(0.04045)));
+    vec3 c = (max(colour, 0) + 0.055) / 1.055;
+    return mix(colour / 12.92, c * c * (1.03235 * sqrt(c) - 0.11997 * c + 0.08762), greaterThan(colour, vec3(0.04045)));
 }
 
 vec3 toGamma(vec3 colour) {

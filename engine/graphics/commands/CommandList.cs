@@ -50,6 +50,9 @@ public sealed unsafe partial class CommandList : IDisposable {
         }
     }
 
+    /// <summary>Commands that wait for <see cref="Run"/>.</summary>
+    internal int Count => commands.Count;
+
     /// <summary>Forgets all commands.</summary>
     public void Clear() {
         if (commands.Count == 0 && used == 0) return;

@@ -73,7 +73,7 @@ public sealed unsafe partial class Mesh {
         if ((changedStreams & 1) != 0) CheckIndices();
         (changedStreams, skinChanged) = (0, false);
         int count = VertexCount, bytes = 0, hash = count;
-        for (int i = 0; i < Kinds; i++) { bytes += streams[i].Count > 0 ? streams[i].Stride * count : 0; hash = hash * 31 + (streams[i].Count > 0 ? streams[i].Width + 2 : 0); }
+        for (int i = 0; i < Kinds; i++) { bytes += streams[i].Count > 0 ? StrideOnGpu(i) * count : 0; hash = hash * 31 + (streams[i].Count > 0 ? streams[i].Width + 2 : 0); }
         bool skinned = Skin != null && Skin.Indices.Length >= count * 4 && Skin.Weights.Length >= count * 4;
         if (skinned) { bytes += count * 8; hash = ~hash; }
         if (bytes > vertexRoom) Count(ref vertexRoom, bytes, 1);
@@ -85,18 +85,39 @@ public sealed unsafe partial class Mesh {
         for (uint i = 0; i < Kinds; i++) {
             ref var s = ref streams[i];
             if (s.Count == 0) { if (newLayout) gl.DisableVertexArrayAttrib(array, i); continue; }
-            int given = Math.Min(s.Count, count) * s.Stride, missing = count * s.Stride - given;
-            if (given > 0) fixed (byte* from = s.Data) gl.NamedBufferSubData(vertices, at, (nuint)given, from);
+            int stride = StrideOnGpu((int)i), given = Math.Min(s.Count, count) * stride, missing = count * stride - given;
+            if (given > 0) fixed (byte* from = i == (int)VertexData.Colour ? LinearColours(s, given) : s.Data) gl.NamedBufferSubData(vertices, at, (nuint)given, from);
             if (missing > 0) Fill(gl, at + given, missing, i == (int)VertexData.Colour ? s.Width : 0);
             if (newLayout) {
                 gl.EnableVertexArrayAttrib(array, i);
-                gl.VertexArrayAttribFormat(array, i, s.Width < 0 ? 4 : s.Width, s.Width < 0 ? VertexAttribType.UnsignedByte : VertexAttribType.Float, s.Width < 0, 0);
+                gl.VertexArrayAttribFormat(array, i, s.Width < 0 ? 4 : s.Width, s.Width < 0 ? VertexAttribType.UnsignedShort : VertexAttribType.Float, s.Width < 0, 0);
                 gl.VertexArrayAttribBinding(array, i, i);
-                gl.VertexArrayVertexBuffer(array, i, vertices, at, (uint)s.Stride);
+                gl.VertexArrayVertexBuffer(array, i, vertices, at, (uint)stride);
             }
-            at += count * s.Stride;
+            at += count * stride;
         }
         SendSkin(gl, skinned, newLayout, at, count);
+    }
+
+    // Shaders calculate with linear colours, so they lie there like that: bytes then need 16 bits each.
+    int StrideOnGpu(int kind) => streams[kind] is { Width: < 0 } ? 8 : streams[kind].Stride;
+
+    static byte[] linear = [];
+    static readonly ushort[] linearOfByte = [.. Enumerable.Range(0, 256).Select(static i => (ushort)MathF.Round(Colour.ToLinear(i / 255f) * 65535))];
+
+    static byte[] LinearColours(in Stream colours, int bytes) {
+        if (linear.Length < bytes) linear = new byte[Math.Max(bytes, linear.Length * 2)];
+        if (colours.Width < 0) {
+            var from = colours.Data.AsSpan(0, bytes / 2);
+            var to = MemoryMarshal.Cast<byte, ushort>(linear.AsSpan(0, bytes));
+            for (int i = 0; i + 3 < from.Length; i += 4)
+                (to[i], to[i + 1], to[i + 2], to[i + 3]) = (linearOfByte[from[i]], linearOfByte[from[i + 1]], linearOfByte[from[i + 2]], (ushort)(from[i + 3] * 257));
+        } else {
+            var from = MemoryMarshal.Cast<byte, float>(colours.Data.AsSpan(0, bytes));
+            var to = MemoryMarshal.Cast<byte, float>(linear.AsSpan(0, bytes));
+            for (int i = 0; i < from.Length; i++) to[i] = i % colours.Width < 3 ? Colour.ToLinear(from[i]) : from[i];
+        }
+        return linear;
     }
 
     // Four bone numbers and four weights in bytes for each vertex.

@@ -52,7 +52,11 @@ internal static class CameraDrawing {
         var passes = view.SortedPasses;
         for (int i = 0; i < passes.Count; i++) {
             using var list = Begin(view, passes[i].GetType().Name);
-            try { passes[i].Draw(view, list); list.Run(); } catch (Exception e) { Log.Exception(e, camera); }
+            int begun = list.Count;
+            try {
+                passes[i].Draw(view, list);
+                if (list.Count != begun) list.Run();    // nothing to do: not even its target is touched
+            } catch (Exception e) { Log.Exception(e, camera); }
         }
         for (int i = 0; i < passes.Count; i++) try { passes[i].Finish(view); } catch (Exception e) { Log.Exception(e, camera); }
         view.End();

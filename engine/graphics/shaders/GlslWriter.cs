@@ -33,7 +33,7 @@ internal static class GlslWriter {
         layout(location = 0) in vec3 vertexPosition;
         layout(location = 1) in vec3 vertexNormal;
         layout(location = 2) in vec4 vertexTangent;
-        layout(location = 3) in vec4 engine_VertexColour;
+        layout(location = 3) in vec4 vertexColour;
         layout(location = 4) in vec4 vertexUv0;
         layout(location = 5) in vec4 vertexUv1;
         layout(location = 6) in vec4 vertexUv2;
@@ -49,7 +49,6 @@ internal static class GlslWriter {
         layout(location = 1) uniform vec4 engine_Clip;
         mat4x3 engine_Place;
         #define instanceNumber gl_InstanceID
-        #define vertexColour vec4(toLinear(engine_VertexColour.rgb), engine_VertexColour.a)
 
         """;
 
