@@ -18,7 +18,7 @@ public sealed class ShadersShowcase : Component {
     readonly List<Asset> own = [];
 
     protected override void OnStart() {
-        var tiles = Tiles();
+        var (tiles, around) = (Tiles(256, 32), Tiles(512, 4));
         var canvas = new SceneObject("Canvas").Add<Canvas>();
         for (int i = 0; i < shaders.Length; i++) {
             var (name, colour) = shaders[i];
@@ -26,6 +26,10 @@ public sealed class ShadersShowcase : Component {
             own.Add(material);
             if (name != "Error") material.SetColour("_Color", Colour.Parse(colour));
             if (name is not "Unlit/Colour" and not "Error") material.SetTexture("_MainTex", tiles);
+            if (name == "Skybox/Panoramic") {           // hides nothing, so it comes after the sky; a thing shows a small part of its picture
+                material.Queue = 3000;
+                material.SetTexture("_MainTex", around);
+            }
             float x = (i - (shaders.Length - 1) / 2f) * 2.3f;
             var ball = Thing("Sphere", new(x, 1.15f, 0), 1.5f, material);
             turning.Add(Thing("Cube", new(x, 3, 0.4f), 1, material));
@@ -54,15 +58,14 @@ public sealed class ShadersShowcase : Component {
     }
 
     // Four warm colours in a pattern that shows how a texture lies.
-    Texture2D Tiles() {
-        const int side = 256;
+    Texture2D Tiles(int side, int tile) {
         Colour[] colours = [Colour.Parse("#F4E3C8"), Colour.Parse("#C8563C"), Colour.Parse("#5C8FC9"), Colour.Parse("#FFB45A")];
         var texture = new Texture2D(side, side, mips: true) { Name = "Tiles", Filter = TextureFilter.Trilinear };
         var pixels = new Colour[side * side];
         for (int y = 0; y < side; y++)
             for (int x = 0; x < side; x++) {
-                bool isGap = x % 32 < 2 || y % 32 < 2;
-                pixels[y * side + x] = isGap ? Colour.Parse("#8D8A86") : colours[(x / 32 + y / 32 * 3 + x / 32 * (y / 32)) % 4];
+                bool isGap = x % tile < tile / 16f || y % tile < tile / 16f;
+                pixels[y * side + x] = isGap ? Colour.Parse("#8D8A86") : colours[(x / tile + y / tile * 3 + x / tile * (y / tile)) % 4];
             }
         texture.SetPixels(pixels);
         texture.Upload();
