@@ -88,7 +88,7 @@ public sealed partial class ParticleEmitter : Component {
     public bool IsPlaying { get; private set; }
 
     /// <summary>Nothing lives and nothing will come.</summary>
-    public bool IsStopped => !isEmitting && Count == 0;
+    public bool IsStopped => !isEmitting && Count == 0 && LivingTrails is not { IsEmpty: false };
 
     /// <summary>Living particles.</summary>
     public int Count { get; private set; }
@@ -110,9 +110,12 @@ public sealed partial class ParticleEmitter : Component {
     /// <summary>Goes on after a pause, begins a new cycle after a stop or the end, and else does nothing.</summary>
     public void Play(bool below = true) => Each(below, static e => {
         if (!e.EnabledInTree) return;
-        if (e.isPaused) (e.isPaused, e.IsPlaying) = (false, true);
-        else if (!e.isEmitting) e.Begin();
+        if (e.isPaused) e.Resume();
+        else if (!e.isEmitting) e.Begin(clears: false);
     });
+
+    /// <summary>Goes on after a pause, and else does nothing.</summary>
+    internal void Resume() { if (isPaused) (isPaused, IsPlaying) = (false, true); }
 
     /// <summary>Holds everything as it is.</summary>
     public void Pause(bool below = true) => Each(below, static e => { if (!e.IsStopped) (e.isPaused, e.IsPlaying) = (true, false); });
@@ -162,10 +165,14 @@ public sealed partial class ParticleEmitter : Component {
         LivingTrails?.Clear();
     }
 
-    void Begin(bool prewarm = true) {
+    // What still lives runs out beside the new ones, unless it is to be as at the start.
+    void Begin(bool prewarm = true, bool clears = true) {
         random = new(seed);
-        (time, due, isEmitting, isPaused, IsPlaying, Count) = (-StartDelay, 0, true, false, true, 0);
-        LivingTrails?.Clear();
+        (time, due, isEmitting, isPaused, IsPlaying) = (-StartDelay, 0, true, false, true);
+        if (clears) {
+            Count = 0;
+            LivingTrails?.Clear();
+        }
         lastPlace = Transform.Position;
         if (prewarm && Prewarm && Loops) Run(Duration);
     }
@@ -195,7 +202,7 @@ public sealed partial class ParticleEmitter : Component {
         if (Trails) (LivingTrails ??= new()).Follow(this, world, Time.Game); else LivingTrails = null;
         Measure(world);
         lastPlace = new(world.C3.X, world.C3.Y, world.C3.Z);
-        if (IsStopped) IsPlaying = false;
+        if (!isEmitting && Count == 0) IsPlaying = false;
     }
 
     void Emit(float delta, in Matrix4 world) {

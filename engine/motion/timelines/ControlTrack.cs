@@ -45,7 +45,7 @@ public sealed class ControlTrack : TimelineTrack {
         }
 
         protected override void OnPlay() {
-            foreach (var emitter in emitters) if (emitter.Alive() && emitter.EnabledInTree) emitter.Play(below: false);
+            foreach (var emitter in emitters) if (emitter.Alive()) emitter.Resume();
             foreach (var inner in directors) if (inner.Alive()) inner.Resume();
         }
     }

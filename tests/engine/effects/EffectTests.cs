@@ -38,6 +38,21 @@ public sealed class EffectTests : EngineTest {
         once.Play();
         App.RunFrames(8);
         Assert.Equal(30, once.Count);
+
+        // Begun anew, it does not take away what still lives; and what is off does not begin.
+        (once.StartDelay, once.Trails, once.TrailTime) = (0, true, 0.5f);
+        once.Stop();
+        once.Play();
+        App.RunFrames(2);
+        Assert.Equal(60, once.Count);
+        App.RunFrames(28);
+        Assert.Equal((0, false, false), (once.Count, once.IsPlaying, once.IsStopped));      // the trails are still there
+        App.RunFrames(32);
+        Assert.True(once.IsStopped);
+        (once.PlayOnEnable, once.SceneObject.Active) = (false, false);
+        once.Play();
+        once.SceneObject.Active = true;
+        Assert.True(once.IsStopped);
     }
 
     [Fact]

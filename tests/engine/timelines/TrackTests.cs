@@ -89,6 +89,11 @@ public sealed class TrackTests : EngineTest {
         director.Resume();
         App.RunFrames(1, 0.25f);
         Assert.True(emitter.Count > most && inner.Time > time);
+        emitter.Stop(clear: true);                      // what was over before the pause stays so
+        director.Pause();
+        director.Resume();
+        App.RunFrames(1, 0.25f);
+        Assert.Equal(0, emitter.Count);
     }
 
     [Fact]
