@@ -7,6 +7,9 @@ namespace Engine.Tests;
 public sealed class WatchTests : EngineTest {
     sealed class OtherTransform : Transform;
 
+    // From the root down, without anything remembered.
+    static Matrix4 Worked(Transform? t) => t == null ? Matrix4.Identity : Worked(t.Parent) * Matrix4.Pose(t.LocalPosition, t.LocalRotation, t.LocalScale);
+
     [Fact]
     public void Every_watched_transform_that_moved_is_told_once() {
         var told = new List<Transform>();
@@ -20,7 +23,7 @@ public sealed class WatchTests : EngineTest {
                 var o = Any();
                 switch (random.Next(10)) {
                     case 0: case 1: o.Transform.LocalPosition += Vector3.UnitX; break;
-                    case 2: o.Transform.LocalScale *= 1.5f; break;
+                    case 2: if (random.Next(2) == 0) o.Transform.LocalScale = new(random.Next(1, 4) / 2f); else o.Transform.Rotation = Quaternion.Euler(step, 2 * step, 0); break;
                     case 3: if (seen.TryAdd(o, default)) o.Transform.Watch(); break;
                     case 4: if (seen.Remove(o)) o.Transform.Unwatch(); break;
                     case 5: if (random.Next(4) == 0) { o.DestroyNow(); all.RemoveAll(static a => !a.Alive()); foreach (var gone in seen.Keys.Where(static a => !a.Alive()).ToArray()) seen.Remove(gone); } break;
@@ -36,6 +39,7 @@ public sealed class WatchTests : EngineTest {
                         Assert.Equal(told.Count, told.Distinct().Count());
                         foreach (var (watched, before) in seen) {
                             var now = watched.Transform.LocalToWorld;
+                            Assert.True(Vector3.Distance(now.Point(Vector3.One), Worked(watched.Transform).Point(Vector3.One)) <= 1e-3f * (1 + now.Point(Vector3.One).Length()), $"seed {seed}, step {step}: {watched.Transform.Path} is elsewhere");
                             Assert.True(now == before || told.Contains(watched.Transform), $"seed {seed}, step {step}: {watched.Transform.Path} has moved");
                             seen[watched] = now;
                         }
