@@ -113,6 +113,16 @@ internal static unsafe class Drawables {
         slot.OwnValues = values is { IsEmpty: false } && slot.Material != null && !AreInstanceValues(values, slot.Material.Shader.File) ? values : null;
     }
 
+    /// <summary>The values of a renderer that a material drawn in place of its own knows, and the instance data lack; null without any.</summary>
+    public static ShaderValues? ValuesFor(in Slot slot, Material other) {
+        if (slot.Owner?.OwnValues is not { IsEmpty: false } values) return null;
+        var (file, own) = (other.Shader.File, slot.Material?.Shader.File);
+        if (values.KeywordList.Count > 0 && file.KeywordBits(values.KeywordList) != 0) return values;
+        foreach (var e in values.Entries)
+            if (file.Find(e.Id) is { } known && !(known.Use == ValueUse.Instance && e.Count <= 4 && own?.Find(e.Id) is { Use: ValueUse.Instance })) return values;
+        return null;
+    }
+
     static bool AreInstanceValues(ShaderValues values, ShaderFile file) {
         if (values.KeywordList.Count > 0 && file.KeywordBits(values.KeywordList) != 0) return false;
         foreach (var e in values.Entries) if (file.Find(e.Id) is { } known && (known.Use != ValueUse.Instance || e.Count > 4)) return false;

@@ -81,9 +81,10 @@ public sealed unsafe partial class CommandList {
         public ShaderValues? Lightmap;
 
         public void Add(int number, in Drawables.Slot slot) {
-            if (slot.Mesh != mesh || slot.Material != material || slot.Part != part || slot.Mirrored != mirrored || slot.OwnValues != values || values != null || TwoSided != isTwoSided || Lightmap != lightmap) {
+            var own = filter.Material.Alive() ? Drawables.ValuesFor(slot, filter.Material) : slot.OwnValues;
+            if (slot.Mesh != mesh || slot.Material != material || slot.Part != part || slot.Mirrored != mirrored || own != values || values != null || TwoSided != isTwoSided || Lightmap != lightmap) {
                 Close();
-                (mesh, material, part, mirrored, values, isTwoSided, lightmap) = (slot.Mesh, slot.Material, slot.Part, slot.Mirrored, slot.OwnValues, TwoSided, Lightmap);
+                (mesh, material, part, mirrored, values, isTwoSided, lightmap) = (slot.Mesh, slot.Material, slot.Part, slot.Mirrored, own, TwoSided, Lightmap);
             }
             // The places of a run lie one after another, since nothing else takes room before it is closed.
             int at = list.Room(InstanceRecord.Bytes, InstanceRecord.Bytes);

@@ -31,10 +31,14 @@ public sealed unsafe class Texture2D : Texture {
     /// <summary>The program can still read and write its pixels.</summary>
     public bool IsReadable { get; private set; } = true;
 
-    /// <summary>Takes over a PNG or JPEG with its size; false when it is neither.</summary>
+    /// <summary>Takes over a PNG or JPEG with its size; false when it is neither, or too large for the GPU.</summary>
     public bool Load(byte[] image) {
         if (!IsReadable) throw new InvalidOperationException($"The pixels of \"{Name}\" were left to the GPU");
         if (Decode(image) is not { } picture) return false;
+        if (Math.Max(picture.Width, picture.Height) > Gpu.Limit(GpuLimit.TextureSize)) {
+            Log.Error($"A picture of {picture.Width} x {picture.Height} pixels for \"{Name}\": {Gpu.Limit(GpuLimit.TextureSize)} a side are possible", this);
+            return false;
+        }
         // Formats that bytes can't be put into as they are become Rgba8, the one that every picture fits.
         var format = Format is TextureFormat.Rgb8 ? Format : TextureFormat.Rgba8;
         Reshape(picture.Width, picture.Height, format, MipCount > 1, IsLinear && Info.HoldsColours);

@@ -259,4 +259,61 @@ public sealed class DrawingTests : EngineTest {
         App.RunFrames(1);
         Assert.Equal("gg.. ..g. .... ...g", Seen());
     }
+
+    [Fact]
+    public void Vertex_colours_look_as_they_were_given_in_floats_and_in_bytes() {
+        Colour[] given = [new(0.1f, 0.5f, 0.9f), new(0.02f, 0.25f, 0.75f)];
+        for (int i = 0; i < 4; i++) {
+            var mesh = new Mesh { Positions = quad.Positions, Indices = quad.Indices };
+            var all = Enumerable.Repeat(given[i % 2], mesh.VertexCount).ToArray();
+            if (i < 2) mesh.Colours = all; else mesh.Set<Colour32>(VertexData.Colour, [.. all.Select(c => (Colour32)c)]);
+            CommandList.Now.Draw(mesh, At(i, 0), white);
+        }
+        var picture = Texture2D.CopyOf(target);
+        for (int i = 0; i < 4; i++) {
+            var (seen, wanted) = ((Colour32)picture.GetPixel(i * 16 + 7, 7), (Colour32)given[i % 2]);
+            Assert.InRange(Math.Max(Math.Abs(seen.R - wanted.R), Math.Max(Math.Abs(seen.G - wanted.G), Math.Abs(seen.B - wanted.B))), 0, 1);
+        }
+    }
+
+    sealed class Again(Material material) : RenderFeature {
+        readonly ObjectFilter filter = new() { Material = material, State = "depth always off" };
+        protected internal override void Draw(RenderView view, CommandList commands) => commands.Draw(view.Visible, filter);
+    }
+
+    [Theory]
+    [InlineData("uniform")]
+    [InlineData("instance")]
+    public void Values_of_renderers_also_reach_a_material_drawn_in_place_of_theirs(string kind) {
+        var other = new Material(new Shader("marked.glsl", $$"""
+            #shader Marked
+            {{kind}} float _Mark;
+            #keyword GREEN
+            varying float mark;
+            #pass Forward
+            #vertex
+            void main() { mark = _Mark; gl_Position = toClip(toWorld(vertexPosition)); }
+            #fragment
+            void main() {
+                pixel = vec4(mark, 0, 1, 1);
+            #ifdef GREEN
+                pixel = vec4(0, 1, 0, 1);
+            #endif
+            }
+            """));
+        var eye = new SceneObject("eye").Add<Camera>();
+        (eye.Orthographic, eye.HalfHeight, eye.Target, eye.Clear, eye.Background) = (true, 2, target, CameraClear.Colour, Colour.Black);
+        eye.Transform.Position = new(2, 2, 0);
+        var squares = Enumerable.Range(0, 4).Select(i => {
+            var r = new SceneObject().Add<MeshRenderer>();
+            r.Transform.Position = new(i + 0.5f, 0.5f, 5);
+            (r.Mesh, r.Material) = (quad, white);
+            return r;
+        }).ToArray();
+        squares[1].Values.SetFloat("_Mark", 1);             // their own shader knows neither
+        squares[2].Values.SetKeyword("GREEN", true);
+        RenderPipeline.Current = new() { Paths = [new() { Features = [new Again(other)] }] };
+        App.RunFrames(2);
+        Assert.Equal("bmgb .... .... ....", Seen());
+    }
 }
