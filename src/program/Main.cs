@@ -50,7 +50,7 @@ ShowcaseList.Start(firstScene);
 string name = wanted.Scene ?? firstScene;
 var load = Scene.Load(name);
 if (load == null && wanted.Scene != null) {
-    Log.Error($"There is no scene \"{name}\"");
+    Log.Error(SceneHints.Missing(name));
     App.Stop();
     return 1;
 }
