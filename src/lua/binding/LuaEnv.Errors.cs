@@ -38,17 +38,20 @@ public sealed unsafe partial class LuaEnv {
     /// <summary>
     /// Ends a function of the host with an error. Nothing jumps from here: the value left to be closed raises it once
     /// the managed frame is gone. To be returned at once. Hidden arguments stand before those that the script wrote.
+    /// A wrong argument is told together with what the function takes.
     /// </summary>
-    public static int Raise(nint state, Exception e, int hidden = 0) {
+    public static int Raise(nint state, Exception e, int hidden = 0, string? takes = null) {
         var env = Of(state);
         (env.raised, env.raisedText) = (e, Text(e));
         lua_checkstack(state, 4);
-        lua_createtable(state, 3, 0);
+        lua_createtable(state, 4, 0);
         Scripts.Push.Text(state, env.raisedText);
         lua_rawseti(state, -2, 1);
         if (e is LuaArgumentException { Index: var index } && index > hidden) {
             lua_pushinteger(state, index - hidden);
             lua_rawseti(state, -2, 2);
+            Scripts.Push.Text(state, takes);
+            lua_rawseti(state, -2, 4);
         } else if (e is LuaException) {
             lua_pushboolean(state, 1);
             lua_rawseti(state, -2, 3);

@@ -16,12 +16,13 @@ local function outside(level)
 end
 
 -- The host never raises: it leaves this to be closed when its function is over, which then raises here.
--- 1: text, 2: which argument is wrong, 3: the text names its place already
+-- 1: text, 2: which argument is wrong, 3: the text names its place already, 4: what the function takes
 local raise = { __close = function(e)
     local text, level = e[1], outside(3)
     if e[2] and level == 3 then
         local name = debug.getinfo(2, "n").name
         text = name and ("bad argument %d of %s: %s"):format(e[2], name, text) or text
+        if e[4] then text = text .. "; it takes " .. e[4] end
     end
     error(text, not e[3] and level or 0)
 end }

@@ -148,16 +148,19 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
                 }
                 body.Append($") {{ {Call(m, hidden, call, isConstructor)} }}\n");
             }
-            string known = string.Join(" or ", usable.Select(static m => "(" + string.Join(", ", m.Parameters.Select(static p => $"{ValueForms.Wanted(p.Type)} {p.Name}")) + ")"));
-            body.Append($"            throw new ArgumentException(\"none of its forms takes these values: {known}\");");
+            body.Append($"            throw new ArgumentException(\"none of its forms takes these values: {string.Join(" or ", usable.Select(Taken))}\");");
         }
         // A struct can also be made from whatever it converts from: Colour("#ff8800").
         if (isConstructor && exported.IsStruct && !usable.Any(static m => m.Parameters.Length == 1))
             body.Insert(0, "if (lua_gettop(s) == 2 && lua_type(s, 2) != 3) { Put(s, Take(s, 2)); return 1; }\n            ");
         if (isConstructor && exported.IsStruct && exported.Fields.Count > 1 && !exported.HasFullConstructor)
             body.Insert(0, "if (lua_gettop(s) > 2) { Read.Gather(s, 2); Put(s, Take(s, 2)); return 1; }\n            ");
-        Body(fn, body.ToString(), shown >= 0 ? shown : hidden);
+        bool isPlain = usable.Count == 1 && usable[0].Parameters.Count(static p => p.RefKind != RefKind.Out) > 1 && shown < 0 && !label.StartsWith("__");
+        Body(fn, body.ToString(), shown >= 0 ? shown : hidden, isPlain ? Taken(usable[0]) : null);
     }
+
+    /// <summary>What a method takes, for whoever has called it otherwise.</summary>
+    static string Taken(IMethodSymbol m) => "(" + string.Join(", ", m.Parameters.Where(static p => p.RefKind != RefKind.Out).Select(static p => $"{ValueForms.Wanted(p.Type)} {p.Name}")) + ")";
 
     string Call(IMethodSymbol m, int hidden, Func<IMethodSymbol, string, string> call, bool isConstructor) {
         var before = new StringBuilder();
@@ -207,8 +210,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         SpecialType.System_Object => 100, SpecialType.System_Single => 2, SpecialType.System_Double => 3, SpecialType.System_String => 1, _ => p.IsParams ? 50 : forms.Struct(p.Type) != null ? 4 : 0
     });
 
-    void Body(string fn, string code, int hidden) => text.Append(
-        $"{function}{fn}(nint s) {{\n        try {{\n            {code}\n        }} catch (Exception e) {{ return LuaEnv.Raise(s, e, {hidden}); }}\n    }}\n");
+    void Body(string fn, string code, int hidden, string? taken = null) => text.Append(
+        $"{function}{fn}(nint s) {{\n        try {{\n            {code}\n        }} catch (Exception e) {{ return LuaEnv.Raise(s, e, {hidden}{(taken == null ? "" : $", \"{taken}\"")}); }}\n    }}\n");
 
     string Owner(bool changes) => exported.IsStruct ? "Take(s, 1)" : $"Read.{(changes ? "Self" : "Owner")}<{name}>(s)";
 
