@@ -42,7 +42,8 @@ public sealed class LuaErrorPanel : Component {
     void Hear(string text, string stack, LogKind kind) {
         if (kind is LogKind.Info or LogKind.Warning || !text.Contains("stack traceback:") && !stack.Contains("stack traceback:")) return;
         string line = text.Split('\n', 2)[0];
-        line = line[(line.IndexOf("!!! ", StringComparison.Ordinal) is var at && at < 0 ? 0 : at + 4)..];
+        foreach (string before in (ReadOnlySpan<string>)["!!! ", "LuaException: "])           // only the place and what is wrong
+            if (line.IndexOf(before, StringComparison.Ordinal) is >= 0 and var at) line = line[(at + before.Length)..];
         int known = errors.FindIndex(e => e.Text == line);
         if (known >= 0) errors[known] = (line, errors[known].Times + 1);
         else errors.Add((line, 1));
