@@ -60,7 +60,7 @@ function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
     end
 
     hero.speed = math.sqrt(vx * vx + vz * vz)
-    if landed == 0.22 then sounds.step(hero.transform, on, hero.y) end
+    local steps = landed == 0.22
     landed = landed and landed > delta and landed - delta or nil
     if vy ~= 0 then play("Jump", 0.08)
     elseif landed and hero.speed < 0.5 then play("Land", 0.05)
@@ -70,9 +70,10 @@ function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
     animator.speed = state == "Run" and hero.speed / 4 or state == "Walk" and hero.speed / 1.3 or 1
     if lasts[state] then
         local now = stride + delta * animator.speed / lasts[state]
-        if stride == 0 or now // 0.5 > stride // 0.5 then sounds.step(hero.transform, on, hero.y) end
+        steps = steps or stride == 0 or now // 0.5 > stride // 0.5
         stride = now % 1
     end
+    if steps then sounds.step(hero.transform, on, hero.y) end
 
     if waving > 0 then
         waving = waving - delta
