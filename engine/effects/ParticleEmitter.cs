@@ -1,4 +1,5 @@
 using System.Runtime.InteropServices;
+using System.Runtime.Intrinsics;
 
 namespace Engine.Effects;
 
@@ -189,18 +190,30 @@ public sealed partial class ParticleEmitter : Component {
         var pull = new Vector3(0, -EarthGravity * Gravity * delta, 0);
         if (!WorldSpace && Gravity != 0) pull = Transform.WorldToLocal.Direction(pull);
         var span = particles.AsSpan(0, Count);
+        var reach = new Reach();
+        // Four numbers at once: the fourth is the first of the next member, and stays as it is.
+        var (fall, step) = (Vector128.Create(pull.X, pull.Y, pull.Z, 0), Vector128.Create(delta, delta, delta, 0));
         int kept = 0;
-        foreach (ref var p in span) {
+        for (int i = 0; i < span.Length; i++) {
+            ref var p = ref span[i];
             if ((p.Age += delta) >= p.Lifetime) { LivingTrails?.End(p.Trail); continue; }
-            p.Velocity += pull;
-            p.Position += p.Velocity * delta;
+            var speed = Vector128.LoadUnsafe(ref p.Velocity.X) + fall;
+            var place = Vector128.LoadUnsafe(ref p.Position.X) + speed * step;
+            place.StoreUnsafe(ref p.Position.X);
+            speed.StoreUnsafe(ref p.Velocity.X);
             p.Angle += p.Spin * delta;
-            span[kept++] = p;
+            reach.Add(place, speed, p.Size);
+            if (kept != i) span[kept] = p;
+            kept++;
         }
         Count = kept;
         if (isEmitting) Emit(delta, world);
         if (Trails) (LivingTrails ??= new()).Follow(this, world, Time.Game); else LivingTrails = null;
-        Measure(world);
+        for (; kept < Count; kept++) {                  // the new ones
+            ref var p = ref particles[kept];
+            reach.Add(p.Position.AsVector128(), p.Velocity.AsVector128(), p.Size);
+        }
+        Measure(world, reach);
         lastPlace = new(world.C3.X, world.C3.Y, world.C3.Z);
         if (!isEmitting && Count == 0) IsPlaying = false;
     }
@@ -294,15 +307,23 @@ public sealed partial class ParticleEmitter : Component {
     /// <summary>How much an object widens what lies flat in its picture.</summary>
     internal static Vector2 Widths(in Matrix4 world) { var s = world.Scale; return new(s.X, s.Y); }
 
-    void Measure(in Matrix4 world) {
-        if (Count == 0 && LivingTrails is not { IsEmpty: false }) { WorldBounds = new(lastPlace, default); return; }
-        var (low, high, size) = (new Vector3(float.MaxValue), new Vector3(float.MinValue), 0f);
-        foreach (ref readonly var p in Particles) {
-            low = Vector3.Min(low, p.Position);
-            high = Vector3.Max(high, p.Position);
-            size = Math.Max(size, Math.Max(p.Size.X, p.Size.Y) + p.Velocity.LengthSquared() * 0.01f);
+    // How far the particles lie apart, and how large they look at most.
+    struct Reach() {
+        Vector128<float> low = Vector128.Create(float.MaxValue), high = Vector128.Create(float.MinValue);
+        public float Size;
+        public readonly Vector3 Low => low.AsVector3();
+        public readonly Vector3 High => high.AsVector3();
+
+        public void Add(Vector128<float> place, Vector128<float> speed, Vector2 size) {
+            low = Vector128.MinNative(low, place);
+            high = Vector128.MaxNative(high, place);
+            Size = float.MaxNative(Size, float.MaxNative(size.X, size.Y) + speed.AsVector3().LengthSquared() * 0.01f);
         }
-        var box = Count == 0 ? new Bounds(lastPlace, default) : new Bounds((low + high) / 2, (high - low) / 2 + new Vector3(size));
+    }
+
+    void Measure(in Matrix4 world, in Reach reach) {
+        if (Count == 0 && LivingTrails is not { IsEmpty: false }) { WorldBounds = new(lastPlace, default); return; }
+        var box = Count == 0 ? new Bounds(lastPlace, default) : new Bounds((reach.Low + reach.High) / 2, (reach.High - reach.Low) / 2 + new Vector3(reach.Size));
         if (!WorldSpace && Count > 0) box = box.Transformed(world);
         WorldBounds = LivingTrails?.Around(box) ?? box;
     }
