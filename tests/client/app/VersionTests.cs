@@ -1,4 +1,5 @@
 using System.Net;
+using System.Net.Sockets;
 using System.Text;
 using System.Text.Json;
 using Engine;
@@ -60,8 +61,12 @@ public sealed class VersionTests : EngineTest {
 
     [Fact]
     public void Addresses_come_from_a_server_or_in_another_way() {
+        string root;
+        using (var free = new TcpListener(IPAddress.Loopback, 0)) {
+            free.Start();
+            root = $"http://{free.LocalEndpoint}";
+        }
         using var server = new HttpListener();
-        string root = $"http://127.0.0.1:{18000 + Environment.ProcessId % 2000}";
         server.Prefixes.Add(root + "/");
         server.Start();
         var asked = new List<string>();
