@@ -6,7 +6,7 @@ local step <const>, click <const>, bell <const>, ground <const> = Sound.idOf("Pl
 local stone <const>, grass <const>, wood <const> = Sound.idOf("Stone"), Sound.idOf("Grass"), Sound.idOf("Wood")
 local planks <const> = { Pier = true, ["Pier end"] = true, ["Tea house"] = true, Barrel = true, Crate = true }
 local tune <const> = Sound.idOf("Near_Tune")            -- asked for in every frame
-local musicEvery <const> = 120                          -- seconds; it lasts 48, and then the sea is heard
+local musicEvery <const> = 120                          -- seconds; it lasts 50, and then the sea is heard
 local teaHouse
 local untilMusic, untilGull = math.huge, 6
 
