@@ -27,8 +27,11 @@ public unsafe class Transform : Component {
     /// <summary>The number of direct children.</summary>
     public int ChildCount => children.Count;
 
-    /// <summary>A direct child.</summary>
-    public Transform Child(int index) => children[index];
+    /// <summary>A direct child, counted from 0.</summary>
+    public Transform Child(int index) => (uint)index < (uint)children.Count ? children[index] : throw NoChild(index);
+
+    ArgumentOutOfRangeException NoChild(int index) =>
+        new(nameof(index), index, children.Count == 0 ? $"\"{Name}\" has no children" : $"The children of \"{Name}\" are 0 to {children.Count - 1}");
 
     internal List<Transform> Children => children;
 

@@ -137,6 +137,7 @@ public class BindingTests : EngineTest {
     [InlineData("App.focusChanged:add(print('x'))", "test.lua:1: bad argument 1 of add: a function is needed, not nil")]
     [InlineData("SceneObject('a'):add(Button).clicked:add()", "test.lua:1: bad argument 1 of add: a function is needed, not nil")]
     [InlineData("TimerManager.Instance:AddTimer(print, 1)", "bad argument 3 of AddTimer: a number is needed, not nil; it takes (function callback, number delay, number repeatCount, boolean useRealTime)")]
+    [InlineData("local t = SceneObject('a').transform SceneObject('b', t) t:child(1)", "test.lua:1: The children of \"a\" are 0 to 0, not 1")]
     [InlineData("Scene:findObject('a')", "bad argument 1 of findObject: a text is needed, not the class Scene")]
     [InlineData("SceneObject('a'):add(Label).align = TextAlign.mid", "test.lua:1: a TextAlign is needed, not nil")]
     [InlineData("SceneObject('a').layer = 99", "test.lua:1: Layers are 0 to 31, not 99")]
