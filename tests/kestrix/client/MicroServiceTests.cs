@@ -100,6 +100,26 @@ public sealed class MicroServiceTests : IDisposable, IMicroRequestSender, IMicro
         Assert.Equal(0, TimerManager.Instance.TotalTimerCount);
     }
 
+    [Fact]
+    public void Without_a_connection_every_kind_of_call_is_dropped_with_a_warning() {
+        var invoker = new MicroInvoker(false, null!, this);
+        Action[] calls = [
+            () => invoker.NotifyClientPlayer(["a"], "News", "Read", 1),
+            () => invoker.NotifyClientWorld("News", "Read"),
+            () => invoker.NotifyClientCluster([3], "News", "Read"),
+            () => invoker.NotifyClientTopic(["t"], "News", "Read"),
+            () => invoker.NotifyServerPlayer(["a"], "News", "Read"),
+            () => invoker.NotifyServerWorld("News", "Read"),
+            () => invoker.NotifyServerCluster([3], "News", "Read"),
+            () => invoker.NotifyServerTopic(["t"], "News", "Read"),
+            () => invoker.NotifyServerSingleton([], "News", "Read"),
+            () => invoker.ReliablePush("u", "a", "News", "Read", 300),
+            () => Assert.Equal(2UL, invoker.CallByPlayer("a", "Shop", "Buy", 5, "OnBought", null, null)),
+        ];
+        foreach (Action call in calls) call();
+        Assert.Equal(calls.Length, _runtime.Log.Lines.Count(line => line.Text.Contains("_client.Stub is null, network is not connected")));
+    }
+
     [Theory]
     [InlineData(RpcStatus.TIMEOUT, false, false, "service rpc not success: TIMEOUT")]
     [InlineData(RpcStatus.SUCCESS, false, false, "service rpc relay timeout")]

@@ -20,6 +20,14 @@ public class RecordTests {
         { new Mailbox("a", "g", 1, false), "94A161A16701C2", "94A161A167D200000001C2" },
         { new ChannelDataPack { Parameters = [], Type = 1 }, "9400C0C40001", "94D30000000000000000C0C400CC01" },
         { new ServerChannelHeartbeatRequest(), "91C0", null },
+        { new ServerChannelHeartbeatRequest { HeartbeatMap = new() { [new Mailbox("a", "g", 1, true)] = new() { ["c"] = new HeartbeatData { Version = "v" } } } },
+            "918194A161A16701C381A16392A176C0", "918194A161A167D200000001C381A16392A176C0" },
+        { new ReliableDataPack { Payload = [7], Una = 300, Sn = 200, ReliableType = ReliableDataPack.ACK }, "94C40107CD012CCCC801", "94C40107CD012CCD00C8CC01" },
+        { new Segment { Ts = 70000, Sn = 5, Message = [] }, "99CE00011170050000000000C0C400", "99CE00011170CD0005CD0000CE00000000CE00000000CE00000000CE00000000C0C400" },
+        { new ReliableQueue(), "9F9090909000000014CD07D0030000002020", "9F90909090CD0000CD0000CD0000CD0014CE000007D0CD0003CD0000CD0000CD0000CD0020CD0020" },
+        { new CallByPlayerRequest { ContextId = 7 }, "98C0C0C0C0C0C0C007", "98C0C0C0C0C0C0C0CF0000000000000007" },
+        { new EntityMessageRequest { ClusterId = -5, Parameters = new ArraySegment<byte>([9, 8, 7], 1, 2) }, "94FBC0C0C4020807", "94D2FFFFFFFBC0C0C4020807" },
+        { new MixedLoginToken { Expired = -300 }, $"83{Text("Username")}C0{Text("Expired")}D1FED4{Text("Sign")}C0", null },
         { ChannelAttachResponseStatus.VERSION_MISMATCH, "03", null },
         { new OnlineInfo { BornClusterId = 1, ClusterId = 2 }, $"82{Text("BornClusterId")}01{Text("ClusterId")}02", null },
         { new RouteOptions(), $"84{Text("hint")}C0{Text("hints")}C0{Text("serviceId")}C0{Text("labels")}C0", null },
@@ -86,8 +94,6 @@ public class RecordTests {
         Assert.Equal(new Mailbox("a", "g", 0, false), mailbox);
         Assert.Equal(mailbox, Records.Read<Mailbox>("96A161A16700C29201C08101C0"));
         Assert.Equal("", Records.Read<RequestOptions>("90").CallerId);
-        Assert.True(Records.Read<LogoutResponse>("80").Status);
-        Assert.Null(Records.Read<MicroResponse>($"81{Text("Ret")}C0").Ret);
 
         var refresh = Records.Read<ClientRefreshAuthRequest>($"85{Text("OldAuth")}C40107{Text("id")}A162{Text("More")}9201C0{Text("Id")}A163{Text("Id")}A161");
         Assert.Equal(("a", 7), (refresh.Id, refresh.OldAuth![0]));
@@ -95,6 +101,17 @@ public class RecordTests {
         Assert.Equal((ulong.MaxValue, 0), (server.StartTime, server.ClusterId));
 
         foreach (string anything in new[] { "80", "8101C0", "93010203", "2A" }) Assert.NotNull(Records.Read<GameClient.ClientUnbindRequest>(anything));
+    }
+
+    [Theory]
+    [InlineData("80", true, "")]
+    [InlineData("81A3526574C0", false, "")] // names its status, and has none
+    [InlineData("81A352657490", false, "")]
+    [InlineData("81A352657491C3", true, "")]
+    [InlineData("81A352657492C2A26E6F", false, "no")]
+    public void A_reply_tells_whether_it_was_done(string hex, bool done, string message) {
+        LogoutResponse reply = Records.Read<LogoutResponse>(hex);
+        Assert.Equal((done, message), (reply.Status, reply.Message));
     }
 
     [Theory]
