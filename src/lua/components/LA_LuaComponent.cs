@@ -1,4 +1,3 @@
-using System.Globalization;
 using Client.Scripts;
 using Engine;
 using Engine.Scenes;
@@ -135,8 +134,7 @@ public partial class LA_LuaComponent : Component {
         return false;
     }
 
-    static object Parsed(string text, string type) =>
-        type == "number" ? int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int number) ? number : 0 : text;
+    static object Parsed(string text, string type) => type == "number" ? UT_Math.ParseInt(text) : text;
 
     void RegisterList(LuaTable instance, LA_LuaExportEntry_PODArray entry) {
         if (entry.m_kPODStrs is not { Count: > 0 } texts) return;
