@@ -23,6 +23,10 @@ uniform sampler2D engine_ShadowMask = white;
 varying vec2 engine_LightmapUv;
 #endif
 
+#ifdef engine_PROBES
+varying uint engine_ProbeAt;
+#endif
+
 vec4 toClip(vec3 place) { return camera.toClip * vec4(place, 1); }
 
 #ifdef engine_VERTEX
@@ -32,6 +36,9 @@ instance uint engine_FirstBone = 0;
 
 // Runs before the shader itself.
 void engine_Begin() {
+#ifdef engine_PROBES
+    engine_ProbeAt = engine_Probes + engine_Number * 8u;
+#endif
 #ifdef LIGHTMAP
     engine_LightmapUv = vertexUv1.xy * engine_LightmapST.xy + engine_LightmapST.zw;
 #endif
@@ -77,10 +84,25 @@ float sunAt(vec3 place, vec3 normal) {
     return mix(lit / 9, 1, fade);
 }
 
+#if defined(engine_PROBES) && !defined(engine_COMPUTE)
+// Light that was measured at a place when the content was made: three vectors with its even and slanted part,
+// three and one more with the finer part, then how much of the mixed lights arrives there.
+vec4 engine_Probe(uint part) { return uintBitsToFloat(engine_Data[engine_ProbeAt + part]); }
+
+vec3 probeLight(vec3 n) {
+    vec4 even = vec4(n, 1), fine = n.xyzz * n.yzzx;
+    vec3 sum = vec3(dot(engine_Probe(0u), even), dot(engine_Probe(1u), even), dot(engine_Probe(2u), even))
+        + vec3(dot(engine_Probe(3u), fine), dot(engine_Probe(4u), fine), dot(engine_Probe(5u), fine)) + engine_Probe(6u).rgb * (n.x * n.x - n.y * n.y);
+    return max(sum, vec3(0));
+}
+#endif
+
 // How much of a light is not in the lightmap. 0: it is live; 1: all of it lies there; 2 and up: a channel of the shadow mask says it.
 float liveLight(float bake) {
 #ifdef LIGHTMAP
     if (bake > 0) return bake < 2 ? 0 : texture(engine_ShadowMask, engine_LightmapUv)[int(bake) - 2];
+#elif defined(engine_PROBES)
+    if (bake > 0) return bake < 2 ? 0 : engine_Probe(7u)[int(bake) - 2];
 #endif
     return 1;
 }
@@ -117,6 +139,8 @@ vec3 lightAt(vec3 place, vec3 normal) {
     float facing = dot(n, light.sunDirection.xyz), sun = facing > 0 ? sunAt(place, n) : 1;
 #ifdef LIGHTMAP
     vec3 sum = bakedLight(n, sun) + lampsAt(place, n);
+#elif defined(engine_PROBES)
+    vec3 sum = probeLight(n) + lampsAt(place, n);
 #else
     vec3 sum = ambientAt(n) + lampsAt(place, n);
 #endif

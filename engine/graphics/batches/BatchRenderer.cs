@@ -83,7 +83,7 @@ public sealed unsafe class BatchRenderer : IDisposable {
 
     /// <summary>Where shaders find the instance values of a batch.</summary>
     internal sealed class Batch(BatchValue[] values, GpuBuffer data, int offset) : InstanceData {
-        static readonly int place = ValueName.IdOf("engine_ObjectToWorld");
+        static readonly int place = ValueName.IdOf("engine_ObjectToWorld"), probes = ValueName.IdOf("engine_SHCoefficients");
 
         GpuBuffer data = data;
 
@@ -92,6 +92,7 @@ public sealed unsafe class BatchRenderer : IDisposable {
         public bool IsThere => data.Alive();
         public override uint Buffer => data.GlId;
         public override uint Places => AddressOf(place);
+        public override uint Probes => AddressOf(probes);
         public override uint AddressOf(ShaderValue value) => AddressOf(value.Id);
 
         uint AddressOf(int name) {

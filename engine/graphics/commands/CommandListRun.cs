@@ -135,6 +135,7 @@ public sealed unsafe partial class CommandList {
 
         if (draw.Data is { Buffer: not 0 } data) context.UseStorage(GlslWriter.DataStorage, data.Buffer, 0, 0);
         if (draw.IsListed) program.SetPlaces(gl, draw.Data!.Places);
+        if ((set.Keywords & ShaderFile.HasProbes) != 0) program.SetProbes(gl, set.File, draw.Data!.Probes);
         if ((set.Keywords & ShaderFile.HasValues) != 0) program.SetAddresses(gl, set.File, draw.Data!);
         int stride = draw.Places < 0 ? 0 : draw.IsListed ? 4 : InstanceRecord.Bytes;
         mesh.UseInstances(gl, place, stride);

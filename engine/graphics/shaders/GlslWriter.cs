@@ -44,13 +44,14 @@ internal static class GlslWriter {
         layout(location = 11) in vec4 engine_PlaceA;
         layout(location = 12) in vec4 engine_PlaceB;
         layout(location = 13) in vec4 engine_PlaceC;
-        layout(std430, binding = 0) readonly buffer engine_DataBlock { uvec4 engine_Data[]; };
         layout(location = 0) uniform uint engine_Places;
         layout(location = 1) uniform vec4 engine_Clip;
         mat4x3 engine_Place;
         #define instanceNumber gl_InstanceID
 
         """;
+
+    const string data = "layout(std430, binding = 0) readonly buffer engine_DataBlock { uvec4 engine_Data[]; };\n";
 
     // The place of the instance comes with it, or its number leads to it.
     const string readPlace = """
@@ -66,9 +67,10 @@ internal static class GlslWriter {
 
     public static string Vertex(ShaderFile file, ShaderPass pass, ulong keywords) {
         var text = Head(file, keywords, "VERTEX", "out");
-        text.Append(vertexInputs);
+        text.Append(data).Append(vertexInputs);
         var instances = file.Values.Where(static v => v.Use == ValueUse.Instance).ToList();
         if (instances.Count > 0) text.Append($"layout(location = {AddressPlace}) uniform uint engine_At[{instances.Count}];\n");
+        if (IsOn(file, keywords, "engine_PROBES")) text.Append($"layout(location = {ProbesPlace(file)}) uniform uint engine_Probes;\n");
         foreach (var v in instances) text.Append($"flat out {v.Type} {v.Name};\n");
         text.Append("#define main engine_Main\n").Append(file.Common).Append(pass.Common).Append(VertexOf(file, pass));
         text.Append($"\n#undef main\n#line 1 {file.Files.Count}\nvoid main() {{\n").Append(readPlace);
@@ -85,6 +87,7 @@ internal static class GlslWriter {
         if (pass.Fragment == null) return null;
         var text = Head(file, keywords, "FRAGMENT", "in");
         foreach (var v in file.Values) if (v.Use == ValueUse.Instance) text.Append($"flat in {v.Type} {v.Name};\n");
+        if (IsOn(file, keywords, "engine_PROBES")) text.Append(data);
         if (!pass.OwnsResult) text.Append("layout(location = 0) out vec4 pixel;\n");
         return text.Append(file.Common).Append(pass.Common).Append(pass.Fragment).ToString();
     }
@@ -111,6 +114,9 @@ internal static class GlslWriter {
 
     /// <summary>More constants than a block can hold lie in a storage buffer, in the same order.</summary>
     public static bool IsLarge(ShaderFile file) => file.ConstantBytes > Gpu.Limit(GpuLimit.ConstantBytes);
+
+    /// <summary>Where the light of probes begins, behind the addresses of the instance values.</summary>
+    public static int ProbesPlace(ShaderFile file) => AddressPlace + file.InstanceCount;
 
     static string VertexOf(ShaderFile file, ShaderPass pass) => pass.Vertex ?? (pass == file.Passes[0] ? "" : file.Passes[0].Common) + file.Passes[0].Vertex;
 

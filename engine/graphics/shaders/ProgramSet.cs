@@ -6,13 +6,18 @@ namespace Engine.Graphics;
 /// <summary>A program on the GPU, with the numbers that were last given to it.</summary>
 internal sealed unsafe class ShaderProgram(uint id) {
     public readonly uint Id = id;
-    uint places;
+    uint places, probes;
     Vector4 clip;
     long addresses = -1;
 
     /// <summary>Where the places of listed instances begin.</summary>
     public void SetPlaces(GL gl, uint address) {
         if (places != address) gl.ProgramUniform1(Id, GlslWriter.PlacesPlace, places = address);
+    }
+
+    /// <summary>Where the light of probes begins.</summary>
+    public void SetProbes(GL gl, ShaderFile file, uint address) {
+        if (probes != address) gl.ProgramUniform1(Id, GlslWriter.ProbesPlace(file), probes = address);
     }
 
     public void SetClip(GL gl, Rect area) {
@@ -51,6 +56,8 @@ internal abstract class InstanceData {
     public abstract uint Buffer { get; }
     /// <summary>Where the places of the instances begin, in units of 16 bytes; 48 bytes each.</summary>
     public abstract uint Places { get; }
+    /// <summary>Where the light of probes begins, in units of 16 bytes; 128 bytes each.</summary>
+    public virtual uint Probes => GlslWriter.NoAddress;
     /// <summary>Where the array of a value begins, in units of 16 bytes; <see cref="GlslWriter.NoAddress"/> without one.</summary>
     public abstract uint AddressOf(ShaderValue value);
 }

@@ -6,10 +6,10 @@ internal sealed class ShaderFile {
     public const int FirstTexture = 8, FirstBuffer = 3, FirstConstantBuffer = 4;
 
     /// <summary>Keywords that every shader knows without a line: the engine sets them.</summary>
-    public static readonly string[] EngineKeywords = ["SKINNED", "engine_CLIPPED", "engine_LISTED", "engine_VALUES", "LIGHTMAP", "engine_ONEBONE"];
+    public static readonly string[] EngineKeywords = ["SKINNED", "engine_CLIPPED", "engine_LISTED", "engine_VALUES", "LIGHTMAP", "engine_ONEBONE", "engine_PROBES"];
 
-    /// <summary>The bits of the others: the draw has a clip area, its places lie with its data, its data have instance values.</summary>
-    public const ulong Clipped = 2, Listed = 4, HasValues = 8;
+    /// <summary>The bits of the others: the draw has a clip area, its places lie with its data, its data have instance values, and light from probes.</summary>
+    public const ulong Clipped = 2, Listed = 4, HasValues = 8, HasProbes = 64;
 
     public string Name = "";
     public string Path = "";

@@ -30,6 +30,31 @@ public sealed unsafe class BatchTests : EngineTest {
     public BatchTests() : base(new AppOptions { Mode = AppMode.OffScreen, Width = 64, Height = 16 }) { }
 
     [Fact]
+    public void Instances_are_lit_by_probes_of_their_own() {
+        var eye = new SceneObject("eye").Add<Camera>();
+        (eye.Orthographic, eye.HalfHeight, eye.Clear, eye.Background) = (true, 0.5f, CameraClear.Colour, Colour.Black);
+        eye.Transform.Position = new(2, 0.5f, 0);
+        var show = new Show { Mask = 0b1111 };
+        using var renderer = new BatchRenderer((view, output) => { show.Output = output; return Job.Run(show); });
+        (show.Mesh, show.Material) = (renderer.Register(Asset.BuiltIn<Mesh>("Quad")!), renderer.Register(new Material(Shader.Find("Standard"))));
+
+        // Red from all sides, green from the front, blue from behind alone, and blue along the axis that the squares face.
+        var numbers = new List<float>();
+        foreach (var (part, number, value) in (ReadOnlySpan<(int, int, float)>)[(0, 3, 1), (1, 2, -1), (2, 2, 1), (5, 2, 1)]) {
+            var probe = new float[32];
+            probe[part * 4 + number] = value;
+            numbers.AddRange(probe);
+        }
+        for (int i = 0; i < 4; i++) numbers.AddRange([1, 0, 0, 0, 1, 0, 0, 0, 1, i + 0.5f, 0.5f, 5]);
+        var data = new GpuBuffer(numbers.Count, 4);
+        CommandList.Now.Write<float>(data, numbers.ToArray());
+        show.Batch = renderer.Add([new(Shader.IdOf("engine_SHCoefficients"), 0), new(Shader.IdOf("engine_ObjectToWorld"), 512)], data);
+        App.RunFrames(1);
+        var picture = Texture2D.CopyOf(RenderTexture.Screen);
+        Assert.Equal("rg.b", string.Concat(Enumerable.Range(0, 4).Select(i => { var c = picture.GetPixel(i * 16 + 8, 8); return c.R > 0.9f ? 'r' : c.G > 0.9f ? 'g' : c.B > 0.9f ? 'b' : c == Colour.Black ? '.' : '?'; })));
+    }
+
+    [Fact]
     public void Jobs_decide_what_is_seen_of_a_batch() {
         var eye = new SceneObject("eye").Add<Camera>();
         (eye.Orthographic, eye.HalfHeight, eye.Clear, eye.Background) = (true, 0.5f, CameraClear.Colour, Colour.Black);
