@@ -50,8 +50,8 @@ public sealed unsafe partial class CommandList : IDisposable {
         }
     }
 
-    /// <summary>Commands that wait for <see cref="Run"/>.</summary>
-    internal int Count => commands.Count;
+    /// <summary>Differs as soon as something was recorded or run.</summary>
+    internal (long Recording, int Commands) Mark => (recording, commands.Count);
 
     /// <summary>Forgets all commands.</summary>
     public void Clear() {

@@ -52,10 +52,10 @@ internal static class CameraDrawing {
         var passes = view.SortedPasses;
         for (int i = 0; i < passes.Count; i++) {
             using var list = Begin(view, passes[i].GetType().Name);
-            int begun = list.Count;
+            var begun = list.Mark;
             try {
                 passes[i].Draw(view, list);
-                if (list.Count != begun) list.Run();    // nothing to do: not even its target is touched
+                if (list.Mark != begun) list.Run();    // nothing to do: not even its target is touched
             } catch (Exception e) { Log.Exception(e, camera); }
         }
         for (int i = 0; i < passes.Count; i++) try { passes[i].Finish(view); } catch (Exception e) { Log.Exception(e, camera); }

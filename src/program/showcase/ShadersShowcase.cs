@@ -19,6 +19,7 @@ public sealed class ShadersShowcase : Component {
 
     protected override void OnStart() {
         var (tiles, around) = (Tiles(256, 32), Tiles(512, 4));
+        around.Filter = TextureFilter.Point;
         var canvas = new SceneObject("Canvas").Add<Canvas>();
         for (int i = 0; i < shaders.Length; i++) {
             var (name, colour) = shaders[i];
@@ -59,13 +60,14 @@ public sealed class ShadersShowcase : Component {
 
     // Four warm colours in a pattern that shows how a texture lies.
     Texture2D Tiles(int side, int tile) {
+        var gap = Colour.Parse("#8D8A86");
         Colour[] colours = [Colour.Parse("#F4E3C8"), Colour.Parse("#C8563C"), Colour.Parse("#5C8FC9"), Colour.Parse("#FFB45A")];
         var texture = new Texture2D(side, side, mips: true) { Name = "Tiles", Filter = TextureFilter.Trilinear };
         var pixels = new Colour[side * side];
         for (int y = 0; y < side; y++)
             for (int x = 0; x < side; x++) {
                 bool isGap = x % tile < tile / 16f || y % tile < tile / 16f;
-                pixels[y * side + x] = isGap ? Colour.Parse("#8D8A86") : colours[(x / tile + y / tile * 3 + x / tile * (y / tile)) % 4];
+                pixels[y * side + x] = isGap ? gap : colours[(x / tile + y / tile * 3 + x / tile * (y / tile)) % 4];
             }
         texture.SetPixels(pixels);
         texture.Upload();

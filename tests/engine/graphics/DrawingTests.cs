@@ -281,6 +281,24 @@ public sealed class DrawingTests : EngineTest {
         protected internal override void Draw(RenderView view, CommandList commands) => commands.Draw(view.Visible, filter);
     }
 
+    sealed class Parts(Mesh mesh, Material material) : RenderFeature {
+        protected internal override void Draw(RenderView view, CommandList commands) {
+            commands.Draw(mesh, At(0, 0), material);
+            commands.Run();
+            for (int i = 1; i < 4; i++) commands.Draw(mesh, At(i, i), material);
+        }
+    }
+
+    [Fact]
+    public void A_pass_may_run_its_list_and_go_on_with_it() {
+        var eye = new SceneObject("eye").Add<Camera>();
+        (eye.Orthographic, eye.HalfHeight, eye.Target, eye.Clear, eye.Background) = (true, 2, target, CameraClear.Colour, Colour.Black);
+        eye.Transform.Position = new(2, 2, 0);
+        RenderPipeline.Current = new() { Paths = [new() { Features = [new Parts(quad, white)] }] };
+        App.RunFrames(1);
+        Assert.Equal("w... .w.. ..w. ...w", Seen());
+    }
+
     [Theory]
     [InlineData("uniform")]
     [InlineData("instance")]
