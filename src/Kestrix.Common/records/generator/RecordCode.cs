@@ -181,7 +181,7 @@ sealed class RecordCode : IEquatable<RecordCode> {
 
     static string Full(ITypeSymbol type) => type.WithNullableAnnotation(NullableAnnotation.None).ToDisplayString(SymbolDisplayFormat.FullyQualifiedFormat);
 
-    /// <summary>The record's own fields, then those of its base.</summary>
+    /// <summary>The record's own fields, then those of its base; numbered ones by their number.</summary>
     static Field[] FieldsOf(INamedTypeSymbol type) {
         var fields = new List<Field>();
         for (INamedTypeSymbol? level = type; level is { SpecialType: SpecialType.None }; level = level.BaseType) {
@@ -191,7 +191,7 @@ sealed class RecordCode : IEquatable<RecordCode> {
                 if (kind != null) fields.Add(new Field(member, kind));
             }
         }
-        return fields.ToArray();
+        return fields.OrderBy(field => field.Index).ToArray();
     }
 
     static bool Has(ISymbol member, string attribute) => member.GetAttributes().Any(found => found.AttributeClass?.Name == attribute);
