@@ -1,5 +1,6 @@
 using Kestrix.Base;
 using Kestrix.Common;
+using Kestrix.Common.Network;
 using Kestrix.Core;
 using Kestrix.Logging;
 using Kestrix.Net;
@@ -53,6 +54,9 @@ public sealed class GateClient(GameClient gameClient) {
     public event Action<BindInfo, int, OnlineInfo?>? BindAvatarEvent;
     public event Action<BindInfo, List<SoulGateInfo>?>? BindSoulEvent;
 
+    /// <summary>The last player's channel. It outlives its connection until the next player comes.</summary>
+    internal ChannelCS? Channel { get; set; }
+
     internal bool IsSoul => _connectAction == CONNECT_SERVER_BIND_SOUL;
 
     public void NewConnect(string ip, int port) => SetupClient(ip, port, CONNECT_SERVER_NEW_CONNECTION);
@@ -105,7 +109,16 @@ public sealed class GateClient(GameClient gameClient) {
         _client = null;
     }
 
-    void CloseReplaced() {
+    /// <summary>Makes this the follower of another one, as if both were one.</summary>
+    internal void TakeOver(GateClient before) {
+        _replaced.AddRange(before._replaced);
+        if (before._client != null) _replaced.Add(before._client);
+        Channel = before.Channel;
+        before._replaced.Clear();
+        (before._client, before._handler) = (null, null);
+    }
+
+    internal void CloseReplaced() {
         foreach (INetClient client in _replaced) _ = CloseAsync(client, true);
         _replaced.Clear();
     }

@@ -77,11 +77,11 @@ public sealed partial class GateClientHandler(GateClient gateClient, GameClient 
         channel.AttachConnection(this);
         _channelHandleId = channel.HandleId;
         ServerProxy proxy = GetOrNewServerProxy();
-        if (proxy.Channel is { } before) {
+        if (_gateClient.Channel is { } before) {
             before.DetachConnection();
             channels.RemoveChannelCS(before.HandleId);
         }
-        proxy.Channel = channel;
+        _gateClient.Channel = proxy.Channel = channel;
 
         string typeName = message.Type.ToStringUtf8(), entityId = message.EntityId.ToStringUtf8();
         ClientEntity? entity = _gameClient.CreateEntity(typeName, entityId, message.Info.Memory, proxy, !_gateClient.IsSoul);

@@ -62,20 +62,18 @@ public sealed class GateConnector {
     }
 
     void ConnectSelected(Action<string, int> connect) {
-        if (_gateList.Length > 0) {
-            _selected = Random.Shared.Next(_gateList.Length);
-            if (GetSelectedGate() is ({ } ip, var port)) {
-                connect(ip, port);
-                return;
-            }
+        if (_gateList.Length > 0 && GetSelectedGate() is ({ } ip, var port)) {
+            connect(ip, port);
+            return;
         }
         // A wrong address fails like one where nobody answers: later, and heard by the listener.
         Log.Error($"no gate address of the form host:port in cluster {_clusterId}: {string.Join(", ", _gateList)}");
         IOManager.Instance.ExecuteAsync(() => Listener?.OnGateConnectFailed(GateConnectFailReason.NetworkError));
     }
 
-    /// <summary>Address and port of the gate chosen last; none for a text that is no address.</summary>
+    /// <summary>Chooses one of the cluster's gates, and says its address and port; none for a text that is no address.</summary>
     public (string? Ip, int Port) GetSelectedGate() {
+        _selected = Random.Shared.Next(_gateList.Length);
         string address = _gateList[_selected];
         int colon = address.LastIndexOf(':');
         return colon > 0 && ushort.TryParse(address.AsSpan(colon + 1), NumberStyles.None, CultureInfo.InvariantCulture, out ushort port) ? (address[..colon].Trim('[', ']'), port) : default;
@@ -155,30 +153,23 @@ public sealed class GateConnector {
     void BindSoulImpl(BindInfo bindInfo, List<SoulGateInfo> gates) {
         SoulGateInfo gate = gates[Random.Shared.Next(gates.Count)];
         Log.Info($"OnBindSoul, {string.Concat(gates.Select(gate => $"[ip: {gate.PublicIp}, port: {gate.PublicPort}]"))}");
-        GateClient? before = _soulClient;
         var soul = new GateClient(_gameClient);
+        // Only the newest soul connection is heard. Those before close when it is clear what becomes of this one.
+        if (_soulClient != null) soul.TakeOver(_soulClient);
         _soulClient = soul;
-        // Only the newest soul connection is heard. The one before closes when it is clear what becomes of this one.
-        Subscribe(handler => soul.ConnectedEvent += handler, () => Listener?.OnSoulConnected());
-        Subscribe(handler => soul.ConnectFailEvent += handler, () => {
-            before?.Disconnect(true);
+        soul.ConnectedEvent += () => Listener?.OnSoulConnected();
+        soul.ConnectFailEvent += () => {
+            soul.CloseReplaced();
             Listener?.OnSoulConnectFailed();
-        });
-        Subscribe(handler => soul.DisconnectEvent += handler, () => Listener?.OnSoulDisconnected());
-        Subscribe(handler => soul.BindSoulSucceedEvent += handler, () => {
-            before?.Disconnect(true);
-            Log.Info("OnBindSoulSucceed");
-        });
-        Subscribe(handler => soul.BindSoulFailedEvent += handler, () => {
-            before?.Disconnect(true);
+        };
+        soul.DisconnectEvent += () => Listener?.OnSoulDisconnected();
+        soul.BindSoulSucceedEvent += () => Log.Info("OnBindSoulSucceed");
+        soul.BindSoulFailedEvent += () => {
+            soul.CloseReplaced();
             Log.Info("OnBindSoulFailed");
             Listener?.OnSoulBindFailed();
-        });
+        };
         soul.BindSoulConnect(gate.PublicIp ?? "", gate.PublicPort, bindInfo);
-
-        void Subscribe(Action<Action> add, Action handler) => add(() => {
-            if (_soulClient == soul) handler();
-        });
     }
 
     public void SwitchToAccount() => _gateClient.SwitchToAccount();

@@ -15,6 +15,9 @@ public sealed partial class VexmoorClient {
 
     internal int ConnectRun => _connectRun;
 
+    /// <summary>Whether the game has given up that run and is connecting anew.</summary>
+    internal bool IsConnectingSince(int run) => _isConnectingGate && run != _connectRun;
+
     /// <summary>Connects a game gate of the cluster. <see cref="OnGateConnected"/> or <see cref="OnGateConnectFailed"/> follows.</summary>
     public void ConnectToServer(int clusterId, string clusterName, string[] gameGateList, long timeoutMilliSeconds) {
         ObjectDisposedException.ThrowIf(IsDisposed, this);
@@ -32,7 +35,7 @@ public sealed partial class VexmoorClient {
 
     void OnBeginConnectToGameGate(long timeoutMilliSeconds) {
         Log.Info("begin connecting");
-        StopCreateAccountTimer();
+        EndSwitching();
         _connectRun++;
         _isConnectingGate = true;
         _connectTimerID = TimerManager.Instance.AddTimer(TimeSpan.FromMilliseconds(timeoutMilliSeconds), _ => {
@@ -61,6 +64,7 @@ public sealed partial class VexmoorClient {
     internal void OnGameGateConnectFailed(GateConnectFailedReason reason) {
         Log.Warn($"gate connect failed, reason: {reason}");
         StopConnectTimer();
+        EndSwitching();
         _connectRun++;
         _isConnectingGate = false;
         _gameClient.DisconnectAvatar(true);
@@ -69,9 +73,7 @@ public sealed partial class VexmoorClient {
     }
 
     internal void OnGameGateDisconnected() {
-        StopSwitchingTimer();
-        StopCreateAccountTimer();
-        _isSwitching = false;
+        EndSwitching();
         Log.Warn("gate connect disconnected");
         if (_isConnectingGate) {
             Log.Warn("is connecting to gate, dispatch failed event");

@@ -63,10 +63,10 @@ public sealed partial class VexmoorClient {
 
     /// <summary>The server has logged the avatar out.</summary>
     internal void OnSwitchToAccountCB() {
-        StopSwitchingTimer();
+        StopTimer(ref _switchingTimerID);
         Log.Info("OnSwitchToAccountCB AvatarLogout");
         _gameClient.Unbind();
-        StopCreateAccountTimer();
+        StopTimer(ref _createAccountTimerID);
         _createAccountTimerID = TimerManager.Instance.AddTimer(TimeSpan.FromMilliseconds(600), _ => {
             _createAccountTimerID = 0;
             _gameClient.CleanAllEntities();
@@ -81,9 +81,12 @@ public sealed partial class VexmoorClient {
         _isSwitching = false;
     }
 
-    void StopSwitchingTimer() => StopTimer(ref _switchingTimerID);
-
-    void StopCreateAccountTimer() => StopTimer(ref _createAccountTimerID);
+    /// <summary>The way back to the account ends with the connection that it was on.</summary>
+    void EndSwitching() {
+        StopTimer(ref _switchingTimerID);
+        StopTimer(ref _createAccountTimerID);
+        _isSwitching = false;
+    }
 
     /// <summary>Logs the account out. False without one.</summary>
     public bool ExitAccount() {

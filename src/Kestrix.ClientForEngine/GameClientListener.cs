@@ -6,7 +6,7 @@ namespace Kestrix.ClientForEngine;
 
 /// <summary>Tells the facade what becomes of its client's connections, and runs the steps that wait for the micro-service gate.</summary>
 sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClient) : BaseGameClientListener, IDisposable {
-    const int ConnectWaitMs = 5000;
+    internal static int ConnectWaitMs { get; set; } = 5000;
     const int VerifyWaitMs = 10000;
 
     readonly VexmoorClient _engineClient = engineClient;
@@ -91,7 +91,7 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
             Log.Warn($"ConnectToServer: {e.Message}");
             failure = GateConnectFailedReason.MicroServiceConnectFailed;
         }
-        if (failure is { } reason) _engineClient.OnGameGateConnectFailed(reason);
+        if (failure is { } reason && !_engineClient.IsConnectingSince(run)) _engineClient.OnGameGateConnectFailed(reason);
     }
 
     /// <summary>False when the client has ended meanwhile.</summary>

@@ -45,6 +45,7 @@ public sealed partial class VexmoorClient : IDisposable {
         GameClient.RegisterDefaultMessagePackFormatterResolver();
         Log.Info("DrovikClient Start");
         s_currentNetworkType = networkProviderType;
+        s_isSwitchingNetwork = false; // a switch that the last shutdown cut off never ends
         KestrixFramework.Start();
     }
 
@@ -145,11 +146,10 @@ public sealed partial class VexmoorClient : IDisposable {
         if (IsDisposed) return;
         IsDisposed = true;
         StopConnectTimer();
-        StopSwitchingTimer();
-        StopCreateAccountTimer();
+        EndSwitching();
         _connectRun++;
         ClearEvents();
-        _isConnectingMsGate = _isConnectingGate = _isSwitching = _isMsGateConnected = false;
+        _isConnectingMsGate = _isConnectingGate = _isMsGateConnected = false;
         _avatar?.Destroy();
         _avatar = null;
         _account?.Destroy();

@@ -8,7 +8,7 @@ public abstract class CustomObject : CustomType, ICustomObjectClient, TCustomTyp
         foreach (PropertyDescriptor property in TypeFieldCache.GetTypeProperties(GetType()).PropertDiscriptors) {
             if (property.Access.IsContainer && property.Access.Get(this) is { } value) ((TCustomTypeClient)value).RemoveAllElementsFromRepo(repo);
         }
-        RemoveFromRepo(repo);
+        if (_properetyId != 0) RemoveFromRepo(repo); // one that the game made itself was never there
     }
 
     public virtual void AutoResetClientPropertiesAfterTeleport(IPropertyRepo repo) => throw new NotImplementedException();

@@ -15,7 +15,11 @@ public static class ICustomObjectClientExtensions {
             if ((property.Property.Flag & (PropertyFlag.PERSISTENT | PropertyFlag.MIGRATABLE)) != 0) ((TCustomTypeClient)value).AutoResetClientPropertiesAfterTeleport(repo);
             else if (value is ICustomListClient list) list.ClientPropertiesAutoReset(repo);
             else if (value is ICustomDictClient dict) dict.ClientPropertiesAutoReset(repo);
-            else property.Access.Set(customObject, null);
+            else {
+                // The next server gives the ids out anew, so they must be free.
+                (value as TCustomTypeClient)?.RemoveAllElementsFromRepo(repo);
+                property.Access.Set(customObject, null);
+            }
         }
     }
 

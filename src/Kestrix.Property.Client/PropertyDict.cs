@@ -64,7 +64,7 @@ public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient, ICustom
 
     public void RemoveAllElementsFromRepo(IPropertyRepo repo) {
         foreach (TValue? value in _entries.Values) PropertyContainer.Forget(value, repo);
-        RemoveFromRepo(repo);
+        if (_properetyId != 0) RemoveFromRepo(repo); // one that the game made itself was never there
     }
 
     public void ClientPropertiesAutoReset(IPropertyRepo repo) => Empty(repo);

@@ -51,7 +51,7 @@ public class PropertyList<T> : CustomType, ICustomTypeClient, ICustomListClient,
 
     public void RemoveAllElementsFromRepo(IPropertyRepo repo) {
         foreach (T? element in _elements) PropertyContainer.Forget(element, repo);
-        RemoveFromRepo(repo);
+        if (_properetyId != 0) RemoveFromRepo(repo); // one that the game made itself was never there
     }
 
     public void ClientPropertiesAutoReset(IPropertyRepo repo) => Empty(repo);

@@ -27,7 +27,6 @@ public partial class ClientEntity {
         BuildComponentIndexCaches();
 
         if (GetComponents() is { Count: > 0 } components) {
-            bool first = !Metadata.Instance.EntityRpcMetadataFound(GetType());
             Dictionary<string, uint> ids = section == "#" ? ReadComponentIds(ref reader) : [];
             AllocIdSlots(ids.Count + components.Count);
             if (section == "#" && reader.ReadString() != "@") throw new InvalidOperationException("the components' ids must be followed by \"@\"");
@@ -41,15 +40,15 @@ public partial class ClientEntity {
                         continue;
                     }
                     component.ILPopulateProperties(ref reader, propertyOwner, propertyRepo, withMeta, fromDb, 0, isInit);
-                    if (hasId) Join(component, id, first);
+                    if (hasId) Join(component, id);
                 }
             }
             uint next = (uint)ids.Count + BaseComponent.COMPONENT_ID_START;
             foreach (BaseComponent component in components) {
-                if (component.GetComponentId() == BaseComponent.COMPONENT_ID_INVALID) Join(component, next++, first);
+                if (component.GetComponentId() == BaseComponent.COMPONENT_ID_INVALID) Join(component, next++);
             }
         }
-        Metadata.Instance.SetEntityRpcMetadataMark(GetType());
+        RegisterCallableComponents();
         Guard(OnCreated);
     }
 
@@ -69,9 +68,15 @@ public partial class ClientEntity {
         return ids;
     }
 
-    void Join(BaseComponent component, uint id, bool firstOfItsClass) {
+    void Join(BaseComponent component, uint id) {
         component.SetComponentId(id);
-        if (firstOfItsClass) Metadata.Instance.RegisterComponentInfo(GetType(), component.GetType(), id);
         Guard(component.OnInitializeComponent);
+    }
+
+    /// <summary>For the first entity of its class that was read to the end: half an image would leave half a table.</summary>
+    void RegisterCallableComponents() {
+        if (Metadata.Instance.EntityRpcMetadataFound(GetType())) return;
+        foreach (BaseComponent component in GetComponents() ?? []) Metadata.Instance.RegisterComponentInfo(GetType(), component.GetType(), component.GetComponentId());
+        Metadata.Instance.SetEntityRpcMetadataMark(GetType());
     }
 }

@@ -125,6 +125,17 @@ public sealed class EntityTests : IDisposable {
     }
 
     [Fact]
+    public void A_broken_image_spoils_nothing_for_the_next_entity_of_its_class() {
+        ClientEntity? Make(string image) => _client.CreateEntity("UnluckyEntity", null, Convert.FromHexString(image), null);
+        string twoIds = "0082A12382A953616D706C6542616701A65365636F6E6402A14082A953616D706C6542616780A65365636F6E64";
+        Make(twoIds + "C1");
+        Assert.Single(_runtime.Failures);
+        var next = (SampleEntity)Make(twoIds + "80")!;
+        Assert.Equal("created", next.Heard[^1]);
+        Assert.Equal(["opened box"], Call(next, RpcKind.CLIENT_STUB, "Open", "A3626F78"));
+    }
+
+    [Fact]
     public void Messages_find_their_entity() {
         SampleEntity entity = Create(), other = Create();
         var proxy = new ServerProxy(null!);

@@ -4,6 +4,7 @@ using Kestrix.ClientForEngine;
 using Kestrix.Common;
 using Kestrix.Common.Entity;
 using Kestrix.Common.Micro;
+using Kestrix.Common.Network;
 using Kestrix.Core;
 using Kestrix.GameHost;
 using Kestrix.Logging;
@@ -57,6 +58,8 @@ public sealed class FacadeTests : IDisposable {
         Assert.True(_run.Log.Has("another connect task is in progress"));
         client.SendMsg(5, default);
         _run.Until("message 5 ");
+        ChannelManager channels = ((GameClient)client.Avatar!.GameClient).ClientContext.ChannelManager;
+        Assert.Equal([false, false, true], Enumerable.Range(1, 3).Select(handle => channels.GetChannelCS((uint)handle) != null)); // account, avatar, avatar
     }
 
     [Fact]
@@ -131,6 +134,52 @@ public sealed class FacadeTests : IDisposable {
         client.ConnectToServer(1, "practice", ["nonsense"], 700);
         _run.Until(() => _run.Heard.Count == 2);
         Assert.Equal("gate failed GateConnectFailed", _run.Heard[1]);
+    }
+
+    [Fact]
+    public void A_refused_way_back_to_the_account_can_be_tried_again() {
+        _run.Start(script: "on connectServer type=SwitchToAccount\n  send connectResponse type=Busy");
+        VexmoorClient client = _run.EnterAsAvatar("ada");
+        Assert.True(client.SwitchToAccount());
+        _run.Until("gate failed GateConnectFailed");
+        client.ConnectToServer(1, "practice", _run.Address, 5000);
+        _run.Until("account created", 2);
+        client.SendMsg(PracticeGame.EnterWorld, default);
+        _run.Until("avatar created", 2);
+        Assert.True(client.SwitchToAccount());
+    }
+
+    [Fact]
+    public void A_connect_that_was_given_up_leaves_the_next_one_alone() {
+        int wait = GameClientListener.ConnectWaitMs;
+        GameClientListener.ConnectWaitMs = 300;
+        try {
+            _run.Start();
+            VexmoorClient client = _run.Client(["127.0.0.1:1"]);
+            client.OnMicroServiceConnectFailed += _ => _run.Heard.RemoveAll(line => line.StartsWith("services", StringComparison.Ordinal));
+            client.ConnectToServer(1, "practice", _run.Address, 100);
+            _run.Until("gate failed Timeout");
+            client.ConnectToServer(1, "practice", _run.Address, 5000);
+            _run.Until("gate failed MicroServiceConnectFailed");
+            _run.For(300);
+            Assert.Equal(["gate failed Timeout", "gate failed MicroServiceConnectFailed"], _run.Heard);
+        } finally {
+            GameClientListener.ConnectWaitMs = wait;
+        }
+    }
+
+    [Fact]
+    public void A_switch_of_the_transport_that_a_shutdown_cut_off_blocks_nobody() {
+        using (var before = new RunningClient()) {
+            before.Start();
+            before.EnterAsAccount("ada");
+            _ = VexmoorClient.SwitchNetworkProvider(NetworkProviderType.KcpDefault, null);
+            VexmoorClient.Uninitialize();
+        }
+        _run.Start();
+        Task<bool> switched = VexmoorClient.SwitchNetworkProvider(NetworkProviderType.KcpDefault, null);
+        _run.Until(() => switched.IsCompleted);
+        Assert.True(switched.Result);
     }
 
     [Fact]
@@ -226,14 +275,25 @@ public sealed class FacadeTests : IDisposable {
         return $"Mailbox={Bytes(MessagePackSerializer.Serialize(mailbox))} auth={Bytes(PracticeUsers.Right(mailbox))}";
     }
 
+    string BindSoul => $"send bindSoul soul{Pass("soul")} gates=pack([{{\"PublicIp\": \"127.0.0.1\", \"PublicPort\": {_run.Gate.Port}}}])";
+
+    [Fact]
+    public void No_connection_of_a_soul_is_forgotten() {
+        _run.Start(script: "on connectServer type=BindSoul\n  wait 0s");
+        IGameClient game = _run.EnterAsAvatar("ada").Avatar!.GameClient;
+        for (int i = 0; i < 3; i++) _run.Gate.Do(BindSoul);
+        _run.Until(() => _run.Gate.Sessions.Count == 5);
+        game.DisconnectSoul();
+        _run.Until(() => _run.Gate.Sessions.Count == 2, "the souls to go");
+    }
+
     [Fact]
     public void A_soul_has_a_connection_of_its_own() {
         _run.Start();
         VexmoorClient client = _run.EnterAsAvatar("ada");
         IGameClient game = client.Avatar!.GameClient;
         string soul = PracticeUsers.IdOf("ada", "soul");
-        string bind = $"send bindSoul soul{Pass("soul")} gates=pack([{{\"PublicIp\": \"127.0.0.1\", \"PublicPort\": {_run.Gate.Port}}}])";
-        _run.Gate.Do(bind);
+        _run.Gate.Do(BindSoul);
         _run.Until(() => game.GetEntity(soul) != null);
         var first = game.GetEntity<BaseClientSoul>(soul)!;
         string? answer = null;

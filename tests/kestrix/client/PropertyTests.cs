@@ -23,6 +23,8 @@ public class PropertyEntity(string? entityId) : ClientEntity(entityId) {
     [Property(PropertyFlag.PERSISTENT)] public PropertyPet? Pet;
     [Property(PropertyFlag.OWN_CLIENT)] public PropertyDict<string, int>? Coins;
     [Property(PropertyFlag.OWN_CLIENT)] public PropertyList<PropertyPet>? Others;
+    [Property(PropertyFlag.OWN_CLIENT)] public PropertyPet? Guest;
+    [Property(PropertyFlag.OWN_CLIENT)] public PropertyDict<string, int> Marks = new();
     public int Local = 7;
 
     public int GetSecret() => Secret;
@@ -142,6 +144,19 @@ public sealed class PropertyTests : IDisposable {
         Assert.Equal("Rex", _entity.Pet!.Name);
         Assert.Empty(_entity.Coins!);
         Assert.Equal(3, _entity.Level);
+
+        Dictionary<string, object?> guest = Map(("$", Map(("pid", 30u))), ("Name", "Ann"));
+        Change(0, 1, "Guest", guest);
+        _entity.ResetPropertiesAfterTeleport();
+        Assert.Null(_entity.Guest);
+        Change(0, 1, "Guest", guest); // the next server counts from the beginning
+        Assert.Equal("Ann", _entity.Guest!.Name);
+    }
+
+    [Fact]
+    public void A_container_that_the_game_made_gives_way_to_the_server_s() {
+        Change(0, 1, "Marks", Map(("$", Map(("pid", 31u))), ("maths", 2)));
+        Assert.Equal(2, _entity.Marks["maths"]);
     }
 
     [Theory]

@@ -54,6 +54,9 @@ public class SampleEntity(string? entityId) : ClientArenaEntity(entityId) {
     }
 }
 
+/// <summary>The first of its class comes with a broken image.</summary>
+public class UnluckyEntity(string? entityId) : SampleEntity(entityId);
+
 public class SampleBag : BaseComponent {
     public override void OnInitializeComponent() => GetOwner<SampleEntity>()!.Heard.Add($"bag {GetComponentId()}");
     public override void OnUninitializeComponent() => throw new InvalidOperationException("a bag leaves badly");
