@@ -78,7 +78,7 @@ sealed class SessionConsole {
             Console.WriteLine("> " + line);
             try {
                 if (Do(line.Trim())) continue;
-            } catch (NotationException e) {
+            } catch (Exception e) when (e is NotationException or InvalidOperationException) { // a wrong line, or what the client refuses now
                 Console.WriteLine($"line {number + 1}: {e.Message}");
                 return false;
             }

@@ -12,15 +12,7 @@ public sealed partial class VexmoorClient {
     static bool s_isSwitchingNetwork;
 
     /// <summary>Takes the player's entity over again, see <see cref="AllowReconnect"/>. The outcome comes as that of a connect.</summary>
-    public void ReconnectToServer(long timeoutMilliSeconds) => _ = LogFailure(ReconnectAsync(timeoutMilliSeconds));
-
-    static async Task LogFailure(Task flow) {
-        try {
-            await flow.OnMainThread();
-        } catch (Exception e) {
-            Log.Exception(e, "ReconnectToServer");
-        }
-    }
+    public void ReconnectToServer(long timeoutMilliSeconds) => ReconnectAsync(timeoutMilliSeconds).LogFailure("ReconnectToServer");
 
     async Task ReconnectAsync(long timeoutMilliSeconds) {
         ObjectDisposedException.ThrowIf(IsDisposed, this);
@@ -112,7 +104,7 @@ public sealed partial class VexmoorClient {
     }
 
     public static void SwitchToTcpNetworkProvider(Action<bool>? callback) {
-        _ = SwitchAsync();
+        SwitchAsync().LogFailure("SwitchToTcpNetworkProvider");
 
         async Task SwitchAsync() {
             bool success = await SwitchNetworkProvider(NetworkProviderType.Default, null).OnMainThread();

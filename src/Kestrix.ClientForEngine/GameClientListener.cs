@@ -51,28 +51,33 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
         callback?.Invoke(status);
     }
 
-    public void VerifyWithSDK(string ticket, OnVerify? cb) => _ = VerifyAsync("VerifyWithSDK", "VerifyWithSdk failed", done => _gameClient.VerifyWithSdk(ticket, done), cb);
+    public void VerifyWithSDK(string ticket, OnVerify? cb) => VerifyAsync("VerifyWithSDK", "VerifyWithSdk failed", done => _gameClient.VerifyWithSdk(ticket, done), cb).LogFailure("VerifyWithSDK");
 
-    public void VerifyWithoutSDK(string username, OnVerify? cb) => _ = VerifyAsync("VerifyWithoutSDK", "VerifyWithoutSdk failed", done => _gameClient.VerifyWithoutSdk(username, done), cb);
+    public void VerifyWithoutSDK(string username, OnVerify? cb) => VerifyAsync("VerifyWithoutSDK", "VerifyWithoutSdk failed", done => _gameClient.VerifyWithoutSdk(username, done), cb).LogFailure("VerifyWithoutSDK");
 
     async Task VerifyAsync(string flow, string failure, Action<Action<bool>> verify, OnVerify? cb) {
-        bool connected = false;
+        bool answered = false;
         try {
-            connected = await WaitForMicroServiceAsync(flow, VerifyWaitMs).OnMainThread();
-            if (connected) {
+            if (await WaitForMicroServiceAsync(flow, VerifyWaitMs).OnMainThread()) {
                 verify(success => {
                     if (!success) Log.Error(failure);
-                    cb?.Invoke(success, success ? _gameClient.Token : null);
+                    Answer(success);
                 });
+                return;
             }
         } catch (Exception e) {
             Log.Exception(e, flow);
-            connected = false;
         }
-        if (!connected) cb?.Invoke(false, null);
+        Answer(false);
+
+        void Answer(bool success) {
+            if (answered) return; // the game's callback has failed; it doesn't run twice
+            answered = true;
+            cb?.Invoke(success, success ? _gameClient.Token : null);
+        }
     }
 
-    public void ConnectToServer(int clusterId, string[] gateList) => _ = ConnectAsync(clusterId, gateList);
+    public void ConnectToServer(int clusterId, string[] gateList) => ConnectAsync(clusterId, gateList).LogFailure("ConnectToServer");
 
     async Task ConnectAsync(int clusterId, string[] gateList) {
         int run = _engineClient.ConnectRun;

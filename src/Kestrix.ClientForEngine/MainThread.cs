@@ -1,5 +1,6 @@
 using System.Runtime.CompilerServices;
 using Kestrix.Core;
+using Kestrix.Logging;
 
 namespace Kestrix.ClientForEngine;
 
@@ -19,6 +20,15 @@ static class MainThread {
         var over = new TaskCompletionSource();
         TimerManager.Instance.AddTimer(TimeSpan.FromMilliseconds(milliseconds), _ => over.SetResult());
         return over.Task;
+    }
+
+    /// <summary>For flows that nobody waits for: what fails in them, a game's callback for one, is in the log.</summary>
+    public static async void LogFailure(this Task flow, string name) {
+        try {
+            await flow.OnMainThread();
+        } catch (Exception e) {
+            Log.Exception(e, name);
+        }
     }
 
     public readonly struct Awaiter(Task task) : INotifyCompletion {

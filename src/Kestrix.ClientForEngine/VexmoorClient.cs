@@ -154,8 +154,11 @@ public sealed partial class VexmoorClient : IDisposable {
         _avatar = null;
         _account?.Destroy();
         _account = null;
-        _listener.Dispose();
-        _gameClient.Shutdown();
-        _gameClients.Remove(_gameClient);
+        try {
+            _listener.Dispose(); // the game hears that its InitNetwork is over
+        } finally {
+            _gameClient.Shutdown();
+            _gameClients.Remove(_gameClient);
+        }
     }
 }

@@ -5,6 +5,7 @@ using global::Kestrix.Common.Entity;
 using global::Kestrix.Core;
 using global::Kestrix.Logging;
 using global::Kestrix.Net;
+using global::Kestrix.Protocol;
 using global::Kestrix.Rpc;
 using MessagePack;
 
@@ -57,6 +58,16 @@ public static class Calls {
     }
 
     static readonly Type[] s_types = [typeof(int), typeof(string), typeof(bool)];
+
+    [Bench("kestrix/client/moves-in", "an entity is told where it stands now, the most frequent of all messages")]
+    public static void Moves(BenchReport report) {
+        Runtime.Start();
+        GameClient client = new GameClient.Builder().Build();
+        string id = client.CreateEntity("ClientArenaEntity", null, new byte[] { 0, 0x80 }, null)!.Id;
+        var place = ByteString.CopyFrom([UpdateSysMessageId.POS_DIR, .. new byte[24]]);
+        report.Allocated("move", () => client.SyncPropertiesToClient(id, 0, 8, place, ByteString.Empty));
+        client.ShutdownChannelManager();
+    }
 
     [Bench("kestrix/client/messages-out", "a typed game message and a named call, from the game to the frame on the wire")]
     public static void Out(BenchReport report) {

@@ -33,10 +33,10 @@ public abstract partial class BaseGameClient {
                 serverProxy.Owner = player;
                 player.Server = serverProxy;
             }
-            if (!data.IsEmpty) Guard(() => entity.PutProperties(data));
+            if (!data.IsEmpty) Guard((entity, data), static made => made.entity.PutProperties(made.data));
             if (player == null) return entity;
             if (isMainConnection) _onPushEntity = entity as ClientAvatarEntity;
-            Guard(player.OnBecomePlayer);
+            Guard(player, static player => player.OnBecomePlayer());
             return entity;
         } catch (Exception e) {
             entity?.Destroy();
@@ -77,9 +77,7 @@ public abstract partial class BaseGameClient {
         switch (opType) {
             case RpcCall: entity.CallEntityRpcMethod(RpcKind.CLIENT_STUB, MethodNames.Of(name.Span), value.Memory, null); break;
             case SystemMessage: entity.OnCallMessageSys(name.Memory); break;
-            case RawMessage:
-                Guard(() => entity.OnCallMessageRaw(name.Memory));
-                break;
+            case RawMessage: Guard((entity, name), static raw => raw.entity.OnCallMessageRaw(raw.name.Memory)); break;
             default: ChangeProperty(entity, propertyId, opType, name.Memory); break;
         }
     }
@@ -91,16 +89,17 @@ public abstract partial class BaseGameClient {
         entity.HandlePropertyChange(change, IgnorePropertyNotFound);
     }
 
-    static void Guard(Action step) {
+    /// <summary>Takes what the step needs by hand: most messages pass here, and a closure would be made for each.</summary>
+    static void Guard<T>(T about, Action<T> step) {
         try {
-            step();
+            step(about);
         } catch (Exception e) {
             ExceptionHandler.Default.HandleException(e);
         }
     }
 
     static void TellProfiler(ClientEntity entity, Action<IPropertyProfiler, ClientEntity> hook) {
-        if (PropertyProfiler.Profiler is { } profiler) Guard(() => hook(profiler, entity));
+        if (PropertyProfiler.Profiler is { } profiler) Guard((profiler, entity, hook), static told => told.hook(told.profiler, told.entity));
     }
 
     public void OnMicroServicePush(IEnumerable<string> epIds, OnPushContext ctx, string method, ReadOnlyMemory<byte> parameters) {

@@ -169,6 +169,33 @@ public sealed class FacadeTests : IDisposable {
     }
 
     [Fact]
+    public void What_fails_in_a_game_s_callback_is_logged_and_not_repeated() {
+        _run.Start();
+        VexmoorClient client = _run.Client(["127.0.0.1:1"]);
+        var answers = new List<bool>();
+        OnVerify answer = (success, _) => {
+            answers.Add(success);
+            throw new InvalidOperationException($"game error {answers.Count}");
+        };
+        client.VerifyWithSDK("x", answer);
+        client.Dispose();
+        _run.Until(() => _run.Log.Has("game error 1"));
+
+        LoginAgent.AllowLoginByName = false;
+        client = _run.Client();
+        client.VerifyWithoutSDK("ada", answer);
+        _run.Until(() => _run.Log.Has("game error 2"));
+        VexmoorClient.SwitchToTcpNetworkProvider(_ => throw new InvalidOperationException("game error 3"));
+        _run.Until(() => _run.Log.Has("game error 3"));
+        Assert.Equal([false, false], answers);
+
+        client = _run.Client(["127.0.0.1:1"]);
+        client.InitNetwork(99, _ => throw new InvalidOperationException("game error 4"));
+        Assert.Throws<InvalidOperationException>(client.Dispose);
+        Assert.Equal(2, _run.Log.Lines.Count(line => line.Text.Contains("Shutdown GateConnector")));
+    }
+
+    [Fact]
     public void A_switch_of_the_transport_that_a_shutdown_cut_off_blocks_nobody() {
         using (var before = new RunningClient()) {
             before.Start();
