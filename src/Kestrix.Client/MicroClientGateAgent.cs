@@ -20,6 +20,7 @@ public sealed class MicroClientGateAgent : BaseMicroGateAgent<MicroInvoker> {
     /// <summary>Tries at once, and says whether that succeeds. An attempt that is under way counts, too.</summary>
     public Task<bool> ReconnectIfClosedImmediatly() {
         if (Connected) return Task.FromResult(true);
+        if (_stopped) return Task.FromResult(false);
         if (_connectResultTask != null) return _connectResultTask.Task;
         _connectResultTask = new TaskCompletionSource<bool>(TaskCreationOptions.RunContinuationsAsynchronously);
         Task<bool> result = _connectResultTask.Task;
@@ -37,6 +38,7 @@ public sealed class MicroClientGateAgent : BaseMicroGateAgent<MicroInvoker> {
     }
 
     public void StartReconnect() {
+        if (_stopped) return;
         _reconnectPolicy ??= new ReconnectPolicy(Reconnect, _backoffSeconds);
         _reconnectPolicy.Continue();
     }
@@ -72,7 +74,7 @@ public sealed class MicroClientGateAgent : BaseMicroGateAgent<MicroInvoker> {
 
     void Lost(Action<IGameClientListener> notice) {
         TaskCompletionSource<bool>? waiting = Take();
-        if (!_stopped) StartReconnect();
+        StartReconnect();
         Tell(_listener, notice);
         Complete(waiting, false);
     }

@@ -3,6 +3,7 @@ using Kestrix.Client;
 using Kestrix.Common;
 using Kestrix.Common.Entity;
 using Kestrix.Common.Micro;
+using Kestrix.Core;
 using Kestrix.Logging;
 using Kestrix.Protocol;
 using Kestrix.Tests.Runtime;
@@ -205,6 +206,15 @@ public sealed class EntityTests : IDisposable {
         _client.SetOnPushCallback((target, _, method, parameters) => entity.Heard.Add($"{target.Id == entity.Id} {method} {parameters.Length}"));
         Push("TOPIC", entity.Id);
         Assert.Equal("True Pushed 2", entity.Heard[1]);
+    }
+
+    [Fact]
+    public void A_client_that_has_shut_down_does_not_connect_again() {
+        _client.Start(true);
+        _client.Shutdown();
+        Task<bool> back = _client.ReconnectMsGate(false);
+        Assert.True(back.IsCompleted && !back.Result);
+        Assert.Equal(0, TimerManager.Instance.TotalTimerCount);
     }
 
     [Fact]

@@ -122,7 +122,7 @@ public sealed class MicroServiceTests : IDisposable, IMicroRequestSender, IMicro
 
     [Theory]
     [InlineData(RpcStatus.TIMEOUT, false, false, "service rpc not success: TIMEOUT")]
-    [InlineData(RpcStatus.SUCCESS, false, false, "service rpc relay timeout")]
+    [InlineData(RpcStatus.SUCCESS, false, false, "rpc service relay timeout")]
     [InlineData(RpcStatus.SUCCESS, true, true, "")]
     public void A_reply_is_good_or_says_why_not(RpcStatus status, bool hasReply, bool good, string message) {
         Assert.Equal(good, ServiceUtil.IsResponseOk(status, hasReply ? new MicroResponse() : null, out string said));
