@@ -68,7 +68,14 @@ if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.F
     if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not start within a minute");
     GameIsShown();
     if (wanted.Tour != null) new Tour(wanted.Tour).Play();
-    else App.RunFrames(wanted.Frames > 0 ? wanted.Frames : 300);
+    else {
+        int frames = wanted.Frames > 0 ? wanted.Frames : 300, due = Time.Frame + frames;
+        App.RunFrames(frames);
+        if (Time.Frame < due) {
+            Console.Error.WriteLine($"Ended {due - Time.Frame} frames early, when it was told to; there is no picture");
+            return 1;
+        }
+    }
     if (wanted.Figures) figures.Print();
     if (wanted.Picture != null) PictureFile.Save(wanted.Picture);
     App.Stop();
