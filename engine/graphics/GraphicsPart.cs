@@ -10,6 +10,7 @@ internal sealed class GraphicsPart : EnginePart {
             GlContext.Start(Screen.Window);
             var gl = GlContext.Current!;
             Gpu.SaveWork = gl.IsSoftware;
+            if (gl.IsSoftware) SoftwareDriver.KeepMemory();
             Gpu.VerticalSync = App.Options.Mode == AppMode.OffScreen ? 0 : 1;
             App.Device = App.Device with {
                 GraphicsName = App.Device.GraphicsName.Length > 0 ? App.Device.GraphicsName : gl.ProductName,
