@@ -146,9 +146,7 @@ public sealed class DrawingTests : EngineTest {
 
     [Fact]
     public void Transparent_things_are_sorted_and_groups_stay_together() {
-        var eye = new SceneObject("eye").Add<Camera>();
-        (eye.Orthographic, eye.HalfHeight, eye.Target, eye.Clear, eye.Background) = (true, 2, target, CameraClear.Colour, Colour.Black);
-        eye.Transform.Position = new(2, 2, 0);
+        LookAtFields();
         MeshRenderer Square(string name, float far, Transform? parent = null) {
             var r = new SceneObject(name, parent).Add<MeshRenderer>();
             r.Transform.Position = new(2, 2, far);
@@ -178,9 +176,7 @@ public sealed class DrawingTests : EngineTest {
 
     [Fact]
     public void Sprites_are_cut_by_the_masks_around_them() {
-        var eye = new SceneObject("eye").Add<Camera>();
-        (eye.Orthographic, eye.HalfHeight, eye.Target, eye.Clear, eye.Background) = (true, 2, target, CameraClear.Colour, Colour.Black);
-        eye.Transform.Position = new(2, 2, 0);
+        LookAtFields();
         var sheet = new Texture2D(4, 2) { Filter = TextureFilter.Point };
         sheet.SetPixels([.. Enumerable.Range(0, 8).Select(i => i % 4 < 2 ? Colour.White : default)]);
         sheet.Upload();
@@ -226,6 +222,20 @@ public sealed class DrawingTests : EngineTest {
         Assert.Equal(".... .... .... ....", Seen());
     }
 
+    // A camera that sees the sixteen fields, and squares in the lowest row of them.
+    void LookAtFields() {
+        var eye = new SceneObject("eye").Add<Camera>();
+        (eye.Orthographic, eye.HalfHeight, eye.Target, eye.Clear, eye.Background) = (true, 2, target, CameraClear.Colour, Colour.Black);
+        eye.Transform.Position = new(2, 2, 0);
+    }
+
+    MeshRenderer[] RowOf(Material material) => [.. Enumerable.Range(0, 4).Select(i => {
+        var r = new SceneObject().Add<MeshRenderer>();
+        r.Transform.Position = new(i + 0.5f, 0.5f, 5);
+        (r.Mesh, r.Material) = (quad, material);
+        return r;
+    })];
+
     [Fact]
     public void Renderers_with_values_of_their_own_are_drawn_together() {
         var tinted = new Material(new Shader("tinted.glsl", """
@@ -238,15 +248,8 @@ public sealed class DrawingTests : EngineTest {
             #fragment
             void main() { pixel = _Tint; }
             """)) { Name = "Tinted" };
-        var eye = new SceneObject("eye").Add<Camera>();
-        (eye.Orthographic, eye.HalfHeight, eye.Target, eye.Clear, eye.Background) = (true, 2, target, CameraClear.Colour, Colour.Black);
-        eye.Transform.Position = new(2, 2, 0);
-        var squares = Enumerable.Range(0, 4).Select(i => {
-            var r = new SceneObject().Add<MeshRenderer>();
-            r.Transform.Position = new(i + 0.5f, 0.5f, 5);
-            (r.Mesh, r.Material) = (quad, tinted);
-            return r;
-        }).ToArray();
+        LookAtFields();
+        var squares = RowOf(tinted);
         squares[1].Values.SetColour("_Tint", new Colour(1, 0, 0));
         squares[2].Values.SetFloat("_Lift", 1);
         CommandList.Trace = [];
@@ -291,9 +294,7 @@ public sealed class DrawingTests : EngineTest {
 
     [Fact]
     public void A_pass_may_run_its_list_and_go_on_with_it() {
-        var eye = new SceneObject("eye").Add<Camera>();
-        (eye.Orthographic, eye.HalfHeight, eye.Target, eye.Clear, eye.Background) = (true, 2, target, CameraClear.Colour, Colour.Black);
-        eye.Transform.Position = new(2, 2, 0);
+        LookAtFields();
         RenderPipeline.Current = new() { Paths = [new() { Features = [new Parts(quad, white)] }] };
         App.RunFrames(1);
         Assert.Equal("w... .w.. ..w. ...w", Seen());
@@ -319,15 +320,8 @@ public sealed class DrawingTests : EngineTest {
             #endif
             }
             """));
-        var eye = new SceneObject("eye").Add<Camera>();
-        (eye.Orthographic, eye.HalfHeight, eye.Target, eye.Clear, eye.Background) = (true, 2, target, CameraClear.Colour, Colour.Black);
-        eye.Transform.Position = new(2, 2, 0);
-        var squares = Enumerable.Range(0, 4).Select(i => {
-            var r = new SceneObject().Add<MeshRenderer>();
-            r.Transform.Position = new(i + 0.5f, 0.5f, 5);
-            (r.Mesh, r.Material) = (quad, white);
-            return r;
-        }).ToArray();
+        LookAtFields();
+        var squares = RowOf(white);
         squares[1].Values.SetFloat("_Mark", 1);             // their own shader knows neither
         squares[2].Values.SetKeyword("GREEN", true);
         RenderPipeline.Current = new() { Paths = [new() { Features = [new Again(other)] }] };
