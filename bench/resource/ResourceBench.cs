@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using Builder;
+using Client.Content;
 using Engine;
 using Vexmoor;
 using ZkAsset;

@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using System.Text;
+using Client.Content;
 using Engine.Assets;
 using Engine.Scenes;
 using Format;

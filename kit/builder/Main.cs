@@ -1,4 +1,6 @@
 using Builder;
+using Client.Base;
+using Client.Game;
 using Engine;
 
 const string help = """

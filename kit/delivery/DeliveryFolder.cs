@@ -1,6 +1,7 @@
 using System.Security.Cryptography;
 using System.Text;
 using Builder;
+using Client.Game;
 using Vexmoor.Runtime.NewRuntimeSystem;
 
 namespace Delivery;

@@ -1,5 +1,8 @@
 using System.Numerics;
 using Client;
+using Client.Base;
+
+namespace Client.Navigation;
 
 /// <summary>Answers where one can walk in the present scene; none is loaded yet.</summary>
 public static class TqSpace {

@@ -1,5 +1,7 @@
 using Vexmoor.Base;
 
+namespace Client.Net;
+
 /// <summary>The connection to the game server. It is not built yet.</summary>
 public class NW_VUVNetworkManager : Singleton<NW_VUVNetworkManager> {
     /// <summary>Milliseconds of the last heartbeat.</summary>

@@ -1,4 +1,8 @@
 using Client;
+using Client.Base;
+using Client.Content;
+using Client.Game;
+using Client.Scripts;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Game;
 using Engine;
 using Engine.Graphics;
 using Engine.Inputs;

@@ -2,6 +2,8 @@ using System.Net;
 using System.Net.Sockets;
 using Engine;
 
+namespace Client.Sdk;
+
 /// <summary>Requests that don't rely on the usual look-up of names.</summary>
 public static class HttpDnsUtil {
     static readonly TimeSpan limit = TimeSpan.FromSeconds(5);

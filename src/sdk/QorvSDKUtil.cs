@@ -2,6 +2,8 @@ using Engine;
 using Engine.Assets;
 using Version;
 
+namespace Client.Sdk;
+
 /// <summary>The platform's own services. A desktop has none of them: most calls answer that there is nothing.</summary>
 public static class QorvSDKUtil {
     /// <summary>Helps out where the usual way to a service fails.</summary>

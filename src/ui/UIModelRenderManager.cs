@@ -1,7 +1,10 @@
 using System.Numerics;
+using Client.Game;
 using Engine.Graphics;
 using Engine.Scenes;
 using Vexmoor.Base;
+
+namespace Client.UI;
 
 /// <summary>Shows models inside the interface. Only its border to the scripts is there yet: they say which node has which key.</summary>
 public class UIModelRenderManager : Singleton<UIModelRenderManager> {

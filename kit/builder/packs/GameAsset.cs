@@ -1,4 +1,5 @@
 using System.Globalization;
+using Client.Content;
 using Engine.Assets;
 using Engine.Graphics;
 using Engine.Inputs;

@@ -1,5 +1,6 @@
 using System.Security.Cryptography;
 using System.Text;
+using Client.Content;
 using Engine;
 using Engine.Assets;
 using Engine.Scenes;

@@ -1,4 +1,5 @@
 using System.Text;
+using Client.Content;
 using Engine.Assets;
 using ZkAsset;
 

@@ -1,4 +1,5 @@
 using System.Buffers.Binary;
+using Client.Content;
 using ZkAsset;
 
 namespace Builder;

@@ -1,3 +1,5 @@
+namespace Client.Base;
+
 /// <summary>Helpers for lists, texts and rectangular arrays.</summary>
 public static class Extend {
     // ---- Lists

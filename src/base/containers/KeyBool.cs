@@ -1,3 +1,5 @@
+namespace Client.Base;
+
 /// <summary>A switch with several owners: it leaves its default while at least one of them has set its key.</summary>
 public sealed class KeyBool<T>(bool flag) {
     readonly bool m_defaultValue = flag;

@@ -1,3 +1,5 @@
+namespace Client.Base;
+
 /// <summary>Keeps the entries that were used last; the least recently used go when it is full.</summary>
 public sealed class LRUCache<TKey, TValue>(int maxCapacity = 30) where TKey : notnull {
     readonly int _maxCapacity = maxCapacity;

@@ -1,3 +1,5 @@
+namespace Client.Base;
+
 /// <summary>What a desktop's open-file dialog is asked, field by field as the system lays it out.</summary>
 public class OpenFileName {
     public int structSize;

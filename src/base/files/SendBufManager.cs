@@ -1,3 +1,5 @@
+namespace Client.Base;
+
 /// <summary>Send buffers by size, reused.</summary>
 public class SendBufManager {
     public static readonly SendBufManager Ins = new();

@@ -1,5 +1,7 @@
 using Vexmoor.Base;
 
+namespace Client.Base;
+
 /// <summary>Lets decoders that want a stream read native memory in place.</summary>
 public sealed class UnmanagedMemoryStreamWrapper(UnmanagedDataView view) : Stream {
     readonly nint _ptr = view.pointer;

@@ -1,3 +1,5 @@
+namespace Client.Base;
+
 /// <summary>The plainest pool: a queue for one thread, without any reset of its objects.</summary>
 public static class ObjectPool<T> where T : class, new() {
     static readonly Queue<T> pool = new();

@@ -1,3 +1,5 @@
+namespace Client.Base;
+
 /// <summary>A pool for one thread whose owner says how its objects are made and released.</summary>
 public sealed class UT_MemoryPool<T> {
     public delegate T MemAlloc();

@@ -1,3 +1,5 @@
+namespace Client.Base;
+
 /// <summary>Marks for a profiler. This build has none, so they cost nothing.</summary>
 public static class UT_FuncProfiler {
     public static void FuncSampleBegin(string sampleName) { }

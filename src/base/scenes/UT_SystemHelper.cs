@@ -1,5 +1,7 @@
 using Engine;
 
+namespace Client.Base;
+
 /// <summary>Who this device says it is.</summary>
 public class UT_SystemHelper {
     public static string DeviceId => App.Device.DeviceId;

@@ -4,6 +4,8 @@ using System.Text.RegularExpressions;
 using Engine;
 using Microsoft.Data.Sqlite;
 
+namespace Client.Base;
+
 /// <summary>
 /// The tables of one database. The calling script writes names, column types and operators, which go into
 /// the statement as they are; values are always bound.

@@ -1,6 +1,8 @@
 using Engine;
 using Vexmoor.Base;
 
+namespace Client.Base;
+
 /// <summary>Owns the folder in which the scripts keep their tables, one file a database.</summary>
 public class SqliteManager : SingletonBehaviour<SqliteManager> {
     public string? dbFolderPath;

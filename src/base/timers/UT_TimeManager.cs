@@ -1,6 +1,8 @@
 using Engine;
 using Engine.Scenes;
 
+namespace Client.Base;
+
 /// <summary>The clock of effects and interface: game seconds summed up from frame to frame.</summary>
 public class UT_TimeManager : Component {
     static UT_TimeManager? instance;

@@ -1,5 +1,7 @@
 using Engine;
 
+namespace Client.Base;
+
 /// <summary>An interval that its owner asks about. Missed intervals are not caught up.</summary>
 public sealed class UT_Timer {
     float m_fExpireTime = 0.2f;

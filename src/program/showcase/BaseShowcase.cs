@@ -2,6 +2,7 @@ using System.Collections;
 using System.Diagnostics;
 using System.IO.Compression;
 using System.Net.Http.Headers;
+using Client.Base;
 using Engine;
 using Engine.Scenes;
 using GlobalEvent;

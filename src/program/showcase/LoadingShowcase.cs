@@ -1,5 +1,7 @@
 using System.Collections;
 using System.Numerics;
+using Client.Content;
+using Client.Game;
 using Engine;
 using Engine.Inputs;
 using Engine.Maths;

@@ -1,3 +1,4 @@
+using Client.Game;
 using Engine;
 using Engine.Assets;
 using Engine.Scenes;

@@ -1,9 +1,13 @@
 using System.Numerics;
 using System.Reflection;
+using Client.Content;
+using Client.UI;
 using Engine;
 using Engine.Scenes;
 using Engine.UI;
 using Vexmoor.Base;
+
+namespace Client.Tools;
 
 /// <summary>Puts the new choice of characters into the older panel, in a way that the scripts of that panel find their buttons.</summary>
 public sealed class RodavadEzovCharacterPanelContent : Component {

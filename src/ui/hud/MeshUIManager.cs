@@ -1,7 +1,10 @@
 using System.Numerics;
 using Client;
+using Client.Base;
 using Engine.Maths;
 using Vexmoor.Base;
+
+namespace Client.UI;
 
 /// <summary>The HUD that is drawn as one mesh. It is not built yet and has no nodes.</summary>
 public sealed class MeshUIManager : SingletonBehaviour<MeshUIManager> {

@@ -1,3 +1,4 @@
+using Client.Base;
 using Vexmoor;
 using Vexmoor.Base;
 

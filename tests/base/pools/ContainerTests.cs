@@ -1,4 +1,5 @@
 using System.Collections;
+using Client.Base;
 using Vexmoor.Base;
 
 namespace Base.Tests;

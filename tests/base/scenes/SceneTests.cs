@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Engine;
 using Engine.Graphics;
 using Engine.Scenes;

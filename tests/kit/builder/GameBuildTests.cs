@@ -1,4 +1,5 @@
 using Builder;
+using Client.Content;
 using Format;
 using Vexmoor;
 using Vexmoor.Base;

@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Client.Content;
 using Engine;
 using Format;
 

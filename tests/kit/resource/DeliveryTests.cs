@@ -1,3 +1,5 @@
+using Client.Content;
+using Client.Game;
 using Delivery;
 using Engine.Scenes;
 

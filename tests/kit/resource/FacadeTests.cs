@@ -1,3 +1,4 @@
+using Client.Game;
 using Client.Scripts;
 using Engine.Scenes;
 

@@ -1,3 +1,4 @@
+using Client.Content;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;

@@ -1,4 +1,5 @@
 using Builder;
+using Client.Content;
 using Engine;
 
 namespace Kit.Tests;

@@ -1,4 +1,0 @@
-using Vexmoor.Base;
-
-/// <summary>The place of what the program changes about its window in the system. It changes nothing.</summary>
-public class LC_WindowsHookManager : Singleton<LC_WindowsHookManager>;

@@ -1,0 +1,3 @@
+namespace Client.Content;
+
+public enum LoaderState { ELoaderInit, ELoaderBundleStart, ELoaderBundleLoaded, ELoaderBundlePending, ELoaderBundleError }

@@ -1,0 +1,78 @@
+namespace Client.Content;
+
+/// <summary>A package of files that may come later, and how far it has come.</summary>
+public sealed class DynamicResPackage(int[] files) {
+    const uint LargestGap = 15;
+
+    /// <summary>By their index in <see cref="FileNameCache"/>.</summary>
+    public readonly int[] Files = files;
+    public readonly List<PatchMeta> DiffMetas = [];
+    public readonly List<DownloadMetaGroup> DownloadGroups = [];
+    public uint TotalSize, DownloadedSize;
+    bool _metaDiffCalculated;
+    uint _needDownloadSize;
+
+    /// <summary>Rises with each start and stop of its download, so that what comes too late is known.</summary>
+    internal int Attempts;
+
+    /// <summary>Bytes that are still to come.</summary>
+    public uint NeedDownloadSize {
+        get {
+            if (!_metaDiffCalculated) CalculateMetaDiff();
+            return _needDownloadSize;
+        }
+    }
+
+    /// <summary>Finds out anew what is missing.</summary>
+    public void CalculateMetaDiff() {
+        DiffMetas.Clear();
+        DownloadGroups.Clear();
+        _needDownloadSize = 0;
+        if (Files.Length == 0 || DownloadManager.Instance.GetPatchMetaContainer() is not { PathMetaSummaries.Count: > 0 } container) return;
+        DiffMetas.AddRange(PatchMetaCalculateUtils.CalculateNeedDownloadMetas(Files, container, out _needDownloadSize, true, true));
+        foreach (var (package, metas) in GroupByPackage(DiffMetas)) {
+            metas.Sort(static (a, b) => a.Offset.CompareTo(b.Offset));
+            DownloadGroups.AddRange(SplitIntoContinuousGroups(package, metas));
+        }
+        foreach (var group in DownloadGroups) group.BuildRemoteMeta();
+        _metaDiffCalculated = true;
+        DownloadedSize = TotalSize - Math.Min(_needDownloadSize, TotalSize);
+    }
+
+    public void CalculateTotalSize(PatchMetaContainer? container) {
+        TotalSize = 0;
+        foreach (int file in container == null ? [] : Files)
+            if (file > 0 && container!.PathMetaSummaries.TryGetValue(file, out var summary) && !LauncherUtils.IsFileExistInLocal(summary.FileName, summary.DynamicId)) TotalSize += summary.FileSize;
+    }
+
+    public void UpdateDownloadedSize(uint increment) {
+        DownloadedSize += increment;
+        _needDownloadSize -= Math.Min(increment, _needDownloadSize);
+    }
+
+    /// <summary>0 to 1; 0 while the size isn't known.</summary>
+    public float GetProgress() => TotalSize == 0 ? 0 : (float)DownloadedSize / TotalSize;
+
+    public static Dictionary<string, List<PatchMeta>> GroupByPackage(List<PatchMeta> metas) {
+        var groups = new Dictionary<string, List<PatchMeta>>();
+        foreach (var meta in metas) {
+            if (meta.PackageName.Length == 0) AssetLogger.ReleaseLogError("[DynamicResPackage] PatchMeta has empty PackageName: " + meta.FileName);
+            else if (groups.TryGetValue(meta.PackageName, out var group)) group.Add(meta);
+            else groups.Add(meta.PackageName, [meta]);
+        }
+        return groups;
+    }
+
+    /// <summary>Files of one version that lie next to each other come together.</summary>
+    public static List<DownloadMetaGroup> SplitIntoContinuousGroups(string packageName, List<PatchMeta> sorted) {
+        var groups = new List<DownloadMetaGroup>();
+        PatchMeta? before = null;
+        foreach (var meta in sorted) {
+            if (before == null || before.Version != meta.Version || before.PatchVersion != meta.PatchVersion || Math.Abs((long)meta.Offset - before.Offset - before.FileSize) > LargestGap)
+                groups.Add(new() { PackageName = packageName });
+            groups[^1].PatchMetas.Add(meta);
+            before = meta;
+        }
+        return groups;
+    }
+}

@@ -1,0 +1,267 @@
+using Engine;
+using Engine.Assets;
+using Engine.Scenes;
+using Vexmoor.Base;
+
+namespace Client.Content;
+
+/// <summary>
+/// Makes copies of object templates, and keeps those that come back for the next who asks. How many are made and
+/// destroyed a frame is limited for each kind. Every copy, used or idle, holds one reference on its template.
+/// </summary>
+public class PrefabPoolManager : Singleton<PrefabPoolManager> {
+    static readonly PrefabType[] _allTypes = Enum.GetValues<PrefabType>();
+
+    readonly Dictionary<PrefabType, Dictionary<ulong, List<PooledObjectInfo>>> _pools = new(_allTypes.Length);
+    readonly Dictionary<PrefabType, Queue<InstantiateTask>> _instantiateQueues = new(_allTypes.Length);
+    readonly Dictionary<PrefabType, List<PooledObjectInfo>> _delayDestroyLists = new(_allTypes.Length);
+    readonly Dictionary<PrefabType, float> _autoCleanTimers = [];
+    List<DelayedCallbackTask> _delayedCallbacks = [], calling = [];
+    PrefabPoolConfig _config = new();
+    Transform? _poolRoot;
+
+    public override bool Init() {
+        if (IsInited) return true;
+        ConfigureObjectPools();
+        _config = PrefabPoolConfig.CreateDefault();
+        foreach (var type in _allTypes) {
+            _pools[type] = new(64);
+            _instantiateQueues[type] = new(64);
+            _delayDestroyLists[type] = new(64);
+            _autoCleanTimers[type] = 0;
+        }
+        _poolRoot = new SceneObject("[PrefabPool]") { Scene = Scene.Persistent, Active = false }.Transform;
+        return base.Init();
+    }
+
+    public void ConfigureObjectPools() {
+        HObjectPool<InstantiateTask>.ConfigureShrink(128, 5, 0.1f);
+        HObjectPool<PooledObjectInfo>.ConfigureShrink(128, 5, 0.1f);
+        HObjectPool<DelayedCallbackTask>.ConfigureShrink(128, 5, 0.1f);
+    }
+
+    // ---- requests ----
+
+    /// <summary>Calls back once, never before this returns when a copy is at hand. For a handle that is gone, not at all.</summary>
+    internal void TryGetInstanceFromPool(string assetName, PrefabType prefabType, int priority, long handleId, InstanceCallback? callback) {
+        if (!IsInited) {
+            AssetLogger.ReleaseLogError("PrefabPoolManager is not initialized.");
+            callback?.Invoke(handleId, 0, null);
+            return;
+        }
+        ulong key = MurmurHash.GetLowerHashCode(assetName);
+        if (TakeIdle(prefabType, key) is not { } instance) {
+            AssetLoader.Instance.LoadAssetByPriority(assetName, priority, element => OnTemplate(element, assetName, prefabType, handleId, callback));
+            return;
+        }
+        instance.Transform.SetParent(null, false);
+        instance.Scene = Scene.Active;                  // like a new one
+        instance.Active = NewResourceManager.Instance.GetHandle(handleId) is { DefaultActiveValue: true };
+        if (callback == null) return;
+        var task = HObjectPool<DelayedCallbackTask>.Pop();
+        (task.SceneNode, task.AssetHash, task.Callback, task.HandleId, task.PrefabType) = (instance, key, callback, handleId, prefabType);
+        _delayedCallbacks.Add(task);
+    }
+
+    // The one that came back last, else one that was about to be destroyed. Those that others destroyed are passed over.
+    SceneObject? TakeIdle(PrefabType type, ulong key) {
+        if (_pools[type].TryGetValue(key, out var idle))
+            while (idle.Count > 0) if (TakeOut(idle, idle.Count - 1) is { } instance) return instance;
+        var doomed = _delayDestroyLists[type];
+        for (int i = doomed.Count - 1; i >= 0; i--) if (doomed[i].AssetHash == key && TakeOut(doomed, i) is { } instance) return instance;
+        return null;
+    }
+
+    SceneObject? TakeOut(List<PooledObjectInfo> list, int at) {
+        var info = list[at];
+        list.RemoveAt(at);
+        var instance = info.SceneNode.Alive() ? info.TakeOut() : null;
+        HObjectPool<PooledObjectInfo>.Push(info);       // gives back the reference of one that is gone
+        return instance;
+    }
+
+    void OnTemplate(AssetElement? element, string assetName, PrefabType type, long handleId, InstanceCallback? callback) {
+        try {
+            if (NewResourceManager.Instance.GetHandle(handleId) is not { } handle) {
+                element?.Dispose();
+                return;
+            }
+            if (element?.Asset is not ObjectTemplate template) {
+                AssetLogger.ReleaseLogError((element?.Asset == null ? "LoadAssetByPriority failed for asset: " : "Asset is not a SceneNode: ") + assetName);
+                element?.Dispose();
+                callback?.Invoke(handleId, 0, null);
+                return;
+            }
+            handle.BindAsset(element);
+            var task = HObjectPool<InstantiateTask>.Pop();
+            (task.Prefab, task.AssetHash, task.Callback, task.HandleId) = (template, element.AssetHash, callback, handleId);
+            _instantiateQueues[type].Enqueue(task);
+        } catch (Exception e) { AssetLogger.ReleaseLogError("LoadAssetByPriority callback error: " + e.Message); }
+    }
+
+    // ---- every frame ----
+
+    public void Update() {
+        if (!IsInited) return;
+        RunDelayedCallbacks();
+        foreach (var type in _allTypes) {
+            var config = _config.GetTypeConfig(type);
+            Instantiate(type, config);
+            DestroySome(type, config);
+            CleanIdle(type, config);
+        }
+        TryShrink();
+    }
+
+    public void TryShrink() {
+        HObjectPool<InstantiateTask>.TryShrink();
+        HObjectPool<PooledObjectInfo>.TryShrink();
+        HObjectPool<DelayedCallbackTask>.TryShrink();
+    }
+
+    // What the callbacks ask for is served with the next frame.
+    void RunDelayedCallbacks() {
+        if (_delayedCallbacks.Count == 0) return;
+        (calling, _delayedCallbacks) = (_delayedCallbacks, calling);
+        foreach (var task in calling) {
+            try {
+                if (NewResourceManager.Instance.GetHandle(task.HandleId) is { } handle) {
+                    bool isThere = task.SceneNode.Alive();
+                    if (isThere) {
+                        handle.BindAsset(AssetLoader.Instance.GetAssetElementByHash(task.AssetHash));
+                        handle.BindSceneNodeInstance(task.SceneNode!, task.PrefabType);
+                        if (task.SceneNode!.Active != handle.DefaultActiveValue) task.SceneNode.Active = handle.DefaultActiveValue;      // it may have been set since
+                    } else ReleaseTemplate(task.AssetHash);
+                    task.Callback?.Invoke(task.HandleId, isThere ? task.AssetHash : 0, isThere ? task.SceneNode : null);
+                } else Keep(task.PrefabType, task.AssetHash, task.SceneNode);
+            } catch (Exception e) { AssetLogger.ReleaseLogError($"[PrefabPoolManager] DelayedCallback error: {e.Message}\n{e.StackTrace}"); }
+            HObjectPool<DelayedCallbackTask>.Push(task);
+        }
+        calling.Clear();
+    }
+
+    void Instantiate(PrefabType type, PrefabTypePoolConfig config) {
+        var queue = _instantiateQueues[type];
+        for (int made = 0; made < config.MaxInstantiatePerFrame && queue.TryDequeue(out var task); made++) {
+            SceneObject? instance = null;
+            try {
+                if (NewResourceManager.Instance.GetHandle(task.HandleId) is { } handle) {
+                    instance = task.Prefab!.Instantiate(startInactive: !handle.DefaultActiveValue);
+                    handle.BindSceneNodeInstance(instance, type);
+                    task.Callback?.Invoke(task.HandleId, task.AssetHash, instance);
+                }
+            } catch (Exception e) { AssetLogger.ReleaseLogError(e.Message); }
+            if (instance == null) Fail(task);
+            HObjectPool<InstantiateTask>.Push(task);
+        }
+    }
+
+    // Nobody waits any more, or the template can't be copied.
+    static void Fail(InstantiateTask task) {
+        ReleaseTemplate(task.AssetHash);
+        if (NewResourceManager.Instance.GetHandle(task.HandleId) is not { } handle) return;
+        handle.BindAsset(null);
+        try { task.Callback?.Invoke(task.HandleId, 0, null); } catch (Exception e) { AssetLogger.ReleaseLogError(e.Message); }
+    }
+
+    void DestroySome(PrefabType type, PrefabTypePoolConfig config) {
+        var doomed = _delayDestroyLists[type];
+        for (int gone = 0; gone < config.MaxDestroyPerFrame && doomed.Count > 0; gone++) {
+            var info = doomed[^1];
+            doomed.RemoveAt(doomed.Count - 1);
+            HObjectPool<PooledObjectInfo>.Push(info);
+        }
+    }
+
+    void CleanIdle(PrefabType type, PrefabTypePoolConfig config) {
+        if (!config.EnableAutoClean) return;
+        float passed = _autoCleanTimers[type] + Time.Delta;
+        _autoCleanTimers[type] = passed >= config.AutoCleanInterval ? 0 : passed;
+        var pools = _pools[type];
+        if (passed < config.AutoCleanInterval || pools.Count == 0) return;
+        foreach (var (key, idle) in pools) {
+            for (int i = idle.Count - 1; i >= 0; i--) {
+                if (Time.Game - idle[i].RecycleTime < config.MaxIdleTime) continue;
+                _delayDestroyLists[type].Add(idle[i]);
+                idle.RemoveAt(i);
+            }
+            if (idle.Count == 0) pools.Remove(key);
+        }
+    }
+
+    // ---- coming back ----
+
+    /// <summary>Takes the copy of a handle that is being disposed.</summary>
+    public void RecycleSceneNode(long handleId) {
+        if (!IsInited) {
+            AssetLogger.ReleaseLogError("PrefabPoolManager is not initialized.");
+            return;
+        }
+        if (NewResourceManager.Instance.GetHandle(handleId) is not { } handle) {
+            AssetLogger.ReleaseLogError($"RecycleSceneNode error, handle is null: {handleId}");
+            return;
+        }
+        // Without a copy, the request is still on its way, and its task sees to the template.
+        if (handle.AssetHash != 0 && handle.SceneNodeInstance is { } instance) Keep(handle.PrefabType, handle.AssetHash, instance);
+    }
+
+    void Keep(PrefabType type, ulong key, SceneObject? instance) {
+        if (!instance.Alive()) {
+            ReleaseTemplate(key);
+            return;
+        }
+        var config = _config.GetTypeConfig(type);
+        if (!_pools[type].TryGetValue(key, out var idle)) _pools[type].Add(key, idle = new(16));
+        if (idle.Count >= config.MaxPoolSizePerAsset || GetTotalPoolSize(type) >= config.MaxTotalPoolSize) {
+            DestroyInstance(key, instance);
+            return;
+        }
+        var info = HObjectPool<PooledObjectInfo>.Pop();
+        (info.SceneNode, info.AssetHash, info.RecycleTime) = (instance, key, Time.Game);
+        instance.Active = false;
+        instance.Transform.SetParent(_poolRoot, false);
+        idle.Add(info);
+    }
+
+    /// <summary>Idle copies of a kind, without those about to be destroyed.</summary>
+    public int GetTotalPoolSize(PrefabType prefabType) {
+        int count = 0;
+        if (_pools.TryGetValue(prefabType, out var pools)) foreach (var idle in pools.Values) count += idle.Count;
+        return count;
+    }
+
+    /// <summary>Destroys a copy, if it is still there, and gives back its reference on the template.</summary>
+    public void DestroyInstance(ulong assetHash, SceneObject? instance) {
+        if (instance.Alive()) instance.Destroy();
+        ReleaseTemplate(assetHash);
+    }
+
+    static void ReleaseTemplate(ulong assetHash) => AssetLoader.Instance.GetAssetElementByHash(assetHash)?.Dispose();
+
+    /// <summary>Destroys the idle copies of one asset, or of the whole kind when no name is given.</summary>
+    public void ClearPool(PrefabType prefabType, string? assetName = null) {
+        if (!IsInited) return;
+        var pools = _pools[prefabType];
+        if (string.IsNullOrEmpty(assetName)) {
+            foreach (var idle in pools.Values) foreach (var info in idle) HObjectPool<PooledObjectInfo>.Push(info);
+            pools.Clear();
+        } else if (pools.Remove(MurmurHash.GetLowerHashCode(assetName), out var idle)) foreach (var info in idle) HObjectPool<PooledObjectInfo>.Push(info);
+    }
+
+    public void ClearAllPools() { foreach (var type in _allTypes) ClearPool(type); }
+
+    /// <summary>Destroys all idle copies. Requests that wait are dropped without a callback.</summary>
+    public override void Uninit() {
+        if (!IsInited) return;
+        ClearAllPools();
+        _pools.Clear();
+        _instantiateQueues.Clear();
+        _delayDestroyLists.Clear();
+        _autoCleanTimers.Clear();
+        foreach (var task in _delayedCallbacks) task.SceneNode.Destroy();
+        _delayedCallbacks.Clear();
+        _poolRoot?.SceneObject.Destroy();
+        _poolRoot = null;
+        base.Uninit();
+    }
+}

@@ -1,0 +1,28 @@
+using Engine.Scenes;
+
+namespace Client.Content;
+
+enum RequestType { Load, Unload }
+enum RequestState { Pending, BundleLoading, SceneLoading, Completed }
+
+/// <summary>A scene that is to come or to go.</summary>
+abstract class SceneRequest(RequestType type) : IRecycle {
+    public long HandleId;
+    public string SceneName = "";
+    public RequestType Type => type;
+    public RequestState State;
+    public bool IsCancelled;
+    public double RequestTime;
+    public SceneLoad? Operation;
+
+    /// <summary>Rises when the record is recycled, so that what comes too late is known.</summary>
+    public int Generation;
+
+    public void Recycle() {
+        Generation++;
+        (HandleId, SceneName, State, IsCancelled, RequestTime, Operation) = (0, "", RequestState.Pending, false, 0, null);
+    }
+}
+
+sealed class LoadRequest() : SceneRequest(RequestType.Load);
+sealed class UnloadRequest() : SceneRequest(RequestType.Unload);

@@ -1,0 +1,263 @@
+using System.Numerics;
+using Engine;
+using Engine.Scenes;
+using Vexmoor;
+using Vexmoor.Base;
+
+namespace Client.Content;
+
+/// <summary>
+/// Hands out copies of object templates by number. The number comes at once, the copy with the callback, of which only so
+/// many run a frame. Copies that come back serve the next request for their name, under their old number.
+/// </summary>
+public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManager> {
+    const int MaxPerFrameRelease = 8, MinPoolTypeCheckCount = 10, MaxIdleFrames = 600;
+    const float CheckPoolInterval = 0.5f;
+
+    public enum PrefabType {
+        PT_NONE, PT_LOGIC, PT_UI, PT_MODEL, PT_GFX, PT_PROJECTILE, PT_CUTSCENE,
+        PT_UI_IMAGE = 101, PT_TEXTURE, PT_AUDIO, PT_XML, PT_TIMELINE, PT_BYTES, PT_SCENE,
+        PT_MAX_COUNT = 1000
+    }
+
+    static readonly Dictionary<PrefabType, Func<UT_PooledSceneNode>> CreateFactories = new() {
+        [PrefabType.PT_GFX] = UT_PooledGFX.GetPooledObject,
+        [PrefabType.PT_MODEL] = UT_PooledGFX.GetPooledObject,
+        [PrefabType.PT_SCENE] = UT_PooledStream.GetPooledObject
+    };
+    static int iErrorCount = -1;                        // the number of the next request that fails
+
+    readonly record struct CallBackData(Action<long>? callback, UT_PooledSceneNode pooledSceneNode);
+
+    /// <summary>Which effects stand for which names; the launcher sets it.</summary>
+    public RD_GfxAssetConfig? rdGfxConfig;
+
+    readonly Dictionary<long, UT_PooledSceneNode> m_kAllSceneNodes = new(256), m_preAllocSceneNodes = new(128);
+    readonly Dictionary<string, Queue<long>> m_kPooledSceneNodeMap = new(128);
+    readonly List<string> m_kPooledSNKeyList = new(128), waitRemoveArray = new(16);
+    readonly Queue<long> m_callbackResGfxId = new(128), m_callbackResId = new(128);
+    readonly Dictionary<long, CallBackData> m_kCallbackDataDic = new(128);
+    readonly Queue<Action<long>?> m_kErrorCall = new(16);
+    int m_CallBackGfxMax = 30, m_CallBackMax = 30, m_poolCheckIndex;
+    IResourceLoad? m_kResourceLoader;
+    bool m_bInited;
+    float updateCheck;
+
+    /// <summary>Takes the resource loader of the core settings. Only the first call counts.</summary>
+    public override void Init() {
+        if (m_bInited) return;
+        m_kResourceLoader = CoreSetting.m_kResourceLoader;
+        m_bInited = true;
+        UT_PooledSceneNode.InitializePool(128);
+        UT_PooledGFX.InitializePool(128);
+    }
+
+    public void OnQualityLevelChange(int n) => (m_CallBackGfxMax, m_CallBackMax) = (n, 3 * n);
+
+    // ---- getting one ----
+
+    /// <summary>The callback gets the number, or -1 when there is no copy. A failure that is known at once gives a number below 0.</summary>
+    public long AllocAsyncToID(PrefabType type, string? resName, Action<long>? callback, Transform? parent = null, bool autoActive = true) =>
+        Alloc(type, resName, callback, parent, Vector3.Zero, Quaternion.Identity, autoActive);
+
+    /// <summary>The same, with the copy itself; without one when it failed.</summary>
+    public long AllocAsyncToSceneNode(PrefabType type, string? resName, Action<SceneObject?, long>? callback, Transform? parent = null, bool autoActive = true) =>
+        AllocAsyncToID(type, resName, callback == null ? null : id => callback(id > 0 ? m_kResourceLoader!.GetIDObject(id) as SceneObject : null, id), parent, autoActive);
+
+    long Alloc(PrefabType type, string? resName, Action<long>? callback, Transform? parent, Vector3 position, Quaternion rotation, bool autoActive) {
+        if (string.IsNullOrEmpty(resName)) GS_Debug.LogError("UT_PrefabPoolManager Try Alloc SceneNode But ResName IsNullOrEmpty ");
+        else if (TakeIdle(resName) is { } idle) {
+            idle.PreSetParent(parent, position, rotation);
+            m_kCallbackDataDic[idle.m_resId] = new(callback, idle);
+            QueueCallback(idle);
+            return idle.m_resId;
+        } else {
+            var node = CreateFactories.TryGetValue(type, out var create) ? create() : UT_PooledSceneNode.GetPooledObject();
+            node.PreInitialize((int)type, resName);
+            node.PreSetParent(parent, position, rotation);
+            // A copy that is at hand may be reported before the number is known here.
+            bool isKnown = false, isDone = false;
+            long id = m_kResourceLoader!.PoolLoadUObjectAsync(resName, loaded => { if (isKnown) OnLoadObjectAsync(loaded); else isDone = true; }, autoActive && type != PrefabType.PT_UI);
+            isKnown = true;
+            if (id > 0) {
+                node.SetResId(id);
+                m_preAllocSceneNodes[id] = node;
+                m_kCallbackDataDic[id] = new(callback, node);
+                if (isDone) OnLoadObjectAsync(id);
+                return id;
+            }
+            node.Release();
+        }
+        m_kErrorCall.Enqueue(callback);
+        return iErrorCount--;
+    }
+
+    UT_PooledSceneNode? TakeIdle(string resName) {
+        if (!m_kPooledSceneNodeMap.TryGetValue(resName, out var idle)) return null;
+        while (idle.TryDequeue(out long id)) if (m_kAllSceneNodes.TryGetValue(id, out var node)) return node;
+        return null;
+    }
+
+    void QueueCallback(UT_PooledSceneNode node) {
+        node.ResetLastUseFrame();
+        (node.loadType == (int)PrefabType.PT_GFX ? m_callbackResGfxId : m_callbackResId).Enqueue(node.m_resId);
+        m_preAllocSceneNodes.Remove(node.m_resId);
+    }
+
+    void OnLoadObjectAsync(long id) {
+        if (!m_kCallbackDataDic.TryGetValue(id, out var data)) return;
+        var node = data.pooledSceneNode;
+        if (m_kResourceLoader!.GetIDObject(id) is not { } instance) {
+            Log.Error($"OnLoadObjectAsync {id} is failed");
+            Forget(id, node);
+            data.callback?.Invoke(-1);
+            return;
+        }
+        node.OnInstanceInit(instance, id);
+        node.ReParentToPool();
+        m_kAllSceneNodes[id] = node;
+        QueueCallback(node);
+    }
+
+    // The request ends here; nothing remembers it, so nothing gives the record back twice.
+    void Forget(long id, UT_PooledSceneNode node) {
+        m_kCallbackDataDic.Remove(id);
+        m_preAllocSceneNodes.Remove(id);
+        m_kAllSceneNodes.Remove(id);
+        node.Release();
+        m_kResourceLoader!.UnLoadUObjectByID(id);
+    }
+
+    // ---- every frame ----
+
+    public void UpdateLogic() {
+        int effects = m_callbackResGfxId.Count, others = m_callbackResId.Count;
+        Deliver(m_callbackResGfxId, Math.Min(effects, Math.Max(Fifth(effects), m_CallBackGfxMax)));
+        Deliver(m_callbackResId, Math.Min(others, Math.Min(Math.Max(Fifth(others), 1), m_CallBackMax)));
+        for (int failed = m_kErrorCall.Count; failed > 0; failed--) m_kErrorCall.Dequeue()?.Invoke(-1);
+        updateCheck += Time.Delta;
+        if (updateCheck <= CheckPoolInterval) return;
+        updateCheck = 0;
+        ReleaseByTimeNew();
+    }
+
+    static int Fifth(int count) => (int)MathF.Ceiling(0.2f * count);
+
+    void Deliver(Queue<long> ids, int count) {
+        for (; count > 0 && ids.TryDequeue(out long id); count--) {
+            if (!m_kCallbackDataDic.Remove(id, out var data)) continue;
+            if (m_kResourceLoader!.GetIDObject(id).Alive()) {
+                data.pooledSceneNode.OnGet();
+                data.callback?.Invoke(id);
+            } else {
+                Forget(id, data.pooledSceneNode);
+                data.callback?.Invoke(-1);
+            }
+        }
+    }
+
+    // Only some names a time, and of them what has been idle for long.
+    void ReleaseByTimeNew() {
+        int names = m_kPooledSNKeyList.Count, quota = Math.Max(names / 7, MinPoolTypeCheckCount), released = 0;
+        if (names == 0) return;
+        if (m_poolCheckIndex >= names) m_poolCheckIndex = 0;
+        for (; m_poolCheckIndex < names && quota > 0 && released < MaxPerFrameRelease; m_poolCheckIndex++) {
+            string name = m_kPooledSNKeyList[m_poolCheckIndex];
+            var idle = m_kPooledSceneNodeMap[name];
+            if (idle.Count == 0) continue;
+            quota--;
+            while (released < MaxPerFrameRelease && idle.TryDequeue(out long id)) {
+                if (!m_kAllSceneNodes.TryGetValue(id, out var node)) continue;
+                if (!node.ReleaseByTime(Time.Frame, MaxIdleFrames)) {
+                    idle.Enqueue(id);
+                    break;
+                }
+                DestroySceneNodeById(id);
+                released++;
+            }
+            if (idle.Count == 0) waitRemoveArray.Add(name);
+        }
+        if (m_poolCheckIndex >= names) m_poolCheckIndex = 0;
+        if (waitRemoveArray.Count == 0) return;
+        foreach (string name in waitRemoveArray) {
+            m_kPooledSceneNodeMap.Remove(name);
+            m_kPooledSNKeyList.Remove(name);
+        }
+        waitRemoveArray.Clear();
+        updateCheck = CheckPoolInterval / 2;
+    }
+
+    // ---- giving it back ----
+
+    /// <summary>Keeps the copy for the next request, or lets go of it. A request that still waits is cancelled without a callback.</summary>
+    public void DeallocByID(PrefabType type, long id, bool destroy) {
+        if (m_kCallbackDataDic.TryGetValue(id, out var waiting)) {
+            Forget(id, waiting.pooledSceneNode);
+            return;
+        }
+        if (destroy && DestroySceneNodeById(id) || id < 1) return;
+        if (!m_kAllSceneNodes.TryGetValue(id, out var node)) {
+            GS_Debug.LogError("can not find pooled sceneNode {0}", id);
+            return;
+        }
+        if (!node.m_inUse) return;
+        if (!m_kPooledSceneNodeMap.TryGetValue(node.m_resName!, out var idle)) {
+            m_kPooledSceneNodeMap.Add(node.m_resName!, idle = new());
+            m_kPooledSNKeyList.Add(node.m_resName!);
+        }
+        node.OnRecycle();
+        node.ReParentToPool();
+        idle.Enqueue(id);
+    }
+
+    /// <summary>Lets go of a loaded copy; false when there is none of that number.</summary>
+    public bool DestroySceneNodeById(long id) {
+        if (!m_kAllSceneNodes.Remove(id, out var node)) return false;
+        node.Release();
+        m_kResourceLoader!.UnLoadUObjectByID(id);
+        return true;
+    }
+
+    /// <summary>Lets go of all idle copies.</summary>
+    public void ClearPoolSceneNode(bool clearAll) {
+        foreach (var idle in m_kPooledSceneNodeMap.Values) while (idle.TryDequeue(out long id)) DestroySceneNodeById(id);
+        if (!clearAll) return;
+        m_kPooledSceneNodeMap.Clear();
+        m_kPooledSNKeyList.Clear();
+    }
+
+    /// <summary>Only for <see cref="PrefabType.PT_SCENE"/>: drops the kept records of scenery.</summary>
+    public void ClearPoolSceneNodeByType(PrefabType type) {
+        if (type == PrefabType.PT_SCENE) while (UT_PooledStream.GetNextPooledObject() is { } node) DestroySceneNodeById(node.m_resId);
+    }
+
+    /// <summary>Lets go of all idle copies of one name.</summary>
+    public void DestroyPooledSceneNodeList(string? resName) {
+        if (string.IsNullOrEmpty(resName) || !m_kPooledSceneNodeMap.Remove(resName, out var idle)) return;
+        m_kPooledSNKeyList.Remove(resName);
+        foreach (long id in idle) DestroySceneNodeById(id);
+    }
+
+    public void ReParentPoolNode(UT_PooledSceneNode? node) => node?.ReParentToPool();
+
+    public void LoadSceneAsync(string sceneName, int mode, Action<float>? state, Action<object>? callback) =>
+        StartRoutine(m_kResourceLoader!.LoadSceneResAsync(sceneName + ".engine", mode, state, callback));
+
+    /// <summary>For scripts that try out the way back.</summary>
+    public void TestAction(int n, Action<int>? callback) => callback?.Invoke(n + 1);
+
+    /// <summary>Lets go of everything. It goes on serving with the loader that it has.</summary>
+    public void UnInit() {
+        m_kErrorCall.Clear();
+        if (!m_bInited) return;
+        foreach (long id in m_kAllSceneNodes.Keys.ToArray()) DeallocByID(PrefabType.PT_NONE, id, true);
+        foreach (var (id, waiting) in m_kCallbackDataDic.ToArray()) Forget(id, waiting.pooledSceneNode);
+        m_kAllSceneNodes.Clear();
+        m_kPooledSceneNodeMap.Clear();
+        m_kPooledSNKeyList.Clear();
+        m_preAllocSceneNodes.Clear();
+        m_kCallbackDataDic.Clear();
+    }
+
+    public override void Uninit() => UnInit();
+}

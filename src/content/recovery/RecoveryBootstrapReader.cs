@@ -1,0 +1,17 @@
+using System.Collections;
+
+namespace Client.Content;
+
+/// <summary>Reads a text file that came with the program.</summary>
+public static class RecoveryBootstrapReader {
+    /// <summary>Calls one of the two back, once. A path that leaves the folder is refused.</summary>
+    public static IEnumerator ReadText(string streamingAssetsRoot, string logicalPath, Action<string> completed, Action<string> failed, string? platformOverride = null) {
+        string root = Path.GetFullPath(streamingAssetsRoot), file = Path.GetFullPath(Path.Combine(root, logicalPath));
+        string text = "", fault = "";
+        if (!file.StartsWith(root + Path.DirectorySeparatorChar, StringComparison.Ordinal)) fault = "recovery_bootstrap_path_outside_root";
+        else if (!File.Exists(file)) fault = "recovery_bootstrap_missing";
+        else try { text = File.ReadAllText(file); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { fault = "recovery_bootstrap_read_failed"; }
+        if (fault.Length == 0) completed(text); else failed(fault);
+        yield break;
+    }
+}

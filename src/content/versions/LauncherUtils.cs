@@ -1,0 +1,77 @@
+using System.Globalization;
+using Engine;
+using Vexmoor.Runtime.NewRuntimeSystem;
+
+namespace Client.Content;
+
+/// <summary>What the launcher and the resource runtime both ask: is a file here, and where.</summary>
+public static class LauncherUtils {
+    public static void QuitGame() => App.Quit();
+
+    /// <summary>The player starts the program again.</summary>
+    public static void RestartGame() => QuitGame();
+
+    /// <summary>Forgets all patches, and has the base content checked at the next start.</summary>
+    public static bool RepairClient(bool cleanSettings) {
+        if (cleanSettings) Settings.Clear();
+        ClearAllPatchCache();
+        return BaseContentHealth.RequestRepair();
+    }
+
+    public static void ClearAllPatchCache() {
+        PatchedCache.Instance.ClearCache();
+        try {
+            if (Directory.Exists(RuntimeConst.PatchPath)) Directory.Delete(RuntimeConst.PatchPath, recursive: true);
+            Directory.CreateDirectory(RuntimeConst.PatchPath);
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogError($"ClearAllPatchCache 失败:{e}");
+        }
+    }
+
+    /// <summary>"engine.game.patch" in its three numbers.</summary>
+    public static bool ParseVersion(string? text, out uint minPackageVersion, out uint packageVersion, out uint patchVersion) {
+        minPackageVersion = packageVersion = patchVersion = 0;
+        string[] parts = (text ?? "").Split('.');
+        return parts.Length == 3 && Read(parts[0], out minPackageVersion) && Read(parts[1], out packageVersion) && Read(parts[2], out patchVersion);
+
+        static bool Read(string part, out uint number) {
+            if (uint.TryParse(part, NumberStyles.Integer, CultureInfo.InvariantCulture, out number)) return true;
+            AssetLogger.ReleaseLogError($"解析 Version 失败, text: {part}");
+            return false;
+        }
+    }
+
+    // ---- patched files ----
+
+    public static bool IsFilePatched(string? fileName) => PatchedCache.Instance.IsFilePatched(fileName);
+
+    public static string GetPatchedFilePath(string fileName) => RuntimeUtils.CombinationFullPatchPath(fileName);
+
+    // ---- what is on this device ----
+
+    /// <summary>The index knows the asset.</summary>
+    public static bool IsAssetValid(string assetName) => AssetMetaMapper.Instance.GetAssetMeta(assetName, false) != null;
+
+    public static bool IsAssetExistInLocal(string assetName) =>
+        AssetMetaMapper.Instance.GetAssetMeta(assetName, false) is { } meta && IsExistInLocal(meta);
+
+    /// <summary>The same by the key of a file, or of an asset.</summary>
+    public static bool IsFileExistInLocal(ulong bundleHash) =>
+        (AssetMetaMapper.Instance.GetAssetMetaByBundleHash(bundleHash) ?? AssetMetaMapper.Instance.GetAssetMeta(bundleHash)) is { } meta && IsExistInLocal(meta);
+
+    /// <summary>It was patched, or came with the program.</summary>
+    public static bool IsFileExistInLocal(string fileName, ushort dynamicResId) =>
+        IsFilePatched(fileName) || DynamicResManager.Instance.IsBuiltinRes(dynamicResId);
+
+    // A shipped file that was lost counts as missing when it can be fetched again.
+    static bool IsExistInLocal(AssetMeta meta) =>
+        IsShippedFilePresent(meta) || IsFileExistInLocal(meta.FileName, meta.DynamicResId) && (IsFilePatched(meta.FileName) || DownloadManager.Instance.GetPatchMeta(meta.FileName) == null);
+
+    /// <summary>Its shipped file lies in the content folder, alone or in a pack.</summary>
+    public static bool IsShippedFilePresent(AssetMeta meta) {
+        var file = new FileInfo(meta.VFSFullPath);
+        if (!file.Exists) return false;
+        if (!meta.CombineVfs) return file.Length > 0;
+        return VFSLoader.FastGetVfsData(meta.VFSFullPath, meta.VFSFileName, meta.FileName).GetBundleSize(((StoredFileMeta)meta).FileNameHash, out ulong size) && size > 0;
+    }
+}

@@ -1,0 +1,70 @@
+using Client.Scripts;
+using Engine;
+using Engine.Inputs;
+using Engine.Maths;
+using Engine.UI;
+using GlobalEvent;
+
+namespace Client.Game;
+
+// Starting the game, and what the player sees when that fails.
+public sealed partial class GameMain {
+    const float NoticeSeconds = 10;
+    const int LongestError = 300;
+
+    StartText? m_kStartError;
+    double m_dShownAt;
+
+    /// <summary>The scripts have said that the player can see the game.</summary>
+    public bool IsShown { get; private set; }
+
+    /// <summary>Starts the managers and the scripts; the scripts alone when everything else runs.</summary>
+    void StartGame() {
+        (m_kStartError, IsShown) = (null, false);
+        StartPace.Calm();
+        Log.Written -= OnLogged;
+        Log.Written += OnLogged;
+        try {
+            if (m_kTq5StartUpProcess.IsReady) m_kTq5StartUpProcess.RestartGame(m_bIsDeepClear);
+            else m_kTq5StartUpProcess.InitManager(m_bRecordAssetLoad, m_bTestScence, m_bGameManager);
+        } catch (Exception e) {
+            Log.Exception(e);
+            if (m_kStartError == null) Fail("The game can't start. Try again, or install the game again.\n\n{0}", e.Message);
+        }
+    }
+
+    // Scripts go on starting while their first scene loads: an error there would leave the player before the splash screen.
+    void OnLogged(string text, string stack, LogKind kind) {
+        const string mark = nameof(LuaException) + ": ";
+        if (kind == LogKind.Exception && text.StartsWith(mark, StringComparison.Ordinal))
+            Fail("A script of the game has an error. Try again, or install the game again.\n\n{0}", text[mark.Length..]);
+    }
+
+    void Fail(string format, string message) {
+        string what = string.Join('\n', message.Split('\n', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries).Take(3));
+        m_kStartError = new(format, what.Length > LongestError ? what[..LongestError] + "…" : what);
+        (Cursor.Locked, Cursor.Visible) = (false, true);
+    }
+
+    void OnShown(GlobalEventArgBase? arg) {
+        (m_kStartError, IsShown, m_dShownAt) = (null, true, Time.Real);
+        Log.Written -= OnLogged;
+    }
+
+    protected override void OnGui() {
+        if (m_kStartError == null) {
+            if (Settings.WereBroken && IsShown && Time.Real < m_dShownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.");
+            return;
+        }
+        int pressed = StartDialog.Draw(App.Options.Product, m_kStartError, "Try again", "Close game");
+        if (pressed == 1) RestartGame(false);
+        else if (pressed == 2) App.Quit();
+    }
+
+    /// <summary>A line at the lower edge that goes by itself.</summary>
+    static void DrawNotice(StartText text) {
+        float s = Screen.Height / 540f;
+        var style = new GuiStyle(GuiStyle.Window) { Align = Align.MiddleCentre, Bold = false, FontSize = 14 * s, Padding = new() };
+        Gui.Box(new Rect((Screen.Width - 420 * s) / 2, Screen.Height - 56 * s, 420 * s, 36 * s), text.Shown, style);
+    }
+}

@@ -1,0 +1,137 @@
+using Client.Base;
+using Client.Scripts;
+using Client.Stage;
+using Engine;
+using Engine.Scenes;
+using GlobalEvent;
+using Vexmoor;
+
+namespace Client.Game;
+
+/// <summary>Stands on the root of the main scene. Everything that the engine tells the game comes in here, and goes on to the sequencer.</summary>
+public sealed partial class GameMain : Component {
+    static GameMain? _instance;
+
+    bool m_bIsNeedRestartGame, m_bIsDeepClear;
+    [Stored] public bool m_bDebugModel;
+    /// <summary>Lets plain messages into the log, and what scripts print.</summary>
+    [Stored] public bool m_bEnableLog;
+    [Stored] public bool m_bEnableKCP;
+    [Stored] public bool m_bEnableRedundancyMode;
+    public bool m_bUseLuaTableReadOnly = true;
+    [Stored] public bool m_bSaveLog;
+    /// <summary>Scripts start in their test scene.</summary>
+    [Stored] public bool m_bTestScence;
+    [Stored] public bool m_bRecordAssetLoad;
+    public bool m_bGameManager = true;
+    public bool m_bLogResEnable = true;
+    [Stored] public bool m_bUseTqSpace;
+    [Stored] public AssetLoadingSetting? m_AssetSetting;
+    [Stored] public bool m_bEnableDOTS;
+    public bool m_bEnableStreamLog = true;
+    /// <summary>0 all, 1 warnings, 2 errors.</summary>
+    public int StreamLogLevel = 2;
+    /// <summary>Covers the screen until the game is ready.</summary>
+    public SceneObject? SplashScreen;
+    [Stored] public SceneObject? TestObject;
+
+    LuaFunction? m_kAction_ApplicationLowMemory;
+    readonly Tq5StartupProcess m_kTq5StartUpProcess = new();
+    Action? m_kUpdateAction, m_kLateUpdateAction, m_kFixedUpdateAction;
+    IEventHandler? _loginReateEvent;
+
+    /// <summary>None before the main scene is loaded.</summary>
+    public static GameMain? Instance => _instance;
+
+    /// <summary>All managers have started and the scripts run.</summary>
+    public bool IsReady => m_kTq5StartUpProcess.IsReady && m_kStartError == null;
+
+    // ---- start ----
+
+    protected override void OnCreated() {
+        if (_instance.Alive()) {                        // the main scene was loaded again: the game that runs begins anew
+            _instance.RestartGame(false);
+            Enabled = false;
+            SceneObject.Destroy();
+            return;
+        }
+        SceneObject.Scene = Scene.Persistent;
+        _instance = this;
+        App.RunInBackground = true;
+        App.MemoryLow += OnLowMemory;
+        var setting = m_AssetSetting?.GetPlatformSetting() ?? new();
+        AppConst.Init(setting.UseLocalCode, setting.UseResources);
+        AppConst.LogResEnable = m_bLogResEnable;
+        m_bSaveLog = true;
+        m_bEnableKCP = LA_Utils.USE_KCP;
+        m_kTq5StartUpProcess.ModuleInitSettings(m_bDebugModel, m_bEnableLog, m_bSaveLog, m_bEnableKCP, m_bEnableRedundancyMode);
+        m_kUpdateAction = m_kTq5StartUpProcess.ModuleUpdateSetting();
+        m_kLateUpdateAction = m_kTq5StartUpProcess.ModuleLateUpdateSetting();
+        m_kFixedUpdateAction = m_kTq5StartUpProcess.ModuleFixedUpdateSetting();
+        DOTSPathResolver.EnableDOTS = LA_Utils.ENABLE_DOTS;
+        GlobalEventManager.Init(8);
+        GlobalEventManager.SetTypeMapping(GlobalEventType.Arguments());
+        (StreamingLog.IsEnableLog, StreamingLog.MinLogLevel) = (m_bEnableStreamLog, StreamLogLevel);
+    }
+
+    protected override void OnStart() {
+        m_kTq5StartUpProcess.InitSDK(SceneObject);
+        _loginReateEvent = GlobalEventManager.RegisterEvent(GlobalEventType.InitFinish, OnEnterLoginPanel);
+        GlobalEventManager.RegisterEvent(GlobalEventType.InitFinish, OnShown);
+        StartGame();
+    }
+
+    /// <summary>The game can be seen: the splash screen goes.</summary>
+    public void OnEnterLoginPanel(GlobalEventArgBase? arg) {
+        if (!SplashScreen.Alive()) SplashScreen = Transform.Find("NodeRoot/UINode/SplashScreen")?.SceneObject;
+        if (SplashScreen.Alive()) SplashScreen.Active = false;
+        if (_loginReateEvent != null) GlobalEventManager.UnregisterEvent(GlobalEventType.InitFinish, ref _loginReateEvent);
+    }
+
+    // ---- every frame ----
+
+    protected override void OnUpdate() {
+        if (m_bIsNeedRestartGame) {
+            m_bIsNeedRestartGame = false;
+            StartGame();
+        } else m_kUpdateAction?.Invoke();
+    }
+
+    protected override void OnLateUpdate() => m_kLateUpdateAction?.Invoke();
+    protected override void OnFixedStep() => m_kFixedUpdateAction?.Invoke();
+
+    // ---- what the scripts ask for ----
+
+    /// <summary>Starts the scripts anew with the next frame.</summary>
+    public void RestartGame(bool isDeepClear) => (m_bIsNeedRestartGame, m_bIsDeepClear) = (true, isDeepClear);
+
+    /// <summary>Characters move by jobs.</summary>
+    public void OpenDotsAnimation(bool isOpen) => m_bEnableDOTS = DOTSPathResolver.EnableDOTS = isOpen;
+
+    public void SetStreamLogEnable(bool isEnable) => m_bEnableStreamLog = StreamingLog.IsEnableLog = isEnable;
+    public void SetStreamLogLevel(int logLevel) => StreamLogLevel = StreamingLog.MinLogLevel = Math.Clamp(logLevel, 0, 2);
+    public SceneObject? GetTestObject() => TestObject;
+    public List<int>? GetDisabledLogMessageId() => null;
+
+    /// <summary>Texts that are sent from outside arrive at its receiver, which refuses them.</summary>
+    public void SetLuaRemoteDebugger() => SceneObject.Add<LuaRemoteCommand>();
+
+    // ---- what the system reports ----
+
+    protected override void OnPaused(bool paused) => m_kTq5StartUpProcess.ApplicationPause(paused);
+    protected override void OnFocused(bool focused) => m_kTq5StartUpProcess.ApplicationFocus(focused);
+    protected override void OnQuit() => m_kTq5StartUpProcess.OnApplicationQuit();
+
+    void OnLowMemory() => m_kTq5StartUpProcess.Global(ref m_kAction_ApplicationLowMemory, "OnApplicationLowMemory")?.Run();
+
+    /// <summary>Their state ends.</summary>
+    internal void ForgetScripts() => m_kAction_ApplicationLowMemory = null;
+
+    protected override void OnDestroyed() {
+        if (_instance != this) return;
+        App.MemoryLow -= OnLowMemory;
+        Log.Written -= OnLogged;
+        m_kTq5StartUpProcess.UnInit();
+        _instance = null;
+    }
+}

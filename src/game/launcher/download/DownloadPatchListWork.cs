@@ -1,0 +1,36 @@
+using System.Collections;
+using Client.Content;
+using Vexmoor.Runtime.NewRuntimeSystem;
+
+namespace Client.Game;
+
+/// <summary>Fetches the signed list of files, and where each lies on the server. Without a server, or with a list that is refused, all stays as it is.</summary>
+public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadPatchListWork)) {
+    public const string MetaFileName = "remotePatchMeta.data";
+    const int LongestSeconds = 20;
+
+    public override IEnumerator StartWorkInternal(PatchPipeline? pipeline = null) {
+        var work = Fetch();
+        while (!work.IsCompleted) yield return null;
+    }
+
+    /// <summary>True when there is a new list.</summary>
+    public static Task<bool> Fetch() {
+        if (PatchServer.Address.Length == 0) return Task.FromResult(false);
+        string[] names = [PatchManifestRuntime.ManifestFileName, PatchManifestRuntime.SignatureFileName, MetaFileName];
+        string[] files = Array.ConvertAll(names, RuntimeUtils.CombinationFullDownloadPath);     // folders are made on the main thread
+        string meta = RuntimeUtils.CombinationFullPatchPath(MetaFileName);
+        return Task.Run(() => Fetch(names, files, meta));
+    }
+
+    static async Task<bool> Fetch(string[] names, string[] files, string meta) {
+        using var limit = new CancellationTokenSource(TimeSpan.FromSeconds(LongestSeconds));
+        try {
+            for (int i = 0; i < names.Length; i++) await PatchServer.Save(names[i], files[i], 0, -1, limit.Token).ConfigureAwait(false);
+            return PatchManifestRuntime.ReplaceManifest(files[0], files[1]) && RuntimeUtils.ReplaceFile(files[2], meta);
+        } catch (Exception e) when (e is IOException or HttpRequestException or OperationCanceledException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogWarning($"The content server has no list of files: {e.Message}");
+            return false;
+        }
+    }
+}

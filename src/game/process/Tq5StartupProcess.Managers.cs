@@ -1,0 +1,131 @@
+using System.Text;
+using Client.Base;
+using Client.Content;
+using Client.Scripts;
+using Client.Stage;
+using Client.Tools;
+using Engine;
+using Engine.Graphics;
+using GlobalEvent;
+using Vexmoor;
+using Vexmoor.Base;
+using Vexmoor.MuliThreadJobWork;
+using ZkAsset;
+
+namespace Client.Game;
+
+// The start of all managers, then of the scripts.
+public sealed partial class Tq5StartupProcess {
+    readonly StepList start;
+
+    StepList Start() => new() {
+        { "OSPUtils.CloseOSPScale", null },
+        { "RD_ShaderManager.Init", null },
+        { "LC_WorldManager.Init", static () => LC_WorldManager.Instance.Init() },
+        { "InputSystemManager.LoadInputActionAsset", null },
+        { "UT_PrefabPoolManager.Init", static () => UT_PrefabPoolManager.Instance.Init() },
+        { "Loader.BeginRecord", () => { if (m_bCachedRecordAssetLoad) new Loader("Record").BeginRecord(false); } },
+        { "HttpNetworkManager.Init", null },
+        { "VersionNoticeUtil.Init", null },
+        { "NW_VUVNetworkManager.Init", null },
+        { "LC_PostEffectEventBridge.Init", null },
+        { "CaptureBlurManager.Init", null },
+        { "DynamicAtlasManager.Init", null },
+        { "RD_GfxManager.Init", null },
+        { "SC_SceneStreamingParticleSystemController.Init", null },
+        { "AudioManager.Init", null },
+        { "LC_CursorManager.Init", null },
+        { "SceneStaticModelManager.Init", null },
+        { "GMManager.m_bEnabled", () => GMManager.Instance.m_bEnabled = m_bCachedGameManager },
+        { "LanguageMain.Init", _initLanguageModule },
+        { "LA_LuaManager.Init", () => _initGameLogicModule(m_bCachedTestScence, true, null) },
+        { "RD_GfxLodManager", null }
+    };
+
+    /// <summary>Throws when a step fails, a script for example. Called again, it goes on with that step.</summary>
+    public void InitManager(bool m_bRecordAssetLoad, bool m_bTestScence, bool m_bGameManager) {
+        Log.Info($"start init manager {Time.Real:0.00}");
+        (m_bCachedRecordAssetLoad, m_bCachedTestScence, m_bCachedGameManager) = (m_bRecordAssetLoad, m_bTestScence, m_bGameManager);
+        NewResourceManager.Instance.Init();
+        start.RunOnce();
+        m_bInitOver = true;
+        _showSystemInfoLog();
+        TellMissing();
+        Log.Info($"end load init Manager {Time.Real:0.00}");
+        LuaHotfixManager.Init(LauncherConfig.ZoneName, LauncherConfig.ChannelName, LauncherConfig.UseHttpDns, CdnUrlManager.Instance.GetCdnUrls(), LauncherConfig.EnableLocalLuaHotfix);
+    }
+
+    public void InitDownloadManager() {
+        int workers = App.Device.ProcessorCount;
+        MuliThreadJobWork.Instance.Init(workers, 2 * workers);
+        MemoryBufferFactory.Instance.Init();
+        CdnNetManager.Instance.Init();
+    }
+
+    /// <summary>What happens whenever the language is set.</summary>
+    void _initLanguageModule() => LanguageMain.OnGameMainSetLanguage = () => {
+        AssetMetaMapper.Instance.SetCurrentLanguage(LanguageMain.GetCurrentLanguage());
+        if (Env == null) return;
+        Global(ref m_kAction_ChangeLanguage, "OnChangeLanguage")?.Run();
+        GlobalEventManager.DispatchEvent(GlobalEventManager.GetReuseArg(GlobalEventType.ChangeLanguage));
+    };
+
+    void _initGameLogicModule(bool m_bTestScence, bool bFirst, ObjectTranslator? objectTranslator) {
+        lua = LA_LuaManager.Instance;
+        _clearLuaEvn();                                 // what a failed start has left
+        lua.Init(bFirst, objectTranslator);
+        lua.DoRequire("launch");
+        lua.DoLuaFunc("Launch", "Init", true, true, m_bTestScence ? true : null);
+        m_kLuaUpdater = lua.InitLuaUpdater();           // not before: the scripts have only now defined what it calls
+        Env!.Global.Set("ResVersion", VersionManager.Instance.GetResVersion());
+        HotFixManager.OnEnterGame();
+        lua.TryLoadHotFix();
+        _TQ5MLModel(Environment.GetCommandLineArgs());
+    }
+
+    /// <summary>Switches for test farms.</summary>
+    void _TQ5MLModel(string[] arguments) {
+        try {
+            foreach (string argument in arguments) {
+                Log.Info(argument);
+                if (argument.Contains("tq5ml")) {
+                    GS_Debug.LogFormat(LogKind.Info, true, "tq5ml mode is enabled");
+                    App.FrameRate = 30;
+                    using var level = lua!.NewArrayTable(0, 1);
+                    lua.DoLuaFunc("gmglobalmock", "SetQualityLevel", false, true, level);
+                } else if (argument.Contains("customacc")) {
+                    string account = argument.Split('=')[1].Trim();
+                    if (account.Length == 0) continue;
+                    Env!.Global.Set("CustomAcc", account);
+                    GS_Debug.LogFormat(LogKind.Info, true, "tq5ml mode acc is {0}", account);
+                }
+            }
+        } catch (Exception e) { GS_Debug.LogError("Tq5StartupProcess._TQ5MLModel: {0}", e); }
+    }
+
+    static void _showSystemInfoLog() {
+        var device = App.Device;
+        var text = new StringBuilder(">>>>>>>>>>>>>>>>>>>>>> system info:\n", 512);
+        void Line(string label, object value) => text.Append(label).Append(": ").Append(value).Append('\n');
+        Line("graphics device", device.GraphicsName);
+        Line("graphics type", Gpu.IsPresent ? "OpenGL" : "none");
+        Line("graphics vendor", device.GraphicsVendor);
+        Line("graphics version", device.GraphicsVersion);
+        Line("largest texture", Gpu.Limit(GpuLimit.TextureSize));
+        Line("graphics memory in MB", device.GraphicsMegabytes);
+        Line("processor", device.ProcessorType);
+        Line("processors", device.ProcessorCount);
+        Line("processor frequency in MHz", device.ProcessorMegahertz);
+        Line("operating system", device.OperatingSystem);
+        Line("device type", device.IsPhone ? "Handheld" : "Desktop");
+        Line("memory in MB", device.MemoryMegabytes);
+        Line("graphics tier", PCGpuTierDetector.GetTierName(PCGpuTierDetector.DetectTier()));
+        GS_Debug.LogFormat(LogKind.Info, true, text.ToString());
+    }
+
+    void TellMissing() {
+        var missing = new[] { settings, start, download, everyFrame, everySecondFrame, everyThirdFrame, late, lateEnd, lateEverySecondFrame, lateEveryThirdFrame, restart, quit, end }
+            .SelectMany(static steps => steps.Missing).Select(static name => name.Split('.')[0]).Distinct();
+        Log.Info($"Not built yet, and left out: {string.Join(", ", missing)}");
+    }
+}

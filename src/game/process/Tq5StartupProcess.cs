@@ -1,0 +1,52 @@
+using Client.Scripts;
+using Engine;
+using Engine.Scenes;
+using Vexmoor.Base;
+
+namespace Client.Game;
+
+/// <summary>
+/// Starts every manager in one fixed order and drives them from then on: managers don't tick themselves. The other
+/// files hold the settings, the start, the frames and the ends.
+/// </summary>
+public sealed partial class Tq5StartupProcess : IModuleAppearanceSettings {
+    readonly List<Action?> m_kUpdateSkipFrameAction = new(4);           // the entry at i runs in every (i + 1)th counted frame
+    readonly List<Action?> m_kLateUpdateSkipFrameAction = new(1);
+    LA_BriskUpdater? m_kLuaUpdater;
+    LuaFunction? m_kAction_ApplicationPause, m_kAction_ApplicationFocus;
+    bool m_bInitOver;
+    bool m_bCachedRecordAssetLoad, m_bCachedTestScence, m_bCachedGameManager;
+    bool m_bSureQuit;
+    LuaFunction? m_kAction_ChangeLanguage;
+    int m_kLogicFrame, m_kLateLogicFrame;
+
+    LA_LuaManager? lua;                                 // kept, since asking for the instance would make one while the program ends
+
+    /// <summary>All managers have started and the scripts run.</summary>
+    public bool IsReady => m_bInitOver;
+
+    LuaEnv? Env => lua.Alive() ? lua.GetLuaGlobalEnv() : null;
+
+    public void InitSDK(SceneObject main) { }
+
+    public Action ModuleUpdateSetting() {
+        m_kUpdateSkipFrameAction.AddRange([everyFrame.Run, everySecondFrame.Run, everyThirdFrame.Run]);
+        return ModuleUpdate;
+    }
+
+    public Action ModuleLateUpdateSetting() {
+        m_kLateUpdateSkipFrameAction.AddRange([_laterUpdateSkipEveryFrame, lateEverySecondFrame.Run, lateEveryThirdFrame.Run]);
+        return ModuleLateUpdate;
+    }
+
+    public Action ModuleFixedUpdateSetting() => ModuleFixedUpdate;
+    public Action ModuleDrawGizmosSetting() => static () => { };
+    public Action ModuleOnGUISetting() => static () => { };
+
+    public Action<bool> ApplicationFocus => _onApplicationFocus;
+    public Action<bool> ApplicationPause => _onApplicationPause;
+    public Action OnApplicationQuit => static () => { };
+
+    /// <summary>A global function of the scripts, kept once it was found.</summary>
+    internal LuaFunction? Global(ref LuaFunction? kept, string name) => kept ??= Env?.Global.Get<LuaFunction>(name);
+}

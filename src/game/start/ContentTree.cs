@@ -1,0 +1,47 @@
+using System.Globalization;
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Client.Game;
+
+/// <summary>The list of all content files with their sizes and digests, and its own digest: what installed content is checked against.</summary>
+public static class ContentTree {
+    const string ListFile = "Recovery/content-tree.txt";
+    public const string DigestFile = "Recovery/rodavadezov-tree.sha256", ArchiveDigestFile = "Recovery/rodavadezov-archive.sha256";
+
+    /// <summary>One file, by its path in the content folder.</summary>
+    public readonly record struct Entry(string Digest, long Size, string Path);
+
+    /// <summary>Reads the list. Throws when it isn't there, or is not the one that has this digest.</summary>
+    public static List<Entry> Read(string root, string digest) {
+        byte[] list = File.ReadAllBytes(Path.Combine(root, ListFile));
+        if (Convert.ToHexStringLower(SHA256.HashData(list)) != digest) throw new InvalidDataException($"{ListFile} is damaged");
+        return [.. Encoding.UTF8.GetString(list).Split('\n', StringSplitOptions.RemoveEmptyEntries).Select(static line => {
+            string[] parts = line.Split(' ', 3);
+            return new Entry(parts[0], long.Parse(parts[1], CultureInfo.InvariantCulture), parts[2]);
+        })];
+    }
+
+    public static string DigestOf(string file) {
+        using var from = File.OpenRead(file);
+        return Convert.ToHexStringLower(SHA256.HashData(from));
+    }
+
+    /// <summary>For the content builder: writes list and digests of what lies in the folder now.</summary>
+    public static void Write(string root) {
+        string[] own = [ListFile, DigestFile, ArchiveDigestFile];
+        string[] files = [.. Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(root, f).Replace('\\', '/'))
+            .Where(f => !own.Contains(f) && !f.EndsWith(".list", StringComparison.Ordinal)).Order(StringComparer.Ordinal)];
+        string[] lines = new string[files.Length];
+        Parallel.For(0, files.Length, i => {
+            string file = Path.Combine(root, files[i]);
+            lines[i] = string.Create(CultureInfo.InvariantCulture, $"{DigestOf(file)} {new FileInfo(file).Length} {files[i]}\n");
+        });
+        byte[] list = Encoding.UTF8.GetBytes(string.Concat(lines));
+        string digest = Convert.ToHexStringLower(SHA256.HashData(list));
+        Directory.CreateDirectory(Path.Combine(root, "Recovery"));
+        File.WriteAllBytes(Path.Combine(root, ListFile), list);
+        File.WriteAllText(Path.Combine(root, DigestFile), digest);
+        File.WriteAllText(Path.Combine(root, ArchiveDigestFile), digest);       // no archive of its own is delivered
+    }
+}

@@ -1,0 +1,101 @@
+using System.Globalization;
+using System.Security.Cryptography;
+using System.Text;
+using Client.Content;
+using Engine;
+
+namespace Client.Game;
+
+/// <summary>
+/// Checks the installed content on a worker. A check that went well leaves a proof, so that the next start only looks
+/// whether the files have changed since.
+/// </summary>
+public static class ContentVerifier {
+    const string Running = "running", Complete = "complete", Failed = "failed";
+    const int ShortWaitMs = 250;                        // most checks take less, and then nothing needs to be shown
+
+    static volatile string s_status = "", s_decision = "none";
+    static volatile StartText s_error = "";
+    static int s_count, s_total;
+
+    static string ProofFile => Path.Combine(Folders.Private, "content-proof.txt");
+
+    public static string status => s_status;
+    public static string phase => "Verifying game files";
+    /// <summary>What is wrong and what the player can do.</summary>
+    public static string error => s_error.Shown;
+    /// <summary>The same for the log.</summary>
+    internal static string fault => s_error.ToString();
+    public static int count => Volatile.Read(ref s_count);
+    public static int total => Volatile.Read(ref s_total);
+    public static string decisionLine => s_decision;
+
+    // Nothing is fetched here: what a server has comes when it is needed.
+    public static long downloaded => 0;
+    public static long bytes => 0;
+    public static string rateText => "";
+
+    /// <summary>Begins to check a folder against its list, which must have this digest.</summary>
+    public static void startNative(string root, string treeDigest) {
+        (s_status, s_error, s_count, s_total) = (Running, "", 0, 0);
+        (BaseContentHealth.InvalidateProof, BaseContentHealth.Repair, BaseContentHealth.Decision) = (InvalidateProof, Repair, static () => s_decision);
+        string proof = ProofFile;
+        bool mayMiss = LauncherConfig.GetBuildConfig("content_server").Length > 0;
+        Task.Run(() => Check(root, treeDigest, proof, mayMiss)).Wait(ShortWaitMs);
+    }
+
+    static void InvalidateProof() => File.Delete(ProofFile);
+
+    static bool Repair() {
+        InvalidateProof();
+        return true;
+    }
+
+    static void Check(string root, string treeDigest, string proof, bool mayMiss) {
+        try {
+            var files = ContentTree.Read(root, treeDigest);
+            string stamp = StampOf(root, treeDigest, files);
+            if (File.Exists(proof) && File.ReadAllText(proof) == stamp) s_decision = "decision=PROOF";
+            else {
+                Volatile.Write(ref s_total, files.Count);
+                var bad = files.AsParallel().AsOrdered().Where(file => !IsSound(root, file, mayMiss)).Select(static file => file.Path).ToList();
+                s_decision = string.Create(CultureInfo.InvariantCulture, $"decision=FULL files={files.Count} bad={bad.Count}");
+                if (bad.Count > 0) {
+                    Fail(bad.Count == 1 ? StartText.Fault("The game file {0} is missing or damaged.", bad[0]) : StartText.Fault("{0} game files are missing or damaged, such as {1}.", bad.Count, bad[0]));
+                    return;
+                }
+                // Without the proof, on a full disk for example, the next start takes longer.
+                try { File.WriteAllText(proof, stamp); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"{proof}: {e.Message}"); }
+            }
+            s_status = Complete;
+        } catch (Exception e) {                         // on a worker: nobody else would hear of it
+            s_decision = "decision=ERROR reason=" + e.GetType().Name;
+            Fail(StartText.Fault("The game files can't be checked: {0}.", e.Message.TrimEnd('.')));
+        }
+    }
+
+    static void Fail(StartText what) {
+        s_error = what;
+        s_status = Failed;
+    }
+
+    static bool IsSound(string root, ContentTree.Entry file, bool mayMiss) {
+        string path = Path.Combine(root, file.Path);
+        Interlocked.Increment(ref s_count);
+        try {
+            var found = new FileInfo(path);
+            if (!found.Exists) return mayMiss && file.Path.StartsWith("VFS/", StringComparison.Ordinal);        // it is fetched when it is needed
+            return found.Length == file.Size && ContentTree.DigestOf(path) == file.Digest;
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return false; }
+    }
+
+    /// <summary>Changes whenever one of the files was written.</summary>
+    static string StampOf(string root, string treeDigest, List<ContentTree.Entry> files) {
+        var all = new StringBuilder(treeDigest);
+        foreach (var file in files) {
+            var found = new FileInfo(Path.Combine(root, file.Path));
+            all.Append(CultureInfo.InvariantCulture, $"\n{file.Path} {(found.Exists ? found.Length : -1)} {(found.Exists ? found.LastWriteTimeUtc.Ticks : 0)}");
+        }
+        return Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
+    }
+}

@@ -1,0 +1,136 @@
+using System.Collections;
+using Client.Content;
+using Client.Scripts;
+using Client.Sdk;
+using Engine;
+using Engine.Graphics;
+using Engine.Scenes;
+using Version;
+using Vexmoor;
+using ZkAsset;
+
+namespace Client.Game;
+
+/// <summary>Brings the content up to date, lets the player choose when that fails, and loads the main scene.</summary>
+public sealed class Launcher : Component {
+    const string MainScene = "GameMain.engine", GfxConfig = "gfxassetconfig.asset", PipelineAsset = "universalrp-mediumquality.asset";
+
+    bool _cdnChecking, _cdnChoicePending, _cdnRetry, _cdnUseInstalled;
+    bool isUpdating;                                    // the pipeline runs
+    StartText? _cdnPipelineError;
+    Action? tryAgain;                                   // for errors that another attempt may mend
+
+    protected override void OnCreated() {
+        GS_Debug.InitLogging(true, true, CommonConst.LogDir);
+        GameVersionProxy.SetImplementHandler(new GameVersion());
+        _ = LC_VersionManager.Instance;
+        LanguageMain.PreSetLanguageCache(AppConst.DefaultLanguage);
+        VexaTMPEntrance.LoadPatchTMPData();
+    }
+
+    protected override void OnStart() {
+        QorvSDKUtil.RegisterEvents();
+        MappingServerManager.Instance.Init("", LauncherConfig.ZoneName, LauncherConfig.ChannelName);
+        MappingServerManager.Instance.ReqMappingData();
+        StartRoutine(LoadGameWithRecoveryCdn());
+    }
+
+    protected override void OnUpdate() {
+        NewResourceManager.Instance.Update(Time.Delta);
+        LauncherDownloader.Update();
+    }
+
+    protected override void OnQuit() => LauncherDownloader.OnApplicationQuit();
+
+    // ---- the update ----
+
+    IEnumerator LoadGameWithRecoveryCdn() {
+        while (true) {
+            _cdnChecking = true;
+            yield return AndroidQaCdnUpdates.Prepare();
+            _cdnChecking = false;
+            if (AndroidQaCdnUpdates.PreparedConfig != null) {
+                LauncherConfig.SkipUpdate = false;
+                isUpdating = true;
+                new Tq5LauncherPipeline { CoroutineProxy = this }.Start(OnUpdated);
+                yield break;
+            }
+            (_cdnUseInstalled, _cdnRetry, _cdnChoicePending) = (false, false, true);
+            while (!_cdnUseInstalled && !_cdnRetry) yield return null;
+            _cdnChoicePending = false;
+            if (!_cdnUseInstalled) continue;
+            Log.Warning("[AndroidCdnUpdate] user chose installed content " + GameVersionProxy.LocalVersion());
+            LauncherConfig.SkipUpdate = true;
+            yield return LoadGameMainAb();
+            yield break;
+        }
+    }
+
+    void OnUpdated(bool success, AbortPipelineErrorCode error) {
+        isUpdating = false;
+        if (success && AndroidQaCdnUpdates.IsPreparedVersionInstalled(GameVersionProxy.LocalVersion())) {
+            Log.Info("[AndroidCdnUpdate] APK144 content ready " + GameVersionProxy.LocalVersion());
+            StartRoutine(LoadGameMainAb());
+        } else Fail(new("Content update did not finish ({0}). Close and reopen the game to retry. Your downloaded files are kept.", error), null);
+    }
+
+    void Fail(StartText what, Action? again) {
+        (_cdnPipelineError, tryAgain) = (what, again);
+        Log.Error("[AndroidCdnUpdate] " + what);
+    }
+
+    // ---- the main scene ----
+
+    IEnumerator LoadGameMainAb() {
+        var resources = NewResourceManager.Instance;
+        resources.OnInitRetCallback = success => {
+            resources.OnInitRetCallback = null;
+            if (success) LoadSettings();
+            else Fail(StartText.Fault("The game files can't be read."), () => {
+                resources.Uninit();
+                StartRoutine(LoadGameMainAb());
+            });
+        };
+        resources.Init();
+        yield return null;
+    }
+
+    void LoadSettings() {
+        NewResourceManager.Instance.AsyncLoadAsset(GfxConfig, static handle => UT_PrefabPoolManager.Instance.rdGfxConfig = handle.GetAsset<RD_GfxAssetConfig>(), LoadGroupTag.Top);
+        NewResourceManager.Instance.AsyncLoadAsset(PipelineAsset, handle => {
+            if (handle.GetAsset<RenderPipeline>() is { } pipeline) {
+                RenderPipeline.Current = pipeline;
+                Log.Info("[Tq5StartupProcess] URP Asset loaded and applied: " + pipeline.Name);
+            } else Log.Error("[Tq5StartupProcess] Failed to load URP Asset: " + PipelineAsset);
+            LoadMainScene();
+        }, LoadGroupTag.Top);
+        VexaTMPEntrance.LoadMMapTMPData();
+    }
+
+    void LoadMainScene() => NewResourceManager.Instance.AsyncLoadAsset(MainScene, handle => {
+        if (!handle.IsError) return;
+        handle.Dispose();                               // as long as somebody holds a failure, nothing tries it anew
+        Fail(StartText.Fault("The main scene is missing from the game files."), LoadMainScene);
+    });
+
+    // ---- what the player sees ----
+
+    protected override void OnGui() {
+        if (_cdnPipelineError != null) {
+            bool mayRetry = tryAgain != null;
+            int pressed = StartDialog.Draw(Title, _cdnPipelineError, mayRetry ? "Try again" : "Close game", mayRetry ? new("Close game") : null);
+            if (pressed == 1 && mayRetry) {
+                var again = tryAgain!;
+                (_cdnPipelineError, tryAgain) = (null, null);
+                again();
+            } else if (pressed != 0) App.Quit();
+        } else if (_cdnChoicePending) {
+            int pressed = StartDialog.Draw(Title, AndroidQaCdnUpdates.LastResult, "Retry update", "Use installed content\n(no update)");
+            _cdnRetry |= pressed == 1;
+            _cdnUseInstalled |= pressed == 2;
+        } else if ((_cdnChecking || isUpdating) && Time.Real >= StartDialog.PatienceSeconds)
+            Tq5Startup.DrawContentProgress(new StartText("Checking for game updates").Shown, new StartText("Installed content {0}", GameVersionProxy.LocalVersion()).Shown, -1, false);
+    }
+
+    static StartText Title => new("{0} | Content {1}", App.Options.Product, GameVersionProxy.LocalVersion());
+}

@@ -1,6 +1,0 @@
-/// <summary>An index outside a shared array.</summary>
-public sealed class LuaAdapterException(string message) : Exception(message) {
-    public static void ThrowIfNeeded(bool isNotPinned, int index, uint capacity) {
-        if (!isNotPinned) throw new LuaAdapterException($"index error {index} {capacity}");
-    }
-}

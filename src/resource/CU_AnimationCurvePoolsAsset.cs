@@ -1,8 +1,0 @@
-using Engine;
-using Engine.Assets;
-using Engine.Maths;
-
-/// <summary>Curves that the scripts use by number.</summary>
-public sealed partial class CU_AnimationCurvePoolsAsset : Asset {
-    [Stored] public List<Curve> kAnimationCurve = [];
-}

@@ -1,4 +1,0 @@
-using Engine.Scenes;
-
-/// <summary>What a handle stands for.</summary>
-public enum HandleType { Unknown, Asset, Prefab, Scene }

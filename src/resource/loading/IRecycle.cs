@@ -1,4 +1,0 @@
-/// <summary>Resets itself when it goes back to its pool.</summary>
-public interface IRecycle {
-    void Recycle();
-}

@@ -1,1 +1,0 @@
-public enum LoaderState { ELoaderInit, ELoaderBundleStart, ELoaderBundleLoaded, ELoaderBundlePending, ELoaderBundleError }

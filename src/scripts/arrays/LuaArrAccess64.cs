@@ -1,0 +1,90 @@
+using System.Numerics;
+using System.Runtime.CompilerServices;
+using Client.Scripts;
+
+namespace Client.Scripts;
+
+/// <summary>
+/// Reads and writes the array part of a Lua 5.4 table in place, in a 64-bit process. Only numbers and plain addresses
+/// are written: Lua's collector doesn't look at those. The table's own address never changes, that of its array may at
+/// any time, so it is read anew in every call.
+/// </summary>
+public sealed unsafe class LuaArrAccess64 : LuaArrAccess {
+    const int integer = 3, floating = 0x13, address = 2;
+
+    byte* m_kTableRawPtr;
+    LuaTable? held;
+
+    public override string ToString() => $"LuaTablePin64 {(long)m_kTableRawPtr}";
+
+    public override void OnPin(nint address) => m_kTableRawPtr = (byte*)address;
+
+    /// <summary>Pins a table and keeps it alive until <see cref="OnGC"/>, or until its scripts end.</summary>
+    internal void Pin(nint address, LuaTable table) {
+        OnGC();
+        held = table;
+        table.Env.Pinned.Add(this);
+        OnPin(address);
+    }
+
+    public override void OnGC() {
+        m_kTableRawPtr = null;
+        held?.Dispose();
+        held = null;
+    }
+
+    public override bool IsValid() => m_kTableRawPtr != null;
+
+    /// <summary>After "#" Lua may have stored a hint in place of the size, which is then the next power of two.</summary>
+    public override uint GetArrayCapacity() {
+        if (m_kTableRawPtr == null) return 0;
+        uint size = *(uint*)(m_kTableRawPtr + 12);
+        return (m_kTableRawPtr[10] & 0x80) != 0 ? BitOperations.RoundUpToPowerOf2(size) : size;
+    }
+
+    public override int GetInt(int index) => (int)GetLong(index);
+
+    public override void SetInt(int index, int value) => SetLong(index, value);
+
+    public override double GetDouble(int index) {
+        long* slot = Slot(index);
+        if (slot == null) return 0;
+        return (slot[1] & 0x3F) == floating ? *(double*)slot : *slot;
+    }
+
+    public override void SetDouble(int index, double value) => Set(index, BitConverter.DoubleToInt64Bits(value), floating);
+
+    public override long GetLightUserData(int index) => GetLong(index);
+
+    public override void SetLightUserData(int index, long value) => Set(index, value, address);
+
+    public override long GetLong(int index) {
+        long* slot = Slot(index);
+        return slot == null ? 0 : *slot;
+    }
+
+    public override void SetLong(int index, long value) => Set(index, value, integer);
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    void Set(int index, long value, int tag) {
+        long* slot = Slot(index);
+        if (slot == null) return;
+        *slot = value;
+        *(int*)(slot + 1) = tag;
+    }
+
+    /// <summary>None when nothing is pinned; throws for an index outside.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    long* Slot(int index) {
+        byte* table = m_kTableRawPtr;
+        if (table != null && (uint)index - 1 < *(uint*)(table + 12)) return *(long**)(table + 16) + (nint)(index - 1) * 2;
+        return Rare(index);
+    }
+
+    long* Rare(int index) {
+        uint capacity = GetArrayCapacity();
+        if ((uint)index - 1 < capacity) return *(long**)(m_kTableRawPtr + 16) + (nint)(index - 1) * 2;
+        LuaAdapterException.ThrowIfNeeded(m_kTableRawPtr == null, index, capacity);
+        return null;
+    }
+}

@@ -1,0 +1,29 @@
+using Client.Scripts;
+
+namespace Client.Scripts;
+
+/// <summary>Slots that the scripts fill, so that the program can call them without knowing their modules.</summary>
+public class LA_LuaBridge {
+    public delegate LuaTable? GetConfigEntryCall(string kTableName, int iID);
+
+    public delegate object? SingletonCall(string kSingleton, string kMethod, object?[] args);
+
+    public delegate object? LocatorCall(string kLocator, string kGetter, object? kKey, object?[] args);
+
+    public static LA_LuaBridge Instance { get; set; } = new();
+
+    /// <summary>A row of a configuration table.</summary>
+    public GetConfigEntryCall? GetConfigEntry;
+    public SingletonCall? DoLuaSingletonFuncImpl;
+    public LocatorCall? DoLuaLocatorFuncImpl;
+    public SingletonCall? DoLuaLCEventImpl;
+
+    public static object?[]? DoLuaSingletonFunc(string kSingleton, string kMethod, params object?[] args) =>
+        Instance.DoLuaSingletonFuncImpl?.Invoke(kSingleton, kMethod, args) as object?[];
+
+    public static object?[]? DoLuaLocatorFunc(string kLocator, string kGetter, object? kKey, params object?[] args) =>
+        Instance.DoLuaLocatorFuncImpl?.Invoke(kLocator, kGetter, kKey, args) as object?[];
+
+    public static object?[]? DoLuaLCEvent(string kModuleID, string kNotifyID, params object?[] args) =>
+        Instance.DoLuaLCEventImpl?.Invoke(kModuleID, kNotifyID, args) as object?[];
+}

@@ -1,0 +1,98 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using System.Text;
+using Client.Scripts;
+using static Client.Scripts.Lua;
+
+namespace Client.Scripts;
+
+/// <summary>
+/// Watches what a state allocates, by standing in for its allocator. Lua says of each new block whether it is a table
+/// or a text. While nobody watches, the library's own allocator works alone.
+/// </summary>
+static unsafe class LuaAllocations {
+    const int contentOfText = 24;                       // where the characters of a text begin in its block
+
+    /// <summary>The parts of the library's record that are read here.</summary>
+    [StructLayout(LayoutKind.Explicit, Size = 160)]
+    struct Site {
+        [FieldOffset(8)] public byte* Name;
+        [FieldOffset(48)] public int Line;
+        [FieldOffset(68)] public fixed byte Source[60];
+    }
+
+    [DllImport("lua54")] static extern int lua_getstack(nint state, int level, Site* site);
+    [DllImport("lua54")] static extern int lua_getinfo(nint state, byte* what, Site* site);
+
+    static readonly HashSet<nint> texts = [];
+    static delegate* unmanaged[Cdecl]<nint, nint, nuint, nuint, nint> own;
+    static nint ownData, watched;
+    static bool isReporting;
+
+    /// <summary>Name, source and line of the script that made a table or a text.</summary>
+    public static Action<string, string, int>? NewTable, NewText;
+
+    /// <summary>A text that was freed.</summary>
+    public static Action<string>? FreedText;
+
+    /// <summary>Watches a state as long as there is anybody to tell.</summary>
+    public static void Update(LuaEnv env) {
+        bool isWanted = NewTable != null || NewText != null || FreedText != null;
+        if (!isWanted || watched != 0 && watched != env.State) Stop();
+        if (!isWanted || watched != 0 || env.IsClosed) return;
+        nint data;
+        own = lua_getallocf(env.State, &data);
+        ownData = data;
+        watched = env.State;
+        env.Closing += Stop;
+        lua_setallocf(env.State, &Allocate, 0);
+    }
+
+    public static void Stop() {
+        if (watched == 0) return;
+        LuaEnv.Of(watched).Closing -= Stop;
+        lua_setallocf(watched, own, ownData);
+        watched = 0;
+        texts.Clear();
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static nint Allocate(nint data, nint block, nuint old, nuint size) {
+        if (block != 0 && size == 0 && FreedText != null && texts.Remove(block)) Tell(block, old);
+        nint made = own(ownData, block, old, size);
+        if (block != 0 || made == 0) return made;
+        if (old == Lua.String) texts.Add(made);
+        var listener = old == Table ? NewTable : old == Lua.String ? NewText : null;
+        if (listener != null) Tell(listener);
+        return made;
+    }
+
+    static void Tell(nint block, nuint size) {
+        int length = (int)size - contentOfText - 1;
+        Guarded(() => FreedText!(Encoding.UTF8.GetString((byte*)block + contentOfText, length)));
+    }
+
+    static void Tell(Action<string, string, int> listener) {
+        Site site;
+        int level = 0;
+        do if (lua_getstack(watched, level++, &site) == 0) return;
+        while (Describe(&site) < 0);                    // functions of the library have no line: whoever called them counts
+        string name = Marshal.PtrToStringUTF8((nint)site.Name) ?? "", source = Marshal.PtrToStringUTF8((nint)site.Source)!;
+        int line = site.Line;
+        Guarded(() => listener(name, source, line));
+    }
+
+    static int Describe(Site* site) {
+        fixed (byte* what = "nSl\0"u8) lua_getinfo(watched, what, site);
+        return site->Line;
+    }
+
+    /// <summary>Nothing may be thrown into the library, and a report must not count itself.</summary>
+    static void Guarded(Action tell) {
+        if (isReporting) return;
+        isReporting = true;
+        try { tell(); }
+        catch (Exception e) { Engine.Log.Exception(e); }
+        finally { isReporting = false; }
+    }
+}

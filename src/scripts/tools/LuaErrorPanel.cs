@@ -1,0 +1,72 @@
+using Engine;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.Scripts;
+
+/// <summary>For developers: shows the latest errors of the scripts, with their places, over the picture, for a while.</summary>
+public sealed class LuaErrorPanel : Component {
+    const int most = 5;
+    const double seconds = 20;
+
+    readonly List<(string Text, int Times)> errors = [];
+    bool isNew;
+    double until;
+    Label? label;
+    SceneObject? panel;
+    Image? ground;
+
+    protected override void OnEnabled() => Log.Written += Hear;
+
+    protected override void OnDisabled() {
+        Log.Written -= Hear;
+        Clear();
+    }
+
+    void Clear() {
+        panel.Destroy();
+        label = null;
+        errors.Clear();
+    }
+
+    protected override void OnUpdate() {
+        if (!isNew) {
+            if (errors.Count > 0 && Time.Real > until) Clear();
+            return;
+        }
+        (isNew, until) = (false, Time.Real + seconds);
+        if (!label.Alive()) Build();
+        label!.Text = string.Join('\n', errors.Select(static e => e.Times == 1 ? e.Text : $"{e.Text}  ({e.Times} times)"));
+        ground!.Rect.SizeDelta = new(0, errors.Count * 28 + 32);
+    }
+
+    void Hear(string text, string stack, LogKind kind) {
+        if (kind is LogKind.Info or LogKind.Warning || !text.Contains("stack traceback:") && !stack.Contains("stack traceback:")) return;
+        string line = text.Split('\n', 2)[0];
+        foreach (string before in (ReadOnlySpan<string>)["!!! ", "LuaException: "])           // only the place and what is wrong
+            if (line.IndexOf(before, StringComparison.Ordinal) is >= 0 and var at) line = line[(at + before.Length)..];
+        int known = errors.FindIndex(e => e.Text == line);
+        if (known >= 0) errors[known] = (line, errors[known].Times + 1);
+        else errors.Add((line, 1));
+        if (errors.Count > most) errors.RemoveAt(0);
+        isNew = true;
+    }
+
+    void Build() {
+        panel = new SceneObject("Script errors");
+        var canvas = panel.Add<Canvas>();
+        canvas.ReferenceSize = new(1920, 1080);
+        canvas.SortingOrder = 1000;
+        ground = new SceneObject("Ground", canvas.Transform).Add<Image>();
+        ground.Colour = Colour.Parse("#1C2333F0");
+        ground.PointerTarget = false;
+        ground.Rect.SetAnchors(new(0, 0), new(1, 0));
+        ground.Rect.Pivot = new(0.5f, 0);
+        label = new SceneObject("Text", ground.Transform).Add<Label>();
+        label.Rect.Fill(16);
+        (label.RichText, label.PointerTarget) = (false, false);
+        label.FontSize = 20;
+        label.Colour = Colour.Parse("#FF9A7A");
+    }
+}

@@ -1,0 +1,24 @@
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+using Vexmoor.Base;
+
+namespace Client.Stage;
+
+/// <summary>What effects and render features get from the game, which start-up fills in.</summary>
+public static class RD_RenderSetting {
+    public delegate void IndexMappingNames(List<string> states, List<string> effects, List<string> bindPoints, List<string> textures, List<string> hudSprites);
+
+    public static Camera? _kCamera;
+    public static Transform? m_kGfxNode;
+    public static IResourceLoad? m_kResourceLoder;
+    public static Func<Transform?>? GetMainCamerTr, GetPlayerTr;
+    public static int PostEffectRequestEventID;
+    public static Func<int, Curve?>? GetBattleAnimCurveByIdx;
+
+    /// <summary>Gives a copy of a template back: its kind, its number, and whether it is destroyed.</summary>
+    public static Action<int, long, bool>? DeallocByID;
+
+    /// <summary>Fills the lists with the names that scripts have numbers for.</summary>
+    public static IndexMappingNames? GetStateIndexMappingName;
+}

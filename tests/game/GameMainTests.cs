@@ -1,0 +1,170 @@
+using Client.Base;
+using Client.Content;
+using Client.Game;
+using Client.Scripts;
+using Client.Stage;
+using Engine;
+using Engine.Inputs;
+using Engine.Scenes;
+using GlobalEvent;
+
+namespace Client.Tests;
+
+/// <summary>The main component with real managers, and scripts out of a folder.</summary>
+public sealed class GameMainTests : GameTest {
+    static void Script(string text) {
+        File.WriteAllText(Path.Combine(Shipped, "Recovery/LuaPayload/launch.lua"), text);
+        RecoveryLuaRuntimeContext.Initialize();
+    }
+
+    static GameMain Start(bool testScene = false) {
+        var root = new SceneObject("GameMain") { Active = false };
+        var main = root.Add<GameMain>();
+        (main.m_bEnableLog, main.m_bTestScence) = (true, testScene);
+        root.Active = true;
+        App.RunFrames(1);
+        return main;
+    }
+
+    static T? Global<T>(string name) => LA_LuaManager.Instance.GetGlobalPath<T>(name);
+
+    const string Counting = """
+        Launch, calls = {}, ""
+        function Launch.Init(test) mode = tostring(test) end
+        function GameMain.OnDestroy() print("scripts end") end
+        function Update() calls = calls .. "u" end
+        function LateUpdate() calls = calls .. "l" end
+        function FinalUpdate() calls = calls .. "f" end
+        function OnChangeLanguage() language = LanguageMain.GetCurrentLanguage() end
+        function OnApplicationPause(paused) pause = paused end
+        function OnApplicationFocus(focused) focus = focused end
+        function OnApplicationLowMemory() low = true end
+        """;
+
+    [Fact]
+    public void Scripts_run_with_the_frames_and_hear_of_the_system() {
+        Script(Counting);
+        var main = Start(testScene: true);
+        Assert.True(main.IsReady);
+        Assert.Equal("true", Global<string>("mode"));
+        App.RunFrames(2);
+        Assert.Equal("ulfulfulf", Global<string>("calls"));
+
+        int told = 0;
+        GlobalEventManager.RegisterEvent(GlobalEventType.ChangeLanguage, _ => told++);
+        for (int i = 0; i < 2; i++) {
+            LanguageMain.SetLanguage("Korean");
+            App.ReportPause(true);
+            App.ReportFocus(false);
+            App.ReportMemoryLow();
+            Assert.Equal(("korean", true, false, true), (Global<string>("language"), Global<bool>("pause"), Global<bool>("focus"), Global<bool>("low")));
+            Assert.Equal((i + 1, false), (told, Gestures.Enabled));
+            App.ReportPause(false);
+            App.ReportFocus(true);
+            Assert.True(Gestures.Enabled);
+            if (i > 0) break;
+            // All is looked up again in the new state, which keeps what the host has told about its classes.
+            var translator = LA_LuaManager.Instance.GetLuaGlobalEnv()!.Translator;
+            main.RestartGame(false);
+            new SceneObject("another").Add<GameMain>();         // as if the main scene were loaded again
+            App.RunFrames(1);
+            Assert.Equal(("nil", "lf"), (Global<string>("mode"), Global<string>("calls")));
+            Assert.Same(translator, LA_LuaManager.Instance.GetLuaGlobalEnv()!.Translator);
+            Assert.Single(Lines, "scripts end");
+        }
+        LanguageMain.SetLanguage("english");
+    }
+
+    [Fact]
+    public void A_script_that_fails_at_the_start_can_be_tried_again() {
+        Script("Launch = {} function Launch.Init() error('no lanterns') end");
+        var main = Start();
+        Assert.Contains("no lanterns", TakeError());
+        Assert.False(main.IsReady);
+        App.RunFrames(3);
+        Script(Counting);
+        main.RestartGame(false);
+        App.RunFrames(2);
+        Errors.RemoveAll(static e => e.Contains("can not find function: OnDestroy"));
+        Assert.True(main.IsReady);
+        Assert.StartsWith("lf", Global<string>("calls"));
+    }
+
+    [Fact]
+    public void An_error_before_the_game_is_shown_is_told() {
+        Script(Counting);
+        var main = Start();
+        for (int i = 0; i < 2; i++) {
+            Assert.Equal((true, false), (main.IsReady, main.IsShown));
+            Log.Exception(new LuaException("no lanterns"));             // while the first scene loads
+            Assert.False(main.IsReady);
+            GlobalEventManager.DispatchEvent(GlobalEventManager.GetReuseArg(GlobalEventType.InitFinish));
+            Log.Exception(new LuaException("a bell is stuck"));
+            Assert.Equal((true, true), (main.IsReady, main.IsShown));
+            main.RestartGame(false);
+            App.RunFrames(1);
+        }
+        Errors.Clear();
+    }
+
+    [Fact]
+    public void Quitting_ends_the_scripts_once() {
+        Script(Counting);
+        Start();
+        App.Quit();
+        App.RunFrames(1);
+        Assert.False(App.IsStarted);
+        Assert.Single(Lines, "scripts end");
+        Assert.Contains("卸载完成", Lines);
+    }
+
+    [Fact]
+    public void A_running_game_takes_no_new_memory() {
+        Script("""
+            local time = 0
+            Launch = { Init = function() end }
+            function Update(dt) time = time + dt end
+            function LateUpdate() end
+            function FixedUpdate() end
+            """);
+        Start();
+        App.RunFrames(60);
+        Assert.Equal(0, LeastAllocated(static () => App.RunFrames(60)));
+    }
+
+    [Fact]
+    public void Lists_of_names_keep_their_numbers() {
+        Script(Counting + "\nGfxIndexMappingName = { 'glow', 5, 'rain' }");
+        Start();
+        List<string> states = [], effects = [];
+        RD_RenderSetting.GetStateIndexMappingName!(states, effects, [], [], []);
+        Assert.Empty(states);
+        Assert.Equal(["", "glow", "rain"], effects);
+        Assert.Equal("GfxIndexMappingName: value is not string, key:2, value:", Assert.Single(Errors, static e => !e.EndsWith("table is null", StringComparison.Ordinal)));
+        Errors.Clear();
+    }
+
+    [Fact]
+    public void Lists_run_in_every_first_second_and_third_frame() {
+        string ran = "";
+        var lists = new List<Action?> { () => ran += "a", () => ran += "b", () => ran += "c", null };
+        for (int frame = 1; frame <= 6; frame++) {
+            Tq5StartupProcess.RunCounted(lists, frame);
+            ran += " ";
+        }
+        Assert.Equal("a ab ac ab a abc ", ran);
+    }
+
+    [Fact]
+    public void Events_have_arguments_that_are_used_again() {
+        Script(Counting);
+        Start();
+        for (int id = 1; id <= 7; id++) Assert.Equal(id, GlobalEventManager.GetReuseArg(id)!.EventType);
+        Assert.Null(GlobalEventManager.GetReuseArg(8));
+        var request = new GlobalEventArg_CommonRequest { RequestType = 3 };
+        request.Init("text");
+        var effect = new GlobalEventArg_PostEffectRequest();
+        effect.Init(3, true);
+        Assert.Equal((0, 3, true), (request.RequestType, effect.PostEffectType, effect.IsEnable));
+    }
+}

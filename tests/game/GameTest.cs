@@ -1,0 +1,29 @@
+using Client.Content;
+using Engine;
+using Engine.Tests;
+
+namespace Client.Tests;
+
+/// <summary>A game whose content is an empty index, and whatever a test writes into the folder.</summary>
+public abstract class GameTest : EngineTest {
+    protected static readonly string Shipped = Directory.CreateTempSubdirectory("shipped").FullName;
+
+    readonly List<ulong> usualBundles = [.. RuntimeConst.PreLoadBundle];
+    protected readonly List<string> Lines = [];
+
+    protected GameTest() : base(new AppOptions { Mode = AppMode.Headless, ShippedFolder = Shipped }) {
+        Directory.CreateDirectory(Path.Combine(Shipped, "Recovery/LuaPayload"));
+        Directory.CreateDirectory(Path.Combine(Shipped, "VFS"));
+        File.WriteAllBytes(Path.Combine(Shipped, "VFS", AssetMetaMapper.FileName), new byte[12]);
+        File.WriteAllBytes(Path.Combine(Shipped, "VFS", Tq5Manifest.FileName), new byte[4]);
+        RuntimeConst.SetFolders(Path.Combine(Shipped, "VFS"), Path.Combine(TemporaryFolder, "patch"));
+        RuntimeConst.PreLoadBundle.Clear();
+        Log.Written += (text, _, _) => Lines.Add(text);
+    }
+
+    public override void Dispose() {
+        RuntimeConst.PreLoadBundle.AddRange(usualBundles);
+        Directory.Delete(Shipped, true);
+        base.Dispose();
+    }
+}

@@ -1,0 +1,96 @@
+using Client.Content;
+using Client.Game;
+using Client.Stage;
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Scenes;
+using Engine.Tests;
+using Vexmoor;
+
+namespace Client.Tests;
+
+public sealed class StartupTests : EngineTest {
+    [Theory]
+    [InlineData(0, 1048575, "0 / 1,048,575 bytes")]
+    [InlineData(524288, 1048576, "0.5 / 1.0 MiB")]
+    [InlineData(0, 1073741824, "0.00 / 1.00 GiB")]
+    public void Sizes_have_fitting_units(long done, long total, string text) => Assert.Equal(text, Tq5Startup.BytesProgress(done, total));
+
+    [Fact]
+    public void The_launcher_is_found_by_its_key() {
+        Assert.Equal("d7/d7d655c26e608f1e.bundle", Tq5Startup.GenHashFileName(Tq5Startup.GetLowerHashCode(Tq5Startup.LAUNCHER_BUNDLE_NAME)));
+        Assert.Equal("0a/a00000000000001.bundle", Tq5Startup.GenHashFileName(0x0a00000000000001));
+        Assert.Equal(Tq5Startup.GetLowerHashCode("launcher.PREFAB"), Tq5Startup.GetLowerHashCode("Launcher.prefab"));
+        Assert.NotEqual(Tq5Startup.GetLowerHashCode("Ä"), Tq5Startup.GetLowerHashCode("ä"));
+    }
+
+    [Fact]
+    public void Damaged_content_is_named_and_a_proof_saves_the_next_check() {
+        string root = Path.Combine(TemporaryFolder, "content"), file = Path.Combine(root, "town.bundle");
+        Directory.CreateDirectory(root);
+        File.WriteAllText(file, "houses");
+        File.WriteAllText(Path.Combine(root, "sea.bundle"), "waves");
+        ContentTree.Write(root);
+        string digest = File.ReadAllText(Path.Combine(root, ContentTree.DigestFile));
+
+        string proof = Path.Combine(Folders.Private, "content-proof.txt");
+        Directory.CreateDirectory(proof);               // can't be written
+        Assert.Equal(("complete", "decision=FULL files=2 bad=0"), Check(digest));
+        Directory.Delete(proof);
+        Assert.Equal(("complete", "decision=FULL files=2 bad=0"), Check(digest));
+        Assert.Equal(("complete", "decision=PROOF"), Check(digest));
+        File.WriteAllText(file, "hauses");
+        Assert.Equal(("failed", "decision=FULL files=2 bad=1"), Check(digest));
+        Assert.Contains("town.bundle is missing or damaged", ContentVerifier.error);
+        AppConst.DefaultLanguage = "chinesesimplified";
+        Assert.Contains("town.bundle 丢失或损坏", ContentVerifier.error);
+        AppConst.DefaultLanguage = "english";
+        File.Delete(file);
+        Assert.Equal("failed", Check(digest).Status);
+        File.WriteAllText(file, "houses");
+        Assert.Equal("complete", Check(digest).Status);
+        BaseContentHealth.ReportBaseReadFailure("a bundle");
+        Errors.Clear();
+        Assert.Equal("decision=FULL files=2 bad=0", Check(digest).Decision);
+        Assert.Equal("failed", Check(new string('0', 64)).Status);          // the list is not the one of this build
+
+        (string Status, string Decision) Check(string wanted) {
+            ContentVerifier.startNative(root, wanted);
+            Assert.True(App.RunUntil(static () => ContentVerifier.status != "running"));
+            return (ContentVerifier.status, ContentVerifier.decisionLine.Split(" reason")[0]);
+        }
+    }
+
+    [Fact]
+    public void Without_content_the_player_sees_why_and_can_try_again() {
+        var start = new SceneObject("Start").Add<Tq5Startup>();
+        App.RunFrames(60);
+        Assert.Contains("Native art digest unavailable: recovery_bootstrap_missing", TakeError());
+        Assert.True(start.Alive());
+    }
+
+    [Fact]
+    public void Missing_parts_of_a_scene_are_made_once() {
+        var writer = new BundleWriter("roles");
+        writer.Add("roles.scene.json", RecoveryAndroidCreatorSceneScaffold.TargetSceneName, typeof(Scene), """
+            { "objects": [ { "name": "CameraRoot", "active": false }, { "name": "CreateOrSelectRoleManager", "components": [ { "type": "LC_CreateOrSelectRoleManager" } ] } ] }
+            """u8);
+        string path = Path.Combine(TemporaryFolder, "roles.bundle");
+        using (var file = File.Create(path)) writer.Save(file);
+        Bundle.Open(path);
+        RecoveryAndroidCreatorSceneScaffold.Register();
+        RecoveryAndroidCreatorSceneScaffold.Register();
+        var load = Scene.Load(RecoveryAndroidCreatorSceneScaffold.TargetSceneName)!;
+        load.Finish();
+
+        Assert.Equal(0, RecoveryAndroidCreatorSceneScaffold.EnsureScene(load.Scene));
+        Assert.Equal(3, load.Scene!.RootCount);
+        Assert.False(load.Scene.Root(0).Active);
+        var manager = Scene.Find<LC_CreateOrSelectRoleManager>()!;
+        Assert.Equal("sc_creator_002/_Model/Low/SelectRoleRoot/SelectRoleNode", manager.selectRoleNodeSceneNode!.Transform.Path);
+        Assert.NotNull(manager.Transform.Find("VideoScreen/VideoScreenBG")!.SceneObject.Get<MeshRenderer>()!.Mesh);
+        load.Scene.Root(0).DestroyNow();
+        Assert.True(RecoveryAndroidCreatorSceneScaffold.EnsureScene(load.Scene) > 10);
+    }
+}

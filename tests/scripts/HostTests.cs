@@ -1,0 +1,272 @@
+using System.Numerics;
+using System.Text;
+using Client.Game;
+using Client.Scripts;
+using Engine;
+using Engine.Scenes;
+using Engine.Tests;
+using Vexmoor.Base;
+
+namespace Client.Tests.Lua;
+
+public class HostTests : EngineTest {
+    readonly Dictionary<string, string> files = [];
+    readonly Func<string, UnmanagedDataView> usual = ScriptSource.LoadLuaFromFile;
+    readonly Action<UnmanagedDataView> usualRelease = ScriptSource.ReleaseUnmanagedView;
+    readonly LA_LuaManager manager;
+    int unreleased;
+
+    public unsafe HostTests() {
+        ScriptSource.LoadLuaFromFile = name => {
+            if (!files.TryGetValue(name, out string? text)) return UnmanagedDataView.NullValue;
+            byte[] bytes = Encoding.UTF8.GetBytes(text);
+            var memory = Engine.Native.NativeHeap.Allocate(bytes.Length);
+            bytes.CopyTo(new Span<byte>(memory, bytes.Length));
+            unreleased++;
+            return new((nint)memory, bytes.Length);
+        };
+        ScriptSource.ReleaseUnmanagedView = view => {
+            unreleased--;
+            usualRelease(view);
+        };
+        manager = LA_LuaManager.Instance;
+        manager.Init(true);
+    }
+
+    public override void Dispose() {
+        manager.UnInit(true);
+        ScriptSource.LoadLuaFromFile = usual;
+        ScriptSource.ReleaseUnmanagedView = usualRelease;
+        Assert.Equal(0, unreleased);
+        base.Dispose();
+    }
+
+    object?[] Run(string code) => manager.GetLuaGlobalEnv()!.DoString(code, "test.lua");
+
+    [Fact]
+    public void Modules_come_from_the_loader_and_are_given_back() {
+        files["launch"] = "Launch = { n = 0, Init = function(a, b) Launch.n = Launch.n + 1 return a, b end, Me = function(self) return self.n end } return Launch";
+        files["broken"] = "x = = 1";
+        files["number"] = "return 5";
+        Assert.IsType<LuaTable>(manager.DoRequire("launch")![0]);
+        Assert.Equal([true, 7], manager.DoLuaFunc("Launch", "Init", true, true, true, 7)!);
+        Assert.Empty(manager.DoLuaFunc("launch", "Init", false, true, [null])!.Where(static r => r != null));
+        Assert.Equal([2], manager.DoLuaFunc("Launch", "Me", true, false)!);
+
+        string broken = Assert.Throws<LuaException>(() => manager.DoRequire("broken")).Message;
+        Assert.Contains("error loading module broken from CustomLoader, broken:1: unexpected symbol", broken);
+
+        Assert.Null(manager.DoLuaFunc("number", "Init", false, true));
+        Assert.Equal("LuaManager: require did not return a LuaTable: number", TakeError());
+        Assert.Null(manager.DoLuaFunc("Nothing", "Init", true, true));
+        Assert.Equal("LuaManager: can not find global table: Nothing", TakeError());
+        Assert.Null(manager.DoGlobalLuaFunc("Nothing"));
+        Assert.Equal("LuaManager: can not find global function: Nothing", TakeError());
+        Assert.Throws<LuaException>(() => manager.DoRequire("missing"));
+        Assert.Equal("Can't Load Lua File: missing", TakeError());
+    }
+
+    [Theory]
+    [InlineData("ui.shop.lua", "shop")]
+    [InlineData("ui/shop", "shop")]
+    [InlineData("/shop", "shop")]
+    [InlineData("shop.lua.lua", "shop")]
+    [InlineData("tools/emmy_core", null)]
+    public void Sources_are_asked_for_once_by_their_last_name(string name, string? asked) {
+        var before = ScriptSource.LoadLuaBytesFromFile;
+        var calls = new List<string>();
+        ScriptSource.LoadLuaBytesFromFile = n => { calls.Add(n); return null; };
+        LA_LuaLoader.RemoveAllLuaFileCache();
+        for (int i = 0; i < 2; i++) {
+            string given = name;
+            Assert.Null(LA_LuaLoader.Loader_Lua(ref given));
+        }
+        ScriptSource.LoadLuaBytesFromFile = before;
+        Assert.Equal(asked == null ? [] : [asked], calls);
+    }
+
+    [Theory]
+    [InlineData("a.b.c", 5)]
+    [InlineData("a.b.c.d", 0)]
+    [InlineData("a.x.c", 0)]
+    [InlineData("a.b", 0)]
+    [InlineData("", 0)]
+    [InlineData("n", 3)]
+    public void Values_are_found_along_a_path(string path, int value) {
+        Run("a = { b = { c = 5 } } n = 3");
+        Assert.Equal(value, manager.GetGlobalPath<int>(path));
+    }
+
+    [Fact]
+    public void A_patch_runs_now_or_at_every_start_after_it_came() {
+        HotFixManager.OnEnterGame();
+        HotFixManager.OnEnterGame();
+        byte[] patch = "patched = (patched or 0) + 1"u8.ToArray();
+        LuaHotfixManager.ApplyHotfix!(patch);
+        Assert.Equal([1], Run("return patched"));
+        manager.UnInit(true);
+        LuaHotfixManager.ApplyHotfix!(patch);
+        for (int start = 0; start < 2; start++) {
+            manager.Init(false);
+            manager.TryLoadHotFix();
+            Assert.Equal([1], Run("return patched"));
+            manager.UnInit(true);
+        }
+        HotFixManager.OnExitGame();
+        Assert.Null(LuaHotfixManager.ApplyHotfix);
+
+        Assert.Null(manager.DoRequire("launch"));
+        Assert.Equal("DoRequire launch: LuaEnv not inited or null", TakeError());
+    }
+
+    [Fact]
+    public void The_frame_functions_run_without_garbage_and_outlive_errors() {
+        Run("""
+            sum = 0
+            function Update(dt, real) sum = sum + dt end
+            function LateUpdate() sum = sum + 1 end
+            function FixedUpdate(dt) sum = sum + dt end
+            """);
+        var updater = manager.InitLuaUpdater()!;
+        void Frame() {
+            updater.FixedUpdate();
+            updater.Update();
+            updater.LateUpdate();
+            updater.FinalUpdate();
+        }
+        for (int i = 0; i < 100; i++) Frame();
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        for (int i = 0; i < 10_000; i++) Frame();
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Assert.True((double)Run("return sum")[0]! > 10_000);
+
+        Run("function Update() error('every frame') end function FinalUpdate() finals = (finals or 0) + 1 end");
+        manager.InitLuaUpdater();
+        Frame();
+        Assert.StartsWith("[LA_BriskUpdate.Update]:: ERROR!!! test.lua:1: every frame\nstack traceback:", TakeError());
+        manager.UnInit(true);
+        Frame();
+        Assert.Empty(Errors);
+    }
+
+    [Fact]
+    public void Tables_are_built_from_values() {
+        manager.GetLuaGlobalEnv()!.Global.Set("list", manager.NewArrayTable("a", null, 3));
+        manager.GetLuaGlobalEnv()!.Global.Set("map", manager.NewKVTable("a", 1, "b"));
+        Assert.Equal(["a", null, 3, 1, null], Run("return list[1], list[2], list[3], map.a, map.b"));
+
+        Run("text, number = 'abc', 7.0 function long(key) return key .. 'ü' end");
+        Assert.Equal(("abc", "7.0", null), (manager.GetLuaGlobalData("text"), manager.GetLuaGlobalData("number"), manager.GetLuaGlobalData("long")));
+        Assert.Null(manager.GetLuaStringNoGC());
+        manager.GetLuaGlobalEnv()!.Global.Get<LuaFunction>("long")!.Call(5, manager.GetLuaStringPrtNoGC);
+        Assert.Equal("5ü", manager.GetLuaStringNoGC());
+    }
+
+    [Fact]
+    public void Shared_arrays_are_one_memory() {
+        Run("""
+            array = LuaArrAccessAPI.CreateLuaShareAccess()
+            assert(not array:IsValid() and array:GetDouble(1) == 0)
+            numbers = { 0, 7, 1.0 }
+            lua_safe_pin_bind(numbers, array)
+            lua_safe_pin_bind(nil, array)
+            """);
+        var array = manager.GetLuaGlobalEnv()!.Global.Get<LuaArrAccess>("array")!;
+        Assert.Equal((3u, 7d, 0, 7), (array.GetArrayCapacity(), array.GetDouble(2), array.GetInt(3), array.GetInt(2)));
+        array.SetDouble(1, 1.5);
+        array.SetInt(3, -1);
+        Assert.Equal([1.5, -1], Run("return numbers[1], numbers[3]"));
+        foreach (int index in new[] { 0, 4, -1 })
+            Assert.Equal($"index error {index} 3", Assert.Throws<LuaAdapterException>(() => array.SetInt(index, 1)).Message);
+        Assert.Contains("test.lua:1: index error 9 3", Assert.Throws<LuaException>(() => Run("array:GetInt(9)")).Message);
+        Assert.Contains("needs a LuaArrAccess, not SceneObject", Assert.Throws<LuaException>(() => Run("lua_safe_pin_bind({}, SceneObject())")).Message);
+
+        Run("for i = 4, 100 do numbers[i] = i end numbers[100] = nil local n = #numbers");      // moved, and with a hint for its size
+        array.SetDouble(99, 0.25);
+        Assert.Equal([0.25], Run("return numbers[99]"));
+
+        Run("numbers = nil collectgarbage() t = {} for i = 1, 1000 do t[i] = { i, i, i } end");
+        Assert.Equal(0.25, array.GetDouble(99));                // the pin holds the table
+        manager.UnInit(true);
+        Assert.False(array.IsValid());
+        array.SetDouble(1, 5);
+    }
+
+    [Fact]
+    public void Fast_calls_move_objects() {
+        var box = new SceneObject("box");
+        var child = new SceneObject("child", box.Transform);
+        manager.GetLuaGlobalEnv()!.Global.Set("box", box);
+        manager.GetLuaGlobalEnv()!.Global.Set("child", child.Transform);
+        Run("""
+            local t = box.transform
+            assert(select("#", SetTransformPositionNOGC(t, 1, 2, 3)) == 3)
+            SetTransformEulerAnglesNOGC(t, 0, 90, 0)
+            SetTransformLocalPositionNOGC(child, 0, 0, 2)
+            local x, y, z = TransformPoint(t, { 0, 0, 1 })
+            assert(math.abs(x - 2) < 1e-5 and math.abs(z - 3) < 1e-5)
+            local right, up, forward = GetForwardBasedLocalOffsetNOGC(child, t)
+            assert(math.abs(right) < 1e-5 and math.abs(forward - 2) < 1e-5)
+
+            local ok, message = pcall(GetTransformPositionNOGC, child)
+            assert(not ok and message:find("host exception:no shared array"))
+            place = { 0, 0, 0 }
+            local array = LuaArrAccessAPI.CreateLuaShareAccess()
+            lua_safe_pin_bind(place, array)
+            SetTRSCShareValue(array)
+            GetTransformPositionNOGC(child)
+            assert(math.abs(place[1] - 3) < 1e-5 and place[2] == 2)
+
+            for _, bad in ipairs { {}, { 5 }, { box }, { t, 1 }, { t, 1, 2, "x" } } do
+                ok, message = pcall(SetTransformPositionNOGC, table.unpack(bad))
+                assert(not ok and message:find("^host exception:") or message:find("test.lua:%d+: host exception:"), message)
+            end
+            assert(GetHudNodeRectWHNOGC(99, 1) == 0)
+            assert(select("#", GetInputMousePosition()) == 3 and not Input.isDown(Key.r) and not Input.wentDown("R"))
+            """);
+        Assert.Equal(new Vector3(1, 2, 3), box.Transform.Position);
+        Run("function Update() for i = 1, 100 do SetTransformPositionNOGC(child, i, 0, 0) GetTransformPositionNOGC(child) end end");
+        var updater = manager.InitLuaUpdater()!;
+        for (int i = 0; i < 50; i++) updater.Update();
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        for (int i = 0; i < 100; i++) updater.Update();
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+    }
+
+    [Fact]
+    public void Scripts_use_the_managers_of_the_client() {
+        Run("""
+            local tables = SqliteManager.Instance
+            tables:Init()
+            tables:ConnectOrCreateDataBase("save.db")
+            local save = tables:OpenDataBase("save.db")
+            save:ExecuteQuery("CREATE TABLE things (name TEXT, count INTEGER)")
+            save:Insert("things", { "lamp", "3" })
+            local rows = save:ReadFullTable("things")
+            assert(rows:Read() and rows:GetString(0) == "lamp" and rows:GetInt64(1) == 3 and rows.FieldCount == 2 and not rows:Read())
+            rows:Close()
+            tables:OnDestory()
+
+            assert(UT_PrefabPoolManager.PrefabType.PT_GFX == 4 and UT_PrefabPoolManager.Instance.AllocAsyncToID and DynamicResManager.Instance:GetDynamicIdByKey("x") == 0)
+
+            TimerManager.Instance:AddTimer(function() rings = (rings or 0) + 1 end, 0, 1, false)
+            """);
+        TimerManager.Instance.OnTick();
+        App.RunFrames(2);
+        TimerManager.Instance.OnTick();
+        Assert.Equal([1], Run("return rings"));
+    }
+
+    [Fact]
+    public void The_bridge_does_nothing_until_scripts_fill_it() {
+        Assert.Null(LA_LuaBridge.DoLuaLCEvent("a", "b"));
+        Run("""
+            LA_LuaBridge.Instance.DoLuaLCEventImpl = function(id, notice, arguments) heard = id .. notice .. arguments[1] return 5 end
+            LA_LuaBridge.Instance.GetConfigEntry = function(name, id) return { name = name, id = id } end
+            """);
+        Assert.Null(LA_LuaBridge.DoLuaLCEvent("a", "b", 3));
+        Assert.Equal(["ab3"], Run("return heard"));
+        Assert.Equal(7, LA_LuaBridge.Instance.GetConfigEntry!("films", 7)!.Get<int>("id"));
+        LA_LuaBridge.Instance = new();
+    }
+}
