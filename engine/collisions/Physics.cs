@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Collisions;
 
 /// <summary>Questions to the colliders of all scenes, each answered from where they are at that moment; and the simulation of bodies.</summary>

@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Scenes;
 
 public sealed partial class Scene {

@@ -4,8 +4,8 @@ using Client.Game;
 using Client.Scripts;
 using Client.Stage;
 using Engine;
-using Engine.Inputs;
 using Engine.Scenes;
+using Engine.UI;
 using GlobalEvent;
 
 namespace Client.Tests;

@@ -3,6 +3,7 @@ using System.Text;
 using Client.Content;
 using Engine;
 using Engine.Assets;
+using Engine.Graphics;
 using Engine.Scenes;
 using Engine.UI;
 using Format;

@@ -1,6 +1,6 @@
 using Client.Content;
 using Engine;
-using Engine.Inputs;
+using Engine.UI;
 using Vexmoor;
 using Vexmoor.MuliThreadJobWork;
 using ZkQS;

@@ -1,5 +1,6 @@
 using Client.Base;
 using Engine;
+using Engine.Scenes;
 using Engine.Tests;
 using Vexmoor.Base;
 

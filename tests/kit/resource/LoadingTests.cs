@@ -122,7 +122,7 @@ public sealed class LoadingTests : ResourceTest {
         }
         int Sign() {
             using var handle = Load("board.sprite");
-            return handle.GetAsset<Engine.UI.Sprite>()!.Texture!.Width;
+            return handle.GetAsset<Engine.Graphics.Sprite>()!.Texture!.Width;
         }
         int[] All() {
             AssetLoader.Instance.HandleDeferredDelete(true);
@@ -160,7 +160,7 @@ public sealed class LoadingTests : ResourceTest {
         float Width(string name) {
             AssetLoader.Instance.HandleDeferredDelete(true);
             using var handle = Load(name);
-            var sprite = handle.GetAsset<Engine.UI.Sprite>()!;
+            var sprite = handle.GetAsset<Engine.Graphics.Sprite>()!;
             Assert.NotNull(sprite.Texture);
             return sprite.Area.Width + sprite.Padding.X + sprite.Padding.Z;     // the atlas leaves out what is empty
         }
