@@ -1,3 +1,4 @@
+using Client.Content;
 using System.Security.Cryptography;
 using System.Text;
 using Builder;
@@ -25,7 +26,7 @@ sealed class DeliveryFolder(string folder) {
     public void Write(string version = "1.1.1") {
         Directory.CreateDirectory(folder);
         using (var package = File.Create(Path.Combine(folder, Package)))
-        using (var meta = new BinaryWriter(File.Create(Path.Combine(folder, DownloadPatchListWork.MetaFileName)))) {
+        using (var meta = new BinaryWriter(File.Create(Path.Combine(folder, PatchMetaContainer.FileName)))) {
             meta.Write(files.Count);
             foreach (var (name, (data, id)) in files) {
                 WriteText(meta, name);

@@ -45,6 +45,7 @@ int errors = 0;
 Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warning)) errors++; };
 
 SceneLayers.Register();
+Areas.Join();
 LauncherConfig.LoadLocalBuildConfig();
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();

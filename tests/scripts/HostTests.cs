@@ -1,3 +1,4 @@
+using Client.Content;
 using System.Numerics;
 using System.Text;
 using Client.Game;
@@ -29,6 +30,7 @@ public class HostTests : EngineTest {
             unreleased--;
             usualRelease(view);
         };
+        Areas.Join();
         manager = LA_LuaManager.Instance;
         manager.Init(true);
     }

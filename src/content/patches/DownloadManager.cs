@@ -21,7 +21,7 @@ public class DownloadManager : Singleton<DownloadManager> {
         if (IsInited) return true;
         RuntimeUtils.IsLauncherStage = false;
         DropOldDownloads();
-        _patchMetaContainer = PatchMetaContainer.Load(RuntimeUtils.CombinationFullPatchPath(DownloadPatchListWork.MetaFileName));
+        _patchMetaContainer = PatchMetaContainer.Load(RuntimeUtils.CombinationFullPatchPath(PatchMetaContainer.FileName));
         return base.Init();
     }
 

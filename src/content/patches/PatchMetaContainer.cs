@@ -5,6 +5,7 @@ namespace Client.Content;
 
 /// <summary>All files that the delivery network has, by their index in <see cref="FileNameCache"/>.</summary>
 public sealed class PatchMetaContainer {
+    public const string FileName = "remotePatchMeta.data";
     const int LeastRecord = 38;
 
     public readonly Dictionary<int, PatchMeta> PatchMetas = [];

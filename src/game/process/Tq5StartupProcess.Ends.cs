@@ -17,53 +17,7 @@ namespace Client.Game;
 public sealed partial class Tq5StartupProcess {
     const int QuitTimeoutMs = 5000;
 
-    readonly StepList end, restart, quit;
-
-    StepList Restart() => new() {
-        { "GS_Debug.ClearLog", GS_Debug.ClearLog },
-        { "ResHandlerPool.DisposeAllHandler", null },
-        { "Asset.UnloadUnused", static () => Asset.UnloadUnused() }
-    };
-
-    StepList Quit() => new() {
-        { "ResolutionManager.MinimizeWindow", ResolutionManager.Instance.MinimizeWindow },
-        { "ResolutionManager.Uninit", ResolutionManager.Instance.Uninit },
-        { "NW_ChatNetworkManager.Uninit", null },
-        { "LC_WindowsHookManager.Uninit", LC_WindowsHookManager.Instance.Uninit },
-        { "VideoManager.Uninit", null },
-        { "LA_LuaManager.UnInit", _clearLuaEvn }
-    };
-
-    StepList End() => new() {
-        { "ResourceProfile.Clear", null },
-        { "QS_ProfilerRecord.Clear", null },
-        { "LA_LuaManager.UnInit", () => lua?.UnInit(true) },        // for an end without a quit
-        { "ScriptSource", ScriptSource.UseBundles },
-        { "QorvSDKUtil.Uninit", QorvSDKUtil.Uninit },
-        { "WS_WorldStreamProxy.Uninit", null },
-        { "DOTS_DotsAnimationProxy.UnInit", DOTS_DotsAnimationProxy.UnInit },
-        { "RawImage", static () => (RawImage.LoadHook, RawImage.UnloadHook, RawImage.SetHook) = (null, null, null) },
-        { "RD_ShaderManager.Uninit", null },
-        { "HotFixManager.OnExitGame", HotFixManager.OnExitGame },
-        { "RD_Utils.UnInit", null },
-        { "AudioManager.Uninit", null },
-        { "LC_WorldManager.UnInit", static () => Scene.Find<LC_WorldManager>(true)?.UnInit() },
-        { "DynamicAtlasManager.Uninit", null },
-        { "CaptureBlurManager.UnInit", null },
-        { "NewResourceManager.Uninit", NewResourceManager.Instance.Uninit },
-        { "LanguageMain.UnInit", LanguageMain.UnInit },
-        { "GlobalEventManager.UnInit", GlobalEventManager.UnInit },
-        { "LC_PostEffectEventBridge.Uninit", null },
-        { "RD_GfxManager.Uninit", null },
-        { "CdnNetManager.Uninit", CdnNetManager.Instance.Uninit },
-        { "VersionManager.Uninit", VersionManager.Instance.Uninit },
-        { "LC_CursorManager.ResetCursor", null },
-        { "SceneStaticModelManager.Uninit", null },
-        { "Language callback", () => m_kAction_ChangeLanguage = null },
-        { "UT_PrefabPoolManager.UnInit", static () => Scene.Find<UT_PrefabPoolManager>(true)?.UnInit() },
-        { "MemoryBufferFactory.Uninit", static () => Scene.Find<MemoryBufferFactory>(true)?.Uninit() },
-        { "GMTManager.Uninit", null }
-    };
+    readonly OrderedSteps end, restart, quit;
 
     /// <summary>Ends the scripts and lets them begin again. What the engine and the managers hold stays.</summary>
     public void RestartGame(bool isDeepClear) {

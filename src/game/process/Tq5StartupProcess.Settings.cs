@@ -37,25 +37,7 @@ public sealed partial class Tq5StartupProcess {
         process._renderSetting();
     }
 
-    readonly StepList settings;
-
-    StepList Settings() => new() {
-        { "MuliThreadJobWork.DebugError", static () => MuliThreadJobWork.DebugError = static text => GS_Debug.LogError(text) },
-        { "Loom.Initialize", null },
-        { "ScriptSource", ScriptSource.UseResourceRuntime },
-        { "RD_RenderSetting", _renderSetting },
-        { "CoreSetting", _coreBaseSetting },
-        { "AudioManager._kCamera", null },
-        { "UIAnimationExtend.Init", null },
-        { "QS_DevicesLevel", _qualitySystemSetting },
-        { "UT_ImageSwapLOD.InitRegister", null },
-        { "RawImage", _rawImageSetting },
-        { "ResolutionManager.Init", static () => ResolutionManager.Instance.Init() },
-        { "VideoManager.Init", null },
-        { "LC_WindowsHookManager.Init", static () => LC_WindowsHookManager.Instance.Init() },
-        { "UIGraphicSwitch.Translate", null },
-        { "RecoveryAndroidCreatorSceneScaffold.Register", RecoveryAndroidCreatorSceneScaffold.Register }
-    };
+    readonly OrderedSteps settings;
 
     static void _debugSetting(bool m_bDebugModel, bool m_bEnableLog, bool m_bSaveLog, bool m_bEnableKCP, bool m_bEnableRedundancyMode) {
         GS_Debug.m_bDebugModel = m_bDebugModel;

@@ -12,11 +12,14 @@ namespace Client.Scripts;
 public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
     LuaEnv? m_kLuaEnv;
     LA_BriskUpdater? m_kBriskUpdater;
-    LA_CustomPInvokeCalls? m_kCustomPInvokeCalls;
+    Action? forgetCalls;
     bool m_inited;
     byte[]? waitHotfixData;
     nint strPtr;
     nint strLen;
+
+    /// <summary>Gives each new state the functions of the features above; what it answers runs when that state ends.</summary>
+    public static Func<nint, Action>? AddCalls;
 
     // ---- life of the state
 
@@ -25,7 +28,7 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
         if (m_kLuaEnv != null) return;
         m_kLuaEnv = new LuaEnv(bfirestInit, objectTranslator);
         m_inited = true;
-        m_kCustomPInvokeCalls ??= new LA_CustomPInvokeCalls(m_kLuaEnv.State);
+        forgetCalls = AddCalls?.Invoke(m_kLuaEnv.State);
         m_kLuaEnv.AddLoader(LA_LuaLoader.Lua_loader);
         m_kLuaEnv.ReleaseView = static view => LA_LuaLoader.UnloadLuaData(ref view);
         m_kLuaEnv.AddBuiltIn("pb", CodecModules.Protobuf);
@@ -44,7 +47,7 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
 
     public void UnInit(bool bDisposeEnv) {
         m_kBriskUpdater?.OnDispose();
-        m_kCustomPInvokeCalls?.OnDispose();
+        forgetCalls?.Invoke();
         if (m_kLuaEnv == null) return;
         try {
             if (bDisposeEnv) m_kLuaEnv.Dispose();
@@ -52,7 +55,7 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
             GS_Debug.LogError("[LA_LuaManager:UnInit] Exception:" + e);
         } finally {
             m_kBriskUpdater = null;
-            m_kCustomPInvokeCalls = null;
+            forgetCalls = null;
         }
         m_kLuaEnv = null;
     }

@@ -6,7 +6,7 @@ using Client.UI;
 using Engine;
 using Engine.Scenes;
 
-namespace Client.Game;
+namespace Client.UI;
 
 /// <summary>Which nodes an export is for.</summary>
 public enum ExportRangeType { AllModelsInScene, CurrentModelAndAllMounts, SingleModelAndMount, WardRobeType, WardRobeRealID, DefaultModelConfig }

@@ -2,7 +2,7 @@ using Client;
 using Client.Base;
 using Engine;
 
-namespace Client.Game;
+namespace Client.Content;
 
 /// <summary>Fetches patches of the scripts and hands them on. Downloads are not built yet.</summary>
 public static class LuaHotfixManager {

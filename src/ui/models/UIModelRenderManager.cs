@@ -1,5 +1,4 @@
 using System.Numerics;
-using Client.Game;
 using Engine.Graphics;
 using Engine.Scenes;
 using Vexmoor.Base;

@@ -1,0 +1,8 @@
+using Client.Base;
+
+namespace Client.Tools;
+
+/// <summary>What the tools for developers do at the start, in each frame and at the end.</summary>
+public static class ToolsStart {
+    public static void Join(AreaSteps steps) { }
+}
