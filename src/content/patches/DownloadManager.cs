@@ -1,7 +1,6 @@
 using System.Collections.Concurrent;
 using System.Diagnostics;
 using System.Globalization;
-using Client.Game;
 using Vexmoor.Base;
 using Vexmoor.Runtime.NewRuntimeSystem;
 
