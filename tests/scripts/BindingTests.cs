@@ -229,7 +229,7 @@ public class BindingTests : EngineTest {
         App.ReportFocus(true);
         Assert.Equal(3, warnings.Count);                 // once for each function and table
 
-        using var next = new LuaEnv(false, env.Translator);
+        using var next = new LuaEnv(env.Translator);
         next.Global.Set("box", box);
         next.Global.Set("old", kept);
         Assert.Equal(["box", null], next.DoString("return box.name, old"));

@@ -101,7 +101,7 @@ public unsafe class CodecTests : EngineTest {
     [Fact]
     public void A_restart_begins_without_messages_and_options() {
         env.DoString(description + "pb.option 'enum_as_value'");
-        using var next = new LuaEnv(false, env.Translator);
+        using var next = new LuaEnv(env.Translator);
         next.AddBuiltIn("pb", CodecModules.Protobuf);
         Assert.Equal([null, "Boat"], next.DoString("pb = require 'pb' local before = pb.type('t.Thing')\n" + description + "return before, pb.decode('t.Thing', '\\x18\\x01').kind"));
     }

@@ -26,9 +26,8 @@ public sealed unsafe partial class LuaEnv : IDisposable {
     GCHandle self;
 
     /// <summary>Opens a state. A restart hands on the translator of the one before.</summary>
-    public LuaEnv(bool first = true, ObjectTranslator? kept = null) {
+    public LuaEnv(ObjectTranslator? kept = null) {
         Translator = kept ?? new ObjectTranslator();
-        if (first || !ScriptType.IsPrepared) ScriptType.Prepare();
         State = luaL_newstate();
         if (State == 0) throw new OutOfMemoryException("No memory for a script state");
         self = GCHandle.Alloc(this);
@@ -39,6 +38,7 @@ public sealed unsafe partial class LuaEnv : IDisposable {
         lua_rawgeti(State, Registry, Globals);
         Global = LuaTable.Take(this);
         WholeNumbers.Register(State);
+        ScriptTypes.Added += TakeLate;
     }
 
     /// <summary>Lets what scripts print into the log.</summary>
@@ -153,6 +153,7 @@ public sealed unsafe partial class LuaEnv : IDisposable {
         if (State == 0) return;
         Closing?.Invoke();
         Pinned.ReleaseAll();
+        ScriptTypes.Added -= TakeLate;
         ending = State;
         State = 0;
         if (depth == 0) Close();

@@ -39,12 +39,25 @@ public sealed unsafe class ObjectTranslator {
         var handle = (Handle*)lua_newuserdatauv(state, (nuint)sizeof(Handle), 0);
         handle->Mark = mark;
         handle->Number = number;
-        env.PushMetatable(state, ScriptType.Of(value));
+        env.PushMetatable(state, ScriptTypes.Of(value));
         lua_setmetatable(state, -2);
         if (value is Delegate) BasicTypes.WrapDelegate(state);
         lua_pushvalue(state, -1);
         lua_rawseti(state, -3, number);
         Remove(state, -2);
+    }
+
+    /// <summary>Objects that scripts hold get the members of classes that have come since.</summary>
+    internal void Renew(nint state, LuaEnv env) {
+        lua_rawgeti(state, Registry, Slot.Objects);
+        for (int number = 1; number < used; number++) {
+            if (lua_rawgeti(state, -1, number) == UserData) {
+                env.PushMetatable(state, ScriptTypes.Of(objects[number]!));
+                lua_setmetatable(state, -2);
+            }
+            Pop(state);
+        }
+        Pop(state);
     }
 
     /// <summary>The object behind a value; none when it is anything else.</summary>

@@ -10,20 +10,14 @@ sealed unsafe class ScriptEvent(Action<nint> add, Action<nint> remove) {
         c.Method("remove", &Remove);
     }
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Add(nint state) {
-        try {
-            Read.Owner<ScriptEvent>(state).add(state);
-            return 0;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        Read.Owner<ScriptEvent>(state).add(state);
+        return 0;
     }
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Remove(nint state) {
-        try {
-            Read.Owner<ScriptEvent>(state).remove(state);
-            return 0;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        Read.Owner<ScriptEvent>(state).remove(state);
+        return 0;
     }
 
     readonly Action<nint> add = add, remove = remove;

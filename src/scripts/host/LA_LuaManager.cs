@@ -26,7 +26,7 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
     /// <summary>Opens a state, unless there is one. A restart hands on the object translator of the last one.</summary>
     public void Init(bool bfirestInit, ObjectTranslator? objectTranslator = null) {
         if (m_kLuaEnv != null) return;
-        m_kLuaEnv = new LuaEnv(bfirestInit, objectTranslator);
+        m_kLuaEnv = new LuaEnv(objectTranslator);
         m_inited = true;
         forgetCalls = AddCalls?.Invoke(m_kLuaEnv.State);
         m_kLuaEnv.AddLoader(LA_LuaLoader.Lua_loader);
