@@ -37,6 +37,9 @@ public static class ScriptStart {
     static void Measure(BenchReport report) {
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
         var clock = Stopwatch.StartNew();
+        ScriptTypes.Add(Client.UI.Exports.Types);
+        ScriptTypes.Add(Client.Tools.Exports.Types);
+        ScriptTypes.Add(Client.Game.Exports.Types);
         using var env = new LuaEnv();
         report.Line($"a state with {ScriptTypes.All.Count} classes: {BenchReport.Text(clock.Elapsed.TotalSeconds)}");
 
