@@ -25,7 +25,7 @@ public static class PatchManifestRuntime {
         if (!File.Exists(list)) return;
         if (!TryRead(list, signature, out var members)) return;
         var layer = new Layer(members);
-        Parallel.ForEach(members.Keys, name => { if (Matches(layer, name, LauncherUtils.GetPatchedFilePath(name))) layer.Present.TryAdd(name, 0); });
+        Parallel.ForEach(members.Keys, name => { if (Matches(layer, name, RuntimeUtils.CombinationFullPatchPath(name))) layer.Present.TryAdd(name, 0); });
         s_active = layer;
         AssetLogger.ReleaseLog($"[PatchManifest] start outcome=Ok present {layer.Present.Count} of {members.Count}");
     }
@@ -49,7 +49,7 @@ public static class PatchManifestRuntime {
 
     /// <summary>Hashes a file that has come to the folder; from then on it counts as patched if the list names it so.</summary>
     public static bool Admit(string fileName) {
-        if (s_active is not { } layer || !Matches(layer, fileName, LauncherUtils.GetPatchedFilePath(fileName))) return false;
+        if (s_active is not { } layer || !Matches(layer, fileName, RuntimeUtils.CombinationFullPatchPath(fileName))) return false;
         layer.Present.TryAdd(fileName, 0);
         return true;
     }

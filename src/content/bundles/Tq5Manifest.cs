@@ -7,16 +7,14 @@ public sealed class Tq5Manifest {
     public const string FileName = "tq5.manifest";
     const int LeastRecord = 12, Deepest = 500;
 
-    static Tq5Manifest? _manifest;
+    static readonly PerContent<Tq5Manifest> _manifest = new(LoadManifest);
     readonly Dictionary<ulong, ulong[]> _allAssetBundleInfo = [];
 
-    public static void Setup() => _manifest ??= LoadManifest();
+    /// <summary>Reads it, if nobody has.</summary>
+    public static void Setup() => _ = _manifest.Value;
 
     public static Tq5Manifest LoadManifest() =>
-        LoadByFullPath(LauncherUtils.IsFilePatched(FileName) ? LauncherUtils.GetPatchedFilePath(FileName) : RuntimeUtils.CombinationFullVFSPath(FileName));
-
-    /// <summary>The next start of the runtime reads it anew.</summary>
-    internal static void Forget() => _manifest = null;
+        LoadByFullPath(PatchedCache.Instance.IsFilePatched(FileName) ? RuntimeUtils.CombinationFullPatchPath(FileName) : RuntimeUtils.CombinationFullVFSPath(FileName));
 
     /// <summary>A broken file keeps what comes before the fault.</summary>
     public static Tq5Manifest LoadByFullPath(string fullPath) {
@@ -43,10 +41,7 @@ public sealed class Tq5Manifest {
     }
 
     /// <summary>None for a bundle that isn't listed.</summary>
-    public static ulong[]? GetDirectDependencies(ulong bundleHash) {
-        Setup();
-        return _manifest!.CollectDirectDependencies(bundleHash);
-    }
+    public static ulong[]? GetDirectDependencies(ulong bundleHash) => _manifest.Value.CollectDirectDependencies(bundleHash);
 
     public ulong[]? CollectDirectDependencies(ulong bundleHash) => _allAssetBundleInfo.GetValueOrDefault(bundleHash);
 

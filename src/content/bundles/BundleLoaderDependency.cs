@@ -7,12 +7,18 @@ public class BundleLoaderDependency : Singleton<BundleLoaderDependency> {
     readonly Dictionary<ulong, BundleLoader> _loaderRecord = new(AssetLoaderConfig.AssetElementInitCount);
     readonly RecycleObjectPool<BundleLoader> _loaderPool = new(AssetLoaderConfig.AssetElementInitCount, 1000);
     readonly List<(BundleLoader Loader, int Generation)> _needCheck = [];      // those that are not done yet
+    ContentFolders? folders;                            // what the loaders read from
 
     /// <summary>The loaders in use, to look at.</summary>
     public IReadOnlyCollection<BundleLoader> Loaders => _loaderRecord.Values;
 
+    /// <summary>Gets the name of each file whose download has failed for good.</summary>
+    internal Action<string>? DownloadFailed { get; set; }
+
     public override bool Init() {
-        if (!IsInited) Tq5Manifest.Setup();
+        if (folders != RuntimeConst.Folders) Forget();
+        folders = RuntimeConst.Folders;
+        Tq5Manifest.Setup();
         return base.Init();
     }
 
@@ -49,8 +55,8 @@ public class BundleLoaderDependency : Singleton<BundleLoaderDependency> {
         while (_loaderRecord.Values.FirstOrDefault(static l => l.LoadStep != LoaderState.ELoaderBundleLoaded) is { } loader) RecycleLoader(loader);
     }
 
-    /// <summary>Closes everything, also what stays as long as the program runs.</summary>
-    internal void Forget() {
+    // Closes everything, also what stays as long as the program runs.
+    void Forget() {
         while (_loaderRecord.Values.FirstOrDefault() is { } loader) {
             while (loader.Refs > 1) loader.RemoveRef();
             if (loader.Refs == 1) loader.RemoveRef(); else RecycleLoader(loader);

@@ -26,6 +26,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
 
     public override bool Init() {
         if (IsInited) return true;
+        AssetMetaMapper.IsPackageInstalled = IsDynamicResInstalled;
         _builtinDynamicList.Clear();
         _installedDynamicList.Clear();
         ReadBuiltIn(RuntimeUtils.CombinationFullVFSPath(BuiltInName), "[LoadLocalBuiltInDynamic11] ");

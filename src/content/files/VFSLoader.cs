@@ -9,7 +9,7 @@ namespace Client.Content;
 
 /// <summary>Reads files and bundles out of packs. Any thread, but for the bundles.</summary>
 public static unsafe class VFSLoader {
-    static readonly ConcurrentDictionary<string, Tq5VFSData> _fastGetVfsData = new(StringComparer.Ordinal);
+    static readonly PerContent<ConcurrentDictionary<string, Tq5VFSData>> tables = new(static () => new(StringComparer.Ordinal));
 
     /// <summary>The same for all spellings of a path.</summary>
     public static string GetVFSCacheKey(string? vfsFullPath) {
@@ -20,18 +20,16 @@ public static unsafe class VFSLoader {
 
     /// <summary>The table of a pack, which is read once and kept, whatever came of it.</summary>
     public static Tq5VFSData FastGetVfsData(string vfsFullPath, string vfsName, string bundleName) {
-        if (_fastGetVfsData.TryGetValue(vfsFullPath, out var known)) return known;      // nearly always asked for by the same spelling
+        var all = tables.Value;
+        if (all.TryGetValue(vfsFullPath, out var known)) return known;      // nearly always asked for by the same spelling
         string key = GetVFSCacheKey(vfsFullPath);
-        if (!_fastGetVfsData.TryGetValue(key, out var data)) {
+        if (!all.TryGetValue(key, out var data)) {
             var read = new Tq5VFSData();
             read.Load(vfsFullPath, bundleName);
-            data = _fastGetVfsData.GetOrAdd(key, read);
+            data = all.GetOrAdd(key, read);
         }
         return data;
     }
-
-    /// <summary>The next start of the runtime reads all tables anew.</summary>
-    internal static void Forget() => _fastGetVfsData.Clear();
 
     // ---- bundles ----
 

@@ -145,7 +145,7 @@ public sealed class BundleLoader : IRecycle {
         AssetLogger.ReleaseLogError($"[OnDownloadComplete] download failed! bundleName {BundleName}!, count: {_downloadFailedCount}");
         if (_downloadFailedCount < LauncherConfig.GetBuildConfig("OnDemandDownloadRetryCount", AssetLoaderConfig.OnDemandDownloadRetryCount)) AsyncLoadBundle();
         else {
-            AssetLoader.Instance.ReportDownloadError(BundleName);
+            BundleLoaderDependency.Instance.DownloadFailed?.Invoke(BundleName);
             Fail();
         }
     }

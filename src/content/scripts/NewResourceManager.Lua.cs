@@ -58,7 +58,7 @@ public partial class NewResourceManager {
         patchMember = null;
         if (string.IsNullOrEmpty(fileName)) return null;
         string module = Path.GetFileNameWithoutExtension(fileName.Replace('\\', '/')).ToLowerInvariant(), candidate = $"LuaOverride/{module}.lua";
-        if (LauncherUtils.IsFilePatched(candidate) && LauncherUtils.GetPatchedFilePath(candidate) is var patched && File.Exists(patched)) {
+        if (PatchedCache.Instance.IsFilePatched(candidate) && RuntimeUtils.CombinationFullPatchPath(candidate) is var patched && File.Exists(patched)) {
             patchMember = candidate;
             return patched;
         }

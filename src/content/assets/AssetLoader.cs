@@ -17,7 +17,6 @@ public class AssetLoader : Singleton<AssetLoader> {
     readonly AssetPriorityPool<AssetElement> _pendingAsset = new();
     readonly Stopwatch _sw = new();
     List<DelayedCallbackInfo> _delayedCallbacks = [], calling = [];
-    Action<string>? _downloadFailedReportFunc;
     int[] waitingByAge = [];                            // in frames
 
     readonly record struct DelayedCallbackInfo(AssetElement Element, Action<AssetElement?> Callback);
@@ -91,8 +90,8 @@ public class AssetLoader : Singleton<AssetLoader> {
     public void RemoveAsyncElement(AssetElement element) => _asyncElements.Remove(element);
 
     /// <summary>Who wants to hear of files whose download has failed for good.</summary>
-    public void SetDownloadFailedReport(Action<string>? report) => _downloadFailedReportFunc = report;
-    public void ReportDownloadError(string fileName) => _downloadFailedReportFunc?.Invoke(fileName);
+    public void SetDownloadFailedReport(Action<string>? report) => BundleLoaderDependency.Instance.DownloadFailed = report;
+    public void ReportDownloadError(string fileName) => BundleLoaderDependency.Instance.DownloadFailed?.Invoke(fileName);
 
     /// <summary>The launcher has ended; nothing here depends on that.</summary>
     public void OnPatchEnd() { }

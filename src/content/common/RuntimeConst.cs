@@ -1,4 +1,3 @@
-using System.Globalization;
 using Engine;
 using Vexmoor;
 
@@ -6,23 +5,26 @@ namespace Client.Content;
 
 /// <summary>The folders that the resource runtime reads and writes.</summary>
 public static class RuntimeConst {
-    static string? _vfsPackRoot, _patchPath, _tempPatchPath, _dynamicPatchPath;
+    static volatile ContentFolders? s_folders;
 
     /// <summary>Bundles that are loaded at the start and stay.</summary>
     public static readonly List<ulong> PreLoadBundle = [MurmurHash.GetLowerHashCode("tqshaders"), MurmurHash.GetLowerHashCode("tqfonts")];
 
-    /// <summary>Shipped content.</summary>
-    public static string VFSPath => _vfsPackRoot ??= Path.Combine(Folders.Shipped, "VFS");
+    /// <summary>Those of this run.</summary>
+    internal static ContentFolders Folders => s_folders is { } known && known.Run == App.Options ? known : s_folders = new(App.Options);
+
+    /// <summary>Shipped content, or what was staged in its place.</summary>
+    public static string VFSPath => Folders.Vfs;
 
     public static string PersistentDataPath => AppConst.ExternalDataPath;
 
     /// <summary>Patched copies of content; exists.</summary>
-    public static string PatchPath => Made(ref _patchPath, "patch");
+    public static string PatchPath => Folders.Patch;
 
     /// <summary>Downloads on their way, apart for each process; exists.</summary>
-    public static string TemporaryPatchPath => Made(ref _tempPatchPath, string.Create(CultureInfo.InvariantCulture, $"patch_temp_{Environment.ProcessId}"));
+    public static string TemporaryPatchPath => Folders.TemporaryPatch;
 
-    public static string GetDynamicPatchPath() => _dynamicPatchPath ??= PatchPath;
+    public static string GetDynamicPatchPath() => PatchPath;
 
     public static bool IsMainProcess() => true;
 
@@ -31,23 +33,12 @@ public static class RuntimeConst {
         if (string.IsNullOrWhiteSpace(path) || !Directory.Exists(path)) throw new RecoveryPolicyException("android_recovery_vfs_root_missing");
         path = Path.GetFullPath(path).TrimEnd(Path.DirectorySeparatorChar, Path.AltDirectorySeparatorChar);
         if (File.GetAttributes(path).HasFlag(FileAttributes.ReparsePoint)) throw new RecoveryPolicyException("android_recovery_vfs_root_symlink_unsupported");
-        _vfsPackRoot = path;
+        s_folders = Folders.With(path);
     }
 
-    /// <summary>Other folders for tools and tests; what was read of the old ones is forgotten.</summary>
+    /// <summary>Other folders for tools and tests.</summary>
     internal static void SetFolders(string vfs, string patch) {
-        BundleLoaderDependency.Instance.Forget();
-        VFSLoader.Forget();
-        Tq5Manifest.Forget();
-        (_vfsPackRoot, _patchPath, _dynamicPatchPath, _tempPatchPath) = (vfs, patch, patch, patch + "_temp");
-        Directory.CreateDirectory(_patchPath);
-        Directory.CreateDirectory(_tempPatchPath);
-    }
-
-    static string Made(ref string? path, string name) {
-        if (!string.IsNullOrEmpty(path)) return path;
-        string made = Path.Combine(PersistentDataPath, name);
-        Directory.CreateDirectory(made);
-        return path = made;
+        var folders = s_folders = new(App.Options, vfs, patch);
+        _ = (folders.Patch, folders.TemporaryPatch);    // both exist from now on
     }
 }

@@ -11,7 +11,7 @@ public static class LoadBundleUtils {
 
     public static Bundle? LoadFromFile(ulong bundleHash) {
         if (AssetMetaMapper.Instance.GetAssetMetaByBundleHash(bundleHash) is not { } meta) return null;
-        if (LauncherUtils.IsFilePatched(meta.FileName)) return Bundle.Open(LauncherUtils.GetPatchedFilePath(meta.FileName));
+        if (PatchedCache.Instance.IsFilePatched(meta.FileName)) return Bundle.Open(RuntimeUtils.CombinationFullPatchPath(meta.FileName));
         NoteLoginArt(meta);
         if (meta.CombineVfs) {
             var packed = meta is BundleFileMeta inPack ? VFSLoader.LoadBundleFromVFS(inPack) : null;
@@ -42,7 +42,7 @@ public static class LoadBundleUtils {
             AssetLogger.ReleaseLogError($"[RodavadEzovBundleNull] bundleHash={bundleHash:x16} metaType={meta?.GetType().Name ?? "none"} file={meta?.FileName}\n{Environment.StackTrace}");
             return null;
         }
-        if (LauncherUtils.IsFilePatched(file.FileName)) return Bundle.OpenAsync(LauncherUtils.GetPatchedFilePath(file.FileName));
+        if (PatchedCache.Instance.IsFilePatched(file.FileName)) return Bundle.OpenAsync(RuntimeUtils.CombinationFullPatchPath(file.FileName));
         NoteLoginArt(file);
         return file.CombineVfs ? VFSLoader.LoadBundleFromVFSAsync(file) : Bundle.OpenAsync(RuntimeUtils.CombinationFullVFSPath(file.FileName));
     }

@@ -21,6 +21,9 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
     public static ushort LanguageId, QualityId, Multiverse;
     public static CustomQualityProvider? CustomQualityResolver { get; set; }
 
+    /// <summary>Who looks after the packages answers.</summary>
+    internal static Func<ushort, bool>? IsPackageInstalled { get; set; }
+
     readonly HybridMultiValueMap<ulong, BundleFileMeta> _allBundleMetas = new();
     readonly HybridMultiValueMap<ulong, BytesFileMeta> _allBytesMetas = new();
     readonly Dictionary<ulong, RawFileMeta> _allRawFileMetas = [];
@@ -39,10 +42,10 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
     public void Load(bool force) {
         if (_init && !force) return;
         Clear();
-        if (LauncherUtils.IsFilePatched(FileName)) {
-            string path = LauncherUtils.GetPatchedFilePath(FileName);
+        if (PatchedCache.Instance.IsFilePatched(FileName)) {
+            string path = RuntimeUtils.CombinationFullPatchPath(FileName);
             AssetLogger.ReleaseLog("[AssetMetaMapper] Loading file via MMap: " + path);
-            _mmapPtr = LoadBytesUtils.ApplyMMapPtrByPath(path, true);
+            _mmapPtr = FileStreamNI.ApplyMMapPtr(path, true);
             if (_mmapPtr.IsInvalid) {
                 AssetLogger.ReleaseLogError("[AssetMetaMapper] Failed to mmap " + path);
                 return;
@@ -51,7 +54,7 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
         } else {
             string path = RuntimeUtils.CombinationFullVFSPath(FileName);
             AssetLogger.ReleaseLog("[AssetMetaMapper] Loading file via unmanaged memory: " + path);
-            _unmanagedData = LoadBytesUtils.LoadDataFromFilePath(path, false);
+            _unmanagedData = FileStreamNI.ReadFileData(path, false);
             if (_unmanagedData.IsNull()) {
                 AssetLogger.ReleaseLogError("[AssetMetaMapper] Failed to load " + path);
                 return;
@@ -223,7 +226,7 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
     /// <summary>"m101" takes the variants of package 101, if that is installed.</summary>
     public bool SwitchMultiverse(string multiverseName) {
         string digits = (multiverseName ?? "").ToLowerInvariant().Replace("m", "");
-        if (ushort.TryParse(digits, NumberStyles.Integer, CultureInfo.InvariantCulture, out ushort id) && DynamicResManager.Instance.IsDynamicResInstalled(id)) {
+        if (ushort.TryParse(digits, NumberStyles.Integer, CultureInfo.InvariantCulture, out ushort id) && IsPackageInstalled?.Invoke(id) == true) {
             Multiverse = id;
             return true;
         }
@@ -244,8 +247,8 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
         _allBundleMetas.Clear();
         _allBytesMetas.Clear();
         _allRawFileMetas.Clear();
-        if (!_unmanagedData.IsNull()) LoadBytesUtils.ReleaseUnmanagedView(ref _unmanagedData);
-        else if (!_mmapPtr.IsInvalid) LoadBytesUtils.ReleaseMMapPtr(_mmapPtr);
+        if (!_unmanagedData.IsNull()) FileStreamNI.FreeFileData(ref _unmanagedData);
+        else if (!_mmapPtr.IsInvalid) FileStreamNI.ReleaseMMapPtr(_mmapPtr);
         _unmanagedData = UnmanagedDataView.NullValue;
         _mmapPtr = MMapPtr.Zero;
         _init = false;
