@@ -57,7 +57,7 @@ public class AssetLoader : Singleton<AssetLoader> {
             return known;
         }
         if (AssetMetaMapper.Instance.GetAssetMeta(assetPath, true) is not StoredFileMeta meta) {
-            callback?.Invoke(null);
+            Call(callback, null);
             return null;
         }
         var loader = BundleLoaderDependency.Instance.GetCorrectLoader(meta.FileNameHash, meta.IsBundle);
@@ -118,9 +118,12 @@ public class AssetLoader : Singleton<AssetLoader> {
     void RunDelayedCallbacks() {
         if (_delayedCallbacks.Count == 0) return;
         (calling, _delayedCallbacks) = (_delayedCallbacks, calling);
-        foreach (var (element, callback) in calling)
-            try { callback(element); } catch (Exception e) { AssetLogger.ReleaseLogError($"DelayedCallback error: {e.Message}\ntrace: {e.StackTrace}"); }
+        foreach (var (element, callback) in calling) Call(callback, element);
         calling.Clear();
+    }
+
+    static void Call(Action<AssetElement?>? callback, AssetElement? element) {
+        try { callback?.Invoke(element); } catch (Exception e) { AssetLogger.ReleaseLogError($"DelayedCallback error: {e.Message}\ntrace: {e.StackTrace}"); }
     }
 
     // Whoever has waited long enough; then a tenth of the others, and what keeps a crowd from getting old together; then
@@ -180,7 +183,7 @@ public class AssetLoader : Singleton<AssetLoader> {
                 node = DeleteCurrent(node, false);
                 continue;
             }
-            element.RecycleTime += Time.Delta;
+            element.RecycleTime += Time.RealDelta;          // also in a pause
             bool isDue = force || _sw.ElapsedTicks < budget && element.RecycleTime >= AssetLoaderConfig.UnloadAssetDeferredTime;
             if (isDue && (element.CanRecycle || force && _pendingAsset.Contains(element))) {
                 node = DeleteCurrent(node, true);

@@ -32,26 +32,20 @@ public static class ZipUtils {
         byte[] buffer = new byte[CopyBuffer];
         int failed = 0;
         foreach (var entry in archive.Entries) {
-            string name = entry.FullName.Replace('\\', '/');
-            string target = Path.GetFullPath(name, root);
-            if (Path.IsPathRooted(name) || !target.StartsWith(root, StringComparison.Ordinal)) {
-                Warn(entry, "the name leaves the folder");
+            try { Extract(entry, root, overWrite, buffer); } catch (Exception e) when (e is IOException or UnauthorizedAccessException or InvalidDataException or NotSupportedException or ArgumentException) {
+                Log.Warning($"[Unzip] 解压失败: {entry.FullName} - {e.Message}");
                 failed++;
-                continue;
             }
-            if (name.EndsWith('/')) {
-                Directory.CreateDirectory(target);
-                continue;
-            }
-            Directory.CreateDirectory(Path.GetDirectoryName(target)!);
-            if (!overWrite && File.Exists(target)) continue;
-            if (!Extract(entry, target, buffer)) failed++;
         }
         return failed;
     }
 
-    static bool Extract(ZipArchiveEntry entry, string target, byte[] buffer) {
-        bool created = false;
+    static void Extract(ZipArchiveEntry entry, string root, bool overWrite, byte[] buffer) {
+        string name = entry.FullName.Replace('\\', '/'), target = Path.GetFullPath(name, root);
+        if (Path.IsPathRooted(name) || !target.StartsWith(root, StringComparison.Ordinal)) throw new InvalidDataException("the name leaves the folder");
+        Directory.CreateDirectory(name.EndsWith('/') ? target : Path.GetDirectoryName(target)!);
+        if (name.EndsWith('/') || !overWrite && File.Exists(target)) return;
+        bool created = false, isWhole = false;
         try {
             using var source = entry.Open();
             using (var file = new FileStream(target, FileMode.Create, FileAccess.Write, FileShare.Read, FileBuffer)) {
@@ -60,15 +54,9 @@ public static class ZipUtils {
                 for (int count; (count = source.Read(buffer)) > 0; file.Write(buffer, 0, count)) checksum = Crc32.Append(checksum, buffer.AsSpan(0, count));
                 if (checksum != entry.Crc32) throw new InvalidDataException("the data does not match its checksum");
             }
-            return true;
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or InvalidDataException or NotSupportedException) {
-            Warn(entry, e.Message);
-            if (created) File.Delete(target);           // half a file would pass for the whole when existing files are kept
-            return false;
-        }
+            isWhole = true;
+        } finally { if (created && !isWhole) File.Delete(target); }     // half a file would pass for the whole when existing files are kept
     }
-
-    static void Warn(ZipArchiveEntry entry, string error) => Log.Warning($"[Unzip] 解压失败: {entry.FullName} - {error}");
 
     public static bool IsGzipCompressed(byte[]? data) => data is [0x1F, 0x8B, ..];
 

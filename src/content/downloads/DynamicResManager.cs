@@ -1,4 +1,5 @@
 using System.Globalization;
+using Engine;
 using Vexmoor.Base;
 using ZkAsset;
 
@@ -12,10 +13,12 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     readonly Dictionary<string, ushort> _keyToIdMap = [];
     readonly Dictionary<ushort, string> _idToKeyMap = [];
     readonly Dictionary<ushort, DynamicResPackage> _dynamicResInfo = [];
-    readonly HashSet<ushort> _builtinDynamicList = [], _installedDynamicList = [], _downloadingDynamicIds = [];
+    readonly HashSet<ushort> _builtinDynamicList = [], _installedDynamicList = [];
+    readonly Dictionary<ushort, HashSet<int>> _downloadingDynamicIds = [];         // with the groups that wait for each
     readonly Dictionary<int, HashSet<ushort>> _groupDynamicIds = [];
     readonly Dictionary<ushort, HashSet<int>> _dynamicInGroups = [];
     HashSet<ushort> _firstDownloadDynamicList = [];
+    AppOptions? _run;
     bool _patchAllDynamicRes, _installedListDirty;
     Action<int>? _onDynamicGroupDownloadFinish, _onDynamicGroupError;
     Action<int, float>? _onDynamicGroupDownloadingSize;
@@ -27,6 +30,11 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     public override bool Init() {
         if (IsInited) return true;
         AssetMetaMapper.IsPackageInstalled = IsDynamicResInstalled;
+        if (_run != App.Options) {                      // nobody of an earlier run waits any more
+            _run = App.Options;
+            _groupDynamicIds.Clear();
+            _dynamicInGroups.Clear();
+        }
         _builtinDynamicList.Clear();
         _installedDynamicList.Clear();
         ReadBuiltIn(RuntimeUtils.CombinationFullVFSPath(BuiltInName), "[LoadLocalBuiltInDynamic11] ");
@@ -166,31 +174,38 @@ public class DynamicResManager : Singleton<DynamicResManager> {
             AssetLogger.ReleaseLogError($"Load DynamicRes GroupId: {groupId}, dynamicResIds is null");
             return -1;
         }
+        int known = 0;
         foreach (ushort id in ids) {
             if (!_dynamicResInfo.TryGetValue(id, out var package)) continue;
+            known++;
             SetOf(_groupDynamicIds, groupId).Add(id);
             SetOf(_dynamicInGroups, id).Add(groupId);
             if (IsDynamicResInstalled(id)) OnPackageComplete(id);
-            else if (!_downloadingDynamicIds.Contains(id)) Begin(id, package, isHigh);
+            else if (_downloadingDynamicIds.TryGetValue(id, out var waiting)) waiting.Add(groupId);
+            else Begin(id, package, groupId, isHigh);
         }
+        if (known < ids.Length && !LauncherConfig.FullAssets) {
+            AssetLogger.ReleaseLogError($"[DynamicResManager] Group {groupId} names {ids.Length - known} packages that this content doesn't have");
+            Call(() => _onDynamicGroupError?.Invoke(groupId), "OnDynamicGroupError: ");
+        } else if (known == 0) Call(() => _onDynamicGroupDownloadFinish?.Invoke(groupId), "OnDynamicGroupDownloadFinish Error:");
         return 0;
 
         static HashSet<TValue> SetOf<TKey, TValue>(Dictionary<TKey, HashSet<TValue>> map, TKey key) where TKey : notnull => map.TryGetValue(key, out var set) ? set : map[key] = [];
     }
 
     // What is missing is found out anew each time: an earlier download may have brought a part.
-    void Begin(ushort id, DynamicResPackage package, bool isHigh) {
+    void Begin(ushort id, DynamicResPackage package, int groupId, bool isHigh) {
         package.CalculateMetaDiff();
         if (DownloadManager.Instance.GetPatchMetaContainer() is not { PathMetaSummaries.Count: > 0 }) {
             AssetLogger.ReleaseLogError($"[DynamicResManager] It isn't known what package {id} needs: there is no list of the delivery network");
             OnPackageFailed(id);
         } else if (package.NeedDownloadSize == 0) OnPackageComplete(id);
         else if (package.DownloadGroups.Sum(static g => g.PatchMetas.Count) != package.DiffMetas.Count) OnPackageFailed(id);      // some lie in no package file
-        else Download(id, package, isHigh);
+        else Download(id, package, groupId, isHigh);
     }
 
-    void Download(ushort id, DynamicResPackage package, bool isHigh) {
-        _downloadingDynamicIds.Add(id);
+    void Download(ushort id, DynamicResPackage package, int groupId, bool isHigh) {
+        _downloadingDynamicIds.Add(id, [groupId]);
         int left = package.DiffMetas.Count, failed = 0, attempt = ++package.Attempts;
         foreach (var group in package.DownloadGroups) DownloadManager.Instance.StartDownload(group.PatchMetas, OnFile, isHigh ? "HIGH" : "LOW");
 
@@ -225,12 +240,13 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         try { callback(); } catch (Exception e) { AssetLogger.ReleaseLogError(fault + e.Message); }
     }
 
-    /// <summary>Stops the packages of a group; true when at least one file was on its way.</summary>
+    /// <summary>Stops the packages of a group that no other waits for; true when at least one file was on its way.</summary>
     public bool StopDownloadDynamicRes(int groupId, string[]? keys) {
         if (LauncherConfig.FullAssets) return true;
         var files = new HashSet<string>();
         foreach (ushort id in _groupDynamicIds.GetValueOrDefault(groupId) ?? []) {
-            if (!_downloadingDynamicIds.Remove(id)) continue;
+            if (!_downloadingDynamicIds.TryGetValue(id, out var waiting) || !waiting.Remove(groupId) || waiting.Count > 0) continue;
+            _downloadingDynamicIds.Remove(id);
             _dynamicResInfo[id].Attempts++;
             foreach (var meta in _dynamicResInfo[id].DiffMetas) files.Add(meta.FileName);
         }
@@ -268,6 +284,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
 
     public override void Uninit() {
         if (!IsInited) return;
+        foreach (ushort id in _downloadingDynamicIds.Keys) _dynamicResInfo[id].Attempts++;
+        _downloadingDynamicIds.Clear();                 // the downloads end with the runtime: who wants them asks again
         Save();
         base.Uninit();
     }

@@ -97,9 +97,9 @@ public static class PatchManifestRuntime {
             using var json = JsonDocument.Parse(text);
             if (json.RootElement.GetProperty("schema").GetString() != Schema) throw new InvalidDataException("unknown schema");
             foreach (var item in json.RootElement.GetProperty("members").EnumerateArray()) {
-                string path = item.GetProperty("path").GetString()!;
+                string path = TextOf(item, "path");
                 if (path.Split('/').Any(static part => part is "" or "." or "..") || path.Contains('\\') || Path.IsPathRooted(path)) throw new InvalidDataException($"bad path {path}");
-                members.Add(path, new(item.GetProperty("size").GetInt64(), item.GetProperty("sha256").GetString()!));
+                members.Add(path, new(item.GetProperty("size").GetInt64(), TextOf(item, "sha256")));
             }
             return true;
         } catch (Exception e) when (e is IOException or InvalidDataException or UnauthorizedAccessException or JsonException or KeyNotFoundException or InvalidOperationException or FormatException or ArgumentException or CryptographicException) {
@@ -107,6 +107,8 @@ public static class PatchManifestRuntime {
             return false;
         }
     }
+
+    static string TextOf(JsonElement item, string name) => item.GetProperty(name).GetString() ?? throw new InvalidDataException($"no text for {name}");
 
     static string PracticeKey() {
         using var file = new StreamReader(typeof(PatchManifestRuntime).Assembly.GetManifestResourceStream("patch-practice-key.pem")!);

@@ -5,7 +5,7 @@ public sealed class Loader(string name) : IDisposable {
     static readonly List<Loader> active = [];
 
     readonly HashSet<long> pending = [];
-    readonly List<long> finished = [];
+    List<long> finished = [];
     Action<List<long>>? onFinish;
     bool isRecording;
 
@@ -14,6 +14,7 @@ public sealed class Loader(string name) : IDisposable {
     public void BeginRecord(bool order) {
         if (isRecording) throw new InvalidOperationException("BeginRecord Already");
         isRecording = true;
+        if (pending.Count == 0) finished = [];          // a new round
         if (!active.Contains(this)) active.Add(this);
     }
 
@@ -35,8 +36,8 @@ public sealed class Loader(string name) : IDisposable {
 
     /// <summary>A request is done, or was given up.</summary>
     internal static void Finished(long handleId) {
-        for (int i = active.Count - 1; i >= 0; i--) {
-            var loader = active[i];
+        if (active.Count == 0) return;
+        foreach (var loader in active.ToArray()) {      // who is told may close others
             if (!loader.pending.Remove(handleId)) continue;
             loader.finished.Add(handleId);
             loader.Check();

@@ -1,3 +1,4 @@
+using Engine;
 using Vexmoor.Base;
 using ZkAsset;
 
@@ -14,7 +15,8 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
     public Action<bool>? OnInitRetCallback;
 
     readonly Dictionary<long, ResHandle> _handleMap = new(128);
-    readonly Queue<ResHandle> _deadPool = new(64);
+    readonly Dictionary<string, int> _preLoaded = new(StringComparer.OrdinalIgnoreCase);      // how often each is kept
+    AppOptions? _run;
     long _nextHandleId;
     float _updatePerSecond, _updatePerHalfMinute;
 
@@ -22,6 +24,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     public override bool Init() {
         AssetLogger.ReleaseLog("NewResourceManager.Init: " + IsInited);
+        if (_run != App.Options) ForgetRun();
         if (IsInited) return true;
         PatchedCache.Instance.Init();
         AssetLoader.Instance.Init();
@@ -32,6 +35,15 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         PrefabPoolManager.Instance.Init();
         PreLoadBundles();
         return base.Init();
+    }
+
+    // Another run of the engine has begun: what the last one left has no objects any more.
+    void ForgetRun() {
+        _run = App.Options;
+        Uninit();
+        CloseAllFile();
+        foreach (var handle in _handleMap.Values) handle.Reset();
+        _handleMap.Clear();
     }
 
     void PreLoadBundles() {
@@ -60,6 +72,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         PatchedCache.Instance.Uninit();
         AssetLoader.Instance.Uninit();
         AssetMetaMapper.Instance.Uninit();
+        _preLoaded.Clear();
         base.Uninit();
     }
 
@@ -100,12 +113,17 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
     /// <summary>Loads the assets before anybody needs them, and keeps them until <see cref="UnLoadAssets"/>.</summary>
     public void PreLoadAssets(List<string>? assetNames) {
         foreach (string name in assetNames ?? [])
-            if (!string.IsNullOrEmpty(name)) AssetLoader.Instance.LoadAssetByPriority(name, LoadGroupProperty.GetPriority(LoadGroupTag.Top), null);
+            if (!string.IsNullOrEmpty(name) && AssetLoader.Instance.LoadAssetByPriority(name, LoadGroupProperty.GetPriority(LoadGroupTag.Top), null) != null)
+                _preLoaded[name] = _preLoaded.GetValueOrDefault(name) + 1;
     }
 
+    /// <summary>Gives back what <see cref="PreLoadAssets"/> took, and nothing else.</summary>
     public void UnLoadAssets(List<string>? assetNames) {
-        foreach (string name in assetNames ?? [])
-            if (!string.IsNullOrEmpty(name)) AssetLoader.Instance.GetAssetElementByPath(name)?.Dispose();
+        foreach (string name in assetNames ?? []) {
+            if (string.IsNullOrEmpty(name) || !_preLoaded.TryGetValue(name, out int times)) continue;
+            if (times == 1) _preLoaded.Remove(name); else _preLoaded[name] = times - 1;
+            AssetLoader.Instance.GetAssetElementByPath(name)?.Dispose();
+        }
     }
 
     public ResHandle AsyncLoadAsset(string resName) => AsyncLoadAsset(resName, null);
@@ -132,16 +150,16 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         } else {
             handle.Type = HandleType.Asset;
             var element = AssetLoader.Instance.LoadAssetByPriority(resName, priority, handle.OnComplete);
-            if (handle.HandleId == id) handle.Init(element);        // else the callback has disposed it, and it may serve somebody else
+            if (handle.HandleId == id) handle.Init(element);        // else the callback has disposed it
         }
         return handle;
     }
 
     // ---- handles ----
 
+    /// <summary>Always a new one: whoever disposes an old one twice harms nobody.</summary>
     public ResHandle CreateHandle() {
-        if (!_deadPool.TryDequeue(out var handle)) handle = new ResHandle();
-        handle.HandleId = Interlocked.Increment(ref _nextHandleId);
+        var handle = new ResHandle { HandleId = Interlocked.Increment(ref _nextHandleId) };
         _handleMap[handle.HandleId] = handle;
         return handle;
     }
@@ -159,20 +177,18 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         _handleMap.Remove(handle.HandleId);
         Loader.Finished(handle.HandleId);
         handle.Reset();
-        _deadPool.Enqueue(handle);
     }
 
     public int GetActiveHandleCount() => _handleMap.Count;
-    public int GetDeadPoolCount() => _deadPool.Count;
+    public int GetDeadPoolCount() => 0;
 
     public void ClearAllHandles() {
         foreach (var handle in _handleMap.Values.ToArray()) DisposeHandle(handle);
         _handleMap.Clear();
-        _deadPool.Clear();
     }
 
     public void LogHandleInfo(string prefix) {
-        AssetLogger.ReleaseLog($"{prefix}ResHandle Info: ActiveCount={_handleMap.Count}, DeadPoolCount={_deadPool.Count}");
+        AssetLogger.ReleaseLog($"{prefix}ResHandle Info: ActiveCount={_handleMap.Count}, DeadPoolCount={GetDeadPoolCount()}");
         foreach (var (id, handle) in _handleMap) AssetLogger.ReleaseLog($"  HandleId={id}, AssetPath={handle.AssetPath}, IsDone={handle.IsDone}, IsValid={handle.IsValid}");
     }
 }

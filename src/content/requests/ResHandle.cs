@@ -5,8 +5,7 @@ using Engine.Scenes;
 namespace Client.Content;
 
 /// <summary>
-/// One request to the resource manager, and what came of it. Dispose it once, and forget it then: the same object
-/// soon serves somebody else.
+/// One request to the resource manager, and what came of it. Once disposed, it has nothing.
 /// </summary>
 public sealed class ResHandle : IDisposable {
     /// <summary>0 when it belongs to nobody.</summary>
@@ -23,6 +22,9 @@ public sealed class ResHandle : IDisposable {
     /// <summary>A copy of a template is handed out active.</summary>
     public bool DefaultActiveValue = true;
     public PrefabType PrefabType;
+
+    /// <summary>What brought the scene, of a request for one.</summary>
+    internal SceneLoad? SceneLoad;
     object? TypeObject;                                 // the component that was asked for first
 
     public bool IsDone => Element is { IsDone: true };
@@ -78,7 +80,7 @@ public sealed class ResHandle : IDisposable {
     }
 
     internal void Reset() {
-        (HandleId, Type, Element, SceneNodeInstance, TypeObject, Callback) = (0, HandleType.Unknown, null, null, null, null);
+        (HandleId, Type, Element, SceneNodeInstance, TypeObject, SceneLoad, Callback) = (0, HandleType.Unknown, null, null, null, null, null);
         (PrefabType, DefaultActiveValue) = (PrefabType.PT_DEFAULT, true);
     }
 

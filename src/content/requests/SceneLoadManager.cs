@@ -47,7 +47,7 @@ public class SceneLoadManager : Singleton<SceneLoadManager> {
             Tell($"RequestUnloadScene (loading): {load.SceneName}, handleId: {handleId}, state: {load.State}");
             if (load.State == RequestState.SceneLoading) {
                 Tell($"Scene {load.SceneName} is loading, will unload after completion");
-                QueueUnload(load.SceneName, handle);
+                QueueUnload(load.SceneName, handle, load.Operation);
                 Tell($"RequestUnloadScene DEFERRED (SceneLoading): {load.SceneName}, queue count: {_requestQueue.Count}");
                 return;
             }
@@ -64,13 +64,13 @@ public class SceneLoadManager : Singleton<SceneLoadManager> {
         }
         string name = Path.GetFileNameWithoutExtension(handle.AssetPath ?? "").ToLowerInvariant();
         Tell($"RequestUnloadScene (loaded): {name}, handleId: {handleId}");
-        QueueUnload(name, handle);
+        QueueUnload(name, handle, handle.SceneLoad);
         Tell($"RequestUnloadScene QUEUED (loaded): {name}, queue count: {_requestQueue.Count}");
     }
 
-    void QueueUnload(string name, ResHandle handle) {
+    void QueueUnload(string name, ResHandle handle, SceneLoad? load) {
         var request = _unloadRequestPool.Get();
-        (request.SceneName, request.HandleId) = (name, handle.HandleId);
+        (request.SceneName, request.HandleId, request.Load) = (name, handle.HandleId, load);
         _requestQueue.Enqueue(request);
         handle.Element?.Dispose();
     }
@@ -91,7 +91,7 @@ public class SceneLoadManager : Singleton<SceneLoadManager> {
         _currentRequest = next;
         Tell($"Start processing: {next.SceneName} {next.Type}");
         next.State = next.Type == RequestType.Load ? RequestState.BundleLoading : RequestState.SceneLoading;
-        if (next is LoadRequest load) ExecuteLoadRequest(load); else ExecuteUnloadRequest(next);
+        if (next is LoadRequest load) ExecuteLoadRequest(load); else ExecuteUnloadRequest((UnloadRequest)next);
     }
 
     void ExecuteLoadRequest(LoadRequest request) {
@@ -139,9 +139,14 @@ public class SceneLoadManager : Singleton<SceneLoadManager> {
         OnRequestCompleted(request);
     }
 
-    void ExecuteUnloadRequest(SceneRequest request) {
+    void ExecuteUnloadRequest(UnloadRequest request) {
         Tell($"ExecuteUnloadRequest START: {request.SceneName}");
-        try { request.Operation = Scene.Unload(request.SceneName); } catch (Exception e) { Fault($"ExecuteUnloadRequest Exception: {request.SceneName}, error: {e.Message}"); }
+        if (request.Load?.Scene is not { IsLoaded: true } scene) {
+            Tell($"Scene is gone already: {request.SceneName}");
+            OnRequestCompleted(request);
+            return;
+        }
+        try { request.Operation = Scene.Unload(scene); } catch (Exception e) { Fault($"ExecuteUnloadRequest Exception: {request.SceneName}, error: {e.Message}"); }
         if (request.Operation != null) {
             Tell($"Engine scene unload started: {request.SceneName}");
             return;
@@ -166,6 +171,7 @@ public class SceneLoadManager : Singleton<SceneLoadManager> {
         if (NewResourceManager.Instance.GetHandle(request.HandleId) is { } handle) {
             Tell($"OnLoadCompleted: {request.SceneName}, progress: {request.Operation!.Progress}");
             _handleIdToLoadRequest.Remove(request.HandleId);
+            handle.SceneLoad = request.Operation;
             if (request.Operation.Error != null) CallBackWithout(handle);
             else if (CallBack(handle, handle.Element)) Tell($"Load callback executed successfully: {request.SceneName}");
         } else Warn($"OnLoadCompleted: invalid handle {request.HandleId}");
@@ -176,10 +182,16 @@ public class SceneLoadManager : Singleton<SceneLoadManager> {
         string operation = request.Type == RequestType.Load ? "sceneLoadOp" : "sceneUnloadOp";
         Fault($"Operation TIMEOUT: {request.SceneName} {request.Type}, elapsed: {Time.Real - request.RequestTime:F1}s, state: {request.State}, {operation}: {request.Operation != null}, progress: {request.Operation?.Progress:F2}");
         if (request is LoadRequest load) {
-            if (load.Operation is { } late) late.Completed += () => { if (late.Scene is { IsLoaded: true } scene) Scene.Unload(scene.Name); };
+            UnloadWhenThere(load.Operation);
             if (NewResourceManager.Instance.GetHandle(load.HandleId) is { } handle) CallBackWithout(handle);
         }
         OnRequestCompleted(request);
+    }
+
+    static void UnloadWhenThere(SceneLoad? load) {
+        if (load is { IsDone: false }) load.Completed += Unload; else Unload();
+
+        void Unload() { if (load?.Scene is { IsLoaded: true } scene) Scene.Unload(scene); }
     }
 
     // ---- ends ----
@@ -213,11 +225,17 @@ public class SceneLoadManager : Singleton<SceneLoadManager> {
         } else _unloadRequestPool.Recycle((UnloadRequest)request);
     }
 
-    /// <summary>Drops all that waits, without a callback.</summary>
+    /// <summary>Drops all that waits, without a callback. Scenes that were to go do so, and so does one that still arrives.</summary>
     public override void Uninit() {
         if (!IsInited) return;
-        while (_requestQueue.TryDequeue(out var request)) Recycle(request);
-        if (_currentRequest is { } current) current.Generation++;       // its bundle may still arrive
+        while (_requestQueue.TryDequeue(out var request)) {
+            if (request is UnloadRequest unload) UnloadWhenThere(unload.Load);
+            Recycle(request);
+        }
+        if (_currentRequest is { } current) {
+            current.Generation++;                       // its bundle may still arrive
+            if (current is LoadRequest load) UnloadWhenThere(load.Operation);
+        }
         _currentRequest = null;
         _handleIdToLoadRequest.Clear();
         base.Uninit();

@@ -15,12 +15,15 @@ abstract class SceneRequest(RequestType type) : IRecycle {
     public double RequestTime;
     public SceneLoad? Operation;
 
+    /// <summary>Of an unload: what brought the scene, as others may have its name.</summary>
+    public SceneLoad? Load;
+
     /// <summary>Rises when the record is recycled, so that what comes too late is known.</summary>
     public int Generation;
 
     public void Recycle() {
         Generation++;
-        (HandleId, SceneName, State, IsCancelled, RequestTime, Operation) = (0, "", RequestState.Pending, false, 0, null);
+        (HandleId, SceneName, State, IsCancelled, RequestTime, Operation, Load) = (0, "", RequestState.Pending, false, 0, null, null);
     }
 }
 

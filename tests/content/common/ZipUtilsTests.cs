@@ -65,6 +65,20 @@ public sealed class ZipUtilsTests : IDisposable {
         Assert.Throws<InvalidDataException>(() => ZipUtils.UnZip(archive[..^30], Folder, false));
     }
 
+    [Theory]
+    [InlineData("no\0name")]
+    [InlineData("taken/")]                               // a file has the name
+    [InlineData("taken/inside.txt")]
+    [InlineData("long/")]
+    public void NoNameEndsTheRest(string name) {
+        if (name == "long/") name = new string('x', 300) + "/";
+        Directory.CreateDirectory(Folder);
+        File.WriteAllText(Path.Join(Folder, "taken"), "");
+        Assert.Equal(1, ZipUtils.UnZip(Archive(CompressionLevel.Optimal, (name, ""), ("after.txt", "after")), Folder, false));
+        Assert.Equal("after", File.ReadAllText(Path.Join(Folder, "after.txt")));
+        Assert.Single(warnings);
+    }
+
     [Theory, InlineData(1), InlineData(100), InlineData(3_000_000)]
     public void GzipComesBackWhole(int size) {
         byte[] data = new byte[size];

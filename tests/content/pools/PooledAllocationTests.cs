@@ -109,6 +109,22 @@ public sealed class PooledAllocationTests : Engine.Tests.EngineTest {
     }
 
     [Fact]
+    public void Copies_that_went_with_their_parent_and_callbacks_that_throw_cost_nobody_else() {
+        long gone = pool.AllocAsyncToID(Kind.PT_GFX, "spark", static _ => throw new InvalidOperationException("mine"));
+        long next = pool.AllocAsyncToID(Kind.PT_GFX, "spark", null);
+        shelf.Deliver();
+        pool.UpdateLogic();
+        Assert.Contains("mine", TakeError());
+        pool.DeallocByID(Kind.PT_GFX, gone, false);
+        pool.DeallocByID(Kind.PT_GFX, next, false);
+        shelf.Objects[gone].DestroyNow();
+        var got = new List<long>();
+        Assert.Equal(next, pool.AllocAsyncToID(Kind.PT_GFX, "spark", got.Add));
+        pool.UpdateLogic();
+        Assert.Equal([next], got);
+    }
+
+    [Fact]
     public void Every_failure_is_told_once_and_leaves_nothing() {
         var got = new List<(SceneObject?, long)>();
         void Note(SceneObject? instance, long id) => got.Add((instance, id));
