@@ -38,6 +38,9 @@ public sealed class RecoveryContentRoot {
         : listed.StartsWith(Recovery, StringComparison.Ordinal) ? Path.Combine(staged, listed[Recovery.Length..])
         : Path.Combine(shipped, listed);
 
+    /// <summary>The same for the player, who can't know where staged files lie.</summary>
+    public string NameOf(string listed) => staged == null ? listed : PathOf(listed);
+
     /// <summary>All scripts that can run, by the names that the list has for them.</summary>
     public IEnumerable<string> FindScripts() {
         string folder = PathOf(Recovery + Scripts);

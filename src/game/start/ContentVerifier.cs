@@ -56,14 +56,14 @@ public static class ContentVerifier {
             var files = ContentTree.Read(root.ShippedRoot, treeDigest);
             if (root.FindScripts().Except(files.Select(static file => file.Path)).FirstOrDefault() is { } stranger) {
                 s_decision = "decision=FULL reason=Unlisted";
-                Fail(StartText.Fault("The file {0} does not belong to the game files.", root.PathOf(stranger)));
+                Fail(StartText.Fault("The file {0} does not belong to the game files.", root.NameOf(stranger)));
                 return;
             }
             string stamp = StampOf(root, treeDigest, files);
             if (File.Exists(proof) && File.ReadAllText(proof) == stamp) s_decision = "decision=PROOF";
             else {
                 Volatile.Write(ref s_total, files.Count);
-                var bad = files.AsParallel().AsOrdered().Where(file => !IsSound(root, file, mayMiss)).Select(static file => file.Path).ToList();
+                var bad = files.AsParallel().AsOrdered().Where(file => !IsSound(root, file, mayMiss)).Select(file => root.NameOf(file.Path)).ToList();
                 s_decision = string.Create(CultureInfo.InvariantCulture, $"decision=FULL files={files.Count} bad={bad.Count}");
                 if (bad.Count > 0) {
                     Fail(bad.Count == 1 ? StartText.Fault("The game file {0} is missing or damaged.", bad[0]) : StartText.Fault("{0} game files are missing or damaged, such as {1}.", bad.Count, bad[0]));

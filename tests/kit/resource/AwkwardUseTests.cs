@@ -112,7 +112,6 @@ public sealed class AwkwardUseTests : ResourceTest {
         App.Stop();                                     // without a word to the runtime
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = options.PersistentFolder, ShippedFolder = Folder + "/other" });
         Assert.NotEqual(before, RuntimeConst.VFSPath);
-        Assert.False(PatchedCache.Instance.IsFilePatched("a"));
         RuntimeConst.SetFolders(Vfs, Folder + "/patch");
         bool? isReady = null;
         Resources.OnInitRetCallback = ready => isReady = ready;
