@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using ZkAsset;
 
 namespace Client.Content;
@@ -7,11 +8,13 @@ public sealed class Tq5Manifest {
     public const string FileName = "tq5.manifest";
     const int LeastRecord = 12, Deepest = 500;
 
-    static readonly PerContent<Tq5Manifest> _manifest = new(LoadManifest);
+    static readonly ConditionalWeakTable<ContentFolders, Tq5Manifest> _manifest = [];
     readonly Dictionary<ulong, ulong[]> _allAssetBundleInfo = [];
 
     /// <summary>Reads it, if nobody has.</summary>
-    public static void Setup() => _ = _manifest.Value;
+    public static void Setup() => _ = Current;
+
+    static Tq5Manifest Current => _manifest.GetValue(RuntimeConst.Folders, static _ => LoadManifest());
 
     public static Tq5Manifest LoadManifest() =>
         LoadByFullPath(PatchedCache.Instance.IsFilePatched(FileName) ? RuntimeUtils.CombinationFullPatchPath(FileName) : RuntimeUtils.CombinationFullVFSPath(FileName));
@@ -41,7 +44,7 @@ public sealed class Tq5Manifest {
     }
 
     /// <summary>None for a bundle that isn't listed.</summary>
-    public static ulong[]? GetDirectDependencies(ulong bundleHash) => _manifest.Value.CollectDirectDependencies(bundleHash);
+    public static ulong[]? GetDirectDependencies(ulong bundleHash) => Current.CollectDirectDependencies(bundleHash);
 
     public ulong[]? CollectDirectDependencies(ulong bundleHash) => _allAssetBundleInfo.GetValueOrDefault(bundleHash);
 

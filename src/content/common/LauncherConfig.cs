@@ -1,4 +1,6 @@
+using System.Collections.Concurrent;
 using System.Globalization;
+using System.Runtime.CompilerServices;
 using System.Text.Json;
 using Engine;
 
@@ -6,7 +8,7 @@ namespace Client.Content;
 
 /// <summary>Switches of the build, looked up by name.</summary>
 public static class LauncherConfig {
-    static readonly Dictionary<string, string> _buildConfig = [];
+    static readonly ConditionalWeakTable<AppOptions, ConcurrentDictionary<string, string>> _buildConfig = [];      // of each run
 
     /// <summary>The player goes on with the content that is there.</summary>
     public static bool SkipUpdate;
@@ -31,11 +33,11 @@ public static class LauncherConfig {
     }
 
     /// <summary>The empty text when the key is missing.</summary>
-    public static string GetBuildConfig(string key) => _buildConfig.GetValueOrDefault(key, "");
+    public static string GetBuildConfig(string key) => _buildConfig.GetOrCreateValue(App.Options).GetValueOrDefault(key, "");
 
     /// <summary>The given value when the key is missing or its text doesn't fit.</summary>
     public static T GetBuildConfig<T>(string key, T missing) where T : IParsable<T> =>
         T.TryParse(GetBuildConfig(key), CultureInfo.InvariantCulture, out var value) ? value : missing;
 
-    public static void UpdateBuildConfig(string key, string value) => _buildConfig[key] = value;
+    public static void UpdateBuildConfig(string key, string value) => _buildConfig.GetOrCreateValue(App.Options)[key] = value;
 }

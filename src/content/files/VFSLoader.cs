@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Runtime.CompilerServices;
 using System.Text;
 using Engine;
 using Engine.Assets;
@@ -9,7 +10,7 @@ namespace Client.Content;
 
 /// <summary>Reads files and bundles out of packs. Any thread, but for the bundles.</summary>
 public static unsafe class VFSLoader {
-    static readonly PerContent<ConcurrentDictionary<string, Tq5VFSData>> tables = new(static () => new(StringComparer.Ordinal));
+    static readonly ConditionalWeakTable<ContentFolders, ConcurrentDictionary<string, Tq5VFSData>> tables = [];
 
     /// <summary>The same for all spellings of a path.</summary>
     public static string GetVFSCacheKey(string? vfsFullPath) {
@@ -20,7 +21,7 @@ public static unsafe class VFSLoader {
 
     /// <summary>The table of a pack, which is read once and kept, whatever came of it.</summary>
     public static Tq5VFSData FastGetVfsData(string vfsFullPath, string vfsName, string bundleName) {
-        var all = tables.Value;
+        var all = tables.GetValue(RuntimeConst.Folders, static _ => new(StringComparer.Ordinal));
         if (all.TryGetValue(vfsFullPath, out var known)) return known;      // nearly always asked for by the same spelling
         string key = GetVFSCacheKey(vfsFullPath);
         if (!all.TryGetValue(key, out var data)) {
