@@ -155,6 +155,48 @@ public sealed class DeliveryTests : ResourceTest {
     }
 
     [Fact]
+    public void Groups_that_share_packages_or_are_misspelt_all_hear_of_their_end() {
+        Put("game/@120-lighthouse/log.txt", "all quiet");
+        Put("game/@121-island/tree.txt", "a palm");
+        Assert.Empty(Build());
+        File.WriteAllText(Path.Combine(Vfs, DynamicResManager.BuiltInName), "0\n1");
+        Restart();
+        Serve();
+        foreach (string file in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(file);
+        Restart();
+        var told = new List<string>();
+        var packages = DynamicResManager.Instance;
+        packages.RegisterActionCallBack(group => told.Add($"group {group}"), null, null, null, group => told.Add($"error {group}"));
+        packages.StartDownloadDynamicGroup(1, Array.Empty<string>(), true);
+        packages.StartDownloadDynamicGroup(2, ["lihgthouse"], true);
+        Assert.Equal(["group 1", "error 2"], told);
+
+        // What was on its way when the runtime ended can be asked for again.
+        packages.StartDownloadDynamicGroup(3, ["lighthouse"], true);
+        Restart();
+        told.Clear();
+        packages.StartDownloadDynamicGroup(3, ["lighthouse"], true);
+        packages.StartDownloadDynamicGroup(4, ["lighthouse", "island"], true);
+        Assert.False(packages.StopDownloadDynamicRes(3, null));         // the other one goes on waiting
+        Run(() => told.Contains("group 4"));
+        Assert.DoesNotContain("error 4", told);
+    }
+
+    [Theory]
+    [InlineData("""{"path":null,"size":1,"sha256":"00"}""")]
+    [InlineData("""{"path":"a","size":1,"sha256":null}""")]
+    [InlineData("""{"path":"a","size":null,"sha256":"00"}""")]
+    [InlineData("null")]
+    public void A_signed_list_with_gaps_is_refused(string member) {
+        Put("game/harbour/sign.txt", "Lantern Bay");
+        Start();
+        new DeliveryFolder(Folder + "/patch").Sign($$"""{"schema":"tq5-android-patch-manifest/v1","members":[{{member}}]}""");
+        Restart();
+        Assert.Contains("is refused", Assert.Single(Complaints));
+        Assert.Equal("Lantern Bay", Resources.LoadStringFromFile("sign.txt"));
+    }
+
+    [Fact]
     public void Files_next_to_each_other_come_in_one_run() {
         PatchMeta At(uint offset, uint version = 1) => new() { FileName = $"{offset}", FileSize = 100, Offset = offset, Version = version };
         var runs = DynamicResPackage.SplitIntoContinuousGroups("a.pkg", [At(0), At(110), At(226), At(326, 2), At(426, 2)]);
