@@ -1,3 +1,5 @@
+using System.Net;
+using System.Net.Sockets;
 using Client.Content;
 using Client.Game;
 using Delivery;
@@ -20,9 +22,15 @@ public sealed class DeliveryTests : ResourceTest {
         folder.AddGame(Vfs);
         change?.Invoke(folder);
         folder.Write();
-        server ??= new DeliveryServer(Folder + "/delivery", 18123);
+        server ??= new DeliveryServer(Folder + "/delivery", FreePort());
         LauncherConfig.UpdateBuildConfig("content_server", server.Address);
         Assert.True(DownloadPatchListWork.Fetch().Wait(10_000));
+    }
+
+    static int FreePort() {
+        using var free = new TcpListener(IPAddress.Loopback, 0);
+        free.Start();
+        return ((IPEndPoint)free.LocalEndpoint).Port;
     }
 
     string FileOf(string name) => AssetMetaMapper.Instance.GetAssetMeta(name, true)!.FileName;
