@@ -83,7 +83,7 @@ public sealed class GateClient(GameClient gameClient) {
         if (_client != null) _replaced.Add(_client);
         _client = Network.Instance!.CreateNetClient();
         _handler = new GateClientHandler(this, _gameClient);
-        var channel = new ProtobufChannel(_handler);
+        var channel = new ProtobufChannel(_handler, KestrixFramework.EnableGateEncrypt);
         _client.ConnectionFactory(() => channel);
         _ = ConnectAsync(_client, _handler, ip, port);
     }
@@ -183,13 +183,21 @@ public sealed class GateClient(GameClient gameClient) {
 
     internal void HandleConnectResponse(ConnectResult result) {
         bool connected = result is ConnectResult.OK_CONNECTED or ConnectResult.OK_RECONNECTED;
-        if (connected) CloseReplaced();
+        if (connected) {
+            CloseReplaced();
+            LeaveWorldBefore();
+        }
         if (IsSoul) {
             (connected ? BindSoulSucceedEvent : BindSoulFailedEvent)?.Invoke();
             return;
         }
         if (result == ConnectResult.FAIL) NotifyConnectionFailed(_connectAction);
         ConnectResponseEvent?.Invoke(result);
+    }
+
+    /// <summary>What earlier connections brought goes once a new one is accepted: the server sends anew what is still there.</summary>
+    internal void LeaveWorldBefore() {
+        if (!IsSoul) _gameClient.Clean(entity => entity.Source is GateClientHandler source && source != _handler && source.IsOf(this));
     }
 
     void NotifyConnectionFailed(int connectAction) {

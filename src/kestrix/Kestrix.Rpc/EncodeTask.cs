@@ -35,12 +35,15 @@ sealed class EncodeTask : IRunnable, IResettable {
         // The answer to this frame may switch it on before this thread goes on; that is for the next frame to tell.
         bool hasConvertor = Channel!.HasConvertor;
         Channel.SendChannelData(frame, 0, HeadSize + size, true);
-        if (Pooled) {
-            ((IPoolManaged)message).ReturnPool();
-            if (OwnBytes != null) IOManager.ArrayPool.Return(OwnBytes);
-        }
+        if (Pooled) Release(message, OwnBytes);
         if (hasConvertor) Channel.CheckChannelUpdated();
         s_encodeTaskPool.Return(this);
+    }
+
+    /// <summary>Gives a pooled message and its bytes back.</summary>
+    public static void Release(IRpcMessage message, byte[]? ownBytes) {
+        ((IPoolManaged)message).ReturnPool();
+        if (ownBytes != null) IOManager.ArrayPool.Return(ownBytes);
     }
 
     public bool TryReset() {

@@ -4,6 +4,7 @@ using Kestrix.Base;
 using Kestrix.Core;
 using Kestrix.Logging;
 using Kestrix.Protocol;
+using Kestrix.Rpc;
 using MessagePack;
 
 namespace Kestrix.Common.Network;
@@ -130,7 +131,7 @@ public abstract class BaseChannel {
             object?[] values = new object?[declared.Length];
             for (int i = 0; i < values.Length; i++) values[i] = MessagePackSerializer.DeserializeExt(declared[i].ParameterType, ref reader);
             method.Invoke(callback, BindingFlags.DoNotWrapExceptions, null, values, null);
-        } catch (Exception e) {
+        } catch (Exception e) when (!HostileMessageException.IsBehind(e)) {
             ExceptionHandler.Default.HandleException(e);
         }
     }

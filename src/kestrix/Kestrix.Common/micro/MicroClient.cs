@@ -25,6 +25,8 @@ public sealed class MicroClient(MicroInvoker invoker, IMicroClientListener liste
     /// <summary>A game server, not a player: it needs neither handshake nor heartbeat.</summary>
     public bool IsClusterClient { get; } = isClusterClient;
 
+    internal bool NeedsKey => !IsClusterClient && KestrixFramework.EnableGateEncrypt;
+
     /// <summary>Speaks on the latest connection; none if there never was one.</summary>
     public IClientGateMicroServiceStub? Stub { get; private set; }
 
@@ -34,7 +36,7 @@ public sealed class MicroClient(MicroInvoker invoker, IMicroClientListener liste
         Disconnect(true);
         _client = Net.Network.Instance!.CreateNetClient();
         _handler = new MicroGateHandler(this);
-        var channel = new ProtobufChannel(_handler);
+        var channel = new ProtobufChannel(_handler, NeedsKey);
         _client.ConnectionFactory(() => channel);
         _ = ConnectAsync(_client, _handler, host, port);
     }

@@ -16,7 +16,7 @@ public sealed class MicroGateHandler(MicroClient client) : IGateClientMicroServi
     public override void OnChannelConnected() {
         base.OnChannelConnected();
         if (!_client.IsCurrent(this)) return;
-        if (_client.IsClusterClient || !KestrixFramework.EnableGateEncrypt) {
+        if (!_client.NeedsKey) {
             DispatchMicroConnectedEvent();
             return;
         }

@@ -1,5 +1,6 @@
 using Kestrix.Base;
 using Kestrix.Logging;
+using Kestrix.Rpc;
 using MessagePack;
 
 namespace Kestrix.Common.Micro.Internal;
@@ -74,6 +75,7 @@ public sealed class MicroRequestImpl<T, R>(ulong rid, string serviceName, string
             Log.Error($"the reply of {ServiceName}.{MethodName} cannot be read, rid: {Rid}");
             ExceptionHandler.Default.HandleException(e);
             OnTimeout();
+            if (HostileMessageException.IsBehind(e)) throw;
             return;
         }
         Call(callback, RpcStatus.SUCCESS, reply);
