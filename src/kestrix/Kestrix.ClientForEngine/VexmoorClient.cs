@@ -154,6 +154,7 @@ public sealed partial class VexmoorClient : IDisposable {
         _avatar = null;
         _account?.Destroy();
         _account = null;
+        _gameClient.CleanAllEntities();
         try {
             _listener.Dispose(); // the game hears that its InitNetwork is over
         } finally {
