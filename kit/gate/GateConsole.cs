@@ -41,10 +41,17 @@ static class GateConsole {
     }
 
     static Script ReadScript(string file) {
+        string text = Read(file);
         try {
-            return Script.Parse(File.ReadAllText(file));
+            return Script.Parse(text);
         } catch (NotationException e) {
             throw new NotationException($"{file}, {e.Message}");
+        }
+    }
+
+    public static string Read(string file) {
+        try {
+            return File.ReadAllText(file);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             throw new NotationException(e.Message);
         }

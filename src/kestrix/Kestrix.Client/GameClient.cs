@@ -118,7 +118,7 @@ public sealed partial class GameClient : BaseGameClient {
     }
 
     internal void NotifyBindAvatar() {
-        Listener?.OnBindAvatar();
+        GateClient.Guard(() => Listener?.OnBindAvatar()); // the gate waits for the steps that follow
         CleanAvatarEntities();
     }
 

@@ -59,6 +59,9 @@ public static class ICustomObjectClientExtensions {
             var placed = (TCustomTypeServer)container;
             placed.SetupPropertyTree((IPropertyContainer)parent, property.Field.Name, !isThere);
             placed.SetupMetaInfo(owner, property.Property.Flag, !isThere);
+        } else if (container is ICustomTypeClient nested) {
+            nested.SetParentCustomType((IPropertyContainer)parent);
+            nested.SetPropertyPath(property.Field.Name);
         }
         if (isThere) Fill(container, stored!, ref owner, ref repo, withMeta, fromDb);
     }

@@ -1,6 +1,7 @@
 using System.Buffers.Binary;
 using Kestrix.Core;
 using Kestrix.Core.IO;
+using Kestrix.Logging;
 using Kestrix.Net;
 
 namespace Kestrix.Rpc;
@@ -22,6 +23,13 @@ sealed class EncodeTask : IRunnable, IResettable {
     public void Run() {
         IRpcMessage message = Message!;
         int size = message.CalculateSize();
+        if (size + 2 > RpcParser.MaxBodySize) {
+            // The peer would cut the connection.
+            Log.Error($"a message of {size} bytes is too long for a frame and was not sent, method index: {Index}");
+            if (Pooled) Release(message, OwnBytes);
+            s_encodeTaskPool.Return(this);
+            return;
+        }
         byte[] frame = IOManager.ArrayPool.Rent(HeadSize + size);
         try {
             BinaryPrimitives.WriteInt32LittleEndian(frame, size + 2);

@@ -152,6 +152,9 @@ public class PracticeGateTests {
         Assert.Contains("a bad frame for client 1", _gateSaw.ToString());
     }
 
+    [Fact]
+    public void Values_in_values_have_an_end() => Assert.Throws<NotationException>(() => Script.Parse($"after 0s\n  push x pack({new string('[', 200_000)}"));
+
     [Theory]
     [InlineData("on connectServer\n  send connectRespons type=Busy", "line 2: There is no call 'connectRespons'")]
     [InlineData("on connectServer\n  send connectResponse type=Nope", "line 2: 'Nope' is no value for type. It can be Busy, Connected")]
@@ -160,6 +163,7 @@ public class PracticeGateTests {
     [InlineData("after 5m\n", "line 1: '5m' is no time.")]
     [InlineData("every 5s\n  send MicroServiceResponse rid=$rid", "line 2: $rid stands for a field of the call being answered; here is none.")]
     [InlineData("\n  echo", "line 2: Commands stand below")]
+    [InlineData("every 0s\n", "line 1: 'every 0s' would leave no time")]
     public void Mistakes_in_a_script_are_named(string script, string message) =>
         Assert.StartsWith(message, Assert.Throws<NotationException>(() => Script.Parse(script)).Message);
 }

@@ -20,6 +20,7 @@ public abstract class BaseChannel {
 
     readonly Dictionary<ulong, Delegate> _callbacks = [];
     bool _bIsClosed;
+    bool _isClosing;
     protected IChannelMessageSender? _messageSender;
     protected byte[]? _sessionId;
     protected uint _maxIdleSeconds = ChannelManager.MaxIdleSeconds;
@@ -138,11 +139,19 @@ public abstract class BaseChannel {
 
     protected abstract void OnRequest(ChannelDataPack data, ChannelContext context);
 
-    /// <summary>Calls that come back still find their callbacks; nothing new can be sent.</summary>
-    public virtual void OnClosed(ChannelClosedReason reason) {
+    /// <summary>Once. Calls that come back still find their callbacks; nothing new can be sent.</summary>
+    public void OnClosed(ChannelClosedReason reason) {
+        if (_isClosing) return;
+        _isClosing = true;
+        OnClosing(reason);
         _bIsClosed = true;
         Guard(() => OnClosedEvent?.Invoke(reason));
     }
+
+    protected virtual void OnClosing(ChannelClosedReason reason) { }
+
+    /// <summary>Closed, or about to be.</summary>
+    protected bool IsClosing => _isClosing;
 
     protected static void Guard(Action callback) {
         try {

@@ -20,7 +20,8 @@ public sealed class MicroGateHandler(MicroClient client) : IGateClientMicroServi
             DispatchMicroConnectedEvent();
             return;
         }
-        _timerId = TimerManager.Instance.AddTimer(HandshakeTimeout, _ => {
+        _timerId = TimerManager.Instance.AddTimeout(HandshakeTimeout, id => {
+            if (id != _timerId) return;
             Log.Warn("the micro-service gate has not finished the handshake");
             _client.Disconnect(true);
             _client.Listener.OnMicroConnectFailed();
