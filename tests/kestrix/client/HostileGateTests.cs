@@ -52,8 +52,12 @@ public sealed class HostileGateTests : IDisposable {
         using var stranger = new PracticeGate(0, Script.Parse(script), new Weather(), new Traffic(saw));
         client.ConnectToServer(1, "practice", [$"127.0.0.1:{stranger.Port}"], 5000);
         _run.Until("gate failed GateConnectFailed");
+        NetworkStatus? services = null;
+        _run.Client([$"127.0.0.1:{stranger.Port}"]).InitNetwork(1, status => services = status);
+        _run.Until(() => services != null);
+        Assert.Equal(NetworkStatus.ConnectFailed, services);
         _run.For(50);
-        string[] calls = [.. saw.ToString().Split('\n').Where(line => line.Contains("client 1 -> gate")).Select(line => line.Split("-> gate")[1].Trim().Split(' ')[0])];
+        string[] calls = [.. saw.ToString().Split('\n').Where(line => line.Contains("-> gate")).Select(line => line.Split("-> gate")[1].Trim().Split(' ')[0])];
         Assert.Empty(calls.Except(["requestEncryptToken", "confirmEncryptKey"]));
         Assert.DoesNotContain("account created", _run.Heard);
         Assert.NotEqual(0, _run.Log.Count(LogLevel.Error));
