@@ -133,6 +133,21 @@ public unsafe class CodecTests : EngineTest {
         return true
         """));
 
+    [Theory]
+    [InlineData("require 'rapidjson'", "encode", "decode")]
+    [InlineData("require 'cmsgpack'", "pack", "unpack")]
+    public void A_finaliser_may_write_while_another_text_is_written(string module, string write, string read) => Assert.Equal(true, First($$"""
+        local codec, list, ran = {{module}}, {}, 0
+        for i = 1, 3000 do list[i] = { name = "lamp" .. i } end
+        local function litter() setmetatable({}, { __gc = function() ran = ran + 1 codec.{{write}}({ ran, { "x" } }) litter() end }) end
+        litter()
+        for i = 1, 20 do
+            local back = codec.{{read}}(codec.{{write}}(list))
+            assert(#back == 3000 and back[3000].name == "lamp3000")
+        end
+        return ran > 5
+        """));
+
     [Fact]
     public void Whole_numbers_without_a_sign() => Assert.Equal(["18446744073709551615", -1, 1, 9223372036854775807L, null],
         env.DoString("return uint64.tostring(-1), uint64.parse('18446744073709551615'), uint64.compare(-1, 1), uint64.divide(-1, 2), uint64.parse('x')"));

@@ -121,6 +121,32 @@ public class HostTests : EngineTest {
         Assert.Equal("DoRequire launch: LuaEnv not inited or null", TakeError());
     }
 
+    [Theory]
+    [InlineData("function Update() ran = 'new' end", "new")]
+    [InlineData("function Update() ran = 'new' end error('halfway')", "new")]
+    [InlineData("x = = 1", "old")]
+    public void A_patch_may_replace_what_runs_every_frame(string patch, string ran) {
+        const string own = "function Update() ran = 'old' end";
+        Run(own);
+        var updater = manager.InitLuaUpdater()!;
+        try { HotFixManager.OnApplyHotFix(Encoding.UTF8.GetBytes(patch)); } catch (LuaException) { }
+        updater.Update();
+        Assert.Equal([ran], Run("return ran"));
+
+        // The same one before the start: a mistake in it doesn't keep the game from starting, nor comes again.
+        manager.UnInit(true);
+        HotFixManager.OnApplyHotFix(Encoding.UTF8.GetBytes(patch));
+        for (int start = 0; start < 2; start++) {
+            manager.Init(false);
+            Run(own);
+            manager.TryLoadHotFix();
+            manager.InitLuaUpdater()!.Update();
+            if (start == 0) Assert.Equal([ran], Run("return ran"));
+            manager.UnInit(true);
+        }
+        Assert.Equal(patch.StartsWith("function") && patch.EndsWith("end") ? 0 : 1, Errors.RemoveAll(static e => e.Contains("without a patch")));
+    }
+
     [Fact]
     public void The_frame_functions_run_without_garbage_and_outlive_errors() {
         Run("""

@@ -1,3 +1,5 @@
+using Client.Base;
+
 namespace Vexmoor.Base;
 
 /// <summary>One delayed or repeated callback. Drop your reference once it has completed or was removed: the record is used again.</summary>
@@ -29,7 +31,7 @@ public class Timer : IPool, IDisposable {
 
     /// <summary>Advances the timer, which fires at most once; false when it is done.</summary>
     public bool Update(float deltaTime) {
-        if (IsCancelled || IsCompleted) return false;
+        if (IsCancelled || IsCompleted || Callbacks.HasEnded(Callback)) return false;
         RemainingTime -= deltaTime;
         if (RemainingTime > 0) return true;
 

@@ -13,8 +13,14 @@ static class PatchServer {
     /// <summary>Saves a whole file, or a range of it, and throws when that doesn't come.</summary>
     public static async Task Save(string name, string path, long offset, long length, CancellationToken cancel) {
         if (Address.Length == 0) throw new IOException("no content server is set");
+        if (length == 0) {                              // no range means nothing
+            Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+            File.Create(path).Dispose();
+            return;
+        }
         var range = length < 0 ? null : new RangeHeaderValue(offset, offset + length - 1);
-        using var answer = await MultiCdnGateRouter.SharedInstance.ReqDataAsync($"{Address}/{name}", range, cancel).ConfigureAwait(false);
+        string address = string.Join('/', name.Split('/').Select(Uri.EscapeDataString));
+        using var answer = await MultiCdnGateRouter.SharedInstance.ReqDataAsync($"{Address}/{address}", range, cancel).ConfigureAwait(false);
         if (answer.StatusCode != (range == null ? HttpStatusCode.OK : HttpStatusCode.PartialContent)) throw new IOException($"{name}: the server answered {(int)answer.StatusCode}");
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
         using var from = await answer.Content.ReadAsStreamAsync(cancel).ConfigureAwait(false);

@@ -57,7 +57,10 @@ public partial class NewResourceManager {
     public static string? QaLuaOverride(string? fileName, out string? patchMember) {
         patchMember = null;
         if (string.IsNullOrEmpty(fileName)) return null;
-        string module = Path.GetFileNameWithoutExtension(fileName.Replace('\\', '/')).ToLowerInvariant(), candidate = $"LuaOverride/{module}.lua";
+        string module = fileName.ToLowerInvariant();
+        if (module.EndsWith(".lua", StringComparison.Ordinal)) module = module[..^4];
+        module = module[(module.AsSpan().LastIndexOfAny("./\\") + 1)..];
+        string candidate = $"LuaOverride/{module}.lua";
         if (PatchedCache.Instance.IsFilePatched(candidate) && RuntimeUtils.CombinationFullPatchPath(candidate) is var patched && File.Exists(patched)) {
             patchMember = candidate;
             return patched;

@@ -99,10 +99,10 @@ static unsafe class Collections {
 
     static int SetElement(nint state) {
         var list = Read.Owner<IList>(state);
-        int place = (int)Read.Integer(state, 2) - 1;
+        long place = Read.Integer(state, 2) - 1;
         object? value = Read.As(state, 3, ElementType(list));
         if (place == list.Count && !list.IsFixedSize) list.Add(value);
-        else if ((uint)place < (uint)list.Count) list[place] = value;
+        else if ((ulong)place < (ulong)list.Count) list[(int)place] = value;
         else throw new ArgumentException($"the list has {list.Count} elements, not {place + 1}");
         return 0;
     }
@@ -137,7 +137,7 @@ static unsafe class Collections {
     }
 
     static int RemoveAt(nint state) {
-        Read.Owner<IList>(state).RemoveAt((int)Read.Integer(state, 2) - 1);
+        Read.Owner<IList>(state).RemoveAt(checked((int)(Read.Integer(state, 2) - 1)));
         return 0;
     }
 

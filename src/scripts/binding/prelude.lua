@@ -1,5 +1,5 @@
 -- Runs first in every new state and builds what the host needs of Lua itself.
-local open, log, quit, search = ...
+local open, log, quit, search, relieve = ...
 
 -- ---- errors ----
 
@@ -158,6 +158,10 @@ os.exit = function(code) quit(code == nil and 0 or code == true and 0 or tonumbe
 local most = 2 * 1024 * 1024                            -- kilobytes
 
 local function look()
+    debug.sethook()
+    if collectgarbage("count") <= most then return end
+    relieve()                                           -- the host may hold much that nobody needs any more
+    collectgarbage()
     debug.sethook()
     if collectgarbage("count") > most then error(("the scripts use more than %d MB"):format(most // 1024), 2) end
 end

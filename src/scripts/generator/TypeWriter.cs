@@ -124,7 +124,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         string target = notice.IsStatic ? owner : "o", fn = "Event" + notice.Name;
         string read = forms.Read(type.WithNullableAnnotation(NullableAnnotation.NotAnnotated), 2)!;
         list.Append($"        c.{(notice.IsStatic ? "Static" : "")}Getter(\"{label}\", &{fn});\n");
-        Body(fn, $"{(notice.IsStatic ? "" : $"var o = {Owner(false)}; ")}Push.Object(s, new ScriptEvent(s => {target}.{notice.Name} += {read}, s => {target}.{notice.Name} -= {read})); return 1;");
+        Body(fn, $"{(notice.IsStatic ? "" : $"var o = {Owner(false)}; ")}Push.Object(s, new ScriptEvent({(notice.IsStatic ? $"typeof({owner})" : "o")}, s => {target}.{notice.Name} += {read}, s => {target}.{notice.Name} -= {read})); return 1;");
     }
 
     void WriteConstructor() {

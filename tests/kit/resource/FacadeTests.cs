@@ -52,7 +52,6 @@ public sealed class FacadeTests : ResourceTest {
         long own = UT_ResourceLoadManager.Instance.LoadUObjectToID("sign.txt", heard.Add);
         var env = new LuaEnv();
         long asked = Convert.ToInt64(env.DoString("return UT_ResourceLoadManager.Instance:LoadUObjectToID('sign.txt', function() end)", "test.lua")[0]);
-        UT_ResourceLoadManager.ForgetScripts();
         env.Dispose();
         Run(() => UT_ResourceLoadManager.Instance.GetIDHandler(asked)!.IsDone);
         Run(2);
