@@ -4,6 +4,8 @@ using System.Text;
 using Client.Game;
 using Client.Scripts;
 using Engine;
+using GlobalEvent;
+using Client.Base;
 using Engine.Scenes;
 using Engine.Tests;
 using Vexmoor.Base;
@@ -257,6 +259,22 @@ public class HostTests : EngineTest {
         App.RunFrames(2);
         TimerManager.Instance.OnTick();
         Assert.Equal([1], Run("return rings"));
+    }
+
+    [Fact]
+    public void Scripts_fill_and_read_what_events_carry() {
+        GlobalEventManager.Init(8);
+        GlobalEventManager.SetTypeMapping(GlobalEventType.Arguments());
+        try {
+            Run("""
+                local kind, heard = GlobalEventType.PostEffectRequest, {}
+                GlobalEventManager.RegisterEvent(kind, function(effect) heard = { effect.PostEffectType, effect.IsEnable, effect.EventType } end)
+                local argument = GlobalEventManager.GetReuseArg(kind)
+                argument:Init(3, true)
+                GlobalEventManager.DispatchEvent(argument)
+                assert(heard[1] == 3 and heard[2] == true and heard[3] == kind)
+                """);
+        } finally { GlobalEventManager.UnInit(); }
     }
 
     [Fact]
