@@ -287,6 +287,8 @@ public class HostTests : EngineTest {
         Assert.Null(LA_LuaBridge.DoLuaLCEvent("a", "b", 3));
         Assert.Equal(["ab3"], Run("return heard"));
         Assert.Equal(7, LA_LuaBridge.Instance.GetConfigEntry!("films", 7)!.Get<int>("id"));
+        Run("LA_LuaBridge.Instance.DoLuaSingletonFuncImpl = function(singleton, method, arguments) return { method, #arguments } end");
+        Assert.Equal(["ShowScene", 2], LA_LuaBridge.DoLuaSingletonFunc("LC_SceneManager", "ShowScene", 1, false)!);
         LA_LuaBridge.Instance = new();
     }
 }
