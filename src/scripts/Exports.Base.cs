@@ -12,4 +12,7 @@ namespace Client.Scripts;
 [Export(typeof(SqliteManager), typeof(SqliteAccess), Without = "CloseDataBase DbName")]
 [Export(typeof(SqliteDataReader), typeof(GS_Debug), typeof(GlobalEventManager), typeof(AppConst), typeof(AppVersion))]
 [Export(typeof(GlobalEventType), Without = "Arguments")]
+[Export(typeof(GlobalEventArgBase), Without = "Init")]
+[Export(typeof(FillEvents), Into = typeof(GlobalEventArgBase))]
+[Export(typeof(GlobalEventArg_PostEffectRequest), typeof(GlobalEventArg_CommonRequest))]
 static partial class Exports;

@@ -4,6 +4,8 @@ using System.Text;
 using Client.Game;
 using Client.Scripts;
 using Engine;
+using GlobalEvent;
+using Client.Base;
 using Engine.Scenes;
 using Engine.Tests;
 using Vexmoor.Base;
@@ -286,6 +288,22 @@ public class HostTests : EngineTest {
     }
 
     [Fact]
+    public void Scripts_fill_and_read_what_events_carry() {
+        GlobalEventManager.Init(8);
+        GlobalEventManager.SetTypeMapping(GlobalEventType.Arguments());
+        try {
+            Run("""
+                local kind, heard = GlobalEventType.PostEffectRequest, {}
+                GlobalEventManager.RegisterEvent(kind, function(effect) heard = { effect.PostEffectType, effect.IsEnable, effect.EventType } end)
+                local argument = GlobalEventManager.GetReuseArg(kind)
+                argument:Init(3, true)
+                GlobalEventManager.DispatchEvent(argument)
+                assert(heard[1] == 3 and heard[2] == true and heard[3] == kind)
+                """);
+        } finally { GlobalEventManager.UnInit(); }
+    }
+
+    [Fact]
     public void The_bridge_does_nothing_until_scripts_fill_it() {
         Assert.Null(LA_LuaBridge.DoLuaLCEvent("a", "b"));
         Run("""
@@ -295,6 +313,8 @@ public class HostTests : EngineTest {
         Assert.Null(LA_LuaBridge.DoLuaLCEvent("a", "b", 3));
         Assert.Equal(["ab3"], Run("return heard"));
         Assert.Equal(7, LA_LuaBridge.Instance.GetConfigEntry!("films", 7)!.Get<int>("id"));
+        Run("LA_LuaBridge.Instance.DoLuaSingletonFuncImpl = function(singleton, method, arguments) return { method, #arguments } end");
+        Assert.Equal(["ShowScene", 2], LA_LuaBridge.DoLuaSingletonFunc("LC_SceneManager", "ShowScene", 1, false)!);
         LA_LuaBridge.Instance = new();
     }
 }

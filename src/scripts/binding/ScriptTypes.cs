@@ -13,7 +13,7 @@ static class ScriptTypes {
         Add(Exports.Types);
     }
 
-    public static IReadOnlyList<ScriptType> All => all;
+    public static List<ScriptType> All => all;
 
     /// <summary>For states that are open already.</summary>
     public static event Action<ScriptType[]>? Added;

@@ -41,7 +41,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
             return null;
         }
         text.Append("    public static void Fill(ClassFiller c) {\n").Append(list).Append("    }\n}\n\n");
-        if (exported.IsOwn && exported.IsStruct) return $"{holder}.Kind";
+        if (exported.IsOwn && exported.IsStruct) return $"{holder}.Kind = new(\"{exported.Name}\", typeof({name}), &{holder}.Fill, &{holder}.PutBox, &{holder}.TakeBox)";
         return $"new(\"{exported.Name}\", typeof({name}), &{holder}.Fill){(exported.IsOwn ? "" : " { IsMore = true }")}";
     }
 
@@ -230,7 +230,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
 
     void WriteStruct() {
         var fields = exported.Fields;
-        text.Append($"    public static readonly ScriptType Kind = new(\"{exported.Name}\", typeof({name}), &Fill, &PutBox, &TakeBox);\n");
+        text.Append("    public static ScriptType Kind;\n");
         text.Append($"    public static void Put(nint s, {name} v) {{ lua_createtable(s, 0, {fields.Count}); Write(s, lua_gettop(s), v); Push.Kind(s, Kind); }}\n");
         text.Append($"    static void Write(nint s, int at, {name} v) {{\n");
         foreach (var f in fields)

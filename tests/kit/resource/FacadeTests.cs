@@ -50,6 +50,7 @@ public sealed class FacadeTests : ResourceTest {
         Start();
         var heard = new List<long>();
         long own = UT_ResourceLoadManager.Instance.LoadUObjectToID("sign.txt", heard.Add);
+        ScriptTypes.Add(Client.Game.Exports.Types);
         var env = new LuaEnv();
         long asked = Convert.ToInt64(env.DoString("return UT_ResourceLoadManager.Instance:LoadUObjectToID('sign.txt', function() end)", "test.lua")[0]);
         env.Dispose();
