@@ -72,6 +72,21 @@ public sealed class DeliveryTests : ResourceTest {
         Assert.Empty(Complaints);
     }
 
+    [Theory]
+    [InlineData("harbour.txt", 0, 0, "")]               // a file without content
+    [InlineData("harbour.txt", 8, 3, "Bay")]
+    [InlineData("pier #1/100%.txt", 0, -1, "la la")]
+    public void Any_file_can_be_fetched(string name, int offset, int length, string text) {
+        Put("game/harbour/sign.txt", "Lantern Bay");
+        Start();
+        Serve();
+        Directory.CreateDirectory(Folder + "/delivery/pier #1");
+        File.WriteAllText(Folder + "/delivery/harbour.txt", "Lantern Bay");
+        File.WriteAllText(Folder + "/delivery/pier #1/100%.txt", "la la");
+        Assert.True(PatchServer.Save(name, Folder + "/came/it", offset, length, default).Wait(10_000));
+        Assert.Equal(text, File.ReadAllText(Folder + "/came/it"));
+    }
+
     [Fact]
     public void What_the_signed_list_does_not_name_is_never_opened() {
         Put("game/harbour/sign.txt", "Lantern Bay");

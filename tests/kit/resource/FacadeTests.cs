@@ -14,6 +14,7 @@ public sealed class FacadeTests : ResourceTest {
         var loader = UT_ResourceLoadManager.Instance;
         var seen = new List<long>();
         var ids = Enumerable.Range(0, 6).Select(i => loader.LoadUObjectToID($"sign{i}.txt", seen.Add)).ToList();
+        loader.LoadUObjectAsync("sign0.txt", static _ => throw new InvalidOperationException("a torn sign"));       // stops nobody else
         long missing = loader.LoadUObjectToID("nowhere.txt", seen.Add);
         long dropped = loader.LoadUObjectToID("sign0.txt", _ => Assert.Fail("its load was given back"));
         loader.UnLoadUObjectByID(dropped);
