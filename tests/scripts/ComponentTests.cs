@@ -133,6 +133,7 @@ public class ComponentTests : EngineTest {
 
     [Fact]
     public void Helpers_take_plain_numbers() {
+        Client.Game.Areas.Join();
         Assert.Equal((1, -1), (LA_Utils.TotalSeconds(15_000_000), LA_Utils.TotalSeconds(-15_000_000)));
         Assert.Equal(("ui/shop.lua", "ui/shop.lua"), (LA_Utils.FormatLuaPath("ui.shop"), LA_Utils.FormatLuaPath("ui/shop.lua")));
         Assert.Equal("", LA_Utils.RECOVERY_PROTO_BASE64);

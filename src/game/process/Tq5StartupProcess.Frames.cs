@@ -14,7 +14,7 @@ public sealed partial class Tq5StartupProcess {
     public Tq5StartupProcess() {
         var areas = Areas.Join();
         Join(areas);
-        settings = new(areas, "MuliThreadJobWork.DebugError", "Loom.Initialize", "ScriptSource.UseResourceRuntime", "RD_RenderSetting", "CoreSetting", "AudioManager._kCamera",
+        settings = new(areas, "MuliThreadJobWork.DebugError", "MemoryBufferFactory.Instance", "Loom.Initialize", "ScriptSource.UseResourceRuntime", "RD_RenderSetting", "CoreSetting", "AudioManager._kCamera",
             "UIAnimationExtend.Init", "QS_DevicesLevel", "UT_ImageSwapLOD.InitRegister", "RawImage", "ResolutionManager.Init", "VideoManager.Init", "LC_WindowsHookManager.Init",
             "UIGraphicSwitch.Translate", "RecoveryAndroidCreatorSceneScaffold.Register");
         start = new(areas, "OSPUtils.CloseOSPScale", "RD_ShaderManager.Init", "LC_WorldManager.Init", "InputSystemManager.LoadInputActionAsset", "UT_PrefabPoolManager.Init",
