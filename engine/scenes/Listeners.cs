@@ -35,8 +35,17 @@ struct Listeners<T> where T : Delegate {
         if (running == 0) Close();
     }
 
-    /// <summary>Before the calls; gives the number of places to go through.</summary>
-    public int Begin() { running++; return end; }
+    /// <summary>Before the calls; gives the number of places to go through. Whose owner has ended goes.</summary>
+    public int Begin() {
+        running++;
+        for (int i = 0; i < end; i++) {
+            if (items[i]?.Target is not ICanEnd { HasEnded: true }) continue;
+            items[i] = null;
+            holes++;
+        }
+        return end;
+    }
+
     public readonly T? At(int place) => items[place];
     public void End() {
         if (--running > 0) return;

@@ -1,3 +1,4 @@
+using Client.Content;
 using System.Security.Cryptography;
 using System.Text;
 using Builder;
@@ -25,7 +26,7 @@ sealed class DeliveryFolder(string folder) {
     public void Write(string version = "1.1.1") {
         Directory.CreateDirectory(folder);
         using (var package = File.Create(Path.Combine(folder, Package)))
-        using (var meta = new BinaryWriter(File.Create(Path.Combine(folder, DownloadPatchListWork.MetaFileName)))) {
+        using (var meta = new BinaryWriter(File.Create(Path.Combine(folder, PatchMetaContainer.FileName)))) {
             meta.Write(files.Count);
             foreach (var (name, (data, id)) in files) {
                 WriteText(meta, name);
@@ -43,7 +44,7 @@ sealed class DeliveryFolder(string folder) {
         Sign($$"""{"schema":"tq5-android-patch-manifest/v1","version":"{{version}}","patch":{{version.Split('.')[^1]}},"members":[{{string.Join(",\n", members)}}]}""");
     }
 
-    void Sign(string list) {
+    internal void Sign(string list) {
         byte[] text = Encoding.ASCII.GetBytes(list);
         using var pem = new StreamReader(typeof(DeliveryFolder).Assembly.GetManifestResourceStream("patch-practice-private-key.pem")!);
         using var key = RSA.Create();

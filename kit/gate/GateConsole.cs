@@ -1,3 +1,4 @@
+using System.Net;
 using System.Net.Sockets;
 using Kestrix.Logging;
 
@@ -7,6 +8,7 @@ namespace Gate;
 static class GateConsole {
     public static int Run(Arguments arguments) {
         int port = Arguments.Port(arguments.Option("--port") ?? "20000");
+        IPAddress address = Ports.Address(arguments.Option("--listen") ?? "local");
         string? file = arguments.Option("--script");
         var weather = new Weather {
             Loss = Script.ParseShare(arguments.Option("--loss") ?? "0"),
@@ -19,14 +21,15 @@ static class GateConsole {
         bool game = arguments.Flag("--game");
         arguments.End();
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
+        if (game) PracticeGame.PrepareRecords();
 
         PracticeGate gate;
         try {
-            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic) { Game = game ? new PracticeGame { World = new MarkerWorld(markers, 8) } : null };
+            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic, address) { Game = game ? new PracticeGame { World = new MarkerWorld(markers, 8) } : null };
         } catch (SocketException e) {
             throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
         }
-        traffic.Note($"the practice gate listens on port {gate.Port}; type help or quit");
+        traffic.Note($"the practice gate listens on port {gate.Port}, {(IPAddress.IsLoopback(address) ? "for this machine only" : $"at {address}")}; type help or quit");
         if (weather.Loss + weather.Reorder + weather.Bad + weather.Delay.TotalSeconds > 0) traffic.Note($"the weather: {weather}");
         Console.CancelKeyPress += (_, pressed) => {
             pressed.Cancel = true;
@@ -38,10 +41,17 @@ static class GateConsole {
     }
 
     static Script ReadScript(string file) {
+        string text = Read(file);
         try {
-            return Script.Parse(File.ReadAllText(file));
+            return Script.Parse(text);
         } catch (NotationException e) {
             throw new NotationException($"{file}, {e.Message}");
+        }
+    }
+
+    public static string Read(string file) {
+        try {
+            return File.ReadAllText(file);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             throw new NotationException(e.Message);
         }

@@ -4,14 +4,14 @@ namespace Gate;
 
 /// <summary>One client's conversation. The protocol does the work; this brings it datagrams and the time.</summary>
 sealed class KcpLink : Link {
-    static readonly TimeSpan s_interval = TimeSpan.FromMilliseconds(10), s_patience = TimeSpan.FromSeconds(60), s_lastWords = TimeSpan.FromSeconds(5);
+    static readonly TimeSpan s_interval = TimeSpan.FromMilliseconds(10), s_patience = TimeSpan.FromSeconds(6), s_patienceOfTheSilent = TimeSpan.FromSeconds(60), s_lastWords = TimeSpan.FromSeconds(5);
     static readonly byte[] s_reset = [6, 0];
 
     readonly Loop _loop;
     readonly Action<byte[]> _send;
     readonly Action _released;
     readonly Kcp _kcp;
-    uint _heard = Time;
+    uint _heard = Time, _asked = Time;
     uint? _closingSince;
     bool _isReleased;
 
@@ -46,8 +46,9 @@ sealed class KcpLink : Link {
 
     void Update() {
         if (_isReleased) return;
+        AskIfSilent();
         _kcp.Update(Time);
-        if (Time - _heard > s_patience.TotalMilliseconds) {
+        if (Time - _heard > (Silent ? s_patienceOfTheSilent : s_patience).TotalMilliseconds) {
             Vanish();
         } else if (_closingSince is { } since && (_kcp.WaitingToSend == 0 || Time - since > s_lastWords.TotalMilliseconds)) {
             for (int i = 0; i < 5; i++) _send(s_reset); // nobody repeats it when it is lost
@@ -56,10 +57,23 @@ sealed class KcpLink : Link {
         _loop.Post(s_interval, Update);
     }
 
+    /// <summary>Clients close without a word, so one that says nothing is asked, until it answers or is given up.</summary>
+    void AskIfSilent() {
+        if (Silent || Time - _heard < 1000 || Time - _asked < 500) return;
+        _asked = Time;
+        _kcp.AskWindow();
+    }
+
     /// <summary>Once the client has all that was said before.</summary>
     protected override void CloseTransport() => _closingSince = Time;
 
     protected override void DropTransport() => Release();
+
+    /// <summary>At once, even while it waits for the client to have its last words.</summary>
+    public void Drop() {
+        Vanish();
+        Release();
+    }
 
     void Release() {
         if (_isReleased) return;

@@ -10,13 +10,16 @@ namespace Gate;
 sealed class KcpListener : IDisposable {
     const byte Sync1 = 1, Sync2 = 2, Sync3 = 3, SyncF = 4;
     const int SyncSize = 30, ConvOffset = 18;
+    const int MostOffers = 1000;
+
+    static readonly TimeSpan s_offerLife = TimeSpan.FromSeconds(10);
 
     readonly Socket _socket;
     readonly Loop _loop;
     readonly Weather _weather;
     readonly Action<KcpLink> _welcome;
-    readonly Dictionary<EndPoint, byte[]> _offers = [];
-    readonly Dictionary<EndPoint, KcpLink> _links = [];
+    readonly Dictionary<EndPoint, byte[]> _offers = []; // not taken yet
+    readonly Dictionary<EndPoint, (byte[] Offer, KcpLink Link)> _links = [];
 
     public KcpListener(Socket socket, Loop loop, Weather weather, Action<KcpLink> welcome) {
         (_socket, _loop, _weather, _welcome) = (socket, loop, weather, welcome);
@@ -43,44 +46,54 @@ sealed class KcpListener : IDisposable {
     void Receive(EndPoint client, byte[] datagram) {
         if (datagram.Length == 0) return;
         if (!KcpUtil.IsControlConv(datagram[0])) {
-            if (_links.TryGetValue(client, out KcpLink? link)) link.Receive(datagram);
+            _links.GetValueOrDefault(client).Link?.Receive(datagram);
             return;
         }
         switch (datagram[0]) {
-            case Sync1: Send(client, Offer(client)); break;
-            case Sync3 when Takes(client, datagram): Confirm(client); break;
-            case SyncF: _links.GetValueOrDefault(client)?.Hear(); break; // its sign of life
+            case Sync1 when Offer(client) is { } offer: Send(client, offer); break;
+            case Sync3: Take(client, datagram); break;
+            case SyncF: _links.GetValueOrDefault(client).Link?.Hear(); break; // its sign of life
         }
     }
 
-    /// <summary>The same offer for as long as a client asks, so that late and repeated questions do no harm.</summary>
-    byte[] Offer(EndPoint client) {
+    /// <summary>The same offer for as long as a client asks, so that late and repeated questions do no harm. None while too many are open: senders can be forged.</summary>
+    byte[]? Offer(EndPoint client) {
         if (_offers.TryGetValue(client, out byte[]? known)) return known;
+        if (_offers.Count == MostOffers) return null;
         byte[] offer = RandomNumberGenerator.GetBytes(SyncSize); // time stamp, hash, conversation, unique id
         offer[0] = Sync2;
         offer[1] = 0;
         offer[ConvOffset] |= 0x80; // tells its datagrams from these
         _offers.Add(client, offer);
+        _loop.Post(s_offerLife, () => {
+            if (_offers.GetValueOrDefault(client) == offer) _offers.Remove(client);
+        });
         return offer;
     }
 
+    /// <summary>A new offer that is taken begins a new conversation, in place of an older one from the same port.</summary>
+    void Take(EndPoint client, byte[] datagram) {
+        if (Takes(_offers.GetValueOrDefault(client), datagram)) {
+            _links.GetValueOrDefault(client).Link?.Drop();
+            _offers.Remove(client, out byte[]? offer);
+            Welcome(client, offer!);
+        } else if (!Takes(_links.GetValueOrDefault(client).Offer, datagram)) {
+            return;
+        }
+        Send(client, [SyncF, .. new byte[17]]);
+    }
+
     /// <summary>Whether this is our offer, taken: all as it was but for the conversation, which is one higher.</summary>
-    bool Takes(EndPoint client, byte[] datagram) =>
-        _offers.TryGetValue(client, out byte[]? offer) && datagram.Length == SyncSize
+    static bool Takes(byte[]? offer, byte[] datagram) =>
+        offer != null && datagram.Length == SyncSize
         && datagram.AsSpan(2, ConvOffset - 2).SequenceEqual(offer.AsSpan(2, ConvOffset - 2))
         && BinaryPrimitives.ReadUInt32LittleEndian(datagram.AsSpan(ConvOffset)) == BinaryPrimitives.ReadUInt32LittleEndian(offer.AsSpan(ConvOffset)) + 1;
 
-    void Confirm(EndPoint client) {
-        if (!_links.ContainsKey(client)) {
-            uint conv = BinaryPrimitives.ReadUInt32LittleEndian(_offers[client].AsSpan(ConvOffset));
-            var link = new KcpLink(conv, _loop, datagram => Send(client, datagram), () => {
-                _links.Remove(client);
-                _offers.Remove(client);
-            }) { Peer = client };
-            _links.Add(client, link);
-            _welcome(link);
-        }
-        Send(client, [SyncF, .. new byte[17]]);
+    void Welcome(EndPoint client, byte[] offer) {
+        uint conv = BinaryPrimitives.ReadUInt32LittleEndian(offer.AsSpan(ConvOffset));
+        var link = new KcpLink(conv, _loop, datagram => Send(client, datagram), () => _links.Remove(client)) { Peer = client };
+        _links.Add(client, (offer, link));
+        _welcome(link);
     }
 
     void Send(EndPoint client, byte[] datagram) => _weather.Pass(_loop, () => {

@@ -33,6 +33,7 @@ static int PrintHelp() {
 
         Gate
           --port NUMBER                another port
+          --listen ADDRESS             for whom: local is this machine alone, as without it, any is everybody
           --script FILE                answers as the file says; see below and hello.gate
           --loss SHARE                 datagrams that never arrive, each way: --loss 20%
           --reorder SHARE              datagrams that are overtaken by later ones

@@ -28,6 +28,7 @@ sealed class MarkerWorld(string type, int count) {
                 (Vector3 position, float yaw) = Place(marker, number + 1);
                 session.Send("propertySync2Client", new PropertySyncClientMessage {
                     Ownerid = ByteString.CopyFromUtf8(Id(session, marker)),
+                    Propertyid = 0,
                     Optype = 8, // a system message
                     Name = ByteString.CopyFrom(EntityImages.MoveTo(position, yaw)),
                 });

@@ -14,6 +14,8 @@ namespace Gate;
 /// Bytes are a "text", 0x0A0B, pack(MessagePack values) or typed(game message type, bytes); $name is a field of the call being answered.
 /// </summary>
 sealed class NotationReader(string text, IMessage? call) {
+    const int MostLevels = 32; // as many as the writer shows
+
     int _at;
 
     public static IMessage Read(MessageDescriptor type, string text, IMessage? call) {
@@ -80,7 +82,7 @@ sealed class NotationReader(string text, IMessage? call) {
         switch (word) {
             case "pack":
                 Expect('(');
-                ReadList(')', () => output.Write(ReadPacked()));
+                ReadList(')', () => output.Write(ReadPacked(0)));
                 return output.WrittenSpan.ToArray();
             case "typed":
                 Expect('(');
@@ -97,22 +99,23 @@ sealed class NotationReader(string text, IMessage? call) {
     }
 
     /// <summary>One MessagePack value.</summary>
-    byte[] ReadPacked() {
+    byte[] ReadPacked(int level) {
+        if (level > MostLevels) throw new NotationException($"Values may be nested {MostLevels} levels deep.");
         var output = new ArrayBufferWriter<byte>();
         var writer = new MessagePackWriter(output);
         if (Peek() == '"') {
             writer.Write(ReadText());
         } else if (TryTake('[')) {
             var items = new List<byte[]>();
-            ReadList(']', () => items.Add(ReadPacked()));
+            ReadList(']', () => items.Add(ReadPacked(level + 1)));
             writer.WriteArrayHeader(items.Count);
             foreach (byte[] item in items) writer.WriteRaw(item);
         } else if (TryTake('{')) {
             var pairs = new List<byte[]>();
             ReadList('}', () => {
-                pairs.Add(ReadPacked());
+                pairs.Add(ReadPacked(level + 1));
                 Expect(':');
-                pairs.Add(ReadPacked());
+                pairs.Add(ReadPacked(level + 1));
             });
             writer.WriteMapHeader(pairs.Count / 2);
             foreach (byte[] item in pairs) writer.WriteRaw(item);

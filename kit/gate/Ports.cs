@@ -4,12 +4,19 @@ using System.Net.Sockets;
 namespace Gate;
 
 static class Ports {
+    /// <summary>An address of this machine, or "local" or "any".</summary>
+    public static IPAddress Address(string text) => text switch {
+        "local" => IPAddress.Loopback,
+        "any" => Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any,
+        _ => IPAddress.TryParse(text, out IPAddress? address) ? address : throw new NotationException($"'{text}' is no address. Write local, any or one like 192.168.0.7."),
+    };
+
     /// <summary>Both transports on one port; 0 takes any that is free for both.</summary>
-    public static (Socket Tcp, Socket Udp) Open(int port) {
+    public static (Socket Tcp, Socket Udp) Open(IPAddress address, int port) {
         for (int attempt = 1; ; attempt++) {
-            Socket tcp = Open(SocketType.Stream, ProtocolType.Tcp, port);
+            Socket tcp = Open(SocketType.Stream, ProtocolType.Tcp, address, port);
             try {
-                return (tcp, Open(SocketType.Dgram, ProtocolType.Udp, ((IPEndPoint)tcp.LocalEndPoint!).Port));
+                return (tcp, Open(SocketType.Dgram, ProtocolType.Udp, address, ((IPEndPoint)tcp.LocalEndPoint!).Port));
             } catch (SocketException) when (port == 0 && attempt < 20) {
                 tcp.Dispose();
             } catch {
@@ -19,13 +26,11 @@ static class Ports {
         }
     }
 
-    /// <summary>A socket that hears IPv4 and, where the system has it, IPv6.</summary>
-    static Socket Open(SocketType type, ProtocolType protocol, int port) {
-        bool both = Socket.OSSupportsIPv6;
-        var socket = new Socket(both ? AddressFamily.InterNetworkV6 : AddressFamily.InterNetwork, type, protocol);
+    static Socket Open(SocketType type, ProtocolType protocol, IPAddress address, int port) {
+        var socket = new Socket(address.AddressFamily, type, protocol);
         try {
-            if (both) socket.DualMode = true;
-            socket.Bind(new IPEndPoint(both ? IPAddress.IPv6Any : IPAddress.Any, port));
+            if (address.Equals(IPAddress.IPv6Any)) socket.DualMode = true; // IPv4 as well
+            socket.Bind(new IPEndPoint(address, port));
             return socket;
         } catch {
             socket.Dispose();

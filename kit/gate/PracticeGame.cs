@@ -1,6 +1,8 @@
 using System.Buffers.Binary;
 using System.Text;
+using Kestrix.Client;
 using Kestrix.Common;
+using Kestrix.Common.Internal;
 using Kestrix.Common.Network;
 using Kestrix.Protocol;
 using MessagePack;
@@ -25,6 +27,12 @@ sealed class PracticeGame {
     public const uint Order = 2;
 
     int _channels;
+
+    /// <summary>The game reads and writes the framework's records. For programs that don't start the framework itself.</summary>
+    public static void PrepareRecords() {
+        GameClient.RegisterDefaultMessagePackFormatterResolver();
+        MessagePackInitializer.Initialize();
+    }
 
     /// <summary>What is seen around an avatar; none for an empty world.</summary>
     public MarkerWorld? World { get; init; }

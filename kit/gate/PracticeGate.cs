@@ -16,9 +16,10 @@ sealed class PracticeGate : IDisposable {
     readonly KcpListener _kcp;
     int _clients;
 
-    public PracticeGate(int port, Script script, Weather weather, Traffic traffic) {
+    /// <param name="address">Whom the gate hears; only this machine unless told otherwise.</param>
+    public PracticeGate(int port, Script script, Weather weather, Traffic traffic, IPAddress? address = null) {
         (Script, Weather, Traffic) = (script, weather, traffic);
-        (_listener, Socket udp) = Ports.Open(port);
+        (_listener, Socket udp) = Ports.Open(address ?? IPAddress.Loopback, port);
         _listener.Listen();
         Port = ((IPEndPoint)_listener.LocalEndPoint!).Port;
         Loop = new Loop(e => traffic.Note($"the gate stumbled: {e}"));

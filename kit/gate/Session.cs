@@ -123,7 +123,7 @@ sealed class Session : RpcChannel {
     }
 
     void StartTimers() {
-        foreach (Block block in _gate.Script.Blocks.Where(block => block.Time > TimeSpan.Zero)) Schedule(block);
+        foreach (Block block in _gate.Script.Blocks.Where(block => block.Method == "")) Schedule(block);
     }
 
     void Schedule(Block block) => _gate.Loop.Post(block.Time, () => {

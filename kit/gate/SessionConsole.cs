@@ -47,7 +47,7 @@ sealed class SessionConsole {
         bool log = arguments.Flag("--log"), kcp = arguments.Flag("--kcp");
         string? file = arguments.Word();
         arguments.End();
-        string[] lines = file == null ? ReadFirst() : File.ReadAllLines(file);
+        string[] lines = file == null ? ReadFirst() : GateConsole.Read(file).Split('\n');
 
         Utils.GatePublicKey = PracticeKey.PublicPem;
         LoginAgent.AllowLoginByName = true;

@@ -17,53 +17,7 @@ namespace Client.Game;
 public sealed partial class Tq5StartupProcess {
     const int QuitTimeoutMs = 5000;
 
-    readonly StepList end, restart, quit;
-
-    StepList Restart() => new() {
-        { "GS_Debug.ClearLog", GS_Debug.ClearLog },
-        { "ResHandlerPool.DisposeAllHandler", null },
-        { "Asset.UnloadUnused", static () => Asset.UnloadUnused() }
-    };
-
-    StepList Quit() => new() {
-        { "ResolutionManager.MinimizeWindow", ResolutionManager.Instance.MinimizeWindow },
-        { "ResolutionManager.Uninit", ResolutionManager.Instance.Uninit },
-        { "NW_ChatNetworkManager.Uninit", null },
-        { "LC_WindowsHookManager.Uninit", LC_WindowsHookManager.Instance.Uninit },
-        { "VideoManager.Uninit", null },
-        { "LA_LuaManager.UnInit", _clearLuaEvn }
-    };
-
-    StepList End() => new() {
-        { "ResourceProfile.Clear", null },
-        { "QS_ProfilerRecord.Clear", null },
-        { "LA_LuaManager.UnInit", () => lua?.UnInit(true) },        // for an end without a quit
-        { "ScriptSource", ScriptSource.UseBundles },
-        { "QorvSDKUtil.Uninit", QorvSDKUtil.Uninit },
-        { "WS_WorldStreamProxy.Uninit", null },
-        { "DOTS_DotsAnimationProxy.UnInit", DOTS_DotsAnimationProxy.UnInit },
-        { "RawImage", static () => (RawImage.LoadHook, RawImage.UnloadHook, RawImage.SetHook) = (null, null, null) },
-        { "RD_ShaderManager.Uninit", null },
-        { "HotFixManager.OnExitGame", HotFixManager.OnExitGame },
-        { "RD_Utils.UnInit", null },
-        { "AudioManager.Uninit", null },
-        { "LC_WorldManager.UnInit", static () => Scene.Find<LC_WorldManager>(true)?.UnInit() },
-        { "DynamicAtlasManager.Uninit", null },
-        { "CaptureBlurManager.UnInit", null },
-        { "NewResourceManager.Uninit", NewResourceManager.Instance.Uninit },
-        { "LanguageMain.UnInit", LanguageMain.UnInit },
-        { "GlobalEventManager.UnInit", GlobalEventManager.UnInit },
-        { "LC_PostEffectEventBridge.Uninit", null },
-        { "RD_GfxManager.Uninit", null },
-        { "CdnNetManager.Uninit", CdnNetManager.Instance.Uninit },
-        { "VersionManager.Uninit", VersionManager.Instance.Uninit },
-        { "LC_CursorManager.ResetCursor", null },
-        { "SceneStaticModelManager.Uninit", null },
-        { "Language callback", () => m_kAction_ChangeLanguage = null },
-        { "UT_PrefabPoolManager.UnInit", static () => Scene.Find<UT_PrefabPoolManager>(true)?.UnInit() },
-        { "MemoryBufferFactory.Uninit", static () => Scene.Find<MemoryBufferFactory>(true)?.Uninit() },
-        { "GMTManager.Uninit", null }
-    };
+    readonly OrderedSteps end, restart, quit;
 
     /// <summary>Ends the scripts and lets them begin again. What the engine and the managers hold stays.</summary>
     public void RestartGame(bool isDeepClear) {
@@ -75,40 +29,34 @@ public sealed partial class Tq5StartupProcess {
     }
 
     void _clearLuaEvn() {
-        try { if (Env != null) lua!.DoLuaFunc("GameMain", "OnDestroy", true, true); }
-        catch (LuaException e) { Log.Exception(e); }    // they end all the same
-        m_kAction_ApplicationPause = m_kAction_ApplicationFocus = m_kAction_ChangeLanguage = null;
+        try {
+            using var main = Env?.Global.Get<LuaTable>("GameMain");
+            using var farewell = main?.Get<LuaFunction>("OnDestroy");
+            farewell?.Run();
+        } catch (LuaException e) { Log.Error($"GameMain.OnDestroy: {e.Message}\n{e.StackTrace}"); }     // they end all the same, and new ones may start
         m_kLuaUpdater = null;
-        GameMain.Instance?.ForgetScripts();
         LanguageMain.ForgetScripts();
         UT_SceneObjectManagerHelper.ForgetScripts();
-        UT_ResourceLoadManager.ForgetScripts();
         if (lua.Alive()) lua.UnInit(true);
     }
 
     // ---- quitting ----
 
-    bool _Application_wantsToQuit() {
-        if (!m_bSureQuit) _onActionQuit();
-        return true;
-    }
-
+    /// <summary>Everybody has agreed, and the program ends.</summary>
     void _onActionQuit() {
-        m_bSureQuit = true;
-        try {
-            GS_Debug.LogFormat(LogKind.Info, true, "OnApplicationQuitDoubleCheck: 确认退出游戏");
-            quit.Run();
-            App.QuitRequested -= _Application_wantsToQuit;
-        } catch (Exception e) { GS_Debug.LogError("OnApplicationQuitDoubleCheck: {0}", e); }
+        Settings.Save();                                // a script that never returns takes nothing along
         _armForceKillTimer(QuitTimeoutMs);
+        GS_Debug.LogFormat(LogKind.Info, true, "OnApplicationQuitDoubleCheck: 确认退出游戏");
+        quit.RunAll(static (step, e) => GS_Debug.LogError("OnApplicationQuitDoubleCheck: {0}: {1}", step, e));
     }
 
-    /// <summary>A program that hangs while it quits is ended. Nothing happens once this run of the engine is over.</summary>
+    /// <summary>A program that hangs while it quits is ended. The guard goes with the run of the engine that it was made in.</summary>
     static void _armForceKillTimer(int iTimeoutMs) {
-        var run = App.Options;
+        var run = Scene.Persistent;                     // each run has its own, and none near its end
         new Thread(() => {
-            Thread.Sleep(iTimeoutMs);
-            if (App.IsStarted && ReferenceEquals(run, App.Options)) Process.GetCurrentProcess().Kill();
+            for (long end = Environment.TickCount64 + iTimeoutMs; Environment.TickCount64 < end; Thread.Sleep(20))
+                if (!App.IsStarted || Scene.Persistent is { } now && now != run) return;
+            Process.GetCurrentProcess().Kill();
         }) { Name = "ForceQuitGuard", IsBackground = true }.Start();
     }
 

@@ -7,70 +7,44 @@ using ZkQS;
 
 namespace Client.Game;
 
-// What runs in a frame, and in which order.
+// In which order the steps of all areas run; here is the place for a new one.
 public sealed partial class Tq5StartupProcess {
-    readonly StepList download, everyFrame, everySecondFrame, everyThirdFrame, late, lateEnd, lateEverySecondFrame, lateEveryThirdFrame;
+    readonly OrderedSteps download, everyFrame, everySecondFrame, everyThirdFrame, late, lateEnd, lateEverySecondFrame, lateEveryThirdFrame;
 
     public Tq5StartupProcess() {
-        (settings, start, restart, quit, end) = (Settings(), Start(), Restart(), Quit(), End());
-        download = new() {
-            { "UT_NetworkLimitManager.OnUpdate", static () => UT_NetworkLimitManager.Instance.OnUpdate() },
-            { "MuliThreadJobWork.Update", MuliThreadJobWork.Instance.Update },
-            { "NewResourceManager.PreUpdate", NewResourceManager.Instance.PreUpdate }
-        };
-        everyFrame = new() {
-            { "SkillInputManager.Update", null },
-            { "NW_VUVNetworkManager.Poll", null },
-            { "LA_BriskUpdater.Update", () => m_kLuaUpdater?.Update() },
-            { "QS_ProfilerRecord.Update", QS_ProfilerRecord.Instance.Update },
-            { "UT_ResourceLoadManager.AsyncLoadCallBackUpdate", UT_ResourceLoadManager.AsyncLoadCallBackUpdate },
-            { "UT_PrefabPoolManager.UpdateLogic", static () => UT_PrefabPoolManager.Instance.UpdateLogic() },
-            { "AudioManager.Update", null },
-            { "UIAnimationExtend.Update", null },
-            { "PF_AStar.UpdateEveryFrame", null },
-            { "VersionNoticeUtil.OnUpdate", null },
-            { "ResolutionManager.Update", ResolutionManager.Instance.Update },
-            { "VoiceCallAdapter.OnUpdateLogic", null },
-            { "QS_QualitySystem.Update", null }
-        };
-        everySecondFrame = new() {
-            { "LC_WorldManager.UpdateLogic", null },
-            { "MapObjMgr.Update", null },
-            { "RD_GfxManager.Update", null },
-            { "SC_SceneStreamingParticleSystemController.Update", null },
-            { "NW_ChatNetworkManager.UpdateLogic", null }
-        };
-        everyThirdFrame = new() {
-            { "RD_AnimationControllerDataPool.Update", null },
-            { "RD_AnimationStateAdditionalDataPool.Update", null },
-            { "RD_AnimationClipPool.Update", null }
-        };
-        late = new() {
-            { "LA_BriskUpdater.LateUpdate", () => m_kLuaUpdater?.LateUpdate() },
-            { "AutoSmoothPositionManager.LateUpdate", null },
-            { "LC_WorldManager.CameraBrain", null },
-            { "RD_Utils.TickAnimators", null },
-            { "MeshUIManager.UpdateJob", null },
-            { "RD_Utils.LateUpdate", null },
-            { "RD_Utils.PostTickAnimators", null },
-            { "LC_HUDDisplayMgrProxy.HudCalcStep1", null },
-            { "RD_GfxManager.LateUpdate", null },
-            { "SceneStaticModelManager.LateUpdate", null },
-            { "LC_CursorManager.UpdateLogic", null },
-            { "LA_BriskUpdater.FinalUpdate", () => m_kLuaUpdater?.FinalUpdate() }
-        };
-        lateEnd = new() {
-            { "MeshUIManager.FinishJob", null },
-            { "NewResourceManager.UpdateEnd", NewResourceManager.Instance.UpdateEnd }
-        };
-        lateEverySecondFrame = new() {
-            { "MapObjMgr.LateUpdate", null },
-            { "LC_CamOcclusionManager.LateUpdate", null }
-        };
-        lateEveryThirdFrame = new() {
-            { "MeshUINodePool.LateUpdateEveryThreeFrame", null },
-            { "QorvSDKUtil.LoomOnRegisterUpdate", null }
-        };
+        var areas = Areas.Join();
+        Join(areas);
+        settings = new(areas, "MuliThreadJobWork.DebugError", "MemoryBufferFactory.Instance", "Loom.Initialize", "ScriptSource.UseResourceRuntime", "RD_RenderSetting", "CoreSetting", "AudioManager._kCamera",
+            "UIAnimationExtend.Init", "QS_DevicesLevel", "UT_ImageSwapLOD.InitRegister", "RawImage", "ResolutionManager.Init", "VideoManager.Init", "LC_WindowsHookManager.Init",
+            "UIGraphicSwitch.Translate", "RecoveryAndroidCreatorSceneScaffold.Register");
+        start = new(areas, "OSPUtils.CloseOSPScale", "RD_ShaderManager.Init", "LC_WorldManager.Init", "InputSystemManager.LoadInputActionAsset", "UT_PrefabPoolManager.Init",
+            "Loader.BeginRecord", "HttpNetworkManager.Init", "VersionNoticeUtil.Init", "NW_VUVNetworkManager.Init", "LC_PostEffectEventBridge.Init", "CaptureBlurManager.Init",
+            "DynamicAtlasManager.Init", "RD_GfxManager.Init", "SC_SceneStreamingParticleSystemController.Init", "AudioManager.Init", "LC_CursorManager.Init",
+            "SceneStaticModelManager.Init", "GMManager.m_bEnabled", "LanguageMain.Init", "LA_LuaManager.Init", "RD_GfxLodManager");
+
+        download = new(areas, "UT_NetworkLimitManager.OnUpdate", "MuliThreadJobWork.Update", "NewResourceManager.PreUpdate");
+        everyFrame = new(areas, "SkillInputManager.Update", "NW_VUVNetworkManager.Poll", "LA_BriskUpdater.Update", "QS_ProfilerRecord.Update",
+            "UT_ResourceLoadManager.AsyncLoadCallBackUpdate", "UT_PrefabPoolManager.UpdateLogic", "AudioManager.Update", "UIAnimationExtend.Update", "PF_AStar.UpdateEveryFrame",
+            "VersionNoticeUtil.OnUpdate", "ResolutionManager.Update", "VoiceCallAdapter.OnUpdateLogic", "QS_QualitySystem.Update");
+        everySecondFrame = new(areas, "LC_WorldManager.UpdateLogic", "MapObjMgr.Update", "RD_GfxManager.Update", "SC_SceneStreamingParticleSystemController.Update",
+            "NW_ChatNetworkManager.UpdateLogic");
+        everyThirdFrame = new(areas, "RD_AnimationControllerDataPool.Update", "RD_AnimationStateAdditionalDataPool.Update", "RD_AnimationClipPool.Update");
+        late = new(areas, "LA_BriskUpdater.LateUpdate", "AutoSmoothPositionManager.LateUpdate", "LC_WorldManager.CameraBrain", "RD_Utils.TickAnimators", "MeshUIManager.UpdateJob",
+            "RD_Utils.LateUpdate", "RD_Utils.PostTickAnimators", "LC_HUDDisplayMgrProxy.HudCalcStep1", "RD_GfxManager.LateUpdate", "SceneStaticModelManager.LateUpdate",
+            "LC_CursorManager.UpdateLogic", "LA_BriskUpdater.FinalUpdate");
+        lateEnd = new(areas, "MeshUIManager.FinishJob", "NewResourceManager.UpdateEnd");
+        lateEverySecondFrame = new(areas, "MapObjMgr.LateUpdate", "LC_CamOcclusionManager.LateUpdate");
+        lateEveryThirdFrame = new(areas, "MeshUINodePool.LateUpdateEveryThreeFrame", "QorvSDKUtil.LoomOnRegisterUpdate");
+
+        restart = new(areas, "GS_Debug.ClearLog", "ResHandlerPool.DisposeAllHandler", "Asset.UnloadUnused");
+        quit = new(areas, "ResolutionManager.MinimizeWindow", "ResolutionManager.Uninit", "NW_ChatNetworkManager.Uninit", "LC_WindowsHookManager.Uninit", "VideoManager.Uninit",
+            "LA_LuaManager.Quit");
+        end = new(areas, "ResourceProfile.Clear", "QS_ProfilerRecord.Clear", "LA_LuaManager.UnInit", "ScriptSource.UseBundles", "QorvSDKUtil.Uninit", "WS_WorldStreamProxy.Uninit",
+            "DOTS_DotsAnimationProxy.UnInit", "RawImage.Forget", "RD_ShaderManager.Uninit", "HotFixManager.OnExitGame", "RD_Utils.UnInit", "AudioManager.Uninit", "LC_WorldManager.UnInit",
+            "DynamicAtlasManager.Uninit", "CaptureBlurManager.UnInit", "NewResourceManager.Uninit", "LanguageMain.UnInit", "GlobalEventManager.UnInit", "LC_PostEffectEventBridge.Uninit",
+            "RD_GfxManager.Uninit", "CdnNetManager.Uninit", "VersionManager.Uninit", "LC_CursorManager.ResetCursor", "SceneStaticModelManager.Uninit",
+            "UT_PrefabPoolManager.UnInit", "MemoryBufferFactory.Uninit", "GMTManager.Uninit");
+        if (areas.Unplaced.Any()) throw new InvalidOperationException($"The start sequence has no place for {string.Join(", ", areas.Unplaced)}");
     }
 
     void ModuleUpdate() {
@@ -95,11 +69,11 @@ public sealed partial class Tq5StartupProcess {
 
     // ---- the program is put away, or comes back ----
 
-    void _onApplicationPause(bool bPause) => Global(ref m_kAction_ApplicationPause, "OnApplicationPause")?.Run(bPause);
+    void _onApplicationPause(bool bPause) => Tell("OnApplicationPause", bPause);
 
     void _onApplicationFocus(bool bFocus) {
         if (Env == null) return;
-        Global(ref m_kAction_ApplicationFocus, "OnApplicationFocus")?.Run(bFocus);
-        Gestures.Enabled = bFocus;
+        try { Tell("OnApplicationFocus", bFocus); }
+        finally { Gestures.Enabled = bFocus; }
     }
 }

@@ -16,31 +16,27 @@ namespace Client.Game;
 
 // The start of all managers, then of the scripts.
 public sealed partial class Tq5StartupProcess {
-    readonly StepList start;
+    readonly OrderedSteps start;
 
-    StepList Start() => new() {
-        { "OSPUtils.CloseOSPScale", null },
-        { "RD_ShaderManager.Init", null },
-        { "LC_WorldManager.Init", static () => LC_WorldManager.Instance.Init() },
-        { "InputSystemManager.LoadInputActionAsset", null },
-        { "UT_PrefabPoolManager.Init", static () => UT_PrefabPoolManager.Instance.Init() },
-        { "Loader.BeginRecord", () => { if (m_bCachedRecordAssetLoad) new Loader("Record").BeginRecord(false); } },
-        { "HttpNetworkManager.Init", null },
-        { "VersionNoticeUtil.Init", null },
-        { "NW_VUVNetworkManager.Init", null },
-        { "LC_PostEffectEventBridge.Init", null },
-        { "CaptureBlurManager.Init", null },
-        { "DynamicAtlasManager.Init", null },
-        { "RD_GfxManager.Init", null },
-        { "SC_SceneStreamingParticleSystemController.Init", null },
-        { "AudioManager.Init", null },
-        { "LC_CursorManager.Init", null },
-        { "SceneStaticModelManager.Init", null },
-        { "GMManager.m_bEnabled", () => GMManager.Instance.m_bEnabled = m_bCachedGameManager },
-        { "LanguageMain.Init", _initLanguageModule },
-        { "LA_LuaManager.Init", () => _initGameLogicModule(m_bCachedTestScence, true, null) },
-        { "RD_GfxLodManager", null }
-    };
+    /// <summary>The steps that need what the start sequence itself holds.</summary>
+    void Join(AreaSteps steps) {
+        steps.Add("RD_RenderSetting", _renderSetting);
+        steps.Add("CoreSetting", _coreBaseSetting);
+        steps.Add("QS_DevicesLevel", _qualitySystemSetting);
+        steps.Add("RawImage", _rawImageSetting);
+
+        steps.Add("Loader.BeginRecord", () => { if (m_bCachedRecordAssetLoad) new Loader("Record").BeginRecord(false); });
+        steps.Add("GMManager.m_bEnabled", () => GMManager.Instance.m_bEnabled = m_bCachedGameManager);
+        steps.Add("LanguageMain.Init", _initLanguageModule);
+        steps.Add("LA_LuaManager.Init", () => _initGameLogicModule(m_bCachedTestScence, true, null));
+
+        steps.Add("LA_BriskUpdater.Update", () => m_kLuaUpdater?.Update());
+        steps.Add("LA_BriskUpdater.LateUpdate", () => m_kLuaUpdater?.LateUpdate());
+        steps.Add("LA_BriskUpdater.FinalUpdate", () => m_kLuaUpdater?.FinalUpdate());
+
+        steps.Add("LA_LuaManager.Quit", _clearLuaEvn);
+        steps.Add("LA_LuaManager.UnInit", () => lua?.UnInit(true));         // for an end without a quit
+    }
 
     /// <summary>Throws when a step fails, a script for example. Called again, it goes on with that step.</summary>
     public void InitManager(bool m_bRecordAssetLoad, bool m_bTestScence, bool m_bGameManager) {
@@ -66,7 +62,8 @@ public sealed partial class Tq5StartupProcess {
     void _initLanguageModule() => LanguageMain.OnGameMainSetLanguage = () => {
         AssetMetaMapper.Instance.SetCurrentLanguage(LanguageMain.GetCurrentLanguage());
         if (Env == null) return;
-        Global(ref m_kAction_ChangeLanguage, "OnChangeLanguage")?.Run();
+        try { Tell("OnChangeLanguage"); }
+        catch (LuaException e) { Log.Exception(e); }    // everybody else changes all the same
         GlobalEventManager.DispatchEvent(GlobalEventManager.GetReuseArg(GlobalEventType.ChangeLanguage));
     };
 
@@ -76,10 +73,10 @@ public sealed partial class Tq5StartupProcess {
         lua.Init(bFirst, objectTranslator);
         lua.DoRequire("launch");
         lua.DoLuaFunc("Launch", "Init", true, true, m_bTestScence ? true : null);
-        m_kLuaUpdater = lua.InitLuaUpdater();           // not before: the scripts have only now defined what it calls
         Env!.Global.Set("ResVersion", VersionManager.Instance.GetResVersion());
         HotFixManager.OnEnterGame();
         lua.TryLoadHotFix();
+        m_kLuaUpdater = lua.InitLuaUpdater();           // not before: the scripts have only now defined what it calls
         _TQ5MLModel(Environment.GetCommandLineArgs());
     }
 

@@ -26,8 +26,8 @@ public sealed partial class Tq5StartupProcess {
         m_bInitOver = false;
         _debugSetting(m_bDebugModel, m_bEnableLog, m_bSaveLog, m_bEnableKCP, m_bEnableRedundancyMode);
         settings.Run();
-        App.QuitRequested -= _Application_wantsToQuit;
-        App.QuitRequested += _Application_wantsToQuit;
+        App.Quitting -= _onActionQuit;
+        App.Quitting += _onActionQuit;
     }
 
     /// <summary>For authoring tools, which show effects and panels without a game.</summary>
@@ -37,25 +37,7 @@ public sealed partial class Tq5StartupProcess {
         process._renderSetting();
     }
 
-    readonly StepList settings;
-
-    StepList Settings() => new() {
-        { "MuliThreadJobWork.DebugError", static () => MuliThreadJobWork.DebugError = static text => GS_Debug.LogError(text) },
-        { "Loom.Initialize", null },
-        { "ScriptSource", ScriptSource.UseResourceRuntime },
-        { "RD_RenderSetting", _renderSetting },
-        { "CoreSetting", _coreBaseSetting },
-        { "AudioManager._kCamera", null },
-        { "UIAnimationExtend.Init", null },
-        { "QS_DevicesLevel", _qualitySystemSetting },
-        { "UT_ImageSwapLOD.InitRegister", null },
-        { "RawImage", _rawImageSetting },
-        { "ResolutionManager.Init", static () => ResolutionManager.Instance.Init() },
-        { "VideoManager.Init", null },
-        { "LC_WindowsHookManager.Init", static () => LC_WindowsHookManager.Instance.Init() },
-        { "UIGraphicSwitch.Translate", null },
-        { "RecoveryAndroidCreatorSceneScaffold.Register", RecoveryAndroidCreatorSceneScaffold.Register }
-    };
+    readonly OrderedSteps settings;
 
     static void _debugSetting(bool m_bDebugModel, bool m_bEnableLog, bool m_bSaveLog, bool m_bEnableKCP, bool m_bEnableRedundancyMode) {
         GS_Debug.m_bDebugModel = m_bDebugModel;

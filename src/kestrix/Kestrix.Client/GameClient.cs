@@ -53,6 +53,7 @@ public sealed partial class GameClient : BaseGameClient {
 
     /// <summary>Makes the agent of the micro-service gate and lets it connect. The listener must be set by now.</summary>
     public override bool Start(bool startWithoutConnect) {
+        if (!startWithoutConnect && KestrixFramework.EnableGateEncrypt && !Utils.IsGateKeyReadable()) return false;
         Log.Info($"Use MicroGateList {string.Join(", ", Enumerable.Range(0, (int)_gateSelector.Count).Select(i => _gateSelector[i]))}");
         var agent = new MicroClientGateAgent(_gateSelector, listener => new MicroInvoker(false, listener, this), Listener, _backoffTimes);
         _microClientGateAgent?.Stop();
@@ -109,11 +110,15 @@ public sealed partial class GameClient : BaseGameClient {
 
     public void DisconnectMsGate(bool noCallback) => _microClientGateAgent?.Disconnect(noCallback);
 
-    /// <summary>Removes accounts and avatars.</summary>
-    public void CleanAllEntities() => CleanAvatarEntities();
+    /// <summary>The player is nowhere any more: nothing of the world stays behind.</summary>
+    public void CleanAllEntities() {
+        Log.Info("Cleanup All Entities");
+        CleanAvatarEntities(); // first, while what is around them is still there
+        Clean(_ => true);
+    }
 
     internal void NotifyBindAvatar() {
-        Listener?.OnBindAvatar();
+        GateClient.Guard(() => Listener?.OnBindAvatar()); // the gate waits for the steps that follow
         CleanAvatarEntities();
     }
 

@@ -1,7 +1,6 @@
 using Kestrix.Base;
 using Kestrix.Common;
 using Kestrix.Common.Network;
-using Kestrix.Core;
 using Kestrix.Logging;
 using Kestrix.Net;
 using Kestrix.Protocol;
@@ -81,24 +80,12 @@ public sealed class GateClient(GameClient gameClient) {
         Log.Info($"SetupClient, ip: {ip}, port: {port}, connectAction: {(ConnectServerReq.ReqType)connectAction}");
         _connectAction = connectAction;
         if (_client != null) _replaced.Add(_client);
-        _client = Network.Instance!.CreateNetClient();
-        _handler = new GateClientHandler(this, _gameClient);
-        var channel = new ProtobufChannel(_handler);
-        _client.ConnectionFactory(() => channel);
-        _ = ConnectAsync(_client, _handler, ip, port);
-    }
-
-    async Task ConnectAsync(INetClient client, GateClientHandler handler, string ip, int port) {
-        object run = IOManager.Instance.Run;
-        try {
-            await client.ConnectAsync(ip, port).ConfigureAwait(false);
-        } catch (Exception e) {
+        var handler = _handler = new GateClientHandler(this, _gameClient);
+        _client = Connecting.Begin(new ProtobufChannel(handler, KestrixFramework.EnableGateEncrypt), ip, port, e => {
             if (!IsCurrent(handler)) return;
             Log.Exception(e, $"connect to {ip}:{port} failed, message: ");
-            IOManager.Instance.ExecuteAsync(run, () => {
-                if (IsCurrent(handler)) ConnectFailEvent?.Invoke();
-            });
-        }
+            ConnectFailEvent?.Invoke();
+        });
     }
 
     /// <summary>Without callback, the connection is forgotten at once: nothing that it still brings counts.</summary>
@@ -173,7 +160,7 @@ public sealed class GateClient(GameClient gameClient) {
 
     internal void OnDisconnected() => Guard(DisconnectEvent);
 
-    static void Guard(Action? subscribers) {
+    internal static void Guard(Action? subscribers) {
         try {
             subscribers?.Invoke();
         } catch (Exception e) {
@@ -183,13 +170,21 @@ public sealed class GateClient(GameClient gameClient) {
 
     internal void HandleConnectResponse(ConnectResult result) {
         bool connected = result is ConnectResult.OK_CONNECTED or ConnectResult.OK_RECONNECTED;
-        if (connected) CloseReplaced();
+        if (connected) {
+            CloseReplaced();
+            LeaveWorldBefore();
+        }
         if (IsSoul) {
             (connected ? BindSoulSucceedEvent : BindSoulFailedEvent)?.Invoke();
             return;
         }
         if (result == ConnectResult.FAIL) NotifyConnectionFailed(_connectAction);
         ConnectResponseEvent?.Invoke(result);
+    }
+
+    /// <summary>What earlier connections brought goes once a new one is accepted: the server sends anew what is still there.</summary>
+    internal void LeaveWorldBefore() {
+        if (!IsSoul) _gameClient.Clean(entity => entity.Source is GateClientHandler source && source != _handler && source.IsOf(this));
     }
 
     void NotifyConnectionFailed(int connectAction) {

@@ -23,6 +23,8 @@ public sealed partial class GateClientHandler(GateClient gateClient, GameClient 
     /// <summary>False once another connection has taken this one's place; then it decides nothing any more.</summary>
     bool IsCurrent => _gateClient.IsCurrent(this);
 
+    internal bool IsOf(GateClient gateClient) => _gateClient == gateClient;
+
     public override void OnChannelConnected() {
         base.OnChannelConnected();
         if (IsCurrent) _gateClient.OnConnected(this);
@@ -83,8 +85,10 @@ public sealed partial class GateClientHandler(GateClient gateClient, GameClient 
         }
         _gateClient.Channel = proxy.Channel = channel;
 
+        _gateClient.LeaveWorldBefore();
         string typeName = message.Type.ToStringUtf8(), entityId = message.EntityId.ToStringUtf8();
         ClientEntity? entity = _gameClient.CreateEntity(typeName, entityId, message.Info.Memory, proxy, !_gateClient.IsSoul);
+        entity?.Source = this;
         channel.SetEntity(entity);
         if (entity != null && message.ReconnectInfo.Length > 0 && !_gateClient.IsSoul) {
             _gameClient.ReconnectInfo = MessagePackSerializer.Deserialize<ReconnectInfo?>(message.ReconnectInfo.Memory);
@@ -93,7 +97,7 @@ public sealed partial class GateClientHandler(GateClient gateClient, GameClient 
     }
 
     public override void createClientEntity(ClientEntityInfo message) {
-        if (IsCurrent) _gameClient.CreateEntity(message.Type.ToStringUtf8(), message.EntityId.ToStringUtf8(), message.Info.Memory, null);
+        if (IsCurrent) _gameClient.CreateEntity(message.Type.ToStringUtf8(), message.EntityId.ToStringUtf8(), message.Info.Memory, null)?.Source = this;
     }
 
     public override void propertySync2Client(PropertySyncClientMessage message) =>

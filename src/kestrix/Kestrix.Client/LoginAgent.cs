@@ -1,6 +1,7 @@
 using Kestrix.Common;
 using Kestrix.Common.Micro;
 using Kestrix.Common.Micro.Internal;
+using Kestrix.Core;
 using Kestrix.Logging;
 
 namespace Kestrix.Client;
@@ -12,6 +13,7 @@ public sealed partial class LoginAgent(GameClient gameClient) {
     readonly GameClient _gameClient = gameClient;
     readonly List<ServerInfo> _staticServerInfos = [];
     bool _useMsDirService;
+    int _logins, _tokenOf; // which of them the token is of
 
     /// <summary>
     /// Whether a player may log in by a bare name. Only for practice gates and the host inside this process: what players get leaves it off.
@@ -20,27 +22,29 @@ public sealed partial class LoginAgent(GameClient gameClient) {
 
     /// <summary>With a ticket of the platform's SDK.</summary>
     public void VerifyWithSdk(string ticket, Action<bool> callback) {
+        int login = ++_logins;
         _gameClient.CallService<VerifyWithSdkRequest, VerifyWithSdkResponse>(ClientServiceNames.LOGIN_SERVICE, "verifySdk", new VerifyWithSdkRequest { Ticket = ticket },
-            (status, response) => Verified("verifyWithSdk", status, response, response?.Token, callback));
+            (status, response) => Verified("verifyWithSdk", login, status, response, response?.Token, callback));
         Log.Info("VerifyWithSdk");
     }
 
     public void VerifyWithoutSdk(string username, Action<bool> callback) {
         if (!AllowLoginByName) {
             Log.Error($"a login by bare name is switched off ({nameof(LoginAgent)}.{nameof(AllowLoginByName)})");
-            callback(false);
+            IOManager.Instance.ExecuteAsync(() => callback(false)); // like a refusal of the service
             return;
         }
+        int login = ++_logins;
         _gameClient.CallService<VerifyWithoutSdkRequest, VerifyWithoutSdkResponse>(ClientServiceNames.LOGIN_SERVICE, "verifyWithoutSdk", new VerifyWithoutSdkRequest { Username = username },
-            (status, response) => Verified("verifyWithoutSdk", status, response, response?.Token, callback));
+            (status, response) => Verified("verifyWithoutSdk", login, status, response, response?.Token, callback));
         Log.Info("VerifyWithoutSdk");
     }
 
-    void Verified(string call, RpcStatus status, MicroResponse? response, byte[]? token, Action<bool> callback) {
+    void Verified(string call, int login, RpcStatus status, MicroResponse? response, byte[]? token, Action<bool> callback) {
         bool success = ServiceUtil.IsResponseOk(status, response, out string message);
         if (success && token == null) (success, message) = (false, "the service sent no token");
         if (success) {
-            _gameClient.Token = token;
+            if (login > _tokenOf) (_gameClient.Token, _tokenOf) = (token, login); // replies may overtake each other
             Log.Info($"token length: {token!.Length}");
         } else {
             Log.Error($"LoginAgent {call} to LoginService failed: {message}");
@@ -76,7 +80,7 @@ public sealed partial class LoginAgent(GameClient gameClient) {
             return null;
         }
         Log.Info($"Found ServerList: {string.Join("; ", (object[])servers)}");
-        return [.. servers.Select(server => new ServerGateInfo(server.ClusterId, server.ClusterName, server.Status, server.Addrs))];
+        return [.. servers.Where(server => server != null).Select(server => new ServerGateInfo(server.ClusterId, server.ClusterName, server.Status, server.Addrs))];
     }
 
     /// <summary>Connects to the first server of this client's own list.</summary>

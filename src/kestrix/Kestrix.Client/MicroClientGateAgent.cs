@@ -52,6 +52,7 @@ public sealed class MicroClientGateAgent : BaseMicroGateAgent<MicroInvoker> {
         _stopped = true;
         StopReconnect();
         base.Stop();
+        Invoker.End();
     }
 
     public override void OnMicroConnected() {

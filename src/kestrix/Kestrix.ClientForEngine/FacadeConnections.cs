@@ -26,19 +26,26 @@ public sealed partial class VexmoorClient {
         _gameClient.SetCrossGateList(clusterId, gameGateList);
         OnBeginConnectToGameGate(timeoutMilliSeconds);
         if (StartGameClient()) _listener.ConnectToServer(clusterId, gameGateList);
-        else OnGameGateConnectFailed(GateConnectFailedReason.MicroServiceConnectFailed);
+        else FailLater(_connectRun, GateConnectFailedReason.MicroServiceConnectFailed);
     }
+
+    /// <summary>In a later poll, so that a game may try again at once. Not if it has done so by then.</summary>
+    internal void FailLater(int run, GateConnectFailedReason reason) => IOManager.Instance.ExecuteAsync(() => {
+        if (!IsConnectingSince(run)) OnGameGateConnectFailed(reason);
+    });
 
     void ThrowIfConnecting() {
         if (_connectTimerID != 0) throw new InvalidOperationException("another connect task is in progress");
     }
 
     void OnBeginConnectToGameGate(long timeoutMilliSeconds) {
+        TimeSpan timeout = timeoutMilliSeconds < TimeSpan.MaxValue.TotalMilliseconds ? TimeSpan.FromMilliseconds(Math.Max(0, timeoutMilliSeconds)) : TimeSpan.MaxValue;
         Log.Info("begin connecting");
         EndSwitching();
         _connectRun++;
         _isConnectingGate = true;
-        _connectTimerID = TimerManager.Instance.AddTimer(TimeSpan.FromMilliseconds(timeoutMilliSeconds), _ => {
+        _connectTimerID = TimerManager.Instance.AddTimeout(timeout, id => {
+            if (id != _connectTimerID) return;
             Log.Info("set InternalAllowReconnect = false");
             InternalAllowReconnect = false;
             _connectTimerID = 0;
@@ -58,7 +65,7 @@ public sealed partial class VexmoorClient {
         Log.Info("gate connected");
         StopConnectTimer();
         _isConnectingGate = false;
-        OnGateConnected?.Invoke();
+        Tell(() => OnGateConnected?.Invoke());
     }
 
     internal void OnGameGateConnectFailed(GateConnectFailedReason reason) {
@@ -69,7 +76,7 @@ public sealed partial class VexmoorClient {
         _isConnectingGate = false;
         _gameClient.DisconnectAvatar(true);
         _gameClient.DisconnectSoul(true);
-        OnGateConnectFailed?.Invoke(reason);
+        Tell(() => OnGateConnectFailed?.Invoke(reason));
     }
 
     internal void OnGameGateDisconnected() {
@@ -82,7 +89,7 @@ public sealed partial class VexmoorClient {
         }
         Log.Warn("dispatch disconnected event");
         StopConnectTimer();
-        OnGateDisconnected?.Invoke();
+        Tell(() => OnGateDisconnected?.Invoke());
     }
 
     // The micro-service gate counts as connected once the player's caller id is bound on it.
@@ -93,19 +100,19 @@ public sealed partial class VexmoorClient {
         Log.Info("msgate connected");
         _isConnectingMsGate = false;
         _isMsGateConnected = true;
-        OnMicroServiceConnected?.Invoke();
+        Tell(() => OnMicroServiceConnected?.Invoke());
     }
 
     internal void OnMsGateConnectFailed(MicroServiceConnectFailedReason reason) {
         Log.Warn($"msgate connect failed, reason: {reason}");
         _isConnectingMsGate = false;
-        OnMicroServiceConnectFailed?.Invoke(reason);
+        Tell(() => OnMicroServiceConnectFailed?.Invoke(reason));
     }
 
     internal void OnMsGateDisconnected() {
         Log.Warn("msgate connect disconnected");
         _isMsGateConnected = false;
         if (_isConnectingMsGate) OnMsGateConnectFailed(MicroServiceConnectFailedReason.Failed);
-        else OnMicroServiceDisconnected?.Invoke();
+        else Tell(() => OnMicroServiceDisconnected?.Invoke());
     }
 }

@@ -1,4 +1,6 @@
+using Kestrix.Base;
 using Kestrix.GameHost;
+using Kestrix.Rpc;
 
 namespace Kestrix.ClientForEngine;
 
@@ -39,14 +41,23 @@ public sealed partial class VexmoorClient {
         OnLoginQueueNotify = null;
     }
 
+    /// <summary>What fails in the game is reported, and the step that the game hears of goes on.</summary>
+    static void Tell(Action raise) {
+        try {
+            raise();
+        } catch (Exception e) when (!HostileMessageException.IsBehind(e)) {
+            ExceptionHandler.Default.HandleException(e);
+        }
+    }
+
     // For the listener and the entities.
-    internal void RaiseKickOut(DisconnectClientReason reason, byte[] customData) => OnKickOut?.Invoke(reason, customData);
-    internal void RaiseMsgReceived(uint msgId, ReadOnlyMemory<byte> memory) => OnMsgReceived?.Invoke(msgId, memory);
-    internal void RaiseLoginQueueNotify(long queueNo, long totalQueNum, long remaingWaitTime) => OnLoginQueueNotify?.Invoke(queueNo, totalQueNum, remaingWaitTime);
-    internal void RaiseQueueFinishedNotify() => OnQueueFinishedNotify?.Invoke();
-    internal void RaiseAccountCreated() => OnAccountCreated?.Invoke();
-    internal void RaiseAccountDestroyed() => OnAccountDestroyed?.Invoke();
-    internal void RaiseAvatarCreated() => OnAvatarCreated?.Invoke();
-    internal void RaiseAvatarDestroyed() => OnAvatarDestroyed?.Invoke();
-    internal void RaiseBindAvatar() => OnBindAvatar?.Invoke();
+    internal void RaiseKickOut(DisconnectClientReason reason, byte[] customData) => Tell(() => OnKickOut?.Invoke(reason, customData));
+    internal void RaiseMsgReceived(uint msgId, ReadOnlyMemory<byte> memory) => OnMsgReceived?.Invoke(msgId, memory); // nothing follows that a failure could hold up
+    internal void RaiseLoginQueueNotify(long queueNo, long totalQueNum, long remaingWaitTime) => Tell(() => OnLoginQueueNotify?.Invoke(queueNo, totalQueNum, remaingWaitTime));
+    internal void RaiseQueueFinishedNotify() => Tell(() => OnQueueFinishedNotify?.Invoke());
+    internal void RaiseAccountCreated() => Tell(() => OnAccountCreated?.Invoke());
+    internal void RaiseAccountDestroyed() => Tell(() => OnAccountDestroyed?.Invoke());
+    internal void RaiseAvatarCreated() => Tell(() => OnAvatarCreated?.Invoke());
+    internal void RaiseAvatarDestroyed() => Tell(() => OnAvatarDestroyed?.Invoke());
+    internal void RaiseBindAvatar() => Tell(() => OnBindAvatar?.Invoke());
 }

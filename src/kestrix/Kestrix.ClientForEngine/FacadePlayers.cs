@@ -77,7 +77,7 @@ public sealed partial class VexmoorClient {
 
     internal void OnGameSwitchToAccount() {
         Log.Info("SwitchToAccount Finished");
-        OnSwitchToAccount?.Invoke();
+        Tell(() => OnSwitchToAccount?.Invoke());
         _isSwitching = false;
     }
 

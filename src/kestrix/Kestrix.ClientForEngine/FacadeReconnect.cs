@@ -79,7 +79,7 @@ public sealed partial class VexmoorClient {
         KestrixFramework.UpdateNetworkProvider(Provider(newType, kcpConfig));
         bool success = true;
         foreach (VexmoorClient facade in _gameClients.Values.ToArray()) {
-            if (facade.IsDisposed) continue;
+            if (facade.IsDisposed || !facade._isGameClientStarted) continue;
             try {
                 facade._gameClient.DisconnectAvatar(true);
                 facade._gameClient.DisconnectSoul(true);

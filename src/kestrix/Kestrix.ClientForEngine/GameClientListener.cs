@@ -1,19 +1,21 @@
 using Kestrix.Common;
+using Kestrix.Core;
 using Kestrix.GameHost;
 using Kestrix.Logging;
 
 namespace Kestrix.ClientForEngine;
 
 /// <summary>Tells the facade what becomes of its client's connections, and runs the steps that wait for the micro-service gate.</summary>
-sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClient) : BaseGameClientListener, IDisposable {
+sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClient, PromptAnswers answers) : BaseGameClientListener, IDisposable {
     internal static int ConnectWaitMs { get; set; } = 5000;
     const int VerifyWaitMs = 10000;
 
     readonly VexmoorClient _engineClient = engineClient;
     readonly IGameClient _gameClient = gameClient;
 
-    /// <summary>True with the first connection ever, false at the end.</summary>
-    readonly TaskCompletionSource<bool> _microServiceConnectTask = new(TaskCreationOptions.RunContinuationsAsynchronously);
+    /// <summary>Steps that wait for the first connection, in the order asked.</summary>
+    readonly Queue<(TaskCompletionSource<bool> Step, ulong Timer)> _waiting = [];
+    bool _wasMicroServiceConnected;
     bool _isMicroServiceConnected;
     int _initNetworkRetryCount;
     int _initNetworkCurrentRetry;
@@ -28,7 +30,7 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
     public void InitNetwork(int retryTimes, Action<NetworkStatus>? callback) {
         if (IsInitNetworkInProgress) {
             Log.Warn("InitNetwork already in progress");
-            callback?.Invoke(NetworkStatus.Failed);
+            answers.Give(() => callback?.Invoke(NetworkStatus.Failed));
             return;
         }
         (_initNetworkCallback, _initNetworkRetryCount, _initNetworkCurrentRetry) = (callback, retryTimes, 0);
@@ -48,7 +50,7 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
         IsInitNetworkInProgress = false;
         Action<NetworkStatus>? callback = _initNetworkCallback;
         _initNetworkCallback = null;
-        callback?.Invoke(status);
+        answers.Give(() => callback?.Invoke(status));
     }
 
     public void VerifyWithSDK(string ticket, OnVerify? cb) => VerifyAsync("VerifyWithSDK", "VerifyWithSdk failed", done => _gameClient.VerifyWithSdk(ticket, done), cb).LogFailure("VerifyWithSDK");
@@ -58,10 +60,14 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
     async Task VerifyAsync(string flow, string failure, Action<Action<bool>> verify, OnVerify? cb) {
         bool answered = false;
         try {
-            if (await WaitForMicroServiceAsync(flow, VerifyWaitMs).OnMainThread()) {
+            if (await WaitForMicroServiceAsync(flow, VerifyWaitMs)) {
                 verify(success => {
                     if (!success) Log.Error(failure);
-                    Answer(success);
+                    try {
+                        Answer(success && !IsOver);
+                    } catch (Exception e) {
+                        Log.Exception(e, flow);
+                    }
                 });
                 return;
             }
@@ -85,7 +91,7 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
         try {
             if (IsOver) {
                 failure = GateConnectFailedReason.GateConnectFailed;
-            } else if (await WaitForMicroServiceAsync("ConnectToServer", ConnectWaitMs).OnMainThread()) {
+            } else if (await WaitForMicroServiceAsync("ConnectToServer", ConnectWaitMs)) {
                 // By now the game may have heard of a time-out, and tried again.
                 if (run == _engineClient.ConnectRun) _gameClient.ConnectServer(clusterId, gateList);
             }
@@ -96,25 +102,31 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
             Log.Warn($"ConnectToServer: {e.Message}");
             failure = GateConnectFailedReason.MicroServiceConnectFailed;
         }
-        if (failure is { } reason && !_engineClient.IsConnectingSince(run)) _engineClient.OnGameGateConnectFailed(reason);
+        if (failure is { } reason) _engineClient.FailLater(run, reason);
     }
 
-    /// <summary>False when the client has ended meanwhile.</summary>
-    async Task<bool> WaitForMicroServiceAsync(string flow, int milliseconds) {
-        if (IsOver) return false;
-        using var cancel = new CancellationTokenSource();
-        Task<bool> connected = _microServiceConnectTask.Task;
-        Task first = await Task.WhenAny(connected, Task.Delay(milliseconds, cancel.Token)).OnMainThread();
-        cancel.Cancel();
-        if (IsOver) return false;
-        if (first != connected) throw new TimeoutException($"{flow}: microservice connect timeout");
-        return connected.Result;
+    /// <summary>Ends on the main thread; false when the client has ended meanwhile.</summary>
+    Task<bool> WaitForMicroServiceAsync(string flow, int milliseconds) {
+        if (IsOver || _wasMicroServiceConnected) return Task.FromResult(!IsOver);
+        var step = new TaskCompletionSource<bool>(); // goes on right where it is completed, which keeps the order
+        ulong timer = TimerManager.Instance.AddTimeout(TimeSpan.FromMilliseconds(milliseconds), _ => step.TrySetException(new TimeoutException($"{flow}: microservice connect timeout")));
+        _waiting.Enqueue((step, timer));
+        return step.Task;
+    }
+
+    void GoOn(bool connected) {
+        while (_waiting.TryDequeue(out (TaskCompletionSource<bool> Step, ulong Timer) waiting)) {
+            TimerManager.Instance.RemoveTimer(waiting.Timer);
+            waiting.Step.TrySetResult(connected);
+        }
     }
 
     public override void OnMicroServiceConnected() {
         Log.Info("micro service connected");
         _isMicroServiceConnected = true;
-        if (!_microServiceConnectTask.TrySetResult(true)) _engineClient.Avatar?.BindWhenReconnectMicroService();
+        if (_wasMicroServiceConnected) _engineClient.Avatar?.BindWhenReconnectMicroService();
+        _wasMicroServiceConnected = true;
+        GoOn(true);
         _engineClient.OnBeginConnectToMsGate();
         EndInitNetwork(NetworkStatus.Success);
     }
@@ -165,7 +177,7 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
     public void Dispose() {
         if (IsDisposed) return;
         IsDisposed = true;
-        _microServiceConnectTask.TrySetResult(false);
+        GoOn(false);
         EndInitNetwork(NetworkStatus.Failed);
     }
 }

@@ -22,6 +22,7 @@ public sealed partial class VexmoorClient : IDisposable {
 
     readonly GameClient _gameClient;
     readonly GameClientListener _listener;
+    readonly PromptAnswers _answers = new();
     ClientAccount? _account;
     ClientAvatar? _avatar;
     MixedLoginToken? _mixedLoginToken;
@@ -56,6 +57,7 @@ public sealed partial class VexmoorClient : IDisposable {
     };
 
     public static void Uninitialize() {
+        foreach (VexmoorClient left in _gameClients.Values.ToArray()) Tell(left.Dispose);
         KestrixFramework.Shutdown();
         Log.Info("DrovikClient Shutdown.");
     }
@@ -67,7 +69,7 @@ public sealed partial class VexmoorClient : IDisposable {
         if (!KestrixFramework.ClientRuntimePreCheck()) throw new InvalidOperationException("client runtime pre check failed");
         MicroGateList = microGateList;
         _gameClient = new GameClient.Builder().SetMicroGateList(microGateList).SetIgnorePropertyNotFoundError(false).Build();
-        _listener = new GameClientListener(this, _gameClient);
+        _listener = new GameClientListener(this, _gameClient, _answers);
         _gameClient.Listener = _listener;
         _gameClient.SetOnPushCallback(OnMicroServicePush);
         _gameClients[_gameClient] = this;
@@ -97,21 +99,21 @@ public sealed partial class VexmoorClient : IDisposable {
     /// <summary>Connects the micro-service gate. The callback runs once: on success, or after so many failures.</summary>
     public void InitNetwork(int retryCount, Action<NetworkStatus>? callback) {
         if (!IsDisposed && StartGameClient()) _listener.InitNetwork(retryCount, callback);
-        else callback?.Invoke(NetworkStatus.Failed);
+        else _answers.Give(() => callback?.Invoke(NetworkStatus.Failed));
     }
 
     /// <summary>Logs in with a ticket of the platform's SDK.</summary>
     public void VerifyWithSDK(string ticket, OnVerify? cb) {
         ObjectDisposedException.ThrowIf(IsDisposed, this);
         if (StartGameClient()) _listener.VerifyWithSDK(ticket, cb);
-        else cb?.Invoke(false, null);
+        else _answers.Give(() => cb?.Invoke(false, null));
     }
 
     /// <summary>Logs in by name, where that is allowed: see <see cref="LoginAgent.AllowLoginByName"/>.</summary>
     public void VerifyWithoutSDK(string username, OnVerify? cb) {
         ObjectDisposedException.ThrowIf(IsDisposed, this);
         if (StartGameClient()) _listener.VerifyWithoutSDK(username, cb);
-        else cb?.Invoke(false, null);
+        else _answers.Give(() => cb?.Invoke(false, null));
     }
 
     bool StartGameClient() => _isGameClientStarted = _isGameClientStarted || _gameClient.Start(false);
@@ -154,6 +156,7 @@ public sealed partial class VexmoorClient : IDisposable {
         _avatar = null;
         _account?.Destroy();
         _account = null;
+        _gameClient.CleanAllEntities();
         try {
             _listener.Dispose(); // the game hears that its InitNetwork is over
         } finally {

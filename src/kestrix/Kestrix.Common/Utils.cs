@@ -1,4 +1,5 @@
 using System.Security.Cryptography;
+using Kestrix.Logging;
 using Kestrix.Protocol;
 using Kestrix.Rpc;
 
@@ -18,6 +19,17 @@ public static partial class Utils {
 
     /// <summary>The gate's RSA public key as PEM text. Comes with the configuration of a build, set before the first connect.</summary>
     public static string GatePublicKey { get; set; } = "";
+
+    /// <summary>Without that key no gate lets anybody in. The log then says so.</summary>
+    public static bool IsGateKeyReadable() {
+        try {
+            TLSUtils.ImportPublicKey(GatePublicKey).Dispose();
+            return true;
+        } catch (Exception e) when (e is ArgumentException or CryptographicException) {
+            Log.Error($"the gates' public key is {(GatePublicKey == "" ? "missing" : "no key")}: {nameof(Utils)}.{nameof(GatePublicKey)} must hold its PEM text before the first connect; {e.Message}");
+            return false;
+        }
+    }
 
     /// <summary>Makes a new session key, and the answer that carries it to the gate which sent the token.</summary>
     public static byte[] GenEncryptKeyFromToken(long requestToken, out byte[] sessionKey) {

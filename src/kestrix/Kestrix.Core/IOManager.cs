@@ -18,6 +18,7 @@ public sealed class IOManager : IExecutor {
     const int MaxPendingCallsPerPoll = 10;
     const int MaxTimersPerPoll = 10;
     const double LongWaitMs = 1000;
+    static readonly TimeSpan s_threadEndLimit = TimeSpan.FromSeconds(1);
 
     static readonly Action<object?> s_run = state => ((IRunnable)state!).Run();
 
@@ -106,10 +107,14 @@ public sealed class IOManager : IExecutor {
     int InternalPollWithoutSleep() {
         (double, bool) timing = RecoveryDispatchTiming.Suspend();
         try {
+            // Whatever runs here may end the framework, and even start it again. Then the rest of this poll belongs to nobody.
+            object run = Run;
             int work = HandlePendingCalls(MaxPendingCallsPerPoll);
+            if (IsOver(run)) return work;
             _tickFunc?.Invoke();
+            if (IsOver(run)) return work;
             work += ((ITimerManagerTick)TimerManager.Instance).HandleScheduledTasks(MaxTimersPerPoll, MaxTimersPerPoll);
-            if (_lowPriorityTasks.TryDequeue(out (Action<object?>? Callback, object? State) task)) {
+            if (!IsOver(run) && _lowPriorityTasks.TryDequeue(out (Action<object?>? Callback, object? State) task)) {
                 work++;
                 task.Callback?.Invoke(task.State);
             }
@@ -119,10 +124,12 @@ public sealed class IOManager : IExecutor {
         }
     }
 
+    bool IsOver(object run) => run != Run || _state == Stopped;
+
     int HandlePendingCalls(int max) {
         int taken = 0;
         PendingCalls calls = _pendingCalls;
-        for (; taken < max && calls.Queue.TryDequeue(out PendingCallInfo call); taken++) {
+        for (; taken < max && !IsOver(calls) && calls.Queue.TryDequeue(out PendingCallInfo call); taken++) {
             Interlocked.Decrement(ref calls.Count);
             double wait = Stopwatch.GetElapsedTime(call.EnqueueTimestamp).TotalMilliseconds;
             if (wait > LongWaitMs) Log.Warn($"Pending callback waited too long in queue: {wait:F2}ms");
@@ -193,12 +200,25 @@ public sealed class IOManager : IExecutor {
         }
         Log.Info($"IOManager stopped, remain callbacks: {PendingCallCount}");
         TimerManager.Instance.RemoveAllTimer();
+        _tickFunc = null;
+        WriteWhatIsLeft();
         RemoveConsoleHandler();
+    }
+
+    /// <summary>Lines for the console, mostly. They belong to this run, not to the next one.</summary>
+    void WriteWhatIsLeft() {
+        for (int left = _lowPriorityTasks.Count; left > 0 && _lowPriorityTasks.TryDequeue(out (Action<object?>? Callback, object? State) task); left--) {
+            try {
+                task.Callback?.Invoke(task.State);
+            } catch (Exception e) {
+                ExceptionHandler.Default.HandleException(e);
+            }
+        }
     }
 
     static void ShutDown(ref SingleThreadEventLoop? loop, string done) {
         if (loop == null) return;
-        loop.ShutdownGracefullyAsync(TimeSpan.Zero, TimeSpan.Zero).Wait();
+        loop.ShutdownGracefullyAsync(TimeSpan.Zero, s_threadEndLimit).Wait();
         Log.Info(done);
         loop = null;
     }

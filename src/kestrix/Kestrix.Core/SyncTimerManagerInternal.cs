@@ -9,6 +9,7 @@ class SyncTimerManagerInternal(ulong firstId = 1) {
     readonly Dictionary<long, TimerTaskList> _timerDeadLine2Lists = [];
     readonly PriorityQueue<TimerTaskList> _scheduledTaskQueue = new();
     int _ownerThreadId;
+    int _removals; // since the groups were last looked through
 
     public int TotalTimerCount => _timers.Count;
 
@@ -47,8 +48,21 @@ class SyncTimerManagerInternal(ulong firstId = 1) {
 
     public bool RemoveTimer(ulong timerId) {
         if (!_timers.Remove(timerId, out TimerTask? task)) return false;
+        bool waited = task.m_oNode != null;
         task.Cancel();
+        if (waited && task.Group!.IsEmpty && ++_removals > Math.Max(1000, _scheduledTaskQueue.Count / 2)) ThrowOutEmptyGroups();
         return true;
+    }
+
+    /// <summary>A removed timer leaves its group behind. That is no work, but many of them would be a burden until their time.</summary>
+    void ThrowOutEmptyGroups() {
+        TimerTaskList[] groups = _scheduledTaskQueue.Items.ToArray();
+        _scheduledTaskQueue.Clear();
+        foreach (TimerTaskList group in groups) {
+            if (group.IsEmpty) _timerDeadLine2Lists.Remove(group.Deadline.Ticks);
+            else _scheduledTaskQueue.Enqueue(group);
+        }
+        _removals = 0;
     }
 
     public void RemoveAllTimer() {
@@ -66,6 +80,7 @@ class SyncTimerManagerInternal(ulong firstId = 1) {
         while (handled < Math.Max(1, maxHandleCount) && _scheduledTaskQueue.Peek() is { } list && list.Deadline <= now) {
             _scheduledTaskQueue.Dequeue();
             _timerDeadLine2Lists.Remove(list.Deadline.Ticks);
+            if (list.IsEmpty) continue;
             list.Run();
             handled++;
         }

@@ -15,6 +15,9 @@ sealed class TimerTask(SyncTimerManagerInternal mgr, ulong tid, TimeSpan delay, 
     /// <summary>The entry in its group, while it waits there.</summary>
     internal LinkedListNode<TimerTask>? m_oNode;
 
+    /// <summary>Where it waits, or waited last.</summary>
+    internal TimerTaskList? Group;
+
     public PreciseTimeSpan Deadline { get; private set; } = PreciseTimeSpan.Deadline(delay);
 
     public void Run() {

@@ -8,7 +8,12 @@ sealed class TimerTaskList(PreciseTimeSpan deadline) : IScheduledRunnable {
 
     public PreciseTimeSpan Deadline { get; } = deadline;
 
-    public void Add(TimerTask task) => task.m_oNode = Tasks.AddLast(task);
+    public bool IsEmpty => Tasks.Count == 0;
+
+    public void Add(TimerTask task) {
+        task.Group = this;
+        task.m_oNode = Tasks.AddLast(task);
+    }
 
     public void Run() {
         while (Tasks.First is { } node) {

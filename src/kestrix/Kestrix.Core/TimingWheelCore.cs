@@ -6,7 +6,9 @@ namespace Kestrix.Core;
 sealed class TimingWheelCore(ulong firstId) {
     const int SlotCount = 1024;
     const long TickLength = 10 * TimeSpan.TicksPerMillisecond;
-    const long TurnLength = SlotCount * TickLength;
+
+    /// <summary>As good as never, and far from the end of all numbers.</summary>
+    static readonly TimeSpan s_longestDelay = TimeSpan.FromDays(36500);
 
     readonly WheelSlot[] _wheel = new WheelSlot[SlotCount];
     readonly Dictionary<ulong, WheelTimerTask> _timers = [];
@@ -30,17 +32,18 @@ sealed class TimingWheelCore(ulong firstId) {
         }
         ulong id = _timerId;
         _timerId += 2;
-        var task = new WheelTimerTask(id, delay < TimeSpan.Zero ? TimeSpan.Zero : delay, repeat, callback);
+        var task = new WheelTimerTask(id, TimeSpan.FromTicks(Math.Clamp(delay.Ticks, 0, s_longestDelay.Ticks)), repeat, callback);
         _timers.Add(id, task);
         Place(task);
         return id;
     }
 
     void Place(WheelTimerTask task) {
-        long delay = task.Delay.Ticks;
-        task.Round = (int)(delay / TurnLength);
-        task.SlotIndex = (int)((_currentTick + delay / TickLength) % SlotCount);
-        task.Deadline = Now + delay;
+        task.Deadline = Now + task.Delay.Ticks;
+        // Counted from where the wheel stands, which may be long ago. A slot's turn comes at the end of its tick.
+        long ticks = Math.Max(0, (task.Deadline - _lastTickTime - 1) / TickLength);
+        task.Round = (int)(ticks / SlotCount);
+        task.SlotIndex = (int)((_currentTick + ticks) % SlotCount);
         _wheel[task.SlotIndex].AddFirst(task);
     }
 

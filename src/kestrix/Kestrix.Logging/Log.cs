@@ -31,14 +31,22 @@ public static class Log {
 
     /// <summary>Writes the exception with its stack as part of the text.</summary>
     public static void Exception(Exception exception, string extmsg = "", [CallerFilePath] string file = "", [CallerMemberName] string member = "", [CallerLineNumber] int line = 0) =>
-        s_logger?.Log(LogLevel.Error, 0, $"[{FileName(file)}:{line}][{member}]extmsg: {extmsg}, catchedexception:{exception}", null, s_text);
+        Write(LogLevel.Error, $"extmsg: {extmsg}, catchedexception:{exception}", file, member, line);
 
     /// <summary>Writes the message with the stack that led here.</summary>
     public static void Fatal(string message, [CallerFilePath] string file = "", [CallerMemberName] string member = "", [CallerLineNumber] int line = 0) =>
         Write(LogLevel.Critical, message + "\n" + new StackTrace(1, true), file, member, line);
 
-    static void Write(LogLevel level, string message, string file, string member, int line) =>
-        s_logger?.Log(level, 0, $"[{FileName(file)}:{line}][{member}]{message}", null, s_text);
+    /// <summary>A logger that fails, on a full disk for one, ends nothing of what it should report.</summary>
+    static void Write(LogLevel level, string message, string file, string member, int line) {
+        if (s_logger is not { } logger) return;
+        string text = $"[{FileName(file)}:{line}][{member}]{message}";
+        try {
+            logger.Log(level, 0, text, null, s_text);
+        } catch (Exception e) {
+            Console.Error.WriteLine($"{text} (the log failed: {e.Message})");
+        }
+    }
 
     internal static ReadOnlySpan<char> FileName(ReadOnlySpan<char> path) => path[(path.LastIndexOfAny('/', '\\') + 1)..];
 

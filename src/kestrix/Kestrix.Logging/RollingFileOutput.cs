@@ -27,6 +27,7 @@ sealed class RollingFileOutput : StructuredOutput {
     }
 
     FileStream Create(DateTime time) {
+        Directory.CreateDirectory(_directory); // somebody may have tidied up
         for (int sequence = 0; ; sequence++) {
             string path = string.Format("{0}/{1}_{2:yyyy-MM-dd}_{3:0}.log", _directory, _prefix, time, sequence);
             try {

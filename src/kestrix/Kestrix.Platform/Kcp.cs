@@ -128,6 +128,9 @@ public sealed class Kcp : IDisposable {
         return true;
     }
 
+    /// <summary>The next flush asks the peer for its window. Whoever is there answers.</summary>
+    public void AskWindow() => _askWindow = true;
+
     /// <summary>To be called every interval.</summary>
     public void Update(uint now) => Flush(now);
 

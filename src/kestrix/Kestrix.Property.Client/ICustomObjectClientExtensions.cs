@@ -35,13 +35,12 @@ public static class ICustomObjectClientExtensions {
         }
         if (propertyRepo != null && !isRoot) {
             if (!props.TryGetValue(PropertyMeta.Key, out object? meta)) throw new MetaInfoNotFoundException();
-            uint id = PropertyMeta.FromMetaDict((Dictionary<string, object?>)meta!).PropertyId;
-            if (!propertyRepo.AddProperty(id, (ICustomTypeClient)customObject)) throw new PropertyIdConflictException($"PropertyId: {id}, Type: {type.FullName}");
+            PropertyContainer.Register((ICustomTypeClient)customObject, PropertyMeta.FromMetaDict((Dictionary<string, object?>)meta!).PropertyId, propertyRepo);
         }
         foreach (PropertyDescriptor property in properties.PropertDiscriptors) {
             bool isThere = props.TryGetValue(property.Field.Name, out object? stored);
             if (PropertyAttribute.IsPrimitive(property.Field)) {
-                if (isThere) property.Access.Set(customObject, StoredValues.Convert(property.Field, stored, fromDb));
+                if (isThere) property.Access.Set(customObject, StoredValues.Convert(property.Field.FieldType, stored, fromDb));
             } else if (isThere && stored == null) {
                 property.Access.Set(customObject, null);
             } else {
@@ -60,16 +59,22 @@ public static class ICustomObjectClientExtensions {
             var placed = (TCustomTypeServer)container;
             placed.SetupPropertyTree((IPropertyContainer)parent, property.Field.Name, !isThere);
             placed.SetupMetaInfo(owner, property.Property.Flag, !isThere);
+        } else if (container is ICustomTypeClient nested) {
+            nested.SetParentCustomType((IPropertyContainer)parent);
+            nested.SetPropertyPath(property.Field.Name);
         }
-        if (!isThere) return;
+        if (isThere) Fill(container, stored!, ref owner, ref repo, withMeta, fromDb);
+    }
+
+    internal static void Fill(object container, object stored, ref IPropertyOwner? owner, ref IPropertyRepo? repo, bool withMeta, bool fromDb) {
         if (container is ICustomDictClient dict) {
-            var entries = (Dictionary<string, object?>)stored!;
+            var entries = (Dictionary<string, object?>)stored;
             dict.PopulateProperties(ref entries, owner, repo, withMeta, fromDb);
         } else if (container is ICustomListClient list) {
-            var elements = (object?[])stored!;
+            var elements = (object?[])stored;
             list.PopulateProperties(ref elements, owner, repo, withMeta, fromDb);
         } else {
-            var document = (Dictionary<string, object?>)stored!;
+            var document = (Dictionary<string, object?>)stored;
             ((ICustomObjectClient)container).PopulateProperties(ref document, ref owner, ref repo, withMeta, fromDb, false);
         }
     }

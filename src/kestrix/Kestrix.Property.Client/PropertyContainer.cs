@@ -13,7 +13,11 @@ static class PropertyContainer {
             if (reader.ReadString() == "pid") id = reader.ReadUInt32();
             else reader.Skip();
         }
-        if (repo != null && !repo.AddProperty(id, container)) throw new PropertyIdConflictException($"PropertyId: {id}, Type: {container.GetType().FullName}");
+        if (repo != null) Register(container, id, repo);
+    }
+
+    public static void Register(ICustomTypeClient container, uint id, IPropertyRepo repo) {
+        if (!repo.AddProperty(id, container)) throw new PropertyIdConflictException($"PropertyId: {id}, Type: {container.GetType().FullName}");
     }
 
     /// <summary>The next value: as it was written, or a container with all that is in it.</summary>
@@ -21,10 +25,17 @@ static class PropertyContainer {
         if (!typeof(ICustomTypeClient).IsAssignableFrom(typeof(T))) return PropertyAccess<T>.Read(ref reader);
         if (reader.TryReadNil()) return default;
         var container = (ICustomTypeClient)(object)Activator.CreateInstance<T>()!;
+        Fill(container, ref reader, parent, name, repo);
+        return (T)container;
+    }
+
+    /// <summary>Puts a new container into its place and reads all that is in it.</summary>
+    public static void Fill(ICustomTypeClient container, ref MessagePackReader reader, IPropertyContainer parent, string name, IPropertyRepo? repo) {
         container.SetParentCustomType(parent);
         container.SetPropertyPath(name);
+        MessagePackLimits.Nesting.DepthStep(ref reader);
         container.ILPopulateProperties(ref reader, null, repo, true, false, 0, false);
-        return (T)container;
+        reader.Depth--;
     }
 
     public static void Forget(object? element, IPropertyRepo repo) {

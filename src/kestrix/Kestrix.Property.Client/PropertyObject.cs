@@ -56,9 +56,7 @@ static class FieldReader {
             property.Access.Set(target, null);
         } else {
             var container = (ICustomTypeClient)property.Access.Create();
-            container.SetParentCustomType(place);
-            container.SetPropertyPath(name!);
-            container.ILPopulateProperties(ref reader, null, repo, true, false, 0, false);
+            PropertyContainer.Fill(container, ref reader, place, name!, repo);
             property.Access.Set(target, container);
         }
     }

@@ -1,13 +1,22 @@
 using System.Globalization;
-using System.Reflection;
 using Kestrix.Property.Common;
 
 namespace Kestrix.Property.Client;
 
 /// <summary>A store gives whole numbers back as 64 bits with a sign, and bytes wrapped into a dictionary.</summary>
 static class StoredValues {
-    public static object? Convert(FieldInfo field, object? value, bool fromDb) {
-        Type type = field.FieldType;
+    /// <summary>One element of a stored dictionary or list: a value, or a container with all that is in it.</summary>
+    public static T? Element<T>(object? stored, IPropertyContainer parent, IPropertyOwner? owner, IPropertyRepo? repo, bool withMeta, bool fromDb) {
+        if (stored == null) return default;
+        if (!typeof(ICustomTypeClient).IsAssignableFrom(typeof(T))) return (T?)Convert(typeof(T), stored, fromDb);
+        var container = (ICustomTypeClient)(object)Activator.CreateInstance<T>()!;
+        container.SetParentCustomType(parent);
+        container.SetPropertyPath("*");
+        ICustomObjectClientExtensions.Fill(container, stored, ref owner, ref repo, withMeta, fromDb);
+        return (T)container;
+    }
+
+    public static object? Convert(Type type, object? value, bool fromDb) {
         if (value == null) return null;
         if (type == typeof(float)) return System.Convert.ToSingle(value, CultureInfo.InvariantCulture);
         if (!fromDb) return value;

@@ -111,7 +111,7 @@ public class KestrixPropertyFormatter : IMessagePackFormatter<object?>, IMessage
 /// <summary>Serves property values and nothing else. Not part of the framework's own resolvers: whoever reads properties passes the options.</summary>
 public sealed class KestrixPropertyResolver : IFormatterResolver, IFormatterResolverExt {
     public static readonly KestrixPropertyResolver Instance = new();
-    public static readonly MessagePackSerializerOptions Options = MessagePackSerializerOptions.Standard.WithResolver(Instance);
+    public static readonly MessagePackSerializerOptions Options = MessagePackSerializerOptions.Standard.WithResolver(Instance).WithSecurity(MessagePackLimits.Nesting);
 
     KestrixPropertyResolver() { }
 

@@ -34,7 +34,10 @@ public class IGateClientService<T> : ProtobufHandler where T : IServiceStub, new
         Method(MsPush.Parser, MicroServicePush),
     ];
 
-    public override void SetChannel(Channel channel) => _stub.SetChannel((ProtobufChannel)channel);
+    public override void SetChannel(Channel channel) {
+        base.SetChannel(channel);
+        _stub.SetChannel((ProtobufChannel)channel);
+    }
 
     /// <summary>Reads the message here, on the receiving thread: the bytes are overwritten by the next frame.</summary>
     public override bool DispatchProtobufRpc(ushort index, byte[] data, int offset, int length) {
@@ -84,6 +87,6 @@ public class IGateClientService<T> : ProtobufHandler where T : IServiceStub, new
 
     public virtual void MicroServicePush(MsPush message) => throw new NotImplementedException();
 
-    static (MessageParser, Action<object?>) Method<TMessage>(MessageParser<TMessage> parser, Action<TMessage> handler) where TMessage : class, IMessage<TMessage> =>
-        (parser, message => handler((TMessage)message!));
+    (MessageParser, Action<object?>) Method<TMessage>(MessageParser<TMessage> parser, Action<TMessage> handler) where TMessage : class, IMessage<TMessage> =>
+        (parser, message => Handle(handler, (TMessage)message!));
 }

@@ -1,6 +1,7 @@
 using System.Buffers.Binary;
 using Kestrix.Core;
 using Kestrix.Core.IO;
+using Kestrix.Logging;
 using Kestrix.Net;
 
 namespace Kestrix.Rpc;
@@ -22,6 +23,13 @@ sealed class EncodeTask : IRunnable, IResettable {
     public void Run() {
         IRpcMessage message = Message!;
         int size = message.CalculateSize();
+        if (size + 2 > RpcParser.MaxBodySize) {
+            // The peer would cut the connection.
+            Log.Error($"a message of {size} bytes is too long for a frame and was not sent, method index: {Index}");
+            if (Pooled) Release(message, OwnBytes);
+            s_encodeTaskPool.Return(this);
+            return;
+        }
         byte[] frame = IOManager.ArrayPool.Rent(HeadSize + size);
         try {
             BinaryPrimitives.WriteInt32LittleEndian(frame, size + 2);
@@ -35,12 +43,15 @@ sealed class EncodeTask : IRunnable, IResettable {
         // The answer to this frame may switch it on before this thread goes on; that is for the next frame to tell.
         bool hasConvertor = Channel!.HasConvertor;
         Channel.SendChannelData(frame, 0, HeadSize + size, true);
-        if (Pooled) {
-            ((IPoolManaged)message).ReturnPool();
-            if (OwnBytes != null) IOManager.ArrayPool.Return(OwnBytes);
-        }
+        if (Pooled) Release(message, OwnBytes);
         if (hasConvertor) Channel.CheckChannelUpdated();
         s_encodeTaskPool.Return(this);
+    }
+
+    /// <summary>Gives a pooled message and its bytes back.</summary>
+    public static void Release(IRpcMessage message, byte[]? ownBytes) {
+        ((IPoolManaged)message).ReturnPool();
+        if (ownBytes != null) IOManager.ArrayPool.Return(ownBytes);
     }
 
     public bool TryReset() {

@@ -9,9 +9,14 @@ namespace Kestrix.Rpc;
 public class ProtobufChannel : RpcChannel {
     static readonly ObjectPool<EncodeTask> s_encodeTaskPool = ObjectPoolManager.Instance.GetObjectPool<EncodeTask>();
 
+    readonly KeyExchange? _keyExchange;
     IExecutor? _executor;
 
-    public ProtobufChannel(ProtobufHandler? handler) : base(handler) => handler?.SetChannel(this);
+    /// <param name="needsKey">Nothing passes before both sides share a session key.</param>
+    public ProtobufChannel(ProtobufHandler? handler, bool needsKey = false) : base(handler) {
+        if (needsKey) _keyExchange = new KeyExchange();
+        handler?.SetChannel(this);
+    }
 
     /// <summary>Sends a message that belongs to no pool; it must not change any more.</summary>
     public void CallRpcMethod(ushort index, IRpcMessage message) => Queue(index, message, null, false);
@@ -23,6 +28,11 @@ public class ProtobufChannel : RpcChannel {
     public void CallRpcMethod(ushort index, IRpcMessage message, byte[]? ownBytes) => Queue(index, message, ownBytes, true);
 
     void Queue(ushort index, IRpcMessage message, byte[]? ownBytes, bool pooled) {
+        if (_keyExchange?.Sends(index) == false) {
+            if (pooled) EncodeTask.Release(message, ownBytes);
+            Refuse($"call {index} was to go out before both sides share a session key");
+            return;
+        }
         EncodeTask task = s_encodeTaskPool.Get();
         task.Index = index;
         task.Message = message;
@@ -39,6 +49,10 @@ public class ProtobufChannel : RpcChannel {
             return false;
         }
         ushort index = BinaryPrimitives.ReadUInt16LittleEndian(data);
+        if (_keyExchange?.Takes(index, IsConverted) == false) {
+            Refuse($"call {index} has come before the gate showed that it shares the session key");
+            return false;
+        }
         if (Handler is not ProtobufHandler handler) {
             Log.Warn("OnParse failed, no protobuf handler found");
             return false;

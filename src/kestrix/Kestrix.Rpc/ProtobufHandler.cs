@@ -4,6 +4,13 @@ namespace Kestrix.Rpc;
 
 /// <summary>Receives the calls of a channel. The body is only valid during the call, which runs on the receiving thread.</summary>
 public class ProtobufHandler : Handler {
+    const int MostUnknownCalls = 1000;
+
+    RpcChannel? _channel;
+    int _unknownCalls; // that the main thread has not reported yet
+
+    public override void SetChannel(Channel channel) => _channel = channel as RpcChannel;
+
     /// <summary>False when the frame is refused.</summary>
     public virtual bool DispatchProtobufRpc(ushort index, byte[] data, int offset, int length) =>
         Fail($"DispatchProtobufRpc, index: {index}");
@@ -12,8 +19,24 @@ public class ProtobufHandler : Handler {
     public virtual bool DispatchProtobufRpcFallback(ushort index, byte[] data, int offset, int length) =>
         Fail($"DispatchProtobufRpcFallback, index: {index}");
 
-    static bool Fail(string text) {
-        IOManager.Instance.ExecuteAsync(text => throw new NotImplementedException((string)text!), text);
+    bool Fail(string text) {
+        if (Interlocked.Increment(ref _unknownCalls) > MostUnknownCalls) {
+            _channel?.Refuse("the peer makes more unknown calls than can be reported");
+            return false;
+        }
+        IOManager.Instance.ExecuteAsync(text => {
+            Interlocked.Decrement(ref _unknownCalls);
+            throw new NotImplementedException((string)text!);
+        }, text);
         return true;
+    }
+
+    /// <summary>Handles a message on the main thread. One that can only be meant to do harm ends the connection.</summary>
+    protected void Handle<T>(Action<T> handler, T message) {
+        try {
+            handler(message);
+        } catch (Exception e) when (HostileMessageException.IsBehind(e)) {
+            _channel?.Refuse($"a message was refused: {e.GetBaseException().Message}");
+        }
     }
 }

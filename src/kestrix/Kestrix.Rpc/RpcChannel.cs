@@ -6,9 +6,25 @@ namespace Kestrix.Rpc;
 
 /// <summary>Turns the received stream into frames, and converts the stream in both directions once that is switched on.</summary>
 public class RpcChannel(Handler? handler) : Channel(handler) {
+    const int MostBadFrames = 100;
+
     readonly RpcParser _parser = new();
     volatile Convertor? _convertor;
     bool _enableSendConvertor;
+    volatile bool _isRefused;
+    int _badFrames; // beyond those that a good one has made up for
+
+    /// <summary>Whether the bytes at hand were converted. Only while frames are parsed.</summary>
+    protected bool IsConverted { get; private set; }
+
+    /// <summary>Closes the connection and says why. Nothing that it still brings is read.</summary>
+    public void Refuse(string why) {
+        if (_isRefused) return;
+        Log.Error($"{why}; the connection is closed");
+        if (Connection is not { } connection) return;
+        _isRefused = true;
+        connection.Abort();
+    }
 
     /// <summary>
     /// Converts everything received from now on. Sending follows one frame later: the next one, which tells the gate, still goes out plain.
@@ -29,8 +45,14 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
     }
 
     public override bool OnMessage(byte[] data, int length) {
+        if (_isRefused) return false;
         if (_convertor is not { } convertor) return OnProcessMessage(data, 0, length);
 
+        if (!IsConverted && !_parser.IsBetweenFrames) {
+            Refuse("a frame that began plain goes on encrypted");
+            return false;
+        }
+        IsConverted = true;
         ArraySegment<byte> plain = convertor.ConvertInputData(data, length, IOManager.ArrayPool);
         if (plain.Array == null) {
             Log.Error("convert to input data failed");
@@ -48,16 +70,20 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
     bool OnProcessMessage(byte[] data, int offset, int count) {
         bool good = true;
         ExceptionDispatchInfo? failure = null;
-        for (int cursor = offset, end = offset + count; cursor < end;) {
+        for (int cursor = offset, end = offset + count; cursor < end && !_isRefused;) {
             switch (_parser.Parse(data, cursor, end - cursor, ref cursor)) {
                 case ParseResult.Success:
                     try {
-                        if (OnParse(_parser.Payload(), _parser.PayloadLength())) break;
+                        if (OnParse(_parser.Payload(), _parser.PayloadLength())) {
+                            if (_badFrames > 0) _badFrames--;
+                            break;
+                        }
                         Log.Warn("handle rpc frame data error");
                     } catch (Exception e) {
                         failure ??= ExceptionDispatchInfo.Capture(e);
                     }
                     good = false;
+                    if (++_badFrames > MostBadFrames) Refuse("the peer sends hardly anything that can be understood");
                     break;
                 case ParseResult.Failure:
                     Log.Warn("parse rpc frame data error");

@@ -23,6 +23,8 @@ public sealed class RpcParser {
     int _bodyPos;
     int _needSize;
 
+    public bool IsBetweenFrames => _state == ParseState.HEAD && _headPos == 0;
+
     public byte[] Payload() => _bodyBuf;
 
     public int PayloadLength() => _bodyPos;

@@ -19,7 +19,7 @@ sealed class ZlibDecompressObj {
                 count += read;
                 if (count == output.Length) output = Grow(output, pool);
             }
-        } catch (InvalidDataException) {
+        } catch (Exception e) when (e is InvalidDataException or IOException) { // the latter for a stream that asks for a dictionary
             pool.Return(output);
             return default;
         }

@@ -1,3 +1,4 @@
+using Client.Content;
 using Client.Game;
 using Engine;
 

@@ -32,6 +32,12 @@ public static class LanguageMain {
     /// <summary>Runs whenever the language was set.</summary>
     public static Action? OnGameMainSetLanguage;
 
+    /// <summary>Set by the platform's services, which hear of every change after the game did.</summary>
+    public static Action? Changed;
+
+    /// <summary>Set by the interface: gives an object the component that translates its label, unless it has one.</summary>
+    public static Action<SceneObject>? AddTranslator;
+
     public static void Init(Action? initAct) => OnGameMainSetLanguage = initAct;
     public static void UnInit() => OnGameMainSetLanguage = null;
 
@@ -47,7 +53,7 @@ public static class LanguageMain {
         Settings.SetText(AppConst.CONFIG_CURRENTLANGUAGE, _currentLanguage);
         Settings.Save();
         OnGameMainSetLanguage?.Invoke();
-        QorvSDKUtil.UpdateLanguage();
+        Changed?.Invoke();
     }
 
     /// <summary>"english" gives "en". A text that names no language gives the first code.</summary>
@@ -79,7 +85,7 @@ public static class LanguageMain {
 
     /// <summary>Gives a label a component that translates it.</summary>
     public static void SetCheckLanguageTrans(SceneObject? go) {
-        if (go.Alive() && go.Get<LangTransUtils_TMP>() == null) go.Add<LangTransUtils_TMP>();
+        if (go.Alive()) AddTranslator?.Invoke(go);
     }
 
     // ---- content of a language ----

@@ -130,6 +130,33 @@ public sealed class ChannelTests : IDisposable, IHeartbeatSender {
     }
 
     [Fact]
+    public void A_channel_closes_once_whoever_closes_it_meanwhile() {
+        var wire = new Wire(() => Server("client", "server", null)) { Passes = _ => false };
+        ChannelSS channel = Server("server", "client", wire);
+        int closed = 0;
+        channel.OnChannelSSClosedEvent += (_, _) => channel.Close();
+        channel.OnClosedEvent += _ => {
+            closed++;
+            channel.Close();
+        };
+        channel.Close();
+        channel.OnClosed(ChannelClosedReason.RESET);
+        Assert.Equal((1, 1), (closed, wire.Sent.Count));
+    }
+
+    [Fact]
+    public void A_sign_of_life_that_fails_keeps_no_dead_channel_open() {
+        var broken = new Wire(() => throw new InvalidOperationException("no line"));
+        ChannelSS own = Server("server", "server", broken), dead = Server("server", "client", null);
+        own.OnConnected(own.ChannelAddr);
+        dead._lastRecvMessageTime = Stopwatch.GetTimestamp() - 21 * Stopwatch.Frequency;
+        _manager.KeepAlive();
+        Assert.True(dead.IsClosed);
+        Assert.False(own.IsClosed);
+        Assert.Equal("no line", Assert.Single(_runtime.Failures).Message);
+    }
+
+    [Fact]
     public void Signs_of_life_travel_together() {
         var beats = new ServerChannelHeartbeatRequest { HeartbeatMap = new() { [new Mailbox("a", "s1", 3, false)] = new() { ["b"] = new HeartbeatData { Version = "v" } } } };
         ChannelHeartBeatMessage message = Utils.CreateChannelHeartBeatMessage(beats);

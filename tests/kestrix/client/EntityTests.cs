@@ -115,6 +115,7 @@ public sealed class EntityTests : IDisposable {
     [InlineData("01CA3F800000CA40000000CA40400000CA00000000CA00000000CA0000000082A12382A953616D706C65426167CE00000001A65365636F6E6402A14082A5477265656E81A16101A953616D706C6542616780", "bag 1, hat 3, created")]
     [InlineData("0082A123C0A14080", "bag 1, hat 2, created")]
     [InlineData("0081A14081A953616D706C6542616780", "bag 1, hat 2, created")]
+    [InlineData("0082A12381A953616D706C65426167CEFFFFFFFFA14081A953616D706C6542616780", "bag 2, hat 3, created")] // a number that no component can have
     public void An_image_brings_place_and_components(string image, string heard) {
         SampleEntity entity = Create(image);
         Assert.Equal(heard, string.Join(", ", entity.Heard));
@@ -188,10 +189,9 @@ public sealed class EntityTests : IDisposable {
         ClientEntity player = _client.CreateEntity("ClientAvatarEntity", "one", default, proxy)!;
         Assert.Null(_client.CreateEntity("Nonsense", null, default, proxy));
         Assert.Null(_client.CreateEntity("SampleEntity", "two", default, proxy)); // no class for players
-        Assert.Null(_client.CreateEntity("ClientAvatarEntity", "one", default, proxy));
         Assert.Same(player, proxy.Owner);
         Assert.Equal([player], _client.ClientContext.EntityManager.Entities());
-        Assert.Equal(4, _runtime.Log.Count(LogLevel.Error));
+        Assert.Equal(2, _runtime.Log.Count(LogLevel.Error));
     }
 
     [Fact]

@@ -62,6 +62,39 @@ public sealed class FacadeTests : IDisposable {
         Assert.Equal([false, false, true], Enumerable.Range(1, 3).Select(handle => channels.GetChannelCS((uint)handle) != null)); // account, avatar, avatar
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whoever_comes_back_finds_one_of_each(bool reconnects) {
+        _run.Start();
+        VexmoorClient client = _run.EnterAsAvatar("ada");
+        IGameClient game = client.Avatar!.GameClient;
+        foreach (string id in new[] { "ghost", "friend" }) _run.Gate.Do($"send createClientEntity type=\"SampleEntity\" entityId=\"{id}\" info=0x0080");
+        _run.Until(() => game.GetEntity("friend") != null);
+        BaseEntity ghost = game.GetEntity("ghost")!, friend = game.GetEntity("friend")!;
+
+        if (reconnects) {
+            client.ReconnectToServer(10000);
+        } else {
+            client.ConnectToServer(1, "practice", _run.Address, 5000);
+            _run.Until("account created", 2);
+            client.SendMsg(PracticeGame.EnterWorld, default);
+        }
+        _run.Until("services connected", 2);
+        _run.Gate.Do("send createClientEntity type=\"SampleEntity\" entityId=\"friend\" info=0x0080");
+        _run.Until(() => game.GetEntity("friend") is { } now && now != friend);
+        Assert.True(friend.IsDestroyed() && ghost.IsDestroyed());
+        Assert.Null(game.GetEntity("ghost"));
+        client.SendMsg(5, default);
+        _run.Until("message 5 ");
+        Assert.Equal(2, _run.Count("avatar created"));
+        Assert.Equal(1, _run.Count("avatar destroyed"));
+
+        friend = game.GetEntity("friend")!;
+        client.Dispose();
+        Assert.True(friend.IsDestroyed());
+    }
+
     [Fact]
     public void A_gate_that_stays_away_fails_a_reconnect_once() {
         _run.Start();

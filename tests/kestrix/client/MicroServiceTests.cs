@@ -78,6 +78,29 @@ public sealed class MicroServiceTests : IDisposable, IMicroRequestSender, IMicro
         Assert.Equal(["WORLD x,y News.Read 1"], _heard);
     }
 
+    public static TheoryData<Action<MicroServiceManager>, string> Notices => new() {
+        { services => services.NotifyClientPlayer(["a", "b"], "News", "Read"), "client ENTITY a,b, by way of a" },
+        { services => services.NotifyClientWorld("News", "Read"), "client WORLD , by way of nobody" },
+        { services => services.NotifyClientCluster([3], "News", "Read"), "client CLUSTER 3, by way of 3" },
+        { services => services.NotifyClientTopic(["sea", "sky"], "News", "Read"), "client TOPIC sea,sky, by way of sea" },
+        { services => services.NotifyServerPlayer(["a"], "News", "Read"), "server ENTITY a, by way of a" },
+        { services => services.NotifyServerCluster([3], "News", "Read"), "server CLUSTER 3, by way of 3" },
+        { services => services.NotifyServerTopic(["sea"], "News", "Read"), "server TOPIC sea, by way of sea" },
+        { services => services.NotifyServerSingleton(["Market"], "News", "Read"), "server SINGLETON Market, by way of Market" },
+        { services => services.NotifyClientTopic([], "News", "Read"), "" },
+    };
+
+    [Theory]
+    [MemberData(nameof(Notices))]
+    public void Each_notice_goes_to_those_it_names(Action<MicroServiceManager> notify, string expected) {
+        notify(_services);
+        string sent = string.Concat(_sent.Select(request => {
+            var push = MessagePackSerializer.Deserialize<UnreliablePushRequest>(request.Params.Memory);
+            return $"{(push.IsToClient ? "client" : "server")} {push.OrgType} {string.Join(',', push.OrgIds!)}, by way of {MessagePackSerializer.Deserialize<RouteOptions?>(request.Options.Memory)?.Hint ?? "nobody"}";
+        }));
+        Assert.Equal(expected, sent);
+    }
+
     [Fact]
     public void A_reliable_push_is_repeated_until_it_is_taken() {
         _services.ReliablePush("u", "player", "News", "Read", 300, 1);

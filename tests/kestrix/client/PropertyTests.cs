@@ -232,6 +232,24 @@ public sealed class PropertyTests : IDisposable {
         IPropertyContainer? IPropertyContainer.GetRootContainer() => _parent == null ? this : _parent.GetRootContainer();
     }
 
+    sealed class Store : PropertyObject {
+        [Property(PropertyFlag.PERSISTENT)] public PropertyDict<int, uint>? Counts;
+        [Property(PropertyFlag.PERSISTENT)] public PropertyDict<Mood, PropertyPet>? Pets;
+        [Property(PropertyFlag.PERSISTENT)] public PropertyList<PropertyDict<string, int>>? Shelves;
+    }
+
+    [Fact]
+    public void Stored_dictionaries_and_lists_come_back_as_declared() {
+        Dictionary<string, object?> stored = Map(("Counts", Map(("7", -1L))), ("Pets", Map(("Angry", Map(("Name", "Rex"))), ("Calm", null))), ("Shelves", new object?[] { Map(("gold", 5L)), null }));
+        var store = new Store();
+        IPropertyOwner? nobody = null;
+        IPropertyRepo? none = null;
+        store.PopulateProperties(ref stored, ref nobody, ref none, false, true, true);
+        Assert.Equal((uint.MaxValue, "Rex", 5), (store.Counts![7], store.Pets![Mood.Angry]!.Name, store.Shelves![0]!["gold"]));
+        Assert.Null(store.Pets[Mood.Calm]);
+        Assert.Equal("Pets.*", store.Pets[Mood.Angry]!.GetFullFieldPath());
+    }
+
     [Fact]
     public void Documents_go_out_and_come_back() {
         var house = new House { Rooms = 4, Height = 2.5f, Annex = new House { Rooms = uint.MaxValue } };

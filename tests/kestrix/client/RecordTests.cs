@@ -50,10 +50,8 @@ public class RecordTests {
     [Fact]
     public void What_one_way_writes_both_ways_read() {
         Records.Ready();
-        Type[] types = [.. typeof(Mailbox).Assembly.GetTypes().Where(type => type.IsDefined(typeof(MessagePackObjectAttribute), false))];
-        Assert.Equal(79, types.Length); // with the two enumerations all that the resolvers list
-        foreach (Type type in types) {
-            object record = Filled(type, 0)!;
+        foreach (Type type in s_types) {
+            object record = Filled(type, type.Name)!;
             string typed = Convert.ToHexString(MessagePackSerializer.Serialize(type, record));
             string byValue = Records.WriteExt(record);
             foreach (string bytes in new[] { typed, byValue }) {
@@ -64,27 +62,37 @@ public class RecordTests {
         }
     }
 
-    static object? Filled(Type type, int depth) {
-        if (type == typeof(string)) return "x" + depth;
-        if (type == typeof(byte[])) return new byte[] { 1, 2, (byte)depth };
+    /// <summary>What peers and stores have: each record with the names of its fields as values, or as seeds of them.</summary>
+    [Fact]
+    public void Every_record_has_the_layout_that_peers_know() {
+        Records.Ready();
+        string[] known = File.ReadAllLines(Path.Combine(AppContext.BaseDirectory, "client", "records.txt"));
+        Assert.Equal(known, s_types.OrderBy(type => type.Name, StringComparer.Ordinal).Select(type => $"{type.Name} {MessagePackSerializer.ConvertToJson(MessagePackSerializer.Serialize(type, Filled(type, type.Name)))}"));
+    }
+
+    static readonly Type[] s_types = [.. typeof(Mailbox).Assembly.GetTypes().Where(type => type.IsDefined(typeof(MessagePackObjectAttribute), false))];
+
+    static object? Filled(Type type, string name) {
+        if (type == typeof(string)) return name;
+        if (type == typeof(byte[])) return Encoding.ASCII.GetBytes(name);
         if (type == typeof(ArraySegment<byte>)) return new ArraySegment<byte>([9, 8, 7], 1, 2);
         if (type == typeof(object)) return true;
         if (type == typeof(object[])) return new object[] { false, "no" };
-        if (type.IsPrimitive) return type == typeof(bool) ? true : Convert.ChangeType(100 + depth, type);
+        if (type.IsPrimitive) return type == typeof(bool) ? true : Convert.ChangeType(name.Sum(letter => letter) % 100, type);
         if (type.IsEnum) return Enum.ToObject(type, 3);
         if (type.IsArray) {
             var array = Array.CreateInstance(type.GetElementType()!, 2);
-            array.SetValue(Filled(type.GetElementType()!, depth + 1), 0);
+            array.SetValue(Filled(type.GetElementType()!, name), 0);
             return array;
         }
         object made = Activator.CreateInstance(type)!;
         if (type.IsGenericType) {
             Type[] inner = type.GetGenericArguments();
-            type.GetMethod(inner.Length == 1 ? "AddLast" : "Add", inner)!.Invoke(made, [.. inner.Select(element => Filled(element, depth + 1))]);
+            type.GetMethod(inner.Length == 1 ? "AddLast" : "Add", inner)!.Invoke(made, [.. inner.Select(element => Filled(element, name))]);
             return made;
         }
-        foreach (FieldInfo field in type.GetFields().Where(field => !field.IsLiteral && !field.IsStatic && !field.IsDefined(typeof(IgnoreMemberAttribute)))) field.SetValue(made, Filled(field.FieldType, depth + 1));
-        foreach (PropertyInfo property in type.GetProperties().Where(property => !property.IsDefined(typeof(IgnoreMemberAttribute)))) property.SetValue(made, Filled(property.PropertyType, depth + 1));
+        foreach (FieldInfo field in type.GetFields().Where(field => !field.IsLiteral && !field.IsStatic && !field.IsDefined(typeof(IgnoreMemberAttribute)))) field.SetValue(made, Filled(field.FieldType, field.Name));
+        foreach (PropertyInfo property in type.GetProperties().Where(property => !property.IsDefined(typeof(IgnoreMemberAttribute)))) property.SetValue(made, Filled(property.PropertyType, property.Name));
         return made;
     }
 

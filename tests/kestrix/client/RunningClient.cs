@@ -31,6 +31,11 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
 
     public void OpenGate(int port, string script = "") => Gate = new PracticeGate(port, Script.Parse(script), new Weather(), new Traffic(_traffic)) { Game = new PracticeGame() };
 
+    /// <summary>How often that stands in the traffic of the gate.</summary>
+    public int Saw(string text) {
+        lock (_traffic) return _traffic.ToString().Split(text).Length - 1;
+    }
+
     public void KillGate() {
         Gate.Do("die");
         Until(() => Gate.Ended.Task.IsCompleted);

@@ -71,6 +71,32 @@ public class PracticeGateTests {
     }
 
     [Fact]
+    public void Who_comes_again_from_the_same_port_gets_a_new_session() {
+        using PracticeGate gate = Open();
+        var seen = new List<uint>();
+        using var udp = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
+        udp.Connect("127.0.0.1", gate.Port);
+        var offer = new byte[128];
+        for (int i = 0; i < 3; i++) {
+            seen.Add(KcpUtil.SendSync1AndRecvSync2(udp, KcpUtil.SYNC1_MESSAGE, offer).Result.Conv);
+            byte[] taken = KcpUtil.CreateSync3Message(offer, RdcMode.Auto);
+            for (int again = 0; again < 2; again++) Assert.Equal(KcpUtil.ErrorCode.Success, KcpUtil.SendSync3AndRecvSyncF(udp, taken).Result);
+        }
+        Assert.Equal(3, seen.Distinct().Count());
+        Assert.Contains("client 3 connected over KCP", _gateSaw.ToString());
+        Assert.Single(gate.Sessions);
+    }
+
+    [Fact]
+    public void A_client_that_is_gone_without_a_word_is_noticed() {
+        using var framework = new Framework(new KcpNetworkProvider());
+        using PracticeGate gate = Open();
+        PracticeClient client = Connect(framework, gate);
+        Assert.True(framework.Wait(() => client.DisconnectAsync().IsCompleted && client.IsGone));
+        Assert.True(framework.Wait(() => gate.Sessions.Count == 0, 15));
+    }
+
+    [Fact]
     public void A_script_answers_in_place_of_the_gate() {
         using var framework = new Framework();
         using PracticeGate gate = Open("""
@@ -126,6 +152,9 @@ public class PracticeGateTests {
         Assert.Contains("a bad frame for client 1", _gateSaw.ToString());
     }
 
+    [Fact]
+    public void Values_in_values_have_an_end() => Assert.Throws<NotationException>(() => Script.Parse($"after 0s\n  push x pack({new string('[', 200_000)}"));
+
     [Theory]
     [InlineData("on connectServer\n  send connectRespons type=Busy", "line 2: There is no call 'connectRespons'")]
     [InlineData("on connectServer\n  send connectResponse type=Nope", "line 2: 'Nope' is no value for type. It can be Busy, Connected")]
@@ -134,6 +163,7 @@ public class PracticeGateTests {
     [InlineData("after 5m\n", "line 1: '5m' is no time.")]
     [InlineData("every 5s\n  send MicroServiceResponse rid=$rid", "line 2: $rid stands for a field of the call being answered; here is none.")]
     [InlineData("\n  echo", "line 2: Commands stand below")]
+    [InlineData("every 0s\n", "line 1: 'every 0s' would leave no time")]
     public void Mistakes_in_a_script_are_named(string script, string message) =>
         Assert.StartsWith(message, Assert.Throws<NotationException>(() => Script.Parse(script)).Message);
 }

@@ -57,6 +57,36 @@ public class MessagePoolTests {
         Assert.Equal((0, false, 0u), (list.Count, queue.HasSndNxt, queue.SndNxt));
     }
 
+    [Theory]
+    [InlineData(1, 1024, true)]
+    [InlineData(1024, 1024, true)]
+    [InlineData(1025, 8192, true)]
+    [InlineData(8193, 8193, false)]
+    public void Datagrams_have_two_sizes_and_larger_ones_are_not_kept(int asked, int given, bool kept) {
+        var pool = new Platform.DatagramPool();
+        byte[] array = pool.Rent(asked);
+        array[0] = 1;
+        pool.Return(array, clearArray: true);
+        byte[] next = pool.Rent(asked);
+        Assert.Equal((given, 0, kept), (next.Length, next[0], next == array));
+    }
+
+    sealed class Worn : IResettable {
+        public int Uses;
+        public bool TryReset() => ++Uses < 2;
+    }
+
+    [Fact]
+    public void A_pool_keeps_all_that_can_be_used_again() {
+        ObjectPool<Worn> pool = ObjectPoolManager.Instance.GetObjectPool<Worn>();
+        Worn[] used = [.. Enumerable.Range(0, 100).Select(_ => pool.Get())];
+        foreach (Worn worn in used) pool.Return(worn);
+        Worn[] again = [.. used.Select(_ => pool.Get())];
+        Assert.Equal(used.ToHashSet(), again.ToHashSet());
+        foreach (Worn worn in again) pool.Return(worn); // worn out now
+        Assert.DoesNotContain(pool.Get(), used);
+    }
+
     [Fact]
     public void A_warm_send_allocates_nothing() {
         var buffer = new byte[64];

@@ -39,6 +39,29 @@ public class EventLoopTests {
     }
 
     [Fact]
+    public void Work_that_never_ends_and_a_log_that_fails_end_no_loop_badly() {
+        Logging.Log.SetLogger(new BrokenLog());
+        var loop = new SingleThreadEventLoop("");
+        int ran = 0;
+        loop.ExecuteAsync(new Work(7, []));
+        void Again() {
+            ran++;
+            loop.ExecuteAsync(Again);
+        }
+        loop.ExecuteAsync(Again);
+        Assert.True(loop.ShutdownGracefullyAsync(TimeSpan.Zero, TimeSpan.FromMilliseconds(50)).Ends());
+        Logging.Log.SetLogger(null);
+        Assert.True(ran > 0);
+    }
+
+    sealed class BrokenLog : Logging.ILogger {
+        public bool IsEnabled(Logging.LogLevel level) => true;
+        public void Log<TState>(Logging.LogLevel level, int eventId, TState state, Exception? exception, Func<TState, Exception?, string> formatter) {
+            if (level == Logging.LogLevel.Warning) throw new IOException("the disk is full");
+        }
+    }
+
+    [Fact]
     public async Task Asynchronous_work_resumes_on_its_loop() {
         var loop = new SingleThreadEventLoop("test");
         Assert.False(ExecutionEnvironment.TryGetCurrentExecutor(out _));

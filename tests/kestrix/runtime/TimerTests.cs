@@ -59,6 +59,36 @@ public class TimerTests {
         Assert.Equal(Enumerable.Range(0, 15), order);
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Neither_a_pause_nor_a_time_without_end_fires_early(bool wheel) {
+        ITimerManager timers = TimerManager.Create(wheel);
+        Thread.Sleep(200);
+        bool fired = false;
+        foreach (TimeSpan never in (TimeSpan[])[TimeSpan.FromMilliseconds(150), TimeSpan.FromDays(1000), TimeSpan.MaxValue]) timers.AddTimer(never, _ => fired = true);
+        long start = Stopwatch.GetTimestamp();
+        TickUntil(timers, () => fired);
+        Assert.InRange(Stopwatch.GetElapsedTime(start).TotalMilliseconds, 149, 1000);
+        Assert.Equal(2, timers.TotalTimerCount);
+    }
+
+    [Fact]
+    public void Removed_timers_are_neither_work_nor_a_burden() {
+        ITimerManager timers = TimerManager.Create(false);
+        for (int i = 0; i < 100; i++) timers.RemoveTimer(timers.AddTimer(TimeSpan.FromMilliseconds(1), _ => { }));
+        bool fired = false;
+        timers.AddTimer(TimeSpan.FromMilliseconds(1), _ => fired = true);
+        Thread.Sleep(5);
+        Assert.Equal((1, true), (Tick(timers), fired));
+
+        for (int i = 0; i < 5000; i++) timers.RemoveTimer(timers.AddTimer(TimeSpan.FromHours(1), _ => { }));
+        long before = GC.GetTotalMemory(true);
+        for (int i = 0; i < 100_000; i++) timers.RemoveTimer(timers.AddTimer(TimeSpan.FromHours(1), _ => { }));
+        Assert.InRange(GC.GetTotalMemory(true) - before, long.MinValue, 1_000_000);
+        GC.KeepAlive(timers);
+    }
+
     [Fact]
     public void Only_the_owner_adds() {
         foreach (bool wheel in (bool[])[false, true]) {

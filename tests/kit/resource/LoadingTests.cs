@@ -452,13 +452,15 @@ public sealed class LoadingTests : ResourceTest {
         try {
             Assert.Equal("return 'ding'", Script("town.bell"));
             LauncherConfig.UpdateBuildConfig("local_lua_override", "true");
-            Assert.Equal("return 'dong'", Script("bell"));
+            foreach (string name in (string[])["bell", "town.bell", "town/bell.lua"]) Assert.Equal("return 'dong'", Script(name));
+            File.Copy(own, own.Replace("bell.lua", "harbour.lua"));
+            Assert.Equal("return 'boat'", Script("harbour.boat"));          // a folder is no module
             var view = Resources.LoadLuaFromFile("bell");
             Assert.Equal(13, view.length);
             Resources.ReleaseUnmanagedView(ref view);
         } finally {
             LauncherConfig.UpdateBuildConfig("local_lua_override", "");
-            File.Delete(own);
+            Directory.Delete(Path.GetDirectoryName(own)!, true);
         }
     }
 

@@ -6,7 +6,6 @@ namespace Client.Game;
 
 /// <summary>Fetches the signed list of files, and where each lies on the server. Without a server, or with a list that is refused, all stays as it is.</summary>
 public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadPatchListWork)) {
-    public const string MetaFileName = "remotePatchMeta.data";
     const int LongestSeconds = 20;
 
     public override IEnumerator StartWorkInternal(PatchPipeline? pipeline = null) {
@@ -17,9 +16,9 @@ public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadP
     /// <summary>True when there is a new list.</summary>
     public static Task<bool> Fetch() {
         if (PatchServer.Address.Length == 0) return Task.FromResult(false);
-        string[] names = [PatchManifestRuntime.ManifestFileName, PatchManifestRuntime.SignatureFileName, MetaFileName];
+        string[] names = [PatchManifestRuntime.ManifestFileName, PatchManifestRuntime.SignatureFileName, PatchMetaContainer.FileName];
         string[] files = Array.ConvertAll(names, RuntimeUtils.CombinationFullDownloadPath);     // folders are made on the main thread
-        string meta = RuntimeUtils.CombinationFullPatchPath(MetaFileName);
+        string meta = RuntimeUtils.CombinationFullPatchPath(PatchMetaContainer.FileName);
         return Task.Run(() => Fetch(names, files, meta));
     }
 

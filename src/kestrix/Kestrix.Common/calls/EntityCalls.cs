@@ -2,6 +2,7 @@ using Kestrix.Base;
 using Kestrix.Common.Micro;
 using Kestrix.Common.Network;
 using Kestrix.Logging;
+using Kestrix.Rpc;
 using MessagePack;
 
 namespace Kestrix.Common;
@@ -69,7 +70,7 @@ public partial class BaseEntity {
         FrameworkProfiler.Tell(method, static (profiler, method) => profiler.BeforeDeserializeRpcParam(method));
         try {
             descriptor.Stub(target, ref reader, context, ref reading, method);
-        } catch (Exception e) when (reading >= 0) {
+        } catch (Exception e) when (reading >= 0 && !HostileMessageException.IsBehind(e)) {
             Log.Exception(e, undecodable(method, reading));
             return;
         } catch (Exception e) {

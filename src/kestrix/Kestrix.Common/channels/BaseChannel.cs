@@ -4,6 +4,7 @@ using Kestrix.Base;
 using Kestrix.Core;
 using Kestrix.Logging;
 using Kestrix.Protocol;
+using Kestrix.Rpc;
 using MessagePack;
 
 namespace Kestrix.Common.Network;
@@ -19,6 +20,7 @@ public abstract class BaseChannel {
 
     readonly Dictionary<ulong, Delegate> _callbacks = [];
     bool _bIsClosed;
+    bool _isClosing;
     protected IChannelMessageSender? _messageSender;
     protected byte[]? _sessionId;
     protected uint _maxIdleSeconds = ChannelManager.MaxIdleSeconds;
@@ -130,18 +132,26 @@ public abstract class BaseChannel {
             object?[] values = new object?[declared.Length];
             for (int i = 0; i < values.Length; i++) values[i] = MessagePackSerializer.DeserializeExt(declared[i].ParameterType, ref reader);
             method.Invoke(callback, BindingFlags.DoNotWrapExceptions, null, values, null);
-        } catch (Exception e) {
+        } catch (Exception e) when (!HostileMessageException.IsBehind(e)) {
             ExceptionHandler.Default.HandleException(e);
         }
     }
 
     protected abstract void OnRequest(ChannelDataPack data, ChannelContext context);
 
-    /// <summary>Calls that come back still find their callbacks; nothing new can be sent.</summary>
-    public virtual void OnClosed(ChannelClosedReason reason) {
+    /// <summary>Once. Calls that come back still find their callbacks; nothing new can be sent.</summary>
+    public void OnClosed(ChannelClosedReason reason) {
+        if (_isClosing) return;
+        _isClosing = true;
+        OnClosing(reason);
         _bIsClosed = true;
         Guard(() => OnClosedEvent?.Invoke(reason));
     }
+
+    protected virtual void OnClosing(ChannelClosedReason reason) { }
+
+    /// <summary>Closed, or about to be.</summary>
+    protected bool IsClosing => _isClosing;
 
     protected static void Guard(Action callback) {
         try {

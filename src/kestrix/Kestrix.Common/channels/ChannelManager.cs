@@ -1,3 +1,4 @@
+using Kestrix.Base;
 using Kestrix.Core;
 using Kestrix.Logging;
 using Kestrix.Protocol;
@@ -66,18 +67,27 @@ public sealed class ChannelManager {
         List<(ChannelSS Channel, ChannelClosedReason Reason)> closing = [];
         var avatars = new AvatarChannelHeartbeatRequest { HeartbeatMap = [] };
         var servers = new ServerChannelHeartbeatRequest { HeartbeatMap = [] };
-        foreach (ChannelSS channel in _channelSSGroup) {
+        foreach (ChannelSS channel in _channelSSGroup.ToArray()) {
             ChannelClosedReason reason = !channel.IsAlive() ? ChannelClosedReason.HEAT_BEAT_TIMEOUT
                 : channel.IsRecvTimeout() ? ChannelClosedReason.OUT_OF_ORDER
                 : channel.IsIdle() ? ChannelClosedReason.IDLE
                 : ChannelClosedReason.NONE;
             if (reason != ChannelClosedReason.NONE) closing.Add((channel, reason));
-            else if (channel.NeedHeartBeat()) Beat(channel, avatars.HeartbeatMap, servers.HeartbeatMap);
+            else if (channel.NeedHeartBeat()) Guard(() => Beat(channel, avatars.HeartbeatMap, servers.HeartbeatMap));
         }
         foreach ((ChannelSS channel, _) in closing) _channelSSGroup.Remove(channel);
-        if (avatars.HeartbeatMap.Count > 0) _heartbeatSender?.SendAvatarHeartbeat(avatars);
-        if (servers.HeartbeatMap.Count > 0) _heartbeatSender?.SendServerEntityHeartbeat(servers);
+        if (avatars.HeartbeatMap.Count > 0) Guard(() => _heartbeatSender?.SendAvatarHeartbeat(avatars));
+        if (servers.HeartbeatMap.Count > 0) Guard(() => _heartbeatSender?.SendServerEntityHeartbeat(servers));
         foreach ((ChannelSS channel, ChannelClosedReason reason) in closing) channel.OnClosed(reason);
+    }
+
+    /// <summary>A sign of life that can't be sent keeps no dead channel open.</summary>
+    static void Guard(Action send) {
+        try {
+            send();
+        } catch (Exception e) {
+            ExceptionHandler.Default.HandleException(e);
+        }
     }
 
     static void Beat(ChannelSS channel, Dictionary<string, Dictionary<string, HeartbeatData>> avatars, Dictionary<Mailbox, Dictionary<string, HeartbeatData>> servers) {

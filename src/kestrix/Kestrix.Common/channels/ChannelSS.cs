@@ -37,7 +37,8 @@ public sealed class ChannelSS : BaseChannel {
     public void StartConnect(TimeSpan span) {
         State = ChannelState.CONNECTING;
         StopConnectTimer();
-        _connectTimerId = TimerManager.Instance.AddTimer(span, _ => {
+        _connectTimerId = TimerManager.Instance.AddTimeout(span, id => {
+            if (id != _connectTimerId) return;
             _connectTimerId = 0;
             OnConnectFailed(ChannelAttachResponseStatus.TIMEOUT);
         });
@@ -87,15 +88,15 @@ public sealed class ChannelSS : BaseChannel {
     }
 
     public void Close() {
-        SendCloseFrame();
+        if (IsClosing) return;
+        Guard(SendCloseFrame);
         OnClosed(ChannelClosedReason.ACTIVE_CLOSED);
     }
 
-    public override void OnClosed(ChannelClosedReason reason) {
+    protected override void OnClosing(ChannelClosedReason reason) {
         StopConnectTimer();
         Guard(() => OnChannelSSClosedEvent?.Invoke(ChannelAddr, reason));
         State = ChannelState.DISCONNECTED;
-        base.OnClosed(reason);
     }
 
     public bool NeedHeartBeat() => State == ChannelState.CONNECTED && Stopwatch.GetElapsedTime(_lastSendMessageTime).TotalSeconds >= 1;

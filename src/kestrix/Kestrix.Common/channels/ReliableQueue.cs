@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using Kestrix.Core;
 using Kestrix.Logging;
+using Kestrix.Rpc;
 using MessagePack;
 
 namespace Kestrix.Common.Network;
@@ -16,6 +17,8 @@ public sealed class ReliableQueue {
     public const ushort RESENT = 3;
     public const ushort DEAD_LINK = 20;
     public const int RECV_TIMEOUT_SECONDS = 2;
+
+    const int MostEarlySegments = 1000, MostEarlyBytes = 1 << 24;
 
     // Only the buffer of early segments and the two counters are in use; the others belong to the stored format.
     [Key(0)] public LinkedList<Segment>? SendQueue = new();
@@ -34,6 +37,7 @@ public sealed class ReliableQueue {
     [Key(13)] public ushort SendWindow = WINDOW_SIZE;
     [Key(14)] public ushort RecvWindow = WINDOW_SIZE;
 
+    int _earlyBytes;
     Action<byte[], byte[]?>? SendFn;
     Action<byte[]?, byte[]?>? OnRecvFn;
     Action? OnBrokenFn;
@@ -61,23 +65,30 @@ public sealed class ReliableQueue {
         }
         LinkedList<Segment> buffer = RecvBuffer ??= new LinkedList<Segment>();
         if (buffer.Count > 0) Log.Warn($"out of order segment, expect: {RecvNext}, actual: {seg.Sn}");
-        Insert(buffer, seg);
+        if (Insert(buffer, seg)) _earlyBytes += Size(seg);
         while (buffer.First is { } first && first.Value.Sn == RecvNext) {
             buffer.RemoveFirst();
+            _earlyBytes -= Size(first.Value);
             try {
                 OnRecvFn?.Invoke(first.Value.Message, null);
-            } catch (Exception e) {
+            } catch (Exception e) when (!HostileMessageException.IsBehind(e)) {
                 Log.Warn($"Exception in OnRecvFn: {e}");
             }
             RecvNext++;
         }
+        if (buffer.Count > MostEarlySegments || _earlyBytes > MostEarlyBytes) throw new HostileMessageException($"{buffer.Count} segments of a channel wait for number {RecvNext}");
     }
 
-    static void Insert(LinkedList<Segment> buffer, Segment seg) {
+    static int Size(Segment segment) => segment.Message?.Length ?? 0;
+
+    /// <summary>False for a number that waits already.</summary>
+    static bool Insert(LinkedList<Segment> buffer, Segment seg) {
         LinkedListNode<Segment>? before = buffer.Last;
         while (before != null && PacketUtil.TimeDiff(before.Value.Sn, seg.Sn) > 0) before = before.Previous;
         if (before == null) buffer.AddFirst(seg);
         else if (before.Value.Sn != seg.Sn) buffer.AddAfter(before, seg);
+        else return false;
+        return true;
     }
 
     /// <summary>Whether a gap has been open for more than two seconds.</summary>

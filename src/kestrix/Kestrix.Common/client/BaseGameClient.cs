@@ -72,7 +72,7 @@ public abstract partial class BaseGameClient : IGameClient {
         Clean(entity => entity is ClientAvatarEntity);
     }
 
-    void Clean(Func<ClientEntity, bool> which) {
+    internal void Clean(Func<ClientEntity, bool> which) {
         foreach (ClientEntity entity in ClientContext.EntityManager.Entities().OfType<ClientEntity>().Where(which)) {
             if (!entity.IsDestroyed()) entity.Destroy();
         }

@@ -10,8 +10,12 @@ namespace Kestrix.Common.Entity;
 /// <summary>The client's copy of a server entity.</summary>
 public partial class ClientEntity(string? entityId) : BaseEntity(entityId), ICustomObjectClient {
     IGameClient? _gameClient;
+    bool _isLeaving;
 
     public IGameClient GameClient => _gameClient ?? throw new InvalidOperationException($"{this} belongs to no game client");
+
+    /// <summary>The connection that brought the entity.</summary>
+    internal object? Source { get; set; }
 
     public void SetGameClient(IGameClient? gameClient) => _gameClient = gameClient;
 
@@ -23,10 +27,13 @@ public partial class ClientEntity(string? entityId) : BaseEntity(entityId), ICus
 
     public virtual void OnDestroy() { }
 
+    /// <summary>Only the first call does anything, wherever the others come from.</summary>
     public virtual void Destroy() {
+        if (_isLeaving) return;
+        _isLeaving = true;
         Guard(OnDestroy);
         DestroyEntity();
-        _gameClient?.RemoveEntity(Id);
+        if (_gameClient?.GetEntity(Id) == this) _gameClient.RemoveEntity(Id); // by now another entity may have the id
     }
 
     [RpcMethod(RpcKind.CLIENT_STUB)]

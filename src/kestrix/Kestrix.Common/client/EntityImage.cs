@@ -1,3 +1,4 @@
+using Kestrix.Logging;
 using Kestrix.Property.Common;
 using MessagePack;
 
@@ -17,7 +18,7 @@ public partial class ClientEntity {
         for (int count = reader.ReadMapHeader(); count > 0 && section == null; count--) {
             string key = reader.ReadString() ?? "";
             if (key is "@" or "#") section = key;
-            else if (key == "_id") Id = reader.ReadString() ?? Id;
+            else if (key == "_id") TakeId(reader.ReadString());
             else ILPopulatePropertyField(key, ref reader, propertyOwner, propertyRepo, withMeta, fromDb, isInit);
         }
 
@@ -28,7 +29,8 @@ public partial class ClientEntity {
 
         if (GetComponents() is { Count: > 0 } components) {
             Dictionary<string, uint> ids = section == "#" ? ReadComponentIds(ref reader) : [];
-            AllocIdSlots(ids.Count + components.Count);
+            int slots = ids.Count + components.Count;
+            AllocIdSlots(slots);
             if (section == "#" && reader.ReadString() != "@") throw new InvalidOperationException("the components' ids must be followed by \"@\"");
             if (section != null) {
                 for (int count = reader.ReadMapHeader(); count > 0; count--) {
@@ -40,16 +42,25 @@ public partial class ClientEntity {
                         continue;
                     }
                     component.ILPopulateProperties(ref reader, propertyOwner, propertyRepo, withMeta, fromDb, 0, isInit);
-                    if (hasId) Join(component, id);
+                    if (id > slots) Log.Error($"{this}: component {name} has number {id}, but there are only {slots}; it gets another one");
+                    else if (id != BaseComponent.COMPONENT_ID_INVALID) Join(component, id);
+                    if (IsDestroyed()) return;
                 }
             }
             uint next = (uint)ids.Count + BaseComponent.COMPONENT_ID_START;
             foreach (BaseComponent component in components) {
                 if (component.GetComponentId() == BaseComponent.COMPONENT_ID_INVALID) Join(component, next++);
+                if (IsDestroyed()) return;
             }
         }
         RegisterCallableComponents();
         Guard(OnCreated);
+    }
+
+    void TakeId(string? id) {
+        if (id == null || id == Id) return;
+        if (_gameClient is BaseGameClient client) client.File(this, id);
+        else Id = id;
     }
 
     void ReadTransform(ref MessagePackReader reader) {

@@ -1,12 +1,14 @@
 using System.Buffers.Binary;
 using Kestrix.Base;
 using Kestrix.Common.Entity;
+using Kestrix.Common.Internal;
 using Kestrix.Common.Micro;
 using Kestrix.Core;
 using Kestrix.Logging;
 using Kestrix.Property.Client;
 using Kestrix.Property.Common;
 using Kestrix.Protocol;
+using Kestrix.Rpc;
 using MessagePack;
 
 namespace Kestrix.Common;
@@ -16,15 +18,16 @@ public abstract partial class BaseGameClient {
     const byte RpcCall = 0, RawMessage = 7, SystemMessage = 8; // any other kind of sync message changes a property
 
     /// <summary>
-    /// Makes an entity for the server. One that comes with a server proxy is the player of that connection, in place of the player
-    /// before. None if it can't be made; the reason is in the log.
+    /// Makes an entity for the server, in place of one that has its id already. One that comes with a server proxy is the player of that
+    /// connection, in place of the player before. None if it can't be made, with the reason in the log, or if it has gone again.
     /// </summary>
     public ClientEntity? CreateEntity(string typeName, string? entityId, ReadOnlyMemory<byte> data, IServerProxy? serverProxy, bool isMainConnection = true) {
         ClientEntity? entity = null;
         try {
-            entity = ClientContext.EntityFactory.CreateEntity<ClientEntity>(typeName, entityId);
+            entity = ClientContext.EntityFactory.Make<ClientEntity>(typeName, entityId);
             entity.SetGameClient(this);
             IClientAvatarEntity? player = serverProxy == null ? null : entity as IClientAvatarEntity ?? throw new InvalidCastException($"{entity} cannot be a player");
+            File(entity, entity.Id);
             if (player != null) {
                 if (serverProxy!.Owner is { } before) {
                     before.Server = null;
@@ -34,15 +37,26 @@ public abstract partial class BaseGameClient {
                 player.Server = serverProxy;
             }
             if (!data.IsEmpty) Guard((entity, data), static made => made.entity.PutProperties(made.data));
+            if (entity.IsDestroyed()) return null;
             if (player == null) return entity;
             if (isMainConnection) _onPushEntity = entity as ClientAvatarEntity;
             Guard(player, static player => player.OnBecomePlayer());
-            return entity;
+            return entity.IsDestroyed() ? null : entity;
         } catch (Exception e) {
             entity?.Destroy();
             Log.Error($"create client entity `{typeName}` failed:  {e}");
+            if (HostileMessageException.IsBehind(e)) throw;
             return null;
         }
+    }
+
+    /// <summary>Lets the entity be found by that id, and by no other. Whoever had it before goes.</summary>
+    internal void File(ClientEntity entity, string id) {
+        EntityManager entities = ClientContext.EntityManager;
+        if (entities.GetEntity(entity.Id) == entity) entities.RemoveEntity(entity.Id);
+        (GetEntity(id) as ClientEntity)?.Destroy();
+        entity.Id = id;
+        entities.AddEntity(id, entity);
     }
 
     /// <summary>With a method name it is a call, without one a typed game message. Without an entity id it is for the player.</summary>
@@ -93,7 +107,7 @@ public abstract partial class BaseGameClient {
     static void Guard<T>(T about, Action<T> step) {
         try {
             step(about);
-        } catch (Exception e) {
+        } catch (Exception e) when (!HostileMessageException.IsBehind(e)) {
             ExceptionHandler.Default.HandleException(e);
         }
     }

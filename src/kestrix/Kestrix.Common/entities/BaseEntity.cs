@@ -89,6 +89,7 @@ public partial class BaseEntity : IPropertyEntityClient {
 
     /// <summary>Lets the components go. The manager still has the entity.</summary>
     public void DestroyEntity() {
+        if (_isDestroyed) return;
         _isDestroyed = true;
         if (_ownedComponents == null) return;
         foreach (BaseComponent component in _ownedComponents) Guard(component, static (_, component) => component.OnUninitializeComponent());

@@ -22,13 +22,18 @@ public sealed class EntityFactory(BaseContext context) {
 
     /// <summary>The entity is in the manager then, but has neither values nor components yet.</summary>
     public T CreateEntity<T>(string typeName, string? entityId) where T : BaseEntity {
+        T entity = Make<T>(typeName, entityId);
+        _context.EntityManager.AddEntity(entity.Id, entity);
+        return entity;
+    }
+
+    /// <summary>The same for whoever files the entity himself.</summary>
+    internal T Make<T>(string typeName, string? entityId) where T : BaseEntity {
         if (!_entityTypes.TryGetValue(typeName, out EntityClass? type)) throw new ArgumentException($"entity type: {typeName} is not found");
         if (type.Create == null) throw new ArgumentException($"entity type: {typeName} constructor is not found");
         // Asked before it is made, so that an entity of the wrong class never exists.
         if (!typeof(T).IsAssignableFrom(type.Type)) throw new InvalidCastException($"entity type: {typeName} is a {type.Type.FullName}, not a {typeof(T).FullName}");
-        var entity = (T)type.Create(entityId);
-        _context.EntityManager.AddEntity(entity.Id, entity);
-        return entity;
+        return (T)type.Create(entityId);
     }
 
     public static Assembly[] GetEntityAssemblies() => [.. AppDomain.CurrentDomain.GetAssemblies().Where(assembly => assembly.IsDefined(typeof(EntityDefinitionAttribute)))];

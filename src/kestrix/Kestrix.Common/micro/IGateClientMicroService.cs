@@ -20,7 +20,10 @@ public class IGateClientMicroService<T> : ProtobufHandler where T : IServiceStub
 
     public T Stub { get; } = new();
 
-    public override void SetChannel(Channel channel) => Stub.SetChannel((ProtobufChannel)channel);
+    public override void SetChannel(Channel channel) {
+        base.SetChannel(channel);
+        Stub.SetChannel((ProtobufChannel)channel);
+    }
 
     public override bool DispatchProtobufRpc(ushort index, byte[] data, int offset, int length) {
         ReadOnlySpan<byte> body = data.AsSpan(offset, length);
@@ -40,7 +43,7 @@ public class IGateClientMicroService<T> : ProtobufHandler where T : IServiceStub
         return true;
     }
 
-    static void Post<TMessage>(TMessage message, Action<TMessage> handler) => IOManager.Instance.ExecuteAsync(() => handler(message));
+    void Post<TMessage>(TMessage message, Action<TMessage> handler) => IOManager.Instance.ExecuteAsync(() => Handle(handler, message));
 
     public virtual void MicroHeartbeat(Heartbeat message) => throw new NotImplementedException();
 

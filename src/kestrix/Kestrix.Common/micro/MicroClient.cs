@@ -1,5 +1,4 @@
 using Kestrix.Base;
-using Kestrix.Core;
 using Kestrix.Logging;
 using Kestrix.Net;
 using Kestrix.Rpc;
@@ -25,6 +24,8 @@ public sealed class MicroClient(MicroInvoker invoker, IMicroClientListener liste
     /// <summary>A game server, not a player: it needs neither handshake nor heartbeat.</summary>
     public bool IsClusterClient { get; } = isClusterClient;
 
+    internal bool NeedsKey => !IsClusterClient && KestrixFramework.EnableGateEncrypt;
+
     /// <summary>Speaks on the latest connection; none if there never was one.</summary>
     public IClientGateMicroServiceStub? Stub { get; private set; }
 
@@ -32,26 +33,12 @@ public sealed class MicroClient(MicroInvoker invoker, IMicroClientListener liste
 
     public void Connect(string host, int port) {
         Disconnect(true);
-        _client = Net.Network.Instance!.CreateNetClient();
-        _handler = new MicroGateHandler(this);
-        var channel = new ProtobufChannel(_handler);
-        _client.ConnectionFactory(() => channel);
-        _ = ConnectAsync(_client, _handler, host, port);
-    }
-
-    async Task ConnectAsync(INetClient client, MicroGateHandler handler, string host, int port) {
-        object run = IOManager.Instance.Run;
-        try {
-            await client.ConnectAsync(host, port).ConfigureAwait(false);
-        } catch (Exception e) when (IsCurrent(handler)) {
-            IOManager.Instance.ExecuteAsync(run, () => {
-                if (!IsCurrent(handler)) return;
-                Log.Info($"connect to {host}:{port} failed, message: {e.Message}");
-                Listener.OnMicroConnectFailed();
-            });
-        } catch (Exception) {
-            // Given up before it failed: nobody waits for it any more.
-        }
+        var handler = _handler = new MicroGateHandler(this);
+        _client = Connecting.Begin(new ProtobufChannel(handler, NeedsKey), host, port, e => {
+            if (!IsCurrent(handler)) return;
+            Log.Info($"connect to {host}:{port} failed, message: {e.Message}");
+            Listener.OnMicroConnectFailed();
+        });
     }
 
     internal void OnConnected(MicroGateHandler handler) {

@@ -8,6 +8,7 @@ namespace Kestrix.Common.Micro;
 /// <summary>One connection to the micro-service gate: agrees on a session key within ten seconds, then beats every ten.</summary>
 public sealed class MicroGateHandler(MicroClient client) : IGateClientMicroService<IClientGateMicroServiceStub> {
     public const int HEARTBEAT_INTERVAL_SECONDS = 10;
+    internal static TimeSpan HeartbeatInterval { get; set; } = TimeSpan.FromSeconds(HEARTBEAT_INTERVAL_SECONDS);
     internal static TimeSpan HandshakeTimeout { get; set; } = TimeSpan.FromSeconds(10);
 
     readonly MicroClient _client = client;
@@ -16,11 +17,12 @@ public sealed class MicroGateHandler(MicroClient client) : IGateClientMicroServi
     public override void OnChannelConnected() {
         base.OnChannelConnected();
         if (!_client.IsCurrent(this)) return;
-        if (_client.IsClusterClient || !KestrixFramework.EnableGateEncrypt) {
+        if (!_client.NeedsKey) {
             DispatchMicroConnectedEvent();
             return;
         }
-        _timerId = TimerManager.Instance.AddTimer(HandshakeTimeout, _ => {
+        _timerId = TimerManager.Instance.AddTimeout(HandshakeTimeout, id => {
+            if (id != _timerId) return;
             Log.Warn("the micro-service gate has not finished the handshake");
             _client.Disconnect(true);
             _client.Listener.OnMicroConnectFailed();
@@ -41,7 +43,7 @@ public sealed class MicroGateHandler(MicroClient client) : IGateClientMicroServi
 
     void DispatchMicroConnectedEvent() {
         StopTimer();
-        if (!_client.IsClusterClient) _timerId = TimerManager.Instance.AddRepeatTimer(TimeSpan.FromSeconds(HEARTBEAT_INTERVAL_SECONDS), _ => {
+        if (!_client.IsClusterClient) _timerId = TimerManager.Instance.AddRepeatTimer(HeartbeatInterval, _ => {
             if (Stub.GetChannel() is { } channel && channel.IsConnected()) Stub.SendHeartbeat(new Heartbeat());
         });
         _client.OnConnected(this);

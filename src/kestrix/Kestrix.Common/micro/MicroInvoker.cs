@@ -31,6 +31,12 @@ public class MicroInvoker : IMicroRequestSender {
 
     public void Stop(bool noCallback) => _client.Disconnect(noCallback);
 
+    /// <summary>For good: the callers of open calls hear that there is no connection.</summary>
+    public void End() {
+        Stop(true);
+        _manager.End();
+    }
+
     public ulong CallServiceRaw(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options, RouteOptions? routeOptions, RequestContext? ctx) =>
         _manager.CallServiceRaw(serviceName, methodName, request, callback, options, routeOptions, ctx);
 

@@ -1,5 +1,6 @@
 using Kestrix.Base;
 using Kestrix.Logging;
+using Kestrix.Rpc;
 using MessagePack;
 
 namespace Kestrix.Common.Micro.Internal;
@@ -31,7 +32,8 @@ public abstract class MicroRequest {
     /// <summary>The reply has come.</summary>
     public abstract void DeserializeArgs(byte[] data);
 
-    public abstract void OnTimeout();
+    /// <summary>None will come.</summary>
+    public abstract void Fail(RpcStatus status);
 
     public byte[] SerializeRouteOptions() => MessagePackSerializer.Serialize(_routeOptions);
 
@@ -49,7 +51,7 @@ public sealed class MicroRequestRaw(ulong rid, string serviceName, string method
     : MicroRequest(rid, serviceName, methodName, options, routeOptions, ctx) {
     public override byte[] SerializeArgs() => request;
     public override void DeserializeArgs(byte[] data) => Call(callback, RpcStatus.SUCCESS, data);
-    public override void OnTimeout() => Call(callback, RpcStatus.TIMEOUT, null);
+    public override void Fail(RpcStatus status) => Call(callback, status, null);
 }
 
 /// <summary>The reply as bytes.</summary>
@@ -57,7 +59,7 @@ public sealed class MicroRequestExt<T>(ulong rid, string serviceName, string met
     : MicroRequest(rid, serviceName, methodName, options, routeOptions, ctx) {
     public override byte[] SerializeArgs() => MessagePackSerializer.Serialize(request);
     public override void DeserializeArgs(byte[] data) => Call(callback, RpcStatus.SUCCESS, data);
-    public override void OnTimeout() => Call(callback, RpcStatus.TIMEOUT, null);
+    public override void Fail(RpcStatus status) => Call(callback, status, null);
 }
 
 /// <summary>Request and reply as records.</summary>
@@ -73,11 +75,12 @@ public sealed class MicroRequestImpl<T, R>(ulong rid, string serviceName, string
             // Whoever waits must hear something; for him no reply came that he can use.
             Log.Error($"the reply of {ServiceName}.{MethodName} cannot be read, rid: {Rid}");
             ExceptionHandler.Default.HandleException(e);
-            OnTimeout();
+            Fail(RpcStatus.TIMEOUT);
+            if (HostileMessageException.IsBehind(e)) throw;
             return;
         }
         Call(callback, RpcStatus.SUCCESS, reply);
     }
 
-    public override void OnTimeout() => Call(callback, RpcStatus.TIMEOUT, default);
+    public override void Fail(RpcStatus status) => Call(callback, status, default);
 }

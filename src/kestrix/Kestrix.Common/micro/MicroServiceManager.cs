@@ -44,7 +44,7 @@ public sealed partial class MicroServiceManager(IMicroRequestSender requestSende
     ulong SendRequestImpl(MicroRequest request) {
         byte[] options = request.SerializeRouteOptions(), parameters = request.SerializeArgs();
         if (request.Rid != 0) {
-            ulong timer = TimerManager.Instance.AddTimer(request.Options!.Timeout, _ => OnRequestTimeout(request.Rid));
+            ulong timer = TimerManager.Instance.AddTimeout(request.Options!.Timeout, _ => OnRequestTimeout(request.Rid));
             _outstandingRequests.Add(request.Rid, new OutstandingRequest(request, timer));
         }
         _requestSender.SendRequest(new MsRequest {
@@ -71,7 +71,12 @@ public sealed partial class MicroServiceManager(IMicroRequestSender requestSende
     public void OnRequestTimeout(ulong rid) {
         if (Take(rid) is not { } request) return;
         Log.Warn($"rpc request timeout, rid: {rid}, service name: {request.ServiceName}, method name: {request.MethodName}");
-        request.OnTimeout();
+        request.Fail(RpcStatus.TIMEOUT);
+    }
+
+    /// <summary>The client ends: nobody waits for its replies any more.</summary>
+    public void End() {
+        foreach (ulong rid in _outstandingRequests.Keys.ToArray()) Take(rid)?.Fail(RpcStatus.NO_CONNECTION);
     }
 
     MicroRequest? Take(ulong rid) {

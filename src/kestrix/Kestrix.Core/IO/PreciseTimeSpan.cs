@@ -27,11 +27,14 @@ public readonly record struct PreciseTimeSpan : IComparable<PreciseTimeSpan> {
 
     public static PreciseTimeSpan Deadline(TimeSpan delay) => FromStart + delay;
 
-    public static PreciseTimeSpan Deadline(PreciseTimeSpan delay) => new(FromStart.ticks + delay.ticks);
+    public static PreciseTimeSpan Deadline(PreciseTimeSpan delay) => new(Sum(FromStart.ticks, delay.ticks));
+
+    /// <summary>Never is later than everything, not earlier.</summary>
+    static long Sum(long time, long delay) => delay > long.MaxValue - Math.Max(0, time) ? long.MaxValue : time + delay;
 
     public int CompareTo(PreciseTimeSpan other) => ticks.CompareTo(other.ticks);
 
-    public static PreciseTimeSpan operator +(PreciseTimeSpan left, TimeSpan right) => new(left.ticks + FromTimeSpan(right).ticks);
+    public static PreciseTimeSpan operator +(PreciseTimeSpan left, TimeSpan right) => new(Sum(left.ticks, FromTimeSpan(right).ticks));
     public static PreciseTimeSpan operator -(PreciseTimeSpan left, PreciseTimeSpan right) => new(left.ticks - right.ticks);
     public static bool operator <(PreciseTimeSpan left, PreciseTimeSpan right) => left.ticks < right.ticks;
     public static bool operator >(PreciseTimeSpan left, PreciseTimeSpan right) => left.ticks > right.ticks;

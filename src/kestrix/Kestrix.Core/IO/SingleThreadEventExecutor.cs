@@ -114,15 +114,20 @@ public abstract class SingleThreadEventExecutor : AbstractScheduledEventExecutor
         return true;
     }
 
-    /// <summary>All work there is; only while shutting down, when nothing waits any more.</summary>
+    /// <summary>
+    /// All work there is; only while shutting down, when nothing waits any more. What is queued now runs in any case, what comes of it
+    /// only within the time-out: work may post itself again for ever.
+    /// </summary>
     bool RunAllTasks() {
         FetchFromScheduledTaskQueue();
+        int queued = taskQueue.Count;
         IRunnable? task = PollTask();
         if (task == null) return false;
 
         for (int run = 0; task != null; run++, task = PollTask()) {
             if (run % TasksBetweenClockReads == 0) UpdateFrameTime();
             SafeExecute(task);
+            if (run >= queued && PreciseTimeSpan.FromStart - gracefulShutdownStartTime > gracefulShutdownTimeout) break;
         }
         lastExecutionTime = PreciseTimeSpan.FromStart;
         return true;

@@ -10,13 +10,18 @@ sealed class MockSends {
     readonly Func<TcpConnection.SendItem, bool> _send;
     readonly Queue<(TcpConnection.SendItem Item, long Time)> _mockSendList = new();
     (TcpConnection.SendItem Item, long Time)? _mockLastSendData;
+    volatile bool _isOver;
 
     public MockSends(string ip, int port, Func<TcpConnection.SendItem, bool> send, Action disconnect) {
         (_ip, _port, _send) = (ip, port, send);
-        IOManager.Instance.ExecuteAsync(() => TimerManager.Instance.AddRepeatTimer(TimeSpan.FromMilliseconds(1), _ => {
-            if (KestrixMockConfig.NeedDisconnect(ip, port)) disconnect();
+        IOManager.Instance.ExecuteAsync(() => TimerManager.Instance.AddRepeatTimer(TimeSpan.FromMilliseconds(1), timer => {
+            if (_isOver) TimerManager.Instance.RemoveTimer(timer);
+            else if (KestrixMockConfig.NeedDisconnect(ip, port)) disconnect();
         }));
     }
+
+    /// <summary>The connection has ended.</summary>
+    public void End() => _isOver = true;
 
     public void Send(TcpConnection.SendItem item) {
         lock (_mockSendList) {

@@ -50,6 +50,7 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
         IOManager.Instance.OpenConnections.Add(this);
         Task.WhenAll(_readingTask, _writingTask).ContinueWith(_ => {
             IOManager.Instance.OpenConnections.Remove(this);
+            _mock?.End();
             _socket.Dispose();
             _read.Dispose();
             _write.Dispose();

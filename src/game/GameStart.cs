@@ -1,0 +1,28 @@
+using Client.Base;
+using Client.Scripts;
+using Engine.UI;
+using Vexmoor;
+
+namespace Client.Game;
+
+/// <summary>What the game itself does at the start, in each frame and at the end, but for what belongs to the start sequence.</summary>
+public static class GameStart {
+    public static void Join(AreaSteps steps) {
+        ScriptTypes.Add(Exports.Types);
+        LA_LuaManager.AddCalls = static state => new LA_CustomPInvokeCalls(state).OnDispose;
+
+        steps.Add("ResolutionManager.Init", static () => ResolutionManager.Instance.Init());
+        steps.Add("LC_WindowsHookManager.Init", static () => LC_WindowsHookManager.Instance.Init());
+        steps.Add("RecoveryAndroidCreatorSceneScaffold.Register", RecoveryAndroidCreatorSceneScaffold.Register);
+
+        steps.Add("UT_NetworkLimitManager.OnUpdate", static () => UT_NetworkLimitManager.Instance.OnUpdate());
+        steps.Add("UT_ResourceLoadManager.AsyncLoadCallBackUpdate", UT_ResourceLoadManager.AsyncLoadCallBackUpdate);
+        steps.Add("ResolutionManager.Update", static () => ResolutionManager.Instance.Update());
+
+        steps.Add("ResolutionManager.MinimizeWindow", static () => ResolutionManager.Instance.MinimizeWindow());
+        steps.Add("ResolutionManager.Uninit", static () => ResolutionManager.Instance.Uninit());
+        steps.Add("LC_WindowsHookManager.Uninit", static () => LC_WindowsHookManager.Instance.Uninit());
+        steps.Add("DOTS_DotsAnimationProxy.UnInit", DOTS_DotsAnimationProxy.UnInit);
+        steps.Add("RawImage.Forget", static () => (RawImage.LoadHook, RawImage.UnloadHook, RawImage.SetHook) = (null, null, null));
+    }
+}

@@ -1,0 +1,14 @@
+using Client.Base;
+using Engine.Scenes;
+using ZkQS;
+
+namespace Client.Stage;
+
+/// <summary>What the world and its drawing do at the start, in each frame and at the end.</summary>
+public static class StageStart {
+    public static void Join(AreaSteps steps) {
+        steps.Add("LC_WorldManager.Init", static () => LC_WorldManager.Instance.Init());
+        steps.Add("QS_ProfilerRecord.Update", static () => QS_ProfilerRecord.Instance.Update());
+        steps.Add("LC_WorldManager.UnInit", static () => Scene.Find<LC_WorldManager>(true)?.UnInit());
+    }
+}
