@@ -111,7 +111,7 @@ public sealed class Bundle : EngineObject {
         return null;
     }
 
-    /// <summary>The same without holding up the frame.</summary>
+    /// <summary>Loads an asset by name without holding up the frame.</summary>
     public Operation<Asset> LoadAsync(string name, Type kind) {
         MainThread.Check();
         return new LoadOne(Entry(name, kind), $"Bundle \"{Name}\" has no {kind.Name} \"{name}\"");
@@ -123,7 +123,7 @@ public sealed class Bundle : EngineObject {
         return [.. Entries(kind, name).Select(static e => e.Take()).OfType<Asset>()];
     }
 
-    /// <summary>The same without holding up the frame.</summary>
+    /// <summary>Loads all assets of a class, or all those under one name, without holding up the frame.</summary>
     public Operation<Asset[]> LoadAllAsync(Type kind, string? name = null) {
         MainThread.Check();
         return new LoadMany(Entries(kind, name));

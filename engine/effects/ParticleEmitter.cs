@@ -71,7 +71,7 @@ public sealed partial class ParticleEmitter : Component {
     [Stored] public Vector2 Spin { get; set; }
     /// <summary>1: that of the earth.</summary>
     [Stored] public float Gravity { get; set; }
-    /// <summary>Of all particles.</summary>
+    /// <summary>The colour of all particles, before what their life makes of it.</summary>
     [Stored] public Colour Colour { get; set; } = Colour.White;
     /// <summary>A factor over the life, from 0 to 1.</summary>
     [Stored] public Curve? SizeOverLife { get; set; }

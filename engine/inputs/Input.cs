@@ -30,10 +30,10 @@ public static class Input {
     /// <summary>To try touch on a desktop: the left button also makes touches, with Alt held two that mirror each other at the middle of the screen.</summary>
     public static bool MouseIsFinger { get; set; }
 
-    /// <summary>Of all pads together, up to 1 long.</summary>
+    /// <summary>The left stick of all pads together, up to 1 long.</summary>
     public static Vector2 LeftStick => Devices.LeftStick;
 
-    /// <summary>Likewise.</summary>
+    /// <summary>The right stick of all pads together, up to 1 long.</summary>
     public static Vector2 RightStick => Devices.RightStick;
 
     /// <summary>Without a window there is always one.</summary>

@@ -4,7 +4,7 @@ namespace Engine.Inputs;
 public enum Interaction {
     /// <summary>Performed at the press.</summary>
     None,
-    /// <summary>Likewise.</summary>
+    /// <summary>Performed at the press, as without any.</summary>
     Press,
     /// <summary>At the release.</summary>
     Release,

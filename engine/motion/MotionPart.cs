@@ -6,13 +6,13 @@ namespace Engine.Motion;
 
 /// <summary>Moves animators, timelines and puppets on in every frame.</summary>
 internal sealed class MotionPart : EnginePart {
-    /// <summary>All that are enabled in the tree.</summary>
+    /// <summary>All animators that are enabled in the tree.</summary>
     public static readonly ActiveList<Animator> Animators = new();
 
-    /// <summary>Likewise.</summary>
+    /// <summary>All timelines that are enabled in the tree.</summary>
     public static readonly ActiveList<TimelineDirector> Directors = new();
 
-    /// <summary>Likewise.</summary>
+    /// <summary>All puppets that are enabled in the tree.</summary>
     public static readonly ActiveList<PuppetGraphic> Puppets = new();
 
     /// <summary>In use while one animator is posed.</summary>

@@ -76,7 +76,7 @@ unsafe struct Pose {
         return p->Parent == null ? local : WorldOf(p->Parent) * local;
     }
 
-    /// <summary>Likewise the turn in the world.</summary>
+    /// <summary>The turn in the world as <see cref="Fresh"/> would bring it, without writing anything.</summary>
     public static Quaternion WorldRotationOf(Pose* p) =>
         p->IsFresh ? p->WorldRotation : p->Parent == null ? p->Rotation : WorldRotationOf(p->Parent) * p->Rotation;
 

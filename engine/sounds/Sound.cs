@@ -78,7 +78,7 @@ public static class Sound {
         return playback != null && Find(on, out var emitter) ? playback.Post(eventId, emitter, ended) : 0;
     }
 
-    /// <summary>The same at a point.</summary>
+    /// <summary>Does what an event says at a point that was set with SetPoint. Gives its playing id, 0 when there is no such event.</summary>
     public static uint Post(uint eventId, ulong point, Action<uint>? ended = null) {
         MainThread.Check();
         return playback?.Point(point) is { } emitter ? playback.Post(eventId, emitter, ended) : 0;

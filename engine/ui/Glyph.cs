@@ -8,7 +8,7 @@ public sealed class Glyph {
     public int Index;
     /// <summary>Enlarges it.</summary>
     public float Scale = 1;
-    /// <summary>Of what is drawn.</summary>
+    /// <summary>The size of what is drawn.</summary>
     public float Width, Height;
     /// <summary>From the pen on the base line to the upper left corner.</summary>
     public float BearingX, BearingY;

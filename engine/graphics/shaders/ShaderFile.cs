@@ -45,7 +45,6 @@ internal sealed class ShaderPass {
     public string? Vertex, Fragment;
     public bool OwnsResult;                             // declares its result itself, so there is no "pixel"
     public PassState State = new();
-    public int Queue = -1;
 }
 
 internal sealed record ShaderKernel(string Name, int X, int Y, int Z);

@@ -26,7 +26,6 @@ public partial class ShaderValues : Asset {
     /// <summary>Differs whenever something was set.</summary>
     internal long Version { get; private protected set; } = Interlocked.Increment(ref lastVersion);
 
-    internal int EntryCount => entries.Count;
     internal bool IsEmpty => entries.Count == 0 && keywords.Count == 0;
     internal List<string> KeywordList => keywords;
     internal ReadOnlySpan<Entry> Entries => CollectionsMarshal.AsSpan(entries);

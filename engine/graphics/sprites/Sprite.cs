@@ -37,10 +37,10 @@ public sealed partial class Sprite : Asset {
     /// <summary>Empty pixels that were cut off: left, bottom, right, top.</summary>
     [Stored] public Vector4 Padding { get; internal set; }
 
-    /// <summary>In the texture: u min, v min, u max, v max.</summary>
+    /// <summary>All of it in the texture: u min, v min, u max, v max.</summary>
     public Vector4 OuterUV => InTexture(default);
 
-    /// <summary>Likewise, inside the border.</summary>
+    /// <summary>What lies inside the border, in the texture: u min, v min, u max, v max.</summary>
     public Vector4 InnerUV => InTexture(Vector4.Max(default, Border - Padding));
 
     /// <summary>The atlas that it lies in; "" without one.</summary>

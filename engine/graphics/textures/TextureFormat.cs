@@ -58,11 +58,11 @@ public enum TextureFilter {
 
 /// <summary>What lies beyond the edge of a texture.</summary>
 public enum TextureWrap {
-    /// <summary>The same again.</summary>
+    /// <summary>The texture again.</summary>
     Repeat,
     /// <summary>The last pixel.</summary>
     Clamp,
-    /// <summary>The same, mirrored.</summary>
+    /// <summary>The texture again, mirrored each time.</summary>
     Mirror,
 }
 

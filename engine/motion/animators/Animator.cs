@@ -26,7 +26,7 @@ public partial class Animator : Component {
     /// <summary>Plays a state on every layer that has it, from a moment of its clip (0 to 1). It comes in over some seconds.</summary>
     public void Play(string state, float at = 0, float fade = 0) => Play(IdOf(state), -1, at, fade);
 
-    /// <summary>Likewise by id; -1 means every layer that has it. Unknown states are ignored.</summary>
+    /// <summary>Plays a state by its id on one layer; -1 means every layer that has it. Unknown states are ignored.</summary>
     public void Play(int state, int layer = -1, float at = 0, float fade = 0) {
         MainThread.Check();
         if (own.Play(state, layer, at, fade)) source = own;
@@ -47,12 +47,12 @@ public partial class Animator : Component {
 
     /// <summary>Sets a parameter that states show their moments by.</summary>
     public void SetFloat(string parameter, float value) => SetFloat(IdOf(parameter), value);
-    /// <summary>Likewise by id.</summary>
+    /// <summary>Sets a parameter, by its id, that states show their moments by.</summary>
     public void SetFloat(int parameter, float value) => own.Floats[parameter] = value;
 
     /// <summary>Sets a parameter that states play by.</summary>
     public void SetBool(string parameter, bool value) => SetBool(IdOf(parameter), value);
-    /// <summary>Likewise by id.</summary>
+    /// <summary>Sets a parameter, by its id, that states play by.</summary>
     public void SetBool(int parameter, bool value) => own.Switch(parameter, value);
 
     /// <summary>The number of a state or parameter. It never changes, so content may store it.</summary>

@@ -6,7 +6,7 @@ namespace Engine.Motion;
 /// <summary>The binary form of clips: a header of 32 bytes, the transforms, the events, and from the next multiple of 16 the pictures.</summary>
 static class MotionFile {
     static ReadOnlySpan<byte> Mark => "EMOT"u8;
-    const int HeadBytes = 32, Version = 1, LoopsFlag = 1;
+    const int Version = 1, LoopsFlag = 1;
 
     public static bool Is(ReadOnlySpan<byte> data) => data.StartsWith(Mark);
 

@@ -35,7 +35,7 @@ public sealed partial class Puppet : Asset {
     public string Name = "", Bone = "";
     /// <summary>None: hidden until a swap.</summary>
     public Sprite? Sprite;
-    /// <summary>Of its pivot, from the bone.</summary>
+    /// <summary>Where its pivot lies, from the bone.</summary>
     public Vector2 Position;
     /// <summary>Counterclockwise, in degrees.</summary>
     public float Angle;

@@ -3,7 +3,7 @@ using Engine.Scenes;
 namespace Engine.UI;
 
 public static partial class Gui {
-    const int GroupScope = 0, AreaScope = 1, ScrollScope = 2, WindowScope = 3;
+    const int GroupScope = 0, AreaScope = 1, ScrollScope = 2;
     const float WheelStep = 60;
 
     /// <summary>Of the bar beside what is scrolled.</summary>

@@ -4,7 +4,7 @@ namespace Engine.UI;
 
 /// <summary>How a control of the developer GUI looks in one state.</summary>
 public struct GuiLook {
-    /// <summary>Of its text.</summary>
+    /// <summary>The colour of the text.</summary>
     public Colour Text;
     /// <summary>Behind it; none: nothing.</summary>
     public Texture? Background;

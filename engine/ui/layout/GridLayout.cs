@@ -17,7 +17,7 @@ public partial class GridLayout : LayoutGroup {
     int limitCount = 2;
     bool centreLastRow;
 
-    /// <summary>Of every child.</summary>
+    /// <summary>The size of every child.</summary>
     [Stored] public Vector2 CellSize { get => cellSize; set => Set(ref cellSize, value); }
     /// <summary>Between neighbours.</summary>
     [Stored] public Vector2 Spacing { get => spacing; set => Set(ref spacing, value); }

@@ -38,7 +38,7 @@ public static class Pointer {
     /// <summary>Whether any pointer is over something of the UI, GUI panels included; objects with one of the tags don't count.</summary>
     public static bool IsOverUI(params string[] exceptTags) => PointerPart.IsOverUI(exceptTags);
 
-    /// <summary>Likewise for one pointer.</summary>
+    /// <summary>Whether one pointer is over something of the UI.</summary>
     internal static bool IsOverUI(int pointerId) => PointerPart.IsOverUI([], pointerId);
 
     /// <summary>Whether a pointer has moved far enough since its press to drag something; always true for an event that ignores the threshold.</summary>

@@ -66,7 +66,7 @@ public partial class CellScrollView : ScrollView {
     /// <summary>Moves until an item is at the start of the view, so many units a second.</summary>
     public void ScrollTo(int index, float speed) => Go(index, speed, 0);
 
-    /// <summary>Likewise, in so many seconds.</summary>
+    /// <summary>Moves until an item is at the start of the view, in so many seconds.</summary>
     public void ScrollWithin(int index, float seconds) => Go(index, 0, Math.Max(0.001f, seconds));
 
     /// <summary>Called on arriving at the start or the end, and on leaving both.</summary>

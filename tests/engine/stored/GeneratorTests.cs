@@ -6,6 +6,7 @@ using Engine.Scenes;
 using Microsoft.CodeAnalysis;
 using Microsoft.CodeAnalysis.CSharp;
 using Microsoft.CodeAnalysis.Diagnostics;
+using Microsoft.CodeAnalysis.Text;
 
 namespace Engine.Tests;
 
@@ -60,5 +61,30 @@ public class StoredAnalyzerTests {
         var compiled = CSharpCompilation.Create("sample", [text], references, new(OutputKind.DynamicallyLinkedLibrary)).WithAnalyzers(ImmutableArray.Create<DiagnosticAnalyzer>(new StoredAnalyzer()));
         var found = await compiled.GetAnalyzerDiagnosticsAsync();
         if (expected == null) Assert.Empty(found); else Assert.Contains(expected, Assert.Single(found).GetMessage());
+    }
+}
+
+public class StoreyTests {
+    const string Storeys = "low: kit/cellar   # a remark\nhigh: kit/left kit/hall | kit/right\n+ kit/cellar/Door.cs";
+
+    [Theory]
+    [InlineData("cellar", "class A { object b = new House.Roof(); }", "kit/cellar can't use Roof of kit/right")]
+    [InlineData("cellar", "class A { int b = 1.Up(); }", "kit/cellar can't use Ladder of kit/right")]
+    [InlineData("left", "class A { Roof b; }", "kit/left can't use Roof of kit/right")]
+    [InlineData("right/attic", "class A { Roof b; Stove c; }", null)]
+    [InlineData("cellar", "/** <see cref=\"Roof\"/> */ class A { int Roof; int Stove() => Roof; }", null)]
+    [InlineData("garden", "class A { Roof b; }", null)]
+    public void TheCompilerRefusesWhatLiesAbove(string room, string code, string? expected) {
+        var found = CSharpGeneratorDriver.Create([new StoreyGenerator().AsSourceGenerator()], [new List("/home/kit/storeys.txt")]).RunGenerators(CSharpCompilation.Create("sample", [
+            CSharpSyntaxTree.ParseText("using House; " + code, path: $"/home/kit/{room}/A.cs"),
+            CSharpSyntaxTree.ParseText("namespace House; public class Roof; public static class Ladder { public static int Up(this int steps) => steps; }", path: "/home/kit/right/Roof.cs"),
+            CSharpSyntaxTree.ParseText("namespace House; public class Stove;", path: "/home/kit/hall/Stove.cs"),
+        ], [MetadataReference.CreateFromFile(typeof(object).Assembly.Location)])).GetRunResult().Diagnostics;
+        if (expected == null) Assert.Empty(found); else Assert.StartsWith(expected, Assert.Single(found).GetMessage());
+    }
+
+    sealed class List(string path) : AdditionalText {
+        public override string Path => path;
+        public override SourceText GetText(CancellationToken cancelled = default) => SourceText.From(Storeys);
     }
 }
