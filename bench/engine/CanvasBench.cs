@@ -1,7 +1,6 @@
 using System.Diagnostics;
 using System.Numerics;
 using Engine;
-using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
 

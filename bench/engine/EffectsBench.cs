@@ -4,7 +4,6 @@ using Engine;
 using Engine.Assets;
 using Engine.Effects;
 using Engine.Graphics;
-using Engine.Maths;
 using Engine.Scenes;
 
 namespace Bench;

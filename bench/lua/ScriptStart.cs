@@ -37,12 +37,15 @@ public static class ScriptStart {
     static void Measure(BenchReport report) {
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
         var clock = Stopwatch.StartNew();
+        ScriptTypes.Add(Client.UI.Exports.Types);
+        ScriptTypes.Add(Client.Tools.Exports.Types);
+        ScriptTypes.Add(Client.Game.Exports.Types);
         using var env = new LuaEnv();
-        report.Line($"a state with {Exports.Types.Length} classes: {BenchReport.Text(clock.Elapsed.TotalSeconds)}");
+        report.Line($"a state with {ScriptTypes.All.Count} classes: {BenchReport.Text(clock.Elapsed.TotalSeconds)}");
 
         // Without an object every method ends with an error, which takes longer than the call itself.
         // Functions of static classes would do what they say, such as ending the program.
-        env.Global.Set("names", Exports.Types.Where(static t => !(t.Type.IsAbstract && t.Type.IsSealed) && !t.IsHidden).Select(static t => t.Name).ToArray());
+        env.Global.Set("names", ScriptTypes.All.Where(static t => !(t.Type.IsAbstract && t.Type.IsSealed) && !t.IsHidden).Select(static t => t.Name).ToArray());
         env.Global.Set("box", new SceneObject("box"));
         clock.Restart();
         int calls = (int)env.DoString("""

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Assets;
 
 /// <summary>What was read of an asset on some thread, until the main thread makes the asset out of it.</summary>

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Assets;
 
 /// <summary>One asset of an open bundle, on its way from the file to the loaded object.</summary>

@@ -23,7 +23,7 @@ public sealed class Bundle : EngineObject {
     /// <summary>All open bundles, in the order they were opened.</summary>
     public static IReadOnlyList<Bundle> All => all;
 
-    /// <summary>It holds a scene, to be loaded with <see cref="Scene.Load"/>.</summary>
+    /// <summary>It holds a scene, to be loaded with Scene.Load.</summary>
     public bool HasScene => File.HasScene;
 
     internal BundleFile File { get; }
@@ -194,6 +194,7 @@ public sealed class Bundle : EngineObject {
     internal void ReleaseScene() { if (--scenes == 0 && unloadLater is { } destroy) Close(destroy); }
 
     internal override void End() => Unload(true);
+    internal override bool EndsLate => true;            // it waits for its scene
 
     bool IsClosed { get; set; }
 

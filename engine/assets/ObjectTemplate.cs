@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Assets;
 
 /// <summary>A tree of objects to make instances of.</summary>

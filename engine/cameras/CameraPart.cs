@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Cameras;
 
 /// <summary>Steps the brains that nobody has stepped, and lays overlays over their pictures.</summary>

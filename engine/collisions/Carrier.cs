@@ -1,3 +1,4 @@
+using Engine.Scenes;
 using Jitter2.Dynamics;
 using Jitter2.LinearMath;
 using SolverBody = Jitter2.Dynamics.RigidBody;

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Collisions;
 
 /// <summary>Moves its object like somebody who walks: an upright capsule that stands on the object's position.</summary>

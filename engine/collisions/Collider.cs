@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Collisions;
 
 /// <summary>A shape that queries find and bodies bump into. It takes part while it is enabled in the tree.</summary>

@@ -1,3 +1,4 @@
+using Engine.Scenes;
 using Jitter2;
 using Jitter2.Collision;
 

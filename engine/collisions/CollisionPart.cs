@@ -1,3 +1,4 @@
+using Engine.Scenes;
 using Engine.UI;
 
 namespace Engine.Collisions;

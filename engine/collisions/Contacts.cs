@@ -1,3 +1,4 @@
+using Engine.Scenes;
 using Jitter2.Dynamics;
 
 namespace Engine.Collisions;

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Collisions;
 
 /// <summary>Questions to the colliders of all scenes, each answered from where they are at that moment; and the simulation of bodies.</summary>
@@ -66,7 +68,7 @@ public static class Physics {
     /// <summary>Bodies move in every fixed step; otherwise only with <see cref="Step"/>.</summary>
     public static bool AutoStep { get; set; }
 
-    /// <summary>Moves all bodies by that much time, and reports what touches. A long time is done in several steps.</summary>
+    /// <summary>Moves all bodies by that much time, and reports what touches. A long time is done in several steps, and is a minute at most.</summary>
     public static void Step(float seconds) {
         MainThread.Check();
         Simulation.Run(seconds);

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Collisions;
 
 /// <summary>Ways to move along and turn about the axes of the world.</summary>

@@ -2,7 +2,7 @@ namespace Engine.Collisions;
 
 /// <summary>Moves the bodies.</summary>
 static class Simulation {
-    const float LongestStep = 0.034f;
+    const float LongestStep = 0.034f, LongestRun = 60;
 
     static readonly int[] ignored = new int[32];        // for each layer those that it passes through
     static bool isRunning;
@@ -10,6 +10,8 @@ static class Simulation {
     public static void Run(float seconds) {
         if (!(seconds > 0) || !float.IsFinite(seconds)) return;
         if (isRunning) throw new InvalidOperationException("A step can't begin within another one");
+        if (seconds > LongestRun) Log.Warning($"Bodies can't move by {seconds} s at once: it is {LongestRun} s");
+        seconds = Math.Min(seconds, LongestRun);
         isRunning = true;
         try {
             int steps = (int)Math.Ceiling(seconds / LongestStep);

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Collisions;
 
 /// <summary>Who is in which trigger, and the telling of it.</summary>

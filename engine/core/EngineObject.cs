@@ -40,6 +40,12 @@ public abstract class EngineObject {
     /// <summary>Ends the object inside the call. Runs once, and sets <see cref="IsGone"/> when its callbacks are through.</summary>
     internal abstract void End();
 
+    /// <summary>It may still be there after <see cref="End"/>, and then sets <see cref="IsGone"/> by itself.</summary>
+    internal virtual bool EndsLate => false;
+
+    /// <summary>What to say to whoever wants to destroy an object that can't be destroyed alone; none when it can.</summary>
+    internal virtual string? WhyStays => null;
+
     /// <inheritdoc/>
     public sealed override bool Equals(object? other) => ReferenceEquals(this, other);
 

@@ -30,7 +30,7 @@ public static class Life {
             if (o.IsGone || due > Time.Game) continue;
             o.IsLeaving = true;
             Guard.Run(o.End);
-            if (o is not Bundle) o.IsGone = true;       // a bundle waits for its scene
+            if (!o.EndsLate) o.IsGone = true;
         }
         waiting.RemoveAll(static w => w.Object.IsGone || w.Object.IsLeaving);
     }
@@ -38,8 +38,8 @@ public static class Life {
     internal static void Forget() => waiting.Clear();
 
     static bool Refused(EngineObject o) {
-        if (o is not Scenes.Transform) return false;
-        Log.Warning("A transform goes only with its object", o);
+        if (o.WhyStays is not { } reason) return false;
+        Log.Warning(reason, o);
         return true;
     }
 }

@@ -27,10 +27,10 @@ public static unsafe class Screen {
     public static int Height { get; private set; }
 
     /// <summary>Pixels of the display that the window is on.</summary>
-    public static int DisplayWidth => Interop.SdlWindow.DisplaySize(Window)?.X ?? Width;
+    public static int DisplayWidth => SdlWindow.DisplaySize(Window)?.X ?? Width;
 
     /// <summary>Pixels of the display that the window is on.</summary>
-    public static int DisplayHeight => Interop.SdlWindow.DisplaySize(Window)?.Y ?? Height;
+    public static int DisplayHeight => SdlWindow.DisplaySize(Window)?.Y ?? Height;
 
     /// <summary>The part that no notch hides, from the lower left; set it to try one.</summary>
     public static Rect SafeArea {
@@ -45,12 +45,12 @@ public static unsafe class Screen {
     public static void SetSize(int width, int height, bool fullScreen = false) {
         MainThread.Check();
         if (width < 1 || height < 1) throw new ArgumentOutOfRangeException(nameof(width), $"A screen of {width} x {height} pixels");
-        if (Window != 0) Interop.SdlWindow.Resize(Window, width, height, fullScreen);
+        if (Window != 0) SdlWindow.Resize(Window, width, height, fullScreen);
         if (Window == 0 || !fullScreen) TakeSize(width, height);
     }
 
     /// <summary>Puts the window away.</summary>
-    public static void Minimise() { if (Window != 0) Interop.SdlWindow.Minimise(Window); }
+    public static void Minimise() { if (Window != 0) SdlWindow.Minimise(Window); }
 
     /// <summary>Size, safe area or orientation have changed.</summary>
     public static event Action? Changed;

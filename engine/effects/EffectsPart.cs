@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Effects;
 
 /// <summary>Moves particles and trails on, after everything that carries them has moved.</summary>

@@ -9,7 +9,7 @@ static class StoredRules {
     static readonly HashSet<string> plain = [
         "System.Numerics.Vector2", "System.Numerics.Vector3", "System.Numerics.Vector4", "System.Numerics.Quaternion",
         "Engine.Maths.Vector2Int", "Engine.Maths.Colour", "Engine.Maths.Colour32", "Engine.Maths.Rect", "Engine.Maths.RectInt", "Engine.Maths.Bounds",
-        "Engine.Scenes.LayerMask"
+        "Engine.LayerMask"
     ];
 
     public static AttributeData? MarkOf(ISymbol symbol) => symbol.GetAttributes().FirstOrDefault(static a => a.AttributeClass?.ToDisplayString() == Mark);

@@ -1,4 +1,5 @@
 using System.Runtime.InteropServices;
+using Engine.Assets;
 using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;

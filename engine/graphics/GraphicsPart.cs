@@ -1,4 +1,6 @@
 using System.Diagnostics;
+using Engine.Assets;
+using Engine.Scenes;
 using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
@@ -11,12 +13,12 @@ internal sealed class GraphicsPart : EnginePart {
             var gl = GlContext.Current!;
             Gpu.SaveWork = gl.IsSoftware;
             if (gl.IsSoftware) SoftwareDriver.KeepMemory();
-            Gpu.VerticalSync = App.Options.Mode == AppMode.OffScreen ? 0 : 1;
-            App.Device = App.Device with {
-                GraphicsName = App.Device.GraphicsName.Length > 0 ? App.Device.GraphicsName : gl.ProductName,
-                GraphicsMegabytes = App.Device.GraphicsMegabytes > 0 ? App.Device.GraphicsMegabytes : gl.Megabytes,
-                GraphicsVendor = App.Device.GraphicsVendor.Length > 0 ? App.Device.GraphicsVendor : gl.Vendor,
-                GraphicsVersion = App.Device.GraphicsVersion.Length > 0 ? App.Device.GraphicsVersion : gl.Version,
+            Gpu.VerticalSync = AppState.Options.Mode == AppMode.OffScreen ? 0 : 1;
+            AppState.Device = AppState.Device with {
+                GraphicsName = AppState.Device.GraphicsName.Length > 0 ? AppState.Device.GraphicsName : gl.ProductName,
+                GraphicsMegabytes = AppState.Device.GraphicsMegabytes > 0 ? AppState.Device.GraphicsMegabytes : gl.Megabytes,
+                GraphicsVendor = AppState.Device.GraphicsVendor.Length > 0 ? AppState.Device.GraphicsVendor : gl.Vendor,
+                GraphicsVersion = AppState.Device.GraphicsVersion.Length > 0 ? AppState.Device.GraphicsVersion : gl.Version,
             };
         }
         BuiltInGraphics.Start();

@@ -69,5 +69,5 @@ public static unsafe class Cursor {
         return cursor;
     }
 
-    static SDL_Window* Window => App.Options.Mode == AppMode.Window ? (SDL_Window*)Screen.Window : null;
+    static SDL_Window* Window => AppState.Options.Mode == AppMode.Window ? (SDL_Window*)Screen.Window : null;
 }

@@ -37,7 +37,7 @@ public static class Input {
     public static Vector2 RightStick => Devices.RightStick;
 
     /// <summary>Without a window there is always one.</summary>
-    public static bool HasKeyboard => App.Options.Mode != AppMode.Window || SDL3.SDL_HasKeyboard();
+    public static bool HasKeyboard => AppState.Options.Mode != AppMode.Window || SDL3.SDL_HasKeyboard();
 
     /// <summary>The keys of the keyboard in their order, without the combined ones.</summary>
     public static IReadOnlyList<Key> KeyboardKeys => keyboard;

@@ -24,7 +24,7 @@ static class KeyLabels {
             _ => null
         };
         if (sign == null) return Spaced(key.ToString());
-        if (key == Key.None || App.Options.Mode != AppMode.Window || Screen.Window == 0) return sign;
+        if (key == Key.None || AppState.Options.Mode != AppMode.Window || Screen.Window == 0) return sign;
         string? printed = SDL_GetKeyName(SDL_GetKeyFromScancode(KeyCodes.CodeOf(key), SDL_Keymod.SDL_KMOD_NONE, true));
         return string.IsNullOrWhiteSpace(printed) ? sign : printed;
     }

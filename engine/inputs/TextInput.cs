@@ -65,5 +65,5 @@ public static unsafe class TextInput {
         (composition, comingComposition, clipboard, isOn) = ("", "", "", false);
     }
 
-    static SDL_Window* Window => App.Options.Mode == AppMode.Window ? (SDL_Window*)Screen.Window : null;
+    static SDL_Window* Window => AppState.Options.Mode == AppMode.Window ? (SDL_Window*)Screen.Window : null;
 }

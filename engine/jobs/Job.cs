@@ -1,5 +1,3 @@
-using Engine.Native;
-
 namespace Engine.Jobs;
 
 /// <summary>Gives work to other threads. A job begins as soon as the one given as "after" is done. Any thread; allocates nothing.</summary>
@@ -18,11 +16,6 @@ public static unsafe class Job {
         var record = job;
         return Workers.Schedule(&Items<T>, &record, sizeof(T), count, batch, after);
     }
-
-    /// <summary>Runs a job for every transform of a list. One that only reads sees them as they are now. While one that writes runs,
-    /// the main thread waits for it at its next use of any transform, and no transform of the list may lie below another.</summary>
-    public static JobHandle Each<T>(in T job, TransformList list, bool writes, int batch = 16, JobHandle after = default) where T : unmanaged, ITransformJob =>
-        TransformJobs.Schedule(job, list, writes, batch, after);
 
     /// <summary>Sorts numbers by a given order, which may count nearly equal ones as equal; equal ones keep their places.</summary>
     public static JobHandle Sort<T>(NativeArray<int> items, in T order, JobHandle after = default) where T : unmanaged, IComparer<int> =>

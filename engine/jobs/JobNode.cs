@@ -1,6 +1,4 @@
-using Engine.Jobs;
-
-namespace Engine.Internals;
+namespace Engine.Jobs;
 
 /// <summary>A place for one scheduled job. Places are used again and never given back, so that old handles can always ask.</summary>
 unsafe struct JobNode {

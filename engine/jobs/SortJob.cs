@@ -1,5 +1,3 @@
-using Engine.Native;
-
 namespace Engine.Jobs;
 
 /// <summary>Sorts by merging, which is stable and ends well with any order, also with one that contradicts itself.</summary>

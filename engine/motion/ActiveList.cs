@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Motion;
 
 /// <summary>Components that take part, in the order they came. One that leaves makes a hole, which is closed when there are many.</summary>

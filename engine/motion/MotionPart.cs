@@ -1,3 +1,7 @@
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Scenes;
+
 namespace Engine.Motion;
 
 /// <summary>Moves animators, timelines and puppets on in every frame.</summary>
@@ -20,6 +24,7 @@ internal sealed class MotionPart : EnginePart {
     public override void Start() {
         AssetReader.Register(new MotionReader());
         FrameLoop.AddOwn(FrameStage.Animation, Step);
+        VisibleObjects.Chosen = Skinning.Send;
     }
 
     public override void Stop() {
@@ -27,6 +32,7 @@ internal sealed class MotionPart : EnginePart {
         Directors.Clear();
         Puppets.Clear();
         Round.Forget();
+        VisibleObjects.Chosen = null;
         Skinning.Forget();
     }
 

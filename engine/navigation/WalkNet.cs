@@ -1,5 +1,6 @@
 using Engine.Collisions;
 using Engine.Graphics;
+using Engine.Scenes;
 
 namespace Engine.Navigation;
 

@@ -10,9 +10,9 @@ public abstract class Component : EngineObject {
     internal static readonly StepList FixedSteps = new(static c => c.OnFixedStep());
     internal static readonly StepList Updates = new(static c => c.OnUpdate());
     internal static readonly StepList LateUpdates = new(static c => c.OnLateUpdate());
-    internal static readonly StepList Guis = new(UI.Gui.Run);
-    internal static readonly StepList Pauses = new(static c => c.OnPaused(App.IsPaused));
-    internal static readonly StepList Focuses = new(static c => c.OnFocused(App.HasFocus));
+    internal static readonly StepList Guis = new(static c => c.OnGui());
+    internal static readonly StepList Pauses = new(static c => c.OnPaused(AppState.IsPaused));
+    internal static readonly StepList Focuses = new(static c => c.OnFocused(AppState.HasFocus));
     internal static readonly StepList Quits = new(static c => c.OnQuit());
 
     internal readonly ComponentKind ClassKind;
@@ -92,8 +92,8 @@ public abstract class Component : EngineObject {
     /// <summary>Runs once it has its object, before any callback, also on inactive objects and in templates.</summary>
     internal virtual void AfterAdd() { }
 
-    /// <summary>One pass of the developer panels; called by the GUI.</summary>
-    internal static void RunGui() { Starts.RunOnce(); Guis.Run(); }
+    /// <summary>One pass of the developer panels: the GUI does for each component what surrounds its <see cref="OnGui"/>.</summary>
+    internal static void RunGui(Action<Component> step) { Starts.RunOnce(); Guis.Run(step); }
 
     internal void CallGui() => OnGui();
 
@@ -164,7 +164,7 @@ public abstract class Component : EngineObject {
     }
 
     internal virtual void ForgetListeners() {
-        foreach (var member in ClassKind.Events) ((UI.StoredCalls?)member.Get(this))?.Forget();
+        foreach (var member in ClassKind.Events) ((StoredCalls?)member.Get(this))?.Forget();
     }
 
     static readonly StepList[] lists = [Starts, FixedSteps, Updates, LateUpdates, Guis, Pauses, Focuses, Quits];

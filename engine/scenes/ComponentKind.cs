@@ -22,7 +22,7 @@ sealed class ComponentKind {
     public StoredType Stored => field ??= StoredType.Of(type);
 
     /// <summary>Its events.</summary>
-    public StoredMember[] Events => field ??= [.. Stored.Members.Where(static m => m.Type.IsAssignableTo(typeof(UI.StoredCalls)))];
+    public StoredMember[] Events => field ??= [.. Stored.Members.Where(static m => m.Type.IsAssignableTo(typeof(StoredCalls)))];
 
     public static ComponentKind Of(Type type) => all.GetOrAdd(type, static t => new(t));
 

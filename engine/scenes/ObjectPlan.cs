@@ -45,7 +45,7 @@ sealed class ObjectPlan {
         if (Read(node, "name", static n => n.Text) is { } ownName) item.Name = ownName;
         if (Read(node, "tag", static n => n.Text) is { } tag) item.Tag = tag;
         if (Read(node, "layer", static n => n.Text) is { } layer) item.Layer = layer;
-        if (visitor.WantsFaults && item.Layer.Length > 0 && Layers.Number(item.Layer) < 0) visitor.Fault(Layers.Unknown(node.Get("layer")!));
+        if (visitor.WantsFaults && item.Layer.Length > 0 && Layers.Number(item.Layer) < 0) visitor.Fault(StoredValues.UnknownLayer(node.Get("layer")!));
         item.IsActive = Read(node, "active", static n => (bool?)n.Bool) ?? true;
         item.Position = Read(node, "position", static n => (Vector3?)n.Vector3);
         item.Rotation = Read(node, "rotation", static n => (Vector3?)n.Vector3);

@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Scenes;
 
 /// <summary>Makes the objects of a plan, without a scene, so that nothing runs. It can pause between any two objects.</summary>
@@ -38,7 +40,7 @@ sealed class ObjectReader(ObjectPlan plan) : IContentReader {
         if (item.Id != null) ids[item.Id] = o;
         if (item.Layer.Length > 0) {
             int layer = Layers.Number(item.Layer);
-            if (layer >= 0) o.Layer = layer; else Warn(Layers.Unknown(item.Node.Get("layer")!).Message);
+            if (layer >= 0) o.Layer = layer; else Warn(StoredValues.UnknownLayer(item.Node.Get("layer")!).Message);
         }
         if (!item.IsActive) o.Active = false;
         var all = item.Components.Length == 0 ? [] : new Component[item.Components.Length];

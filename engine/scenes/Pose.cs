@@ -1,7 +1,6 @@
 using System.Runtime.InteropServices;
-using Engine.Jobs;
 
-namespace Engine.Internals;
+namespace Engine.Scenes;
 
 /// <summary>
 /// Where one transform stands. Poses lie in native memory and never move, so jobs and children reach them by address.

@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Scenes;
 
 public sealed partial class Scene {
@@ -17,6 +19,12 @@ public sealed partial class Scene {
     public static SceneLoad? Unload(string name) {
         MainThread.Check();
         return all.Find(s => s.Name.Equals(name, StringComparison.OrdinalIgnoreCase)) is { } scene ? new SceneLoad(scene) : null;
+    }
+
+    /// <summary>The same for this one, whatever others have its name.</summary>
+    public static SceneLoad? Unload(Scene scene) {
+        MainThread.Check();
+        return all.Contains(scene) ? new SceneLoad(scene) : null;
     }
 
     internal void LeaveSource() {

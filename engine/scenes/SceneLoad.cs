@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Scenes;
 
 /// <summary>A load or an unload of a scene.</summary>

@@ -6,7 +6,7 @@ namespace Engine.Scenes;
 /// The components that have one kind of step, in calling order. Nobody searches it to take a component out:
 /// an entry is dead as soon as its component's stamp is another one.
 /// </summary>
-sealed class StepList(Action<Component> call) {
+sealed class StepList(Action<Component> usual) {
     struct Entry { public Component Component; public long Stamp; public int Order; }
 
     static readonly Comparison<Entry> byOrder = static (a, b) => a.Order != b.Order ? a.Order.CompareTo(b.Order) : a.Stamp.CompareTo(b.Stamp);
@@ -18,7 +18,9 @@ sealed class StepList(Action<Component> call) {
 
     public void Add(Component c) => added.Add(new() { Component = c, Stamp = c.Stamp, Order = c.ClassKind.Order });
 
-    public void Run() {
+    /// <summary>Calls them all, or does something else with each.</summary>
+    public void Run(Action<Component>? other = null) {
+        var call = other ?? usual;
         if (running) return;                            // a step that runs frames of its own, as tests may
         running = true;
         if (added.Count > 0) TakeAdded();

@@ -1,12 +1,11 @@
 using System.Text;
-using Engine.Jobs;
 
 namespace Engine.Scenes;
 
 /// <summary>Place, turn and size of a scene object, and its place in the tree. Every object has exactly one.</summary>
 public unsafe class Transform : Component {
     readonly List<Transform> children = [];
-    Pose* memory = Internals.Pose.Take();
+    Pose* memory = Scenes.Pose.Take();
     Transform? parent;
     int index;                                          // where it was last found among its siblings
 
@@ -18,6 +17,8 @@ public unsafe class Transform : Component {
 
     /// <summary>The memory behind all these members; fixed until the object is destroyed.</summary>
     internal Pose* Pose => pose;
+
+    internal override string? WhyStays => "A transform goes only with its object";
 
     // ---- the tree ----
 
@@ -111,7 +112,7 @@ public unsafe class Transform : Component {
 
     /// <summary>The place in the world.</summary>
     public Vector3 Position {
-        get { var w = Internals.Pose.Fresh(pose)->World.C3; return new(w.X, w.Y, w.Z); }
+        get { var w = Scenes.Pose.Fresh(pose)->World.C3; return new(w.X, w.Y, w.Z); }
         set => LocalPosition = parent == null ? value : parent.ToLocal(value);
     }
 
@@ -123,7 +124,7 @@ public unsafe class Transform : Component {
 
     /// <summary>The turn in the world.</summary>
     public Quaternion Rotation {
-        get => Internals.Pose.Fresh(pose)->WorldRotation;
+        get => Scenes.Pose.Fresh(pose)->WorldRotation;
         set => LocalRotation = parent == null ? value : Quaternion.Conjugate(parent.Rotation) * value;
     }
 
@@ -143,7 +144,7 @@ public unsafe class Transform : Component {
     public Vector3 WorldScale {
         get {
             if (parent == null) return pose->Scale;
-            var p = Internals.Pose.Fresh(pose);
+            var p = Scenes.Pose.Fresh(pose);
             var back = Quaternion.Conjugate(p->WorldRotation);          // what is left has the scale on its diagonal, with signs
             return new(back.Turn(Axis(p->World.C0)).X, back.Turn(Axis(p->World.C1)).Y, back.Turn(Axis(p->World.C2)).Z);
         }
@@ -185,24 +186,24 @@ public unsafe class Transform : Component {
     public void LookAt(Vector3 point) => Forward = point - Position;
 
     /// <summary>A point of its own space in the world, scale included.</summary>
-    public Vector3 ToWorld(Vector3 localPoint) => Internals.Pose.Fresh(pose)->World.Point(localPoint);
+    public Vector3 ToWorld(Vector3 localPoint) => Scenes.Pose.Fresh(pose)->World.Point(localPoint);
 
     /// <summary>A point of the world in its own space, scale included.</summary>
     public Vector3 ToLocal(Vector3 worldPoint) {
-        var p = Internals.Pose.Fresh(pose);
+        var p = Scenes.Pose.Fresh(pose);
         if (p->World.Determinant3 != 0 && p->World.Inverse.Point(worldPoint) is var local && float.IsFinite(local.X + local.Y + local.Z)) return local;
         var w = p->World.C3;                            // flat: the way that is left
         return Quaternion.Conjugate(p->WorldRotation).Turn(worldPoint - new Vector3(w.X, w.Y, w.Z));
     }
 
     /// <summary>From its own space to the world.</summary>
-    public Matrix4 LocalToWorld => Internals.Pose.Fresh(pose)->World;
+    public Matrix4 LocalToWorld => Scenes.Pose.Fresh(pose)->World;
 
     /// <summary>From the world to its own space.</summary>
-    public Matrix4 WorldToLocal => Internals.Pose.Fresh(pose)->World.Inverse;
+    public Matrix4 WorldToLocal => Scenes.Pose.Fresh(pose)->World.Inverse;
 
     /// <summary>Differs whenever the world pose has changed.</summary>
-    public uint PoseVersion => Internals.Pose.Fresh(pose)->Version;
+    public uint PoseVersion => Scenes.Pose.Fresh(pose)->Version;
 
     // ---- for other parts of the engine ----
 
@@ -232,9 +233,9 @@ public unsafe class Transform : Component {
     /// <summary>The watched transforms that have moved since the last call; costs as much as there were writes to them and what is above them.</summary>
     internal static void TakeMoved(List<Transform> into) {
         into.Clear();
-        bool all = bulkSeen != Internals.Pose.BulkWrites;
+        bool all = bulkSeen != Scenes.Pose.BulkWrites;
         if (!all && written.Count == 0) return;
-        bulkSeen = Internals.Pose.BulkWrites;
+        bulkSeen = Scenes.Pose.BulkWrites;
         foreach (var t in written) {
             t.isWritten = false;
             if (!all) t.GatherMoved(into);
@@ -261,7 +262,7 @@ public unsafe class Transform : Component {
     void LeadUp() { for (var t = this; t is { leadsToWatched: false }; t = t.parent) t.leadsToWatched = true; }
 
     void Touch() {
-        Internals.Pose.Touch(pose);
+        Scenes.Pose.Touch(pose);
         if (leadsToWatched) NoteWrite();
     }
 
@@ -276,9 +277,9 @@ public unsafe class Transform : Component {
 
     /// <summary>Takes over the place of another transform, which then tests as missing.</summary>
     internal virtual void Replace(Transform old) {
-        Internals.Pose.Give(pose);
+        Scenes.Pose.Give(pose);
         pose = old.pose;
-        old.pose = Internals.Pose.Lost;
+        old.pose = Scenes.Pose.Lost;
         parent = old.parent;
         index = old.index;
         if (parent != null) parent.children[old.SiblingIndex] = this;
@@ -319,10 +320,10 @@ public unsafe class Transform : Component {
     /// <summary>The pose is lost: from now on it reads as that of the origin.</summary>
     internal void DropPose() {
         ForgetWatchers();
-        if (pose == Internals.Pose.Lost) return;
-        Internals.Pose.Give(pose);
-        pose = Internals.Pose.Lost;
-        Internals.Pose.Writes++;
+        if (pose == Scenes.Pose.Lost) return;
+        Scenes.Pose.Give(pose);
+        pose = Scenes.Pose.Lost;
+        Scenes.Pose.Writes++;
     }
 
     void ForgetWatchers() {

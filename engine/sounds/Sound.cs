@@ -1,4 +1,5 @@
 using System.Text;
+using Engine.Scenes;
 
 namespace Engine.Sounds;
 
@@ -14,8 +15,8 @@ public static class Sound {
     /// <summary>From now on sounds can be heard. An open one stays as it is.</summary>
     public static void Open(SoundSettings? settings = null) {
         MainThread.Check();
-        if (!App.IsStarted) throw new InvalidOperationException("Start the engine first: App.Start");
-        playback ??= new(settings.Alive() ? settings.MostVoices : new SoundSettings().MostVoices, App.Options.Mode == AppMode.Window);
+        if (!AppState.IsStarted) throw new InvalidOperationException("Start the engine first: App.Start");
+        playback ??= new(settings.Alive() ? settings.MostVoices : new SoundSettings().MostVoices, AppState.Options.Mode == AppMode.Window);
     }
 
     /// <summary>Ends all sounds, and tells those who wait for an end before it returns.</summary>

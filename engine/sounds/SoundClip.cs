@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Sounds;
 
 /// <summary>A sound out of an .ogg or .wav file. A broken one is silent.</summary>

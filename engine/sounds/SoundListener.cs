@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Sounds;
 
 /// <summary>The ears: at its object's <see cref="SoundObject"/>, else at its transform. The one that was enabled last counts.</summary>

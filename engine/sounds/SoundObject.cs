@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Sounds;
 
 /// <summary>Where an object is heard from. Added by itself when a sound is posted there.</summary>

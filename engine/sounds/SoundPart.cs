@@ -1,3 +1,6 @@
+using Engine.Assets;
+using Engine.Scenes;
+
 namespace Engine.Sounds;
 
 /// <summary>Moves sounds on with the frames, and closes them at the end.</summary>
@@ -7,7 +10,7 @@ sealed class SoundPart : EnginePart {
         FrameLoop.AddOwn(FrameStage.Requests, static () => Sound.Playback?.Report());
         FrameLoop.AddOwn(FrameStage.LateUpdate, static () => Sound.Playback?.Follow());
         FrameLoop.AddOwn(FrameStage.EndOfFrame, static () => Sound.Playback?.Mix());
-        App.Quitting += Sound.Close;                    // whoever waits for an end is still there
+        AppState.Quitting += Sound.Close;                    // whoever waits for an end is still there
     }
 
     public override void Stop() {

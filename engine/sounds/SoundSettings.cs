@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Sounds;
 
 /// <summary>How sounds are played.</summary>

@@ -1,5 +1,3 @@
-using Engine.Maths;
-
 namespace Engine.UI;
 
 /// <summary>A character of a font: its numbers and its place in the atlas.</summary>

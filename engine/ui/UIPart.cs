@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.UI;
 
 /// <summary>Starts the UI: pointer events, layout, meshes, and the canvases over all cameras.</summary>
@@ -7,12 +9,14 @@ internal sealed class UIPart : EnginePart {
         PointerPart.Source = DevicePointers.Read;
         PointerPart.PanelAt = GuiPasses.Covers;
         FrameLoop.AddOwn(FrameStage.Input, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); PointerPart.Run(); });
+        FrameLoop.AddOwn(FrameStage.Requests, Gestures.Run);
         FrameLoop.AddOwn(FrameStage.Layout, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); ScrollView.FollowSizes(); LayoutPass.RunAll(); Graphic.RefillMarked(); CanvasStack.Follow(); });
         FrameLoop.AddOwn(FrameStage.Render, CanvasStack.DrawOverlays);
         FrameLoop.AddOwn(FrameStage.Gui, GuiPasses.Run);
     }
 
     public override void Stop() {
+        Gestures.Forget();
         PointerPart.Forget();
         GuiPasses.Forget();
         GuiPainter.Forget();

@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Videos;
 
 /// <summary>A film inside a bundle, held in memory while it is loaded.</summary>

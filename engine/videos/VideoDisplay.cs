@@ -1,4 +1,5 @@
 using Engine.Graphics;
+using Engine.Scenes;
 using Engine.UI;
 
 namespace Engine.Videos;

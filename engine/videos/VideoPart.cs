@@ -1,3 +1,6 @@
+using Engine.Assets;
+using Engine.Scenes;
+
 namespace Engine.Videos;
 
 /// <summary>Brings pictures of films to their textures in every frame, and waits for the last film at the end.</summary>

@@ -1,5 +1,6 @@
 using System.Reflection;
 using Engine.Graphics;
+using Engine.Scenes;
 using Engine.Sounds;
 
 namespace Engine.Videos;

@@ -1,7 +1,6 @@
 using System.Text.RegularExpressions;
-using Engine.Assets;
+using Engine;
 using Engine.Graphics;
-using Engine.UI;
 
 namespace Builder;
 

@@ -44,7 +44,7 @@ sealed class DeliveryFolder(string folder) {
         Sign($$"""{"schema":"tq5-android-patch-manifest/v1","version":"{{version}}","patch":{{version.Split('.')[^1]}},"members":[{{string.Join(",\n", members)}}]}""");
     }
 
-    void Sign(string list) {
+    internal void Sign(string list) {
         byte[] text = Encoding.ASCII.GetBytes(list);
         using var pem = new StreamReader(typeof(DeliveryFolder).Assembly.GetManifestResourceStream("patch-practice-private-key.pem")!);
         using var key = RSA.Create();

@@ -10,6 +10,7 @@ namespace Client.Base;
 public static class BaseStart {
     public static void Join(AreaSteps steps) {
         steps.Add("MuliThreadJobWork.DebugError", static () => MuliThreadJobWork.DebugError = static text => GS_Debug.LogError(text));
+        steps.Add("MemoryBufferFactory.Instance", static () => _ = MemoryBufferFactory.Instance);           // workers can't make it
         steps.Add("MuliThreadJobWork.Update", static () => MuliThreadJobWork.Instance.Update());
         steps.Add("GS_Debug.ClearLog", GS_Debug.ClearLog);
         steps.Add("GlobalEventManager.UnInit", GlobalEventManager.UnInit);

@@ -35,7 +35,6 @@ public sealed partial class GameMain : Component {
     public SceneObject? SplashScreen;
     [Stored] public SceneObject? TestObject;
 
-    LuaFunction? m_kAction_ApplicationLowMemory;
     readonly Tq5StartupProcess m_kTq5StartUpProcess = new();
     Action? m_kUpdateAction, m_kLateUpdateAction, m_kFixedUpdateAction;
     IEventHandler? _loginReateEvent;
@@ -122,10 +121,7 @@ public sealed partial class GameMain : Component {
     protected override void OnFocused(bool focused) => m_kTq5StartUpProcess.ApplicationFocus(focused);
     protected override void OnQuit() => m_kTq5StartUpProcess.OnApplicationQuit();
 
-    void OnLowMemory() => m_kTq5StartUpProcess.Global(ref m_kAction_ApplicationLowMemory, "OnApplicationLowMemory")?.Run();
-
-    /// <summary>Their state ends.</summary>
-    internal void ForgetScripts() => m_kAction_ApplicationLowMemory = null;
+    void OnLowMemory() => m_kTq5StartUpProcess.Tell("OnApplicationLowMemory");
 
     protected override void OnDestroyed() {
         if (_instance != this) return;

@@ -8,6 +8,7 @@ namespace Client.Game;
 /// <summary>What the game itself does at the start, in each frame and at the end, but for what belongs to the start sequence.</summary>
 public static class GameStart {
     public static void Join(AreaSteps steps) {
+        ScriptTypes.Add(Exports.Types);
         LA_LuaManager.AddCalls = static state => new LA_CustomPInvokeCalls(state).OnDispose;
 
         steps.Add("ResolutionManager.Init", static () => ResolutionManager.Instance.Init());

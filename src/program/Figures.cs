@@ -1,7 +1,7 @@
 using System.Diagnostics;
 using System.Runtime;
-using Engine;
 using Engine.Graphics;
+using Engine.Scenes;
 
 namespace Client;
 

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Client.Showcase;
 using Engine.Assets;
+using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;

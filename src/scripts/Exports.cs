@@ -1,94 +1,9 @@
-using System.Collections;
-using System.Numerics;
-using Client.Base;
-using Client.Content;
-using Client.Game;
-using Client.Scripts;
-using Client.Tools;
-using Client.UI;
-using Engine;
-using Engine.Assets;
-using Engine.Cameras;
-using Engine.Collisions;
-using Engine.Effects;
-using Engine.Graphics;
-using Engine.Inputs;
-using Engine.Maths;
-using Engine.Motion;
-using Engine.Navigation;
-using Engine.Net;
-using Engine.Scenes;
-using Engine.Sounds;
-using Engine.UI;
-using Engine.Videos;
-using GlobalEvent;
-using Microsoft.Data.Sqlite;
-using Utils;
-using Vexmoor;
-using Vexmoor.Base;
-
 namespace Client.Scripts;
 
 /// <summary>
-/// What scripts see of the program. To give them a class, add it here: its public members follow by themselves.
-/// Those of the engine begin with a small letter in scripts, those of the client stand as they are.
+/// What scripts see of the program up to here. To give them a class, add it to the list of its area: its public members
+/// follow by themselves, under the names that they have.
 /// </summary>
-[Export(typeof(EngineObject), typeof(Life), typeof(SceneObject), typeof(Component), typeof(Transform), typeof(Scene), typeof(SceneLoad), typeof(SceneMode), typeof(Layers), typeof(LayerMask))]
-[Export(typeof(App), typeof(Time), typeof(Screen), typeof(Settings), typeof(Folders), typeof(Log), typeof(LogKind), typeof(Operation), typeof(Routine), typeof(Wait))]
-[Export(typeof(Calc), typeof(Colour), typeof(Colour32), typeof(Rect), typeof(RectInt), typeof(Vector2Int), typeof(Bounds), typeof(Ray), typeof(Matrix4), typeof(Curve), typeof(CurveKey), typeof(RandomSource))]
-[Export(typeof(Asset), typeof(ObjectTemplate), typeof(TextAsset), typeof(Bundle))]
-[Export(typeof(Camera), typeof(CameraClear), typeof(Light), typeof(LightKind), typeof(SceneEnvironment), typeof(AmbientKind), typeof(FogKind), typeof(Renderer), typeof(MeshRenderer), typeof(ShadowMode), typeof(SortingGroup))]
-[Export(typeof(ShaderValues), typeof(Material), typeof(Shader), typeof(ValueName), typeof(Mesh), typeof(Texture), typeof(Texture2D), typeof(RenderTexture), typeof(TextureFormat), typeof(TextureFilter), typeof(TextureWrap), typeof(DebugDraw))]
-[Export(typeof(UIRect), typeof(Canvas), typeof(CanvasMode), typeof(UIGroup), typeof(Graphic), typeof(Mask), typeof(RectMask), typeof(Label), typeof(Font), typeof(FontStyle), typeof(TextAlign), typeof(CornerColours), typeof(LinkClick))]
-[Export(typeof(Image), typeof(ImageKind), typeof(FillKind), typeof(RawImage), typeof(Polygon), typeof(Sprite), typeof(SpriteAtlas), typeof(Selectable))]
-[Export(typeof(LayoutGroup), typeof(LineLayout), typeof(GridLayout), typeof(GridLimit), typeof(LayoutElement), typeof(SizeFitter), typeof(FitMode), typeof(Padding), typeof(Align), typeof(Axes))]
-[Export(typeof(Pointer), typeof(PointerEvent), typeof(PointerEventKind), typeof(PointerButton), typeof(PointerHit))]
-[Export(typeof(StoredCalls), typeof(UIEvent), typeof(UIEvent<bool>), typeof(UIEvent<int>), typeof(UIEvent<float>), typeof(UIEvent<string>), typeof(UIEvent<Vector2>), typeof(UIEvent<LinkClick>), typeof(UIEvent<PointerEvent>))]
-[Export(typeof(Button), typeof(Toggle), typeof(ToggleGroup), typeof(Slider), typeof(SlideDirection), typeof(ScrollBar), typeof(InputField), typeof(DropDown), typeof(ScrollView), typeof(ScrollSide), typeof(CellScrollView), typeof(Carousel))]
-[Export(typeof(ControlState), typeof(PointerTrigger), typeof(PointerTriggerEntry), typeof(PointerProgress), typeof(UIEvent<ScrollSide>))]
-[Export(typeof(Animator), typeof(MotionClip), typeof(MotionController), typeof(SkinnedRenderer), typeof(SpriteRenderer), typeof(SpriteMask), typeof(CubeTexture), typeof(WebRequest))]
-[Export(typeof(ParticleEmitter), typeof(EmitterShape), typeof(ParticleRenderer), typeof(ParticleGraphic), typeof(ParticleLook), typeof(BandRenderer), typeof(LineRenderer), typeof(TrailRenderer), typeof(Gradient), typeof(GradientKey))]
-[Export(typeof(VirtualCamera), typeof(CameraBrain), typeof(CameraBlend), typeof(BlendStyle), typeof(CameraPath), typeof(PathPoint), typeof(CameraBody), typeof(FramingBody), typeof(CameraAim), typeof(Composer), typeof(HardLook), typeof(FreeView))]
-[Export(typeof(TimelineDirector), typeof(Timeline), typeof(VideoPlayer), typeof(VideoDisplay), typeof(VideoClip), typeof(PuppetGraphic), typeof(PuppetStill), typeof(PuppetEntry), typeof(PuppetDisplay), typeof(Puppet), Without = "ShareDecoder TakeSamples")]
-[Export(typeof(Collider), typeof(BoxCollider), typeof(SphereCollider), typeof(CapsuleCollider), typeof(MeshCollider), typeof(FlatShape), typeof(Physics), typeof(CastHit), typeof(Probe))]
-[Export(typeof(RigidBody), typeof(BodyAxes), typeof(CharacterMover), typeof(Contact), typeof(ContactPhase), typeof(NavigationSurface), typeof(PathStatus))]
-[Export(typeof(Sound), typeof(SoundResult), typeof(BankRequest), typeof(SoundObject), typeof(SoundListener), typeof(SoundClip), typeof(SoundSend), typeof(SoundFigures), typeof(SoundSettings), Without = "PostInput")]
-[Export(typeof(RaysOfScripts), Into = typeof(Physics))]
-[Export(typeof(SearchByClass), Into = typeof(SceneObject))]
-[Export(typeof(SceneSearchByClass), Into = typeof(Scene))]
-[Export(typeof(AssetsByClass), Into = typeof(Asset))]
-[Export(typeof(Input), typeof(Key), typeof(Touch), typeof(TouchPhase), typeof(TextInput), typeof(Cursor), typeof(SimulatedInput), typeof(Gestures), typeof(Gesture), typeof(Joystick), typeof(InputActions), typeof(ActionMap), typeof(InputAction), typeof(Interaction), typeof(ActionEvent))]
-[Export(typeof(UT_Utils), typeof(StringExtension), typeof(EngineExtension), typeof(Html2EngineRich), typeof(UT_SystemHelper), typeof(UT_TimeManager), typeof(UT_Timer), typeof(TimerManager), typeof(Vexmoor.Base.Timer))]
-[Export(typeof(SqliteManager), typeof(SqliteAccess), Without = "CloseDataBase DbName")]
-[Export(typeof(SqliteDataReader), typeof(GS_Debug), typeof(GlobalEventManager), typeof(AppConst), typeof(AppVersion))]
-[Export(typeof(LA_LuaManager), typeof(LA_LuaLoader), typeof(LA_LuaBridge), typeof(LA_LuaComponent), typeof(LA_LuaFunction), typeof(LA_Utils), typeof(HotFixManager))]
-[Export(typeof(UT_ResourceLoadManager), Without = "OpenFile OpenFileNew")]
-[Export(typeof(UT_ResourceUtils), typeof(UT_SceneObjectManagerHelper), typeof(UT_NetworkLimitManager), typeof(TransformLuaExporter), typeof(UIModelRenderManager), typeof(ResHandle), typeof(ZkAsset.LoadGroupTag))]
-[Export(typeof(UT_PrefabPoolManager), typeof(UT_PrefabPoolManager.PrefabType), typeof(DynamicResManager), typeof(GameVersionProxy))]
-[Export(typeof(GameMain), typeof(LanguageMain), typeof(ResolutionManager), typeof(LC_OnHookHelper), typeof(LC_PingHelper), typeof(VersionNoticeUtil))]
-[Export(typeof(DOTS_DotsAnimationProxy), typeof(RodavadEzovCharacterPanelContent), typeof(UI_Sys_Login_RenewAnnouncementPanel), typeof(UIContainer))]
-[Export(typeof(GlobalEventType), Without = "Arguments")]
+[Export(typeof(LA_LuaManager), typeof(LA_LuaLoader), typeof(LA_LuaBridge), typeof(LA_LuaComponent), typeof(LA_Utils), typeof(HotFixManager), typeof(LanguageMain))]
 [Export(typeof(LuaArrAccessAPI), typeof(NW_ArrayMemoryShareAccess), typeof(LuaArrAccess))]
-static unsafe partial class Exports {
-    /// <summary>All of them; a base stands before what derives from it.</summary>
-    public static ScriptType[] Types { get; } = All();
-
-    private static partial ScriptType[] Generated(ScriptType root);
-
-    /// <summary>The place of a class in the list.</summary>
-    public static class Number<T> {
-        public static readonly int Value = Array.FindIndex(Types, static t => t.Type == typeof(T));
-    }
-
-    static ScriptType[] All() {
-        var root = new ScriptType("object", typeof(object), null, &BasicTypes.FillObject) { IsHidden = true };
-        return [
-            root,
-            new ScriptType("list", typeof(IList), root, &Collections.FillList) { IsHidden = true },
-            new ScriptType("dictionary", typeof(IDictionary), root, &Collections.FillDictionary) { IsHidden = true },
-            new ScriptType("callback", typeof(Delegate), root, &BasicTypes.FillDelegate) { IsHidden = true },
-            new ScriptType("event", typeof(ScriptEvent), root, &ScriptEvent.Fill) { IsHidden = true },
-            .. Generated(root)
-        ];
-    }
-}
+static partial class Exports;

@@ -2,7 +2,7 @@ using System.Reflection;
 using Client.Content;
 using Client.Tools;
 using Client.UI;
-using Engine;
+using Engine.Graphics;
 using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;

@@ -80,6 +80,7 @@ public sealed class DeviceTests : EngineTest {
         LC_PingHelper.ClearAll();
         int before = results.Count;
 
+        Assert.Throws<ArgumentException>(static () => LC_PingHelper.StartPing("127.0.0.1", float.NaN, null));
         LC_PingHelper.StartPing("127.0.0.1", 0, (_, time) => results.Add(time));
         App.RunFrames(2);
         LC_PingHelper.UpdateLogic();

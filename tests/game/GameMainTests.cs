@@ -4,8 +4,8 @@ using Client.Game;
 using Client.Scripts;
 using Client.Stage;
 using Engine;
-using Engine.Inputs;
 using Engine.Scenes;
+using Engine.UI;
 using GlobalEvent;
 
 namespace Client.Tests;
@@ -116,6 +116,54 @@ public sealed class GameMainTests : GameTest {
         Assert.False(App.IsStarted);
         Assert.Single(Lines, "scripts end");
         Assert.Contains("卸载完成", Lines);
+    }
+
+    [Theory]
+    [InlineData("return true", true)]
+    [InlineData("", false)]                             // no answer is no
+    [InlineData("return false", false)]
+    [InlineData("error('not now')", true)]
+    public void Scripts_are_asked_before_anything_ends(string answer, bool ends) {
+        Script(Counting + $"\nApp.quitRequested:add(function() asked = (asked or 0) + 1 {answer} end)");
+        var main = Start();
+        main.RestartGame(false);                        // what listened before is gone
+        App.RunFrames(1);
+        App.Quit();
+        App.RunFrames(1);
+        Assert.Equal(!ends, App.IsStarted);
+        Assert.Equal(ends ? 2 : 1, Lines.Count(static l => l == "scripts end"));
+        if (answer.StartsWith("error")) Assert.Contains("not now", TakeError());
+        if (ends) return;
+        Assert.Equal((true, 1), (main.IsReady, Global<int>("asked")));
+        App.RunFrames(2);
+        Assert.EndsWith("ulfulf", Global<string>("calls"));
+    }
+
+    [Fact]
+    public void An_error_in_one_hook_keeps_nobody_else_from_hearing() {
+        Script(Counting + """
+
+            function OnApplicationFocus() error("focus") end
+            function OnChangeLanguage() error("language") end
+            function GameMain.OnDestroy() error("farewell") end
+            """);
+        var main = Start();
+        GlobalEventManager.DispatchEvent(GlobalEventManager.GetReuseArg(GlobalEventType.InitFinish));
+        int told = 0;
+        GlobalEventManager.RegisterEvent(GlobalEventType.ChangeLanguage, _ => told++);
+        LanguageMain.SetLanguage("korean");
+        LanguageMain.SetLanguage("english");
+        App.ReportFocus(false);
+        App.ReportFocus(true);
+        Assert.Equal((2, true), (told, Gestures.Enabled));
+        Assert.Equal(["language", "language", "focus", "focus"], Errors.Select(static e => e.Split(' ')[2]));
+        Errors.Clear();
+        main.RestartGame(false);
+        App.RunFrames(1);
+        Assert.Contains("farewell", TakeError());
+        Assert.True(main.IsReady);                      // the new scripts have done nothing wrong
+        App.Stop();
+        Assert.Contains("farewell", TakeError());
     }
 
     [Fact]

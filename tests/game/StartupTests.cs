@@ -27,7 +27,7 @@ public sealed class StartupTests : EngineTest {
 
     [Fact]
     public void Damaged_content_is_named_and_a_proof_saves_the_next_check() {
-        string root = Path.Combine(TemporaryFolder, "content"), file = Path.Combine(root, "town.bundle");
+        string root = Path.Combine(TemporaryFolder, "content"), staged = Path.Combine(TemporaryFolder, "staged"), file = Path.Combine(root, "town.bundle");
         Directory.CreateDirectory(root);
         File.WriteAllText(file, "houses");
         File.WriteAllText(Path.Combine(root, "sea.bundle"), "waves");
@@ -56,9 +56,45 @@ public sealed class StartupTests : EngineTest {
         Assert.Equal("failed", Check(new string('0', 64)).Status);          // the list is not the one of this build
 
         (string Status, string Decision) Check(string wanted) {
-            ContentVerifier.startNative(root, wanted);
+            ContentVerifier.startNative(RecoveryContentRoot.Find(root, staged), wanted);
             Assert.True(App.RunUntil(static () => ContentVerifier.status != "running"));
             return (ContentVerifier.status, ContentVerifier.decisionLine.Split(" reason")[0]);
+        }
+    }
+
+    [Theory]
+    [InlineData("LuaPayload/launch.lua", "changed")]
+    [InlineData("LuaPayload/also.lua", "added")]
+    [InlineData("VFS/assetmeta.data", "changed")]
+    [InlineData("VFS/assetmeta.data", null)]
+    public void Content_that_will_be_used_is_what_is_checked(string file, string? text) {
+        string shipped = Path.Combine(TemporaryFolder, "content"), staged = Path.Combine(TemporaryFolder, "staged");
+        Write(shipped, "Recovery/LuaPayload/launch.lua", "return 1");
+        Write(shipped, "VFS/assetmeta.data", "index");
+        Write(shipped, "town.bundle", "houses");        // such are never staged
+        ContentTree.Write(shipped);
+        Write(staged, "VFS/LuaOverride/launch.lua", "a developer's own, which isn't content");
+        Assert.Equal(shipped, Check().PhysicalRoot);
+        Write(staged, "LuaPayload/launch.lua", "return 1");
+        Write(staged, "VFS/assetmeta.data", "index");
+        Assert.Equal(staged, Check().PhysicalRoot);
+        Assert.Equal("complete", ContentVerifier.status);
+
+        if (text == null) File.Delete(Path.Combine(staged, file)); else Write(staged, file, text);
+        Check();
+        Assert.Equal("failed", ContentVerifier.status);
+        Assert.Contains(Path.GetFileName(file), ContentVerifier.error);
+
+        RecoveryContentRoot Check() {
+            var root = RecoveryContentRoot.Find(shipped, staged);
+            ContentVerifier.startNative(root, File.ReadAllText(Path.Combine(shipped, ContentTree.DigestFile)));
+            Assert.True(App.RunUntil(static () => ContentVerifier.status != "running"));
+            return root;
+        }
+
+        static void Write(string root, string name, string content) {
+            Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(root, name))!);
+            File.WriteAllText(Path.Combine(root, name), content);
         }
     }
 

@@ -227,9 +227,9 @@ public class BindingTests : EngineTest {
         Assert.Equal(0, table.Get<int>("a"));
         App.ReportFocus(false);
         App.ReportFocus(true);
-        Assert.Equal(3, warnings.Count);                 // once for each function and table
+        Assert.Equal(2, warnings.Count);                 // the function and the table; the listener has left its event
 
-        using var next = new LuaEnv(false, env.Translator);
+        using var next = new LuaEnv(env.Translator);
         next.Global.Set("box", box);
         next.Global.Set("old", kept);
         Assert.Equal(["box", null], next.DoString("return box.name, old"));

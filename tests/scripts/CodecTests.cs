@@ -101,7 +101,7 @@ public unsafe class CodecTests : EngineTest {
     [Fact]
     public void A_restart_begins_without_messages_and_options() {
         env.DoString(description + "pb.option 'enum_as_value'");
-        using var next = new LuaEnv(false, env.Translator);
+        using var next = new LuaEnv(env.Translator);
         next.AddBuiltIn("pb", CodecModules.Protobuf);
         Assert.Equal([null, "Boat"], next.DoString("pb = require 'pb' local before = pb.type('t.Thing')\n" + description + "return before, pb.decode('t.Thing', '\\x18\\x01').kind"));
     }
@@ -131,6 +131,21 @@ public unsafe class CodecTests : EngineTest {
             if i % 50 == 0 then pcall(pb.load, s) end
         end
         return true
+        """));
+
+    [Theory]
+    [InlineData("require 'rapidjson'", "encode", "decode")]
+    [InlineData("require 'cmsgpack'", "pack", "unpack")]
+    public void A_finaliser_may_write_while_another_text_is_written(string module, string write, string read) => Assert.Equal(true, First($$"""
+        local codec, list, ran = {{module}}, {}, 0
+        for i = 1, 3000 do list[i] = { name = "lamp" .. i } end
+        local function litter() setmetatable({}, { __gc = function() ran = ran + 1 codec.{{write}}({ ran, { "x" } }) litter() end }) end
+        litter()
+        for i = 1, 20 do
+            local back = codec.{{read}}(codec.{{write}}(list))
+            assert(#back == 3000 and back[3000].name == "lamp3000")
+        end
+        return ran > 5
         """));
 
     [Fact]

@@ -100,6 +100,21 @@ public class ComponentTests : EngineTest {
         Assert.Null(component.GetLuaInstanceTable());
     }
 
+    [Theory]
+    [InlineData("function Lamp:OnLoad() self.sceneNode:destroyNow() end", null)]
+    [InlineData("function Lamp:OnUnLoad() me:UnInitLua(true) unloaded = (unloaded or 0) + 1 end", null)]
+    [InlineData("function Lamp:OnUnLoad() error('stuck') end", "stuck")]
+    public void Whatever_a_hook_does_the_instance_goes_once(string hook, string? error) {
+        env.Global.Set("me", component);
+        env.DoString(hook);
+        var instance = component.InitLua(true)!;
+        if (error != null) Assert.Contains(error, Assert.Throws<LuaException>(() => component.UnInitLua(true)).Message);
+        else if (component.Alive()) component.UnInitLua(true);
+        Assert.Null(component.GetLuaInstanceTable());
+        Assert.Equal("lamp", instance.Get<string>("name"));                 // whoever was given it still has it
+        Assert.Equal(hook.Contains("unloaded") ? 1 : 0, env.Global.Get<int>("unloaded"));
+    }
+
     [Fact]
     public void Lists_of_entries_end_with_their_last_element() {
         var list = new LA_LuaExportEntry_PODArray();
@@ -118,6 +133,7 @@ public class ComponentTests : EngineTest {
 
     [Fact]
     public void Helpers_take_plain_numbers() {
+        Client.Game.Areas.Join();
         Assert.Equal((1, -1), (LA_Utils.TotalSeconds(15_000_000), LA_Utils.TotalSeconds(-15_000_000)));
         Assert.Equal(("ui/shop.lua", "ui/shop.lua"), (LA_Utils.FormatLuaPath("ui.shop"), LA_Utils.FormatLuaPath("ui/shop.lua")));
         Assert.Equal("", LA_Utils.RECOVERY_PROTO_BASE64);

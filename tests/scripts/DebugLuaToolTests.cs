@@ -35,6 +35,16 @@ public class DebugLuaToolTests : EngineTest {
         Assert.Contains(lines, static l => l.Text.StartsWith("lua free string-------------：") && l.Text.Contains("gone5|次数:2"));
     }
 
+    [Fact]
+    public void Only_texts_are_told_as_freed_texts() {
+        env.DoString("""
+            debug.debugLogAllocString(9) for i = 1, 2000 do local s = 'n' .. i end collectgarbage()
+            local kept = {} for i = 1, 2000 do kept[i] = { i } end
+            debug.debugLogFreeString(1) debug.debugLogAllocString(0) kept = nil collectgarbage()
+            """);
+        Assert.Empty(Errors);
+    }
+
     [Theory]
     [InlineData("'a', 'b', 3", "LUA: a\tb\t3", LogKind.Info)]
     [InlineData("'debug error'", "LUA: debug error", LogKind.Info)]

@@ -4,6 +4,8 @@ using System.Text;
 using Client.Game;
 using Client.Scripts;
 using Engine;
+using GlobalEvent;
+using Client.Base;
 using Engine.Scenes;
 using Engine.Tests;
 using Vexmoor.Base;
@@ -119,6 +121,32 @@ public class HostTests : EngineTest {
 
         Assert.Null(manager.DoRequire("launch"));
         Assert.Equal("DoRequire launch: LuaEnv not inited or null", TakeError());
+    }
+
+    [Theory]
+    [InlineData("function Update() ran = 'new' end", "new")]
+    [InlineData("function Update() ran = 'new' end error('halfway')", "new")]
+    [InlineData("x = = 1", "old")]
+    public void A_patch_may_replace_what_runs_every_frame(string patch, string ran) {
+        const string own = "function Update() ran = 'old' end";
+        Run(own);
+        var updater = manager.InitLuaUpdater()!;
+        try { HotFixManager.OnApplyHotFix(Encoding.UTF8.GetBytes(patch)); } catch (LuaException) { }
+        updater.Update();
+        Assert.Equal([ran], Run("return ran"));
+
+        // The same one before the start: a mistake in it doesn't keep the game from starting, nor comes again.
+        manager.UnInit(true);
+        HotFixManager.OnApplyHotFix(Encoding.UTF8.GetBytes(patch));
+        for (int start = 0; start < 2; start++) {
+            manager.Init(false);
+            Run(own);
+            manager.TryLoadHotFix();
+            manager.InitLuaUpdater()!.Update();
+            if (start == 0) Assert.Equal([ran], Run("return ran"));
+            manager.UnInit(true);
+        }
+        Assert.Equal(patch.StartsWith("function") && patch.EndsWith("end") ? 0 : 1, Errors.RemoveAll(static e => e.Contains("without a patch")));
     }
 
     [Fact]
@@ -260,6 +288,22 @@ public class HostTests : EngineTest {
     }
 
     [Fact]
+    public void Scripts_fill_and_read_what_events_carry() {
+        GlobalEventManager.Init(8);
+        GlobalEventManager.SetTypeMapping(GlobalEventType.Arguments());
+        try {
+            Run("""
+                local kind, heard = GlobalEventType.PostEffectRequest, {}
+                GlobalEventManager.RegisterEvent(kind, function(effect) heard = { effect.PostEffectType, effect.IsEnable, effect.EventType } end)
+                local argument = GlobalEventManager.GetReuseArg(kind)
+                argument:Init(3, true)
+                GlobalEventManager.DispatchEvent(argument)
+                assert(heard[1] == 3 and heard[2] == true and heard[3] == kind)
+                """);
+        } finally { GlobalEventManager.UnInit(); }
+    }
+
+    [Fact]
     public void The_bridge_does_nothing_until_scripts_fill_it() {
         Assert.Null(LA_LuaBridge.DoLuaLCEvent("a", "b"));
         Run("""
@@ -269,6 +313,8 @@ public class HostTests : EngineTest {
         Assert.Null(LA_LuaBridge.DoLuaLCEvent("a", "b", 3));
         Assert.Equal(["ab3"], Run("return heard"));
         Assert.Equal(7, LA_LuaBridge.Instance.GetConfigEntry!("films", 7)!.Get<int>("id"));
+        Run("LA_LuaBridge.Instance.DoLuaSingletonFuncImpl = function(singleton, method, arguments) return { method, #arguments } end");
+        Assert.Equal(["ShowScene", 2], LA_LuaBridge.DoLuaSingletonFunc("LC_SceneManager", "ShowScene", 1, false)!);
         LA_LuaBridge.Instance = new();
     }
 }

@@ -1,3 +1,4 @@
+using Engine.Assets;
 using Engine.Jobs;
 
 namespace Engine.Graphics;

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Graphics;
 
 /// <summary>What a camera does with its picture before it draws.</summary>

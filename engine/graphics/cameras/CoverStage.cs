@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Graphics;
 
 /// <summary>Images that lie over the finished picture of a camera for one frame.</summary>

@@ -1,5 +1,3 @@
-using Engine.Motion;
-
 namespace Engine.Graphics;
 
 /// <summary>Makes meshes out of lists of vertices or of shapes, for the content builder. Faults are thrown as <see cref="ContentException"/>.</summary>

@@ -1,4 +1,6 @@
 using System.Runtime.InteropServices;
+using Engine.Assets;
+using Engine.Scenes;
 
 namespace Engine.Graphics;
 

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Graphics;
 
 /// <summary>Where light comes from.</summary>

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Graphics;
 
 /// <summary>Where the light comes from that has no lamp.</summary>

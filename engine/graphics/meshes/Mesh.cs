@@ -1,6 +1,6 @@
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
-using Engine.Motion;
+using Engine.Assets;
 
 namespace Engine.Graphics;
 

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Graphics;
 
 /// <summary>Something that cameras cull and sort: every renderer has one, and every canvas but overlays.</summary>

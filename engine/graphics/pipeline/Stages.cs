@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Graphics;
 
 /// <summary>Opaque objects from front to back, or transparent ones from back to front.</summary>

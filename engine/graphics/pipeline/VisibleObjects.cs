@@ -7,6 +7,9 @@ public sealed unsafe class VisibleObjects {
     /// <summary>Opaque things have queues up to this one.</summary>
     internal const int LastOpaque = 2500;
 
+    /// <summary>Called when a view knows what it sees, before anything of it is drawn.</summary>
+    internal static Action? Chosen;
+
     /// <summary>One thing to draw: a slot, or what a drawable has put into the queue.</summary>
     internal readonly record struct Item(int Slot, int Queued, int Queue);
 
@@ -100,7 +103,7 @@ public sealed unsafe class VisibleObjects {
                 Add(new(s, q, material.Queue), (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Id & 8191) << 34);
             }
         }
-        Motion.Skinning.Send();
+        Chosen?.Invoke();
         Culling.Sort(ref keys, ref spare, keyCount);
     }
 

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Graphics;
 
 /// <summary>Whether a renderer casts shadows.</summary>

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Graphics;
 
 /// <summary>Keeps the transparent things of its object and below together: against anything outside only the group counts.</summary>

@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Graphics;
 
 /// <summary>A shader file: its passes, their state, and the values it knows.</summary>

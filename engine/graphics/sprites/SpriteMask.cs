@@ -1,5 +1,3 @@
-using Engine.UI;
-
 namespace Engine.Graphics;
 
 /// <summary>What is sorted between its two places shows only inside its sprite. Up to 64 work at a time.</summary>

@@ -1,5 +1,3 @@
-using Engine.UI;
-
 namespace Engine.Graphics;
 
 /// <summary>Shows a sprite in the world, facing along -Z.</summary>

@@ -1,5 +1,3 @@
-using Engine.UI;
-
 namespace Engine.Graphics;
 
 /// <summary>The rectangle of a sprite as a mesh, a hundredth of a metre a pixel unless the sprite says otherwise.</summary>

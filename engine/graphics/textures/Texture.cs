@@ -1,3 +1,4 @@
+using Engine.Assets;
 using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Motion;
 
 /// <summary>The transforms that an animator moves, found once for each clip, and the loops that move them.</summary>
@@ -42,7 +44,7 @@ sealed unsafe class BoundBones {
             if (parts == 1 && IsWhole(round.Parts[last])) Show(round.Parts[last], Find(animator, round.Parts[last].Clip), layered);
             else Mix(animator, round, layer);
         }
-        Internals.Pose.TouchMany();
+        Scenes.Pose.TouchMany();
     }
 
     static bool IsWhole(in PoseRound.Part part) => part.Weight > 0.999f;
@@ -56,7 +58,7 @@ sealed unsafe class BoundBones {
             int bone = places[i];
             if (bone == Missing) continue;
             var pose = transforms[bone].Pose;
-            if (pose == Internals.Pose.Lost) continue;
+            if (pose == Scenes.Pose.Lost) continue;
             ref readonly var t = ref data.Targets[i];
             if (t.Rotation >= 0) pose->Rotation = MotionData.Turn(a + t.Rotation, b + t.Rotation, way); else if (t.Rotation == ClipTarget.Fixed) pose->Rotation = t.FixedRotation;
             if (t.Position >= 0) pose->Position = MotionData.Vector(a + t.Position, b + t.Position, way); else if (t.Position == ClipTarget.Fixed) pose->Position = t.FixedPosition;
@@ -74,7 +76,7 @@ sealed unsafe class BoundBones {
             ref var bone = ref bones[i];
             bone.IsMixed = false;
             var pose = transforms[i].Pose;
-            if (pose == Internals.Pose.Lost) continue;
+            if (pose == Scenes.Pose.Lost) continue;
             if (bone.RotationShare > 0) {
                 float rest = Math.Max(0, 1 - bone.RotationShare);
                 var under = ((bone.Moved & Parts.Rotation) != 0 ? pose->Rotation : bone.RestRotation).AsVector4();

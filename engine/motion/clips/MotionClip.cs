@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Motion;
 
 /// <summary>Moves transforms over time: those below an animator's object, by their paths.</summary>

@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Motion;
 
 /// <summary>Brings clips out of bundles, and also takes their text form.</summary>

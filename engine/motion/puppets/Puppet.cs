@@ -1,4 +1,5 @@
-using Engine.UI;
+using Engine.Assets;
+using Engine.Graphics;
 
 namespace Engine.Motion;
 

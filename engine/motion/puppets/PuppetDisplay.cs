@@ -1,5 +1,6 @@
 using System.Runtime.InteropServices;
 using Engine.Graphics;
+using Engine.Scenes;
 using Engine.UI;
 
 namespace Engine.Motion;

@@ -1,4 +1,5 @@
 using Engine.Graphics;
+using Engine.Scenes;
 
 namespace Engine.Motion;
 
@@ -98,7 +99,7 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
         }
         Skinning.ByName.Clear();
         firstBone = Skinning.Take(count);
-        writesSeen = Internals.Pose.Writes - 1;
+        writesSeen = Scenes.Pose.Writes - 1;
         OwnVersion++;
     }
 
@@ -119,24 +120,24 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
 
     // Brings the poses of the bones up to date, and notes whether any has moved.
     void Follow() {
-        if (writesSeen == Internals.Pose.Writes) return;
+        if (writesSeen == Scenes.Pose.Writes) return;
         if (Mesh.Alive() && Mesh.Skin != skin || links != null && parents != Parents()) Bind();
         bool moved = false;
         for (int b = 0; b < bones.Length; b++) {
             var pose = bones[b].Pose;
-            if (pose == Internals.Pose.Lost) {          // from now on that bone is missing
+            if (pose == Scenes.Pose.Lost) {          // from now on that bone is missing
                 Bind();
-                if (links == null || bones[b].Pose == Internals.Pose.Lost) return;
+                if (links == null || bones[b].Pose == Scenes.Pose.Lost) return;
                 (b, moved) = (-1, true);
                 continue;
             }
             ref var link = ref links[b];
-            Internals.Pose.Fresh(pose);
+            Scenes.Pose.Fresh(pose);
             if (link.Version == pose->Version && link.Pose == pose) continue;
             link.Pose = pose;
             (link.Version, moved) = (pose->Version, true);
         }
-        writesSeen = Internals.Pose.Writes;
+        writesSeen = Scenes.Pose.Writes;
         if (!moved) return;
         (areMatricesOld, areBoundsOld) = (true, true);
         boundsChanges++;

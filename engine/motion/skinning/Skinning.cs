@@ -1,6 +1,7 @@
 using System.Runtime.InteropServices;
 using Engine.Graphics;
 using Engine.Jobs;
+using Engine.Scenes;
 
 namespace Engine.Motion;
 

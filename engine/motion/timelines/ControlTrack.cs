@@ -1,4 +1,5 @@
 using Engine.Effects;
+using Engine.Scenes;
 
 namespace Engine.Motion;
 

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Motion;
 
 /// <summary>Tracks take an object or the component that they need on it.</summary>

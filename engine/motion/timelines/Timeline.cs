@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Motion;
 
 /// <summary>A scene that plays by itself: tracks with clips and markers. A <see cref="TimelineDirector"/> plays it.</summary>

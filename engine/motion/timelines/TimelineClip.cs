@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Motion;
 
 /// <summary>A stretch of a track. Own clips derive from it.</summary>

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.Motion;
 
 /// <summary>What a name in a timeline stands for in this scene.</summary>

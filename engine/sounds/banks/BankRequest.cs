@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Sounds;
 
 /// <summary>A bank that comes or goes. Requests are done one after another, in the order they were made.</summary>

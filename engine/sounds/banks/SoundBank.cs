@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.Sounds;
 
 /// <summary>A loaded bank.</summary>

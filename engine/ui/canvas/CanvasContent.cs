@@ -1,6 +1,7 @@
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Engine.Graphics;
+using Engine.Scenes;
 
 namespace Engine.UI;
 
@@ -22,7 +23,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
 
         /// <summary>A point of the canvas in the graphic's own space, if both lie flat on each other and nothing has moved since.</summary>
         public readonly Vector2? Find(Vector2? onCanvas) {
-            if (onCanvas is not { } p || Internals.Pose.Fresh(Pose)->Version != Version) return null;
+            if (onCanvas is not { } p || Scenes.Pose.Fresh(Pose)->Version != Version) return null;
             ref readonly var m = ref Place;
             if (m.C0.Y != 0 || m.C0.Z != 0 || m.C1.X != 0 || m.C1.Z != 0 || m.C3.Z != 0 || m.C0.X == 0 || m.C1.Y == 0) return null;
             return new((p.X - m.C3.X) / m.C0.X, (p.Y - m.C3.Y) / m.C1.Y);

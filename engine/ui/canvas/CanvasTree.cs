@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.UI;
 
 /// <summary>Tells canvases that something below them came, went, moved in the tree, or is masked in another way.</summary>

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.UI;
 
 /// <summary>Opacity and answers to the pointer, for everything from its object down.</summary>

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.UI;
 
 /// <summary>Shows one of several texts. A click opens the list of all; a press beside it closes it.</summary>

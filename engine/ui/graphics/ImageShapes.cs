@@ -1,3 +1,5 @@
+using Engine.Graphics;
+
 namespace Engine.UI;
 
 /// <summary>Lays a sprite into a rectangle in all the ways that images know.</summary>

@@ -1,4 +1,5 @@
 using Engine.Inputs;
+using Engine.Scenes;
 
 namespace Engine.UI;
 
@@ -48,7 +49,7 @@ static class GuiPasses {
         foreach (var e in events) {
             Event = e;
             Gui.BeginEvent(e);
-            Component.RunGui();
+            Component.RunGui(Gui.Run);
             Gui.EndEvent(e);
         }
         events.Clear();
@@ -56,7 +57,7 @@ static class GuiPasses {
         next.Clear();
         GuiPainter.Clear();
         Gui.BeginEvent(default);
-        Component.RunGui();
+        Component.RunGui(Gui.Run);
         Gui.EndDrawing();
         (spots, next) = (next, spots);
         GuiPainter.Draw();

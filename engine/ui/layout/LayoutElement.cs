@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.UI;
 
 /// <summary>Says how large an object wants to be; counts before the object's own sizes. -1: not set.</summary>

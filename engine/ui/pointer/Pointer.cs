@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.UI;
 
 /// <summary>The mouse and the fingers, as the UI sees them.</summary>

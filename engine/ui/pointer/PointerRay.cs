@@ -1,5 +1,5 @@
-using Engine.Collisions;
 using Engine.Graphics;
+using Engine.Scenes;
 
 namespace Engine.UI;
 

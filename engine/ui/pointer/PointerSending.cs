@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.UI;
 
 /// <summary>Brings pointer events to the components that handle them.</summary>

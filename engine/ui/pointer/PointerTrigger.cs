@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.UI;
 
 /// <summary>Raises an event for each kind of pointer event that it has an entry for; the others go on to the objects above.</summary>

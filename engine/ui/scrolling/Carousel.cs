@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.UI;
 
 /// <summary>A cell of a carousel that moves by itself; others go from the left edge to the right one.</summary>

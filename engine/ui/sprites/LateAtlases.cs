@@ -1,12 +1,11 @@
+using Engine.Graphics;
+
 namespace Engine.UI;
 
-/// <summary>Brings sprites, and the images that show them, together with atlases that come after them.</summary>
+/// <summary>Brings images together with atlases that come after them.</summary>
 static class LateAtlases {
-    static readonly List<WeakReference<Sprite>> sprites = [];
     static readonly List<Image> showing = [];
     static readonly List<(Image Image, string Atlas)> waiting = [];
-
-    public static void Keep(Sprite sprite) => sprites.Add(new(sprite));
 
     /// <summary>An enabled image shows such a sprite from now on; its atlas is asked for when it isn't there.</summary>
     public static void Add(Image image, Sprite sprite) {
@@ -29,18 +28,16 @@ static class LateAtlases {
     }
 
     public static void Forget() {
-        sprites.Clear();
         waiting.Clear();
         showing.Clear();
+        Sprite.ForgetLate();
         SpriteAtlas.Forget();
     }
 
     static void Take(string name, SpriteAtlas atlas) {
         MainThread.Check();
         if (!atlas.Alive()) return;
-        sprites.RemoveAll(static weak => !weak.TryGetTarget(out var sprite) || !sprite.Alive());
-        foreach (var weak in sprites)
-            if (weak.TryGetTarget(out var sprite) && sprite.AtlasName == name && atlas.PictureOf(sprite.Name) is { } picture) sprite.Take(atlas, picture);
+        Sprite.TakeLate(name, atlas);
         foreach (var image in showing) if (image.ShownSprite is { Texture: not null } sprite && sprite.AtlasName == name) image.MarkAll();
         for (int i = waiting.Count - 1; i >= 0; i--) {
             if (i >= waiting.Count || waiting[i].Atlas != name || waiting[i].Image is not { ShownSprite.Texture: not null } image) continue;

@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.UI;
 
 /// <summary>Fonts that are shipped with the engine, for everything that has no other.</summary>

@@ -1,4 +1,5 @@
 using System.Runtime.InteropServices;
+using Engine.Assets;
 using Engine.Graphics;
 
 namespace Engine.UI;

@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.UI;
 
 /// <summary>A font file that a growing font draws its characters from.</summary>

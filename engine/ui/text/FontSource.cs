@@ -1,4 +1,5 @@
 using System.Buffers.Binary;
+using Engine.Assets;
 using StbTrueTypeSharp;
 using static StbTrueTypeSharp.StbTrueType;
 

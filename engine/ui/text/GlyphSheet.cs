@@ -1,3 +1,5 @@
+using Engine.Assets;
+
 namespace Engine.UI;
 
 /// <summary>Glyphs that were drawn at build time, for the font that refers to them.</summary>

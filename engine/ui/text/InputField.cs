@@ -1,4 +1,5 @@
 using Engine.Inputs;
+using Engine.Scenes;
 
 namespace Engine.UI;
 

@@ -1,3 +1,6 @@
+using Engine.Assets;
+using Engine.Scenes;
+
 namespace Engine.UI;
 
 /// <summary>Starts fonts and typing, and brings new glyphs to the GPU before each picture.</summary>

@@ -1,5 +1,5 @@
 using System.Numerics;
-using Engine.Assets;
+using Engine;
 using Engine.Maths;
 using Format;
 

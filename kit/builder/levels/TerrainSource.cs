@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;

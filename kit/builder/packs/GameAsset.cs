@@ -1,5 +1,6 @@
 using System.Globalization;
 using Client.Content;
+using Engine;
 using Engine.Assets;
 using Engine.Graphics;
 using Engine.Inputs;

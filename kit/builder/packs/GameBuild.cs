@@ -3,6 +3,7 @@ using System.Text;
 using Client.Content;
 using Engine;
 using Engine.Assets;
+using Engine.Graphics;
 using Engine.Scenes;
 using Engine.UI;
 using Format;
@@ -35,13 +36,15 @@ sealed class GameBuild(string target, string root) {
         string key = KeyOf(imported), keyFile = Path.Combine(target, "game.list");
         if (File.Exists(keyFile) && File.ReadLines(keyFile).First() == key && Directory.Exists(Path.Combine(target, "VFS"))) return;
         WriteScripts(imported);
+        if (imported.SelectMany(static i => i.Assets).FirstOrDefault(static a => a.Path == "builtin/AppVersion.txt") is { } version)
+            File.WriteAllBytes(Path.Combine(target, Path.GetFileName(AppConst.ResVersionPath)), version.Data());
         Replace("VFS", folder => Write(folder, content.Needs()));
         // With the names behind the keys, for tools.
         File.WriteAllLines(keyFile, [key, .. Assets.SelectMany(static a => new[] { a.Name, a.File }).Concat(["tqshaders", "tqfonts", CustomTMPConst.DataShortName]).Where(static n => n.Length > 0).Distinct().Select(static n => $"{MurmurHash.GetLowerHashCode(n):x16} {n}")]);
     }
 
     static string KeyOf(List<Imported> imported) {
-        var all = new StringBuilder("8\n");             // rises when the files are written otherwise
+        var all = new StringBuilder("9\n");             // rises when the files are written otherwise
         foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }

@@ -1,6 +1,5 @@
-using Engine.Assets;
+using Engine;
 using Engine.Graphics;
-using Engine.UI;
 
 namespace Builder;
 

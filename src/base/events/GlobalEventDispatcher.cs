@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 
 namespace GlobalEvent;
@@ -62,6 +63,7 @@ public sealed class GlobalEventDispatcher<T> {
             IsInvoking = true;
             for (position = 0; position < _eventList.Count; position++) {
                 var handler = _eventList[position];
+                if (Callbacks.HasEnded(handler.Action)) Remove(handler);
                 if (!handler.IsAlive) continue;
                 try {
                     handler.Action(arg);

@@ -16,18 +16,14 @@ public static class FileStreamNI {
     // One whole-file write at a time, so that two writers never share the file beside the target.
     static readonly Lock s_kReplaceLock = new();
 
-    static FileStreamNI() => Init();
-
     /// <summary>Take the files of the package by its address instead of the folder that it was unpacked to.</summary>
     public static bool EMULATE_ANDROID { get; set; }
 
-    /// <summary>Takes over the engine's folders, which relative names belong to. Runs by itself at the first use.</summary>
+    /// <summary>Relative names belong to the engine's folders. They do so from the beginning.</summary>
     public static void Init() {
         if (EMULATE_ANDROID) DoInit($"jar:file://{App.Options.Identifier}.apk!/assets/", "");
-        else DoInit(Root(Folders.Shipped), Root(Folders.Persistent));
+        else UseEngineFolders();
     }
-
-    static string Root(string folder) => folder.Length == 0 ? "" : folder + "/";     // the engine names none before its start
 
     public static void DoInit(string internalPath, string externalPath) => fsni_startup(internalPath, externalPath);
     public static void Destroy() => fsni_cleanup();

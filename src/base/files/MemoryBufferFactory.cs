@@ -102,7 +102,7 @@ public class MemoryBufferFactory : SingletonBehaviour<MemoryBufferFactory> {
         }
         if (buffer.Length != BUFFER_SIZE) return true;
         lock (bufferQueue) {
-            if (curCount > 0) {
+            if (curCount > 0 && !bufferQueue.Contains(buffer)) {            // given back twice, it would have two users
                 Array.Clear(buffer);
                 bufferQueue.Enqueue(buffer);
                 curCount--;

@@ -1,6 +1,7 @@
 using System.Collections.Concurrent;
 using System.IO.MemoryMappedFiles;
 using System.Text;
+using Engine;
 using Engine.Native;
 using Microsoft.Win32.SafeHandles;
 
@@ -18,7 +19,7 @@ internal static unsafe class NativeFiles {
     static readonly ConcurrentDictionary<nint, OpenedFile> files = new();
     static readonly ConcurrentDictionary<nint, FileMap> maps = new();
     static long lastHandle;                             // never reused, so a stale handle cannot reach another file
-    static string shippedRoot = "", writableRoot = "";
+    static (string Shipped, string Writable)? givenRoots;           // else the engine's folders, which each of its starts may change
     [ThreadStatic] static string? errorText;
     [ThreadStatic] static int errorCode;
 
@@ -36,15 +37,21 @@ internal static unsafe class NativeFiles {
     }
 
     public static int fsni_startup(string streamingAssetsPath, string persistentDataPath) {
-        shippedRoot = streamingAssetsPath;
-        writableRoot = persistentDataPath;
+        givenRoots = (streamingAssetsPath, persistentDataPath);
         return 0;
     }
+
+    /// <summary>Relative names belong to the engine's folders again.</summary>
+    public static void UseEngineFolders() => givenRoots = null;
+
+    static string ShippedRoot => givenRoots is { } given ? given.Shipped : Root(Folders.Shipped);
+    static string WritableRoot => givenRoots is { } given ? given.Writable : Root(Folders.Persistent);
+    static string Root(string folder) => folder.Length == 0 ? "" : folder + "/";     // the engine names none before its start
 
     public static void fsni_cleanup() {
         foreach (nint address in maps.Keys) fsni_munmap(address, 0);
         foreach (nint fp in files.Keys) fsni_close(fp);
-        shippedRoot = writableRoot = "";
+        givenRoots = ("", "");
     }
 
     public static nint fsni_open(string fileName, int mode) {
@@ -188,14 +195,15 @@ internal static unsafe class NativeFiles {
     // A relative name means the writable folder, and for reading also what came with the program. No name climbs out of either.
     static string Locate(string name, bool write) {
         ArgumentException.ThrowIfNullOrEmpty(name);
+        string shipped = ShippedRoot, writable = WritableRoot;
         if (Path.IsPathRooted(name)) {
             string path = Path.GetFullPath(name);
-            if (name.StartsWith(writableRoot, StringComparison.Ordinal)) CheckInside(path, writableRoot, name);
-            if (name.StartsWith(shippedRoot, StringComparison.Ordinal)) CheckInside(path, shippedRoot, name);
+            if (name.StartsWith(writable, StringComparison.Ordinal)) CheckInside(path, writable, name);
+            if (name.StartsWith(shipped, StringComparison.Ordinal)) CheckInside(path, shipped, name);
             return path;
         }
-        string own = Inside(writableRoot, name);
-        return write || shippedRoot.Length == 0 || File.Exists(own) ? own : Inside(shippedRoot, name);
+        string own = Inside(writable, name);
+        return write || shipped.Length == 0 || File.Exists(own) ? own : Inside(shipped, name);
     }
 
     static string Inside(string root, string name) {

@@ -45,6 +45,7 @@ public class MuliThreadJobWork : Singleton<MuliThreadJobWork> {
 
     public void AddJob(MJ_JobWorker kJob, bool isHigh) {
         kJob.m_eState = JobState.WAIT;
+        kJob.m_kWorkException = null;
         kJob.m_priority = isHigh ? HighPriority : LowPriority;
         if (!m_kJobDic.TryAdd(kJob.m_iGuid, kJob))
             DebugError($"[MuliThreadJobWork] Job with GUID {kJob.m_iGuid} already exists");
@@ -53,11 +54,11 @@ public class MuliThreadJobWork : Singleton<MuliThreadJobWork> {
 
     /// <summary>Queues the jobs; the callback runs once, with the job that was the last to end.</summary>
     public void AddMultiJob(List<MJ_JobWorker> jobList, Action<MJ_JobWorker> call, bool isHigh) =>
-        AddGroup(jobList, new JobGroup(jobList.Count, null, null, call), isHigh);
+        AddGroup(jobList, null, null, call, isHigh);
 
     /// <summary>Queues the jobs; call gets each of them, endCall runs just before the last of these calls.</summary>
     public void AddMultiJob(List<MJ_JobWorker> jobList, Action<MJ_JobWorker> call, Action endCall, bool isHigh) =>
-        AddGroup(jobList, new JobGroup(jobList.Count, call, endCall, null), isHigh);
+        AddGroup(jobList, call, endCall, null, isHigh);
 
     /// <summary>Queues the jobs without a callback; the list goes to the list pool.</summary>
     public void AddMultiJobCallback(List<MJ_JobWorker> jobList, bool isHigh) {
@@ -74,7 +75,8 @@ public class MuliThreadJobWork : Singleton<MuliThreadJobWork> {
             Log.Info($"[QaPatchTrace] job pump high={m_highJobs.Count} low={m_kJobs.Count} workerReady={m_kWorker != null}");
         }
         for (int delivered = 0; delivered < m_iCallBackMax && m_kFinish.TryDequeue(out var job); delivered++)
-            try { TriggerCallBack(job); } finally { job.RecycleToPool(); }
+            try { TriggerCallBack(job); }
+            finally { if (!m_kJobDic.ContainsKey(job.m_iGuid)) job.RecycleToPool(); }           // its callback may have queued it again
 
         if (!m_highJobs.IsEmpty) m_kWorker?.Join(m_highJobs, true);
         else if (!m_kJobs.IsEmpty) m_kWorker?.Join(m_kJobs, false);
@@ -116,7 +118,15 @@ public class MuliThreadJobWork : Singleton<MuliThreadJobWork> {
         replaced.Clear();
     }
 
-    void AddGroup(List<MJ_JobWorker> jobList, JobGroup group, bool isHigh) {
+    void AddGroup(List<MJ_JobWorker> jobList, Action<MJ_JobWorker>? each, Action? end, Action<MJ_JobWorker>? last, bool isHigh) {
+        if (jobList.Count == 0) {                       // a job that is done already ends the group with the next Update
+            var nothing = new MJ_JobWorker();
+            nothing.SetFinish();
+            groups.TryAdd(nothing.m_iGuid, new JobGroup(1, null, end, last));
+            m_kFinish.Enqueue(nothing);
+            return;
+        }
+        var group = new JobGroup(jobList.Count, each, end, last);
         foreach (var job in jobList) {
             if (!groups.TryAdd(job.m_iGuid, group))
                 DebugError($"[MuliThreadJobWork] Callback with GUID {job.m_iGuid} already exists");

@@ -57,6 +57,8 @@ public static class GS_Debug {
     public static void RegisterLogMessageReceive() {
         Engine.Log.Written -= OnLog;
         Engine.Log.Written += OnLog;
+        AppDomain.CurrentDomain.UnhandledException -= OnFatal;
+        AppDomain.CurrentDomain.UnhandledException += OnFatal;
         if (!m_bSaveLogToLocal) return;
         CreateLogFile();
         StartLogThread();
@@ -66,6 +68,7 @@ public static class GS_Debug {
     public static void UnregisterLogMessageReceive() {
         Engine.Log.Flush();
         Engine.Log.Written -= OnLog;
+        AppDomain.CurrentDomain.UnhandledException -= OnFatal;
         s_bRunning = false;
         if (s_kLogThread is { IsAlive: true }) s_kLogThread.Join(1000);
         m_kCustomLogFunc = null;
@@ -108,7 +111,7 @@ public static class GS_Debug {
 
     /// <summary>Joins the arguments and logs them.</summary>
     public static void LogString(LogKind eLogType, bool bForce, params object?[] args) {
-        if (m_bShowLog || bForce) LogFormat(eLogType, bForce, string.Concat(args));
+        if (m_bShowLog || bForce) LogFormat(eLogType, bForce, string.Concat(args.Select(Text)));
     }
 
     public static void LogException(Exception exception) {
@@ -178,7 +181,9 @@ public static class GS_Debug {
 
     public static List<string> SearchLogs(int mask, string text) => [];
 
-    static void OnLog(string condition, string stackTrace, LogKind type) {
+    static void OnLog(string? condition, string? stackTrace, LogKind type) {
+        condition ??= "";
+        stackTrace ??= "";
         if (m_bSaveLogToLocal) {
             string time = DateTime.Now.ToString("yyyy-MM-dd HH:mm:ss.fff", CultureInfo.InvariantCulture);
             lock (s_kQueueLock) {
@@ -189,6 +194,13 @@ public static class GS_Debug {
             }
         }
         m_kCustomLogFunc?.Invoke(condition, stackTrace, type);
+    }
+
+    /// <summary>The process ends by this error, on whichever thread. The file is what players send, so it goes there first.</summary>
+    static void OnFatal(object sender, UnhandledExceptionEventArgs e) {
+        if (!m_bSaveLogToLocal) return;
+        OnLog(Text(e.ExceptionObject), "", LogKind.Exception);
+        WriteAllLog();
     }
 
     /// <summary>One run has one file: registering again only leaves a mark in it.</summary>
@@ -237,15 +249,25 @@ public static class GS_Debug {
         }
     }
 
-    static string Text(object? message) => message?.ToString() ?? "Null";
+    /// <summary>Logging never throws, not even for a value that can't say what it is.</summary>
+    static string Text(object? message) {
+        try {
+            return message?.ToString() ?? "Null";
+        } catch (Exception e) {
+            return $"{message!.GetType()} ({e.GetType().Name}: {e.Message})";
+        }
+    }
 
     /// <summary>Text without arguments stands as it is: it may hold any braces.</summary>
-    static string Format(string str, object?[]? args) {
+    static string Format(string? str, object?[]? args) {
+        str ??= "";
         if (args is not { Length: > 0 }) return str;
         try {
             return string.Format(CultureInfo.InvariantCulture, str, args);
         } catch (FormatException) {
             return str;
+        } catch (Exception) {                           // one of the values can't say what it is
+            return $"{str} {string.Join(", ", args.Select(Text))}";
         }
     }
 }

@@ -6,12 +6,16 @@ namespace Vexmoor.Base;
 public sealed class CoroutineGroup : IDisposable {
     List<CoroutineHandler>? _AliveIds = ListPool<CoroutineHandler>.Pop(20);
 
-    /// <summary>Starts a routine through the manager; one that ends in its first step is not kept.</summary>
+    /// <summary>Starts a routine through the manager; one that ends in its first step is not kept. Without its group, it ends there.</summary>
     public CoroutineHandler StartCoroutine(IEnumerator enumerator, bool front) {
         var handler = CoroutineManager.Instance.StartCoroutineRequestInternal(enumerator, front);
         if (handler.isFinish) return handler;
+        if (_AliveIds == null) {
+            handler.Dispose();
+            return handler;
+        }
         handler.Finish = OnFinish;
-        _AliveIds!.Add(handler);
+        _AliveIds.Add(handler);
         return handler;
     }
 

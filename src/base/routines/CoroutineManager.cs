@@ -79,6 +79,10 @@ public sealed class CoroutineManager : Component {
         }
     }
 
+    protected override void OnDestroyed() {
+        foreach (long id in _mapping.Keys.ToArray()) KillCoroutine(id);         // those too that still wait for a place
+    }
+
     void Run(CoroutineHandler handler) {
         handler.isFinish = false;
         _running.Add(handler);

@@ -1,4 +1,4 @@
-using Engine.Scenes;
+using Engine;
 
 namespace Client.Base;
 

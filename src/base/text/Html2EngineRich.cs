@@ -11,7 +11,7 @@ namespace Utils;
 public static partial class Html2EngineRich {
     const RegexOptions AnyCase = RegexOptions.IgnoreCase | RegexOptions.CultureInvariant;
 
-    [GeneratedRegex("""<a[^>]*href="([^"]*)"[^>]*>""", AnyCase)] private static partial Regex Link { get; }
+    [GeneratedRegex("""<a[^<>]*href="([^"<]*)"[^<>]*>""", AnyCase)] private static partial Regex Link { get; }
     [GeneratedRegex("""<span[^>]*style="([^"]*)"[^>]*>""", AnyCase)] private static partial Regex SpanStart { get; }
     [GeneratedRegex("""<div[^>]*style="([^"]*)"[^>]*>""", AnyCase)] private static partial Regex DivStart { get; }
     [GeneratedRegex("""<(?:span|div)[^>]*style="[^"]*\z""", AnyCase)] private static partial Regex OpenStyle { get; }

@@ -1,7 +1,11 @@
+using Client.Base;
+
 namespace Vexmoor.Base;
 
-/// <summary>One delayed or repeated callback. Drop your reference once it has completed or was removed: the record is used again.</summary>
+/// <summary>One delayed or repeated callback. It is cleared once it has completed or was removed, and never carries another one.</summary>
 public class Timer : IPool, IDisposable {
+    double remaining;                                   // in floats, an hour at 144 frames a second would be 21 s late
+
     public Action? Callback { get; set; }
     /// <summary>Seconds between two firings.</summary>
     public float Delay { get; set; }
@@ -10,7 +14,7 @@ public class Timer : IPool, IDisposable {
     /// <summary>Goes on while game time is slowed or stopped.</summary>
     public bool UseRealTime { get; set; }
     public int ExecutedCount { get; set; }
-    public float RemainingTime { get; set; }
+    public float RemainingTime { get => (float)remaining; set => remaining = value; }
     public bool IsCompleted { get; set; }
     public bool IsCancelled { get; set; }
     public int TimerId { get; set; }
@@ -29,9 +33,9 @@ public class Timer : IPool, IDisposable {
 
     /// <summary>Advances the timer, which fires at most once; false when it is done.</summary>
     public bool Update(float deltaTime) {
-        if (IsCancelled || IsCompleted) return false;
-        RemainingTime -= deltaTime;
-        if (RemainingTime > 0) return true;
+        if (IsCancelled || IsCompleted || Callbacks.HasEnded(Callback)) return false;
+        remaining -= deltaTime;
+        if (remaining > 0) return true;
 
         try {
             Callback?.Invoke();

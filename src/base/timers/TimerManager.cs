@@ -15,25 +15,28 @@ public class TimerManager : Singleton<TimerManager> {
     /// <summary>Adds a timer in seconds; a count of -1 repeats for ever. None without a callback.</summary>
     public Timer? AddTimer(Action? callback, float delay, int repeatCount, bool useRealTime) {
         if (callback == null) return null;
-        var timer = HObjectPool<Timer>.Pop();
+        var timer = new Timer();
         timer.Initialize(callback, Math.Max(0, delay), repeatCount, useRealTime, _nextTimerId++);
         _activeTimers.Add(timer);
         return timer;
     }
 
-    /// <summary>The timer never fires again; its record goes back with the next tick.</summary>
+    /// <summary>The timer never fires again. Nothing happens for one that is over.</summary>
     public void RemoveTimer(Timer? timer) => timer?.Cancel();
 
-    /// <summary>Advances all timers by one frame, those included that callbacks add meanwhile.</summary>
+    /// <summary>Advances all timers by one frame, and those that their callbacks add. What these add in turn waits for the next frame.</summary>
     public void OnTick() {
         if (_activeTimers.Count == 0) return;
         float scaled = Time.Delta, real = Time.RealDelta;
         _timersToRemove.Clear();
-        for (int i = 0; i < _activeTimers.Count; i++) {
-            var timer = _activeTimers[i];
+        int here = _activeTimers.Count, next = 0;
+        while (next < here) Advance(_activeTimers[next++]);
+        for (here = _activeTimers.Count; next < here; next++) Advance(_activeTimers[next]);
+        if (_timersToRemove.Count > 0) RemoveDone();
+
+        void Advance(Timer timer) {
             if (!timer.Update(timer.UseRealTime ? real : scaled)) _timersToRemove.Add(timer);
         }
-        if (_timersToRemove.Count > 0) RemoveDone();
     }
 
     void RemoveDone() {
@@ -44,7 +47,7 @@ public class TimerManager : Singleton<TimerManager> {
             else _activeTimers[kept++] = timer;
         }
         _activeTimers.RemoveRange(kept, _activeTimers.Count - kept);
-        foreach (var timer in _timersToRemove) HObjectPool<Timer>.Push(timer);
+        foreach (var timer in _timersToRemove) timer.Dispose();
         _timersToRemove.Clear();
     }
 }

@@ -7,8 +7,10 @@ namespace Client.Base;
 public class UT_TimeManager : Component {
     static UT_TimeManager? instance;
 
-    public float m_fProcessTime;
+    double processTime;                                 // floats would lose more with every hour
     double m_fLastRealTime;
+
+    public float m_fProcessTime { get => (float)processTime; set => processTime = value; }
 
     /// <summary>The first active one in the loaded scenes; none when there is none.</summary>
     public static UT_TimeManager? Instance {
@@ -30,7 +32,7 @@ public class UT_TimeManager : Component {
 
     protected override void OnUpdate() {
         double now = Time.Game;
-        m_fProcessTime += (float)(now - m_fLastRealTime);
+        processTime += now - m_fLastRealTime;
         m_fLastRealTime = now;
     }
 }

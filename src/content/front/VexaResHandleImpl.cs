@@ -23,7 +23,7 @@ public class VexaResHandleImpl(string debugName) : IVexaResHandle {
     ResHandle? Source => id > 0 ? NewResourceManager.Instance.GetHandle(id) : null;
 
     public virtual object? GetObject() => Source?.Asset;
-    public virtual T? GetObject<T>() where T : class => (T?)GetObject();
+    public virtual T? GetObject<T>() where T : class => GetObject() as T;
 
     public virtual MMapPtr GetMMapPtr() {
         if (id <= 0) return MMapPtr.Zero;

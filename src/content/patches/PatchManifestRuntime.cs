@@ -2,6 +2,7 @@ using System.Collections.Concurrent;
 using System.Security.Cryptography;
 using System.Text.Json;
 using Client.Content;
+using Engine;
 
 namespace Vexmoor.Runtime.NewRuntimeSystem;
 
@@ -15,6 +16,9 @@ public static class PatchManifestRuntime {
 
     static volatile Layer? s_active;
 
+    // What an earlier run of the program has checked says nothing about this one.
+    static Layer? Active => s_active is { } layer && layer.Run == App.Options ? layer : null;
+
     /// <summary>PEM text of the key that lists are signed for; the practice key unless it is set before the start.</summary>
     public static string? Key;
 
@@ -25,7 +29,7 @@ public static class PatchManifestRuntime {
         if (!File.Exists(list)) return;
         if (!TryRead(list, signature, out var members)) return;
         var layer = new Layer(members);
-        Parallel.ForEach(members.Keys, name => { if (Matches(layer, name, LauncherUtils.GetPatchedFilePath(name))) layer.Present.TryAdd(name, 0); });
+        Parallel.ForEach(members.Keys, name => { if (Matches(layer, name, RuntimeUtils.CombinationFullPatchPath(name))) layer.Present.TryAdd(name, 0); });
         s_active = layer;
         AssetLogger.ReleaseLog($"[PatchManifest] start outcome=Ok present {layer.Present.Count} of {members.Count}");
     }
@@ -35,7 +39,7 @@ public static class PatchManifestRuntime {
         if (!TryRead(list, signature, out var members)) return false;
         if (!RuntimeUtils.ReplaceFile(signature, RuntimeUtils.CombinationFullPatchPath(SignatureFileName))
             || !RuntimeUtils.ReplaceFile(list, RuntimeUtils.CombinationFullPatchPath(ManifestFileName))) return false;
-        var (old, next) = (s_active, new Layer(members));
+        var (old, next) = (Active, new Layer(members));
         foreach (string name in old?.Present.Keys ?? [])
             if (members.TryGetValue(name, out var member) && member == old!.Members[name]) next.Present.TryAdd(name, 0);
         s_active = next;
@@ -43,18 +47,18 @@ public static class PatchManifestRuntime {
     }
 
     /// <summary>The signed list names it; it may still have to be fetched.</summary>
-    public static bool IsListed(string fileName) => s_active?.Members.ContainsKey(fileName) ?? false;
+    public static bool IsListed(string fileName) => Active?.Members.ContainsKey(fileName) ?? false;
 
-    public static bool IsPatched(string fileName) => s_active?.Present.ContainsKey(fileName) ?? false;
+    public static bool IsPatched(string fileName) => Active?.Present.ContainsKey(fileName) ?? false;
 
     /// <summary>Hashes a file that has come to the folder; from then on it counts as patched if the list names it so.</summary>
     public static bool Admit(string fileName) {
-        if (s_active is not { } layer || !Matches(layer, fileName, LauncherUtils.GetPatchedFilePath(fileName))) return false;
+        if (Active is not { } layer || !Matches(layer, fileName, RuntimeUtils.CombinationFullPatchPath(fileName))) return false;
         layer.Present.TryAdd(fileName, 0);
         return true;
     }
 
-    public static void Forget(string fileName) => s_active?.Present.TryRemove(fileName, out _);
+    public static void Forget(string fileName) => Active?.Present.TryRemove(fileName, out _);
     public static void ForgetAll() => s_active = null;
 
     // ---- at every reading of a patched file as it is: what was there at the start may have changed ----
@@ -68,7 +72,7 @@ public static class PatchManifestRuntime {
     public static bool CheckFileBeforeMap(string fileName, string fullPath) => Allow(fileName, "map", member => IsFile(member, fullPath));
 
     static bool Allow(string fileName, string what, Func<Member, bool> check) {
-        if (s_active is not { } layer) return true;
+        if (Active is not { } layer) return true;
         if (layer.Members.TryGetValue(fileName, out var member) && check(member)) return true;
         AssetLogger.ReleaseLogError($"[PatchManifest] {what} refused (digest): {fileName}");
         return false;
@@ -97,9 +101,9 @@ public static class PatchManifestRuntime {
             using var json = JsonDocument.Parse(text);
             if (json.RootElement.GetProperty("schema").GetString() != Schema) throw new InvalidDataException("unknown schema");
             foreach (var item in json.RootElement.GetProperty("members").EnumerateArray()) {
-                string path = item.GetProperty("path").GetString()!;
+                string path = TextOf(item, "path");
                 if (path.Split('/').Any(static part => part is "" or "." or "..") || path.Contains('\\') || Path.IsPathRooted(path)) throw new InvalidDataException($"bad path {path}");
-                members.Add(path, new(item.GetProperty("size").GetInt64(), item.GetProperty("sha256").GetString()!));
+                members.Add(path, new(item.GetProperty("size").GetInt64(), TextOf(item, "sha256")));
             }
             return true;
         } catch (Exception e) when (e is IOException or InvalidDataException or UnauthorizedAccessException or JsonException or KeyNotFoundException or InvalidOperationException or FormatException or ArgumentException or CryptographicException) {
@@ -107,6 +111,8 @@ public static class PatchManifestRuntime {
             return false;
         }
     }
+
+    static string TextOf(JsonElement item, string name) => item.GetProperty(name).GetString() ?? throw new InvalidDataException($"no text for {name}");
 
     static string PracticeKey() {
         using var file = new StreamReader(typeof(PatchManifestRuntime).Assembly.GetManifestResourceStream("patch-practice-key.pem")!);
@@ -116,6 +122,7 @@ public static class PatchManifestRuntime {
     readonly record struct Member(long Size, string Sha256);
 
     sealed class Layer(Dictionary<string, Member> members) {
+        public readonly AppOptions Run = App.Options;
         public readonly Dictionary<string, Member> Members = members;
         public readonly ConcurrentDictionary<string, byte> Present = new(StringComparer.Ordinal);
     }

@@ -94,7 +94,11 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
 
     UT_PooledSceneNode? TakeIdle(string resName) {
         if (!m_kPooledSceneNodeMap.TryGetValue(resName, out var idle)) return null;
-        while (idle.TryDequeue(out long id)) if (m_kAllSceneNodes.TryGetValue(id, out var node)) return node;
+        while (idle.TryDequeue(out long id)) {
+            if (!m_kAllSceneNodes.TryGetValue(id, out var node)) continue;
+            if (m_kResourceLoader!.GetIDObject(id).Alive()) return node;
+            DestroySceneNodeById(id);                   // it went with its parent
+        }
         return null;
     }
 
@@ -110,7 +114,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         if (m_kResourceLoader!.GetIDObject(id) is not { } instance) {
             Log.Error($"OnLoadObjectAsync {id} is failed");
             Forget(id, node);
-            data.callback?.Invoke(-1);
+            Call(data.callback, -1);
             return;
         }
         node.OnInstanceInit(instance, id);
@@ -134,7 +138,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         int effects = m_callbackResGfxId.Count, others = m_callbackResId.Count;
         Deliver(m_callbackResGfxId, Math.Min(effects, Math.Max(Fifth(effects), m_CallBackGfxMax)));
         Deliver(m_callbackResId, Math.Min(others, Math.Min(Math.Max(Fifth(others), 1), m_CallBackMax)));
-        for (int failed = m_kErrorCall.Count; failed > 0; failed--) m_kErrorCall.Dequeue()?.Invoke(-1);
+        for (int failed = m_kErrorCall.Count; failed > 0; failed--) Call(m_kErrorCall.Dequeue(), -1);
         updateCheck += Time.Delta;
         if (updateCheck <= CheckPoolInterval) return;
         updateCheck = 0;
@@ -148,12 +152,17 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
             if (!m_kCallbackDataDic.Remove(id, out var data)) continue;
             if (m_kResourceLoader!.GetIDObject(id).Alive()) {
                 data.pooledSceneNode.OnGet();
-                data.callback?.Invoke(id);
+                Call(data.callback, id);
             } else {
                 Forget(id, data.pooledSceneNode);
-                data.callback?.Invoke(-1);
+                Call(data.callback, -1);
             }
         }
+    }
+
+    // Those of others, and the rest of the frame, don't suffer from one that throws.
+    static void Call(Action<long>? callback, long id) {
+        try { callback?.Invoke(id); } catch (Exception e) { Log.Exception(e); }
     }
 
     // Only some names a time, and of them what has been idle for long.

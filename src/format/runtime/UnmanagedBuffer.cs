@@ -23,6 +23,7 @@ public sealed unsafe class UnmanagedBuffer : IByteBuffer {
         Buffer = (byte*)handle.Buffer + offset;
         _length = length;
         RegisterStringPool(Buffer);
+        _stringPool[(nint)Buffer].BelongTo(handle);
     }
 
     /// <summary>A buffer over a copy of its own.</summary>

@@ -2,6 +2,7 @@ using System.ComponentModel;
 using System.Diagnostics;
 using System.Net.NetworkInformation;
 using System.Net.Sockets;
+using Client.Base;
 using Engine;
 
 namespace Client.Game;
@@ -24,6 +25,7 @@ public static class LC_PingHelper {
 
     /// <summary>The callback gets host and milliseconds, 999 when the seconds are over. Waiting for its turn counts.</summary>
     public static void StartPing(string host, float timeout, Action<string, int>? onCompleted) {
+        if (float.IsNaN(timeout)) throw new ArgumentException("the timeout of a ping must be a number of seconds");
         if (!pingPool.TryDequeue(out var task)) task = new();
         (task.Host, task.Ping, task.OnCompleted, task.StartTime, task.Timeout) = (host, null, onCompleted, (float)Time.Game, timeout);
         pendingPings.Enqueue(task);
@@ -63,7 +65,7 @@ public static class LC_PingHelper {
     static void Report(PingTask task, int milliseconds) {
         var (call, host) = (task.OnCompleted, task.Host);
         Recycle(task);
-        call?.Invoke(host, milliseconds);
+        Callbacks.Run(call, host, milliseconds);
     }
 
     static void Recycle(PingTask task) {

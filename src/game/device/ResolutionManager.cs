@@ -45,7 +45,11 @@ public class ResolutionManager : Singleton<ResolutionManager> {
     // ---- the window ----
 
     public void SetWindowResolution(int width, int height) {
-        (resolution, isFullScreen) = ((Math.Max(minWidthPixel, width), Math.Max(1, height)), false);
+        if (width < 1 || height < 1) {
+            GS_Debug.LogWarning("[Resolution] SetWindowResolution: a window can't be {0}x{1}", width, height);
+            return;
+        }
+        (resolution, isFullScreen) = ((Math.Max(minWidthPixel, width), height), false);
         Screen.SetSize(resolution.Width, resolution.Height);
         Save();
     }
@@ -61,10 +65,10 @@ public class ResolutionManager : Singleton<ResolutionManager> {
         Save();
     }
 
-    /// <summary>Notes the size that the player has given the window.</summary>
+    /// <summary>Notes the size that the player has given the window. A very narrow one comes back at the least width.</summary>
     public void CheckResolution() {
         if (App.Options.Mode != AppMode.Window || isFullScreen || resolution == (Screen.Width, Screen.Height)) return;
-        resolution = (Screen.Width, Screen.Height);
+        resolution = (Math.Max(minWidthPixel, Screen.Width), Screen.Height);
         Save();
     }
 

@@ -1,3 +1,4 @@
+using Client.Base;
 using Client.Content;
 using Client.Sdk;
 using Engine.Graphics;
@@ -45,6 +46,7 @@ public partial class UT_ResourceLoadManager {
     /// <summary>Callbacks for groups and packages. Those for finished packages add up; the report of each is sent once.</summary>
     public void RegisterActionCallBack(Action<int>? onDynamicResDownLoadFinishAction, Action<int, float>? onDynamicResDownLoadingAction,
         Action<string>? onDynamicResDownLoadCellFinishAction, Action<string, float>? onDynamicResDownCellLoadingAction, Action<int>? OnDownLoadDynamicResError) {
+        m_callLuaDynamicResDownLoadFinishAction = Callbacks.Living(m_callLuaDynamicResDownLoadFinishAction);
         m_callLuaDynamicResDownLoadFinishAction -= OnTriggerReportResDownLoadFinish;
         m_callLuaDynamicResDownLoadFinishAction += onDynamicResDownLoadCellFinishAction;
         m_callLuaDynamicResDownLoadFinishAction += OnTriggerReportResDownLoadFinish;

@@ -1,6 +1,6 @@
 using System.Collections;
+using Client.Base;
 using Client.Content;
-using Client.Scripts;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -52,8 +52,8 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     public static void AsyncLoadCallBackUpdate() {
         lock (balanceLock)
             for (int i = 0; i < m_kResMaxCallback && m_kResCallbackID.TryDequeue(out long id); i++) {
-                if (m_kObjCallback.Remove(id, out var forObject)) forObject?.Invoke(Instance.GetIDObject(id));
-                else if (m_kIntCallBack.Remove(id, out var forId)) forId?.Invoke(id);
+                if (m_kObjCallback.Remove(id, out var forObject)) Callbacks.Run(forObject, Instance.GetIDObject(id));
+                else if (m_kIntCallBack.Remove(id, out var forId)) Callbacks.Run(forId, id);
             }
     }
 
@@ -84,27 +84,14 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     }
 
     public long LoadUObjectToIDWithTagNoDelay(string assetName, LoadType loadType, Action<EngineObject?>? callback, LoadGroupTag tag) =>
-        Resources.AsyncLoadAsset(assetName, loadType, handle => callback?.Invoke(handle.Asset as EngineObject), tag).HandleId;
+        Resources.AsyncLoadAsset(assetName, loadType, handle => Callbacks.Run(callback, handle.Asset as EngineObject), tag).HandleId;
 
     void _AsyncLoadAssetIntCallback(ResHandle handle) {
-        if (m_kUObjcetIDCallBacks.Remove(handle.HandleId, out var callback)) callback?.Invoke(handle.HandleId);
+        if (m_kUObjcetIDCallBacks.Remove(handle.HandleId, out var callback)) Callbacks.Run(callback, handle.HandleId);
         else Log.Error($"_AsyncLoadAssetIntCallback:{handle.HandleId}, asset:{handle.AssetPath}, callback not found in m_kUObjcetIDCallBacks");
     }
 
     public long AsyncLoadAsset<T>(string resName, Action<T>? action) => throw new NotImplementedException("Load by number instead");
-
-    /// <summary>Their state ends: nobody is left to hear of their loads. Callbacks of the program stay.</summary>
-    internal static void ForgetScripts() {
-        Forget(m_kObjCallback);
-        Forget(m_kIntCallBack);
-        if (instance == null) return;
-        Forget(instance.m_kUObjcetIDCallBacks);
-        instance.m_callLuaDynamicResDownLoadFinishAction = null;
-    }
-
-    static void Forget<T>(Dictionary<long, T?> callbacks) where T : Delegate {
-        foreach (var (id, callback) in callbacks.ToList()) if (callback?.Target is LuaFunction) callbacks[id] = null;     // the load itself goes on
-    }
 
     // ---- what lies behind a number ----
 
@@ -136,8 +123,8 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     public long LoadSceneToID(string sceneName, int sceneMode, Action<float>? state, Action<long, bool>? callback) {
         GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneResAsync Start ", sceneName);
         return Resources.AsyncLoadAsset(sceneName + SceneExtension, LoadType.SceneNode, handle => {
-            state?.Invoke(1);
-            callback?.Invoke(handle.HandleId, handle.IsError);
+            Callbacks.Run(state, 1);
+            Callbacks.Run(callback, handle.HandleId, handle.IsError);
             callback = null;
             GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneAsync End ", sceneName);
         }, LoadGroupTag.Default).HandleId;
@@ -147,14 +134,14 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
         GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneResAsync Start ", sceneName);
         bool isLoaded = false;
         var handle = Resources.AsyncLoadAsset(sceneName, LoadType.SceneNode, done => {
-            state?.Invoke(1);
-            callback?.Invoke(done);
+            Callbacks.Run(state, 1);
+            Callbacks.Run(callback, done);
             callback = null;
             isLoaded = true;
             GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneAsync End ", sceneName);
         }, LoadGroupTag.Scene);
         while (!isLoaded) {
-            state?.Invoke(handle.GetProgress());
+            Callbacks.Run(state, handle.GetProgress());
             yield return null;
         }
     }

@@ -29,40 +29,34 @@ public sealed partial class Tq5StartupProcess {
     }
 
     void _clearLuaEvn() {
-        try { if (Env != null) lua!.DoLuaFunc("GameMain", "OnDestroy", true, true); }
-        catch (LuaException e) { Log.Exception(e); }    // they end all the same
-        m_kAction_ApplicationPause = m_kAction_ApplicationFocus = m_kAction_ChangeLanguage = null;
+        try {
+            using var main = Env?.Global.Get<LuaTable>("GameMain");
+            using var farewell = main?.Get<LuaFunction>("OnDestroy");
+            farewell?.Run();
+        } catch (LuaException e) { Log.Error($"GameMain.OnDestroy: {e.Message}\n{e.StackTrace}"); }     // they end all the same, and new ones may start
         m_kLuaUpdater = null;
-        GameMain.Instance?.ForgetScripts();
         LanguageMain.ForgetScripts();
         UT_SceneObjectManagerHelper.ForgetScripts();
-        UT_ResourceLoadManager.ForgetScripts();
         if (lua.Alive()) lua.UnInit(true);
     }
 
     // ---- quitting ----
 
-    bool _Application_wantsToQuit() {
-        if (!m_bSureQuit) _onActionQuit();
-        return true;
-    }
-
+    /// <summary>Everybody has agreed, and the program ends.</summary>
     void _onActionQuit() {
-        m_bSureQuit = true;
-        try {
-            GS_Debug.LogFormat(LogKind.Info, true, "OnApplicationQuitDoubleCheck: 确认退出游戏");
-            quit.Run();
-            App.QuitRequested -= _Application_wantsToQuit;
-        } catch (Exception e) { GS_Debug.LogError("OnApplicationQuitDoubleCheck: {0}", e); }
+        Settings.Save();                                // a script that never returns takes nothing along
         _armForceKillTimer(QuitTimeoutMs);
+        GS_Debug.LogFormat(LogKind.Info, true, "OnApplicationQuitDoubleCheck: 确认退出游戏");
+        quit.RunAll(static (step, e) => GS_Debug.LogError("OnApplicationQuitDoubleCheck: {0}: {1}", step, e));
     }
 
-    /// <summary>A program that hangs while it quits is ended. Nothing happens once this run of the engine is over.</summary>
+    /// <summary>A program that hangs while it quits is ended. The guard goes with the run of the engine that it was made in.</summary>
     static void _armForceKillTimer(int iTimeoutMs) {
-        var run = App.Options;
+        var run = Scene.Persistent;                     // each run has its own, and none near its end
         new Thread(() => {
-            Thread.Sleep(iTimeoutMs);
-            if (App.IsStarted && ReferenceEquals(run, App.Options)) Process.GetCurrentProcess().Kill();
+            for (long end = Environment.TickCount64 + iTimeoutMs; Environment.TickCount64 < end; Thread.Sleep(20))
+                if (!App.IsStarted || Scene.Persistent is { } now && now != run) return;
+            Process.GetCurrentProcess().Kill();
         }) { Name = "ForceQuitGuard", IsBackground = true }.Start();
     }
 

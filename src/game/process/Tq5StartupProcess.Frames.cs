@@ -1,6 +1,6 @@
 using Client.Content;
 using Engine;
-using Engine.Inputs;
+using Engine.UI;
 using Vexmoor;
 using Vexmoor.MuliThreadJobWork;
 using ZkQS;
@@ -14,7 +14,7 @@ public sealed partial class Tq5StartupProcess {
     public Tq5StartupProcess() {
         var areas = Areas.Join();
         Join(areas);
-        settings = new(areas, "MuliThreadJobWork.DebugError", "Loom.Initialize", "ScriptSource.UseResourceRuntime", "RD_RenderSetting", "CoreSetting", "AudioManager._kCamera",
+        settings = new(areas, "MuliThreadJobWork.DebugError", "MemoryBufferFactory.Instance", "Loom.Initialize", "ScriptSource.UseResourceRuntime", "RD_RenderSetting", "CoreSetting", "AudioManager._kCamera",
             "UIAnimationExtend.Init", "QS_DevicesLevel", "UT_ImageSwapLOD.InitRegister", "RawImage", "ResolutionManager.Init", "VideoManager.Init", "LC_WindowsHookManager.Init",
             "UIGraphicSwitch.Translate", "RecoveryAndroidCreatorSceneScaffold.Register");
         start = new(areas, "OSPUtils.CloseOSPScale", "RD_ShaderManager.Init", "LC_WorldManager.Init", "InputSystemManager.LoadInputActionAsset", "UT_PrefabPoolManager.Init",
@@ -42,7 +42,7 @@ public sealed partial class Tq5StartupProcess {
         end = new(areas, "ResourceProfile.Clear", "QS_ProfilerRecord.Clear", "LA_LuaManager.UnInit", "ScriptSource.UseBundles", "QorvSDKUtil.Uninit", "WS_WorldStreamProxy.Uninit",
             "DOTS_DotsAnimationProxy.UnInit", "RawImage.Forget", "RD_ShaderManager.Uninit", "HotFixManager.OnExitGame", "RD_Utils.UnInit", "AudioManager.Uninit", "LC_WorldManager.UnInit",
             "DynamicAtlasManager.Uninit", "CaptureBlurManager.UnInit", "NewResourceManager.Uninit", "LanguageMain.UnInit", "GlobalEventManager.UnInit", "LC_PostEffectEventBridge.Uninit",
-            "RD_GfxManager.Uninit", "CdnNetManager.Uninit", "VersionManager.Uninit", "LC_CursorManager.ResetCursor", "SceneStaticModelManager.Uninit", "LanguageMain.ForgetCallback",
+            "RD_GfxManager.Uninit", "CdnNetManager.Uninit", "VersionManager.Uninit", "LC_CursorManager.ResetCursor", "SceneStaticModelManager.Uninit",
             "UT_PrefabPoolManager.UnInit", "MemoryBufferFactory.Uninit", "GMTManager.Uninit");
         if (areas.Unplaced.Any()) throw new InvalidOperationException($"The start sequence has no place for {string.Join(", ", areas.Unplaced)}");
     }
@@ -69,11 +69,11 @@ public sealed partial class Tq5StartupProcess {
 
     // ---- the program is put away, or comes back ----
 
-    void _onApplicationPause(bool bPause) => Global(ref m_kAction_ApplicationPause, "OnApplicationPause")?.Run(bPause);
+    void _onApplicationPause(bool bPause) => Tell("OnApplicationPause", bPause);
 
     void _onApplicationFocus(bool bFocus) {
         if (Env == null) return;
-        Global(ref m_kAction_ApplicationFocus, "OnApplicationFocus")?.Run(bFocus);
-        Gestures.Enabled = bFocus;
+        try { Tell("OnApplicationFocus", bFocus); }
+        finally { Gestures.Enabled = bFocus; }
     }
 }

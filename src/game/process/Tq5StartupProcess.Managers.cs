@@ -36,7 +36,6 @@ public sealed partial class Tq5StartupProcess {
 
         steps.Add("LA_LuaManager.Quit", _clearLuaEvn);
         steps.Add("LA_LuaManager.UnInit", () => lua?.UnInit(true));         // for an end without a quit
-        steps.Add("LanguageMain.ForgetCallback", () => m_kAction_ChangeLanguage = null);
     }
 
     /// <summary>Throws when a step fails, a script for example. Called again, it goes on with that step.</summary>
@@ -63,7 +62,8 @@ public sealed partial class Tq5StartupProcess {
     void _initLanguageModule() => LanguageMain.OnGameMainSetLanguage = () => {
         AssetMetaMapper.Instance.SetCurrentLanguage(LanguageMain.GetCurrentLanguage());
         if (Env == null) return;
-        Global(ref m_kAction_ChangeLanguage, "OnChangeLanguage")?.Run();
+        try { Tell("OnChangeLanguage"); }
+        catch (LuaException e) { Log.Exception(e); }    // everybody else changes all the same
         GlobalEventManager.DispatchEvent(GlobalEventManager.GetReuseArg(GlobalEventType.ChangeLanguage));
     };
 
@@ -73,10 +73,10 @@ public sealed partial class Tq5StartupProcess {
         lua.Init(bFirst, objectTranslator);
         lua.DoRequire("launch");
         lua.DoLuaFunc("Launch", "Init", true, true, m_bTestScence ? true : null);
-        m_kLuaUpdater = lua.InitLuaUpdater();           // not before: the scripts have only now defined what it calls
         Env!.Global.Set("ResVersion", VersionManager.Instance.GetResVersion());
         HotFixManager.OnEnterGame();
         lua.TryLoadHotFix();
+        m_kLuaUpdater = lua.InitLuaUpdater();           // not before: the scripts have only now defined what it calls
         _TQ5MLModel(Environment.GetCommandLineArgs());
     }
 

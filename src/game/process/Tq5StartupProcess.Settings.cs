@@ -26,8 +26,8 @@ public sealed partial class Tq5StartupProcess {
         m_bInitOver = false;
         _debugSetting(m_bDebugModel, m_bEnableLog, m_bSaveLog, m_bEnableKCP, m_bEnableRedundancyMode);
         settings.Run();
-        App.QuitRequested -= _Application_wantsToQuit;
-        App.QuitRequested += _Application_wantsToQuit;
+        App.Quitting -= _onActionQuit;
+        App.Quitting += _onActionQuit;
     }
 
     /// <summary>For authoring tools, which show effects and panels without a game.</summary>

@@ -13,11 +13,8 @@ public sealed partial class Tq5StartupProcess : IModuleAppearanceSettings {
     readonly List<Action?> m_kUpdateSkipFrameAction = new(4);           // the entry at i runs in every (i + 1)th counted frame
     readonly List<Action?> m_kLateUpdateSkipFrameAction = new(1);
     LA_BriskUpdater? m_kLuaUpdater;
-    LuaFunction? m_kAction_ApplicationPause, m_kAction_ApplicationFocus;
     bool m_bInitOver;
     bool m_bCachedRecordAssetLoad, m_bCachedTestScence, m_bCachedGameManager;
-    bool m_bSureQuit;
-    LuaFunction? m_kAction_ChangeLanguage;
     int m_kLogicFrame, m_kLateLogicFrame;
 
     LA_LuaManager? lua;                                 // kept, since asking for the instance would make one while the program ends
@@ -47,6 +44,14 @@ public sealed partial class Tq5StartupProcess : IModuleAppearanceSettings {
     public Action<bool> ApplicationPause => _onApplicationPause;
     public Action OnApplicationQuit => static () => { };
 
-    /// <summary>A global function of the scripts, kept once it was found.</summary>
-    internal LuaFunction? Global(ref LuaFunction? kept, string name) => kept ??= Env?.Global.Get<LuaFunction>(name);
+    /// <summary>Calls a global function of the scripts, if there is one. It is looked up each time, since a patch may replace it.</summary>
+    internal void Tell(string name) {
+        using var function = Env?.Global.Get<LuaFunction>(name);
+        function?.Run();
+    }
+
+    void Tell(string name, bool value) {
+        using var function = Env?.Global.Get<LuaFunction>(name);
+        function?.Run(value);
+    }
 }

@@ -35,8 +35,8 @@ public static class ContentVerifier {
     public static long bytes => 0;
     public static string rateText => "";
 
-    /// <summary>Begins to check a folder against its list, which must have this digest.</summary>
-    public static void startNative(string root, string treeDigest) {
+    /// <summary>Begins to check the files that will be used against the shipped list, which must have this digest.</summary>
+    public static void startNative(RecoveryContentRoot root, string treeDigest) {
         (s_status, s_error, s_count, s_total) = (Running, "", 0, 0);
         (BaseContentHealth.InvalidateProof, BaseContentHealth.Repair, BaseContentHealth.Decision) = (InvalidateProof, Repair, static () => s_decision);
         string proof = ProofFile;
@@ -51,14 +51,19 @@ public static class ContentVerifier {
         return true;
     }
 
-    static void Check(string root, string treeDigest, string proof, bool mayMiss) {
+    static void Check(RecoveryContentRoot root, string treeDigest, string proof, bool mayMiss) {
         try {
-            var files = ContentTree.Read(root, treeDigest);
+            var files = ContentTree.Read(root.ShippedRoot, treeDigest);
+            if (root.FindScripts().Except(files.Select(static file => file.Path)).FirstOrDefault() is { } stranger) {
+                s_decision = "decision=FULL reason=Unlisted";
+                Fail(StartText.Fault("The file {0} does not belong to the game files.", root.NameOf(stranger)));
+                return;
+            }
             string stamp = StampOf(root, treeDigest, files);
             if (File.Exists(proof) && File.ReadAllText(proof) == stamp) s_decision = "decision=PROOF";
             else {
                 Volatile.Write(ref s_total, files.Count);
-                var bad = files.AsParallel().AsOrdered().Where(file => !IsSound(root, file, mayMiss)).Select(static file => file.Path).ToList();
+                var bad = files.AsParallel().AsOrdered().Where(file => !IsSound(root, file, mayMiss)).Select(file => root.NameOf(file.Path)).ToList();
                 s_decision = string.Create(CultureInfo.InvariantCulture, $"decision=FULL files={files.Count} bad={bad.Count}");
                 if (bad.Count > 0) {
                     Fail(bad.Count == 1 ? StartText.Fault("The game file {0} is missing or damaged.", bad[0]) : StartText.Fault("{0} game files are missing or damaged, such as {1}.", bad.Count, bad[0]));
@@ -79,8 +84,8 @@ public static class ContentVerifier {
         s_status = Failed;
     }
 
-    static bool IsSound(string root, ContentTree.Entry file, bool mayMiss) {
-        string path = Path.Combine(root, file.Path);
+    static bool IsSound(RecoveryContentRoot root, ContentTree.Entry file, bool mayMiss) {
+        string path = root.PathOf(file.Path);
         Interlocked.Increment(ref s_count);
         try {
             var found = new FileInfo(path);
@@ -90,10 +95,10 @@ public static class ContentVerifier {
     }
 
     /// <summary>Changes whenever one of the files was written.</summary>
-    static string StampOf(string root, string treeDigest, List<ContentTree.Entry> files) {
-        var all = new StringBuilder(treeDigest);
+    static string StampOf(RecoveryContentRoot root, string treeDigest, List<ContentTree.Entry> files) {
+        var all = new StringBuilder(treeDigest).Append(root.PhysicalRoot);
         foreach (var file in files) {
-            var found = new FileInfo(Path.Combine(root, file.Path));
+            var found = new FileInfo(root.PathOf(file.Path));
             all.Append(CultureInfo.InvariantCulture, $"\n{file.Path} {(found.Exists ? found.Length : -1)} {(found.Exists ? found.LastWriteTimeUtc.Ticks : 0)}");
         }
         return Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));

@@ -53,6 +53,7 @@ public sealed class Tq5Startup : Component {
     }
 
     IEnumerator Start(Action<StartText> fail) {
+        var content = RecoveryContentRoot.Find();
         Show("Preparing game files…");
         string tree = "", archive = "", readError = "";
         yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, ContentTree.DigestFile, text => tree = text.Trim(), reason => readError = reason);
@@ -63,7 +64,7 @@ public sealed class Tq5Startup : Component {
             yield break;
         }
 
-        ContentVerifier.startNative(Folders.Shipped, tree);
+        ContentVerifier.startNative(content, tree);
         double nextLog = 0;
         while (ContentVerifier.status == "running") {
             string phase = ContentVerifier.phase;
@@ -94,7 +95,7 @@ public sealed class Tq5Startup : Component {
         if (isRepaired) ContentBundles.OpenAnew();
         RecoveryContentRoot? root = null;
         string reason = "unknown_error";
-        yield return RecoveryAndroidRuntimeBootstrap.Initialize(found => root = found, why => reason = why);
+        yield return RecoveryAndroidRuntimeBootstrap.Initialize(content, found => root = found, why => reason = why);
         if (root == null) {
             Log.Error("[RecoveryAndroid] bootstrap failed: " + reason);
             fail(StartText.Fault("The game files can't be used ({0}).", reason));

@@ -97,10 +97,19 @@ public sealed partial class UI_Sys_Login_RenewAnnouncementPanel : Component {
         if (cells?.GetValueOrDefault(msgDataKey) is not { } cell) return false;
         Show(tipRoot, true);
         Write(title, cell.title);
-        Write(tipsContent, param is { Length: > 0 } ? string.Format(CultureInfo.InvariantCulture, cell.error, param) : cell.error);
+        Write(tipsContent, param is { Length: > 0 } ? Filled(cell.error, param) : cell.error);
         if (cell.leftbtn != null) Write(leftBtn, cell.leftbtn);
         if (cell.rightbtn != null) Write(rightBtn, cell.rightbtn);
         return true;
+    }
+
+    /// <summary>The text as it is when its places don't fit the values.</summary>
+    static string Filled(string text, object?[] values) {
+        try { return string.Format(CultureInfo.InvariantCulture, text, values); }
+        catch (FormatException e) {
+            GS_Debug.LogWarning("{0}: {1}", text, e.Message);
+            return text;
+        }
     }
 
     void OnSure() {

@@ -2,6 +2,7 @@ using System.Collections;
 using System.Numerics;
 using Engine;
 using Engine.Assets;
+using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;

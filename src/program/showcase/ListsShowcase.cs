@@ -1,6 +1,7 @@
 using System.Numerics;
 using Engine;
 using Engine.Assets;
+using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;

@@ -5,6 +5,7 @@ using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;
+using Engine.UI;
 using TqSceneSpace;
 
 namespace Client.Showcase;

@@ -1,3 +1,4 @@
+using Client.Content;
 using Client.Game;
 using Engine;
 using Engine.Assets;
@@ -16,6 +17,7 @@ public sealed partial class UpdateShowcase : Component {
     bool hasBroken, isAsking;
 
     protected override void OnCreated() {
+        GameVersionProxy.SetImplementHandler(new GameVersion());            // as the launcher does
         panel = Panel!.Instantiate(Transform).Get<UI_Sys_Login_RenewAnnouncementPanel>()!;
         Begin();
     }

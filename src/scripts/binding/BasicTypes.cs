@@ -1,3 +1,4 @@
+using System.Collections;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using static Client.Scripts.Lua;
@@ -6,9 +7,17 @@ namespace Client.Scripts;
 
 /// <summary>What all objects can do in scripts, and what callbacks of the host can.</summary>
 static unsafe class BasicTypes {
-    public static void FillObject(ClassFiller c) => c.Method("__tostring", &ObjectText);
+    public static ScriptType[] Types { get; } = [
+        new("object", typeof(object), &FillObject) { IsHidden = true },
+        new("list", typeof(IList), &Collections.FillList) { IsHidden = true },
+        new("dictionary", typeof(IDictionary), &Collections.FillDictionary) { IsHidden = true },
+        new("callback", typeof(Delegate), &FillDelegate) { IsHidden = true },
+        new("event", typeof(ScriptEvent), &ScriptEvent.Fill) { IsHidden = true }
+    ];
 
-    public static void FillDelegate(ClassFiller c) { }
+    static void FillObject(ClassFiller c) => c.Method("__tostring", &ObjectText);
+
+    static void FillDelegate(ClassFiller c) { }
 
     static readonly nint invoke = (nint)(delegate* unmanaged[Cdecl]<nint, int>)&Invoke;
 
@@ -24,12 +33,9 @@ static unsafe class BasicTypes {
         return found;
     }
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int ObjectText(nint state) {
-        try {
-            Push.Text(state, ObjectTranslator.At(state, 1)?.ToString() ?? "none");
-            return 1;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        Push.Text(state, ObjectTranslator.At(state, 1)?.ToString() ?? "none");
+        return 1;
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]

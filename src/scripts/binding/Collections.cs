@@ -89,128 +89,95 @@ static unsafe class Collections {
 
     // ---- lists
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int GetElement(nint state) {
-        try {
-            var list = Read.Owner<IList>(state);
-            long place = lua_type(state, 2) == Number ? Read.Integer(state, 2) - 1 : -1;
-            if (place < 0 || place >= list.Count) lua_pushnil(state);
-            else Push.Any(state, list[(int)place]);
-            return 1;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        var list = Read.Owner<IList>(state);
+        long place = lua_type(state, 2) == Number ? Read.Integer(state, 2) - 1 : -1;
+        if (place < 0 || place >= list.Count) lua_pushnil(state);
+        else Push.Any(state, list[(int)place]);
+        return 1;
     }
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int SetElement(nint state) {
-        try {
-            var list = Read.Owner<IList>(state);
-            int place = (int)Read.Integer(state, 2) - 1;
-            object? value = Read.As(state, 3, ElementType(list));
-            if (place == list.Count && !list.IsFixedSize) list.Add(value);
-            else if ((uint)place < (uint)list.Count) list[place] = value;
-            else throw new ArgumentException($"the list has {list.Count} elements, not {place + 1}");
-            return 0;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        var list = Read.Owner<IList>(state);
+        long place = Read.Integer(state, 2) - 1;
+        object? value = Read.As(state, 3, ElementType(list));
+        if (place == list.Count && !list.IsFixedSize) list.Add(value);
+        else if ((ulong)place < (ulong)list.Count) list[(int)place] = value;
+        else throw new ArgumentException($"the list has {list.Count} elements, not {place + 1}");
+        return 0;
     }
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Count(nint state) {
-        try {
-            lua_pushinteger(state, Read.Owner<ICollection>(state).Count);
-            return 1;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        lua_pushinteger(state, Read.Owner<ICollection>(state).Count);
+        return 1;
     }
 
     /// <summary>As "ipairs" goes through it.</summary>
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Elements(nint state) {
-        try {
-            lua_rawgeti(state, Registry, Globals);
-            Push.Text(state, "ipairs");
-            lua_rawget(state, -2);
-            lua_pushvalue(state, 1);
-            if (lua_pcallk(state, 1, 3, 0, 0, 0) != 0) throw LuaEnv.Of(state).TakeError(state);
-            return 3;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        lua_rawgeti(state, Registry, Globals);
+        Push.Text(state, "ipairs");
+        lua_rawget(state, -2);
+        lua_pushvalue(state, 1);
+        if (lua_pcallk(state, 1, 3, 0, 0, 0) != 0) throw LuaEnv.Of(state).TakeError(state);
+        return 3;
     }
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Add(nint state) {
-        try {
-            var list = Read.Owner<IList>(state);
-            list.Add(Read.As(state, 2, ElementType(list)));
-            return 0;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        var list = Read.Owner<IList>(state);
+        list.Add(Read.As(state, 2, ElementType(list)));
+        return 0;
     }
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Remove(nint state) {
-        try {
-            var list = Read.Owner<IList>(state);
-            int place = list.IndexOf(Read.As(state, 2, ElementType(list)));
-            if (place >= 0) list.RemoveAt(place);
-            lua_pushboolean(state, place >= 0 ? 1 : 0);
-            return 1;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        var list = Read.Owner<IList>(state);
+        int place = list.IndexOf(Read.As(state, 2, ElementType(list)));
+        if (place >= 0) list.RemoveAt(place);
+        lua_pushboolean(state, place >= 0 ? 1 : 0);
+        return 1;
     }
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int RemoveAt(nint state) {
-        try {
-            Read.Owner<IList>(state).RemoveAt((int)Read.Integer(state, 2) - 1);
-            return 0;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        Read.Owner<IList>(state).RemoveAt(checked((int)(Read.Integer(state, 2) - 1)));
+        return 0;
     }
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Clear(nint state) {
-        try {
-            if (ObjectTranslator.At(state, 1) is IDictionary map) map.Clear();
-            else Read.Owner<IList>(state).Clear();
-            return 0;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        if (ObjectTranslator.At(state, 1) is IDictionary map) map.Clear();
+        else Read.Owner<IList>(state).Clear();
+        return 0;
     }
 
     // ---- dictionaries
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int GetValue(nint state) {
-        try {
-            var map = Read.Owner<IDictionary>(state);
-            Push.Any(state, Read.Fits(state, 2, ElementType(map)) ? map[Read.As(state, 2, ElementType(map))!] : null);
-            return 1;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        var map = Read.Owner<IDictionary>(state);
+        Push.Any(state, Read.Fits(state, 2, ElementType(map)) ? map[Read.As(state, 2, ElementType(map))!] : null);
+        return 1;
     }
 
     /// <summary>Nil takes the key out.</summary>
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int SetValue(nint state) {
-        try {
-            var map = Read.Owner<IDictionary>(state);
-            object key = Read.As(state, 2, ElementType(map)) ?? throw Read.Wrong(state, 2, "a key");
-            if (lua_type(state, 3) == Nil) map.Remove(key);
-            else map[key] = Read.As(state, 3, ElementType(map, 1));
-            return 0;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        var map = Read.Owner<IDictionary>(state);
+        object key = Read.As(state, 2, ElementType(map)) ?? throw Read.Wrong(state, 2, "a key");
+        if (lua_type(state, 3) == Nil) map.Remove(key);
+        else map[key] = Read.As(state, 3, ElementType(map, 1));
+        return 0;
     }
 
     /// <summary>Goes through a copy, so that the loop may change the dictionary.</summary>
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Pairs(nint state) {
-        try {
-            var map = Read.Owner<IDictionary>(state);
-            lua_rawgeti(state, Registry, Globals);
-            Push.Text(state, "next");
-            lua_rawget(state, -2);
-            lua_createtable(state, 0, map.Count);
-            foreach (DictionaryEntry entry in map) {
-                if (entry.Value == null) continue;
-                Push.Any(state, entry.Key);
-                Push.Any(state, entry.Value);
-                CodecModules.SetEntry(state, -3);
-            }
-            lua_pushnil(state);
-            return 3;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        var map = Read.Owner<IDictionary>(state);
+        lua_rawgeti(state, Registry, Globals);
+        Push.Text(state, "next");
+        lua_rawget(state, -2);
+        lua_createtable(state, 0, map.Count);
+        foreach (DictionaryEntry entry in map) {
+            if (entry.Value == null) continue;
+            Push.Any(state, entry.Key);
+            Push.Any(state, entry.Value);
+            CodecModules.SetEntry(state, -3);
+        }
+        lua_pushnil(state);
+        return 3;
     }
 }

@@ -25,6 +25,7 @@ static unsafe class Lua {
     [DllImport(library)] public static extern void lua_setwarnf(nint s, delegate* unmanaged[Cdecl]<nint, byte*, int, void> warn, nint data);
     [DllImport(library)] public static extern int lua_gc(nint s, int what, int a, int b, int c);
     [DllImport(library)] public static extern int lua_checkstack(nint s, int count);
+    [DllImport(library)] public static extern nint lua_newthread(nint s);
 
     // ---- the stack
 

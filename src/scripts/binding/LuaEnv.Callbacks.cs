@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+using Engine;
 using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
@@ -26,6 +28,35 @@ public sealed unsafe partial class LuaEnv {
         function = new LuaFunction(this, number, isShared: true);
         callbacks[number] = new(function);
         return function;
+    }
+
+    // ---- events of the program that these scripts listen to: they leave them when they end
+
+    readonly ConditionalWeakTable<object, List<(ScriptEvent Event, LuaFunction Listener)>> heard = [];
+
+    /// <summary>The listener lies at the second place of the stack.</summary>
+    internal void OnListening(ScriptEvent notice, nint state) {
+        if (BasicTypes.DelegateAt(state, 2) == null) heard.GetOrCreateValue(notice.Owner).Add((notice, Callback(state, 2)));
+    }
+
+    internal void OnLeaving(ScriptEvent notice, nint state) {
+        if (BasicTypes.DelegateAt(state, 2) != null || !heard.TryGetValue(notice.Owner, out var all)) return;
+        var listener = Callback(state, 2);
+        int place = all.FindLastIndex(one => one.Listener == listener && one.Event.IsSameAs(notice));
+        if (place >= 0) all.RemoveAt(place);
+    }
+
+    void LeaveEvents() {
+        nint thread = lua_newthread(State);             // a stack of its own, whatever runs at this moment
+        foreach (var (_, all) in heard)
+            foreach (var (notice, listener) in all)
+                try {
+                    lua_settop(thread, 1);
+                    listener.Push(thread);
+                    notice.Leave(thread);
+                } catch (Exception e) { Log.Exception(e); }
+        heard.Clear();
+        Pop(State);
     }
 
     void Forget(int number) {

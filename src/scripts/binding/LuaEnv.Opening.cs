@@ -7,21 +7,38 @@ namespace Client.Scripts;
 
 // What a new state gets of the host: classes, which are opened with their first use, and a few functions.
 public sealed unsafe partial class LuaEnv {
-    readonly int[] metatables = new int[Exports.Types.Length];
+    int[] metatables = [];
 
     void OpenHost() {
         lua_pushcclosure(State, &OpenClass, 0);
         lua_pushcclosure(State, &Print, 0);
         lua_pushcclosure(State, &Quit, 0);
         lua_pushcclosure(State, &Search, 0);
-        Keep("prelude.lua", 4, [Slot.Raise, Slot.Explain, Slot.Objects, Slot.Classes, Slot.Callbacks, Slot.Get, Slot.Set, Slot.Finish, Slot.Declare, Slot.Limit]);
+        lua_pushcclosure(State, &Relieve, 0);
+        Keep("prelude.lua", 5, [Slot.Raise, Slot.Explain, Slot.Objects, Slot.Classes, Slot.Callbacks, Slot.Get, Slot.Set, Slot.Finish, Slot.Declare, Slot.Limit, Slot.Extend]);
         Keep("values.lua", 0, [Slot.Vector2, Slot.Vector3, Slot.Vector4, Slot.Quaternion, Slot.X, Slot.Y, Slot.Z, Slot.W]);
-        foreach (var type in Exports.Types) {
+        Declare();
+    }
+
+    /// <summary>Makes the classes known that have come since the last time.</summary>
+    void Declare() {
+        int known = metatables.Length;
+        Array.Resize(ref metatables, ScriptTypes.All.Count);
+        for (int i = known; i < metatables.Length; i++) {
+            var type = ScriptTypes.All[i];
             lua_rawgeti(State, Registry, Slot.Declare);
-            lua_pushinteger(State, type.Index + 1);
+            lua_pushinteger(State, i + 1);
             Scripts.Push.Text(State, type.IsHidden ? null : type.Name);
             Check(lua_pcallk(State, 2, 0, 0, 0, 0));
         }
+    }
+
+    /// <summary>An area has added its list while scripts run already.</summary>
+    void TakeLate(ScriptType[] types) {
+        Declare();
+        foreach (var type in types)
+            if (type.IsMore && ScriptTypes.Exact(type.Type) is { } known && metatables[known.Index] != 0) Extend(State, known, type);
+        Translator.Renew(State, this);
     }
 
     /// <summary>Runs a script that is part of the program and keeps its results in the registry.</summary>
@@ -51,30 +68,52 @@ public sealed unsafe partial class LuaEnv {
     }
 
     int Open(nint state, ScriptType type) {
-        if (type.Base != null && metatables[type.Base.Index] == 0) Open(state, type.Base);
+        var above = ScriptTypes.BaseOf(type);
+        if (above != null && metatables[above.Index] == 0) Open(state, above);
         int top = lua_gettop(state);
         lua_checkstack(state, 24);
         lua_rawgeti(state, Registry, Slot.Explain);
         lua_rawgeti(state, Registry, Slot.Finish);
-        lua_rawgeti(state, Registry, Slot.Classes);
-        lua_rawgeti(state, -1, type.Index + 1);         // the class as scripts hold it
-        Remove(state, -2);
+        PushClass(state, type);
+        Fill(state, type);
         Scripts.Push.Text(state, type.Name);
-        if (type.Base == null) lua_pushnil(state);
-        else {
-            lua_rawgeti(state, Registry, Slot.Classes);
-            lua_rawgeti(state, -1, type.Base.Index + 1);
-            Remove(state, -2);
-        }
-        for (int i = 0; i < 4; i++) lua_createtable(state, 0, 16);
-        lua_pushnil(state);                             // the constructor, if there is one
-        type.Fill(new ClassFiller(state, top + 3));
+        PushClass(state, above);
         if (type.IsValue) lua_pushnil(state);
         else lua_pushcclosure(state, &ObjectTranslator.Collect, 0);
         if (lua_pcallk(state, 9, 1, top + 1, 0, 0) != 0) throw TakeError(state);
-        int reference = luaL_ref(state, Registry);
+        int reference = metatables[type.Index] = luaL_ref(state, Registry);
         lua_settop(state, top);
-        return metatables[type.Index] = reference;
+        foreach (var more in ScriptTypes.MoreOf(type)) Extend(state, type, more);
+        return reference;
+    }
+
+    /// <summary>Gives an open class the members that another list has for it.</summary>
+    void Extend(nint state, ScriptType type, ScriptType more) {
+        int top = lua_gettop(state);
+        lua_checkstack(state, 24);
+        lua_rawgeti(state, Registry, Slot.Explain);
+        lua_rawgeti(state, Registry, Slot.Extend);
+        lua_createtable(state, 0, 16);
+        Fill(state, more);
+        PushClass(state, type);
+        if (lua_pcallk(state, 7, 0, top + 1, 0, 0) != 0) throw TakeError(state);
+        lua_settop(state, top);
+    }
+
+    /// <summary>Members into the table on top, into four more, and the constructor, if there is one.</summary>
+    static void Fill(nint state, ScriptType type) {
+        int members = lua_gettop(state);
+        for (int i = 0; i < 4; i++) lua_createtable(state, 0, 16);
+        lua_pushnil(state);
+        type.Fill(new ClassFiller(state, members));
+    }
+
+    /// <summary>A class as scripts hold it, nil for none.</summary>
+    internal static void PushClass(nint state, ScriptType? type) {
+        if (type == null) { lua_pushnil(state); return; }
+        lua_rawgeti(state, Registry, Slot.Classes);
+        lua_rawgeti(state, -1, type.Index + 1);
+        Remove(state, -2);
     }
 
     // ---- functions that the scripts of the binding call
@@ -82,7 +121,7 @@ public sealed unsafe partial class LuaEnv {
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int OpenClass(nint state) {
         try {
-            Of(state).PushMetatable(state, Exports.Types[lua_tointegerx(state, 1, null) - 1]);
+            Of(state).PushMetatable(state, ScriptTypes.All[(int)lua_tointegerx(state, 1, null) - 1]);
             return 0;
         } catch (Exception e) { return Raise(state, e); }
     }

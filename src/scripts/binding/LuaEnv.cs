@@ -26,9 +26,8 @@ public sealed unsafe partial class LuaEnv : IDisposable {
     GCHandle self;
 
     /// <summary>Opens a state. A restart hands on the translator of the one before.</summary>
-    public LuaEnv(bool first = true, ObjectTranslator? kept = null) {
+    public LuaEnv(ObjectTranslator? kept = null) {
         Translator = kept ?? new ObjectTranslator();
-        if (first || !ScriptType.IsPrepared) ScriptType.Prepare();
         State = luaL_newstate();
         if (State == 0) throw new OutOfMemoryException("No memory for a script state");
         self = GCHandle.Alloc(this);
@@ -39,6 +38,7 @@ public sealed unsafe partial class LuaEnv : IDisposable {
         lua_rawgeti(State, Registry, Globals);
         Global = LuaTable.Take(this);
         WholeNumbers.Register(State);
+        ScriptTypes.Added += TakeLate;
     }
 
     /// <summary>Lets what scripts print into the log.</summary>
@@ -61,9 +61,6 @@ public sealed unsafe partial class LuaEnv : IDisposable {
 
     /// <summary>Returns the memory of views that loaders gave.</summary>
     public Action<UnmanagedDataView>? ReleaseView { get; set; }
-
-    /// <summary>Memory in use by the scripts, in bytes.</summary>
-    public long Memory => State == 0 ? 0 : lua_gc(State, 3, 0, 0, 0) * 1024L + lua_gc(State, 4, 0, 0, 0);
 
     /// <summary>The environment of a native state, also of a coroutine.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
@@ -128,31 +125,15 @@ public sealed unsafe partial class LuaEnv : IDisposable {
         }
     }
 
-    // ---- upkeep
-
-    /// <summary>Gives back what finalisers of other threads have queued.</summary>
-    public void Tick() {
-        if (released.IsEmpty) return;
-        lock (releasing)
-            while (released.TryDequeue(out var reference)) Release(reference.Number, reference.IsShared);
-    }
-
-    /// <summary>Scripts that hold more than this get an error; 2 GB unless set.</summary>
-    public void SetMemoryLimit(long bytes) {
-        lua_rawgeti(State, Registry, Slot.Limit);
-        lua_pushinteger(State, bytes / 1024);
-        Check(lua_pcallk(State, 1, 0, 0, 0, 0));
-    }
-
-    public void FullGc() {
-        if (State != 0) lua_gc(State, 2, 0, 0, 0);
-    }
+    // ---- the end
 
     /// <summary>Ends the state. A script that calls this itself runs to its end first; whatever it calls in the host still works.</summary>
     public void Dispose() {
         if (State == 0) return;
         Closing?.Invoke();
+        LeaveEvents();
         Pinned.ReleaseAll();
+        ScriptTypes.Added -= TakeLate;
         ending = State;
         State = 0;
         if (depth == 0) Close();
@@ -161,9 +142,14 @@ public sealed unsafe partial class LuaEnv : IDisposable {
     void Close() {
         nint state = ending;
         ending = 0;
+        LateHandles = [];
         lua_close(state);                               // its collector still finds this object through the handle
+        foreach (int number in LateHandles) Translator.Release(number);
         self.Free();
     }
+
+    /// <summary>While the state closes: handles that its finalisers may still use, to be released after them.</summary>
+    internal List<int>? LateHandles { get; private set; }
 
     // ---- calls from the host into scripts
 
@@ -173,7 +159,7 @@ public sealed unsafe partial class LuaEnv : IDisposable {
     /// <summary>Begins a call; false when the state is closed.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal bool Enter(out int top) {
-        MainThread.Check();
+        if (!MainThread.IsCurrent) throw new InvalidOperationException("Scripts belong to the main thread");
         top = 0;
         if (State == 0) return false;
         depth++;
@@ -207,6 +193,10 @@ public sealed unsafe partial class LuaEnv : IDisposable {
         Span<byte> name = stackalloc byte[256];
         Encoding.UTF8.TryGetBytes(chunkName.Length > 60 ? chunkName.AsSpan(0, 60) : chunkName, name[1..^1], out _);
         name[0] = (byte)'@';
+        if (new ReadOnlySpan<byte>(code, length).StartsWith("\uFEFF"u8)) {      // some editors write that
+            code += 3;
+            length -= 3;
+        }
         fixed (byte* n = name, mode = "t\0"u8) return luaL_loadbufferx(state, code, (nuint)length, n, mode);
     }
 

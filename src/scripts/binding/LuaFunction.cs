@@ -1,3 +1,4 @@
+using Engine;
 using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
@@ -6,8 +7,11 @@ namespace Client.Scripts;
 /// A function of a script. An error in it arrives as a <see cref="LuaException"/>. The typed calls allocate nothing;
 /// delegates that the host gets from scripts are bound to them.
 /// </summary>
-public sealed partial class LuaFunction : LuaReference {
+public sealed partial class LuaFunction : LuaReference, ICanEnd {
     bool hasToldOfEnd;
+
+    /// <summary>Its scripts have ended.</summary>
+    public bool HasEnded => Env.IsClosed;
 
     internal LuaFunction(LuaEnv env, int number, bool isShared = false) : base(env, number, isShared) { }
 
@@ -162,7 +166,10 @@ public sealed partial class LuaFunction : LuaReference {
             return -1;
         }
         nint state = Env.State;
-        if (arguments > 4 || top > 8) lua_checkstack(state, arguments + 8);
+        if ((arguments > 4 || top > 8) && lua_checkstack(state, arguments + 8) == 0) {
+            End(state, top);
+            throw new LuaException($"stack overflow: there is no room for {arguments} arguments");
+        }
         lua_rawgeti(state, Registry, Slot.Explain);
         Push(state);
         return top;

@@ -1,10 +1,11 @@
+using Engine;
 using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
 
 /// <summary>
 /// A table or function of a script, held by the host. Dispose gives it back at once; a forgotten one is given
-/// back some time after nobody holds it any more.
+/// back some time after nobody holds it any more. Any thread may dispose it.
 /// </summary>
 public abstract class LuaReference : IDisposable {
     bool isReleased;
@@ -30,7 +31,8 @@ public abstract class LuaReference : IDisposable {
         if (isReleased || IsShared) return;
         isReleased = true;
         GC.SuppressFinalize(this);
-        Env.Release(Number, false);
+        if (MainThread.IsCurrent) Env.Release(Number, false);
+        else Env.Queue(this);
     }
 
     internal void Push(nint state) {

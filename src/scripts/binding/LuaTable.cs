@@ -2,7 +2,7 @@ using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
 
-/// <summary>A table of a script. Metatables count, as they do in Lua.</summary>
+/// <summary>A table of a script. Metatables count, as they do in Lua, but for that of the global variables: what the program looks for there is optional.</summary>
 public sealed class LuaTable : LuaReference {
     LuaTable(LuaEnv env, int number) : base(env, number) { }
 
@@ -20,11 +20,12 @@ public sealed class LuaTable : LuaReference {
     /// <summary>How many elements it has as a list.</summary>
     public int Length {
         get {
-            if (!Env.IsOpen("table")) return 0;
-            Push(Env.State);
-            int length = (int)lua_rawlen(Env.State, -1);
-            Pop(Env.State);
-            return length;
+            if (!Env.IsOpen("table") || !Env.Enter(out int top)) return 0;
+            nint state = Env.State;
+            try {
+                Push(state);
+                return (int)lua_rawlen(state, -1);
+            } finally { Env.Leave(state, top); }
         }
     }
 
@@ -40,7 +41,7 @@ public sealed class LuaTable : LuaReference {
         try {
             Push(state);
             Scripts.Push.Value(state, key);
-            if (lua_rawget(state, top + 1) == Nil && lua_getmetatable(state, top + 1) != 0) {
+            if (lua_rawget(state, top + 1) == Nil && this != Env.Global && lua_getmetatable(state, top + 1) != 0) {
                 lua_settop(state, top);
                 lua_rawgeti(state, Registry, Slot.Explain);
                 lua_rawgeti(state, Registry, Slot.Get);
@@ -61,6 +62,13 @@ public sealed class LuaTable : LuaReference {
         nint state = Env.State;
         lua_checkstack(state, 8);
         try {
+            if (this == Env.Global && key is string) {
+                Push(state);
+                Scripts.Push.Value(state, key);
+                Scripts.Push.Value(state, value);
+                lua_rawset(state, top + 1);
+                return;
+            }
             lua_rawgeti(state, Registry, Slot.Explain);
             lua_rawgeti(state, Registry, Slot.Set);
             Push(state);

@@ -28,7 +28,10 @@ public sealed unsafe class ObjectTranslator {
     }
 
     void Push(nint state, LuaEnv env, object value) {
-        if (!numbers.TryGetValue(value, out int number)) number = Add(value);
+        if (!numbers.TryGetValue(value, out int number)) {
+            env.OnObjectAdded(state);
+            number = Add(value);
+        }
         lua_rawgeti(state, Registry, Slot.Objects);
         if (lua_rawgeti(state, -1, number) != Nil) {
             Remove(state, -2);
@@ -36,15 +39,29 @@ public sealed unsafe class ObjectTranslator {
         }
         Pop(state);
         handles[number]++;                              // before anything that may run the collector
+        env.LateHandles?.Add(number);
         var handle = (Handle*)lua_newuserdatauv(state, (nuint)sizeof(Handle), 0);
         handle->Mark = mark;
         handle->Number = number;
-        env.PushMetatable(state, ScriptType.Of(value));
+        env.PushMetatable(state, ScriptTypes.Of(value));
         lua_setmetatable(state, -2);
         if (value is Delegate) BasicTypes.WrapDelegate(state);
         lua_pushvalue(state, -1);
         lua_rawseti(state, -3, number);
         Remove(state, -2);
+    }
+
+    /// <summary>Objects that scripts hold get the members of classes that have come since.</summary>
+    internal void Renew(nint state, LuaEnv env) {
+        lua_rawgeti(state, Registry, Slot.Objects);
+        for (int number = 1; number < used; number++) {
+            if (lua_rawgeti(state, -1, number) == UserData) {
+                env.PushMetatable(state, ScriptTypes.Of(objects[number]!));
+                lua_setmetatable(state, -2);
+            }
+            Pop(state);
+        }
+        Pop(state);
     }
 
     /// <summary>The object behind a value; none when it is anything else.</summary>
@@ -61,14 +78,22 @@ public sealed unsafe class ObjectTranslator {
         if (lua_type(state, 1) != UserData) return 0;
         var handle = (Handle*)lua_touserdata(state, 1);
         if (handle->Mark != mark) return 0;
+        var env = LuaEnv.Of(state);
+        if (env.LateHandles is { } late) {
+            late.Add(handle->Number);
+            return 0;
+        }
         handle->Mark = 0;
-        var translator = LuaEnv.Of(state).Translator;
-        int number = handle->Number;
-        if (--translator.handles[number] > 0) return 0;
-        translator.numbers.Remove(translator.objects[number]!);
-        translator.objects[number] = null;
-        translator.free.Push(number);
+        env.Translator.Release(handle->Number);
         return 0;
+    }
+
+    /// <summary>There is one handle less of an object.</summary>
+    internal void Release(int number) {
+        if (--handles[number] > 0) return;
+        numbers.Remove(objects[number]!);
+        objects[number] = null;
+        free.Push(number);
     }
 
     int Add(object value) {

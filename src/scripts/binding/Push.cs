@@ -65,6 +65,12 @@ static unsafe class Push {
         lua_setmetatable(state, -2);
     }
 
+    /// <summary>Makes the table on top a struct of that class.</summary>
+    public static void Kind(nint state, ScriptType type) {
+        LuaEnv.Of(state).PushMetatable(state, type);
+        lua_setmetatable(state, -2);
+    }
+
     /// <summary>An object as a handle; a delegate that a script gave comes back as its function.</summary>
     public static void Object(nint state, object? value) {
         switch (value) {
@@ -83,11 +89,8 @@ static unsafe class Push {
 
     /// <summary>A class as scripts hold it, or its name when they don't know it.</summary>
     static void Class(nint state, Type type) {
-        var exported = Exports.Types.FirstOrDefault(t => t.Type == type);
-        if (exported == null) { Text(state, type.Name); return; }
-        lua_rawgeti(state, Registry, Slot.Classes);
-        lua_rawgeti(state, -1, exported.Index + 1);
-        Remove(state, -2);
+        if (ScriptTypes.Exact(type) is { } exported) LuaEnv.PushClass(state, exported);
+        else Text(state, type.Name);
     }
 
     /// <summary>A value whose type is known when this is compiled; allocates nothing but what Lua needs.</summary>
@@ -121,7 +124,7 @@ static unsafe class Push {
             case Vector4 v: Vector4(state, v); break;
             case Quaternion q: Quaternion(state, q); break;
             case Enum or int or long or uint or short or ushort or byte or sbyte or char: lua_pushinteger(state, Convert.ToInt64(value)); break;
-            case ValueType when ScriptType.Struct(value.GetType()) is { } type: type.Put(state, value); break;
+            case ValueType when ScriptTypes.Struct(value.GetType()) is { } type: type.Put(state, value); break;
             default: Object(state, value); break;
         }
     }

@@ -155,7 +155,7 @@ static unsafe class Read {
     public static Type Class(nint state, int index) {
         if (lua_type(state, index) == Lua.String) {
             string name = Text(state, index)!;
-            return ScriptType.Find(name) ?? throw new LuaArgumentException(index, $"there is no class \"{name}\"");
+            return ScriptTypes.Find(name) ?? throw new LuaArgumentException(index, $"there is no class \"{name}\"");
         }
         return ClassAt(state, index)?.Type ?? throw Wrong(state, index, "a class or its name");
     }
@@ -168,7 +168,7 @@ static unsafe class Read {
         lua_rawget(state, -2);
         long number = lua_tointegerx(state, -1, null);
         Pop(state, 2);
-        return number > 0 ? Exports.Types[number - 1] : null;
+        return number > 0 ? ScriptTypes.All[(int)number - 1] : null;
     }
 
     // ---- callbacks: to be bound to its Run or Ask
@@ -179,6 +179,13 @@ static unsafe class Read {
         _ => throw Wrong(state, index, "a function")
     };
 
+    /// <summary>A function as a callback of that class, or none for nil. What came from the host goes back as it was.</summary>
+    public static T? Callback<T>(nint state, int index, Func<LuaFunction, T> bind) where T : Delegate =>
+        BasicTypes.DelegateAt(state, index) as T ?? (Function(state, index) is { } function ? bind(function) : null);
+
+    public static T NeededCallback<T>(nint state, int index, Func<LuaFunction, T> bind) where T : Delegate =>
+        Callback(state, index, bind) ?? throw Wrong(state, index, "a function");
+
     // ---- for generated code
 
     public static bool IsWhole(nint state, int index) => lua_type(state, index) == Lua.Number && lua_tointegerx(state, index, null) == lua_tonumberx(state, index, null);
@@ -187,10 +194,10 @@ static unsafe class Read {
     public static bool IsVector(nint state, int index, int slot) => IsTable(state, index) && HasMetatable(state, index, slot);
 
     /// <summary>A list, or a struct of that class.</summary>
-    public static bool IsOf(nint state, int index, int type) {
+    public static bool IsOf(nint state, int index, ScriptType type) {
         if (!IsTable(state, index)) return false;
         if (lua_getmetatable(state, index) == 0) return true;
-        LuaEnv.Of(state).PushMetatable(state, Exports.Types[type]);
+        LuaEnv.Of(state).PushMetatable(state, type);
         bool same = lua_rawequal(state, -1, -2) != 0;
         Pop(state, 2);
         return same;
@@ -327,7 +334,7 @@ static unsafe class Read {
         if (type == typeof(Vector3)) return Vector3(state, index);
         if (ObjectTranslator.At(state, index) is { } value && type.IsInstanceOfType(value)) return value;
         if (IsTable(state, index)) {
-            if (ScriptType.Struct(type) is { } known) return known.Take(state, index);
+            if (ScriptTypes.Struct(type) is { } known) return known.Take(state, index);
             if (Collections.From(state, index, type) is { } collection) return collection;
         }
         throw Wrong(state, index, Article(type));

@@ -4,27 +4,34 @@ using System.Runtime.InteropServices;
 namespace Client.Scripts;
 
 /// <summary>An event of the host in scripts: <c>App.memoryLow:add(function() … end)</c>.</summary>
-sealed unsafe class ScriptEvent(Action<nint> add, Action<nint> remove) {
+sealed unsafe class ScriptEvent(object owner, Action<nint> add, Action<nint> remove) {
     public static void Fill(ClassFiller c) {
         c.Method("add", &Add);
         c.Method("remove", &Remove);
     }
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Add(nint state) {
-        try {
-            Read.Owner<ScriptEvent>(state).add(state);
-            return 0;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        var notice = Read.Owner<ScriptEvent>(state);
+        notice.add(state);
+        LuaEnv.Of(state).OnListening(notice, state);
+        return 0;
     }
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Remove(nint state) {
-        try {
-            Read.Owner<ScriptEvent>(state).remove(state);
-            return 0;
-        } catch (Exception e) { return LuaEnv.Raise(state, e, 1); }
+        var notice = Read.Owner<ScriptEvent>(state);
+        notice.remove(state);
+        LuaEnv.Of(state).OnLeaving(notice, state);
+        return 0;
     }
 
     readonly Action<nint> add = add, remove = remove;
+
+    /// <summary>The object that has the event, or the class.</summary>
+    public object Owner { get; } = owner;
+
+    /// <summary>Takes out the listener that lies at the second place of the stack.</summary>
+    public void Leave(nint state) => remove(state);
+
+    /// <summary>There is a new one for each use in a script.</summary>
+    public bool IsSameAs(ScriptEvent other) => Owner == other.Owner && remove.Method == other.remove.Method;
 }

@@ -1,5 +1,5 @@
 -- Runs first in every new state and builds what the host needs of Lua itself.
-local open, log, quit, search = ...
+local open, log, quit, search, relieve = ...
 
 -- ---- errors ----
 
@@ -49,7 +49,7 @@ local function adopt(to, from)
 end
 
 -- Makes a class usable once its members are in these tables. Gives the metatable of its objects.
-local function finish(class, name, base, get, set, static_get, static_set, new, collect)
+local function finish(class, get, set, static_get, static_set, new, name, base, collect)
     setmetatable(class, nil)
     local meta = { __name = name, __gc = collect }
     for key, value in next, class do
@@ -61,7 +61,7 @@ local function finish(class, name, base, get, set, static_get, static_set, new, 
         adopt(set, parts[base].set)
         meta.__tostring = meta.__tostring or parts[base].meta.__tostring
     end
-    parts[class] = { get = get, set = set, meta = meta }
+    parts[class] = { base = base, get = get, set = set, static_get = static_get, static_set = static_set, meta = meta }
 
     local element, set_element = meta.__index, meta.__newindex
     function meta.__index(object, key)
@@ -100,6 +100,21 @@ local function finish(class, name, base, get, set, static_get, static_set, new, 
         end
     })
     return meta
+end
+
+-- Gives a class, and what derives from it, members that it doesn't have yet.
+local function extend(members, get, set, static_get, static_set, _, class)
+    adopt(parts[class].static_get, static_get)
+    adopt(parts[class].static_set, static_set)
+    for heir, part in next, parts do
+        local above = heir
+        while above and above ~= class do above = parts[above].base end
+        if above then
+            adopt(heir, members)
+            adopt(part.get, get)
+            adopt(part.set, set)
+        end
+    end
 end
 
 -- A class costs nothing until a script first touches it.
@@ -144,6 +159,10 @@ local most = 2 * 1024 * 1024                            -- kilobytes
 
 local function look()
     debug.sethook()
+    if collectgarbage("count") <= most then return end
+    relieve()                                           -- the host may hold much that nobody needs any more
+    collectgarbage()
+    debug.sethook()
     if collectgarbage("count") > most then error(("the scripts use more than %d MB"):format(most // 1024), 2) end
 end
 
@@ -165,4 +184,4 @@ end
 local function limit(kilobytes) most = kilobytes end
 
 return raise, explain, setmetatable({}, { __mode = "v" }), numbers, {},
-    function(t, k) return t[k] end, function(t, k, v) t[k] = v end, finish, declare, limit
+    function(t, k) return t[k] end, function(t, k, v) t[k] = v end, finish, declare, limit, extend

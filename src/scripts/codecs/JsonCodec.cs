@@ -4,6 +4,7 @@ using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using System.Text.Encodings.Web;
 using System.Text.Json;
+using System.Text.Unicode;
 using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
@@ -13,8 +14,14 @@ namespace Client.Scripts;
 /// an empty one is written as a list again; <c>null</c> stands for a value that is there but empty.
 /// </summary>
 static unsafe class JsonCodec {
-    static readonly ArrayBufferWriter<byte> buffer = new(1024);
-    static readonly Utf8JsonWriter plain = new(buffer, Options(false)), pretty = new(buffer, Options(true));
+    sealed class Output {
+        public readonly ArrayBufferWriter<byte> Buffer = new(1024);
+        public readonly Utf8JsonWriter Plain, Pretty;
+
+        public Output() => (Plain, Pretty) = (new(Buffer, Options(false)), new(Buffer, Options(true)));
+    }
+
+    static readonly Stack<Output> free = [];            // a script's finaliser may encode while another call does
     static readonly JsonReaderOptions reading = new() { MaxDepth = CodecModules.MostLevels };
 
     static JsonWriterOptions Options(bool indented) =>
@@ -34,31 +41,38 @@ static unsafe class JsonCodec {
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Encode(nint state) {
-        var writer = plain;
+        var output = free.TryPop(out var last) ? last : new();
+        var writer = output.Plain;
         try {
             if (IsTable(state, 2) && Read.Field(state, 2, "pretty", 1)) {
-                if (Read.Bool(state, -1)) writer = pretty;
+                if (Read.Bool(state, -1)) writer = output.Pretty;
                 Pop(state);
             }
-            buffer.ResetWrittenCount();
+            output.Buffer.ResetWrittenCount();
             writer.Reset();
             Write(writer, state, 1, 0);
             writer.Flush();
-            Push.Bytes(state, buffer.WrittenSpan);
+            Push.Bytes(state, output.Buffer.WrittenSpan);
             return 1;
         } catch (Exception e) { return LuaEnv.Raise(state, e); }
+        finally { free.Push(output); }
     }
 
     static void Write(Utf8JsonWriter writer, nint state, int index, int level) {
         switch (lua_type(state, index)) {
             case Nil or None or LightUserData: writer.WriteNullValue(); break;
             case Lua.Boolean: writer.WriteBooleanValue(Read.Bool(state, index)); break;
-            case Lua.String: writer.WriteStringValue(CodecModules.Bytes(state, index)); break;
+            case Lua.String: writer.WriteStringValue(Characters(state, index)); break;
             case Lua.Number when lua_isinteger(state, index) != 0: writer.WriteNumberValue(lua_tointegerx(state, index, null)); break;
             case Lua.Number: WriteFraction(writer, lua_tonumberx(state, index, null)); break;
             case Lua.Table: WriteTable(writer, state, index, level + 1); break;
             case var type: throw new ArgumentException($"a {TypeName(type)} can't be written as JSON");
         }
+    }
+
+    static ReadOnlySpan<byte> Characters(nint state, int index) {
+        var text = CodecModules.Bytes(state, index);
+        return Utf8.IsValid(text) ? text : throw new ArgumentException("a text that isn't UTF-8 can't be written as JSON");
     }
 
     /// <summary>5.0 stays a fraction when it is read again.</summary>
@@ -89,7 +103,7 @@ static unsafe class JsonCodec {
         writer.WriteStartObject();
         lua_pushnil(state);
         while (lua_next(state, table) != 0) {
-            if (lua_type(state, top + 1) == Lua.String) writer.WritePropertyName(CodecModules.Bytes(state, top + 1));
+            if (lua_type(state, top + 1) == Lua.String) writer.WritePropertyName(Characters(state, top + 1));
             else if (lua_type(state, top + 1) == Lua.Number) writer.WritePropertyName(Read.Text(state, top + 1)!);
             else throw new ArgumentException($"a {TypeName(lua_type(state, top + 1))} can't be a key in JSON");
             Write(writer, state, top + 2, level);
@@ -140,7 +154,8 @@ static unsafe class JsonCodec {
     static int Decode(nint state) {
         int top = lua_gettop(state);
         try {
-            var reader = new Utf8JsonReader(CodecModules.Bytes(state, 1), reading);
+            var text = CodecModules.Bytes(state, 1);
+            var reader = new Utf8JsonReader(text.StartsWith("\uFEFF"u8) ? text[3..] : text, reading);
             reader.Read();
             Value(ref reader, state, 0);
             if (reader.Read()) throw new JsonException("more follows the value");

@@ -11,7 +11,7 @@ namespace Client.Scripts;
 /// Tables whose keys count from 1 are lists, others maps.
 /// </summary>
 static unsafe class MessagePackCodec {
-    static readonly ArrayBufferWriter<byte> buffer = new(1024);
+    static readonly Stack<ArrayBufferWriter<byte>> free = [];           // a script's finaliser may pack while another call does
 
     public static void Fill(nint state) {
         CodecModules.Add(state, "pack", &Pack);
@@ -22,6 +22,7 @@ static unsafe class MessagePackCodec {
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Pack(nint state) {
+        var buffer = free.TryPop(out var last) ? last : new(1024);
         try {
             buffer.ResetWrittenCount();
             var writer = new MessagePackWriter(buffer);
@@ -31,6 +32,7 @@ static unsafe class MessagePackCodec {
             Push.Bytes(state, buffer.WrittenSpan);
             return 1;
         } catch (Exception e) { return LuaEnv.Raise(state, e); }
+        finally { free.Push(buffer); }
     }
 
     static void Write(ref MessagePackWriter writer, nint state, int index, int level) {

@@ -38,19 +38,17 @@ public partial class LA_LuaComponent : Component {
         return instance;
     }
 
-    /// <summary>Calls the instance's "OnUnLoad", if wanted, and forgets it.</summary>
+    /// <summary>Forgets the instance, and calls its "OnUnLoad" if wanted.</summary>
     public void UnInitLua(bool bAutoOnUnLoad) {
-        if (bAutoOnUnLoad && m_kLuaInstanceTable is { Env.IsClosed: false } instance) CallHook(instance, "OnUnLoad");
-        m_kLuaInstanceTable = null;
+        var instance = m_kLuaInstanceTable;
+        m_kLuaInstanceTable = null;                     // first: the hook may end it again, or fail
+        if (bAutoOnUnLoad && instance is { Env.IsClosed: false }) CallHook(instance, "OnUnLoad");
     }
 
     public void UnInitLua(LuaTable? table) { }
 
-    /// <summary>Gives the instance back without telling it; one of scripts that have ended is only forgotten.</summary>
-    public void UnloadLuaScript() {
-        m_kLuaInstanceTable?.Dispose();
-        m_kLuaInstanceTable = null;
-    }
+    /// <summary>Forgets the instance without telling it. Whoever was given it may go on using it.</summary>
+    public void UnloadLuaScript() => m_kLuaInstanceTable = null;
 
     protected override void OnDestroyed() {
         UnloadLuaScript();

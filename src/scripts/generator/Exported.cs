@@ -4,8 +4,8 @@ using Microsoft.CodeAnalysis;
 
 namespace Client.Scripts.Generator;
 
-/// <summary>One class of the list.</summary>
-sealed class Exported(INamedTypeSymbol type, string name, HashSet<string> without, INamedTypeSymbol? into) {
+/// <summary>One class of a list, of this assembly or, without a list, of one below.</summary>
+sealed class Exported(INamedTypeSymbol type, string name, HashSet<string> without, INamedTypeSymbol? into, INamedTypeSymbol? list) {
     public static readonly SymbolDisplayFormat Names = SymbolDisplayFormat.FullyQualifiedFormat;
 
     readonly bool isEngine = (into ?? type).ContainingNamespace.ToDisplayString() is var space && (space == "Engine" || space.StartsWith("Engine."));
@@ -17,8 +17,8 @@ sealed class Exported(INamedTypeSymbol type, string name, HashSet<string> withou
     public string Holder { get; } = "Script_" + type.ToDisplayString().Replace('.', '_').Replace('<', '_').Replace('>', '_').Replace(',', '_').Replace(" ", "");
     /// <summary>Another class that gets the members of this one as its own.</summary>
     public INamedTypeSymbol? Into => into;
-    public Exported? Base;
-    public int Number = -1;
+    public INamedTypeSymbol? List => list;
+    public bool IsOwn => list != null;
 
     public bool IsStruct => type.TypeKind == TypeKind.Struct;
 

@@ -6,10 +6,8 @@ using Microsoft.CodeAnalysis;
 
 namespace Client.Scripts.Generator;
 
-/// <summary>Writes the functions for the members of one class, and the one that lists them.</summary>
+/// <summary>Writes the functions for the members of one class, and the one that lists them. Of a class that a lower assembly exports, only what this one adds.</summary>
 sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamedTypeSymbol, Exported> all, ValueForms forms) {
-    const string function = "    [UnmanagedCallersOnly(CallConvs = new[] { typeof(CallConvCdecl) })]\n    static int ";
-
     static readonly Dictionary<string, (string Meta, string Sign)> operators = new() {
         ["op_Addition"] = ("__add", "+"), ["op_Subtraction"] = ("__sub", "-"), ["op_Multiply"] = ("__mul", "*"), ["op_Division"] = ("__div", "/"),
         ["op_UnaryNegation"] = ("__unm", "-"), ["op_Equality"] = ("__eq", "==")
@@ -19,19 +17,32 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
     readonly HashSet<string> taken = [];
     readonly string name = exported.FullName;
 
-    public void Write() {
-        text.Append($"static unsafe class {exported.Holder} {{\n");
-        if (exported.Type.TypeKind == TypeKind.Enum) WriteValues();
-        else {
-            if (exported.IsStruct) WriteStruct();
-            WriteConstructor();
-            foreach (var level in Levels()) WriteMembers(level, exported, exported.Type.IsStatic);
+    /// <summary>Gives the entry for the list; none when there is nothing to add.</summary>
+    public string? Write() {
+        int start = text.Length;
+        string holder = exported.IsOwn ? exported.Holder : $"{exported.Holder}_{all.Values.First(static e => e.IsOwn).List!.ContainingAssembly.Name.Replace('.', '_')}";
+        text.Append($"static unsafe class {holder} {{\n");
+        if (exported.Type.TypeKind == TypeKind.Enum) {
+            if (exported.IsOwn) WriteValues();
+        } else {
+            if (exported.IsOwn) {
+                if (exported.IsStruct) WriteStruct();
+                WriteConstructor();
+                foreach (var level in Levels()) WriteMembers(level, exported, exported.Type.IsStatic);
+            }
             foreach (var e in all.Values) {
+                if (!e.IsOwn) continue;
                 if (SymbolEqualityComparer.Default.Equals(e.Into, exported.Type)) WriteMembers(e.Type, e, true);
                 if (e.Type.IsStatic) WriteExtensions(e);
             }
         }
+        if (!exported.IsOwn && list.Length == 0) {
+            text.Length = start;
+            return null;
+        }
         text.Append("    public static void Fill(ClassFiller c) {\n").Append(list).Append("    }\n}\n\n");
+        if (exported.IsOwn && exported.IsStruct) return $"{holder}.Kind = new(\"{exported.Name}\", typeof({name}), &{holder}.Fill, &{holder}.PutBox, &{holder}.TakeBox)";
+        return $"new(\"{exported.Name}\", typeof({name}), &{holder}.Fill){(exported.IsOwn ? "" : " { IsMore = true }")}";
     }
 
     /// <summary>The class itself, and bases that have no entry of their own.</summary>
@@ -96,15 +107,15 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
     void WriteValue(string label, string member, string owner, ITypeSymbol type, bool isStatic, bool canRead, bool canWrite) {
         string side = isStatic ? "Static" : "", target = isStatic ? owner : "o";
         if (!forms.CanBe(type) || !taken.Add(label)) return;
-        if (canRead && forms.Push(type, "v") is { } push) {
+        if (canRead && forms.Push(type, $"{(isStatic ? owner : Owner(false))}.{Escape(member)}") is { } push) {
             string fn = "Get" + member;
             list.Append($"        c.{side}Getter(\"{label}\", &{fn});\n");
-            Body(fn, $"{(isStatic ? "" : $"var o = {Owner(false)}; ")}var v = {target}.{Escape(member)}; {push} return 1;", 1);
+            Body(fn, $"{push} return 1;");
         }
         if (canWrite && forms.Read(type, 2) is { } read) {
             string fn = "Set" + member, after = !isStatic && exported.IsStruct ? " Write(s, 1, o);" : "";
             list.Append($"        c.{side}Setter(\"{label}\", &{fn});\n");
-            Body(fn, $"{(isStatic ? "" : $"var o = {Owner(true)}; ")}{target}.{Escape(member)} = {read};{after} return 0;", 1);
+            Body(fn, $"{(isStatic ? "" : $"var o = {Owner(true)}; ")}{target}.{Escape(member)} = {read};{after} return 0;");
         }
     }
 
@@ -113,7 +124,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         string target = notice.IsStatic ? owner : "o", fn = "Event" + notice.Name;
         string read = forms.Read(type.WithNullableAnnotation(NullableAnnotation.NotAnnotated), 2)!;
         list.Append($"        c.{(notice.IsStatic ? "Static" : "")}Getter(\"{label}\", &{fn});\n");
-        Body(fn, $"{(notice.IsStatic ? "" : $"var o = {Owner(false)}; ")}Push.Object(s, new ScriptEvent(s => {target}.{notice.Name} += {read}, s => {target}.{notice.Name} -= {read})); return 1;", 1);
+        Body(fn, $"{(notice.IsStatic ? "" : $"var o = {Owner(false)}; ")}Push.Object(s, new ScriptEvent({(notice.IsStatic ? $"typeof({owner})" : "o")}, s => {target}.{notice.Name} += {read}, s => {target}.{notice.Name} -= {read})); return 1;");
     }
 
     void WriteConstructor() {
@@ -130,7 +141,6 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         var usable = overloads.Where(Fits).OrderBy(Rank).ToList();
         if (usable.Count == 0 || !isConstructor && !taken.Add(label)) return;
         string fn = isConstructor ? "New" : "Call_" + label;
-        list.Append(isConstructor ? $"        c.Constructor(&{fn});\n" : $"        c.Method(\"{label}\", &{fn});\n");
         var body = new StringBuilder();
         if (hidden == 1 && !isConstructor) body.Append($"var o = {Owner(label != "__tostring")}; ");
         if (usable.Count == 1) body.Append(Call(usable[0], hidden, call, isConstructor));
@@ -156,7 +166,9 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         if (isConstructor && exported.IsStruct && exported.Fields.Count > 1 && !exported.HasFullConstructor)
             body.Insert(0, "if (lua_gettop(s) > 2) { Read.Gather(s, 2); Put(s, Take(s, 2)); return 1; }\n            ");
         bool isPlain = usable.Count == 1 && usable[0].Parameters.Count(static p => p.RefKind != RefKind.Out) > 1 && shown < 0 && !label.StartsWith("__");
-        Body(fn, body.ToString(), shown >= 0 ? shown : hidden, isPlain ? Taken(usable[0]) : null);
+        string takes = isPlain ? $", \"{Taken(usable[0])}\"" : "", kind = (shown >= 0 ? shown : hidden) == 1 ? "Method" : "Function";
+        list.Append(isConstructor ? $"        c.Constructor(&{fn}{takes});\n" : $"        c.{kind}(\"{label}\", &{fn}{takes});\n");
+        Body(fn, body.ToString());
     }
 
     /// <summary>What a method takes, for whoever has called it otherwise.</summary>
@@ -186,7 +198,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         string write = changes ? "Write(s, 1, o); " : "";
         if (results > 0 && !(m.ReturnsVoid && !isConstructor)) {
             var type = isConstructor ? exported.Type : m.ReturnType;
-            return $"{before}var v = {code}; {write}{forms.Push(type, "v")} {after}return {results};";
+            return write == "" && before.Length == 0 ? $"{forms.Push(type, code)} return {results};" : $"{before}var v = {code}; {write}{forms.Push(type, "v")} {after}return {results};";
         }
         return $"{before}{code}; {write}{after}return {results};";
     }
@@ -210,8 +222,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         SpecialType.System_Object => 100, SpecialType.System_Single => 2, SpecialType.System_Double => 3, SpecialType.System_String => 1, _ => p.IsParams ? 50 : forms.Struct(p.Type) != null ? 4 : 0
     });
 
-    void Body(string fn, string code, int hidden, string? taken = null) => text.Append(
-        $"{function}{fn}(nint s) {{\n        try {{\n            {code}\n        }} catch (Exception e) {{ return LuaEnv.Raise(s, e, {hidden}{(taken == null ? "" : $", \"{taken}\"")}); }}\n    }}\n");
+    void Body(string fn, string code) => text.Append($"    static int {fn}(nint s) {{ {code} }}\n");
 
     string Owner(bool changes) => exported.IsStruct ? "Take(s, 1)" : $"Read.{(changes ? "Self" : "Owner")}<{name}>(s)";
 
@@ -219,8 +230,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
 
     void WriteStruct() {
         var fields = exported.Fields;
-        text.Append($"    public static void Put(nint s, {name} v) {{\n        lua_createtable(s, 0, {fields.Count});\n        Write(s, lua_gettop(s), v);\n");
-        text.Append($"        LuaEnv.Of(s).PushMetatable(s, Exports.Types[Exports.Number<{name}>.Value]);\n        lua_setmetatable(s, -2);\n    }}\n");
+        text.Append("    public static ScriptType Kind;\n");
+        text.Append($"    public static void Put(nint s, {name} v) {{ lua_createtable(s, 0, {fields.Count}); Write(s, lua_gettop(s), v); Push.Kind(s, Kind); }}\n");
         text.Append($"    static void Write(nint s, int at, {name} v) {{\n");
         foreach (var f in fields)
             text.Append($"        Push.Text(s, \"{exported.NameOf(f.Name)}\"); {{ {forms.Push(f.Type, $"v.{Escape(f.Name)}")} }} lua_rawset(s, at);\n");
@@ -243,13 +254,13 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
             string target = exported.HasFullConstructor ? $"v{i}" : $"v.{Escape(f.Name)}";
             if (exported.HasFullConstructor) {
                 string missing = f.Parameter!.HasExplicitDefaultValue ? ValueForms.Default(f.Parameter) : $"default({f.Type.ToDisplayString(Exported.Names)})";
-                text.Append($"        var {target} = {missing};\n");
+                text.Append($"        var {target} = {missing};");
             }
-            text.Append($"        if (Read.Field(s, at, \"{exported.NameOf(f.Name)}\", {i + 1})) {{ {target} = {read}; lua_settop(s, top - 1); }}\n");
+            text.Append($" if (Read.Field(s, at, \"{exported.NameOf(f.Name)}\", {i + 1})) {{ {target} = {read}; lua_settop(s, top - 1); }}\n");
         }
         string made = exported.HasFullConstructor ? $"new {name}({string.Join(", ", fields.Select(static (_, i) => "v" + i))})" : "v";
         text.Append($"        return {made};\n        }} catch (LuaArgumentException e) when (e.Index >= top) {{ throw e.Inside(at, \"a {exported.Name}\"); }}\n");
-        text.Append($"    }}\n    public static bool Is(nint s, int at) => Read.IsOf(s, at, Exports.Number<{name}>.Value);\n");
+        text.Append($"    }}\n    public static bool Is(nint s, int at) => Read.IsOf(s, at, Kind);\n");
         text.Append($"    public static void PutBox(nint s, object v) => Put(s, ({name})v);\n    public static object TakeBox(nint s, int at) => Take(s, at);\n");
     }
 

@@ -26,7 +26,7 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         if (name == "byte[]") return "Read.Bytes" + at;
         if (type is INamedTypeSymbol { TypeKind: TypeKind.Delegate } call) {
             string types = Generic(call.DelegateInvokeMethod!), form = call.DelegateInvokeMethod!.ReturnsVoid ? "Run" : "Ask";
-            return $"(BasicTypes.DelegateAt{at} is {name} d{index} ? d{index} : Read.Function{at} is {{ }} f{index} ? new {name}(f{index}.{form}{types}) : {(needed ? $"throw Read.Wrong(s, {index}, \"a function\")" : "null")})";
+            return $"Read.{(needed ? "Needed" : "")}Callback<{name}>(s, {index}, static f => f.{form}{types})";
         }
         if (type.IsValueType) return Struct(type) is { } known ? $"{known.Holder}.Take{at}" : $"Read.Boxed<{name}>{at}";
         return needed ? $"Read.Needed<{name}>{at}" : $"Read.Object<{name}>{at}";

@@ -4,13 +4,13 @@ using Vexmoor;
 
 namespace Client.Scripts;
 
-/// <summary>Calls the four globals that drive the scripts. They are looked up once for each state.</summary>
+/// <summary>Calls the four globals that drive the scripts. They are looked up at the start and after each patch.</summary>
 public sealed class LA_BriskUpdater {
     LuaFunction? m_kAction_LuaUpdate, m_kAction_LuaLateUpdate, m_kAction_LuaFixedUpdate, m_kAction_LuaFinalUpdate;
 
     public void Init(LuaEnv env) => Restart(env);
 
-    /// <summary>Takes the functions of a state. One that a script defines later is seen at the next restart.</summary>
+    /// <summary>Takes the functions of a state. One that a script defines later is seen after the next patch or restart.</summary>
     public void Restart(LuaEnv env) {
         m_kAction_LuaUpdate = env.Global.Get<LuaFunction>("Update");
         m_kAction_LuaLateUpdate = env.Global.Get<LuaFunction>("LateUpdate");

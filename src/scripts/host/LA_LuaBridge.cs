@@ -19,11 +19,21 @@ public class LA_LuaBridge {
     public SingletonCall? DoLuaLCEventImpl;
 
     public static object?[]? DoLuaSingletonFunc(string kSingleton, string kMethod, params object?[] args) =>
-        Instance.DoLuaSingletonFuncImpl?.Invoke(kSingleton, kMethod, args) as object?[];
+        Answer(Instance.DoLuaSingletonFuncImpl?.Invoke(kSingleton, kMethod, args));
 
     public static object?[]? DoLuaLocatorFunc(string kLocator, string kGetter, object? kKey, params object?[] args) =>
-        Instance.DoLuaLocatorFuncImpl?.Invoke(kLocator, kGetter, kKey, args) as object?[];
+        Answer(Instance.DoLuaLocatorFuncImpl?.Invoke(kLocator, kGetter, kKey, args));
 
     public static object?[]? DoLuaLCEvent(string kModuleID, string kNotifyID, params object?[] args) =>
-        Instance.DoLuaLCEventImpl?.Invoke(kModuleID, kNotifyID, args) as object?[];
+        Answer(Instance.DoLuaLCEventImpl?.Invoke(kModuleID, kNotifyID, args));
+
+    /// <summary>Scripts answer with a list; anything else is no answer.</summary>
+    static object?[]? Answer(object? result) {
+        if (result is not LuaTable list) return result as object?[];
+        using (list) {
+            var answer = new object?[list.Length];
+            for (int i = 0; i < answer.Length; i++) answer[i] = list[i + 1];
+            return answer;
+        }
+    }
 }

@@ -26,7 +26,7 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
     /// <summary>Opens a state, unless there is one. A restart hands on the object translator of the last one.</summary>
     public void Init(bool bfirestInit, ObjectTranslator? objectTranslator = null) {
         if (m_kLuaEnv != null) return;
-        m_kLuaEnv = new LuaEnv(bfirestInit, objectTranslator);
+        m_kLuaEnv = new LuaEnv(objectTranslator);
         m_inited = true;
         forgetCalls = AddCalls?.Invoke(m_kLuaEnv.State);
         m_kLuaEnv.AddLoader(LA_LuaLoader.Lua_loader);
@@ -114,15 +114,24 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
 
     /// <summary>Runs a patch now, or keeps it for the next start.</summary>
     public void DoLuaHotFix(byte[] bytes) {
-        if (m_kLuaEnv != null) m_kLuaEnv.DoString(bytes);
-        else waitHotfixData = bytes;
+        if (m_kLuaEnv == null) {
+            waitHotfixData = bytes;
+            return;
+        }
+        try { m_kLuaEnv.DoString(bytes); }
+        finally { if (m_kLuaEnv != null) m_kBriskUpdater?.Restart(m_kLuaEnv); }     // it may have replaced what runs every frame
     }
 
-    /// <summary>Runs the patch that came before the state. It stays, so every restart runs it again.</summary>
+    /// <summary>Runs the patch that came before the state. It stays, so every restart runs it again; one with an error is dropped.</summary>
     public void TryLoadHotFix() {
         if (waitHotfixData == null) return;
-        Env.DoString(waitHotfixData);
-        Log.Info("Hotfix loaded");
+        try {
+            Env.DoString(waitHotfixData);
+            Log.Info("Hotfix loaded");
+        } catch (LuaException e) {
+            waitHotfixData = null;
+            Log.Error($"The game starts without a patch of its scripts: {e.Message}\n{e.StackTrace}");
+        }
     }
 
     // ---- values

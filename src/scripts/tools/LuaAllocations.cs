@@ -58,7 +58,7 @@ static unsafe class LuaAllocations {
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static nint Allocate(nint data, nint block, nuint old, nuint size) {
-        if (block != 0 && size == 0 && FreedText != null && texts.Remove(block)) Tell(block, old);
+        if (block != 0 && size == 0 && texts.Remove(block) && FreedText != null) Tell(block, old);
         nint made = own(ownData, block, old, size);
         if (block != 0 || made == 0) return made;
         if (old == Lua.String) texts.Add(made);

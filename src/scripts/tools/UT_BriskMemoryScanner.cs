@@ -52,7 +52,7 @@ public sealed unsafe class UT_BriskMemoryScanner {
     }
 
     public XmlDocument? ScanRegistry(LuaEnv? luaEnv) {
-        if (luaEnv == null) { OnLog?.Invoke("LuaEnv为空"); return null; }
+        if (luaEnv is null or { IsClosed: true }) { OnLog?.Invoke("LuaEnv为空"); return null; }
         s = luaEnv.State;
         foreach (var map in (Dictionary<nint, int>[])[m_kVisitedDepth, m_kVisitedCount, m_kTableCount]) map.Clear();
         m_kVisitedPath.Clear();

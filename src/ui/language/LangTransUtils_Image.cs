@@ -1,6 +1,7 @@
 using Client.Base;
 using Client.Content;
 using Engine;
+using Engine.Graphics;
 using Engine.Scenes;
 using Engine.UI;
 using GlobalEvent;

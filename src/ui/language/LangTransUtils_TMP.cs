@@ -27,9 +27,12 @@ public sealed partial class LangTransUtils_TMP : Component {
     }
 
     protected override void OnCreated() {
-        Apply();
         _langreateEvent = GlobalEventManager.RegisterEvent(GlobalEventType.ChangeLanguage, _ => Apply());
-        if (!LA_Utils.USE_GM) return;
+        if (LA_Utils.USE_GM) WatchKeys();
+        Apply();                                        // may fail while there are no texts yet
+    }
+
+    void WatchKeys() {
         _gmShowLanguageKeyEvent = GlobalEventManager.RegisterEvent(GlobalEventType.GMShowLanguageKey, _ => { if (IsUseSid) Show(Sid.Length == 0 ? "no key" : Sid); });
         _gmHideLanguageKeyEvent = GlobalEventManager.RegisterEvent(GlobalEventType.GMHideLanguageKey, _ => { if (IsUseSid) Translate(); });
     }

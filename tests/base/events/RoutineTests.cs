@@ -86,5 +86,17 @@ public sealed class RoutineTests : EngineTest {
         var last = group.StartCoroutine(Steps(4, 1000), false);
         group.Dispose();
         Assert.True(last.isFinish);
+        Assert.True(group.StartCoroutine(Steps(5, 1000), false).isFinish);
+        Assert.Equal([1, 2, 3, 4, 5], cleaned);
+    }
+
+    [Fact]
+    public void Routines_end_with_their_manager_also_those_that_wait() {
+        int finished = 0;
+        var here = manager;
+        for (int i = 0; i < 25; i++) here.StartCoroutineRequestInternal(Steps(i, 1000), false).Finish = _ => finished++;
+        here.SceneObject.Destroy();
+        App.RunFrames(1);
+        Assert.Equal((25, 25), (finished, cleaned.Count));
     }
 }

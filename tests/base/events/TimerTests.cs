@@ -1,5 +1,6 @@
 using Client.Base;
 using Engine;
+using Engine.Scenes;
 using Engine.Tests;
 using Vexmoor.Base;
 
@@ -59,15 +60,43 @@ public sealed class TimerTests : EngineTest {
     }
 
     [Fact]
-    public void Records_are_used_again_under_a_new_number() {
+    public void A_timer_that_starts_the_next_one_lets_the_frame_end() {
+        int fired = 0;
+        void Again() { if (++fired < 1000) timers.AddTimer(Again, 0.01f, 1, false); }
+        Again();
+        App.RunFrames(3, 0.1f);
+        Assert.Equal(1 + 3 * 2, fired);                 // what a callback adds may fire in the same frame, what that one adds waits
+        fired = 1000;
+        App.RunFrames(1, 0.1f);
+    }
+
+    [Fact]
+    public void Removing_a_timer_that_is_over_stops_nobody_else() {
+        int fired = 0;
         var first = timers.AddTimer(() => { }, 0, 1, false)!;
-        int number = first.TimerId;
         App.RunFrames(1);
         Assert.Equal((0, null), (first.TimerId, first.Callback));
-        var all = Enumerable.Range(0, HObjectPool<Vexmoor.Base.Timer>.GetCount()).Select(_ => timers.AddTimer(() => { }, 0, 1, false)!).ToList();
-        Assert.Contains(first, all);
-        Assert.All(all, t => Assert.True(t.TimerId > number));
+        var second = timers.AddTimer(() => fired++, 0, 2, false);
+        timers.RemoveTimer(first);
+        App.RunFrames(3);
+        Assert.Equal(2, fired);
+        timers.RemoveTimer(second);
+    }
+
+    [Fact]
+    public void Long_times_stay_exact_at_any_frame_rate() {
+        int frames = 0;
+        var hour = new Vexmoor.Base.Timer();
+        hour.Initialize(null, 3600, 1, false, 1);
+        while (hour.Update(1 / 144f)) frames++;
+        Assert.Equal(3600 * 144, frames, 1.0);
+
+        var clock = new SceneObject().Add<UT_TimeManager>();
+        clock.m_fProcessTime = 200_000;
         App.RunFrames(1);
+        float before = clock.m_fProcessTime;
+        App.RunFrames(1000, 1 / 144f);
+        Assert.Equal(1000 / 144f, clock.m_fProcessTime - before, 0.05f);
     }
 
     [Fact]

@@ -1,5 +1,4 @@
 using Engine;
-using Vexmoor;
 
 namespace Base.Tests;
 
@@ -12,7 +11,6 @@ public sealed class FileWorld : IDisposable {
         Shipped = Directory.CreateDirectory(root + "/shipped").FullName.Replace('\\', '/');
         App.Start(new AppOptions { Mode = AppMode.Headless, ShippedFolder = Shipped, PersistentFolder = root + "/own" });
         Log.Written += Note;
-        FileStreamNI.Init();
     }
 
     public string Shipped { get; }

@@ -33,6 +33,15 @@ public sealed class MemoryBufferFactoryTests : IDisposable {
     }
 
     [Fact]
+    public void GivenBackTwiceABufferHasOneUser() {
+        byte[] a = factory.GetBuffer(false, MemoryTag.Network)!;
+        factory.GetBuffer(false, MemoryTag.Network);
+        factory.Recycle(a, MemoryTag.Network);
+        factory.Recycle(a, MemoryTag.Network);
+        Assert.NotSame(factory.GetBuffer(false, MemoryTag.Network), factory.GetBuffer(false, MemoryTag.Network));
+    }
+
+    [Fact]
     public void OddSizesAreNotPooled() {
         byte[] large = factory.GetBufferSize(40_000, MemoryTag.Network);
         Assert.Equal(40_000, large.Length);

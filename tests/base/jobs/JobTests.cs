@@ -98,6 +98,33 @@ public sealed class JobTests : EngineTest {
     }
 
     [Fact]
+    public void A_callback_may_queue_its_job_again() {
+        var log = new List<string>();
+        var job = new Job();
+        queue.AddJob(job, _ => {
+            log.Add("first");
+            queue.AddJob(job, _ => log.Add("second"), true);
+        }, true);
+        Assert.True(Pump(() => log.Count >= 1));
+        var other = HObjectPool<Job>.Pop();
+        Assert.NotSame(job, other);
+        queue.AddJob(other, _ => log.Add("other"), true);
+        Assert.True(Pump(() => log.Count == 3));
+        Assert.Equal(["first", "other", "second"], log.Order(StringComparer.Ordinal));
+        Assert.Empty(problems);
+    }
+
+    [Fact]
+    public void A_group_without_jobs_ends_with_the_next_update() {
+        var log = new List<string>();
+        queue.AddMultiJob([], _ => log.Add("last"), true);
+        queue.AddMultiJob([], _ => log.Add("each"), () => log.Add("end"), true);
+        Assert.Empty(log);
+        queue.Update();
+        Assert.Equal(["last", "end"], log);
+    }
+
+    [Fact]
     public void A_group_ends_even_when_some_of_its_jobs_throw() {
         var log = new List<string>();
         var jobs = Jobs(3);

@@ -75,6 +75,21 @@ public sealed class LogTests : EngineTest {
         Assert.Equal(["{\"a\":1}", "{0} {1} {", "<color=red>{a}</color>"], [lines[3], lines[6], lines[9]]);
     }
 
+    sealed class Nameless { public override string ToString() => throw new InvalidOperationException("no name"); }
+
+    [Fact]
+    public void Nothing_that_is_logged_throws_or_takes_other_lines_along() {
+        Engine.Log.Info(null!);
+        GS_Debug.Log("behind it");
+        GS_Debug.Log(new Nameless());
+        GS_Debug.Log("{0} of {1}", 1, new Nameless());
+        GS_Debug.LogFormat(LogKind.Info, true, null!, 5);
+        GS_Debug.LogString(LogKind.Info, true, "a", null, new Nameless());
+        string text = string.Join('\n', Saved());
+        Assert.Contains("behind it", text);
+        Assert.Equal(3, text.Split("InvalidOperationException: no name").Length - 1);
+    }
+
     [Fact]
     public void What_is_not_shown_is_not_written() {
         var seen = new List<string>();

@@ -35,6 +35,8 @@ public sealed class TextTests : EngineTest {
         // A search from the start at every tag would need minutes for this.
         string notice = string.Concat(Enumerable.Repeat("<p>A paragraph without any style, as > long as it is.</p>\n", 40000));
         Assert.Equal(notice, Html2EngineRich.Convert2EngineRich(notice));
+        string links = string.Concat(Enumerable.Repeat("<a href=\"", 40000));
+        Assert.Equal(links, Html2EngineRich.Convert2EngineRich(links));
     }
 
     [Theory]

@@ -1,6 +1,5 @@
 using System.Text;
 using Engine.Assets;
-using Engine.Scenes;
 
 namespace Engine.Tests;
 

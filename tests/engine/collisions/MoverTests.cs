@@ -1,6 +1,5 @@
 using System.Numerics;
 using Engine.Collisions;
-using Engine.Maths;
 using Engine.Scenes;
 
 namespace Engine.Tests;

@@ -3,7 +3,6 @@ using Engine.Assets;
 using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Maths;
-using Engine.Scenes;
 
 namespace Engine.Tests;
 

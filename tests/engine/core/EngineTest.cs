@@ -1,5 +1,3 @@
-using Engine;
-
 namespace Engine.Tests;
 
 /// <summary>Starts a headless engine for each test, and fails it when something logged an error that the test did not expect.</summary>

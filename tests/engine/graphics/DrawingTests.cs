@@ -180,7 +180,7 @@ public sealed class DrawingTests : EngineTest {
         var sheet = new Texture2D(4, 2) { Filter = TextureFilter.Point };
         sheet.SetPixels([.. Enumerable.Range(0, 8).Select(i => i % 4 < 2 ? Colour.White : default)]);
         sheet.Upload();
-        var white = new UI.Sprite(sheet, new(0, 0, 2, 2), pivot: Vector2.Zero, pixelsPerUnit: 1);
+        var white = new Graphics.Sprite(sheet, new(0, 0, 2, 2), pivot: Vector2.Zero, pixelsPerUnit: 1);
         SpriteRenderer Show(float x, float y, Colour colour, int order) {
             var r = new SceneObject().Add<SpriteRenderer>();
             (r.Sprite, r.Colour, r.SortingOrder) = (white, colour, order);

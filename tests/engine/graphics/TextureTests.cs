@@ -1,6 +1,5 @@
 using System.Numerics;
 using System.Runtime.InteropServices;
-using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;
 

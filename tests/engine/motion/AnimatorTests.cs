@@ -1,6 +1,5 @@
 using System.Numerics;
 using Engine.Assets;
-using Engine.Maths;
 using Engine.Motion;
 using Engine.Scenes;
 

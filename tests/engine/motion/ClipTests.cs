@@ -1,6 +1,5 @@
 using System.Numerics;
 using System.Text;
-using Engine.Assets;
 using Engine.Motion;
 
 namespace Engine.Tests;

@@ -1,5 +1,4 @@
 using System.Text;
-using Engine.Assets;
 using Engine.Scenes;
 using Engine.Sounds;
 

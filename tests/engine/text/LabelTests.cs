@@ -1,5 +1,4 @@
 using System.Numerics;
-using Engine.Assets;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;

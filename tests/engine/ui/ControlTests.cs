@@ -1,6 +1,5 @@
 using System.Numerics;
 using Engine.Assets;
-using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
 

@@ -1,7 +1,6 @@
 using System.Numerics;
 using Engine.Collisions;
 using Engine.Graphics;
-using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
 

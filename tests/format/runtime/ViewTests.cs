@@ -128,6 +128,25 @@ public sealed unsafe class ViewTests : IDisposable {
     }
 
     [Fact]
+    public void BorrowedMemoryShowsTheTextsOfItsNewFile() {
+        byte* memory = stackalloc byte[12];
+        UnmanagedBuffer Load(string text) {
+            BitConverter.GetBytes(4).CopyTo(new Span<byte>(memory, 4));         // how far the text is from here
+            BitConverter.GetBytes(4).CopyTo(new Span<byte>(memory + 4, 4));
+            Encoding.Unicode.GetBytes(text).CopyTo(new Span<byte>(memory + 8, 4));
+            return new UnmanagedBuffer(memory, 12, false);
+        }
+        static string Text(UnmanagedBuffer buffer) => new StringOffset(new Offset(buffer.Buffer, buffer.Length, 4));
+        var old = Load("go");
+        Assert.Equal("go", Text(old));
+        var next = Load("up");
+        Assert.Equal("up", Text(next));
+        old.Dispose();
+        Assert.Same(Text(next), Text(next));
+        next.Dispose();
+    }
+
+    [Fact]
     public void MemoryLivesAsLongAsTheLastBuffer() {
         var whole = UnmanagedBuffer.FromBytes([1, 2, 3, 4]);
         IByteBuffer a = whole.Slice(1, 3), b = whole.Slice(0, 4);

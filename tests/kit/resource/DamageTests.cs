@@ -87,7 +87,7 @@ public sealed class DamageTests : ResourceTest {
         byte[] whole = File.ReadAllBytes(meta.VFSFullPath);
         Repeat(whole, damaged => {
             File.WriteAllBytes(meta.VFSFullPath, damaged);
-            VFSLoader.Forget();
+            RuntimeConst.SetFolders(Vfs, Folder + "/patch");
             Assert.True((VFSLoader.LoadBytesFromVFS(meta)?.Length ?? 0) <= damaged.Length);
         });
     }

@@ -1,3 +1,5 @@
+using System.Net;
+using System.Net.Sockets;
 using Client.Content;
 using Client.Game;
 using Delivery;
@@ -20,9 +22,15 @@ public sealed class DeliveryTests : ResourceTest {
         folder.AddGame(Vfs);
         change?.Invoke(folder);
         folder.Write();
-        server ??= new DeliveryServer(Folder + "/delivery", 18123);
+        server ??= new DeliveryServer(Folder + "/delivery", FreePort());
         LauncherConfig.UpdateBuildConfig("content_server", server.Address);
         Assert.True(DownloadPatchListWork.Fetch().Wait(10_000));
+    }
+
+    static int FreePort() {
+        using var free = new TcpListener(IPAddress.Loopback, 0);
+        free.Start();
+        return ((IPEndPoint)free.LocalEndpoint).Port;
     }
 
     string FileOf(string name) => AssetMetaMapper.Instance.GetAssetMeta(name, true)!.FileName;
@@ -62,6 +70,21 @@ public sealed class DeliveryTests : ResourceTest {
         Assert.False(Load("pier.engine").IsError);
         Assert.Equal(asked, server.Answered);
         Assert.Empty(Complaints);
+    }
+
+    [Theory]
+    [InlineData("harbour.txt", 0, 0, "")]               // a file without content
+    [InlineData("harbour.txt", 8, 3, "Bay")]
+    [InlineData("pier #1/100%.txt", 0, -1, "la la")]
+    public void Any_file_can_be_fetched(string name, int offset, int length, string text) {
+        Put("game/harbour/sign.txt", "Lantern Bay");
+        Start();
+        Serve();
+        Directory.CreateDirectory(Folder + "/delivery/pier #1");
+        File.WriteAllText(Folder + "/delivery/harbour.txt", "Lantern Bay");
+        File.WriteAllText(Folder + "/delivery/pier #1/100%.txt", "la la");
+        Assert.True(PatchServer.Save(name, Folder + "/came/it", offset, length, default).Wait(10_000));
+        Assert.Equal(text, File.ReadAllText(Folder + "/came/it"));
     }
 
     [Fact]
@@ -152,6 +175,48 @@ public sealed class DeliveryTests : ResourceTest {
         Restart();
         Assert.True(packages.IsDynamicResGroupInstalled(["lighthouse", "island"]));
         Assert.Equal("all quiet", Resources.LoadStringFromFile("log.txt"));
+    }
+
+    [Fact]
+    public void Groups_that_share_packages_or_are_misspelt_all_hear_of_their_end() {
+        Put("game/@120-lighthouse/log.txt", "all quiet");
+        Put("game/@121-island/tree.txt", "a palm");
+        Assert.Empty(Build());
+        File.WriteAllText(Path.Combine(Vfs, DynamicResManager.BuiltInName), "0\n1");
+        Restart();
+        Serve();
+        foreach (string file in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(file);
+        Restart();
+        var told = new List<string>();
+        var packages = DynamicResManager.Instance;
+        packages.RegisterActionCallBack(group => told.Add($"group {group}"), null, null, null, group => told.Add($"error {group}"));
+        packages.StartDownloadDynamicGroup(1, Array.Empty<string>(), true);
+        packages.StartDownloadDynamicGroup(2, ["lihgthouse"], true);
+        Assert.Equal(["group 1", "error 2"], told);
+
+        // What was on its way when the runtime ended can be asked for again.
+        packages.StartDownloadDynamicGroup(3, ["lighthouse"], true);
+        Restart();
+        told.Clear();
+        packages.StartDownloadDynamicGroup(3, ["lighthouse"], true);
+        packages.StartDownloadDynamicGroup(4, ["lighthouse", "island"], true);
+        Assert.False(packages.StopDownloadDynamicRes(3, null));         // the other one goes on waiting
+        Run(() => told.Contains("group 4"));
+        Assert.DoesNotContain("error 4", told);
+    }
+
+    [Theory]
+    [InlineData("""{"path":null,"size":1,"sha256":"00"}""")]
+    [InlineData("""{"path":"a","size":1,"sha256":null}""")]
+    [InlineData("""{"path":"a","size":null,"sha256":"00"}""")]
+    [InlineData("null")]
+    public void A_signed_list_with_gaps_is_refused(string member) {
+        Put("game/harbour/sign.txt", "Lantern Bay");
+        Start();
+        new DeliveryFolder(Folder + "/patch").Sign($$"""{"schema":"tq5-android-patch-manifest/v1","members":[{{member}}]}""");
+        Restart();
+        Assert.Contains("is refused", Assert.Single(Complaints));
+        Assert.Equal("Lantern Bay", Resources.LoadStringFromFile("sign.txt"));
     }
 
     [Fact]

@@ -14,6 +14,7 @@ public sealed class FacadeTests : ResourceTest {
         var loader = UT_ResourceLoadManager.Instance;
         var seen = new List<long>();
         var ids = Enumerable.Range(0, 6).Select(i => loader.LoadUObjectToID($"sign{i}.txt", seen.Add)).ToList();
+        loader.LoadUObjectAsync("sign0.txt", static _ => throw new InvalidOperationException("a torn sign"));       // stops nobody else
         long missing = loader.LoadUObjectToID("nowhere.txt", seen.Add);
         long dropped = loader.LoadUObjectToID("sign0.txt", _ => Assert.Fail("its load was given back"));
         loader.UnLoadUObjectByID(dropped);
@@ -50,9 +51,9 @@ public sealed class FacadeTests : ResourceTest {
         Start();
         var heard = new List<long>();
         long own = UT_ResourceLoadManager.Instance.LoadUObjectToID("sign.txt", heard.Add);
+        ScriptTypes.Add(Client.Game.Exports.Types);
         var env = new LuaEnv();
         long asked = Convert.ToInt64(env.DoString("return UT_ResourceLoadManager.Instance:LoadUObjectToID('sign.txt', function() end)", "test.lua")[0]);
-        UT_ResourceLoadManager.ForgetScripts();
         env.Dispose();
         Run(() => UT_ResourceLoadManager.Instance.GetIDHandler(asked)!.IsDone);
         Run(2);

@@ -122,7 +122,7 @@ public sealed class LoadingTests : ResourceTest {
         }
         int Sign() {
             using var handle = Load("board.sprite");
-            return handle.GetAsset<Engine.UI.Sprite>()!.Texture!.Width;
+            return handle.GetAsset<Engine.Graphics.Sprite>()!.Texture!.Width;
         }
         int[] All() {
             AssetLoader.Instance.HandleDeferredDelete(true);
@@ -160,7 +160,7 @@ public sealed class LoadingTests : ResourceTest {
         float Width(string name) {
             AssetLoader.Instance.HandleDeferredDelete(true);
             using var handle = Load(name);
-            var sprite = handle.GetAsset<Engine.UI.Sprite>()!;
+            var sprite = handle.GetAsset<Engine.Graphics.Sprite>()!;
             Assert.NotNull(sprite.Texture);
             return sprite.Area.Width + sprite.Padding.X + sprite.Padding.Z;     // the atlas leaves out what is empty
         }
@@ -452,13 +452,15 @@ public sealed class LoadingTests : ResourceTest {
         try {
             Assert.Equal("return 'ding'", Script("town.bell"));
             LauncherConfig.UpdateBuildConfig("local_lua_override", "true");
-            Assert.Equal("return 'dong'", Script("bell"));
+            foreach (string name in (string[])["bell", "town.bell", "town/bell.lua"]) Assert.Equal("return 'dong'", Script(name));
+            File.Copy(own, own.Replace("bell.lua", "harbour.lua"));
+            Assert.Equal("return 'boat'", Script("harbour.boat"));          // a folder is no module
             var view = Resources.LoadLuaFromFile("bell");
             Assert.Equal(13, view.length);
             Resources.ReleaseUnmanagedView(ref view);
         } finally {
             LauncherConfig.UpdateBuildConfig("local_lua_override", "");
-            File.Delete(own);
+            Directory.Delete(Path.GetDirectoryName(own)!, true);
         }
     }
 

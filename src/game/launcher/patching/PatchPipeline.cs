@@ -12,7 +12,7 @@ public abstract class PatchPipeline {
 
     Action<bool, AbortPipelineErrorCode>? _complete;
     AbortPipelineErrorCode _error;
-    bool _abort;
+    bool _abort, _begun;
 
     /// <summary>The component whose life the pipeline shares.</summary>
     public Component? CoroutineProxy;
@@ -24,12 +24,12 @@ public abstract class PatchPipeline {
             return;
         }
         _working = true;
-        _complete = complete;
-        var head = InitWorkFlow();
-        OnPatchBegin();
-        var host = CoroutineProxy.Alive() ? CoroutineProxy : CoroutineManager.Instance;
-        host.StartRoutine(Run(head));
+        (_complete, _begun) = (complete, false);
+        Host.StartRoutine(Run());
+        if (!_begun) End(AbortPipelineErrorCode.PATCH_ABORT_ERROR);         // its object isn't active
     }
+
+    Component Host => CoroutineProxy.Alive() ? CoroutineProxy : CoroutineManager.Instance;
 
     public abstract BasePatchWorkFlow InitWorkFlow();
     public virtual void OnPatchBegin() { }
@@ -43,18 +43,35 @@ public abstract class PatchPipeline {
     public bool IsPipelineAbort() => _abort || IsPipelineError();
     public bool IsPipelineError() => _error != AbortPipelineErrorCode.None;
 
-    // A work that fails may name another chain, which is tried once in its place.
-    IEnumerator Run(BasePatchWorkFlow head) {
+    // Whatever throws in here is a failed update, not one that never ends.
+    IEnumerator Run() {
+        _begun = true;
         try {
-            for (BasePatchWorkFlow? work = head; work != null && !_abort; work = work.NextWork) {
-                _error = AbortPipelineErrorCode.None;
-                AssetLogger.ReleaseLog("start patch work:" + work.Name);
-                yield return work.StartWorkInternal(this);
-                if (!IsPipelineError()) continue;
-                if (work.OnError() is not { } other) break;
-                work = new BasePatchWorkFlow("root") { NextWork = other };
-            }
+            var works = Host.StartRoutine(RunWorks());
+            if (works.IsRunning) yield return works;
+            if (works.Error != null) _error = AbortPipelineErrorCode.PATCH_ABORT_ERROR;
         } finally { _working = false; }
+        End(_error);
+    }
+
+    // A work that fails may name another chain, which is tried once in its place.
+    IEnumerator RunWorks() {
+        BasePatchWorkFlow? work = InitWorkFlow();
+        OnPatchBegin();
+        for (; work != null && !_abort; work = work.NextWork) {
+            _error = AbortPipelineErrorCode.None;
+            AssetLogger.ReleaseLog("start patch work:" + work.Name);
+            var steps = Host.StartRoutine(work.StartWorkInternal(this));
+            if (steps.IsRunning) yield return steps;
+            if (steps.Error != null) _error = AbortPipelineErrorCode.PATCH_ABORT_ERROR;
+            if (!IsPipelineError()) continue;
+            if (work.OnError() is not { } other) break;
+            work = new BasePatchWorkFlow("root") { NextWork = other };
+        }
+    }
+
+    void End(AbortPipelineErrorCode error) {
+        (_working, _error) = (false, error);
         _complete?.Invoke(!IsPipelineAbort(), _error);
     }
 }

@@ -1,0 +1,7 @@
+namespace Engine;
+
+/// <summary>The owner of a callback that may end before those who hold the callback. They drop it then, in place of calling it.</summary>
+public interface ICanEnd {
+    /// <summary>Calls of it do nothing any more.</summary>
+    bool HasEnded { get; }
+}

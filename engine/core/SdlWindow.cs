@@ -1,0 +1,98 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using SDL;
+using static SDL.SDL3;
+
+namespace Engine;
+
+/// <summary>What happens to the window, apart from its size and what is typed.</summary>
+enum WindowNews { CloseAsked, FocusGained, FocusLost, PutAway, Back, MemoryLow, Dragged }
+
+/// <summary>The window and its events.</summary>
+static unsafe class SdlWindow {
+    static Action<WindowNews>? tell;
+
+    /// <summary>Opens a window that OpenGL 4.5 can draw into.</summary>
+    public static nint Open(string title, int width, int height, bool offScreen, Action<WindowNews> tell) {
+        SdlWindow.tell = tell;
+        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1"u8);
+        SDL_SetHint(SDL_HINT_APP_NAME, title);
+        SDL_SetHint(SDL_HINT_IME_IMPLEMENTED_UI, "composition"u8);     // text fields show it themselves
+        if (offScreen) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
+        else SDL_ResetHint(SDL_HINT_VIDEO_DRIVER);
+        if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO))
+            throw new StartException(offScreen
+                ? $"OpenGL can't start without a display ({SDL_GetError()}). On Debian, install libegl1 and libgl1-mesa-dri."
+                : $"There is no display to open a window on ({SDL_GetError()}). Start the program from a desktop, or add --picture FILE to draw without one.");
+
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MAJOR_VERSION, 4);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MINOR_VERSION, 5);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DOUBLEBUFFER, 1);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DEPTH_SIZE, 0);           // depth belongs to the engine's own targets
+        var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
+        var window = SDL_CreateWindow(title, width, height, flags);
+        if (window != null) {
+            if (!offScreen) SDL_AddEventWatch(&KeepMoving, 0);
+            return (nint)window;
+        }
+        string text = $"No window for OpenGL 4.5 can be opened ({SDL_GetError()}). Update the graphics driver; on Debian, install libegl1 and libgl1-mesa-dri.";
+        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
+        throw new StartException(text);
+    }
+
+    /// <summary>A message of the system, for when there is no window.</summary>
+    public static void Tell(string title, string text) => SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, title, text, null);
+
+    // While somebody drags the window, some systems hold the program inside the call that takes events. They ask for a new picture now and then.
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static SDLBool KeepMoving(nint _, SDL_Event* e) {
+        if (e->Type == SDL_EventType.SDL_EVENT_WINDOW_EXPOSED && e->window.data1 != 0) tell?.Invoke(WindowNews.Dragged);
+        return true;
+    }
+
+    public static void Close(nint window) {
+        SDL_RemoveEventWatch(&KeepMoving, 0);
+        SDL_DestroyWindow((SDL_Window*)window);
+        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
+    }
+
+    public static Vector2Int Size(nint window) {
+        int w, h;
+        SDL_GetWindowSizeInPixels((SDL_Window*)window, &w, &h);
+        return new(w, h);
+    }
+
+    public static Vector2Int? DisplaySize(nint window) {
+        if (window == 0) return null;
+        var mode = SDL_GetDesktopDisplayMode(SDL_GetDisplayForWindow((SDL_Window*)window));
+        return mode == null ? null : new((int)(mode->w * mode->pixel_density), (int)(mode->h * mode->pixel_density));
+    }
+
+    public static void Resize(nint window, int width, int height, bool fullScreen) {
+        SDL_SetWindowFullscreen((SDL_Window*)window, fullScreen);
+        if (fullScreen) return;
+        float density = SDL_GetWindowPixelDensity((SDL_Window*)window);
+        if (density <= 0) density = 1;
+        SDL_SetWindowSize((SDL_Window*)window, (int)(width / density), (int)(height / density));
+    }
+
+    public static void Minimise(nint window) => SDL_MinimizeWindow((SDL_Window*)window);
+
+    /// <summary>Takes everything that has happened since the last call.</summary>
+    public static void TakeEvents(nint window) {
+        SDL_Event e;
+        while (SDL_PollEvent(&e)) {
+            Screen.Pass(ref e);
+            switch (e.Type) {
+                case SDL_EventType.SDL_EVENT_QUIT: tell?.Invoke(WindowNews.CloseAsked); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED: Screen.TakeSize(e.window.data1, e.window.data2); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED: tell?.Invoke(WindowNews.FocusGained); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST: tell?.Invoke(WindowNews.FocusLost); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_MINIMIZED: tell?.Invoke(WindowNews.PutAway); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_RESTORED: tell?.Invoke(WindowNews.Back); break;
+                case SDL_EventType.SDL_EVENT_LOW_MEMORY: tell?.Invoke(WindowNews.MemoryLow); break;
+            }
+        }
+    }
+}

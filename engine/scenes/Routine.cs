@@ -1,0 +1,115 @@
+using System.Collections;
+
+namespace Engine.Scenes;
+
+/// <summary>An enumerator that the engine steps, frame by frame. Yield it to wait for its end.</summary>
+public sealed class Routine : Wait {
+    static readonly List<Routine> all = [];
+
+    readonly Component owner;
+    readonly Stack<IEnumerator> levels = new();
+    Wait? wait;
+    double gameStart, realStart;
+    int lastFrame;
+    bool stepping;
+
+    Routine(Component owner) => this.owner = owner;
+
+    /// <summary>True until its last step.</summary>
+    public bool IsRunning {
+        get;
+        private set {
+            if (field == value) return;
+            field = value;
+            owner.RoutineCount += value ? 1 : -1;
+        }
+    }
+
+    /// <summary>What ended it, if an error did.</summary>
+    public Exception? Error { get; private set; }
+
+    /// <inheritdoc/>
+    public override bool IsOver(double gameTime, double realTime) => !IsRunning;
+
+    /// <summary>Ends it. Its clean-up blocks run, inner ones first; one that stops itself still runs to its next yield.</summary>
+    public void Stop() {
+        if (!IsRunning) return;
+        IsRunning = false;
+        if (!stepping) CleanUp();
+    }
+
+    internal static Routine Start(Component owner, IEnumerator steps) {
+        MainThread.Check();
+        if (owner.IsGone) throw new InvalidOperationException("A destroyed component can't start a routine");
+        var routine = new Routine(owner);
+        if (!owner.SceneObject.IsLive) {
+            Log.Warning($"{owner.GetType().Name} can't start a routine: its object isn't active", owner);
+            return routine;
+        }
+        routine.IsRunning = true;
+        routine.levels.Push(steps);
+        all.Add(routine);
+        routine.Step();
+        return routine;
+    }
+
+    internal static void StopAll(Component owner) {
+        for (int i = 0; i < all.Count && owner.RoutineCount > 0; i++) if (all[i].owner == owner) all[i].Stop();
+    }
+
+    /// <summary>One round of all routines, or of those alone that wait for the end of the frame.</summary>
+    internal static void StepAll(bool endOfFrame) {
+        int count = all.Count;                          // what starts meanwhile has had its first step
+        for (int i = 0; i < count; i++) {
+            var r = all[i];
+            if (!r.IsRunning || (r.wait == EndOfFrame) != endOfFrame) continue;
+            if (!endOfFrame && r.lastFrame == Time.Frame) continue;
+            if (r.wait is { } w) {
+                bool over;
+                try { over = w.IsOver(Time.Game - r.gameStart, Time.RealAtFrameStart - r.realStart); } catch (Exception e) { r.Fail(e); r.CleanUp(); continue; }
+                if (!over) continue;
+            }
+            r.Step();
+        }
+        if (endOfFrame) all.RemoveAll(static r => !r.IsRunning);
+    }
+
+    internal static void Forget() {
+        for (int i = 0; i < all.Count; i++) all[i].Stop();
+        all.Clear();
+    }
+
+    void Step() {
+        stepping = true;
+        lastFrame = Time.Frame;
+        wait = null;
+        try {
+            while (IsRunning) {
+                var top = levels.Peek();
+                if (!top.MoveNext()) {
+                    levels.Pop();
+                    (top as IDisposable)?.Dispose();
+                    if (levels.Count == 0) IsRunning = false;
+                    continue;                           // the outer one goes on in the same step
+                }
+                if (top.Current is IEnumerator inner) { levels.Push(inner); continue; }
+                wait = top.Current as Wait;
+                (gameStart, realStart) = (Time.Game, Time.RealAtFrameStart);
+                break;
+            }
+        } catch (Exception e) { Fail(e); }
+        stepping = false;
+        if (!IsRunning) CleanUp();
+    }
+
+    void Fail(Exception e) {
+        Error = e;
+        IsRunning = false;
+        Log.Exception(e, owner);
+    }
+
+    void CleanUp() {
+        while (levels.TryPop(out var level))
+            try { (level as IDisposable)?.Dispose(); } catch (Exception e) { Log.Exception(e, owner); }
+    }
+}

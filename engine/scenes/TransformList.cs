@@ -1,0 +1,44 @@
+namespace Engine.Scenes;
+
+/// <summary>Transforms for a job. Jobs skip an empty slot, and one whose transform was destroyed.</summary>
+public sealed unsafe class TransformList : IDisposable {
+    readonly List<Transform?> slots = [];
+
+    /// <summary>How many slots there are.</summary>
+    public int Count => slots.Count;
+    /// <summary>The transform of a slot.</summary>
+    public Transform? this[int index] { get => slots[index]; set => slots[index] = value; }
+    /// <summary>Adds a slot at the end.</summary>
+    public void Add(Transform? transform) => slots.Add(transform);
+    /// <summary>Takes a slot out; the last one takes its place.</summary>
+    public void RemoveAt(int index) {
+        slots[index] = slots[^1];
+        slots.RemoveAt(slots.Count - 1);
+    }
+    /// <summary>Lets go of all transforms.</summary>
+    public void Dispose() => slots.Clear();
+
+    /// <summary>The poses by slot, for the jobs that write them. The block belongs to the caller.</summary>
+    internal Pose** Poses() {
+        var poses = (Pose**)NativeHeap.Allocate(slots.Count * (nint)sizeof(Pose*), clear: false);
+        for (int i = 0; i < slots.Count; i++) poses[i] = PoseOf(slots[i]);
+        return poses;
+    }
+
+    /// <summary>The same with copies of the poses as they are now, so that objects may move while a job reads.</summary>
+    internal Pose** Copies() {
+        nint pointers = slots.Count * (nint)sizeof(Pose*) + 15 & -16;
+        var poses = (Pose**)NativeHeap.Allocate(pointers + slots.Count * (nint)sizeof(Pose), clear: false);
+        var copy = (Pose*)((byte*)poses + pointers);
+        for (int i = 0; i < slots.Count; i++, copy++) {
+            var pose = PoseOf(slots[i]);
+            poses[i] = pose == null ? null : copy;
+            if (pose == null) continue;
+            *copy = *Pose.Fresh(pose);
+            copy->Parent = null;                        // its world values stand for themselves
+        }
+        return poses;
+    }
+
+    static Pose* PoseOf(Transform? transform) => transform.Alive() ? transform.Pose : null;
+}

@@ -1,0 +1,115 @@
+using Engine.Scenes;
+
+namespace Engine.UI;
+
+/// <summary>A stick on the screen. Its rectangle is the area that takes the finger, and needs a graphic, which may be invisible.</summary>
+public partial class Joystick : Component, IPointerPress, IPointerDrag {
+    bool isMoving;
+
+    /// <summary>The visible part, below this object.</summary>
+    [Stored] public UIRect? Pad { get; set; }
+    /// <summary>Below the pad; follows the finger from the first pixel up to the radius.</summary>
+    [Stored] public UIRect? Thumb { get; set; }
+    /// <summary>In units of the canvas.</summary>
+    [Stored] public float Radius { get; set; } = 100;
+    /// <summary>For each axis, as a share of the radius; 1 switches the axis off.</summary>
+    [Stored] public Vector2 DeadZone { get; set; }
+    /// <summary>The pad appears under the finger and goes away with it.</summary>
+    [Stored] public bool Floating { get; set; }
+    /// <summary>The pointer that holds it; -1: none.</summary>
+    public int PointerId { get; protected set; } = -1;
+    /// <summary>Up to 1 long.</summary>
+    public Vector2 Value { get; protected set; }
+
+    /// <summary>A pointer has taken it.</summary>
+    [Stored] public UIEvent Pressed { get; private set; } = new();
+    /// <summary>It has let go.</summary>
+    [Stored] public UIEvent Released { get; private set; } = new();
+    /// <summary>The value is no longer zero.</summary>
+    [Stored] public UIEvent MoveStarted { get; private set; } = new();
+    /// <summary>The value is zero again; once in every case.</summary>
+    [Stored] public UIEvent MoveEnded { get; private set; } = new();
+    /// <summary>In every frame in which the value is not zero.</summary>
+    [Stored] public UIEvent<Vector2> Moved { get; private set; } = new();
+
+    /// <inheritdoc/>
+    public virtual bool Handles(PointerEventKind kind, PointerEvent e) => true;
+
+    /// <inheritdoc/>
+    public virtual void OnPointerDown(PointerEvent e) {
+        if (PointerId >= 0 || !EnabledInTree) return;
+        PointerId = e.PointerId;
+        if (Floating && Pad.Alive()) {
+            if (Place(e.Position) is { } at) Pad.Position = Transform.ToWorld(new(at, Transform.ToLocal(Pad.Position).Z));
+            Pad.SceneObject.Active = true;
+        }
+        Follow(e.Position);
+        Pressed.Raise();
+    }
+
+    /// <inheritdoc/>
+    public virtual void OnPointerUp(PointerEvent e) { if (PointerId >= 0 && e.PointerId == PointerId) Release(); }
+
+    /// <inheritdoc/>
+    public virtual void OnPotentialDrag(PointerEvent e) { if (e.PointerId == PointerId) e.IgnoresThreshold = true; }
+
+    /// <inheritdoc/>
+    public virtual void OnBeginDrag(PointerEvent e) { }
+
+    /// <inheritdoc/>
+    public virtual void OnDrag(PointerEvent e) { if (PointerId >= 0 && e.PointerId == PointerId) Follow(e.Position); }
+
+    /// <inheritdoc/>
+    public virtual void OnEndDrag(PointerEvent e) => OnPointerUp(e);
+
+    /// <inheritdoc/>
+    protected override void OnEnabled() { if (Floating && Pad.Alive()) Pad.SceneObject.Active = false; }
+
+    /// <summary>Tells what has become of the value since the frame before.</summary>
+    protected override void OnUpdate() {
+        if (Value == default) { EndMove(); return; }
+        if (!isMoving) {
+            isMoving = true;
+            MoveStarted.Raise();
+        }
+        if (Value != default) Moved.Raise(Value);
+    }
+
+    /// <inheritdoc/>
+    protected override void OnDisabled() {
+        Release();
+        EndMove();
+    }
+
+    void Release() {
+        Value = default;
+        if (Thumb.Alive()) Thumb.LocalPosition = new(0, 0, Thumb.LocalPosition.Z);
+        if (PointerId < 0) return;
+        PointerId = -1;
+        if (Floating && Pad.Alive()) Pad.SceneObject.Active = false;
+        Released.Raise();
+    }
+
+    void EndMove() {
+        if (!isMoving) return;
+        isMoving = false;
+        MoveEnded.Raise();
+    }
+
+    void Follow(Vector2 finger) {
+        if (Place(finger) is not { } at) return;
+        var offset = at - Centre;
+        float length = offset.Length(), radius = Math.Max(Radius, 1e-3f);
+        if (length > radius) offset *= radius / length;
+        if (Thumb.Alive()) Thumb.LocalPosition = new(offset, Thumb.LocalPosition.Z);
+        var value = offset / radius;
+        Value = new(IsDead(value.X, DeadZone.X) ? 0 : value.X, IsDead(value.Y, DeadZone.Y) ? 0 : value.Y);
+    }
+
+    // Rounding can make a full push a little more than 1.
+    static bool IsDead(float value, float zone) => zone >= 1 || MathF.Abs(value) <= zone;
+
+    // Both in this object's space.
+    Vector2 Centre => Pad.Alive() ? Transform.ToLocal(Pad.Position).AsVector2() : default;
+    Vector2? Place(Vector2 finger) => (Transform as UIRect)?.FromScreen(finger);
+}

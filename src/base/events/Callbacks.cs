@@ -1,0 +1,25 @@
+using Engine;
+
+namespace Client.Base;
+
+/// <summary>Calls what somebody else has given: an error in it is logged, and the caller goes on. One whose owner has ended is left out.</summary>
+public static class Callbacks {
+    public static void Run(Action? callback) {
+        if (!HasEnded(callback)) try { callback?.Invoke(); } catch (Exception e) { Log.Exception(e); }
+    }
+
+    public static void Run<T>(Action<T>? callback, T value) {
+        if (!HasEnded(callback)) try { callback?.Invoke(value); } catch (Exception e) { Log.Exception(e); }
+    }
+
+    public static void Run<T, U>(Action<T, U>? callback, T first, U second) {
+        if (!HasEnded(callback)) try { callback?.Invoke(first, second); } catch (Exception e) { Log.Exception(e); }
+    }
+
+    /// <summary>Nobody is left to hear of it: a function of scripts that have ended.</summary>
+    public static bool HasEnded(Delegate? callback) => callback?.Target is ICanEnd { HasEnded: true };
+
+    /// <summary>Several in one, without those that have ended.</summary>
+    public static T? Living<T>(T? callbacks) where T : Delegate =>
+        callbacks == null ? null : (T?)Delegate.Combine([.. callbacks.GetInvocationList().Where(static one => !HasEnded(one))]);
+}

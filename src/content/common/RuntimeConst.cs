@@ -1,0 +1,44 @@
+using Engine;
+using Vexmoor;
+
+namespace Client.Content;
+
+/// <summary>The folders that the resource runtime reads and writes.</summary>
+public static class RuntimeConst {
+    static volatile ContentFolders? s_folders;
+
+    /// <summary>Bundles that are loaded at the start and stay.</summary>
+    public static readonly List<ulong> PreLoadBundle = [MurmurHash.GetLowerHashCode("tqshaders"), MurmurHash.GetLowerHashCode("tqfonts")];
+
+    /// <summary>Those of this run.</summary>
+    internal static ContentFolders Folders => s_folders is { } known && known.Run == App.Options ? known : s_folders = new(App.Options);
+
+    /// <summary>Shipped content, or what was staged in its place.</summary>
+    public static string VFSPath => Folders.Vfs;
+
+    public static string PersistentDataPath => AppConst.ExternalDataPath;
+
+    /// <summary>Patched copies of content; exists.</summary>
+    public static string PatchPath => Folders.Patch;
+
+    /// <summary>Downloads on their way, apart for each process; exists.</summary>
+    public static string TemporaryPatchPath => Folders.TemporaryPatch;
+
+    public static string GetDynamicPatchPath() => PatchPath;
+
+    public static bool IsMainProcess() => true;
+
+    /// <summary>Reads content from a staged folder. Call it before any content is read.</summary>
+    public static void SetRecoveryVFSPath(string? path) {
+        if (string.IsNullOrWhiteSpace(path) || !Directory.Exists(path)) throw new RecoveryPolicyException("android_recovery_vfs_root_missing");
+        path = Path.GetFullPath(path).TrimEnd(Path.DirectorySeparatorChar, Path.AltDirectorySeparatorChar);
+        if (File.GetAttributes(path).HasFlag(FileAttributes.ReparsePoint)) throw new RecoveryPolicyException("android_recovery_vfs_root_symlink_unsupported");
+        s_folders = Folders.With(path);
+    }
+
+    /// <summary>Other folders for tools and tests.</summary>
+    internal static void SetFolders(string vfs, string patch) {
+        var folders = s_folders = new(App.Options, vfs, patch);
+        _ = (folders.Patch, folders.TemporaryPatch);    // both exist from now on
+    }
+}

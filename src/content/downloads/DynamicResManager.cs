@@ -1,0 +1,292 @@
+using System.Globalization;
+using Engine;
+using Vexmoor.Base;
+using ZkAsset;
+
+namespace Client.Content;
+
+/// <summary>Knows which packages of content are installed, and fetches others in groups, when somebody asks for them. Main thread.</summary>
+public class DynamicResManager : Singleton<DynamicResManager> {
+    public const string PackagesName = "dynamic.data", BuiltInName = "builtinDynamic.txt";
+    const int LeastRecord = 8;
+
+    readonly Dictionary<string, ushort> _keyToIdMap = [];
+    readonly Dictionary<ushort, string> _idToKeyMap = [];
+    readonly Dictionary<ushort, DynamicResPackage> _dynamicResInfo = [];
+    readonly HashSet<ushort> _builtinDynamicList = [], _installedDynamicList = [];
+    readonly Dictionary<ushort, HashSet<int>> _downloadingDynamicIds = [];         // with the groups that wait for each
+    readonly Dictionary<int, HashSet<ushort>> _groupDynamicIds = [];
+    readonly Dictionary<ushort, HashSet<int>> _dynamicInGroups = [];
+    HashSet<ushort> _firstDownloadDynamicList = [];
+    AppOptions? _run;
+    bool _patchAllDynamicRes, _installedListDirty;
+    Action<int>? _onDynamicGroupDownloadFinish, _onDynamicGroupError;
+    Action<int, float>? _onDynamicGroupDownloadingSize;
+    Action<string>? _onDynamicResDownloadFinish;
+    Action<string, float>? _onDynamicResDownloadingProcess;
+
+    // ---- what is known at the start ----
+
+    public override bool Init() {
+        if (IsInited) return true;
+        AssetMetaMapper.IsPackageInstalled = IsDynamicResInstalled;
+        if (_run != App.Options) {                      // nobody of an earlier run waits any more
+            _run = App.Options;
+            _groupDynamicIds.Clear();
+            _dynamicInGroups.Clear();
+        }
+        _builtinDynamicList.Clear();
+        _installedDynamicList.Clear();
+        ReadBuiltIn(RuntimeUtils.CombinationFullVFSPath(BuiltInName), "[LoadLocalBuiltInDynamic11] ");
+        ReadBuiltIn(RuntimeUtils.CombinationFullPatchPath(BuiltInName), "[LoadLocalBuiltInDynamic22] ");
+        ReadPackages(LauncherUtils.IsFilePatched(PackagesName) ? LauncherUtils.GetPatchedFilePath(PackagesName) : RuntimeUtils.CombinationFullVFSPath(PackagesName));
+        return base.Init();
+    }
+
+    void ReadBuiltIn(string path, string fault) {
+        if (!File.Exists(path)) return;
+        try {
+            foreach (string line in File.ReadLines(path))
+                if (ushort.TryParse(line, NumberStyles.Integer, CultureInfo.InvariantCulture, out ushort id)) {
+                    _builtinDynamicList.Add(id);
+                    _installedDynamicList.Add(id);
+                }
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError(fault + e.Message); }
+    }
+
+    // A broken file keeps what comes before the fault.
+    void ReadPackages(string path) {
+        _keyToIdMap.Clear();
+        _idToKeyMap.Clear();
+        _dynamicResInfo.Clear();
+        if (!File.Exists(path)) return;                 // this content has no packages
+        var data = LoadBytesUtils.LoadDataFromFilePath(path, false);
+        if (data.IsNull()) return;
+        try {
+            using var reader = new PtrBufferReader(data);
+            uint count = reader.ReadUInt32();
+            for (uint read = 0; read < count; read++) {
+                if (data.length - reader.GetPtrOffset() < LeastRecord) throw new InvalidDataException($"{path} ends after {read} of {count} packages");
+                ushort id = reader.ReadUInt16();
+                string key = reader.ReadAscii().ToLowerInvariant();
+                uint files = reader.ReadUInt32();
+                if (files > (data.length - reader.GetPtrOffset()) / sizeof(ushort)) throw new InvalidDataException($"{path} ends within package \"{key}\"");
+                var names = new int[files];
+                for (int i = 0; i < names.Length; i++) names[i] = FileNameCache.GetOrRegisterIndex(reader.ReadAscii());
+                (_keyToIdMap[key], _idToKeyMap[id], _dynamicResInfo[id]) = (id, key, new DynamicResPackage(names));
+            }
+        } catch (InvalidDataException e) {
+            AssetLogger.ReleaseLogError("[LoadLocalBuiltInDynamic33] " + e.Message);
+        } finally { LoadBytesUtils.ReleaseUnmanagedView(ref data); }
+    }
+
+    /// <summary>Reads which packages the launcher fetches at once: "all", or numbers and keys.</summary>
+    public void ParseFirstDownloadDynamicRes() {
+        string value = LauncherConfig.GetBuildConfig("FirstDownloadDynamicRes");
+        if (value.Length == 0) return;
+        if (value.Equals("all", StringComparison.OrdinalIgnoreCase)) {
+            _patchAllDynamicRes = true;
+            return;
+        }
+        _firstDownloadDynamicList = [];
+        foreach (string part in value.Split([',', ';'], StringSplitOptions.RemoveEmptyEntries)) {
+            ushort id = ushort.TryParse(part, NumberStyles.Integer, CultureInfo.InvariantCulture, out ushort number) ? number : GetDynamicIdByKey(part);
+            if (id != 0) _firstDownloadDynamicList.Add(id);
+        }
+    }
+
+    // ---- questions ----
+
+    /// <summary>The launcher keeps the package up to date.</summary>
+    public bool ShouldPatch(ushort id) =>
+        _patchAllDynamicRes || DynamicResDefine.IsInRange(id, 0, 99) || IsBuiltinRes(id) || IsDynamicResInstalled(id);
+
+    /// <summary>It came with the program. Without a list, all did.</summary>
+    public bool IsBuiltinRes(ushort id) => _builtinDynamicList.Count == 0 || _builtinDynamicList.Contains(id);
+
+    public bool IsDynamicResInstalled(ushort id) => _firstDownloadDynamicList.Contains(id) || _installedDynamicList.Contains(id);
+    public bool IsDynamicResInstalled(string key) => IsDynamicResInstalled(GetDynamicIdByKey(key));
+    public bool IsDynamicResGroupInstalled(string[]? keys) => (keys ?? []).All(IsDynamicResInstalled);
+
+    /// <summary>0 when unknown.</summary>
+    public ushort GetDynamicIdByKey(string key) => _keyToIdMap.GetValueOrDefault(key);
+
+    public string? GetDynamicKeyById(ushort id) {
+        if (_idToKeyMap.TryGetValue(id, out string? key)) return key;
+        AssetLogger.ReleaseLogError($"[DynamicResManager] DynamicId not found: {id}");
+        return null;
+    }
+
+    public void CalculateDynamicResSize(PatchMetaContainer? container) {
+        if (container != null) foreach (var package in _dynamicResInfo.Values) package.CalculateTotalSize(container);
+    }
+
+    /// <summary>Bytes that are still to come; 0 when installed or unknown.</summary>
+    public uint GetDynamicResDownloadSize(string key) {
+        ushort id = GetDynamicIdByKey(key);
+        return IsDynamicResInstalled(id) ? 0 : _dynamicResInfo.GetValueOrDefault(id)?.NeedDownloadSize ?? 0;
+    }
+
+    /// <summary>0 to 1.</summary>
+    public float GetDynamicResProcess(string key) => GetDynamicResProcess(GetDynamicIdByKey(key));
+    public float GetDynamicResProcess(ushort id) => LauncherConfig.FullAssets ? 1 : _dynamicResInfo.GetValueOrDefault(id)?.GetProgress() ?? 0;
+    public float GetDynamicResLoadProcess(string key) => GetDynamicResProcess(key);
+
+    /// <summary>In one number: with 1 as its last digit all are installed, and size × 10 stands before it; else size × 1000 + percent × 10.</summary>
+    public long GetAllResProcess(string[]? keys) {
+        if (keys is not { Length: > 0 } || LauncherConfig.FullAssets) return 1;
+        long total = 0, downloaded = 0;
+        bool all = true;
+        foreach (string key in keys) {
+            ushort id = GetDynamicIdByKey(key);
+            if (!_dynamicResInfo.TryGetValue(id, out var package)) continue;
+            total += package.TotalSize;
+            downloaded += package.DownloadedSize;
+            all &= IsDynamicResInstalled(id);
+        }
+        if (total == 0) return 1;
+        // 100 only when they are installed: it would run into the size.
+        return all ? total * 10 + 1 : total * 1000 + Math.Clamp((int)((double)downloaded / total * 100), 0, 99) * 10;
+    }
+
+    public long GetAllResTotalSize(string[]? keys) {
+        if (LauncherConfig.FullAssets) return 1;
+        long total = 0;
+        foreach (string key in keys ?? []) total += _dynamicResInfo.GetValueOrDefault(GetDynamicIdByKey(key))?.TotalSize ?? 0;
+        return total;
+    }
+
+    // ---- downloads ----
+
+    public void RegisterActionCallBack(Action<int>? groupFinish, Action<int, float>? groupSize, Action<string>? packageFinish, Action<string, float>? packageProgress, Action<int>? groupError) =>
+        (_onDynamicGroupDownloadFinish, _onDynamicGroupDownloadingSize, _onDynamicResDownloadFinish, _onDynamicResDownloadingProcess, _onDynamicGroupError) =
+            (groupFinish, groupSize, packageFinish, packageProgress, groupError);
+
+    public int StartDownloadDynamicGroup(int groupId, string[]? keys, bool isHigh) {
+        if (keys != null) return StartDownloadDynamicGroup(groupId, Array.ConvertAll(keys, GetDynamicIdByKey), isHigh);
+        AssetLogger.ReleaseLogError($"Load DynamicRes GroupId: {groupId}, dynamicKeys is null");
+        return -1;
+    }
+
+    /// <summary>Asks for packages under the number of a group; more can join it later.</summary>
+    public int StartDownloadDynamicGroup(int groupId, ushort[]? ids, bool isHigh) {
+        if (ids == null) {
+            AssetLogger.ReleaseLogError($"Load DynamicRes GroupId: {groupId}, dynamicResIds is null");
+            return -1;
+        }
+        int known = 0;
+        foreach (ushort id in ids) {
+            if (!_dynamicResInfo.TryGetValue(id, out var package)) continue;
+            known++;
+            SetOf(_groupDynamicIds, groupId).Add(id);
+            SetOf(_dynamicInGroups, id).Add(groupId);
+            if (IsDynamicResInstalled(id)) OnPackageComplete(id);
+            else if (_downloadingDynamicIds.TryGetValue(id, out var waiting)) waiting.Add(groupId);
+            else Begin(id, package, groupId, isHigh);
+        }
+        if (known < ids.Length && !LauncherConfig.FullAssets) {
+            AssetLogger.ReleaseLogError($"[DynamicResManager] Group {groupId} names {ids.Length - known} packages that this content doesn't have");
+            Call(() => _onDynamicGroupError?.Invoke(groupId), "OnDynamicGroupError: ");
+        } else if (known == 0) Call(() => _onDynamicGroupDownloadFinish?.Invoke(groupId), "OnDynamicGroupDownloadFinish Error:");
+        return 0;
+
+        static HashSet<TValue> SetOf<TKey, TValue>(Dictionary<TKey, HashSet<TValue>> map, TKey key) where TKey : notnull => map.TryGetValue(key, out var set) ? set : map[key] = [];
+    }
+
+    // What is missing is found out anew each time: an earlier download may have brought a part.
+    void Begin(ushort id, DynamicResPackage package, int groupId, bool isHigh) {
+        package.CalculateMetaDiff();
+        if (DownloadManager.Instance.GetPatchMetaContainer() is not { PathMetaSummaries.Count: > 0 }) {
+            AssetLogger.ReleaseLogError($"[DynamicResManager] It isn't known what package {id} needs: there is no list of the delivery network");
+            OnPackageFailed(id);
+        } else if (package.NeedDownloadSize == 0) OnPackageComplete(id);
+        else if (package.DownloadGroups.Sum(static g => g.PatchMetas.Count) != package.DiffMetas.Count) OnPackageFailed(id);      // some lie in no package file
+        else Download(id, package, groupId, isHigh);
+    }
+
+    void Download(ushort id, DynamicResPackage package, int groupId, bool isHigh) {
+        _downloadingDynamicIds.Add(id, [groupId]);
+        int left = package.DiffMetas.Count, failed = 0, attempt = ++package.Attempts;
+        foreach (var group in package.DownloadGroups) DownloadManager.Instance.StartDownload(group.PatchMetas, OnFile, isHigh ? "HIGH" : "LOW");
+
+        void OnFile(string file, int size, bool hasError) {
+            if (attempt != package.Attempts) return;    // stopped; somebody else waits for the file, too
+            if (hasError) failed++; else package.UpdateDownloadedSize((uint)size);
+            if (--left > 0) return;
+            if (failed > 0) {
+                AssetLogger.ReleaseLogError($"[DynamicResManager] Download completed with {failed} failures: {GetDynamicKeyById(id)}");
+                OnPackageFailed(id);
+            } else {
+                AssetLogger.ReleaseLog("[DynamicResManager] All files downloaded successfully: " + GetDynamicKeyById(id));
+                OnPackageComplete(id);
+            }
+        }
+    }
+
+    void OnPackageComplete(ushort id) {
+        _downloadingDynamicIds.Remove(id);
+        _installedListDirty |= _installedDynamicList.Add(id);
+        Call(() => _onDynamicResDownloadFinish?.Invoke(GetDynamicKeyById(id) ?? ""), "OnDynamicResDownLoadCellFinishAction Error:");
+        foreach (int group in _dynamicInGroups.GetValueOrDefault(id)?.ToArray() ?? [])
+            if (_groupDynamicIds[group].All(IsDynamicResInstalled)) Call(() => _onDynamicGroupDownloadFinish?.Invoke(group), "OnDynamicGroupDownloadFinish Error:");
+    }
+
+    void OnPackageFailed(ushort id) {
+        _downloadingDynamicIds.Remove(id);
+        foreach (int group in _dynamicInGroups.GetValueOrDefault(id)?.ToArray() ?? []) Call(() => _onDynamicGroupError?.Invoke(group), "OnDynamicGroupError: ");
+    }
+
+    static void Call(Action callback, string fault) {
+        try { callback(); } catch (Exception e) { AssetLogger.ReleaseLogError(fault + e.Message); }
+    }
+
+    /// <summary>Stops the packages of a group that no other waits for; true when at least one file was on its way.</summary>
+    public bool StopDownloadDynamicRes(int groupId, string[]? keys) {
+        if (LauncherConfig.FullAssets) return true;
+        var files = new HashSet<string>();
+        foreach (ushort id in _groupDynamicIds.GetValueOrDefault(groupId) ?? []) {
+            if (!_downloadingDynamicIds.TryGetValue(id, out var waiting) || !waiting.Remove(groupId) || waiting.Count > 0) continue;
+            _downloadingDynamicIds.Remove(id);
+            _dynamicResInfo[id].Attempts++;
+            foreach (var meta in _dynamicResInfo[id].DiffMetas) files.Add(meta.FileName);
+        }
+        return DownloadManager.Instance.StopDownloadFiles(files) > 0;
+    }
+
+    // ---- once a second ----
+
+    public void UpdatePerSecond() {
+        if (_downloadingDynamicIds.Count > 0) foreach (var (group, ids) in _groupDynamicIds.ToArray()) ReportProgress(group, [.. ids]);       // who hears of it may ask for more
+        Save();
+    }
+
+    void ReportProgress(int group, ushort[] ids) {
+        long downloaded = 0, need = 0;
+        foreach (ushort id in ids) {
+            var package = _dynamicResInfo[id];
+            downloaded += package.DownloadedSize;
+            need += package.NeedDownloadSize;
+            if (package.NeedDownloadSize > 0) Call(() => _onDynamicResDownloadingProcess?.Invoke(_idToKeyMap[id], package.DownloadedSize), "OnDynamicResDownloadingProcess Error:");
+        }
+        if (need > 0) Call(() => _onDynamicGroupDownloadingSize?.Invoke(group, downloaded), "OnDynamicGroupDownloadingSize Error:");
+    }
+
+    // The list is short. A program that ends in the middle leaves the old one.
+    void Save() {
+        if (!_installedListDirty) return;
+        _installedListDirty = false;
+        string path = RuntimeUtils.CombinationFullPatchPath(BuiltInName), made = path + ".tmp";
+        try {
+            File.WriteAllText(made, string.Join('\n', _installedDynamicList));
+            File.Move(made, path, overwrite: true);
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError($"[DynamicResManager] {path} can't be written: {e.Message}"); }
+    }
+
+    public override void Uninit() {
+        if (!IsInited) return;
+        foreach (ushort id in _downloadingDynamicIds.Keys) _dynamicResInfo[id].Attempts++;
+        _downloadingDynamicIds.Clear();                 // the downloads end with the runtime: who wants them asks again
+        Save();
+        base.Uninit();
+    }
+}

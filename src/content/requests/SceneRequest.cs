@@ -1,0 +1,31 @@
+using Engine.Scenes;
+
+namespace Client.Content;
+
+enum RequestType { Load, Unload }
+enum RequestState { Pending, BundleLoading, SceneLoading, Completed }
+
+/// <summary>A scene that is to come or to go.</summary>
+abstract class SceneRequest(RequestType type) : IRecycle {
+    public long HandleId;
+    public string SceneName = "";
+    public RequestType Type => type;
+    public RequestState State;
+    public bool IsCancelled;
+    public double RequestTime;
+    public SceneLoad? Operation;
+
+    /// <summary>Of an unload: what brought the scene, as others may have its name.</summary>
+    public SceneLoad? Load;
+
+    /// <summary>Rises when the record is recycled, so that what comes too late is known.</summary>
+    public int Generation;
+
+    public void Recycle() {
+        Generation++;
+        (HandleId, SceneName, State, IsCancelled, RequestTime, Operation, Load) = (0, "", RequestState.Pending, false, 0, null, null);
+    }
+}
+
+sealed class LoadRequest() : SceneRequest(RequestType.Load);
+sealed class UnloadRequest() : SceneRequest(RequestType.Unload);

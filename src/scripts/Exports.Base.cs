@@ -1,0 +1,18 @@
+using Client.Base;
+using GlobalEvent;
+using Microsoft.Data.Sqlite;
+using Utils;
+using Vexmoor;
+using Vexmoor.Base;
+
+namespace Client.Scripts;
+
+// Texts, times, tables and events.
+[Export(typeof(StringExtension), typeof(EngineExtension), typeof(Html2EngineRich), typeof(UT_SystemHelper), typeof(UT_TimeManager), typeof(UT_Timer), typeof(TimerManager), typeof(Vexmoor.Base.Timer))]
+[Export(typeof(SqliteManager), typeof(SqliteAccess), Without = "CloseDataBase DbName")]
+[Export(typeof(SqliteDataReader), typeof(GS_Debug), typeof(GlobalEventManager), typeof(AppConst), typeof(AppVersion))]
+[Export(typeof(GlobalEventType), Without = "Arguments")]
+[Export(typeof(GlobalEventArgBase), Without = "Init")]
+[Export(typeof(FillEvents), Into = typeof(GlobalEventArgBase))]
+[Export(typeof(GlobalEventArg_PostEffectRequest), typeof(GlobalEventArg_CommonRequest))]
+static partial class Exports;

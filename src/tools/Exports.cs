@@ -1,0 +1,7 @@
+using Client.Scripts;
+
+namespace Client.Tools;
+
+/// <summary>What scripts see of the tools.</summary>
+[Export(typeof(RodavadEzovCharacterPanelContent))]
+static partial class Exports;

@@ -1,0 +1,7 @@
+using Client.Scripts;
+
+namespace Client.UI;
+
+/// <summary>What scripts see of the interface.</summary>
+[Export(typeof(UIContainer), typeof(UIModelRenderManager), typeof(TransformLuaExporter))]
+static partial class Exports;

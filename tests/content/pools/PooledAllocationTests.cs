@@ -1,0 +1,152 @@
+using System.Collections;
+using Client.Content;
+using Engine;
+using Engine.Scenes;
+using Vexmoor.Base;
+using Kind = Client.Content.UT_PrefabPoolManager.PrefabType;
+
+namespace Client.Tests;
+
+/// <summary>Copies of templates by number: how many come a frame, and what becomes of those that go.</summary>
+public sealed class PooledAllocationTests : Engine.Tests.EngineTest {
+    // Delivers what it is asked for when the test says so.
+    sealed class Shelf : IResourceLoad {
+        public readonly Dictionary<long, SceneObject> Objects = [];
+        public readonly List<(long Id, string Name, Action<long> Call)> Asked = [];
+        long last;
+
+        public long PoolLoadUObjectAsync(string assetName, Action<long>? callBack, bool defaultActiveValue) {
+            if (assetName == "refused") return 0;
+            Asked.Add((++last, assetName, callBack!));
+            return last;
+        }
+
+        public void Deliver(bool empty = false) {
+            foreach (var (id, name, call) in Asked.ToArray()) {
+                if (!empty) Objects[id] = new SceneObject(name);
+                call(id);
+            }
+            Asked.Clear();
+        }
+
+        public EngineObject? GetIDObject(long id) => Objects.GetValueOrDefault(id);
+        public void UnLoadUObjectByID(long id) {
+            if (Objects.Remove(id, out var instance)) instance.DestroyNow();
+            Asked.RemoveAll(a => a.Id == id);
+        }
+        public object? GetDataObjById(long id) => null;
+        public T? GetIDObjectByType<T>(long id) where T : class => null;
+        public IEnumerator LoadSceneResAsync(string sceneName, int sceneMode, Action<float>? state, Action<object>? callback) { yield break; }
+        public byte[]? LoadUserData(string name) => null;
+        public long LoadUObjectToID(string assetName, Action<long>? callback) => 0;
+        public long LoadUObjectToID(string assetName, int type, Action<long>? callback) => 0;
+        public long LoadUObjectAsync(string assetName, Action<EngineObject?>? callback) => 0;
+        public long AsyncLoadAsset<T>(string resName, Action<T>? action) => 0;
+        public void ReleaseAsset(long handlerId) { }
+        public void OnLoadCdnFile(string fileName, Action<int>? onProgress, Action<string>? onComplete, string md5) { }
+        public void OnLoadCdnFileToPath(string fileName, string savePath, Action<int>? onProgress, Action<string>? onComplete, string md5) { }
+        public bool IsFileExist(string fileName) => false;
+        public bool IsAssetValid(string fileName) => false;
+    }
+
+    readonly Shelf shelf = new();
+    readonly UT_PrefabPoolManager pool;
+
+    public PooledAllocationTests() {
+        CoreSetting.m_kResourceLoader = shelf;
+        CoreSetting.m_kPoolNode = new SceneObject("Idle").Transform;
+        pool = new SceneObject().Add<UT_PrefabPoolManager>();
+        pool.Init();
+    }
+
+    public override void Dispose() {
+        pool.UnInit();
+        CoreSetting.m_kResourceLoader = null;
+        CoreSetting.m_kPoolNode = null;
+        base.Dispose();
+    }
+
+    [Theory]
+    [InlineData(Kind.PT_GFX, new[] { 40, 32, 30, 30, 30, 30, 8 })]
+    [InlineData(Kind.PT_MODEL, new[] { 30, 30, 28, 23, 18, 15, 12, 9, 7, 6, 5, 4, 3, 2, 2, 2, 1, 1, 1, 1 })]
+    public void Callbacks_are_spread_over_frames(Kind kind, int[] expected) {
+        int called = 0;
+        for (int i = 0; i < 200; i++) pool.AllocAsyncToID(kind, "spark", _ => called++);
+        shelf.Deliver();
+        var portions = new List<int>();
+        while (called < 200) {
+            int before = called;
+            pool.UpdateLogic();
+            portions.Add(called - before);
+        }
+        Assert.Equal(expected, portions);
+    }
+
+    [Fact]
+    public void A_copy_that_came_back_serves_the_next_request_under_its_number() {
+        var got = new List<long>();
+        long first = pool.AllocAsyncToID(Kind.PT_MODEL, "boat", got.Add);
+        shelf.Deliver();
+        pool.UpdateLogic();
+        pool.DeallocByID(Kind.PT_MODEL, first, false);
+        Assert.Equal("Idle", shelf.Objects[first].Transform.Parent!.SceneObject.Name);
+        Assert.False(shelf.Objects[first].Active);
+        SceneObject? given = null;
+        Assert.Equal(first, pool.AllocAsyncToSceneNode(Kind.PT_MODEL, "boat", (instance, _) => given = instance));
+        long second = pool.AllocAsyncToID(Kind.PT_MODEL, "boat", got.Add);
+        Assert.NotEqual(first, second);
+        shelf.Deliver();
+        pool.UpdateLogic();
+        Assert.Same(shelf.Objects[first], given);
+        Assert.True(given!.Active);
+
+        // Left alone for long, it goes.
+        pool.DeallocByID(Kind.PT_MODEL, first, false);
+        pool.DeallocByID(Kind.PT_MODEL, second, true);
+        Assert.Equal(first, Assert.Single(shelf.Objects).Key);
+        for (int i = 0; i < 700; i++) { App.RunFrames(1); pool.UpdateLogic(); }
+        Assert.Empty(shelf.Objects);
+    }
+
+    [Fact]
+    public void Copies_that_went_with_their_parent_and_callbacks_that_throw_cost_nobody_else() {
+        long gone = pool.AllocAsyncToID(Kind.PT_GFX, "spark", static _ => throw new InvalidOperationException("mine"));
+        long next = pool.AllocAsyncToID(Kind.PT_GFX, "spark", null);
+        shelf.Deliver();
+        pool.UpdateLogic();
+        Assert.Contains("mine", TakeError());
+        pool.DeallocByID(Kind.PT_GFX, gone, false);
+        pool.DeallocByID(Kind.PT_GFX, next, false);
+        shelf.Objects[gone].DestroyNow();
+        var got = new List<long>();
+        Assert.Equal(next, pool.AllocAsyncToID(Kind.PT_GFX, "spark", got.Add));
+        pool.UpdateLogic();
+        Assert.Equal([next], got);
+    }
+
+    [Fact]
+    public void Every_failure_is_told_once_and_leaves_nothing() {
+        var got = new List<(SceneObject?, long)>();
+        void Note(SceneObject? instance, long id) => got.Add((instance, id));
+        long one = pool.AllocAsyncToSceneNode(Kind.PT_GFX, "", Note), two = pool.AllocAsyncToSceneNode(Kind.PT_GFX, "refused", Note);
+        Assert.Equal(one - 1, two);
+        Assert.True(one < 0);
+        Assert.Contains("ResName IsNullOrEmpty", TakeError());
+        pool.AllocAsyncToSceneNode(Kind.PT_GFX, "missing", Note);
+        shelf.Deliver(empty: true);
+        Assert.Contains("is failed", TakeError());
+        pool.UpdateLogic();
+        Assert.Equal([(null, -1L), (null, -1L), (null, -1L)], got);
+
+        // Destroyed by others while its callback waits, and given up before it came.
+        long lost = pool.AllocAsyncToSceneNode(Kind.PT_GFX, "spark", Note), given = pool.AllocAsyncToSceneNode(Kind.PT_GFX, "smoke", Note);
+        shelf.Deliver();
+        shelf.Objects[lost].DestroyNow();
+        pool.DeallocByID(Kind.PT_GFX, given, false);
+        pool.UpdateLogic();
+        Assert.Equal(4, got.Count);
+        Assert.Empty(shelf.Objects);
+        pool.DeallocByID(Kind.PT_GFX, lost, false);
+        Assert.Contains("can not find pooled sceneNode", TakeError());
+    }
+}
