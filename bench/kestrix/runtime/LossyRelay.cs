@@ -8,6 +8,10 @@ sealed class LossyRelay : IDisposable {
     readonly Socket _near = Open(), _far = Open();
     readonly int _lossPercent;
     EndPoint? _client;
+    long _bytes;
+
+    /// <summary>What both ends have sent, without the headers of IP and UDP.</summary>
+    public long Bytes => Interlocked.Read(ref _bytes);
 
     /// <param name="server">Where the client's datagrams go on to.</param>
     public LossyRelay(int lossPercent, EndPoint server) {
@@ -19,6 +23,7 @@ sealed class LossyRelay : IDisposable {
             var buffer = new byte[2048];
             while (true) {
                 int length = _near.ReceiveFrom(buffer, SocketFlags.None, from);
+                Interlocked.Add(ref _bytes, length);
                 if (_client == null) _client = new IPEndPoint(IPAddress.Any, 0).Create(from);
                 if (random.Next(100) >= _lossPercent) _far.Send(buffer.AsSpan(0, length));
             }
@@ -29,6 +34,7 @@ sealed class LossyRelay : IDisposable {
             SocketAddress? to = null;
             while (true) {
                 int length = _far.Receive(buffer);
+                Interlocked.Add(ref _bytes, length);
                 if (_client != null && random.Next(100) >= _lossPercent) _near.SendTo(buffer.AsSpan(0, length), SocketFlags.None, to ??= _client.Serialize());
             }
         });

@@ -13,6 +13,9 @@ interface IReliableLink : IDisposable {
     /// <summary>Runs for each received piece, on the receiving thread.</summary>
     Action<ReadOnlySpan<byte>> Received { set; }
 
+    /// <summary>Sent by both ends so far.</summary>
+    long WireBytes { get; }
+
     void Send(ReadOnlySpan<byte> message);
 }
 
@@ -46,6 +49,8 @@ sealed class KcpLink : IReliableLink {
     }
 
     public Action<ReadOnlySpan<byte>> Received { private get; set; } = _ => { };
+
+    public long WireBytes => _relay.Bytes;
 
     async Task ReadAsync() {
         var buffer = new byte[1024];
@@ -88,6 +93,8 @@ sealed class LiteNetLink : IReliableLink {
     }
 
     public Action<ReadOnlySpan<byte>> Received { private get; set; } = _ => { };
+
+    public long WireBytes => _relay.Bytes;
 
     public void Send(ReadOnlySpan<byte> message) => _peer.Send(message, 0, DeliveryMethod.ReliableOrdered);
 

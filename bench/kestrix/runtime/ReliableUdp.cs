@@ -38,17 +38,17 @@ public static class ReliableUdp {
         return (Volatile.Read(ref received) - before) / Stopwatch.GetElapsedTime(start).TotalSeconds / 1e6;
     }
 
-    [Bench("kestrix/udp/latency", "a thousand reliable messages of 64 bytes a second over UDP that loses datagrams: how long they take")]
+    [Bench("kestrix/udp/latency", "a thousand reliable messages of 64 bytes a second over UDP that loses datagrams: how long they take, and how many bytes on the wire")]
     public static void Latency(BenchReport report) {
         foreach (int loss in (int[])[0, 5, 20]) {
             foreach ((string name, Func<int, IReliableLink> open) in s_links) {
-                double[] times = Latencies(open, loss);
-                report.Line($"{loss,2} % lost, {name}: half within {BenchReport.Text(times[times.Length / 2])}, 99 % within {BenchReport.Text(times[times.Length * 99 / 100])}");
+                double[] times = Latencies(open, loss, out double bytes);
+                report.Line($"{loss,2} % lost, {name}: half within {BenchReport.Text(times[times.Length / 2])}, 99 % within {BenchReport.Text(times[times.Length * 99 / 100])}; {bytes:0} bytes for each");
             }
         }
     }
 
-    static double[] Latencies(Func<int, IReliableLink> open, int loss) {
+    static double[] Latencies(Func<int, IReliableLink> open, int loss, out double bytes) {
         const int warm = 500, count = 4000;
         using IReliableLink link = open(loss);
         var times = new double[warm + count];
@@ -67,13 +67,14 @@ public static class ReliableUdp {
             }
         };
         var message = new byte[SmallSize];
-        long start = Stopwatch.GetTimestamp();
+        long start = Stopwatch.GetTimestamp(), before = link.WireBytes;
         for (int i = 0; i < times.Length; i++) {
             while (Stopwatch.GetElapsedTime(start).TotalMilliseconds < i) Thread.Sleep(0);
             MemoryMarshal.Write(message, Stopwatch.GetTimestamp());
             link.Send(message);
         }
         if (!all.Wait(20_000)) throw new TimeoutException($"only {arrived} messages arrived");
+        bytes = (link.WireBytes - before) / (double)times.Length;
         double[] measured = times[warm..];
         Array.Sort(measured);
         return measured;
