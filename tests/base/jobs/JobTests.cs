@@ -100,15 +100,19 @@ public sealed class JobTests : EngineTest {
     [Fact]
     public void A_callback_may_queue_its_job_again() {
         var log = new List<string>();
+        using var mayEnd = new ManualResetEventSlim();
         var job = new Job();
         queue.AddJob(job, _ => {
             log.Add("first");
+            job.Work = again => { mayEnd.Wait(); again.SetFinish(); };
             queue.AddJob(job, _ => log.Add("second"), true);
         }, true);
-        Assert.True(Pump(() => log.Count >= 1));
+        Assert.True(Pump(() => log.Count == 1));
         var other = HObjectPool<Job>.Pop();
-        Assert.NotSame(job, other);
+        Assert.NotSame(job, other);                     // it is still under way, so nobody else may get it
+        other.Work = static job => job.SetFinish();     // the pool gives back what an earlier test has left in it
         queue.AddJob(other, _ => log.Add("other"), true);
+        mayEnd.Set();
         Assert.True(Pump(() => log.Count == 3));
         Assert.Equal(["first", "other", "second"], log.Order(StringComparer.Ordinal));
         Assert.Empty(problems);
