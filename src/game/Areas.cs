@@ -1,21 +1,30 @@
 using Client.Base;
 using Client.Content;
+using Client.Navigation;
+using Client.Net;
 using Client.Scripts;
+using Client.Sdk;
+using Client.Stage;
+using Client.Tools;
+using Client.UI;
 
 namespace Client.Game;
 
-/// <summary>The areas of the client. The features among them are listed in src/Directory.Build.props, which this follows.</summary>
-public static partial class Areas {
+/// <summary>The areas of the client, lowest first. Whoever adds one adds its line here.</summary>
+public static class Areas {
     /// <summary>Each area sets what lower ones ask for, and brings its steps. Before the first script or scene of the game runs.</summary>
     public static AreaSteps Join() {
         var steps = new AreaSteps();
         BaseStart.Join(steps);
         ContentStart.Join(steps);
         ScriptsStart.Join(steps);
-        JoinFeatures(steps);
+        NetStart.Join(steps);
+        SdkStart.Join(steps);
+        StageStart.Join(steps);
+        NavigationStart.Join(steps);
+        UIStart.Join(steps);
+        ToolsStart.Join(steps);
         GameStart.Join(steps);
         return steps;
     }
-
-    static partial void JoinFeatures(AreaSteps steps);
 }
