@@ -2,6 +2,7 @@ using System.Globalization;
 using Client.Content;
 using Engine;
 using Engine.Assets;
+using ZkAsset;
 
 namespace Client.Game;
 
@@ -19,8 +20,8 @@ public static class LauncherAssetLoader {
         var opened = new Dictionary<ulong, Bundle>();
         var before = Bundle.All.ToHashSet();            // somebody else still needs them
         try {
-            // All of them: an asset may refer to what lies in another.
-            foreach (var other in _launcherAssetInfo.BundleMetas.Values)
+            // An asset may refer to what lies in any other of them, but a text doesn't.
+            foreach (var other in meta.LoadType is LoadType.Txt or LoadType.Bytes ? [meta] : _launcherAssetInfo.BundleMetas.Values.ToArray())
                 if (!opened.ContainsKey(other.FileNameHash) && !IsLoaded(other.FileNameHash) && Open(other, name) is { } bundle) opened.Add(other.FileNameHash, bundle);
             if (!opened.TryGetValue(meta.FileNameHash, out var own)) return null;
             if (own.Load(key.ToString("x", CultureInfo.InvariantCulture), RuntimeUtils.ConvertLoadType(meta.LoadType)) is { } asset) return _launcherAssetDict[key] = asset;
