@@ -17,9 +17,16 @@ public sealed class LauncherAssetInfo {
     public void Load(bool force) {
         if (_inited && !force) return;
         BundleMetas.Clear();
-        var data = PatchedCache.Instance.IsFilePatched(FileName) ? ReadPatched() : LoadBytesUtils.LoadDataFromFilePath(RuntimeUtils.CombinationFullVFSPath(FileName), false);
+        var data = PatchedCache.Instance.IsFilePatched(FileName) ? ReadPatched() : ReadShipped();
         if (!data.IsNull()) Read(data);
         _inited = true;
+    }
+
+    static UnmanagedDataView ReadShipped() {
+        string path = RuntimeUtils.CombinationFullVFSPath(FileName);
+        if (File.Exists(path)) return LoadBytesUtils.LoadDataFromFilePath(path, false);
+        AssetLogger.ReleaseLogWarning($"The launcher has no assets of its own: {path} is missing");
+        return UnmanagedDataView.NullValue;
     }
 
     static UnmanagedDataView ReadPatched() {
