@@ -130,6 +130,11 @@ public sealed unsafe class Texture2D : Texture {
     public Rect[]? Pack(Texture2D[] images, int padding = 0, int maxSize = 2048) {
         var sizes = images.Select(i => new Vector2Int(i.Width + padding, i.Height + padding)).ToArray();
         if (SheetPacker.Pack(sizes, maxSize + padding) is not { } sheet) return null;
+        Texture2D? old = null;                          // its own picture may be among them, and goes with its shape
+        if (images.Contains(this)) {
+            if (IsReadable && !Info.IsBlocks) (old = new(Width, Height, Format, false, IsLinear)).SetBytes(GetBytes()); else old = CopyOf(this);
+            images = [.. images.Select(i => i == this ? old : i)];
+        }
         Reshape(Math.Max(1, sheet.Size.X - padding), Math.Max(1, sheet.Size.Y - padding), TextureFormat.Rgba8, MipCount > 1, IsLinear && Info.HoldsColours);
         var places = new Rect[images.Length];
         for (int i = 0; i < images.Length; i++) {
@@ -139,6 +144,7 @@ public sealed unsafe class Texture2D : Texture {
                 for (int x = 0; x < image.Width; x++) SetPixel(at.X + x, at.Y + y, readable.Texture.GetPixel(x, y));
             places[i] = new((float)at.X / Width, (float)at.Y / Height, (float)image.Width / Width, (float)image.Height / Height);
         }
+        old?.DestroyNow();
         Upload();
         return places;
     }
