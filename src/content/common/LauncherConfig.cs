@@ -27,7 +27,7 @@ public static class LauncherConfig {
         string file = Path.Combine(Folders.Shipped, "Tq5BuildSetting.json");
         if (!File.Exists(file)) return;
         try {
-            using var json = JsonDocument.Parse(File.ReadAllText(file));
+            using var json = Json.Parse(File.ReadAllText(file));
             foreach (var member in json.RootElement.EnumerateObject()) UpdateBuildConfig(member.Name, member.Value.ToString());
         } catch (Exception e) when (e is IOException or JsonException or InvalidOperationException) { Log.Error($"{file}: {e.Message}"); }
     }

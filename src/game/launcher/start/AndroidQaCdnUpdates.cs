@@ -61,7 +61,7 @@ public static class AndroidQaCdnUpdates {
 
     static string? VersionIn(string feed) {
         try {
-            using var json = JsonDocument.Parse(feed);
+            using var json = Json.Parse(feed);
             return json.RootElement.GetProperty("data").GetProperty("client_config").GetProperty("latest_version").GetString();
         } catch (Exception e) when (e is JsonException or KeyNotFoundException or InvalidOperationException) { return null; }
     }
