@@ -40,7 +40,7 @@ public static class ICustomObjectClientExtensions {
         foreach (PropertyDescriptor property in properties.PropertDiscriptors) {
             bool isThere = props.TryGetValue(property.Name, out object? stored);
             if (PropertyAttribute.IsPrimitive(property.Field)) {
-                if (isThere) property.Access.Set(customObject, StoredValues.Convert(property.Field.FieldType, stored, fromDb));
+                if (isThere) property.Access.Set(customObject, FieldValues.Convert(property.Field.FieldType, stored, fromDb));
             } else if (isThere && stored == null) {
                 property.Access.Set(customObject, null);
             } else {

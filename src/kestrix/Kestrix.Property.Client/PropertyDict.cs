@@ -76,7 +76,7 @@ public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient, ICustom
     void ICustomDictClient.PopulateProperties(ref Dictionary<string, object?> dict, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb) {
         _entries.Clear();
         foreach ((string key, object? value) in dict) {
-            if (key != PropertyMeta.Key) _entries[StoredKey(key)] = StoredValues.Element<TValue>(value, this, propertyOwner, propertyRepo, withMeta, fromDb);
+            if (key != PropertyMeta.Key) _entries[StoredKey(key)] = FieldValues.Element<TValue>(value, this, propertyOwner, propertyRepo, withMeta, fromDb);
             else if (propertyRepo != null) PropertyContainer.Register(this, PropertyMeta.FromMetaDict((Dictionary<string, object?>)value!).PropertyId, propertyRepo);
         }
     }
