@@ -28,9 +28,12 @@ public sealed partial class FramingBody : CameraBody {
         var ahead = new Vector3(place * half, 1) * distance;
         var lag = isNew ? default : Quaternion.Conjugate(rotation).Turn(target - (trail ?? camera.Transform.Position + rotation.Turn(ahead)));
         lag *= new Vector3(Remaining(Damping.X, delta), Remaining(Damping.Y, delta), Remaining(Damping.Z, delta));
+        if (!Calc.IsFinite(lag)) lag = default;
         if (!UnlimitedSoftZone) lag = Held(lag, ahead, place, half, distance);
-        trail = target - rotation.Turn(lag);
-        camera.Transform.Position = trail.Value - rotation.Turn(ahead);
+        var kept = target - rotation.Turn(lag);
+        if (!Calc.IsFinite(kept - rotation.Turn(ahead))) return;         // its target is nowhere: it waits
+        trail = kept;
+        camera.Transform.Position = kept - rotation.Turn(ahead);
     }
 
     // To the edge of the soft zone, which is as deep as it is high.

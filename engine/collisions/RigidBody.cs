@@ -34,9 +34,9 @@ public sealed partial class RigidBody : Component {
     /// <summary>In kilograms.</summary>
     [Stored] public float Mass { get; set { field = value >= Lightest ? Math.Min(value, Heaviest) : Lightest; Carrier?.Reweigh(); } } = 1;
     /// <summary>The share of its speed that it loses in a second.</summary>
-    [Stored] public float LinearDrag { get; set => field = Math.Max(0, value); }
+    [Stored] public float LinearDrag { get; set => field = Math.Max(0, Calc.Finite(value, field)); }
     /// <summary>The share of its turning that it loses in a second.</summary>
-    [Stored] public float AngularDrag { get; set => field = Math.Max(0, value); } = 0.05f;
+    [Stored] public float AngularDrag { get; set => field = Math.Max(0, Calc.Finite(value, field)); } = 0.05f;
     /// <summary>It falls.</summary>
     [Stored] public bool UseGravity { get; set { field = value; Carrier?.TakeSettings(); } } = true;
     /// <summary>It follows its transform and pushes others.</summary>
@@ -72,7 +72,7 @@ public sealed partial class RigidBody : Component {
     }
 
     bool IsFinite(Vector3 value) {
-        if (float.IsFinite(value.X + value.Y + value.Z)) return true;
+        if (Calc.IsFinite(value)) return true;
         Log.Warning($"\"{Name}\" can't move at {value}: it keeps its velocity", this);
         return false;
     }

@@ -80,6 +80,8 @@ public sealed partial class LineRenderer : BandRenderer {
 
 /// <summary>A band behind its object; the newest point is the first.</summary>
 public sealed partial class TrailRenderer : BandRenderer {
+    const int MostPoints = 4000;                        // they don't get old while game time stands still
+
     static readonly List<TrailRenderer> all = [];
 
     readonly List<Vector3> points = [];
@@ -112,7 +114,7 @@ public sealed partial class TrailRenderer : BandRenderer {
         var here = Transform.Position;
         if (points.Count < 2 || Vector3.DistanceSquared(here, points[1]) >= MinDistance * MinDistance) { points.Insert(0, here); times.Insert(0, now); }
         (points[0], times[0]) = (here, now);
-        while (points.Count > 1 && now - times[^1] > Time) { points.RemoveAt(points.Count - 1); times.RemoveAt(times.Count - 1); }
+        while (points.Count > 1 && (now - times[^1] > Time || points.Count > MostPoints)) { points.RemoveAt(points.Count - 1); times.RemoveAt(times.Count - 1); }
         Changed();
     }
 }

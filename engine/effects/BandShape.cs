@@ -8,14 +8,14 @@ internal readonly record struct BandShape(int CornerVertices, int CapVertices) {
         float length = 0;
         for (int i = 1; i < points.Length; i++) length += Vector3.Distance(points[i - 1], points[i]);
         if (points.Length < 2 || length <= 0) return;
-        int last = -1;
+        int last = -1, next = 0;
         float gone = 0;
         Vector3 before = default;
         for (int i = 0; i < points.Length; i++) {
             if (i > 0) gone += Vector3.Distance(points[i - 1], points[i]);
             float at = gone / length, half = Calc.Lerp(startWidth, endWidth, at) / 2;
             var after = default(Vector3);
-            for (int k = i + 1; k < points.Length && after == default; k++) after = (points[k] - points[i]).Normalized();
+            for (next = Math.Max(next, i + 1); next < points.Length && (after = (points[next] - points[i]).Normalized()) == default; next++) { }
             if (after == default) after = before;
             if (before == default) before = after;
             Colour32 colour = colours?.At(at) ?? Colour.Lerp(start, end, at);
@@ -42,8 +42,8 @@ internal readonly record struct BandShape(int CornerVertices, int CapVertices) {
         int first = to.Add(point - side, colour, new(at, 0));
         to.Add(point + side, colour, new(at, 1));
         if (last >= 0) {
-            to.Triangle(last, first, first + 1);
-            to.Triangle(last, first + 1, last + 1);
+            to.Triangle(last, first + 1, first);
+            to.Triangle(last, last + 1, first + 1);
         }
         last = first;
     }

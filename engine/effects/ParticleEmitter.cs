@@ -18,6 +18,7 @@ public enum EmitterShape {
 public sealed partial class ParticleEmitter : Component {
     const float EarthGravity = 9.81f;
     const int LookUps = 64;
+    const int MostSteps = 5000;                         // of one jump in time; a longer one has longer steps
 
     static readonly List<ParticleEmitter> all = [], below = [];
     static uint made;
@@ -27,28 +28,29 @@ public sealed partial class ParticleEmitter : Component {
     readonly uint seed = ++made * 2654435761;
     RandomSource random = new(1);
     Particle[] particles = [];
-    float time, due;                                    // in the cycle, below 0 during the delay; part of a particle that is due
+    double time;                                        // in the cycle, below 0 during the delay
+    float due;                                          // part of a particle
     bool isEmitting, isPaused;
     Vector3 lastPlace;
 
     /// <summary>Seconds of one cycle.</summary>
-    [Stored] public float Duration { get; set => field = Math.Max(0.01f, value); } = 5;
+    [Stored] public float Duration { get; set => field = Math.Max(0.01f, Calc.Finite(value, field)); } = 5;
     /// <summary>Begins again after each cycle.</summary>
     [Stored] public bool Loops { get; set; } = true;
     /// <summary>Seconds before the first cycle.</summary>
-    [Stored] public float StartDelay { get; set; }
+    [Stored] public float StartDelay { get; set => field = Calc.Finite(value, field); }
     /// <summary>Plays whenever it is enabled.</summary>
     [Stored] public bool PlayOnEnable { get; set; } = true;
     /// <summary>Begins as if a cycle had passed.</summary>
     [Stored] public bool Prewarm { get; set; }
     /// <summary>How fast its time runs.</summary>
-    [Stored] public float Speed { get; set; } = 1;
+    [Stored] public float Speed { get; set => field = Calc.Finite(value, field); } = 1;
     /// <summary>No more than these live at once.</summary>
     [Stored] public int MaxParticles { get; set; } = 1000;
     /// <summary>False: no new particles.</summary>
     [Stored] public bool Emits { get; set; } = true;
     /// <summary>Particles a second.</summary>
-    [Stored] public float Rate { get; set; } = 10;
+    [Stored] public float Rate { get; set => field = Calc.Finite(value, field); } = 10;
     /// <summary>So many at once, as each cycle begins.</summary>
     [Stored] public int Burst { get; set; }
     /// <summary>Where particles begin, and which way they go.</summary>
@@ -148,7 +150,7 @@ public sealed partial class ParticleEmitter : Component {
         for (int i = 0; i < all.Count; i++) {
             var e = all[i];
             if (e.isPaused || e.IsStopped) continue;
-            try { e.Advance(delta * e.Speed); } catch (Exception x) { Log.Exception(x, e); }
+            try { e.Advance(e.Skip((double)delta * e.Speed)); } catch (Exception x) { Log.Exception(x, e); }
         }
     }
 
@@ -179,9 +181,21 @@ public sealed partial class ParticleEmitter : Component {
         if (prewarm && Prewarm && Loops) Run(Duration);
     }
 
-    void Run(float seconds) {
-        float step = Time.FixedDelta;
-        for (; seconds > step * 0.001f; seconds -= step) Advance(Math.Min(step, seconds));
+    void Run(double seconds) {
+        seconds = Skip(seconds);
+        int steps = (int)Math.Clamp(Math.Ceiling(seconds / Time.FixedDelta - 0.001), 0, MostSteps);
+        for (int i = 0; i < steps; i++) Advance((float)(seconds / steps));
+    }
+
+    // Of a long time only the end needs to be played: what began before is gone by then. Gives what is left.
+    float Skip(double seconds) {
+        double seen = 1.0 + Math.Max(Math.Max(Lifetime.X, Lifetime.Y), 0) + (Trails ? Math.Max(TrailTime, 0) : 0);
+        if (!(seconds > seen)) return (float)Calc.Finite(seconds, 0);
+        time += seconds - seen;
+        if (Loops && time > 0) time %= Duration;
+        Count = 0;
+        LivingTrails?.Clear();
+        return (float)seen;
     }
 
     void Advance(float delta) {
@@ -197,7 +211,7 @@ public sealed partial class ParticleEmitter : Component {
         int kept = 0;
         for (int i = 0; i < span.Length; i++) {
             ref var p = ref span[i];
-            if ((p.Age += delta) >= p.Lifetime) { LivingTrails?.End(p.Trail); continue; }
+            if (!((p.Age += delta) < p.Lifetime)) { LivingTrails?.End(p.Trail); continue; }
             var speed = Vector128.LoadUnsafe(ref p.Velocity.X) + fall;
             var place = Vector128.LoadUnsafe(ref p.Position.X) + speed * step;
             place.StoreUnsafe(ref p.Position.X);
@@ -220,25 +234,24 @@ public sealed partial class ParticleEmitter : Component {
     }
 
     void Emit(float delta, in Matrix4 world) {
-        float begin = time;
+        double begin = time;
         time += delta;
         if (time < 0) return;
-        float active = Math.Min(delta, time);
-        int burst = begin <= 0 ? Burst : 0;
-        while (time >= Duration) {
-            if (!Loops) {
+        double active = Math.Min(delta, time), bursts = begin <= 0 ? 1 : 0;
+        if (time >= Duration) {
+            if (Loops) {
+                bursts += Math.Floor(time / Duration);
+                time %= Duration;
+            } else {
                 active -= time - Duration;
                 isEmitting = false;
-                break;
             }
-            time -= Duration;
-            burst += Burst;
         }
-        if (!Emits) return;
-        due += Math.Max(0, active) * Rate;
-        int steady = (int)due;
+        int room = MaxParticles - Count;
+        if (!Emits || room <= 0) return;
+        due = (float)Math.Min(due + Math.Max(0, active) * Rate, room);
+        int steady = Math.Max(0, (int)due), burst = (int)Math.Clamp(bursts * Burst, 0, room), count = Math.Min(steady + burst, room);
         due -= steady;
-        int count = Math.Min(steady + burst, MaxParticles - Count);
         if (count <= 0) return;
         if (Count + count > particles.Length) Array.Resize(ref particles, Math.Max(16, (int)BitOperations.RoundUpToPowerOf2((uint)(Count + count))));
         for (int i = 0; i < count; i++) particles[Count++] = Make(world, i < burst ? 1 : (i - burst + random.Range(0f, 1f)) / Math.Max(1, steady), delta);

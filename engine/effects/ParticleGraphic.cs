@@ -7,6 +7,7 @@ namespace Engine.Effects;
 public partial class ParticleGraphic : Graphic {
     static readonly TriangleWriter writer = new();
     static readonly ValueName mainTexture = "_MainTex";
+    const float FarOff = 1e6f;                          // from there all bands lie flat in the canvas
 
     readonly List<ParticleEmitter> found = [];
 
@@ -31,16 +32,27 @@ public partial class ParticleGraphic : Graphic {
     protected override void FillMesh(UIMesh mesh) {
         var toLocal = Transform.WorldToLocal;
         foreach (var emitter in found) {
-            if (!emitter.Alive() || emitter.Count == 0 || emitter.SceneObject.Get<ParticleRenderer>() is not { } renderer || !renderer.Material.Alive()) continue;
-            renderer.Write(writer, emitter, Transform.Right, Transform.Up);
-            mesh.Use(renderer.Material.GetTexture(mainTexture), renderer.Material);
-            int first = mesh.Vertices.Count;
-            for (int i = 0; i < writer.Positions.Count; i++) {
-                var uv = writer.Uv[i];
-                mesh.Add(toLocal.Point(writer.Positions[i]), writer.Colours[i], new(uv.X, uv.Y, 0, Colourfulness), new(0, 0, 0, Exposure));
+            if (!emitter.Alive() || emitter.SceneObject.Get<ParticleRenderer>() is not { } renderer) continue;
+            if (emitter.Count > 0 && renderer.Material.Alive()) {
+                renderer.Write(writer, emitter, Transform.Right, Transform.Up);
+                Add(mesh, toLocal, renderer.Material);
             }
-            foreach (int i in writer.Indices) mesh.Triangles.Add(first + i);
+            if (renderer.TrailsToDraw(out var material) is { } trails) {
+                writer.Clear();
+                trails.Write(writer, default, Transform.Position - Transform.Forward * FarOff);
+                Add(mesh, toLocal, material);
+            }
         }
+    }
+
+    void Add(UIMesh mesh, in Matrix4 toLocal, Material material) {
+        mesh.Use(material.GetTexture(mainTexture), material);
+        int first = mesh.Vertices.Count;
+        for (int i = 0; i < writer.Positions.Count; i++) {
+            var uv = writer.Uv[i];
+            mesh.Add(toLocal.Point(writer.Positions[i]), writer.Colours[i], new(uv.X, uv.Y, 0, Colourfulness), new(0, 0, 0, Exposure));
+        }
+        foreach (int i in writer.Indices) mesh.Triangles.Add(first + i);
     }
 
     void Follow() {

@@ -39,12 +39,18 @@ public sealed partial class ParticleRenderer : Renderer {
             Write(writer, e, new(view[0, 0], view[0, 1], view[0, 2]), new(view[1, 0], view[1, 1], view[1, 2]));
             Draw(queue, Material);
         }
-        if (e.LivingTrails is { IsEmpty: false } trails && Materials.Count > 1 && Materials[1].Alive()) {
+        if (TrailsToDraw(out var material) is { } trails) {
             var eye = view.Inverse.C3;
             writer.Clear();
             trails.Write(writer, default, new(eye.X, eye.Y, eye.Z));
-            Draw(queue, Materials[1]!);
+            Draw(queue, material);
         }
+    }
+
+    /// <summary>The trails of its particles, when there are any and a second material for them.</summary>
+    internal ParticleTrails? TrailsToDraw(out Material material) {
+        material = (Materials.Count > 1 ? Materials[1] : null)!;
+        return material.Alive() && Emitter?.LivingTrails is { IsEmpty: false } trails ? trails : null;
     }
 
     private protected override Bounds OwnBounds => Emitter is { } e ? e.WorldBounds.Transformed(Transform.WorldToLocal) : default;

@@ -123,6 +123,14 @@ public static class Calc {
     /// <summary>The value held between min and max. An empty range gives min.</summary>
     public static int Clamp(int value, int min, int max) => value < min || max < min ? min : value > max ? max : value;
 
+    /// <summary>The value, or another one when it is endless or no number: one bad frame must not stay in what is kept.</summary>
+    internal static float Finite(float value, float otherwise) => float.IsFinite(value) ? value : otherwise;
+    /// <summary>The value, or another one when it is endless or no number: one bad frame must not stay in what is kept.</summary>
+    internal static double Finite(double value, double otherwise) => double.IsFinite(value) ? value : otherwise;
+
+    /// <summary>All three are numbers, and none is endless.</summary>
+    internal static bool IsFinite(Vector3 v) => float.IsFinite(v.X) && float.IsFinite(v.Y) && float.IsFinite(v.Z);
+
     /// <summary>From a to b; t is held to 0..1.</summary>
     public static float Lerp(float a, float b, float t) => a + (b - a) * Clamp(t, 0, 1);
     /// <summary>The value moved towards the target by at most step.</summary>

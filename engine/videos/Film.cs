@@ -79,8 +79,11 @@ sealed unsafe class Film {
     public void Close() {
         closing.RemoveAll(static t => t.IsCompleted);
         closing.Add(work = work.ContinueWith(_ => {
-            player?.Stop();
-            player?.Dispose();
+            if (player != null) {
+                Listen(player, false);                  // or its events hold the film for ever
+                player.Stop();
+                player.Dispose();
+            }
             media?.Dispose();
             input?.Dispose();
         }, TaskScheduler.Default));
@@ -107,11 +110,12 @@ sealed unsafe class Film {
             var decoder = Decoder.Instance;
             media = file != null ? new(decoder, input = new(new MemoryStream(file, writable: false))) : new Media(decoder, location, isAddress ? FromType.FromLocation : FromType.FromPath);
             player = new(media) { EnableKeyInput = false, EnableMouseInput = false };
-            Listen(player, decoder);
+            SetCallbacks(player, decoder);
+            Listen(player, true);
         } catch (Exception e) when (e is VLCException or DllNotFoundException or EntryPointNotFoundException) { Fail($"the decoder doesn't work: {e.Message}"); }
     }
 
-    void Listen(MediaPlayer of, LibVLC decoder) {
+    void SetCallbacks(MediaPlayer of, LibVLC decoder) {
         of.SetVideoFormatCallbacks(Hold<MediaPlayer.LibVLCVideoFormatCb>(Shape), null);
         of.SetVideoCallbacks(Hold<MediaPlayer.LibVLCVideoLockCb>((_, planes) => { *(nint*)planes = Pictures.Place; return 0; }), null, Hold<MediaPlayer.LibVLCVideoDisplayCb>((_, _) => Pictures.Show()));
         of.SetAudioFormatCallback(Hold<MediaPlayer.LibVLCAudioSetupCb>((ref nint _, ref nint _, ref uint rate, ref uint channels) => {
@@ -121,13 +125,32 @@ sealed unsafe class Film {
         }), null!);
         of.SetAudioCallbacks(Hold<MediaPlayer.LibVLCAudioPlayCb>((_, samples, count, due) => Samples.Write((short*)samples, (int)count, (due - decoder.Clock) / 1e6)),
             Hold<MediaPlayer.LibVLCAudioPauseCb>((_, _) => Samples.Pause()), Hold<MediaPlayer.LibVLCAudioResumeCb>((_, _) => Samples.Resume()), Hold<MediaPlayer.LibVLCAudioFlushCb>((_, _) => Samples.Clear()), null!);
-        of.ESAdded += (_, e) => hasVideo |= e.Type == TrackType.Video;
-        of.LengthChanged += (_, e) => Volatile.Write(ref length, Math.Max(0, e.Length));
-        of.Buffering += (_, e) => clock.Run(e.Cache >= 100);
-        of.Playing += (_, _) => Tell(FilmNews.Started);
-        of.EncounteredError += (_, _) => Fail(Broken);
-        of.EndReached += (_, _) => End();
     }
+
+    void Listen(MediaPlayer to, bool on) {
+        if (on) {
+            to.ESAdded += OnTrack;
+            to.LengthChanged += OnLength;
+            to.Buffering += OnBuffering;
+            to.Playing += OnPlaying;
+            to.EncounteredError += OnError;
+            to.EndReached += OnEnd;
+        } else {
+            to.ESAdded -= OnTrack;
+            to.LengthChanged -= OnLength;
+            to.Buffering -= OnBuffering;
+            to.Playing -= OnPlaying;
+            to.EncounteredError -= OnError;
+            to.EndReached -= OnEnd;
+        }
+    }
+
+    void OnTrack(object? _, MediaPlayerESAddedEventArgs e) => hasVideo |= e.Type == TrackType.Video;
+    void OnLength(object? _, MediaPlayerLengthChangedEventArgs e) => Volatile.Write(ref length, Math.Max(0, e.Length));
+    void OnBuffering(object? _, MediaPlayerBufferingEventArgs e) => clock.Run(e.Cache >= 100);
+    void OnPlaying(object? _, EventArgs e) => Tell(FilmNews.Started);
+    void OnError(object? _, EventArgs e) => Fail(Broken);
+    void OnEnd(object? _, EventArgs e) => End();
 
     T Hold<T>(T call) where T : Delegate { held.Add(call); return call; }
 

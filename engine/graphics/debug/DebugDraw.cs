@@ -14,6 +14,8 @@ public interface IDebugShapes {
 public static class DebugDraw {
     struct Segment { public Vector3 From, To; public Colour32 Colour; public double End; }
 
+    const int MostLines = 100_000;                      // those with seconds don't get old while game time stands still
+
     static readonly List<Segment> before = [], among = [];      // drawn over everything; hidden by what is before them
     static readonly List<Vector3> positions = [];
     static readonly List<Colour32> colours = [];
@@ -24,7 +26,8 @@ public static class DebugDraw {
     /// <summary>A line; with hidden, what is before it hides it.</summary>
     public static void Line(Vector3 from, Vector3 to, Colour colour, float seconds = 0, bool hidden = false) {
         MainThread.Check();
-        (hidden ? among : before).Add(new() { From = from, To = to, Colour = colour, End = seconds > 0 ? Time.Game + seconds : 0 });
+        var lines = hidden ? among : before;
+        if (lines.Count < MostLines) lines.Add(new() { From = from, To = to, Colour = colour, End = seconds > 0 ? Time.Game + seconds : 0 });
     }
 
     /// <summary>The edges of a box.</summary>

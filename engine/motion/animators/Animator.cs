@@ -19,7 +19,7 @@ public partial class Animator : Component {
     [Stored] public MotionController? Controller { get; set { field = value; own.Begin(); } }
 
     /// <summary>A factor; 0 holds the picture.</summary>
-    [Stored] public float Speed { get; set; } = 1;
+    [Stored] public float Speed { get; set => field = Calc.Finite(value, field); } = 1;
 
     // ---- playing ----
 
@@ -104,6 +104,7 @@ public partial class Animator : Component {
     internal void Move(float delta) {
         if (!source.Alive()) return;
         var round = MotionPart.Round;
+        delta = Calc.Finite(delta, 0);
         round.Begin(this, delta);
         source.Play((double)delta * Speed, 1, round);
         ShowRound();

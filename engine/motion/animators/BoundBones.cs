@@ -19,7 +19,7 @@ sealed unsafe class BoundBones {
 
     [Flags] enum Parts : byte { None, Rotation = 1, Position = 2, Scale = 4 }
 
-    readonly Dictionary<MotionClip, int[]> clips = [];
+    readonly ClipTable clips = new();
     readonly List<int> mixed = [];
     Transform[] transforms = [];
     Bone[] bones = [];
@@ -128,7 +128,7 @@ sealed unsafe class BoundBones {
     }
 
     int[] Find(Animator animator, MotionClip clip) {
-        if (clips.TryGetValue(clip, out var known)) return known;
+        if (clips.Find(clip) is { } known) return known;
         var targets = clip.Data.Targets;
         var places = new int[targets.Length];
         string? missing = null;

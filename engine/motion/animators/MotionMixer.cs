@@ -7,7 +7,7 @@ public sealed class MotionMixer : MotionSource {
     readonly List<Input> inputs = [];
 
     /// <inheritdoc/>
-    public override double Time { get; set; }
+    public override double Time { get; set => field = Calc.Finite(value, field); }
 
     /// <summary>Inputs, numbered from 0.</summary>
     public int Count => inputs.Count;
@@ -31,7 +31,7 @@ public sealed class MotionMixer : MotionSource {
     public void SetWeight(int input, float weight) {
         MainThread.Check();
         if ((uint)input >= (uint)inputs.Count) throw new ArgumentOutOfRangeException(nameof(input), input, $"The mixer has {inputs.Count} inputs");
-        inputs[input] = inputs[input] with { Weight = Math.Max(0, weight) };
+        inputs[input] = inputs[input] with { Weight = Math.Max(0, Calc.Finite(weight, inputs[input].Weight)) };
     }
 
     internal override void Play(double delta, float weight, PoseRound round) {

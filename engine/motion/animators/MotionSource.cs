@@ -8,7 +8,7 @@ public abstract class MotionSource : EngineObject {
     public abstract double Time { get; set; }
 
     /// <summary>A factor; 0 holds the picture. Those of mixers and the animator count too.</summary>
-    public float Speed { get; set; } = 1;
+    public float Speed { get; set => field = Calc.Finite(value, field); } = 1;
 
     /// <summary>Seconds of the clip it plays, 0 for none.</summary>
     public virtual float Duration => 0;

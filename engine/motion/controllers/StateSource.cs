@@ -43,6 +43,7 @@ sealed class StateSource(Animator animator) : MotionSource {
     public bool Play(int state, int layer, float at, float fade) {
         if (animator.Controller is not { } controller || !controller.Alive()) return false;
         Start();
+        fade = Calc.Finite(fade, 0);
         bool found = false;
         for (int i = 0, count = controller.LayerCount; i < count; i++)
             if ((layer < 0 || layer == i) && controller.Find(state, i) is { } known) {
@@ -54,7 +55,7 @@ sealed class StateSource(Animator animator) : MotionSource {
 
     public void Play(MotionClip clip, float at, float fade) {
         Start();
-        Put(0, new() { Clip = clip, Fade = fade }, at * (clip.Alive() ? clip.Duration : 0));
+        Put(0, new() { Clip = clip, Fade = Calc.Finite(fade, 0) }, at * (clip.Alive() ? clip.Duration : 0));
     }
 
     /// <summary>States that wait for this parameter begin, or go back to the first one.</summary>

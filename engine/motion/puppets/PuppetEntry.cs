@@ -4,7 +4,7 @@ namespace Engine.Motion;
 public sealed class PuppetEntry {
     internal readonly PuppetAnimation Source;
     internal PuppetEntry? From, Next;                   // what it fades from, which may itself still be fading; what follows it
-    internal float Begins;                              // as the next one: the time of the one before
+    internal double Begins;                              // as the next one: the time of the one before
     internal float Faded;
 
     internal PuppetEntry(PuppetAnimation source, bool loops) => (Source, Loops) = (source, loops);
@@ -16,12 +16,12 @@ public sealed class PuppetEntry {
     /// <summary>The length of the animation in seconds.</summary>
     public float End => Source.Clip.Alive() ? Source.Clip.Duration : Source.Swaps.Count > 0 ? Source.Swaps[^1].Time : 0;
     /// <summary>Seconds that it has played; they run on past the end.</summary>
-    public float Time { get; set; }
+    public double Time { get; set => field = Calc.Finite(value, field); }
     /// <summary>Seconds in which it takes over from the one before.</summary>
     public float Fade { get; set; }
 
     /// <summary>The moment of the animation that it shows.</summary>
-    internal float Moment => Moving(Time, End, Loops);
+    internal double Moment => Moving(Time, End, Loops);
 
     /// <summary>How much of it shows already.</summary>
     internal float Share => From == null || Fade <= 0 ? 1 : Math.Clamp(Faded / Fade, 0, 1);
@@ -34,7 +34,7 @@ public sealed class PuppetEntry {
         if (Share >= 1) From = null;
     }
 
-    static float Moving(float time, float end, bool loops) {
+    static double Moving(double time, double end, bool loops) {
         if (time <= 0 || end <= 0) return 0;
         if (!loops || time == end) return Math.Min(time, end);
         return time % end;

@@ -73,7 +73,7 @@ public sealed partial class PuppetGraphic : Graphic {
         }
         if (New(track, animation, loops) is not { } entry) return null;
         while (last.Next != null) last = last.Next;
-        entry.Begins = (last.Loops && last.End > 0 ? Math.Max(1, MathF.Ceiling(last.Time / last.End)) * last.End : last.End) + delay;
+        entry.Begins = (last.Loops && last.End > 0 ? Math.Max(1, Math.Ceiling(last.Time / last.End)) * last.End : last.End) + delay;
         entry.Fade = fades.GetValueOrDefault((last.Animation, entry.Animation));
         return last.Next = entry;
     }
@@ -111,11 +111,12 @@ public sealed partial class PuppetGraphic : Graphic {
     /// <summary>Moves time on.</summary>
     public void Step(float delta) {
         MainThread.Check();
+        delta = Calc.Finite(delta, 0);
         for (int i = 0; i < tracks.Count; i++) {
             if (tracks[i] is not { } entry) continue;
             entry.Advance(delta);
             while (entry.Next is { } next && entry.Time >= next.Begins) {
-                (next.Time, next.Faded, next.From, entry.Next) = (entry.Time - next.Begins, entry.Time - next.Begins, entry, null);
+                (next.Time, next.Faded, next.From, entry.Next) = (entry.Time - next.Begins, (float)(entry.Time - next.Begins), entry, null);
                 tracks[i] = entry = next;
                 isOld = true;
             }

@@ -9,7 +9,7 @@ sealed unsafe class PuppetPose {
     readonly Puppet puppet;
     readonly Bone[] bones;
     readonly int[] boneOf;                              // of each part, -1: the figure itself
-    readonly Dictionary<MotionClip, int[]> clips = [];
+    readonly ClipTable clips = new();
 
     /// <summary>What each part shows; none: nothing.</summary>
     public readonly Sprite?[] Sprites;
@@ -27,7 +27,7 @@ sealed unsafe class PuppetPose {
 
     /// <summary>Moves what an entry moves, over what lower tracks have done.</summary>
     public void Apply(PuppetEntry entry, PuppetStill still) {
-        float moment = still switch { PuppetStill.Start => 0, PuppetStill.End => entry.End, _ => entry.Moment };
+        double moment = still switch { PuppetStill.Start => 0, PuppetStill.End => entry.End, _ => entry.Moment };
         if (still == PuppetStill.None) Fade(entry); else Move(entry, moment, 1);
         Swap(entry.Source, moment);
     }
@@ -57,7 +57,7 @@ sealed unsafe class PuppetPose {
         return boneOf[part] >= 0 ? own * bones[boneOf[part]].Place : own;
     }
 
-    void Move(PuppetEntry entry, float moment, float share) {
+    void Move(PuppetEntry entry, double moment, float share) {
         if (entry.Source.Clip is not { } clip || !clip.Alive()) return;
         var places = Find(clip);
         var (before, after, way) = clip.Data.At(moment);
@@ -88,7 +88,7 @@ sealed unsafe class PuppetPose {
         }
     }
 
-    void Swap(PuppetAnimation animation, float moment) {
+    void Swap(PuppetAnimation animation, double moment) {
         if (animation.Swaps.Count == 0) return;
         for (int p = 0; p < Sprites.Length; p++) {
             bool isNamed = false;
@@ -103,7 +103,7 @@ sealed unsafe class PuppetPose {
     }
 
     int[] Find(MotionClip clip) {
-        if (clips.TryGetValue(clip, out var known)) return known;
+        if (clips.Find(clip) is { } known) return known;
         var places = new int[clip.Data.Targets.Length];
         for (int i = 0; i < places.Length; i++) places[i] = IndexOf(clip.Data.Targets[i].Path, bones.Length);
         clips.Add(clip, places);

@@ -53,7 +53,7 @@ public sealed partial class TimelineDirector : Component {
     /// <summary>Seconds of the timeline, 0 without one.</summary>
     public double Duration => run?.Duration ?? (Timeline.Alive() ? Timeline.Duration : 0);
     /// <summary>How fast its time runs; 0 holds the picture.</summary>
-    public float Speed { get; set; } = 1;
+    public float Speed { get; set => field = Calc.Finite(value, field); } = 1;
     /// <summary>From <see cref="Play"/> to the end, but not while paused.</summary>
     public bool IsPlaying => run != null && !IsPaused;
     /// <summary>A run was begun, and stands still.</summary>

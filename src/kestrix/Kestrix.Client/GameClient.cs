@@ -2,10 +2,10 @@ using Kestrix.Common;
 using Kestrix.Common.Micro;
 using Kestrix.Common.Micro.Internal;
 using Kestrix.Core;
-using Kestrix.GameHost;
 using Kestrix.Logging;
 using KestrixClient.Resolvers;
 using KestrixCommon.Resolvers;
+using KestrixGameHost.Resolvers;
 using MessagePack;
 using MessagePack.Resolvers;
 

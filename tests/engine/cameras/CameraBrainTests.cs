@@ -39,6 +39,22 @@ public sealed class CameraBrainTests : EngineTest {
     }
 
     [Fact]
+    public void A_camera_whose_target_was_nowhere_finds_it_again() {
+        var target = new SceneObject("hero").Transform;
+        var camera = New("view", 0);
+        (camera.Follow, camera.Body) = (target, new FramingBody { Damping = new(0.5f) });
+        App.RunFrames(3);
+        foreach (float odd in (float[])[float.NaN, float.PositiveInfinity]) {
+            target.Position = new(odd, 0, 0);
+            camera.FieldOfView = odd;
+            App.RunFrames(2);
+            target.Position = new(3, 0, 0);
+            camera.FieldOfView = 60;
+            Assert.Equal(3, X(30));
+        }
+    }
+
+    [Fact]
     public void The_highest_is_live_among_equals_the_latest_and_without_any_nothing_moves() {
         brain.DefaultBlend.Style = BlendStyle.Cut;
         brain.Transform.Position = new(9, 0, 0);

@@ -4,6 +4,7 @@ using Engine.Effects;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
+using Engine.UI;
 
 namespace Engine.Tests;
 
@@ -67,6 +68,34 @@ public sealed class EffectTests : EngineTest {
         Assert.InRange(Emitter(e => (e.Prewarm, e.Rate, e.Duration) = (true, 20, 2)).Count, 38, 41);
     }
 
+    // Each of these once took for ever, or left an emitter that never made another particle.
+    [Theory]
+    [InlineData("a warm start of years")]
+    [InlineData("a jump of days")]
+    [InlineData("a huge speed")]
+    [InlineData("no numbers")]
+    [InlineData("endless lives")]
+    public void Long_times_end_and_leave_it_as_it_should_be(string case_) {
+        var e = Emitter(e => {
+            (e.Rate, e.Lifetime, e.Burst) = (20, new(2), 7);
+            if (case_ == "a warm start of years") (e.Prewarm, e.Duration) = (true, 1e9f);
+            if (case_ == "endless lives") (e.Prewarm, e.Duration, e.Lifetime, e.MaxParticles) = (true, 1e7f, new(float.PositiveInfinity), 41);
+        });
+        if (case_ == "a jump of days") { e.Simulate(600_000); e.Play(); }
+        if (case_ is "a huge speed" or "no numbers") {
+            foreach (float odd in case_ == "no numbers" ? (float[])[float.NaN, float.PositiveInfinity] : [1e30f, 1e10f]) {
+                (e.Speed, e.Rate, e.Duration, e.StartDelay) = (odd, odd, odd, 0);
+                App.RunFrames(3);
+            }
+            (e.Speed, e.Rate, e.Duration) = (1, 20, 5);
+            App.RunFrames(180);
+        }
+        Assert.InRange(e.Count, 38, 48);
+        App.RunFrames(60);
+        Assert.InRange(e.Count, 38, 48);
+        Assert.True(e.IsPlaying);
+    }
+
     [Fact]
     public void Only_particles_of_the_world_stay_behind() {
         var (stays, follows) = (Emitter(e => (e.WorldSpace, e.Rate, e.Burst, e.StartSpeed) = (true, 0, 1, default)), Emitter(e => (e.Rate, e.Burst, e.StartSpeed) = (0, 1, default)));
@@ -123,5 +152,25 @@ public sealed class EffectPictureTests() : EngineTest(new AppOptions { Mode = Ap
             Assert.True(picture.GetPixel(100, 100).R > 0.9f, $"{look} is not seen");
             picture.DestroyNow();
         }
+        // Bands turn their faces to the camera, as particles do.
+        e.SceneObject.Active = false;
+        var line = new SceneObject("line").Add<LineRenderer>();
+        (line.Material, line.StartWidth, line.EndWidth) = (shown.Material, 1, 1);
+        line.SetPoints([new(-1, 0, 0), new(-1, 0, 0), new(1, 0, 0), new(1, 0, 0)]);
+        App.RunFrames(1);
+        Assert.True(Texture2D.CopyOf(RenderTexture.Screen).GetPixel(100, 100).R > 0.9f, "A line shows its back");
+    }
+
+    [Fact]
+    public void In_a_canvas_particles_keep_their_trails() {
+        var canvas = new SceneObject("canvas").Add<Canvas>();
+        var graphic = new SceneObject("sparks", canvas.Transform).Add<ParticleGraphic>();
+        var e = new SceneObject("spark", graphic.Transform).Add<ParticleEmitter>();
+        (e.Rate, e.StartSpeed, e.Trails) = (60, new(50), true);
+        var shown = e.SceneObject.Add<ParticleRenderer>();
+        var look = new Material(Shader.Find("Unlit/Colour"));
+        shown.Materials = [look, new Material(Shader.Find("Unlit/Colour"))];
+        App.RunFrames(20);
+        Assert.Equal(shown.Materials, graphic.Mesh.Parts.Select(static p => p.Material));
     }
 }

@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using Engine.Assets;
 using Engine.Motion;
 using Engine.Scenes;
@@ -166,6 +167,47 @@ public sealed class AnimatorTests : EngineTest {
         Assert.Equal(-45, After(0)[0]);
         Assert.Equal(40, Angle(figure, "Hips") + 85, 0.1f);
         Assert.Equal("Hips 40", basis.GetClip("Run")!.Name);
+    }
+
+    [Fact]
+    public void No_number_is_too_odd_to_play_on() {
+        var figure = Figure();
+        var ears = figure.Add<Ears>();
+        var animator = figure.Add<Animator>();
+        var clip = Turning("Hips", 40, events: """{ "time": 0.5, "call": "Step", "argument": 1 }""");
+        foreach (float odd in (float[])[float.NaN, float.PositiveInfinity, float.NegativeInfinity, 1e30f, 1e18f, 1e9f, -1e30f]) {
+            animator.Play(clip, at: odd, fade: float.IsFinite(odd) ? 0 : odd);
+            (animator.Speed, animator.OwnSource.Speed) = (odd, odd);
+            ears.Heard.Clear();
+            animator.Evaluate(odd);
+            App.RunFrames(1);
+            Assert.InRange(ears.Heard.Count, 0, 40);
+            (animator.Speed, animator.OwnSource.Speed) = (1, 1);
+            App.RunFrames(1);
+            float before = Angle(figure, "Hips");
+            animator.Evaluate(0.25f);
+            Assert.Equal(10, (Angle(figure, "Hips") - before + 40) % 40, 0.1f);
+        }
+    }
+
+    [MethodImpl(MethodImplOptions.NoInlining)]
+    static List<WeakReference> PlayAndDestroy(Animator animator, int count) {
+        var played = new List<WeakReference>();
+        for (int i = 0; i < count; i++) {
+            var clip = Turning("Hips", i);
+            animator.Play(clip);
+            App.RunFrames(2);
+            clip.DestroyNow();
+            played.Add(new(clip));
+        }
+        return played;
+    }
+
+    [Fact]
+    public void Clips_that_are_gone_leave_the_animators_that_played_them() {
+        var played = PlayAndDestroy(Figure().Add<Animator>(), 20);
+        GC.Collect();
+        Assert.InRange(played.Count(static p => p.IsAlive), 0, 3);         // the last ones may still be on their way out
     }
 
     [Fact]

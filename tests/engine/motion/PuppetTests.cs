@@ -57,7 +57,7 @@ public sealed class PuppetTests() : EngineTest(new AppOptions { Mode = AppMode.O
         Assert.True(graphic.IsReady);
         Assert.Equal(new(30, 0), Hand(graphic));
         graphic.Step(1.25f);                            // loops
-        Assert.Equal((1.25f, true, 1f), (graphic.GetEntry(0)!.Time, graphic.GetEntry(0)!.Loops, graphic.GetEntry(0)!.End));
+        Assert.Equal((1.25, true, 1f), (graphic.GetEntry(0)!.Time, graphic.GetEntry(0)!.Loops, graphic.GetEntry(0)!.End));
         graphic.Play(1, "bend", false);
         graphic.GetEntry(0)!.Time = 1;
         Assert.Equal(new(-10, 20), Hand(graphic));      // the upper arm points up, the lower one to the left
@@ -85,7 +85,7 @@ public sealed class PuppetTests() : EngineTest(new AppOptions { Mode = AppMode.O
         var graphic = Show(Arm(), "raise");
         graphic.SetFade("raise", "rest", 1);
         graphic.SetFade("rest", "raise", 1);
-        graphic.GetEntry(0)!.Time = 0.999f;
+        graphic.GetEntry(0)!.Time = 0.998;
         graphic.Play(0, "rest", false);
         graphic.Step(0.0005f);
         var before = Hand(graphic);                     // almost upright

@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Client.Showcase;
 using Engine.Graphics;
 using Engine.Maths;
@@ -133,6 +134,26 @@ public sealed class VideoTests : EngineTest {
         Assert.Equal(news == "finished", player.IsOpen);
         player.Open(new VideoClip(Film(20)));
         Assert.True(App.RunUntil(() => player.Picture.Alive()));
+    }
+
+    [MethodImpl(MethodImplOptions.NoInlining)]
+    static List<WeakReference> OpenAndClose(int count) {
+        var films = new List<WeakReference>();
+        for (int i = 0; i < count; i++) {
+            var film = new Film("film", Film(10), static (_, _, _) => { });
+            film.Play(anew: false, 0, 1);
+            App.RunUntil(() => film.Pictures.AreKnown);
+            film.Close();
+            films.Add(new(film));
+        }
+        return films;
+    }
+
+    [Fact]
+    public void Closed_films_leave_the_memory() {
+        if (!VideoPlayer.Available) return;
+        var films = OpenAndClose(6);
+        Assert.True(App.RunUntil(() => { GC.Collect(); return !films.Any(static f => f.IsAlive); }), $"{films.Count(static f => f.IsAlive)} of 6 films are held");
     }
 
     [Fact]

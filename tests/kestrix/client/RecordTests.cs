@@ -6,6 +6,7 @@ using Kestrix.Common.Entity;
 using Kestrix.Common.Micro;
 using Kestrix.Common.Micro.Internal;
 using Kestrix.Common.Network;
+using Kestrix.GameHost;
 using KestrixClient.Resolvers;
 using KestrixCommon.Resolvers;
 using MessagePack;
@@ -33,6 +34,10 @@ public class RecordTests {
         { new RouteOptions(), $"84{Text("hint")}C0{Text("hints")}C0{Text("serviceId")}C0{Text("labels")}C0", null },
         { new CommitAndPushReq { TTL = 300 }, $"86{Text("Owner")}C0{Text("MsgId")}C0{Text("TTL")}CD012C{Text("Service")}C0{Text("Method")}C0{Text("Params")}C0", null },
         { new GameClient.ClientUnbindRequest(), "80", null },
+        { new PropertyChangeSend { ObjectType = 1, OpType = 2, PropertyId = 3, Flag = 4, WritePayload = [9], ReadPayload = [8] }, "94010203C40109", "94CC01CC02CE00000003C40109" },
+        { new PushServiceRegisterRequest { EndpointId = "a" }, "94A161C0C0C0", null },
+        { new SoulInfo { Gates = [] }.AddGate("abc", 5), $"83{Text("Mailbox")}C0{Text("Auth")}C0{Text("Gates")}9182{Text("PublicIp")}A3616263{Text("PublicPort")}05", null },
+        { new StrandMsgPackObject { K = "a", V = 1.5f }, "82A16BA161A176CA3FC00000", null },
         { new MicroResponse(), $"81{Text("Ret")}92C3A0", null },
         { new KickOffEntityResponse { Result = KickOffResult.kEntityAuthNotMatched }, $"82{Text("Result")}03{Text("Ret")}92C3A0", null },
         { new FindLoginInfoResponse { LoginInfo = new LoginInfo { BinaryMailbox = [] } },
@@ -78,6 +83,7 @@ public class RecordTests {
         if (type == typeof(ArraySegment<byte>)) return new ArraySegment<byte>([9, 8, 7], 1, 2);
         if (type == typeof(object)) return true;
         if (type == typeof(object[])) return new object[] { false, "no" };
+        if (Nullable.GetUnderlyingType(type) is { } value) return Filled(value, name);
         if (type.IsPrimitive) return type == typeof(bool) ? true : Convert.ChangeType(name.Sum(letter => letter) % 100, type);
         if (type.IsEnum) return Enum.ToObject(type, 3);
         if (type.IsArray) {
@@ -88,7 +94,7 @@ public class RecordTests {
         object made = Activator.CreateInstance(type)!;
         if (type.IsGenericType) {
             Type[] inner = type.GetGenericArguments();
-            type.GetMethod(inner.Length == 1 ? "AddLast" : "Add", inner)!.Invoke(made, [.. inner.Select(element => Filled(element, name))]);
+            (type.GetMethod("AddLast", inner) ?? type.GetMethod("Add", inner))!.Invoke(made, [.. inner.Select(element => Filled(element, name))]);
             return made;
         }
         foreach (FieldInfo field in type.GetFields().Where(field => !field.IsLiteral && !field.IsStatic && !field.IsDefined(typeof(IgnoreMemberAttribute)))) field.SetValue(made, Filled(field.FieldType, field.Name));

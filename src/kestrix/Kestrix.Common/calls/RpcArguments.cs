@@ -18,3 +18,8 @@ public readonly record struct RpcArguments<TFirst, TLast>(TFirst First, TLast La
         RpcArgument.Write(ref writer, Last);
     }
 }
+
+public static class RpcArgumentLists {
+    /// <summary>The same arguments and one more.</summary>
+    public static RpcArguments<TFirst, T> And<TFirst, T>(this TFirst first, T last) where TFirst : struct, IRpcArguments => new(first, last);
+}

@@ -37,6 +37,4 @@ public static class RemoteCalls {
 
         public void CallServer<T1, T2, T3, T4, T5, T6, T7>(string methodName, T1 arg1, T2 arg2, T3 arg3, T4 arg4, T5 arg5, T6 arg6, T7 arg7) => entity.CallServer(methodName, new RpcArguments().And(arg1).And(arg2).And(arg3).And(arg4).And(arg5).And(arg6).And(arg7));
     }
-
-    static RpcArguments<TFirst, T> And<TFirst, T>(this TFirst first, T last) where TFirst : struct, IRpcArguments => new(first, last);
 }

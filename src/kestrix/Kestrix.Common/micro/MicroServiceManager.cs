@@ -19,7 +19,7 @@ public sealed class MicroIdGenerator {
 }
 
 /// <summary>Numbers the calls of services, finds the caller of each reply, and tells callers when none comes. Lives on the main thread.</summary>
-public sealed partial class MicroServiceManager(IMicroRequestSender requestSender, IMicroPushDispatcher pushDispatcher, bool isClusterClient) {
+public sealed partial class MicroServiceManager(IMicroRequestSender requestSender, IMicroPushDispatcher pushDispatcher, bool isClusterClient) : IPushServiceCaller {
     readonly record struct OutstandingRequest(MicroRequest Request, ulong TimerId);
 
     readonly MicroIdGenerator _idGenerator = new();

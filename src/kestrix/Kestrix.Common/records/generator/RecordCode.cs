@@ -140,7 +140,9 @@ sealed class RecordCode : IEquatable<RecordCode> {
 
     static RecordCode Create(INamedTypeSymbol type, string body, Field[] fields) {
         string space = type.ContainingNamespace.ToDisplayString();
-        string library = space.StartsWith("Kestrix.Client", StringComparison.Ordinal) ? "KestrixClient" : "KestrixCommon";
+        string library = space.StartsWith("Kestrix.Client", StringComparison.Ordinal) ? "KestrixClient"
+            : space.StartsWith("Kestrix.GameHost", StringComparison.Ordinal) ? "KestrixGameHost"
+            : "KestrixCommon";
         string name = (type.ContainingType == null ? "" : type.ContainingType.Name + "_") + type.Name + "Formatter";
         return new RecordCode {
             Type = Full(type),
@@ -169,7 +171,7 @@ sealed class RecordCode : IEquatable<RecordCode> {
             if (array.ElementType.SpecialType is not (SpecialType.None or SpecialType.System_Object)) yield break;
             formatter = "ArrayFormatterExt";
             inner = [array.ElementType];
-        } else if (type is INamedTypeSymbol { Name: "Dictionary" or "LinkedList" } collection) {
+        } else if (type is INamedTypeSymbol { Name: "Dictionary" or "LinkedList" or "List" } collection) {
             formatter = collection.Name + "FormatterExt";
             inner = collection.TypeArguments.ToArray();
         } else {

@@ -1,0 +1,6 @@
+namespace Kestrix.GameHost;
+
+public enum GameServerType {
+    SCENE,
+    SERVICE,
+}

@@ -1,0 +1,5 @@
+namespace Kestrix.GameHost;
+
+public interface IGameStatusChecker {
+    bool CheckGameStatus();
+}

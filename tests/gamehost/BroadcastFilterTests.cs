@@ -1,0 +1,20 @@
+using Kestrix.GameHost;
+
+namespace GameHost.Tests;
+
+public class BroadcastFilterTests {
+    static readonly BroadcastFilter s_guild = BroadcastFilter.PropertyEquals("guild", "red");
+
+    public static TheoryData<BroadcastFilter, string> Texts => new() {
+        { s_guild, "[\"guild\", \"==\", \"red\"]" },
+        { BroadcastFilter.PropertyCompare("level", BroadcastFilterOperator.GTE, 10), "[\"level\", \">=\", 10]" },
+        { BroadcastFilter.And(s_guild, BroadcastFilter.Or(BroadcastFilter.PropertyEquals("a\"b", null), s_guild)), "[\"and\", [\"guild\", \"==\", \"red\"], [\"or\", [\"a\"b\", \"==\", null], [\"guild\", \"==\", \"red\"]]]" },
+    };
+
+    [Theory]
+    [MemberData(nameof(Texts))]
+    public void TheTextShowsTheExpression(BroadcastFilter filter, string text) => Assert.Equal(text, filter.ToString());
+
+    [Fact]
+    public void AnUnknownOperatorIsRefused() => Assert.Throws<IndexOutOfRangeException>(() => BroadcastFilter.PropertyCompare("level", BroadcastFilterOperator.EnumEnd, 1));
+}
