@@ -12,26 +12,22 @@ public static class SightBench {
         readonly Random _random = new(5);
         readonly Vector3[] _pos = new Vector3[Count];
         readonly Vector3[] _step = new Vector3[Count];
+        int _steps;
 
         public Walkers() {
             for (int i = 0; i < Count; i++) {
                 _pos[i] = new Vector3(_random.NextSingle() * Side, 0, _random.NextSingle() * Side);
-                Turn(i);
+                (float sin, float cos) = MathF.SinCos(_random.NextSingle() * MathF.Tau);
+                _step[i] = new Vector3(sin, 0, cos) * StepLength;
             }
-        }
-
-        void Turn(int i) {
-            (float sin, float cos) = MathF.SinCos(_random.NextSingle() * MathF.Tau);
-            _step[i] = new Vector3(sin, 0, cos) * StepLength;
         }
 
         public Vector3 this[int i] => _pos[i];
 
-        public Vector3 Walk(int i) {
-            Vector3 next = _pos[i] + _step[i];
-            if (next.X is < 0 or > Side || next.Z is < 0 or > Side) Turn(i);
-            else _pos[i] = next;
-            return _pos[i];
+        /// <summary>Twenty steps there, twenty back: what grows with the crowd has its size after one round.</summary>
+        public void Walk() {
+            float sign = _steps++ / 20 % 2 == 0 ? 1 : -1;
+            for (int i = 0; i < Count; i++) _pos[i] += sign * _step[i];
         }
     }
 
@@ -54,10 +50,12 @@ public static class SightBench {
 
         var others = new Walkers();
         void Step() {
-            for (int i = 0; i < Count; i++) world.MoveActor(ids[i], walkers.Walk(i));
+            walkers.Walk();
+            for (int i = 0; i < Count; i++) world.MoveActor(ids[i], walkers[i]);
         }
         report.Compare("step", Step, "grid hash", () => {
-            for (int i = 0; i < Count; i++) grid.Move(i, others.Walk(i));
+            others.Walk();
+            for (int i = 0; i < Count; i++) grid.Move(i, others[i]);
             grid.Look();
         });
         long before = enters + leaves;

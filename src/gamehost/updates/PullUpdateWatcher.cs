@@ -93,7 +93,7 @@ public sealed class PullUpdateWatcher : AbstractUpdateWatcher, IDisposable {
 
     /// <summary>Copies are walked: whoever is told may make others come and go.</summary>
     public override void Tick() {
-        EnableUpdateTimer(_pullInterval); // it ended with the last space
+        EnableUpdateTimer(_pullInterval); // it ended with the last space or client
         if (_watchListener?.CanNotify() != true) return;
         foreach (AppealData appeal in _entitiesQueue.Values.ToArray()) MoveToSeen(appeal);
         foreach (AppealData appeal in _entitiesInView.Values.ToArray()) {
@@ -115,6 +115,7 @@ public sealed class PullUpdateWatcher : AbstractUpdateWatcher, IDisposable {
 
     /// <summary>The client gets to know each entity as it is now.</summary>
     public override void OnClientAttached() {
+        EnableUpdateTimer(_pullInterval);
         foreach (AppealData appeal in _entitiesQueue.Values) Refresh(appeal);
         foreach (AppealData appeal in _entitiesInView.Values) Refresh(appeal);
         foreach (AppealData appeal in _entitiesInView.Values.ToArray()) {

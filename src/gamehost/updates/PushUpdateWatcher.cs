@@ -30,7 +30,9 @@ public sealed class PushUpdateWatcher : AbstractUpdateWatcher {
         NotifyLeave(entityId);
     }
 
+    /// <summary>Whoever is still to be announced will be so as it is then.</summary>
     public void NotifySubjectChanged(string entityId, IUpdates update) {
+        if (_unannounced.Count != 0 && _unannounced.Contains(entityId)) return;
         try {
             _watchListener?.OnNotifiedEntityChanged(entityId, update);
         } catch (Exception e) {

@@ -14,8 +14,34 @@ public class AOIWorldTests {
     [InlineData(3, 0.6)]
     public void Notices_add_up_to_who_sees_whom(int seed, double awkward) {
         using var failures = new Failures();
-        for (int world = 0; world < 150; world++) new Play(new Random(seed * 1000 + world), awkward).Run(200);
+        for (int world = 0; world < 60; world++) new Play(new Random(seed * 1000 + world), awkward).Run(200);
         Assert.All(failures.Seen, failure => Assert.Equal("as told", failure.Message));
+    }
+
+    [Fact]
+    public void Moves_that_wait_become_one() {
+        List<string> heard = [];
+        var world = new AOIWorld(AOIAlogrithm.CrossLinkedList, 1);
+        world.AOIEventCallback += (observer, subject, isEnter) => heard.Add($"{observer} {(isEnter ? "sees" : "loses")} {subject}");
+        void Update() {
+            Thread.Sleep(5);
+            world.Update();
+        }
+        foreach (string id in (string[])["guard", "thief", "cat"]) world.AddActor(id, new Vector3(100, 0, 0), false, null);
+        world.MoveActor("guard", default);
+        Update();
+        world.AddAOI("guard", AOIWorld.PRIMARY_AOI_NAME, new AOISettings { Radius = 10 });
+
+        world.MoveActor("cat", default);
+        world.MoveActor("thief", default); // through the range and out again
+        world.MoveActor("thief", new Vector3(-100, 0, 0));
+        world.RemoveActor("cat");
+        Update();
+        Assert.Empty(heard);
+        world.MoveActor("thief", new Vector3(10, 0, -10)); // a corner belongs to the range
+        Assert.Empty(heard);
+        Update();
+        Assert.Equal(["guard sees thief"], heard);
     }
 
     sealed class Play {

@@ -7,12 +7,7 @@ readonly record struct TriggerPair(RangeListTriggerNode Lower, RangeListTriggerN
 
 /// <summary>An actor in the lists, with the corners of its own ranges. Those move along with it.</summary>
 sealed class ActorNode(RangeList list, string id) : RangeListNode(list, NodeOrder.ACTOR) {
-    static readonly Comparison<TriggerPair> s_byX = (a, b) => a.Upper.X.CompareTo(b.Upper.X);
-    static readonly Comparison<TriggerPair> s_byZ = (a, b) => a.Upper.Z.CompareTo(b.Upper.Z);
-
-    readonly Dictionary<string, TriggerPair> _triggers = [];
-    readonly List<TriggerPair> _triggersInX = [];
-    readonly List<TriggerPair> _triggersInZ = [];
+    TriggerPair[] _triggers = []; // the narrowest first
 
     public string Id { get; } = id;
 
@@ -27,7 +22,8 @@ sealed class ActorNode(RangeList list, string id) : RangeListNode(list, NodeOrde
         _list.Add(this);
         _list.AlongX.SetCover(Index, float.NaN, float.NaN);
         SetPosition(pos);
-        ShuffleXThenZ();
+        ShuffleX(true);
+        ShuffleZ(true);
         UpdateLastPosition();
     }
 
@@ -35,7 +31,8 @@ sealed class ActorNode(RangeList list, string id) : RangeListNode(list, NodeOrde
         SetPosition(pos);
         bool incX = OldX < X, incZ = OldZ < Z;
         ExpandTrigger(incX, incZ);
-        ShuffleXThenZ();
+        ShuffleX(incX);
+        ShuffleZ(incZ);
         shrinkTrigger(incX, incZ);
         UpdateLastPosition();
     }
@@ -44,7 +41,7 @@ sealed class ActorNode(RangeList list, string id) : RangeListNode(list, NodeOrde
         (X, Z) = (pos.X, pos.Z);
         _list.SetPlace(this);
         _list.AlongZ.SetCover(Index, X, X);
-        foreach (TriggerPair pair in _triggersInX) {
+        foreach (TriggerPair pair in _triggers) {
             pair.Lower.FollowOwner();
             pair.Upper.FollowOwner();
         }
@@ -52,20 +49,20 @@ sealed class ActorNode(RangeList list, string id) : RangeListNode(list, NodeOrde
 
     /// <summary>The corners ahead of the actor take in what its ranges now hold, the widest range first.</summary>
     void ExpandTrigger(bool incX, bool incZ) {
-        for (int i = _triggersInX.Count - 1; i >= 0; i--) (incX ? _triggersInX[i].Upper : _triggersInX[i].Lower).ShuffleX();
-        for (int i = _triggersInZ.Count - 1; i >= 0; i--) (incZ ? _triggersInZ[i].Upper : _triggersInZ[i].Lower).ShuffleZ();
+        for (int i = _triggers.Length - 1; i >= 0; i--) (incX ? _triggers[i].Upper : _triggers[i].Lower).ShuffleX(incX);
+        for (int i = _triggers.Length - 1; i >= 0; i--) (incZ ? _triggers[i].Upper : _triggers[i].Lower).ShuffleZ(incZ);
     }
 
     /// <summary>The corners behind it let go of the rest, the narrowest range first.</summary>
     void shrinkTrigger(bool incX, bool incZ) {
-        foreach (TriggerPair pair in _triggersInX) (incX ? pair.Lower : pair.Upper).ShuffleX();
-        foreach (TriggerPair pair in _triggersInZ) (incZ ? pair.Lower : pair.Upper).ShuffleZ();
+        foreach (TriggerPair pair in _triggers) (incX ? pair.Lower : pair.Upper).ShuffleX(incX);
+        foreach (TriggerPair pair in _triggers) (incZ ? pair.Lower : pair.Upper).ShuffleZ(incZ);
     }
 
     void UpdateLastPosition() {
         (OldX, OldZ) = (X, Z);
         _list.AlongX.SetCover(Index, Z, Z);
-        foreach (TriggerPair pair in _triggersInX) {
+        foreach (TriggerPair pair in _triggers) {
             pair.Lower.UpdateLast();
             pair.Upper.UpdateLast();
         }
@@ -79,31 +76,23 @@ sealed class ActorNode(RangeList list, string id) : RangeListNode(list, NodeOrde
     static bool IsInRange(float at, float center, float radius) => radius >= float.Epsilon && center - radius <= at && at <= center + radius;
 
     /// <summary>The corners start at the actor; nobody has been in the range yet.</summary>
-    public void LinkTriggers(string aoiId, TriggerPair pair, float radius) {
+    public void LinkTriggers(TriggerPair pair, float radius) {
         _list.AddBefore(this, pair.Lower);
         _list.AddAfter(this, pair.Upper);
         _list.AlongX.SetCover(pair.Lower.Index, float.NaN, float.NaN);
         _list.AlongX.SetCover(pair.Upper.Index, float.NaN, float.NaN);
         pair.Lower.setRadius(radius);
         pair.Upper.setRadius(radius);
-        _triggers.Add(aoiId, pair);
+        _triggers = [.. _triggers, pair];
         OnTriggersUpdated();
     }
 
-    public void UnlinkTriggers(string aoiId, TriggerPair pair) {
+    public void UnlinkTriggers(TriggerPair pair) {
         pair.Lower.RemoveFromList();
         pair.Upper.RemoveFromList();
-        _triggers.Remove(aoiId);
-        OnTriggersUpdated();
+        _triggers = [.. _triggers.Where(other => other != pair)];
     }
 
-    /// <summary>A range has begun, ended or changed its radius.</summary>
-    public void OnTriggersUpdated() {
-        _triggersInX.Clear();
-        _triggersInX.AddRange(_triggers.Values);
-        _triggersInX.Sort(s_byX);
-        _triggersInZ.Clear();
-        _triggersInZ.AddRange(_triggers.Values);
-        _triggersInZ.Sort(s_byZ);
-    }
+    /// <summary>A range has begun or changed its radius.</summary>
+    public void OnTriggersUpdated() => Array.Sort(_triggers, static (a, b) => a.Upper.Radius.CompareTo(b.Upper.Radius));
 }

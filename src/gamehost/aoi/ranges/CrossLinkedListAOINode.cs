@@ -10,9 +10,16 @@ sealed class CrossLinkedListAOINode(RangeList list, ActorNode owner, BaseAOI aoi
         if (_actived) return;
         _actived = true;
         _bounds = new TriggerPair(NewTrigger(true), NewTrigger(false));
-        owner.LinkTriggers(aoi.ID, _bounds, aoi.Radius);
-        _bounds.Upper.ShuffleXThenZ();
-        _bounds.Lower.ShuffleXThenZ();
+        owner.LinkTriggers(_bounds, aoi.Radius);
+        Shuffle(true);
+    }
+
+    /// <summary>The corners have moved outwards or inwards.</summary>
+    void Shuffle(bool outwards) {
+        _bounds.Upper.ShuffleX(outwards);
+        _bounds.Upper.ShuffleZ(outwards);
+        _bounds.Lower.ShuffleX(!outwards);
+        _bounds.Lower.ShuffleZ(!outwards);
         _bounds.Upper.UpdateLast();
         _bounds.Lower.UpdateLast();
     }
@@ -27,17 +34,14 @@ sealed class CrossLinkedListAOINode(RangeList list, ActorNode owner, BaseAOI aoi
     public void OnDeactive() {
         if (!_actived) return;
         _actived = false;
-        owner.UnlinkTriggers(aoi.ID, _bounds);
+        owner.UnlinkTriggers(_bounds);
     }
 
-    public void OnRadiusChanged(float radius) {
+    public void OnRadiusChanged(float oldRadius, float radius) {
         if (!_actived) return;
         _bounds.Lower.setRadius(radius);
         _bounds.Upper.setRadius(radius);
-        _bounds.Lower.ShuffleXThenZ();
-        _bounds.Upper.ShuffleXThenZ();
-        _bounds.Upper.UpdateLast();
-        _bounds.Lower.UpdateLast();
+        Shuffle(radius > oldRadius);
         owner.OnTriggersUpdated();
     }
 }

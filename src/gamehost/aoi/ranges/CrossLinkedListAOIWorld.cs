@@ -11,7 +11,7 @@ sealed class CrossLinkedListAOIWorld : IAOIWorld {
 
     public void UpdateActorPos(AOIActor actor, Vector3 pos) => NodeOf(actor).Move(pos);
 
-    public void UpdateAoiRadius(AOIActor actor, BaseAOI aoi, float oldRadius, float radius) => NodeOf(aoi).OnRadiusChanged(radius);
+    public void UpdateAoiRadius(AOIActor actor, BaseAOI aoi, float oldRadius, float radius) => NodeOf(aoi).OnRadiusChanged(oldRadius, radius);
 
     public void AttachActor(AOIActor actor) {
         var node = new ActorNode(_rangeList, actor.ActorID);

@@ -52,21 +52,25 @@ sealed class RangeAxis {
 
     public void Remove(int index) => Unlink(ref _links[index]);
 
-    public void Shuffle(int index) {
+    /// <summary>
+    /// Brings a node that has moved up or down to its place. It also passes its equals: other corners of the same owner have moved
+    /// with it, and may still stand in the old place.
+    /// </summary>
+    public void Shuffle(int index, bool up) {
         Link[] links = _links;
         ref Link node = ref links[index];
-        // Also past its equals: other corners of the same owner have moved with it, and may still stand in the old place.
-        int before = node.Prev;
-        for (; node.Key <= links[before].Key; before = links[before].Prev) Pass(index, before, false);
-        if (before != node.Prev) {
+        if (up) {
+            int next = node.Next;
+            for (; node.Key >= links[next].Key; next = links[next].Next) Pass(index, next, true);
+            if (next == node.Next) return;
+            Unlink(ref node);
+            InsertBefore(next, index);
+        } else {
+            int before = node.Prev;
+            for (; node.Key <= links[before].Key; before = links[before].Prev) Pass(index, before, false);
+            if (before == node.Prev) return;
             Unlink(ref node);
             InsertAfter(before, index);
-        }
-        int after = node.Next;
-        for (; node.Key >= links[after].Key; after = links[after].Next) Pass(index, after, true);
-        if (after != node.Next) {
-            Unlink(ref node);
-            InsertBefore(after, index);
         }
     }
 

@@ -23,14 +23,9 @@ abstract class RangeListNode(RangeList list, RangeListNode.NodeOrder order) {
     public float Z { get; protected set; }
 
     /// <summary>Brings the node to its place after it has moved, and tells each corner and actor that pass each other on the way.</summary>
-    public void ShuffleX() => _list.AlongX.Shuffle(Index);
+    public void ShuffleX(bool up) => _list.AlongX.Shuffle(Index, up);
 
-    public void ShuffleZ() => _list.AlongZ.Shuffle(Index);
-
-    public void ShuffleXThenZ() {
-        ShuffleX();
-        ShuffleZ();
-    }
+    public void ShuffleZ(bool up) => _list.AlongZ.Shuffle(Index, up);
 
     public void RemoveFromList() => _list.Remove(this);
 

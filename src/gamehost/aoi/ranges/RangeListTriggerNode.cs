@@ -16,6 +16,8 @@ sealed class RangeListTriggerNode(RangeList list, ActorNode belong, bool isLower
     public event AOINotify? OnEnterAOI;
     public event AOINotify? OnLeaveAOI;
 
+    public float Radius => radius_;
+
     public void setRadius(float radius) {
         radius_ = radius;
         FollowOwner();
