@@ -46,7 +46,6 @@ Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warnin
 
 SceneLayers.Register();
 Areas.Join();
-LauncherConfig.LoadLocalBuildConfig();
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();
 ContentBundles.Open();

@@ -20,7 +20,11 @@ public class DownloadManager : Singleton<DownloadManager> {
         if (IsInited) return true;
         RuntimeUtils.IsLauncherStage = false;
         DropOldDownloads();
-        _patchMetaContainer = PatchMetaContainer.Load(RuntimeUtils.CombinationFullPatchPath(PatchMetaContainer.FileName));
+        string list = RuntimeUtils.CombinationFullPatchPath(PatchMetaContainer.FileName);
+        if (File.Exists(list)) {
+            _patchMetaContainer = new();
+            _patchMetaContainer.Load(list, useMapping: false, "remote");        // the launcher may replace the file
+        }
         return base.Init();
     }
 
@@ -30,6 +34,7 @@ public class DownloadManager : Singleton<DownloadManager> {
         _downloads.Clear();
         _readyHigh.Clear();
         _readyLow.Clear();
+        _patchMetaContainer?.Clear();
         _patchMetaContainer = null;
         try { if (Directory.Exists(RuntimeConst.TemporaryPatchPath)) Directory.Delete(RuntimeConst.TemporaryPatchPath, recursive: true); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogWarning($"The folder for downloads stays: {e.Message}");      // emptied by the next start
@@ -53,7 +58,7 @@ public class DownloadManager : Singleton<DownloadManager> {
 
     public PatchMeta? GetPatchMeta(string? fileName) {
         if (string.IsNullOrEmpty(fileName)) AssetLogger.ReleaseLogError("GetPatchMeta Error, fileName is: " + fileName);
-        return _patchMetaContainer?.PatchMetas.GetValueOrDefault(FileNameCache.TryGetIndex(fileName));
+        return _patchMetaContainer?.GetOrDeserializePatchMeta(FileNameCache.TryGetIndex(fileName));
     }
 
     /// <summary>

@@ -28,8 +28,12 @@ public sealed class DynamicResPackage(int[] files) {
         DiffMetas.Clear();
         DownloadGroups.Clear();
         _needDownloadSize = 0;
-        if (Files.Length == 0 || DownloadManager.Instance.GetPatchMetaContainer() is not { PathMetaSummaries.Count: > 0 } container) return;
-        DiffMetas.AddRange(PatchMetaCalculateUtils.CalculateNeedDownloadMetas(Files, container, out _needDownloadSize, true, true));
+        if (Files.Length == 0 || DownloadManager.Instance.GetPatchMetaContainer() is not { IsEmpty: false } container) return;
+        foreach (var meta in PatchMetaCalculateUtils.CalculateNeedDownloadMetas(Files, container, out _, true, true)) {
+            if (PatchMetaCalculateUtils.ValidateFile(RuntimeUtils.CombinationFullVFSPath(meta.FileName), meta)) continue;       // it came with the program
+            DiffMetas.Add(meta);
+            _needDownloadSize += meta.FileSize;
+        }
         foreach (var (package, metas) in GroupByPackage(DiffMetas)) {
             metas.Sort(static (a, b) => a.Offset.CompareTo(b.Offset));
             DownloadGroups.AddRange(SplitIntoContinuousGroups(package, metas));
@@ -42,7 +46,7 @@ public sealed class DynamicResPackage(int[] files) {
     public void CalculateTotalSize(PatchMetaContainer? container) {
         TotalSize = 0;
         foreach (int file in container == null ? [] : Files)
-            if (file > 0 && container!.PathMetaSummaries.TryGetValue(file, out var summary) && !LauncherUtils.IsFileExistInLocal(summary.FileName, summary.DynamicId)) TotalSize += summary.FileSize;
+            if (container!.DeserializePatchMeta(file) is { } meta && !LauncherUtils.IsFileExistInLocal(meta.FileName, meta.DynamicId)) TotalSize += meta.FileSize;
     }
 
     public void UpdateDownloadedSize(uint increment) {

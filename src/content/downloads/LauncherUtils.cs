@@ -31,12 +31,14 @@ public static class LauncherUtils {
     /// <summary>"engine.game.patch" in its three numbers.</summary>
     public static bool ParseVersion(string? text, out uint minPackageVersion, out uint packageVersion, out uint patchVersion) {
         minPackageVersion = packageVersion = patchVersion = 0;
-        string[] parts = (text ?? "").Split('.');
-        return parts.Length == 3 && Read(parts[0], out minPackageVersion) && Read(parts[1], out packageVersion) && Read(parts[2], out patchVersion);
-
-        static bool Read(string part, out uint number) {
-            if (uint.TryParse(part, NumberStyles.Integer, CultureInfo.InvariantCulture, out number)) return true;
-            AssetLogger.ReleaseLogError($"解析 Version 失败, text: {part}");
+        if ((text ?? "").Split('.') is not [var engine, var game, var patch]) return false;
+        try {
+            minPackageVersion = uint.Parse(engine, CultureInfo.InvariantCulture);
+            packageVersion = uint.Parse(game, CultureInfo.InvariantCulture);
+            patchVersion = uint.Parse(patch, CultureInfo.InvariantCulture);
+            return true;
+        } catch (Exception e) when (e is FormatException or OverflowException) {
+            AssetLogger.ReleaseLogError($"解析 Version 失败, text: {text}, error: {e}");
             return false;
         }
     }

@@ -32,7 +32,6 @@ public sealed partial class LoadingShowcase : Component {
     IEnumerator Begin() {
         isOurs = !NewResourceManager.Instance.IsInited;
         if (isOurs) {
-            LauncherConfig.LoadLocalBuildConfig();
             yield return new DownloadPatchListWork().StartWorkInternal();
             NewResourceManager.Instance.Init();
         }

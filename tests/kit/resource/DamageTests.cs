@@ -136,7 +136,10 @@ public sealed class DamageTests : ResourceTest {
         string meta = Folder + "/delivery/remotePatchMeta.data", list = Folder + "/patch/tq5-patch-manifest.json";
         Repeat(File.ReadAllBytes(meta), damaged => {
             File.WriteAllBytes(meta, damaged);
-            PatchMetaContainer.Load(meta);
+            var records = new PatchMetaContainer();
+            records.Load(meta, useMapping: true, "damaged");
+            foreach (int name in records.PathMetaSummaries.Keys.ToArray()) records.GetOrDeserializePatchMeta(name);
+            records.Clear();
         });
         File.Copy(Folder + "/delivery/tq5-patch-manifest.sig", Folder + "/patch/tq5-patch-manifest.sig");
         byte[] whole = File.ReadAllBytes(Folder + "/delivery/tq5-patch-manifest.json");

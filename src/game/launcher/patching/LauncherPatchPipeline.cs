@@ -6,7 +6,7 @@ namespace Client.Game;
 public abstract class LauncherPatchPipeline : PatchPipeline {
     /// <summary>The chain of the update itself.</summary>
     public BasePatchWorkFlow InternalInit() {
-        LauncherConfig.LoadLocalBuildConfig();
+        LauncherConfig.LoadDefaultBuildConfig();
         var head = new BasePatchWorkFlow("root");
         if (CommonSwitch.UseLaunchMode) head.Distributed(new DownloadPatchListWork());
         return head;

@@ -1,0 +1,48 @@
+using Vexmoor.Base;
+
+namespace Client.Content;
+
+/// <summary>A file that the delivery network has, and where its bytes lie in a package there.</summary>
+public class PatchMeta : IPool, IDisposable {
+    int _fileNameIndex, _packageNameIndex;
+
+    public uint FileSize;
+
+    /// <summary>The two halves of its MD5 digest; both 0 when there is none.</summary>
+    public ulong Checksum1, Checksum2;
+
+    /// <summary>Written by the content build, for it alone.</summary>
+    public uint Version, PatchVersion;
+
+    /// <summary>Of its first byte in the package.</summary>
+    public uint Offset;
+
+    /// <summary>The group of content that it belongs to, some of which come later.</summary>
+    public ushort DynamicId;
+
+    /// <summary>A relative path; empty for none.</summary>
+    public string FileName { get => FileNameCache.GetFileName(_fileNameIndex) ?? ""; set => _fileNameIndex = FileNameCache.GetOrRegisterIndex(value); }
+
+    /// <summary>The file on the delivery network that holds the bytes; empty for none.</summary>
+    public string PackageName { get => FileNameCache.GetFileName(_packageNameIndex) ?? ""; set => _packageNameIndex = FileNameCache.GetOrRegisterIndex(value); }
+
+    /// <summary>Its number in <see cref="FileNameCache"/>.</summary>
+    public int FileNameIndex { get => _fileNameIndex; set => _fileNameIndex = value; }
+
+    public int PackageNameIndex { get => _packageNameIndex; set => _packageNameIndex = value; }
+
+    /// <summary>Takes over what another record says.</summary>
+    protected void Take(PatchMeta from) =>
+        (_fileNameIndex, _packageNameIndex, FileSize, Checksum1, Checksum2, Version, PatchVersion, Offset, DynamicId) =
+            (from._fileNameIndex, from._packageNameIndex, from.FileSize, from.Checksum1, from.Checksum2, from.Version, from.PatchVersion, from.Offset, from.DynamicId);
+
+    public virtual void Revive() => Reset();
+    public virtual void Dispose() => Reset();
+
+    void Reset() {
+        _fileNameIndex = _packageNameIndex = 0;
+        FileSize = Version = PatchVersion = Offset = 0;
+        Checksum1 = Checksum2 = 0;
+        DynamicId = 0;
+    }
+}
