@@ -1,7 +1,8 @@
+using System.Net;
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 using System.Text;
-using Engine.Net;
+using WebRequest = Engine.Net.WebRequest;
 
 namespace Engine.Tests;
 
@@ -41,6 +42,13 @@ public sealed class WebRequestTests : EngineTest {
         App.RunFrames(2);
         Assert.Equal(2, told);
         Assert.Throws<ArgumentException>(() => new WebRequest("x").SetHeader("A", "b\r\nC: d"));
+    }
+
+    [Fact]
+    public void TheServersAddressCanStandInForTheLookUpOfItsName() {
+        using var server = new TestServer(static (q, to) => TestServer.Write(to, "200 OK", q.Headers["Host"]));
+        string port = server.Address.Split(':')[^1];
+        Assert.Equal($"nowhere.invalid:{port}", Ended(Sent($"http://nowhere.invalid:{port}/", static r => r.ServerAddress = IPAddress.Loopback)).Text);
     }
 
     [Fact]
