@@ -14,7 +14,10 @@ sealed class TestCluster : IDisposable, ICluster, IGateProxy, IJournal {
     public TestCluster() {
         GameClient.RegisterDefaultMessagePackFormatterResolver();
         Kestrix.Common.Internal.MessagePackInitializer.Initialize();
+        Services = new TestServices(id => _servers.Values.Select(server => server.GetEntity(id)).FirstOrDefault(entity => entity != null));
     }
+
+    public TestServices Services { get; }
 
     public RunningRuntime Runtime { get; } = new();
     public MemoryStore Store { get; } = new();
@@ -26,7 +29,7 @@ sealed class TestCluster : IDisposable, ICluster, IGateProxy, IJournal {
     public Queue<Action>? Held { get; set; }
 
     public GameServer Start(string name = "town") {
-        var server = new GameServer { ServerName = name, ClusterId = 1, DatabaseName = "game", StoreImpl = Store, JournalImpl = this, ClusterImpl = this };
+        var server = new GameServer { ServerName = name, ClusterId = 1, DatabaseName = "game", StoreImpl = Store, JournalImpl = this, ClusterImpl = this, MicroImpl = Services };
         server.Initialize();
         server.Startup();
         return _servers[name] = server;

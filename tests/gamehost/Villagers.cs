@@ -1,5 +1,6 @@
 using Kestrix.Common;
 using Kestrix.Common.Entity;
+using Kestrix.Common.Micro.Internal;
 using Kestrix.Common.Network;
 using Kestrix.GameHost;
 using Kestrix.Property.Common;
@@ -20,6 +21,7 @@ public partial class Fisher(string? id) : ServerEntity(id) {
     [Property(Everybody)] public partial PropertyDict<string, Fish> Bag { get; set; } = [];
     [Property(Everybody)] public partial PropertyList<int> Log { get; set; } = [];
 
+    public static uint SaveInterval { get; set; } = 600;
     public static Action<Fisher>? WhenCreated { get; set; }
     public static Action<Fisher>? WhenDestroyed { get; set; }
 
@@ -28,7 +30,7 @@ public partial class Fisher(string? id) : ServerEntity(id) {
     public List<string> Heard { get; } = [];
     public Boat Boat => GetComponentByClass<Boat>()!;
 
-    public override uint GetSaveIntervalSeconds() => 600;
+    public override uint GetSaveIntervalSeconds() => SaveInterval;
     public override void SaveEntity(Action<bool, string?>? saveCallback) => LegacySaveEntity(saveCallback);
     public override void OnConstruction(bool fromDb, object? userdata) => AddComponent(new Boat());
     public override void OnCreated(bool fromDb) => WhenCreated?.Invoke(this);
@@ -45,8 +47,19 @@ public partial class Boat : BaseComponent {
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OTHER_CLIENTS)] public partial int Holes { get; set; }
 }
 
+/// <summary>Counts what others would hear of it.</summary>
+public partial class Walker(string? id) : ServerEntity(id) {
+    [Property(PropertyFlag.OTHER_CLIENTS)] public partial int Steps { get; set; }
+    [Property(PropertyFlag.OTHER_CLIENTS)] public partial string? Name { get; set; }
+    [Property(PropertyFlag.OTHER_CLIENTS)] public partial PropertyDict<string, int> Counts { get; set; } = [];
+    public int Changes { get; private set; }
+    public override void OnCustomTypePropertiesChanged(in PropertyChange change) => Changes++;
+}
+
 /// <summary>Lives in memory only, and talks.</summary>
-public class Talker(string? id) : ServerEntity(id) {
+public class Talker(string? id, EntityType type) : ServerEntity(id, type) {
+    public Talker(string? id) : this(id, EntityType.Normal) { }
+
     public List<string> Heard { get; } = [];
 
     [RpcMethod(RpcKind.CHANNEL_SERVER_ONLY)]
@@ -59,10 +72,15 @@ public class Talker(string? id) : ServerEntity(id) {
     [RpcMethod(RpcKind.CLIENT_ONLY)] public void ForClients(string word) => Heard.Add(word);
     public void ForNobody(string word) => Heard.Add(word);
 
+    [RpcMethod(RpcKind.SRV_REPLY_STUB)] public void OnReply(CallServiceContext context, MicroResponse? response) => Heard.Add($"{context.Id} {context.RpcStatus} {response?.Message}");
+
     public override void OnHandleTimerContext(BaseTimerContext timerCtx) => Heard.Add($"{timerCtx.ContextId} {((Alarm)timerCtx).Text}");
     public override void OnChannelSSConnectFailed(ChannelAddr peer, ChannelAttachResponseStatus reason) => Heard.Add($"{reason}");
     public override void OnChannelSSDisConnected(ChannelAddr channelAddr, ChannelClosedReason reason) => Heard.Add($"{reason}");
 }
+
+/// <summary>Reached by id alone, wherever it lives.</summary>
+public class Hero(string? id) : Talker(id, EntityType.Avatar);
 
 public class Alarm : BaseTimerContext {
     public string Text { get; set; } = "";

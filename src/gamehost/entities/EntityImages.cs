@@ -47,6 +47,13 @@ public partial class ServerEntity {
         return image;
     }
 
+    /// <summary>The entity as one record, from which <see cref="GameServer.CreateEntity"/> makes another like it.</summary>
+    public byte[] DumpEntity() {
+        uint lastPropertyId = 0;
+        GetPropertyOwner()?.CapturePropertyId(out lastPropertyId);
+        return MessagePackSerializer.Serialize(new EntityDumpStruct { Properties = GetPropertyBytesForMigrating(true), LastPropertyId = lastPropertyId });
+    }
+
     /// <summary>Without the flag and the place.</summary>
     public byte[] GetPropertyBytesForJournal() {
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();

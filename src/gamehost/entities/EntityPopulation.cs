@@ -92,6 +92,7 @@ public partial class ServerEntity {
 
     void TakeId(string? id) {
         if (id == null || id == Id) return;
+        GameServer.EndDuplicate(id);
         string old = Id;
         GameServer.EntityManager.AddEntity(id, this);
         Id = id;

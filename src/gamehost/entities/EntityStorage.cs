@@ -156,5 +156,6 @@ public partial class ServerEntity {
         }
     }
 
-    internal void UnitTestUpdateDbVersion() => __db_version__++;
+    /// <summary>The next save of an entity that has come from another server is newer than the one with which it left.</summary>
+    public void UpdateDbVersionAfterMigration() => __db_version__++;
 }

@@ -92,7 +92,8 @@ public sealed partial class GameServer {
         };
     }
 
-    void EndDuplicate(string entityId) {
+    /// <summary>Who has the id makes room for an entity that is to have it.</summary>
+    internal void EndDuplicate(string entityId) {
         if (GetEntity(entityId) is not ServerEntity there) return;
         Log.Warn($"create entity, found duplicated entity: {entityId}");
         there.Destroy(true, EntityDestroyReason.DUPLICATED);

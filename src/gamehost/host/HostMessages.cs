@@ -48,7 +48,7 @@ public sealed partial class GameServer : IMicroPushDispatcher {
                 Log.Error($"no target entity for entityId: {entityId} found");
                 return;
             }
-            if (target != owner && target is IAvatarEntity) {
+            if (target != owner && target is IAvatarEntity player && player.Client != client) {
                 Log.Error($"the client of {owner} calls {target}, which is another player's");
                 return;
             }

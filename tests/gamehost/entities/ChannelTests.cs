@@ -1,5 +1,6 @@
 using System.Text;
 using Kestrix.Common;
+using Kestrix.Common.Micro;
 using Kestrix.GameHost;
 using Kestrix.Protocol;
 
@@ -44,6 +45,38 @@ public sealed class ChannelTests : IDisposable {
         Speak("anna", 20);
         _cluster.PollUntil(() => replies.Count == 20);
         Assert.Empty(_cluster.Runtime.Failures);
+    }
+
+    [Theory]
+    [InlineData("anna", "zoe")] // the one or the other makes the channel's version
+    [InlineData("zoe", "anna")]
+    public void FiguresOfPlayersAreReachedByIdAlone(string hero, string villager) {
+        var anna = _town.CreateEntity<Hero>("Hero", hero);
+        var berta = _harbour.CreateEntity<Talker>("Talker", villager);
+        List<string> replies = [];
+        berta.ChannelAvatar(hero, nameof(Talker.Greet), "1", (Action<string>)replies.Add);
+        _cluster.PollUntil(() => replies.Count == 1);
+        anna.ChannelServer(berta.GetMailbox(), nameof(Talker.Greet), "2");
+        berta.CallAvatar(hero, nameof(Talker.ForServers), "3");
+        _cluster.PollUntil(() => berta.Heard.Count == 1 && anna.Heard.Count == 2);
+        Assert.Equal(["1", "3", "2"], anna.Heard.Concat(berta.Heard));
+        anna.Destroy(false);
+        _cluster.PollUntil(() => berta.Heard[^1] == "PEER_CLOSED");
+    }
+
+    [Theory]
+    [InlineData(RpcStatus.SUCCESS, "ENTITY_NOT_FOUND")]
+    [InlineData(RpcStatus.TIMEOUT, "TIMEOUT")]
+    [InlineData(RpcStatus.NO_CONNECTION, "NETWORK_ERROR")]
+    public void AFigureThatCannotBeReachedIsNamed(RpcStatus status, string reason) {
+        (Talker anna, _) = Pair();
+        _cluster.Services.Status = status;
+        anna.ChannelAvatar("nobody", nameof(Talker.Greet), "1");
+        _cluster.PollUntil(() => anna.Heard.Count == 1);
+        anna.CallService("Shop", "buy", "hat", nameof(Talker.OnReply));
+        anna.CallService("Shop", "buy", "hat", nameof(Talker.ForServers)); // not marked for replies
+        _cluster.PollUntil(() => anna.Heard.Count == 2 && _cluster.Runtime.Log.Has("is not a target kind"));
+        Assert.Equal([reason, $"7 {status} Shop.buy"], anna.Heard);
     }
 
     [Fact]

@@ -77,6 +77,23 @@ public sealed class ImageTests : IDisposable {
     }
 
     [Fact]
+    public void AChangeThatIsSeenAllocatesNothing() {
+        var walker = _town.CreateEntity<Walker>("Walker");
+        long Allocated() {
+            long before = GC.GetAllocatedBytesForCurrentThread();
+            for (int i = 1; i <= 100; i++) {
+                walker.Steps += 1;
+                walker.Name = i % 2 == 0 ? "anna" : "berta";
+                walker.Counts["steps"] = i;
+            }
+            return GC.GetAllocatedBytesForCurrentThread() - before;
+        }
+        Allocated();
+        Assert.Equal(0, Allocated());
+        Assert.Equal(600, walker.Changes);
+    }
+
+    [Fact]
     public void AnImageMovesAnEntity() {
         Fisher fisher = Arrive("f", null);
         (fisher.Mood, fisher.Boat.Holes) = ("tired", 4);

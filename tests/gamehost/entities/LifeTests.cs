@@ -11,7 +11,7 @@ public sealed class LifeTests : IDisposable {
     public LifeTests() => _town = _cluster.Start();
 
     public void Dispose() {
-        (Fisher.WhenCreated, Fisher.WhenDestroyed) = (null, null);
+        (Fisher.WhenCreated, Fisher.WhenDestroyed, Fisher.SaveInterval) = (null, null, 600);
         _cluster.Dispose();
     }
 
@@ -132,6 +132,15 @@ public sealed class LifeTests : IDisposable {
         _cluster.PollUntil(() => _town.TotalTimerCount() == timers);
         Assert.False(talker.RemoveTimer(repeated));
         Assert.Equal(0, _cluster.Runtime.Log.Count(LogLevel.Error));
+    }
+
+    [Fact]
+    public void WhoLivesOnIsSavedAtIntervals() {
+        Fisher.SaveInterval = 1;
+        Fisher fisher = Create(_town);
+        fisher.Coins = 3;
+        _cluster.PollUntil(() => Stored["Coins"].ToInt64() == 3);
+        fisher.ShutdownAutoPersistent();
     }
 
     [Fact]
