@@ -44,7 +44,7 @@ sealed class GameBuild(string target, string root) {
     }
 
     static string KeyOf(List<Imported> imported) {
-        var all = new StringBuilder("11\n");             // rises when the files are written otherwise
+        var all = new StringBuilder("12\n");             // rises when the files are written otherwise
         foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
@@ -111,6 +111,7 @@ sealed class GameBuild(string target, string root) {
         PackFiles.WritePackages(Path.Combine(folder, DynamicResManager.PackagesName), [.. packages.Select(static p => (p.Key, p.Value.Key, p.Value.Files))]);
         // All of them come with this game. One that is to come later is taken out of the list, and its files out of the folder.
         File.WriteAllText(Path.Combine(folder, DynamicResManager.BuiltInName), string.Join('\n', new ushort[] { 0, GameAsset.Base }.Concat(packages.Keys)));
+        GameFiles.WriteRecords(folder);
         shipped.Write(folder);
     }
 
