@@ -44,7 +44,7 @@ public static unsafe class Screen {
     /// <summary>Changes the size of the picture, and whether it fills the display.</summary>
     public static void SetSize(int width, int height, bool fullScreen = false) {
         MainThread.Check();
-        if (width < 1 || height < 1) throw new ArgumentOutOfRangeException(nameof(width), $"A screen of {width} x {height} pixels");
+        if (width < 1 || height < 1 || Math.Max(width, height) > Most) throw new ArgumentOutOfRangeException(nameof(width), $"A screen of {width} x {height} pixels");
         if (Window != 0) SdlWindow.Resize(Window, width, height, fullScreen);
         if (Window == 0 || !fullScreen) TakeSize(width, height);
     }
@@ -57,6 +57,9 @@ public static unsafe class Screen {
 
     /// <summary>The window; 0 when headless.</summary>
     internal static nint Window;
+
+    /// <summary>Pixels a side that can be drawn.</summary>
+    internal static int Most = 16384;
 
     /// <summary>Gets each event of the window system, before anything else sees it.</summary>
     internal static event SdlEventHandler? EventTaken;

@@ -21,6 +21,7 @@ internal sealed class GraphicsPart : EnginePart {
                 GraphicsVersion = AppState.Device.GraphicsVersion.Length > 0 ? AppState.Device.GraphicsVersion : gl.Version,
             };
         }
+        Screen.Most = (int)Gpu.Limit(GpuLimit.TextureSize);
         BuiltInGraphics.Start();
         GraphicsReaders.Register();
         FrameLoop.AddOwn(FrameStage.BeforeRender, ShaderReload.Check);

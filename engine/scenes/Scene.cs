@@ -4,6 +4,7 @@ namespace Engine.Scenes;
 public sealed partial class Scene {
     static readonly List<Scene> all = [];
     static Scene active = null!;
+    static int changes;                                 // that are under way, one in a callback of the other
 
     readonly List<SceneObject?> roots = [];             // one that left is a hole until half of them are
     int holes;
@@ -106,30 +107,39 @@ public sealed partial class Scene {
 
     // ---- coming and going ----
 
+    /// <summary>Scenes come or go in a call around this one: none may be taken away before that is through.</summary>
+    internal static bool IsChanging => changes > 0;
+
     /// <summary>Puts a scene whose objects were built without one in place, callbacks and events included.</summary>
     internal void Open(List<SceneObject> objects, SceneMode mode) {
-        var others = mode == SceneMode.Replace ? all.ToArray() : [];
-        all.Add(this);
-        IsLoaded = true;
-        if (mode == SceneMode.Replace) {
-            Empty(others);
-            Active = this;
-            Time.MarkSceneLoad();
-        }
-        SceneObject.Enter(this, objects);
-        foreach (var other in others) other.Leave();
+        changes++;
+        try {
+            var others = mode == SceneMode.Replace ? all.ToArray() : [];
+            all.Add(this);
+            IsLoaded = true;
+            if (mode == SceneMode.Replace) {
+                Empty(others);
+                Active = this;
+                Time.MarkSceneLoad();
+            }
+            SceneObject.Enter(this, objects);
+            foreach (var other in others) other.Leave();
+        } finally { changes--; }
         Guard.Raise(Loaded, this, mode);
     }
 
     /// <summary>Destroys all its objects, and takes it out. When it was the active one, the last loaded one becomes active.</summary>
     internal void Close() {
-        Empty(this);
-        if (active == this) {
-            var next = all.FindLast(s => s != this);
-            if (next == null) { next = new Scene("") { IsLoaded = true }; all.Add(next); }
-            Active = next;
-        }
-        Leave();
+        changes++;
+        try {
+            Empty(this);
+            if (active == this) {
+                var next = all.FindLast(s => s != this);
+                if (next == null) { next = new Scene("") { IsLoaded = true }; all.Add(next); }
+                Active = next;
+            }
+            Leave();
+        } finally { changes--; }
     }
 
     void Leave() {

@@ -34,10 +34,8 @@ public sealed class LauncherTests : GameTest {
 
     [Fact]
     public void The_player_chooses_what_happens_without_an_update() {
-        string feed = Path.Combine(Shipped, "delivery-feed.json");
-        File.WriteAllText(feed, "{}");
-        new SceneObject("Launcher").Add<Launcher>();
-        Assert.True(App.RunUntil(static () => AndroidQaCdnUpdates.LastResult.Contains("names no version")));
+        new SceneObject("Launcher").Add<Launcher>();    // the list that all updates build on is missing
+        Assert.True(App.RunUntil(static () => AndroidQaCdnUpdates.LastResult == "base manifest unavailable"));
         Press(1);
         Assert.DoesNotContain(Lines, static line => line.Contains("NewResourceManager.Init"));
         Errors.Clear();                                 // the fonts' data are missing

@@ -66,7 +66,7 @@ vec3 toWorld(vec3 point) { return engine_Place * vec4(point, 1); }
 vec3 toWorldDirection(vec3 direction) {
     mat3 m = mat3(engine_Place);
     vec3 x = cross(m[1], m[2]), y = cross(m[2], m[0]), z = cross(m[0], m[1]);
-    vec3 turned = mat3(x, y, z) * direction * sign(dot(m[0], x));
+    vec3 turned = mat3(x, y, z) * direction * (dot(m[0], x) < 0 ? -1 : 1);
     return turned * inversesqrt(max(dot(turned, turned), 1e-30));
 }
 #endif

@@ -65,7 +65,7 @@ public sealed unsafe class BatchRenderer : IDisposable {
         if (all.Count == 0) return;
         var view = new BatchView { Planes = new(planes.Length, Lifetime.Frame, clear: false), Layers = layers, IsShadow = isShadow };
         planes.CopyTo(view.Planes.Span);
-        foreach (var renderer in all) {
+        foreach (var renderer in all.Snapshot()) {
             if (renderer.batches.Count == 0) continue;
             var output = (BatchOutput*)NativeHeap.Allocate(sizeof(BatchOutput), Lifetime.Frame);
             try { into.Add(new(renderer, output, renderer.culling(view, output))); } catch (Exception e) { Log.Exception(e); }

@@ -40,6 +40,9 @@ public sealed partial class Camera : Component {
         }
     }
 
+    /// <summary>All that are drawn in a frame, whoever comes or goes meanwhile.</summary>
+    internal static Snapshot<Camera> InOrder { get { _ = All; return all.Snapshot(); } }
+
     /// <summary>Before each camera, ahead of its culling: it may still be changed.</summary>
     public static event Action<Camera>? Drawing;
 
@@ -173,7 +176,14 @@ public sealed partial class Camera : Component {
     public void Render() {
         MainThread.Check();
         Guard.Raise(Drawing, this);
-        CameraDrawing.Draw(this);
+        if (this.Alive()) CameraDrawing.Draw(this);
+    }
+
+    /// <summary>In its turn of the frame, unless somebody has switched it off by then.</summary>
+    internal void DrawInFrame() {
+        if (!EnabledInTree) return;
+        Guard.Raise(Drawing, this);
+        if (EnabledInTree) CameraDrawing.Draw(this);
     }
 
     /// <summary>Lays an image over this frame's picture, under what later cameras add. The area goes from 0 to 1; no image: the plain colour.</summary>

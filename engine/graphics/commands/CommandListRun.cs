@@ -125,7 +125,7 @@ public sealed unsafe partial class CommandList {
         int count = mesh.IndexCount(draw.Part);
         if (count == 0 && draw.Arguments == null || draw.Part >= mesh.PartCount) return;
         UseCamera(context);
-        ViewLight.Use(context);
+        ViewLight.Current?.Use(context);
         var gl = context.Gl;
         var program = draw.Program!;
         context.UseProgram(program.Id);

@@ -12,7 +12,7 @@ internal static class GpuMemory {
         long bytes = texture.TotalBytes * sign;
         if (texture is not RenderTexture target) { textures += sign; textureBytes += bytes; return; }
         targets += sign;
-        targetBytes += bytes + (target.HasDepth ? 4L * target.Width * target.Height * sign : 0);
+        targetBytes += bytes + (target.OwnsDepth ? 4L * target.Width * target.Height * sign : 0);
     }
 
     public static void CountBuffer(long bytes) => bufferBytes += bytes;

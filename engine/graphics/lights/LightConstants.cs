@@ -22,21 +22,25 @@ internal struct LightConstants {
 }
 
 /// <summary>Gathers the light of a view, and brings it to the shaders.</summary>
-internal static unsafe class ViewLight {
+internal sealed unsafe class ViewLight {
     static readonly List<(float Distance, Light Light)> near = [];
     static readonly Comparison<(float Distance, Light Light)> byDistance = static (a, b) => a.Distance.CompareTo(b.Distance);
     static readonly ValueName reflectionName = "engine_Reflection", reflectionKind = "engine_ReflectionKind";
-    static GpuStream.Place place;
+    GpuStream.Place place;
 
-    /// <summary>The light of the view that is being drawn.</summary>
-    public static LightConstants Constants;
+    /// <summary>That by which draws are lit at the moment.</summary>
+    public static ViewLight? Current;
+
+    public LightConstants Constants;
+    /// <summary>None when the view has no shadows.</summary>
+    public DepthTexture? ShadowMap;
 
     /// <summary>Everything but the shadows, which come with their map.</summary>
-    public static void Gather(RenderView view) {
+    public void Gather(RenderView view) {
         var environment = SceneEnvironment.Current;
         var eye = view.WorldToView.Inverse.C3;
         ref var c = ref Constants;
-        c = default;
+        (c, ShadowMap) = (default, null);
         var sun = environment.FindSun();
         if (sun != null) {
             c.SunDirection = new(-sun.Transform.Forward, 0);
@@ -79,17 +83,18 @@ internal static unsafe class ViewLight {
         !light.Bake.IsBaked || light.Bake.Kind == BakeKind.Live ? 0 : light.Bake.Kind == BakeKind.Baked ? 1 : 2 + Math.Clamp(light.Bake.Channel, 0, 3);
 
     /// <summary>From now on draws are lit like this.</summary>
-    public static void Send() {
+    public void Send() {
+        Current = this;
         if (GlContext.Current is not { } context) return;
         place = CommandList.Stream(context).Take(sizeof(LightConstants), 256, out var to);
         *(LightConstants*)to = Constants;
     }
 
-    public static void Use(GlContext context) {
+    public void Use(GlContext context) {
         if (place.Buffer != 0) context.UseConstants(GlslWriter.LightConstants, place.Buffer, place.Offset, sizeof(LightConstants));
-        if (ShadowStage.Map is { } map) context.UseTexture(GlslWriter.ShadowTexture, map.GlId);
+        if (ShadowMap is { } map) context.UseTexture(GlslWriter.ShadowTexture, map.GlId);
     }
 
     /// <summary>At the end of a frame: its memory may be written again.</summary>
-    public static void EndFrame() => place = default;
+    public static void EndFrame() => Current = null;
 }

@@ -57,7 +57,7 @@ public sealed partial class Mesh {
             if (parts[i].Place.Determinant3 < 0 && !mesh.IsLines(part)) for (int k = 0; k + 2 < indices.Length; k += 3) (indices[k], indices[k + 1]) = (indices[k + 1], indices[k]);
             result.SetIndices(indices, i, mesh.IsLines(part));
         }
-        for (var kind = VertexData.Position; (int)kind < Kinds; kind++) {
+        for (var kind = VertexData.Position; vertexCount > 0 && (int)kind < Kinds; kind++) {
             int width = parts.Max(p => p.Mesh.Alive() ? Math.Abs(p.Mesh.WidthOf(kind)) is 1 && p.Mesh.WidthOf(kind) < 0 ? 4 : p.Mesh.WidthOf(kind) : 0);
             if (width == 0) continue;
             var all = new Vector4[vertexCount];
@@ -66,13 +66,12 @@ public sealed partial class Mesh {
                 if (places[i].Length == 0 || !parts[i].Mesh!.HasData(kind)) continue;
                 var (mesh, _, place, lightmap) = parts[i];
                 var from = mesh!.Get<Vector4>(kind);
-                var normalPlace = place.Inverse.Transposed;
                 for (int v = 0; v < from.Length; v++) {
                     if (places[i][v] == 0) continue;
                     ref var to = ref all[places[i][v] - 1];
                     to = kind switch {
                         VertexData.Position => new(place.Point(from[v].AsVector3()), 0),
-                        VertexData.Normal => new(normalPlace.Direction(from[v].AsVector3()).Normalized(), 0),
+                        VertexData.Normal => new(TurnNormal(place, from[v].AsVector3()), 0),
                         VertexData.Tangent => new(place.Direction(from[v].AsVector3()).Normalized(), from[v].W),
                         VertexData.Uv1 => new(from[v].X * lightmap.X + lightmap.Z, from[v].Y * lightmap.Y + lightmap.W, from[v].Z, from[v].W),
                         _ => from[v],
@@ -82,6 +81,12 @@ public sealed partial class Mesh {
             result.SetNarrow(kind, all, width);
         }
         return result;
+    }
+
+    /// <summary>Which way a surface looks after its place was changed: also right where that stretches it along one axis, or makes it flat.</summary>
+    internal static Vector3 TurnNormal(in Matrix4 m, Vector3 normal) {
+        Vector3 a = m.C0.AsVector3(), b = m.C1.AsVector3(), c = m.C2.AsVector3(), x = Vector3.Cross(b, c);
+        return (x * normal.X + Vector3.Cross(c, a) * normal.Y + Vector3.Cross(a, b) * normal.Z).Normalized() * (Vector3.Dot(a, x) < 0 ? -1 : 1);
     }
 
     /// <summary>Keeps only the first floats of each vector.</summary>

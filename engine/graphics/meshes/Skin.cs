@@ -3,7 +3,7 @@ namespace Engine.Graphics;
 /// <summary>Which bones move which vertices of a mesh.</summary>
 public sealed class Skin {
     Vector4[]? reaches;
-    int reachesOf;
+    (int Mesh, int Version) reachesOf;
 
     /// <summary>The bones by name, each with the matrix from mesh space to its own; then four bone numbers and four weights a vertex.</summary>
     public Skin(string[] bones, Matrix4[] bindPoses, byte[] indices, float[] weights) {
@@ -28,8 +28,8 @@ public sealed class Skin {
 
     /// <summary>For each bone the ball around its vertices: centre in bone space and radius, below 0 for a bone without any.</summary>
     internal Vector4[] ReachesIn(Mesh mesh) {
-        if (reaches != null && reachesOf == mesh.Id) return reaches;
-        reachesOf = mesh.Id;
+        if (reaches != null && reachesOf == (mesh.Id, mesh.DataVersion)) return reaches;
+        reachesOf = (mesh.Id, mesh.DataVersion);
         reaches = new Vector4[Bones.Length];
         var whole = mesh.Bounds;
         if (!mesh.IsReadable) {

@@ -3,11 +3,10 @@ namespace Engine.Graphics;
 /// <summary>Takes cameras through the passes of a picture.</summary>
 internal static class CameraDrawing {
     static readonly ObjectStage opaque = new(false), transparent = new(true);
-    static readonly ShadowStage shadows = new();
     static readonly SkyStage sky = new();
-    static readonly CopyStage copies = new();
     static readonly SmoothStage smooth = new();
     static readonly Stack<RenderView> views = [];
+    static RenderView? current;
 
     // The picture that all cameras without a target share while it has another size or form than the window.
     static RenderTexture? shared;
@@ -18,36 +17,50 @@ internal static class CameraDrawing {
         SkyLight.Follow();
         DebugDraw.AskForShapes();
         isFrame = true;
-        var all = Camera.All;
-        for (int i = 0; i < all.Count; i++) try { all[i].Render(); } catch (Exception e) { Log.Exception(e); }
+        foreach (var camera in Camera.InOrder) try { camera.DrawInFrame(); } catch (Exception e) { Log.Exception(e); }
         isFrame = false;
         ShowShared();
         DebugDraw.DropOld();
     }
 
+    /// <summary>Also in the middle of another one's picture, as for a mirror: each view has light, shadows and copies of its own.</summary>
     public static void Draw(Camera camera) {
         var pipeline = RenderPipeline.Current;
         pipeline.FollowFeatures();
         Drawables.Refresh();
-        var view = views.Count > 0 ? views.Pop() : new();
-        view.Begin(camera, PictureOf(camera, pipeline));
-        (view.NeedsDepth, view.NeedsColour) = (pipeline.NeedsDepth, pipeline.NeedsColour);
-        ViewLight.Gather(view);
+        var (outer, light) = (current, ViewLight.Current);
+        var view = current = views.Count > 0 ? views.Pop() : new();
+        try {
+            view.Begin(camera, PictureOf(camera, pipeline));
+            Draw(view, pipeline);
+        } finally {
+            view.End();
+            views.Push(view);
+            current = outer;
+            if (outer != null) ViewLight.Current = light;
+        }
+        if (!isFrame && outer == null) ShowShared();
+    }
 
-        if (ShadowStage.Begin(view, pipeline)) view.Add(shadows);
+    static void Draw(RenderView view, RenderPipeline pipeline) {
+        var camera = view.Camera;
+        (view.NeedsDepth, view.NeedsColour) = (pipeline.NeedsDepth, pipeline.NeedsColour);
+        view.Light.Gather(view);
+
+        if (view.Shadows.Begin(view, pipeline)) view.Add(view.Shadows);
         view.Add(opaque);
         if (camera.Clear == CameraClear.Sky && SceneEnvironment.Current.Sky.Alive()) view.Add(sky);
         view.Add(transparent);
         if (camera.Smooth && !Gpu.SaveWork) view.Add(smooth);
         if (pipeline.Paths.Count > 0)
-            foreach (var feature in pipeline.Paths[Math.Clamp(camera.Path, 0, pipeline.Paths.Count - 1)].Features)
-                if (feature.Active) try { feature.AddPasses(view); } catch (Exception e) { Log.Exception(e, pipeline); }
-        if (view.NeedsDepth || view.NeedsColour) view.Add(copies);
+            foreach (var feature in pipeline.Paths[Math.Clamp(camera.Path, 0, pipeline.Paths.Count - 1)].Features.Snapshot())
+                if (feature is { Active: true }) try { feature.AddPasses(view); } catch (Exception e) { Log.Exception(e, pipeline); }
+        if (view.NeedsDepth || view.NeedsColour) view.Add(view.Copies);
         if (DebugDraw.Pass is { } lines) view.Add(lines);
         if (camera.Covers.Covers.Count > 0) view.Add(camera.Covers);
 
         Gpu.RaiseCollected(view);
-        ViewLight.Send();
+        view.Light.Send();
         Clear(view);
         var passes = view.SortedPasses;
         for (int i = 0; i < passes.Count; i++) {
@@ -59,15 +72,11 @@ internal static class CameraDrawing {
             } catch (Exception e) { Log.Exception(e, camera); }
         }
         for (int i = 0; i < passes.Count; i++) try { passes[i].Finish(view); } catch (Exception e) { Log.Exception(e, camera); }
-        view.End();
-        views.Push(view);
-        if (!isFrame) ShowShared();
     }
 
     public static void Forget() {
-        shared = null;
-        ShadowStage.Forget();
-        CopyStage.Forget();
+        (shared, current, ViewLight.Current) = (null, null, null);
+        views.Clear();
         SmoothStage.Forget();
         SkyLight.Forget();
         DebugDraw.Forget();
@@ -85,9 +94,9 @@ internal static class CameraDrawing {
 
     static void Clear(RenderView view) {
         var camera = view.Camera;
-        if (camera.Clear == CameraClear.Nothing) return;
+        if (camera.Clear == CameraClear.Nothing && !view.HasLentDepth) return;
         using var list = Begin(view, "Clear");
-        list.ClearTarget(camera.Clear == CameraClear.Depth ? null : view.Picture.IsLinear ? camera.Background.Linear : camera.Background);
+        list.ClearTarget(camera.IsOverlay ? null : view.Picture.IsLinear ? camera.Background.Linear : camera.Background);
         list.Run();
     }
 

@@ -8,7 +8,7 @@ namespace Engine.Graphics;
 public sealed partial class RenderPath {
     /// <summary>The name to find it by.</summary>
     public string Name = "";
-    /// <summary>What it adds to the pipeline's own stages.</summary>
+    /// <summary>What it adds to the pipeline's own stages. Features may come and go at any time.</summary>
     public List<RenderFeature> Features = [];
 }
 
@@ -62,10 +62,10 @@ public sealed partial class RenderPipeline : Asset {
 
     /// <summary>Features may be added and taken out while the pipeline is in use.</summary>
     internal void FollowFeatures() {
-        for (int i = created.Count - 1; i >= 0; i--) if (!IsListed(created[i])) { End(created[i]); created.RemoveAt(i); }
-        foreach (var path in Paths)
-            foreach (var feature in path.Features) {
-                if (created.Contains(feature)) continue;
+        foreach (var feature in created.Snapshot()) if (!IsListed(feature) && created.Remove(feature)) End(feature);
+        foreach (var path in Paths.Snapshot())
+            foreach (var feature in path.Features.Snapshot()) {
+                if (feature == null || created.Contains(feature)) continue;
                 created.Add(feature);
                 try { feature.OnCreated(); } catch (Exception e) { Log.Exception(e, this); }
             }
@@ -80,8 +80,7 @@ public sealed partial class RenderPipeline : Asset {
     }
 
     void Leave() {
-        foreach (var feature in created) End(feature);
-        created.Clear();
+        foreach (var feature in created.Snapshot()) if (created.Remove(feature)) End(feature);
     }
 
     void End(RenderFeature feature) { try { feature.OnDestroyed(); } catch (Exception e) { Log.Exception(e, this); } }

@@ -5,6 +5,7 @@ public sealed class RenderView {
     readonly List<VisibleObjects> culled = [];
     readonly List<RenderPass> passes = [];
     int culledInUse;
+    RenderTexture? lentDepth;
 
     /// <summary>The camera.</summary>
     public Camera Camera { get; private set; } = null!;
@@ -33,6 +34,13 @@ public sealed class RenderView {
     /// <summary>What casts shadows, as a light sees it.</summary>
     internal VisibleObjects CullShadow(Matrix4 worldToView, Matrix4 projection, LayerMask layers) => Cull(worldToView, projection, layers, isShadow: true);
 
+    internal readonly ViewLight Light = new();
+    internal readonly ShadowStage Shadows = new();
+    internal readonly CopyStage Copies = new();
+
+    /// <summary>Its picture has no depth of its own, and got one for as long as it is drawn.</summary>
+    internal bool HasLentDepth => lentDepth != null;
+
     /// <summary>Its part of the picture in pixels.</summary>
     internal RectInt Area { get; private set; }
 
@@ -56,11 +64,18 @@ public sealed class RenderView {
         var whole = camera.Picture;
         Area = picture == whole ? area : new(area.X * picture.Width / whole.Width, area.Y * picture.Height / whole.Height,
             area.Width * picture.Width / whole.Width, area.Height * picture.Height / whole.Height);
+        if (!picture.HasDepth) picture.LentDepth = lentDepth = RenderTexture.Rent(picture.Width, picture.Height, TextureFormat.R8, depth: true);
         Visible = Cull(WorldToView, Projection, camera.Layers);
     }
 
     internal void End() {
         passes.Clear();
+        Copies.End();
+        if (lentDepth != null) {
+            Picture.LentDepth = null;
+            lentDepth.Return();
+            lentDepth = null;
+        }
         for (int i = 0; i < culledInUse; i++) culled[i].Clear();
     }
 

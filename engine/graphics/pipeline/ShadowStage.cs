@@ -8,20 +8,16 @@ internal sealed class ShadowStage : RenderPass {
     const float BeforeArea = 200;                       // what casts shadows into the area from farther out
 
     static readonly ObjectFilter casters = new() { Tags = ["Shadow"] };
-    static RenderTexture? target;
-    static Matrix4 view, projection;
-    static VisibleObjects? seen;
 
-    /// <summary>The map of the view that is being drawn; none when it has no shadows.</summary>
-    public static DepthTexture? Map { get; private set; }
-
-    static DepthTexture? texture;
+    RenderTexture? target;
+    DepthTexture? texture;
+    Matrix4 view, projection;
+    VisibleObjects? seen;
 
     public ShadowStage() => Position = 100;
 
     /// <summary>Whether this view has shadows. If so the light constants tell the shaders where to look.</summary>
-    public static bool Begin(RenderView of, RenderPipeline pipeline) {
-        Map = null;
+    public bool Begin(RenderView of, RenderPipeline pipeline) {
         if (Gpu.SaveWork || !of.Camera.Shadows || SceneEnvironment.Current.FindSun() is not { Shadows: true } sun) return false;
         float distance = Math.Min(pipeline.ShadowDistance, of.Camera.Far);
         if (distance <= of.Camera.Near) return false;
@@ -51,12 +47,12 @@ internal sealed class ShadowStage : RenderPass {
         projection = Matrix4.Orthographic(-radius, radius, -radius, radius, -radius - BeforeArea, radius);
         seen = of.CullShadow(view, projection, of.Camera.Layers);
 
-        ref var light = ref ViewLight.Constants;
+        ref var light = ref of.Light.Constants;
         var toMap = Matrix4.Pose(new(0.5f), Quaternion.Identity, new(0.5f)) * projection * view;
         light.ToShadow = toMap;
         light.SunDirection.W = 1;
         light.ShadowSize = new(1f / target.Width, pixel, distance * 0.8f, 1 / (distance * 0.2f));
-        Map = texture;
+        of.Light.ShadowMap = texture;
         return true;
     }
 
@@ -66,8 +62,6 @@ internal sealed class ShadowStage : RenderPass {
         commands.SetCamera(view, projection);
         commands.Draw(seen!, casters);
     }
-
-    public static void Forget() => (target, texture, seen, Map) = (null, null, null, null);
 
     static void Corners(RenderView of, float distance, Span<Vector3> corners) {
         var toWorld = (of.Projection * of.WorldToView).Inverse;

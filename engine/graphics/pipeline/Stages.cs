@@ -26,29 +26,39 @@ internal sealed class SkyStage : RenderPass {
 /// <summary>Copies of depth and colour for those who read them while the picture goes on.</summary>
 internal sealed class CopyStage : RenderPass {
     static readonly ValueName depthName = "_CameraDepthTexture", colourName = "_CameraColourTexture";
-    static RenderTexture? depth;
-    static DepthTexture? depthTexture;
+
+    RenderTexture? depth, colour;
+    (Texture? Depth, Texture? Colour) before;           // of the view in whose middle this one is drawn
+    bool isShown;
 
     public CopyStage() => Position = 425;
 
     protected internal override void Draw(RenderView view, CommandList commands) {
         var picture = view.Picture;
+        (before, isShown) = ((ShaderValues.Global.GetTexture(depthName), ShaderValues.Global.GetTexture(colourName)), true);
         if (view.NeedsDepth && picture.HasDepth) {
             if (!depth.Alive() || depth.Width != picture.Width || depth.Height != picture.Height) {
                 depth.DestroyNow();
                 depth = new(picture.Width, picture.Height, TextureFormat.R8, depth: true) { Name = "Camera depth" };
-                depthTexture = new(depth);
             }
-            commands.Copy(picture.Depth, depthTexture!);
-            ShaderValues.Global.SetTexture(depthName, depthTexture);
+            commands.Copy(picture.Depth, depth.Depth);
+            ShaderValues.Global.SetTexture(depthName, depth.Depth);
         }
         if (!view.NeedsColour) return;
-        var colour = RenderTexture.Rent(picture.Width, picture.Height, picture.Format);
+        colour = RenderTexture.Rent(picture.Width, picture.Height, picture.Format);
         commands.Blit(picture, colour);
         ShaderValues.Global.SetTexture(colourName, colour);
     }
 
-    public static void Forget() => (depth, depthTexture) = (null, null);
+    /// <summary>After the last pass of the view.</summary>
+    public void End() {
+        if (!isShown) return;
+        isShown = false;
+        ShaderValues.Global.SetTexture(depthName, before.Depth);
+        ShaderValues.Global.SetTexture(colourName, before.Colour);
+        colour?.Return();
+        (before, colour) = (default, null);
+    }
 }
 
 /// <summary>Softens the steps of slanted edges.</summary>

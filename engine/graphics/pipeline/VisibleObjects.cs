@@ -61,7 +61,7 @@ public sealed unsafe class VisibleObjects {
             var item = items[i];
             if (item.Queue < minQueue || item.Queue > maxQueue) continue;
             ref var slot = ref Drawables.At(item.Slot);
-            var owner = slot.Owner!;
+            if (slot.Owner is not { } owner) continue;  // it went after the culling
             // What one renderer shows stays together, so all of it is sorted like its first part.
             int queue = item.Queued >= 0 ? Queue[Queue.FirstOf(item.Queued)].Material.Queue : slot.Part > 0 ? Drawables.At(owner.Slots[0]).Queue : item.Queue;
             var key = new SortKey { Layer = owner.SortingLayer, Order = owner.SortingOrder, Queue = queue, Distance = Distance(item.Slot), Stamp = owner.Owner.Stamp };
@@ -87,15 +87,15 @@ public sealed unsafe class VisibleObjects {
         for (int i = 0; i < count; i++) {
             int s = seen[i];
             ref var slot = ref Drawables.At(s);
+            if (slot.Owner is not { } owner) continue;  // another one has ended it just now
             if ((layers.Bits >> slot.Layer & 1) == 0 || slot.Shadows == (isShadow ? ShadowMode.Off : ShadowMode.Only)) continue;
             if (slot.Part >= 0) {
                 if (slot.Material == null) continue;
                 Add(new(s, -1, slot.Queue), Drawables.Keys[s]);
-                if (slot.SharedValues != null) ((RendererDrawable)slot.Owner!).Renderer.BeforeDraw();
+                if (slot.SharedValues != null) ((RendererDrawable)owner).Renderer.BeforeDraw();
                 continue;
             }
             int first = Queue.Count;
-            var owner = slot.Owner!;
             try { owner.Collect(Queue); } catch (Exception e) { Log.Exception(e, owner.Owner); }
             Queue.MarkFirst(first);
             for (int q = first; q < Queue.Count; q++) {

@@ -15,7 +15,7 @@ public enum ShadowMode {
 }
 
 /// <summary>A component that shows something with materials.</summary>
-public abstract partial class Renderer : Component {
+public abstract partial class Renderer : Component, IAfterLoad {
     readonly RendererDrawable drawable;
     readonly List<Material?> own = [];                  // copies that end with the renderer
     ShaderValues? values;
@@ -37,9 +37,19 @@ public abstract partial class Renderer : Component {
     public Material? OwnMaterial(int slot = 0) {
         if ((uint)slot >= (uint)Materials.Count || !Materials[slot].Alive()) return null;
         if (own.Contains(Materials[slot])) return Materials[slot];
+        return TakeOwn(slot);
+    }
+
+    Material TakeOwn(int slot) {
         var copy = Materials[slot]!.Copy();
+        copy.IsOwned = true;
         own.Add(copy);
         return Materials[slot] = copy;
+    }
+
+    // A copy of a renderer gets copies of what the other one has for itself.
+    void IAfterLoad.AfterLoad() {
+        for (int i = 0; i < Materials.Count; i++) if (Materials[i] is { IsOwned: true } material && material.Alive() && !own.Contains(material)) TakeOwn(i);
     }
 
     /// <summary>For this renderer alone.</summary>

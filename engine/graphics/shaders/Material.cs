@@ -39,6 +39,9 @@ public sealed partial class Material : ShaderValues {
     /// <inheritdoc/>
     public override bool Has(ValueName name) => base.Has(name) || Shader.File.Find(name) != null;
 
+    /// <summary>Made for one renderer, with which it ends.</summary>
+    internal bool IsOwned;
+
     // Where the list that is being recorded keeps the values of this material.
     internal (long, long, long) KeptKey;
     internal int KeptSet;

@@ -6,7 +6,7 @@ namespace Engine.Graphics;
 /// <summary>Numbers, textures, buffers and keywords by name, for a material, a renderer, a draw or the whole program.</summary>
 public partial class ShaderValues : Asset {
     internal struct Entry {
-        public int Id, Start, Count, Width;             // numbers in all, and for each element: 1, 4 or 16
+        public int Id, Start, Count, Width, Room;       // numbers in all, and for each element: 1, 4 or 16; how many fit there
         public ValueKind Kind;
         public object? Object;                          // a texture or buffer
         public int Offset, Bytes;                       // of the buffer
@@ -198,11 +198,12 @@ public partial class ShaderValues : Asset {
         if (count == 0) {
             if (e.Kind != kind) e.Width = -1;
             (e.Kind, e.Count) = (kind, 0);
-        } else if (count > e.Count) {
+        } else if (count > e.Count && count <= e.Room) (e.Count, e.Width) = (count, -1);
+        else if (count > e.Count) {
             int start = e.Start + e.Count == used ? e.Start : used;
             if (start + count > numbers.Length) Array.Resize(ref numbers, Math.Max(start + count, numbers.Length * 2));
             numbers.AsSpan(e.Start, e.Count).CopyTo(numbers.AsSpan(start));
-            (e.Start, e.Count, e.Width) = (start, count, -1);
+            (e.Start, e.Count, e.Room, e.Width) = (start, count, count, -1);
             used = start + count;
         }
         return ref e;

@@ -2,7 +2,9 @@ namespace Engine.Graphics;
 
 /// <summary>What is sorted between its two places shows only inside its sprite. Up to 64 work at a time.</summary>
 public sealed partial class SpriteMask : Renderer {
-    static readonly List<SpriteMask> all = [];
+    const int Most = 64;
+
+    static readonly List<SpriteMask> all = [];          // only the first ones work
 
     readonly SpriteShape shape = new();
 
@@ -25,7 +27,7 @@ public sealed partial class SpriteMask : Renderer {
     private protected override Bounds OwnBounds => shape.Follow(Sprite, Colour.White, null) == null ? default : shape.Bounds;
 
     /// <inheritdoc/>
-    protected override void OnEnabled() { base.OnEnabled(); if (all.Count < 64) all.Add(this); else Log.Warning("More than 64 sprite masks: this one does nothing", this); }
+    protected override void OnEnabled() { base.OnEnabled(); all.Add(this); if (all.Count > Most) Log.Warning($"More than {Most} sprite masks: this one does nothing until others are gone", this); }
     /// <inheritdoc/>
     protected override void OnDisabled() { base.OnDisabled(); all.Remove(this); }
     /// <inheritdoc/>
@@ -38,13 +40,13 @@ public sealed partial class SpriteMask : Renderer {
     internal static ulong For(Drawable thing) {
         ulong bits = 0;
         var group = SortingGroup.Of(thing.Owner.Transform);
-        for (int i = 0; i < all.Count; i++) if (all[i].CountsFor(thing, group)) bits |= 1ul << i;
+        for (int i = 0; i < Math.Min(all.Count, Most); i++) if (all[i].CountsFor(thing, group)) bits |= 1ul << i;
         return bits;
     }
 
     /// <summary>Raises the mask of the picture from 0 to 1 wherever one of these sprites is, or lowers it again.</summary>
     internal static void Draw(CommandList commands, ulong masks, MaskStep step) {
-        for (int i = 0; i < all.Count; i++) {
+        for (int i = 0; i < Math.Min(all.Count, Most); i++) {
             if ((masks >> i & 1) == 0 || all[i].shape.Follow(all[i].Sprite, Colour.White, all[i].Values) is not { } mesh) continue;
             commands.Draw(mesh, all[i].Transform.LocalToWorld, BuiltInGraphics.SpriteMaterial, 0, 1, all[i].Values, new() { Step = step, Level = step == MaskStep.Raise ? 0 : 1, Hidden = true });
         }

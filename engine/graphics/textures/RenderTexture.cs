@@ -4,6 +4,9 @@ namespace Engine.Graphics;
 
 /// <summary>A texture that is drawn into.</summary>
 public sealed partial class RenderTexture : Texture, IAfterLoad {
+    const int KeptFrames = 60, MostFramebuffers = 32;
+    const long KeptBytes = 64 << 20;                    // of rented ones that the last frame did not need
+
     static readonly List<RenderTexture> rented = [], free = [];
     static RenderTexture? screen;
 
@@ -28,7 +31,7 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
     void IAfterLoad.AfterLoad() {
         if (!FormatInfo.Of(StoredFormat).IsTarget) { Log.Warning($"Nobody can draw into {StoredFormat}: \"{Name}\" is Rgba8", this); StoredFormat = TextureFormat.Rgba8; }
         int most = (int)Gpu.Limit(GpuLimit.TextureSize);
-        HasDepth = StoredDepth;
+        OwnsDepth = StoredDepth;
         SetShape(Math.Clamp(StoredWidth, 1, most), Math.Clamp(StoredHeight, 1, most), 1, StoredFormat, StoredMips, StoredLinear);
     }
 
@@ -36,12 +39,16 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
     public RenderTexture(int width, int height, TextureFormat format = TextureFormat.Rgba8, bool depth = false, bool mips = false, bool linear = false)
         : base(width, height, 1, format, mips, linear) {
         if (!Info.IsTarget) throw new ArgumentException($"Nobody can draw into {format}");
-        HasDepth = depth;
+        OwnsDepth = depth;
         Wrap = TextureWrap.Clamp;
     }
 
     internal override TextureTarget Target => TextureTarget.Texture2D;
-    internal bool HasDepth { get; private set; }
+    internal bool HasDepth => OwnsDepth || LentDepth.Alive();
+    internal bool OwnsDepth { get; private set; }
+
+    /// <summary>The depth of this one serves while a camera draws into a texture that has none.</summary>
+    internal RenderTexture? LentDepth;
 
     /// <summary>Its depth, for shaders that read it.</summary>
     internal DepthTexture Depth => depthTexture ??= new(this);
@@ -52,7 +59,8 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
         MainThread.Check();
         for (int i = free.Count - 1; i >= 0; i--) {
             var t = free[i];
-            if (t.Width != width || t.Height != height || t.Format != format || t.HasDepth != depth || t.IsLinear != (linear || !t.Info.HoldsColours)) continue;
+            if (!t.Alive()) { free.RemoveAt(i); continue; }
+            if (t.Width != width || t.Height != height || t.Format != format || t.OwnsDepth != depth || t.IsLinear != (linear || !t.Info.HoldsColours)) continue;
             free.RemoveAt(i);
             return Lend(t);
         }
@@ -82,8 +90,14 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
     /// <summary>At the end of the frame: what was rented is free again, and what nobody has wanted for a while goes.</summary>
     internal static void EndFrame() {
         for (int i = rented.Count - 1; i >= 0; i--) rented[i].Return();
-        for (int i = free.Count - 1; i >= 0; i--)
-            if (!free[i].Alive() || Time.Frame - free[i].freeSince > 60) { free[i].DestroyNow(); free.RemoveAt(i); }
+        long unused = 0;
+        for (int i = free.Count - 1; i >= 0; i--) {     // the newest first
+            var t = free[i];
+            if (t.Alive() && t.freeSince < Time.Frame) unused += t.TotalBytes + (t.OwnsDepth ? t.Width * t.Height * 4L : 0);
+            if (t.Alive() && Time.Frame - t.freeSince <= KeptFrames && (t.freeSince == Time.Frame || unused <= KeptBytes)) continue;
+            t.DestroyNow();
+            free.RemoveAt(i);
+        }
     }
 
     internal static void Forget() {
@@ -101,8 +115,9 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
         colour?.AfterWrite(mip);
         var below = mip > 0 && depth == null ? null : depth ?? owner;
         uint depthId = below?.DepthId ?? 0;
-        var key = (depthId == 0 ? 0 : below!.depthNumber, colour == null ? -1 : mip);
+        var key = (depthId == 0 ? 0 : (below!.LentDepth ?? below).depthNumber, colour == null ? -1 : mip);
         if (owner.framebuffers.TryGetValue(key, out uint id)) return id;
+        if (owner.framebuffers.Count == MostFramebuffers) owner.DropFramebuffers();         // most are those of depths that are gone
         var gl = GlContext.Current!.Gl;
         id = gl.CreateFramebuffer();
         if (colour != null) gl.NamedFramebufferTexture(id, FramebufferAttachment.ColorAttachment0, colour.GlId, mip);
@@ -118,6 +133,7 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
     internal uint DepthId {
         get {
             if (!HasDepth || GlId == 0) return 0;
+            if (LentDepth.Alive()) return LentDepth.DepthId;
             if (depth != 0) return depth;
             var gl = GlContext.Current!.Gl;
             gl.CreateTextures(TextureTarget.Texture2D, 1, out depth);
@@ -142,16 +158,29 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
 
     private protected override void DropGl() {
         if (IsOnGpu) {
-            var context = GlContext.Current!;
-            foreach (uint id in framebuffers.Values) { context.ForgetTarget(id); context.Gl.DeleteFramebuffer(id); }
-            if (depth != 0) { context.ForgetTexture(depth); context.Gl.DeleteTexture(depth); }
+            DropFramebuffers();
+            if (depth != 0) { GlContext.Current!.ForgetTexture(depth); GlContext.Current.Gl.DeleteTexture(depth); }
         }
         framebuffers.Clear();
-        depth = 0;
+        (depth, depthTexture) = (0, null);              // it has the size of this one
         base.DropGl();
     }
 
+    // Whatever an earlier connection to OpenGL had made went with it.
+    private protected override void AfterCreate() {
+        framebuffers.Clear();
+        depth = 0;
+    }
+
+    void DropFramebuffers() {
+        var context = GlContext.Current!;
+        foreach (uint id in framebuffers.Values) { context.ForgetTarget(id); context.Gl.DeleteFramebuffer(id); }
+        framebuffers.Clear();
+    }
+
     static RenderTexture Lend(RenderTexture t) {
+        if (t is not { Filter: TextureFilter.Bilinear, WrapU: TextureWrap.Clamp, WrapV: TextureWrap.Clamp, Anisotropy: 1, MipBias: 0 })
+            t.TakeSampling(TextureFilter.Bilinear, TextureWrap.Clamp, TextureWrap.Clamp, 1, 0);
         t.isRented = true;
         rented.Add(t);
         return t;

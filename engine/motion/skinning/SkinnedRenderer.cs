@@ -10,7 +10,7 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
     Transform[] bones = [];
     Skin? skin;                                         // that the bones were found for
     BoneLink* links;
-    int firstBone, boundsChanges, copiedVersion = -1;
+    int firstBone, boundsChanges, meshVersion, copiedVersion = -1;
     uint writesSeen;
     long parents;
     bool areMatricesOld, areBoundsOld;
@@ -49,7 +49,7 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
         for (int v = 0; v < Math.Min(places.Length, skin!.Indices.Length / 4); v++) {
             var by = BonesPerVertex == 1 ? matrices[skin.Indices[v * 4]] : Mixed(matrices, v);
             places[v] = by.Point(places[v]);
-            if (normals.Length > 0) normals[v] = Surface(by, normals[v]);
+            if (normals.Length > 0) normals[v] = Mesh.TurnNormal(by, normals[v]);
             if (tangents.Length > 0) tangents[v] = new(by.Direction(tangents[v].AsVector3()).Normalized(), tangents[v].W);
         }
         target.Positions = places;
@@ -68,12 +68,6 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
         return sum;
     }
 
-    // Also right where the bones stretch the mesh along one axis.
-    static Vector3 Surface(in Matrix4 m, Vector3 normal) {
-        Vector3 a = m.C0.AsVector3(), b = m.C1.AsVector3(), c = m.C2.AsVector3(), x = Vector3.Cross(b, c);
-        return (x * normal.X + Vector3.Cross(c, a) * normal.Y + Vector3.Cross(a, b) * normal.Z).Normalized() * (Vector3.Dot(a, x) < 0 ? -1 : 1);
-    }
-
     // ---- its bones ----
 
     /// <summary>Looks for the bones by name, in tree order. One that is missing follows the root.</summary>
@@ -82,7 +76,7 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
     void Bind() {
         Release();
         parents = Parents();
-        skin = Mesh.Alive() ? Mesh.Skin : null;
+        (skin, meshVersion) = Mesh.Alive() ? (Mesh.Skin, Mesh.DataVersion) : (null, 0);
         if (skin == null) return;
         var root = BoneRoot.Alive() ? BoneRoot : SceneObject.GetAbove<Animator>(true)?.Transform ?? Transform;
         Skinning.Names(root);
@@ -120,6 +114,7 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
 
     // Brings the poses of the bones up to date, and notes whether any has moved.
     void Follow() {
+        if (links != null && Mesh.Alive() && Mesh.DataVersion != meshVersion) Bind();       // its vertices may reach farther now
         if (writesSeen == Scenes.Pose.Writes) return;
         if (Mesh.Alive() && Mesh.Skin != skin || links != null && parents != Parents()) Bind();
         bool moved = false;

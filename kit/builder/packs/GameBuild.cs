@@ -44,7 +44,7 @@ sealed class GameBuild(string target, string root) {
     }
 
     static string KeyOf(List<Imported> imported) {
-        var all = new StringBuilder("9\n");             // rises when the files are written otherwise
+        var all = new StringBuilder("10\n");             // rises when the files are written otherwise
         foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
@@ -103,6 +103,8 @@ sealed class GameBuild(string target, string root) {
         foreach (var ((name, isBundle, package), content) in packs)
             PackFiles.WritePack(Path.Combine(folder, $"{MurmurHash.GetLowerHashCode(name) ^ package:x}.{(isBundle ? "bundle" : "bytes")}"), content);
         PackFiles.WriteIndex(Path.Combine(folder, AssetMetaMapper.FileName), bundles, files);
+        var launcher = content.LauncherBundles(needs).Select(MurmurHash.GetLowerHashCode).ToHashSet();
+        PackFiles.WriteRecords(Path.Combine(folder, LauncherAssetInfo.FileName), [.. bundles.Where(b => launcher.Contains(b.File) && b.Package == GameAsset.Base)]);
         PackFiles.WriteManifest(Path.Combine(folder, Tq5Manifest.FileName), [.. needs.Select(static n => (MurmurHash.GetLowerHashCode(n.Key), n.Value.Select(MurmurHash.GetLowerHashCode).ToArray()))]);
         PackFiles.WritePackages(Path.Combine(folder, DynamicResManager.PackagesName), [.. packages.Select(static p => (p.Key, p.Value.Key, p.Value.Files))]);
         // All of them come with this game. One that is to come later is taken out of the list, and its files out of the folder.

@@ -125,11 +125,19 @@ public sealed class Launcher : Component {
                 again();
             } else if (pressed != 0) App.Quit();
         } else if (_cdnChoicePending) {
-            int pressed = StartDialog.Draw(Title, AndroidQaCdnUpdates.LastResult, "Retry update", "Use installed content\n(no update)");
+            int pressed = StartDialog.Draw(Title, UpdateResult, "Retry update", "Use installed content\n(no update)");
             _cdnRetry |= pressed == 1;
             _cdnUseInstalled |= pressed == 2;
         } else if ((_cdnChecking || isUpdating) && Time.Real >= StartDialog.PatienceSeconds)
             Tq5Startup.DrawContentProgress(new StartText("Checking for game updates").Shown, new StartText("Installed content {0}", GameVersionProxy.LocalVersion()).Shown, -1, false);
+    }
+
+    static StartText UpdateResult {
+        get {
+            const string failed = "Content update could not be checked. ";
+            string result = AndroidQaCdnUpdates.LastResult;
+            return result.StartsWith(failed, StringComparison.Ordinal) ? new StartText(failed + "{0}", result[failed.Length..]) : result;
+        }
     }
 
     static StartText Title => new("{0} | Content {1}", App.Options.Product, GameVersionProxy.LocalVersion());

@@ -32,8 +32,8 @@ public sealed record StartText(string Format, params object[] Parts) {
         ["The launcher is missing from the game files." + Again] = "游戏文件中缺少启动器。" + AgainChinese,
         ["The main scene is missing from the game files." + Again] = "游戏文件中缺少主场景。" + AgainChinese,
 
-        ["The update server {0} can't be reached. Check your connection, or play with what is installed."] = "无法连接更新服务器 {0}。请检查网络，或使用已安装的内容。",
-        ["The update server names no version. Try again later, or play with what is installed."] = "更新服务器没有给出版本。请稍后重试，或使用已安装的内容。",
+        ["base manifest unavailable"] = "缺少基础文件清单",
+        ["Content update could not be checked. {0}"] = "无法检查内容更新。{0}",
         ["Content update did not finish ({0}). Close and reopen the game to retry. Your downloaded files are kept."] = "内容更新未完成（{0}）。请关闭并重新打开游戏再试。已下载的文件会保留。",
 
         ["A script of the game has an error. Try again, or install the game again.\n\n{0}"] = "游戏脚本有错误。请再试一次，或重新安装游戏。\n\n{0}",

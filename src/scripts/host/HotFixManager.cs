@@ -1,5 +1,4 @@
 using Client.Content;
-using Client.Game;
 using Engine;
 
 namespace Client.Scripts;

@@ -1,5 +1,4 @@
 using System.Text;
-using Client.Game;
 using Client.Scripts;
 using Engine;
 using Vexmoor;

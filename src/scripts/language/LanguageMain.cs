@@ -1,7 +1,5 @@
 using Client.Content;
 using Client.Scripts;
-using Client.Sdk;
-using Client.UI;
 using Engine;
 using Engine.Scenes;
 using Engine.UI;

@@ -208,6 +208,16 @@ public sealed class DrawingTests : EngineTest {
         first.HasRange = false;
         App.RunFrames(1);
         Assert.Equal(".... .gg. .... ....", Seen());
+
+        // Only so many work at a time; the next takes the place of one that is gone.
+        first.SceneObject.DestroyNow();
+        var many = Enumerable.Range(0, 63).Select(_ => Mask(50, 50)).ToList();
+        Mask(2, 0);                                     // the 65th
+        App.RunFrames(1);
+        Assert.Equal("rr.. rg.. ..bb ..bb", Seen());
+        many[0].SceneObject.DestroyNow();
+        App.RunFrames(1);
+        Assert.Equal("rr.. rgg. ..bb ..bb", Seen());
     }
 
     [Fact]

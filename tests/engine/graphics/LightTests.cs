@@ -89,6 +89,53 @@ public sealed class LightTests : EngineTest {
         Assert.Equal(dark, Brightness(new(-4, 0, -3)), 0.01f);
     }
 
+    // Draws another camera in the middle of a picture, as a mirror does.
+    sealed class Mirror(Camera other, int position) : RenderFeature {
+        protected internal override void AddPasses(RenderView view) {
+            if (view.Camera == other) return;
+            if (position < 0) other.Render(); else { Position = position; view.Add(this); }
+        }
+        protected internal override void Draw(RenderView view, CommandList commands) { if (view.Camera != other) other.Render(); }
+    }
+
+    [Theory]
+    [InlineData(-1)]
+    [InlineData(PassPosition.First)]
+    [InlineData(PassPosition.BeforeOpaque)]
+    [InlineData(PassPosition.BeforeTransparent)]
+    public void A_mirror_takes_no_light_from_the_picture_it_is_in(int position) {
+        for (int i = 0; i < 40; i++) {
+            var lamp = new SceneObject("lamp").Add<Light>();
+            (lamp.Kind, lamp.Range, lamp.Intensity) = (LightKind.Point, 4, 4);
+            lamp.Transform.Position = i < 16 ? new(3, 1, 3) : new(300, 1, 0);
+        }
+        RenderPipeline.Current = new() { Hdr = true, NeedsDepth = true };
+        App.RunFrames(1);
+        Vector3[] places = [new(3, 0, 3), new(2, 0, 0), new(-3, 0, 0)];
+        var before = places.Select(Brightness).ToArray();
+        var other = new SceneObject("mirror").Add<Camera>();
+        (other.Enabled, other.Target) = (false, new(64, 64));
+        other.Transform.SetPose(new(300, 3, 0), Quaternion.Euler(90, 0, 0));
+        RenderPipeline.Current.Paths[0].Features.Add(new Mirror(other, position));
+        for (int i = 0; i < 2; i++) {
+            if (i == 0) App.RunFrames(1); else eye.Render();
+            Assert.Equal(before, places.Select(Brightness));
+        }
+    }
+
+    [Fact]
+    public void What_is_flattened_is_lit_as_before() {
+        App.RunFrames(1);
+        float light = Brightness(new(-3, 0, 0));
+        floor.Transform.LocalScale = new(40, 40, 0);
+        App.RunFrames(1);
+        Assert.Equal(light, Brightness(new(-3, 0, 0)), 0.01f);
+        floor.Mesh = Mesh.Merge([new(floor.Mesh, 0, Matrix4.Pose(default, Quaternion.Identity, new(1, 1, 0)), default)]);
+        App.RunFrames(1);
+        Assert.Equal(light, Brightness(new(-3, 0, 0)), 0.01f);
+        Assert.Equal(0, Mesh.Merge([]).VertexCount);
+    }
+
     [Fact]
     public void Fog_takes_over_with_distance() {
         var air = new SceneObject("air").Add<SceneEnvironment>();

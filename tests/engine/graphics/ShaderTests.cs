@@ -24,6 +24,21 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
     static readonly Colour error = new(1, 0, 1);
 
     [Fact]
+    public void A_value_that_changes_its_length_by_turns_takes_no_new_room() {
+        var values = new ShaderValues();
+        var all = new System.Numerics.Vector4[8];
+        values.SetFloat("_Other", 5);
+        Assert.Equal(0, LeastAllocated(() => {
+            for (int i = 0; i < 2000; i++) {
+                all[7].W = i;
+                values.SetVectors("_Value", all);
+                values.SetFloat("_Value", i + 1);
+            }
+        }));
+        Assert.Equal((2000, 5), (values.GetFloat("_Value"), values.GetFloat("_Other")));
+    }
+
+    [Fact]
     public void A_fault_that_only_the_driver_finds_is_logged_once_with_its_line_and_seen() {
         var shader = new Shader("green.glsl", green.Replace("x, 1, 0, 1)", "x, 1, nothing, 1)"));
         var material = new Material(shader);

@@ -130,6 +130,11 @@ public sealed class TextureTests() : EngineTest(new AppOptions { Mode = AppMode.
                 Assert.Equal(i + 1, (int)MathF.Round(sheet.GetPixel(x + dx, y + dy).R * 255));
         }
         Assert.Null(sheet.Pack(images, 0, 16));
+
+        // Packed anew with more, a sheet keeps what it had.
+        var (width, height, before) = (sheet.Width, sheet.Height, sheet.GetPixels());
+        var own = sheet.Pack([images[0], sheet, images[1]])![1];
+        for (int i = 0; i < before.Length; i += 97) Assert.Equal(before[i], sheet.GetPixel((int)MathF.Round(own.X * sheet.Width) + i % width, (int)MathF.Round(own.Y * sheet.Height) + i / width));
     }
 
     [Fact]
@@ -139,6 +144,13 @@ public sealed class TextureTests() : EngineTest(new AppOptions { Mode = AppMode.
         App.RunFrames(1);
         var again = new[] { RenderTexture.Rent(8, 8), RenderTexture.Rent(8, 8) };
         Assert.Contains(first, again);
+        (first.Filter, first.Wrap) = (TextureFilter.Point, TextureWrap.Mirror);
+        again[0].Return();
+        again[1].Return();
+        again.First(t => t != first).DestroyNow();
+        Assert.Same(first, RenderTexture.Rent(8, 8));
+        Assert.Equal((TextureFilter.Bilinear, TextureWrap.Clamp), (first.Filter, first.Wrap));
+        Assert.True(RenderTexture.Rent(8, 8).Alive());
         Assert.NotSame(first, RenderTexture.Rent(8, 8, depth: true));
         App.RunFrames(100);
         Assert.False(first.Alive());

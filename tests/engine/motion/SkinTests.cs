@@ -125,6 +125,19 @@ public sealed class SkinTests() : EngineTest(new AppOptions { Mode = AppMode.Off
     }
 
     [Fact]
+    public void A_mesh_that_grows_is_still_seen_where_only_the_new_part_is() {
+        var eye = Eye();
+        var mesh = Band();
+        Figure(mesh, new(100, 0, 0));
+        eye.Transform.Position = new(100, 20, -10);
+        App.RunFrames(1);
+        Assert.False(IsLit(0, 0));
+        mesh.Positions = [.. mesh.Positions.Select(static p => p with { Y = p.Y * 12 })];
+        App.RunFrames(1);
+        Assert.True(IsLit(0, 0));
+    }
+
+    [Fact]
     public void Weights_make_a_whole() {
         var skin = new Skin(["a", "b", "c"], new Matrix4[3], [0, 1, 2, 0, 0, 0, 0, 0], [0.2f, 0.2f, 0.6f, 0, 0, 0, 0, 0]);
         Assert.Equal([2, 0, 1, 0], skin.Indices[..4]);

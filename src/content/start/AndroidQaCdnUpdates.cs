@@ -1,0 +1,113 @@
+using System.Collections;
+using System.IO.Compression;
+using System.Text;
+using Engine;
+using Engine.Net;
+
+namespace Client.Content;
+
+/// <summary>
+/// The delivery feed: a small file on the content servers that says which patch there is, and where its files lie. Main thread.
+/// </summary>
+public static partial class AndroidQaCdnUpdates {
+    const string TreeDigest = "Recovery/rodavadezov-tree.sha256", MetadataEntry = "remotePatchMeta.data.temp";
+    const int Attempts = 3, TimeoutSeconds = 15;
+    const long LargestMetadata = 128 << 20;
+
+    /// <summary>The feed as it was delivered and accepted; none before <see cref="Prepare"/> has succeeded.</summary>
+    public static string? PreparedConfig { get; private set; }
+
+    /// <summary>How it goes, for the player.</summary>
+    public static string LastResult { get; private set; } = "";
+
+    /// <summary>Asks every server for the feed, in up to three rounds. A build without a server is as new as it gets, and doesn't update.</summary>
+    public static IEnumerator Prepare() {
+        (PreparedConfig, LastResult) = (null, "checking");
+        string baseTree = "";
+        yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, TreeDigest, text => baseTree = text.Trim(), static _ => { });
+        if (baseTree.Length != 64) {
+            LastResult = "base manifest unavailable";
+            Log.Warning("[AndroidCdnUpdate] " + LastResult);
+            yield break;
+        }
+        string region = Region, installed = ReadInstalledVersion();
+        Retain(installed);
+        if (LauncherConfig.GetBuildConfig(ServersKey).Length == 0) {
+            (PreparedConfig, LastResult) = (FeedWithoutServer, "ready");
+            yield break;
+        }
+
+        string lastError = "No content server configured";
+        for (int attempt = 1; attempt <= Attempts; attempt++) {
+            foreach (string address in ConfigUrls) {
+                LastResult = $"Checking content update ({attempt}/{Attempts})";
+                using var request = new WebRequest(address) { TimeoutSeconds = TimeoutSeconds };
+                request.SetHeader("Cache-Control", "no-cache");
+                request.Send();
+                yield return request;
+                if (!request.Succeeded) {
+                    lastError = $"HTTP {request.Status}: {request.Error}";
+                    Log.Warning($"[AndroidCdnUpdate] region={region} config={new Uri(address).AbsolutePath} attempt={attempt} failure={lastError}");
+                } else if (Validate(request.Text ?? "", region, baseTree, installed, out string reason)) {
+                    (PreparedConfig, LastResult) = (request.Text, "ready");
+                    Log.Info("[AndroidCdnUpdate] verified Android config region=" + region);
+                    yield break;
+                } else {
+                    lastError = "Content configuration rejected: " + reason;
+                    Log.Warning("[AndroidCdnUpdate] rejected config: " + reason);
+                }
+            }
+            if (attempt < Attempts) yield return Wait.RealSeconds(1);
+        }
+        LastResult = "Content update could not be checked. " + lastError;
+        Log.Warning("[AndroidCdnUpdate] " + LastResult);
+    }
+
+    // The game itself counts as installed, so that a layer which is dropped later doesn't look like an update that failed.
+    static string FeedWithoutServer =>
+        $$$"""{"data":{"client_config":{"latest_version":"{{{GameVersionProxy.LocalEngineVersion}}}.{{{GameVersionProxy.LocalGameVersion}}}.0","enable_update":false}} }""";
+
+    static string ReadInstalledVersion() {
+        string file = RuntimeUtils.CombinationFullPatchPath("Version.txt");
+        try { return File.Exists(file) ? File.ReadAllText(file).Trim() : ""; } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.Warning($"[AndroidCdnUpdate] {file}: {e.Message}");
+            return "";
+        }
+    }
+
+    static void Retain(string installed) {
+        if (!LauncherUtils.ParseVersion(installed, out uint engine, out uint game, out uint patch)
+            || (engine, game) != (GameVersionProxy.LocalEngineVersion, GameVersionProxy.LocalGameVersion)
+            || !File.Exists(RuntimeUtils.CombinationFullPatchPath("patched.data")) || !File.Exists(RuntimeUtils.CombinationFullPatchPath("localPatchMeta.data"))) return;
+        (GameVersionProxy.LocalPatchVersion, GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (patch, game, patch);
+        Log.Info("[AndroidCdnUpdate] retaining installed patch " + installed);
+    }
+
+    /// <summary>Same engine and game, and at least the patch that the feed asks for.</summary>
+    public static bool IsPreparedVersionInstalled(string installedVersion) =>
+        PreparedConfig != null
+        && LauncherUtils.ParseVersion(LatestVersionIn(PreparedConfig), out uint engine, out uint game, out uint patch)
+        && LauncherUtils.ParseVersion(installedVersion, out uint ownEngine, out uint ownGame, out uint ownPatch)
+        && (engine, game) == (ownEngine, ownGame) && ownPatch >= patch;
+
+    /// <summary>Unpacks the list of a patch's files, which comes alone in an archive. Throws, and leaves the old file, when anything is wrong with it.</summary>
+    public static void ExtractPatchMetadata(byte[] buffer, string destination) {
+        using var archive = new ZipArchive(new MemoryStream(buffer, writable: false), ZipArchiveMode.Read, false, Encoding.UTF8);
+        if (archive.Entries.Count != 1 || archive.Entries[0].FullName != MetadataEntry) throw new InvalidDataException("Unexpected Android patch metadata archive entry");
+        var entry = archive.Entries[0];
+        if (entry.Length is < 4 or > LargestMetadata) throw new InvalidDataException("Invalid Android patch metadata size");
+        Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(destination))!);
+        string arriving = destination + ".download";
+        try {
+            using (var from = entry.Open())
+            using (var to = File.Create(arriving)) {
+                // The size in the archive is only what somebody wrote there.
+                var block = new byte[1 << 16];
+                for (int count; (count = from.Read(block)) > 0; to.Write(block, 0, count))
+                    if (to.Length + count > entry.Length) throw new InvalidDataException("Incomplete Android patch metadata");
+                if (to.Length != entry.Length) throw new InvalidDataException("Incomplete Android patch metadata");
+            }
+            File.Move(arriving, destination, overwrite: true);
+        } finally { File.Delete(arriving); }
+    }
+}
