@@ -29,7 +29,7 @@ sealed class DeliveryServer : IDisposable {
         builder.WebHost.UseKestrelCore().ConfigureKestrel(options => options.Listen(IPAddress.Loopback, port));
         app = builder.Build();
         app.Run(Answer);
-        app.StartAsync().GetAwaiter().GetResult();
+        Task.Run(() => app.StartAsync()).Wait();         // on a thread that nobody waits on
         Address = app.Urls.First();
     }
 
@@ -52,8 +52,10 @@ sealed class DeliveryServer : IDisposable {
 
     public void Dispose() {
         end.Cancel();                                   // those that are kept waiting
-        app.StopAsync(new CancellationToken(true)).GetAwaiter().GetResult();
-        app.DisposeAsync().AsTask().GetAwaiter().GetResult();
+        Task.Run(async () => {
+            await app.StopAsync(new CancellationToken(true));
+            await app.DisposeAsync();
+        }).Wait();
         end.Dispose();
     }
 
