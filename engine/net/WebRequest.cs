@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Net;
 using System.Net.Http;
 using System.Security.Cryptography.X509Certificates;
 using System.Text;
@@ -40,6 +41,9 @@ public sealed class WebRequest : Operation, IDisposable {
     /// <summary>What is sent along.</summary>
     public byte[]? Body { get; set; }
 
+    /// <summary>Where the server is, for a host whose usual look-up fails. The certificate must still be that of the host.</summary>
+    public IPAddress? ServerAddress { get; set; }
+
     /// <summary>For the whole exchange; 0 for no limit, as is all that no clock can count.</summary>
     public int TimeoutSeconds { get; set; }
 
@@ -72,6 +76,9 @@ public sealed class WebRequest : Operation, IDisposable {
 
     /// <summary>True when it was answered with a status below 400, and everything has arrived.</summary>
     public bool Succeeded => IsDone && Error == null;
+
+    /// <summary>It failed because <see cref="TimeoutSeconds"/> were over.</summary>
+    public bool TimedOut { get; private set; }
 
     /// <summary>The status of the answer from the moment its head is there; 0 before.</summary>
     public long Status => Volatile.Read(ref status);
@@ -114,6 +121,7 @@ public sealed class WebRequest : Operation, IDisposable {
             if (Status >= 400) error = $"The answer was {Status}";
         } catch (OperationCanceledException) {
             error = $"No answer within {TimeoutSeconds} s";             // a drop has its own text
+            TimedOut = Error == null;
         } catch (Exception e) {
             error = e.InnerException == null ? e.Message : $"{e.Message} {e.InnerException.Message}";
         }
@@ -178,6 +186,7 @@ public sealed class WebRequest : Operation, IDisposable {
     HttpRequestMessage Question(Uri address, HttpMethod method, byte[]? body, bool sameHost) {
         var question = new HttpRequestMessage(method, address);
         if (body != null) question.Content = new ByteArrayContent(body);
+        if (sameHost && ServerAddress != null) question.Options.Set(Connections.ServerAddress, ServerAddress);
         foreach (var (name, value) in headers) {
             if (!sameHost && name.ToLowerInvariant() is "authorization" or "cookie" or "host" or "token" or "sign") continue;     // meant for the first server only
             if (!question.Headers.TryAddWithoutValidation(name, value) && body != null) question.Content!.Headers.TryAddWithoutValidation(name, value);

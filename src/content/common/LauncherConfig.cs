@@ -131,7 +131,7 @@ public static class LauncherConfig {
     /// <summary>The members of an object as they are.</summary>
     public static bool TryParseJsonToDict(string text, Dictionary<string, JsonElement> values) {
         try {
-            using var json = JsonDocument.Parse(text);
+            using var json = Json.Parse(text);
             if (json.RootElement.ValueKind != JsonValueKind.Object) return false;
             foreach (var member in json.RootElement.EnumerateObject()) values[member.Name] = member.Value.Clone();
             return true;

@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using System.Security.Cryptography;
+using System.Text;
 using System.Text.Json;
 using Client.Content;
 using Engine;
@@ -98,7 +99,7 @@ public static class PatchManifestRuntime {
             using var key = RSA.Create();
             key.ImportFromPem(Key ?? PracticeKey());
             if (!key.VerifyData(text, File.ReadAllBytes(signature), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)) throw new InvalidDataException("the signature does not verify");
-            using var json = JsonDocument.Parse(text);
+            using var json = Json.Parse(Encoding.UTF8.GetString(text));
             if (json.RootElement.GetProperty("schema").GetString() != Schema) throw new InvalidDataException("unknown schema");
             foreach (var item in json.RootElement.GetProperty("members").EnumerateArray()) {
                 string path = TextOf(item, "path");

@@ -163,6 +163,7 @@ public sealed class DeliveryTests : ResourceTest {
         told.Clear();
         packages.CalculateDynamicResSize(DownloadManager.Instance.GetPatchMetaContainer());
         Assert.Equal(0, packages.GetDynamicResProcess("lighthouse"));
+        Assert.Equal((packages.GetAllResTotalSize(["island", "lighthouse"]) * 1000, 1L, 1L), (packages.GetAllResProcess(["island", "lighthouse"]), packages.GetAllResProcess(["unknown"]), packages.GetAllResProcess([])));
         packages.StartDownloadDynamicGroup(7, ["lighthouse", "island"], false);
         Run(1);
         Assert.True(packages.StopDownloadDynamicRes(7, null));

@@ -5,7 +5,7 @@ using Kestrix.Logging;
 namespace Kestrix.ClientForEngine;
 
 /// <summary>Lets a flow go on in a poll of the main thread, wherever what it waits for ends.</summary>
-static class MainThread {
+static class Flows {
     public static Awaiter OnMainThread(this Task task) => new(task);
 
     public static Awaiter<T> OnMainThread<T>(this Task<T> task) => new(task);

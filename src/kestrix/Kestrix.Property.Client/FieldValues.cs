@@ -4,7 +4,7 @@ using Kestrix.Property.Common;
 namespace Kestrix.Property.Client;
 
 /// <summary>A store gives whole numbers back as 64 bits with a sign, and bytes wrapped into a dictionary.</summary>
-static class StoredValues {
+static class FieldValues {
     /// <summary>One element of a stored dictionary or list: a value, or a container with all that is in it.</summary>
     public static T? Element<T>(object? stored, IPropertyContainer parent, IPropertyOwner? owner, IPropertyRepo? repo, bool withMeta, bool fromDb) {
         if (stored == null) return default;
@@ -12,6 +12,7 @@ static class StoredValues {
         var container = (ICustomTypeClient)(object)Activator.CreateInstance<T>()!;
         container.SetParentCustomType(parent);
         container.SetPropertyPath("*");
+        if (owner != null) ((TCustomTypeServer)container).SetupMetaInfo(owner, ((ICustomTypeServer)parent).Audience, false);
         ICustomObjectClientExtensions.Fill(container, stored, ref owner, ref repo, withMeta, fromDb);
         return (T)container;
     }

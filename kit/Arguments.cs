@@ -1,6 +1,6 @@
-namespace Gate;
+namespace Kit;
 
-/// <summary>Words of a command line, taken one after the other by whoever knows them.</summary>
+/// <summary>Words of a command line, taken one after the other by whoever knows them. What can't be understood throws a <see cref="FormatException"/>.</summary>
 sealed class Arguments(string[] words) {
     readonly List<string> _left = [.. words];
 
@@ -13,12 +13,13 @@ sealed class Arguments(string[] words) {
         string word = _left[at];
         _left.RemoveAt(at);
         if (word != name) return word[(name.Length + 1)..];
-        if (at == _left.Count) throw new NotationException($"{name} needs a value.");
+        if (at == _left.Count) throw new FormatException($"{name} needs a value");
         string value = _left[at];
         _left.RemoveAt(at);
         return value;
     }
 
+    /// <summary>The next word that is no option. Ask for the options first, since their values look the same.</summary>
     public string? Word() {
         int at = _left.FindIndex(word => !word.StartsWith('-'));
         if (at < 0) return null;
@@ -27,9 +28,8 @@ sealed class Arguments(string[] words) {
         return word;
     }
 
-    public static int Port(string text) => int.TryParse(text, out int port) && port is >= 0 and <= 65535 ? port : throw new NotationException($"'{text}' is no port.");
-
+    /// <summary>Nothing may be left that nobody knew.</summary>
     public void End() {
-        if (_left.Count > 0) throw new NotationException($"'{_left[0]}' is not understood; 'gate --help' says what is.");
+        if (_left.Count > 0) throw new FormatException($"'{_left[0]}' is not understood; --help says what is");
     }
 }
