@@ -51,12 +51,12 @@ sealed class DeliveryServer : IDisposable {
     }
 
     public void Dispose() {
+        if (end.IsCancellationRequested) return;
         end.Cancel();                                   // those that are kept waiting
         Task.Run(async () => {
             await app.StopAsync(new CancellationToken(true));
             await app.DisposeAsync();
         }).Wait();
-        end.Dispose();
     }
 
     async Task Answer(HttpContext context) {
