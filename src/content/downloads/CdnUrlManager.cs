@@ -10,7 +10,7 @@ public class CdnUrlManager : Singleton<CdnUrlManager> {
     string _internalUrl = "", _userId = "", _deviceId = "";
 
     /// <summary>Where the delivery network says what is new.</summary>
-    public List<string> BuildConfigUrl => [.. AndroidQaCdnUpdates.ConfigUrls];
+    public List<string> BuildConfigUrl => AndroidQaCdnUpdates.ConfigUrls;
 
     public string VersionStr => LauncherConfig.VersionStr;
 
