@@ -2,23 +2,24 @@ namespace Engine.Assets;
 
 /// <summary>Finds the assets and scenes of all open bundles, for references and scene loads.</summary>
 static class AssetIndex {
-    static readonly Dictionary<string, List<AssetEntry>> byPath = [];
-    static readonly Dictionary<string, AssetEntry> scenes = new(StringComparer.OrdinalIgnoreCase);
+    // In the order their bundles were opened: the first one counts.
+    static readonly Dictionary<string, List<AssetEntry>> byPath = [], scenes = new(StringComparer.OrdinalIgnoreCase);
     static readonly HashSet<string> missing = [];
 
     public static void Add(AssetEntry entry) {
         missing.Clear();                                // what was missing may be there now
-        if (entry.IsScene) scenes.TryAdd(entry.RequestName, entry);
-        else if (byPath.TryGetValue(entry.Path, out var same)) same.Add(entry);
-        else byPath.Add(entry.Path, [entry]);
+        var (all, name) = Place(entry);
+        if (all.TryGetValue(name, out var same)) same.Add(entry); else all.Add(name, [entry]);
     }
 
     public static void Remove(AssetEntry entry) {
-        if (entry.IsScene) { if (scenes.GetValueOrDefault(entry.RequestName) == entry) scenes.Remove(entry.RequestName); }
-        else if (byPath.TryGetValue(entry.Path, out var same) && same.Remove(entry) && same.Count == 0) byPath.Remove(entry.Path);
+        var (all, name) = Place(entry);
+        if (all.TryGetValue(name, out var same) && same.Remove(entry) && same.Count == 0) all.Remove(name);
     }
 
-    public static AssetEntry? Scene(string name) => scenes.GetValueOrDefault(name);
+    static (Dictionary<string, List<AssetEntry>> All, string Name) Place(AssetEntry entry) => entry.IsScene ? (scenes, entry.RequestName) : (byPath, entry.Path);
+
+    public static AssetEntry? Scene(string name) => scenes.GetValueOrDefault(name)?[0];
 
     /// <summary>What a reference in a content file means: the path of an asset in an open bundle, or the name of a built-in one.</summary>
     public static Asset? Find(ContentNode reference, Type type) {

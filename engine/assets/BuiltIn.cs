@@ -3,7 +3,16 @@ using System.Text;
 namespace Engine.Assets;
 
 public abstract partial class Asset {
-    static readonly Dictionary<string, List<(Type Kind, Lazy<Asset> Asset)>> builtIn = [];
+    static readonly Dictionary<string, List<Shipped>> builtIn = [];
+
+    /// <summary>Made when somebody asks for it; anew when somebody has destroyed it.</summary>
+    sealed class Shipped(Type kind, Func<Asset> make) {
+        Asset? made;
+
+        public Type Kind => kind;
+        public Asset Take() => made.Alive() ? made : made = make();
+        public void Drop() => made.DestroyNow();
+    }
 
     /// <summary>An asset that is shipped with the program; there from <see cref="App.Start"/> on.</summary>
     public static T? BuiltIn<T>(string name) where T : Asset => (T?)BuiltIn(name, typeof(T));
@@ -12,7 +21,7 @@ public abstract partial class Asset {
     public static Asset? BuiltIn(string name, Type type) {
         MainThread.Check();
         if (builtIn.TryGetValue(name, out var all))
-            foreach (var (kind, asset) in all) if (kind.IsAssignableTo(type)) return asset.Value;
+            foreach (var one in all) if (one.Kind.IsAssignableTo(type)) return one.Take();
         return Bundle.LoadBuiltIn(name, type);
     }
 
@@ -20,16 +29,16 @@ public abstract partial class Asset {
     internal static void AddBuiltIn<T>(string name, Func<T> make) where T : Asset {
         if (!builtIn.TryGetValue(name, out var all)) builtIn.Add(name, all = []);
         all.RemoveAll(static a => a.Kind == typeof(T));
-        all.Add((typeof(T), new(() => {
+        all.Add(new(typeof(T), () => {
             var asset = make();
             asset.Name = name;
             return asset;
-        })));
+        }));
     }
 
     /// <summary>When the program ends.</summary>
     internal static void DropBuiltIn() {
-        foreach (var all in builtIn.Values) foreach (var (_, asset) in all) if (asset.IsValueCreated) asset.Value.DestroyNow();
+        foreach (var all in builtIn.Values) foreach (var one in all) one.Drop();
         builtIn.Clear();
     }
 }

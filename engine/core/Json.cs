@@ -15,12 +15,32 @@ public static class Json {
     public static string Write(object value, bool indented = false) =>
         JsonSerializer.Serialize(value, value.GetType(), indented ? Json.indented : compact);
 
-    /// <summary>The value of a text; unknown members are passed over. Throws <see cref="JsonException"/> when the text is bad.</summary>
-    public static T Read<T>(string text) =>
-        JsonSerializer.Deserialize<T>(text, compact) ?? throw new JsonException($"null is no {typeof(T).Name}");
+    /// <summary>The value of a text; unknown members are passed over. People write such texts: comments, commas at the end of lists and a
+    /// byte order mark are fine. Throws a <see cref="JsonException"/> that names the file, if it is told, and the line when the text is bad.</summary>
+    public static T Read<T>(string text, string? file = null) {
+        try { return JsonSerializer.Deserialize<T>(WithoutMark(text), compact) ?? throw new JsonException($"null is no {typeof(T).Name}"); }
+        catch (JsonException e) { throw Placed(e, file); }
+    }
+
+    /// <summary>The same for a text that is no record: to look into by names.</summary>
+    public static JsonDocument Parse(string text, string? file = null) {
+        try { return JsonDocument.Parse(WithoutMark(text), new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true }); }
+        catch (JsonException e) { throw Placed(e, file); }
+    }
+
+    static string WithoutMark(string text) => text.StartsWith('\uFEFF') ? text[1..] : text;
+
+    static JsonException Placed(JsonException e, string? file) {
+        long line = (e.LineNumber ?? 0) + 1;
+        int end = e.Message.IndexOf("LineNumber:", StringComparison.Ordinal);
+        string what = end < 0 ? e.Message : e.Message[..end].TrimEnd(' ', '|');
+        return new(file == null ? $"line {line}: {what}" : $"{file}({line}): {what}", e.Path, e.LineNumber, e.BytePositionInLine, e);
+    }
 
     static JsonSerializerOptions Options(bool indented) => new() {
         IncludeFields = true,
+        ReadCommentHandling = JsonCommentHandling.Skip,
+        AllowTrailingCommas = true,
         WriteIndented = indented,
         NewLine = "\n",
         NumberHandling = JsonNumberHandling.AllowNamedFloatingPointLiterals,

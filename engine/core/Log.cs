@@ -20,14 +20,17 @@ public enum LogKind {
 
 /// <summary>The log of the program. Any thread, also before the start and after the end; never throws.</summary>
 public static class Log {
+    const int MostWaiting = 1 << 24;                    // letters; nobody reads the console, or very slowly
+
     static readonly ConcurrentQueue<(string Text, string Stack, LogKind Kind)> others = new(), unprinted = new();
     static readonly Lock console = new();
-    static int printing;
+    static int printing, waiting, dropped;
+    static Thread? printer;
     [ThreadStatic] static bool raising;
 
     static Log() {
-        AppDomain.CurrentDomain.ProcessExit += static (_, _) => PrintAll();
-        AppDomain.CurrentDomain.UnhandledException += static (_, _) => PrintAll();
+        AppDomain.CurrentDomain.ProcessExit += static (_, _) => PrintRest();
+        AppDomain.CurrentDomain.UnhandledException += static (_, _) => PrintRest();
     }
 
     /// <summary>Text, stack and kind of each line, on the main thread.</summary>
@@ -54,10 +57,10 @@ public static class Log {
         else others.Enqueue((text, stack, kind));
     }
 
-    /// <summary>Prints what still waits; on the main thread it also hands the lines of other threads to the handlers.</summary>
+    /// <summary>Prints what still waits, unless the console takes longer than a second; on the main thread it also hands the lines of other threads to the handlers.</summary>
     public static void Flush() {
         if (MainThread.IsCurrent && !raising) Deliver();
-        PrintAll();
+        PrintRest();
     }
 
     /// <summary>Hands the lines of other threads to the handlers.</summary>
@@ -76,8 +79,19 @@ public static class Log {
 
     // A console can be slow, and whoever logs must not wait for it.
     static void Print(LogKind kind, string text, string stack) {
-        unprinted.Enqueue((text ?? "", stack ?? "", kind));            // scripts may give none
+        (text, stack) = (text ?? "", stack ?? "");      // scripts may give none
+        if (Volatile.Read(ref waiting) > MostWaiting) { Interlocked.Increment(ref dropped); return; }
+        Interlocked.Add(ref waiting, text.Length + stack.Length);
+        unprinted.Enqueue((text, stack, kind));
         if (Interlocked.Exchange(ref printing, 1) == 0) ThreadPool.UnsafeQueueUserWorkItem(static _ => PrintAll(), null);
+    }
+
+    // A pipe that nobody reads holds up whoever writes into it, for ever.
+    static void PrintRest() {
+        if (printer is { IsAlive: true }) return;       // it has waited for a second before
+        printer = new(PrintAll) { IsBackground = true, Name = "Log" };
+        printer.Start();
+        printer.Join(1000);
     }
 
     static void PrintAll() {
@@ -86,6 +100,7 @@ public static class Log {
             var lines = new StringBuilder();
             bool toError = false;
             while (unprinted.TryDequeue(out var line)) {
+                Interlocked.Add(ref waiting, -line.Text.Length - line.Stack.Length);
                 bool isError = line.Kind != LogKind.Info;
                 if (isError != toError || lines.Length > 1 << 16) PrintBatch(lines, toError);
                 toError = isError;
@@ -94,6 +109,8 @@ public static class Log {
                 if (isError && line.Stack.Length > 0) lines.AppendLine(line.Stack);
             }
             PrintBatch(lines, toError);
+            int missing = Interlocked.Exchange(ref dropped, 0);
+            if (missing > 0) PrintBatch(lines.AppendLine($"Warning: {missing} lines of the log are missing here: they came faster than they could be written"), toError: true);
         }
     }
 
@@ -103,7 +120,7 @@ public static class Log {
     static void PrintBatch(StringBuilder lines, bool toError) {
         if (lines.Length == 0) return;
         try {
-            (toError ? Console.Error : Console.Out).Write(lines);
+            ConsoleOutput.Write(lines, toError);
         } catch (Exception e) when (e is IOException or ObjectDisposedException) {
             // The console is gone; there is nobody left to tell.
         }

@@ -3,10 +3,11 @@ namespace Engine;
 /// <summary>Whatever takes longer than a call: yield it, poll it, or let it call back.</summary>
 public abstract class Operation : Wait {
     static readonly List<Operation> all = [];
+    static int rounds;                                  // a callback may run frames of its own, as tests do
 
     Action? completed;
     volatile bool isDone;                               // work on other threads may set it between frames
-    bool isReported;
+    bool isReported, isStepping;
 
     /// <summary>True when it has ended, well or not.</summary>
     public bool IsDone { get => isDone; protected set => isDone = value; }
@@ -26,16 +27,19 @@ public abstract class Operation : Wait {
     /// <inheritdoc/>
     public sealed override bool IsOver(double gameTime, double realTime) => IsDone;
 
-    /// <summary>Brings it to its end inside the call.</summary>
+    /// <summary>Brings it to its end inside the call. In a callback of this very work, or of a scene change that it would disturb, it ends after that one, with the next frame at the latest.</summary>
     public void Finish() {
         MainThread.Check();
         IsFinishing = true;
-        while (!IsDone) Step(true);
-        Report();
+        while (!IsDone && !isStepping && !MustWait) Step(true);
+        if (IsDone && !isStepping) Report();
     }
 
     /// <summary>Somebody stays in <see cref="Finish"/> until it is done.</summary>
     private protected bool IsFinishing { get; private set; }
+
+    /// <summary>Something else has to come to its end first, in a call around this one.</summary>
+    private protected virtual bool MustWait => false;
 
     /// <summary>From now on the loop calls <see cref="Advance"/> once a frame.</summary>
     protected void Begin() => all.Add(this);
@@ -48,27 +52,31 @@ public abstract class Operation : Wait {
 
     internal static void StepAll() {
         int count = all.Count;
+        rounds++;
         for (int i = 0; i < count; i++)
             if (all[i].IsDone) all[i].Report();
-            else all[i].Step(all[i].IsFileWork && Time.IsExact);
-        all.RemoveAll(static o => o.isReported);
+            else if (!all[i].MustWait) all[i].Step(all[i].IsFinishing || all[i].IsFileWork && Time.IsExact);
+        if (--rounds == 0) all.RemoveAll(static o => o.isReported);
     }
 
     /// <summary>The program ends before it is done: gives back what it holds.</summary>
     internal virtual void Abandon() => (this as IDisposable)?.Dispose();
 
     internal static void Forget() {
-        foreach (var o in all) Guard.Run(o.Abandon);
+        for (int i = 0; i < all.Count; i++) Guard.Run(all[i].Abandon);
         all.Clear();
     }
 
     void Step(bool wait) {
+        if (isStepping) return;
+        isStepping = true;
         bool done;
         try { done = Advance(wait) || IsDone; } catch (Exception e) {
             Error ??= e.Message;
             Log.Exception(e);
             done = true;
         }
+        isStepping = false;
         if (!done) return;
         IsDone = true;
         Report();

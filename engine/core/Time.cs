@@ -19,8 +19,14 @@ public static class Time {
     /// <summary>How fast game time runs, up to 100 times; 0 stops it, never the updates.</summary>
     public static float Scale { get; set => field = value > 0 ? Math.Min(value, 100) : 0; } = 1;
 
-    /// <summary>Game seconds of one fixed step.</summary>
-    public static float FixedDelta { get; set => field = value > 0.0001f ? value : 0.0001f; } = 0.02f;
+    /// <summary>Game seconds of one fixed step. A new length begins anew: what a longer step has kept waiting is dropped.</summary>
+    public static float FixedDelta {
+        get;
+        set {
+            field = value > 0.0001f ? value : 0.0001f;
+            dueFixed = Math.Min(dueFixed, field);
+        }
+    } = 0.02f;
 
     /// <summary>Rises by 1 with each frame.</summary>
     public static int Frame { get; private set; }

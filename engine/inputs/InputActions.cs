@@ -72,6 +72,12 @@ public sealed partial class InputActions : Asset {
         foreach (var (_, action) in All()) action.ContentBindings = action.Bindings;
     }
 
+    // Nobody could reach them any more to switch them off.
+    internal override void End() {
+        if (!IsGone) Enabled = false;
+        base.End();
+    }
+
     IEnumerable<(string Name, InputAction Action)> All() => Maps.SelectMany(static m => m.Actions.Select(a => ($"{m.Name}/{a.Name}", a)));
 
     // Members are named as in the text.

@@ -12,6 +12,9 @@ static class Connections {
     static readonly ConcurrentDictionary<string, (IPEndPoint Address, X509Certificate2 Trusted)> routes = new(StringComparer.OrdinalIgnoreCase);
     static volatile HttpClient client = Make();
 
+    /// <summary>The option of a question that says where its server is.</summary>
+    public static readonly HttpRequestOptionsKey<IPAddress> ServerAddress = new(nameof(ServerAddress));
+
     public static HttpClient Client => client;
 
     public static void Route(string host, string toAddress, X509Certificate2 trusted) {
@@ -34,7 +37,9 @@ static class Connections {
     }) { Timeout = Timeout.InfiniteTimeSpan };
 
     static async ValueTask<Stream> Connect(SocketsHttpConnectionContext context, CancellationToken cancelled) {
-        EndPoint to = routes.TryGetValue(context.DnsEndPoint.Host, out var route) ? route.Address : context.DnsEndPoint;
+        EndPoint to = routes.TryGetValue(context.DnsEndPoint.Host, out var route) ? route.Address
+            : context.InitialRequestMessage.Options.TryGetValue(ServerAddress, out var address) ? new IPEndPoint(address, context.DnsEndPoint.Port)
+            : context.DnsEndPoint;
         var socket = new Socket(SocketType.Stream, ProtocolType.Tcp) { NoDelay = true };
         try {
             await socket.ConnectAsync(to, cancelled).ConfigureAwait(false);

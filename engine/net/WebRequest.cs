@@ -1,3 +1,5 @@
+using System.Collections.Concurrent;
+using System.Net;
 using System.Net.Http;
 using System.Security.Cryptography.X509Certificates;
 using System.Text;
@@ -6,6 +8,9 @@ namespace Engine.Net;
 
 /// <summary>Asks a server, or reads a file in the same way. It runs off the main thread and needs no frame to end.</summary>
 public sealed class WebRequest : Operation, IDisposable {
+    // Systems differ about who else may write into an open file, so the requests see to it among themselves.
+    static readonly ConcurrentDictionary<string, WebRequest> written = new();
+
     readonly CancellationTokenSource drop = new();
     readonly List<(string Name, string Value)> headers = [];
     readonly HttpMethod method;
@@ -36,14 +41,17 @@ public sealed class WebRequest : Operation, IDisposable {
     /// <summary>What is sent along.</summary>
     public byte[]? Body { get; set; }
 
-    /// <summary>For the whole exchange; 0 for no limit.</summary>
+    /// <summary>Where the server is, for a host whose usual look-up fails. The certificate must still be that of the host.</summary>
+    public IPAddress? ServerAddress { get; set; }
+
+    /// <summary>For the whole exchange; 0 for no limit, as is all that no clock can count.</summary>
     public int TimeoutSeconds { get; set; }
 
     /// <summary>How many redirects it follows. With 0 a redirect is a failure with its status.</summary>
     public int RedirectLimit { get; set; } = 10;
 
     /// <summary>A file that takes the answer instead of memory, behind what it holds. Only a success is written. After asking for a
-    /// range, the file begins anew when the server sends everything instead.</summary>
+    /// range, the file begins anew when the server sends everything instead. A file that another request is writing into is refused.</summary>
     public string? AppendTo { get; set; }
 
     /// <summary>Begins.</summary>
@@ -51,7 +59,7 @@ public sealed class WebRequest : Operation, IDisposable {
         MainThread.Check();
         if (exchange != null) throw new InvalidOperationException("Sent before");
         if (IsDone) return;
-        if (TimeoutSeconds > 0) drop.CancelAfter(TimeSpan.FromSeconds(TimeoutSeconds));
+        if (TimeoutSeconds is > 0 and < (int)(uint.MaxValue / 1000)) drop.CancelAfter(TimeSpan.FromSeconds(TimeoutSeconds));
         exchange = Task.Run(Exchange);
         Begin();
     }
@@ -61,11 +69,16 @@ public sealed class WebRequest : Operation, IDisposable {
         if (IsDone) return;
         Error ??= "The request was dropped";
         drop.Cancel();
-        if (exchange == null) IsDone = true;
+        if (exchange != null) return;
+        IsDone = true;
+        MainThread.Post(Begin);                         // whoever waits for it is told, as after any other end
     }
 
     /// <summary>True when it was answered with a status below 400, and everything has arrived.</summary>
     public bool Succeeded => IsDone && Error == null;
+
+    /// <summary>It failed because <see cref="TimeoutSeconds"/> were over.</summary>
+    public bool TimedOut { get; private set; }
 
     /// <summary>The status of the answer from the moment its head is there; 0 before.</summary>
     public long Status => Volatile.Read(ref status);
@@ -108,6 +121,7 @@ public sealed class WebRequest : Operation, IDisposable {
             if (Status >= 400) error = $"The answer was {Status}";
         } catch (OperationCanceledException) {
             error = $"No answer within {TimeoutSeconds} s";             // a drop has its own text
+            TimedOut = Error == null;
         } catch (Exception e) {
             error = e.InnerException == null ? e.Message : $"{e.Message} {e.InnerException.Message}";
         }
@@ -118,7 +132,7 @@ public sealed class WebRequest : Operation, IDisposable {
 
     string? FilePath() =>
         !Address.Contains("://") ? Address
-        : Address.StartsWith("file:", StringComparison.OrdinalIgnoreCase) && Uri.TryCreate(Address, UriKind.Absolute, out var address) ? address.LocalPath : null;
+        : Address.StartsWith("file:", StringComparison.OrdinalIgnoreCase) && Uri.TryCreate(Address.Replace("#", "%23").Replace("?", "%3F"), UriKind.Absolute, out var address) ? address.LocalPath : null;
 
     async Task ReadFile(string path) {
         if (!File.Exists(path)) {
@@ -128,7 +142,7 @@ public sealed class WebRequest : Operation, IDisposable {
         using var file = new FileStream(path, FileMode.Open, FileAccess.Read, FileShare.ReadWrite | FileShare.Delete, 1, FileOptions.Asynchronous);
         expected = file.Length;
         Volatile.Write(ref status, 200);
-        await Take(file, append: true).ConfigureAwait(false);
+        await Take(file, append: true, most: expected > 0 ? expected : long.MaxValue).ConfigureAwait(false);        // it may be growing: by this very copy
     }
 
     async Task Ask(Uri address) {
@@ -172,24 +186,36 @@ public sealed class WebRequest : Operation, IDisposable {
     HttpRequestMessage Question(Uri address, HttpMethod method, byte[]? body, bool sameHost) {
         var question = new HttpRequestMessage(method, address);
         if (body != null) question.Content = new ByteArrayContent(body);
+        if (sameHost && ServerAddress != null) question.Options.Set(Connections.ServerAddress, ServerAddress);
         foreach (var (name, value) in headers) {
-            if (!sameHost && name.ToLowerInvariant() is "authorization" or "cookie" or "host") continue;     // meant for the first server only
+            if (!sameHost && name.ToLowerInvariant() is "authorization" or "cookie" or "host" or "token" or "sign") continue;     // meant for the first server only
             if (!question.Headers.TryAddWithoutValidation(name, value) && body != null) question.Content!.Headers.TryAddWithoutValidation(name, value);
         }
         return question;
     }
 
-    async Task Take(Stream content, bool append) {
-        bool toFile = AppendTo != null && Status < 400 && Error == null;
-        using Stream target = toFile
-            ? new FileStream(AppendTo!, append ? FileMode.Append : FileMode.Create, FileAccess.Write, FileShare.ReadWrite | FileShare.Delete, 1, FileOptions.Asynchronous)
-            : new MemoryStream((int)Math.Clamp(expected, 0, 1 << 24));
+    async Task Take(Stream content, bool append, long most = long.MaxValue) {
+        if (AppendTo == null || Status >= 400 || Error != null) {
+            using var memory = new MemoryStream((int)Math.Clamp(expected, 0, 1 << 24));
+            await Copy(content, memory, most).ConfigureAwait(false);
+            bytes = memory.Length == memory.Capacity ? memory.GetBuffer() : memory.ToArray();
+            return;
+        }
+        string path = Path.GetFullPath(AppendTo);
+        if (!written.TryAdd(path, this)) throw new IOException($"Another request is writing into {path}");
+        try {
+            using var file = new FileStream(path, append ? FileMode.Append : FileMode.Create, FileAccess.Write, FileShare.ReadWrite | FileShare.Delete, 1, FileOptions.Asynchronous);
+            await Copy(content, file, most).ConfigureAwait(false);
+        } finally { written.TryRemove(path, out _); }
+    }
+
+    async Task Copy(Stream from, Stream to, long most) {
         var buffer = new byte[1 << 16];
-        int count;
-        while ((count = await content.ReadAsync(buffer, drop.Token).ConfigureAwait(false)) > 0) {
-            await target.WriteAsync(buffer.AsMemory(0, count), drop.Token).ConfigureAwait(false);
+        while (received < most) {
+            int count = await from.ReadAsync(buffer.AsMemory(0, (int)Math.Min(buffer.Length, most - received)), drop.Token).ConfigureAwait(false);
+            if (count == 0) return;
+            await to.WriteAsync(buffer.AsMemory(0, count), drop.Token).ConfigureAwait(false);
             Volatile.Write(ref received, received + count);
         }
-        if (target is MemoryStream memory) bytes = memory.Length == memory.Capacity ? memory.GetBuffer() : memory.ToArray();
     }
 }

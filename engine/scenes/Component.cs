@@ -18,8 +18,8 @@ public abstract class Component : EngineObject {
     internal readonly ComponentKind ClassKind;
     internal bool IsCreated, IsStarted, IsOver;         // over: its last callbacks have begun
 
-    /// <summary>How many of its routines run.</summary>
-    internal int RoutineCount;
+    /// <summary>Its running routines, chained in the order they were started.</summary>
+    internal Routine? FirstRoutine, LastRoutine;
 
     /// <summary>A new number whenever it becomes enabled in the tree, 0 while it is not.</summary>
     internal long Stamp;

@@ -4,8 +4,8 @@ namespace Engine.Scenes;
 
 /// <summary>Runs the stages of each frame. The engine's own steps come first in a stage, added ones after them.</summary>
 public static class FrameLoop {
-    static readonly List<Action>[] own = Lists(), added = Lists();
-    static readonly Action[] core = new Action[(int)FrameStage.EndOfFrame + 1];
+    static readonly Listeners<Action>[] own = new Listeners<Action>[(int)FrameStage.EndOfFrame + 1], added = new Listeners<Action>[own.Length];
+    static readonly Action[] core = new Action[own.Length];
 
     static FrameLoop() {
         core[(int)FrameStage.Input] = static () => { };
@@ -17,7 +17,7 @@ public static class FrameLoop {
         core[(int)FrameStage.EndOfFrame] = static () => Routine.StepAll(endOfFrame: true);
     }
 
-    /// <summary>Adds a step to a stage; it runs last, after those added before.</summary>
+    /// <summary>Adds a step to a stage; it runs last, after those added before. One that comes while they run waits for the next time.</summary>
     public static void Add(FrameStage stage, Action step) {
         MainThread.Check();
         added[(int)stage].Add(step);
@@ -44,27 +44,22 @@ public static class FrameLoop {
     }
 
     internal static void Clear() {
-        foreach (var steps in own) steps.Clear();
-        foreach (var steps in added) steps.Clear();
+        for (int i = 0; i < own.Length; i++) { own[i].Clear(); added[i].Clear(); }
     }
 
     static void Run(FrameStage stage) {
         if (core[(int)stage] is { } first) Step(first);
-        Run(own[(int)stage]);
-        Run(added[(int)stage]);
+        Run(ref own[(int)stage]);
+        Run(ref added[(int)stage]);
     }
 
-    static void Run(List<Action> steps) {
-        for (int i = 0; i < steps.Count; i++) {
-            var step = steps[i];
-            Step(step);
-            if (i < steps.Count && steps[i] != step) i--;                       // it took itself out, or one before it
-        }
+    static void Run(ref Listeners<Action> steps) {
+        int count = steps.Begin();
+        for (int i = 0; i < count; i++) if (steps.At(i) is { } step) Step(step);
+        steps.End();
     }
 
     static void Step(Action step) {
         try { step(); } catch (Exception e) { Log.Exception(e); }
     }
-
-    static List<Action>[] Lists() => [.. Enum.GetValues<FrameStage>().Select(_ => new List<Action>())];
 }

@@ -69,6 +69,12 @@ unsafe struct Pose {
         p->Checked = Writes;
     }
 
+    /// <summary>A point of the world in the space of a pose, scale included.</summary>
+    public static Vector3 ToLocal(in Matrix4 world, Quaternion worldRotation, Vector3 point) {
+        if (world.Determinant3 != 0 && world.Inverse.Point(point) is var local && float.IsFinite(local.X + local.Y + local.Z)) return local;
+        return Quaternion.Conjugate(worldRotation).Turn(point - world.C3.AsVector3());           // flat: the way that is left
+    }
+
     /// <summary>What <see cref="Fresh"/> would bring, without writing anything: for jobs, which share the parents.</summary>
     public static Matrix4 WorldOf(Pose* p) {
         if (p->IsFresh) return p->World;

@@ -4,7 +4,10 @@ namespace Engine.Scenes;
 
 /// <summary>An enumerator that the engine steps, frame by frame. Yield it to wait for its end.</summary>
 public sealed class Routine : Wait {
+    const int MostParts = 100;                          // begun in one step
+
     static readonly List<Routine> all = [];
+    static long lastNumber;
 
     readonly Component owner;
     readonly Stack<IEnumerator> levels = new();
@@ -12,6 +15,8 @@ public sealed class Routine : Wait {
     double gameStart, realStart;
     int lastFrame;
     bool stepping;
+    long number;
+    Routine? before, after;                             // of the same owner, in the order they were started
 
     Routine(Component owner) => this.owner = owner;
 
@@ -21,7 +26,7 @@ public sealed class Routine : Wait {
         private set {
             if (field == value) return;
             field = value;
-            owner.RoutineCount += value ? 1 : -1;
+            if (value) Join(); else Part();
         }
     }
 
@@ -54,7 +59,21 @@ public sealed class Routine : Wait {
     }
 
     internal static void StopAll(Component owner) {
-        for (int i = 0; i < all.Count && owner.RoutineCount > 0; i++) if (all[i].owner == owner) all[i].Stop();
+        long last = lastNumber;                         // a clean-up may start another one, which stays
+        while (owner.FirstRoutine is { } r && r.number <= last) r.Stop();
+    }
+
+    void Join() {
+        number = ++lastNumber;
+        before = owner.LastRoutine;
+        if (before == null) owner.FirstRoutine = this; else before.after = this;
+        owner.LastRoutine = this;
+    }
+
+    void Part() {
+        if (before == null) owner.FirstRoutine = after; else before.after = after;
+        if (after == null) owner.LastRoutine = before; else after.before = before;
+        before = after = null;
     }
 
     /// <summary>One round of all routines, or of those alone that wait for the end of the frame.</summary>
@@ -83,6 +102,7 @@ public sealed class Routine : Wait {
         stepping = true;
         lastFrame = Time.Frame;
         wait = null;
+        int parts = 0;
         try {
             while (IsRunning) {
                 var top = levels.Peek();
@@ -92,7 +112,11 @@ public sealed class Routine : Wait {
                     if (levels.Count == 0) IsRunning = false;
                     continue;                           // the outer one goes on in the same step
                 }
-                if (top.Current is IEnumerator inner) { levels.Push(inner); continue; }
+                if (top.Current is IEnumerator inner) {
+                    levels.Push(inner);
+                    if (++parts < MostParts) continue;
+                    break;                              // an endless loop over parts that end at once: on with the next frame
+                }
                 wait = top.Current as Wait;
                 (gameStart, realStart) = (Time.Game, Time.RealAtFrameStart);
                 break;

@@ -4,6 +4,7 @@ namespace Engine.Scenes;
 public sealed partial class Scene {
     static readonly List<Scene> all = [];
     static Scene active = null!;
+    static int changes;                                 // that are under way, one in a callback of the other
 
     readonly List<SceneObject?> roots = [];             // one that left is a hole until half of them are
     int holes;
@@ -106,30 +107,39 @@ public sealed partial class Scene {
 
     // ---- coming and going ----
 
+    /// <summary>Scenes come or go in a call around this one: none may be taken away before that is through.</summary>
+    internal static bool IsChanging => changes > 0;
+
     /// <summary>Puts a scene whose objects were built without one in place, callbacks and events included.</summary>
     internal void Open(List<SceneObject> objects, SceneMode mode) {
-        var others = mode == SceneMode.Replace ? all.ToArray() : [];
-        all.Add(this);
-        IsLoaded = true;
-        if (mode == SceneMode.Replace) {
-            Empty(others);
-            Active = this;
-            Time.MarkSceneLoad();
-        }
-        SceneObject.Enter(this, objects);
-        foreach (var other in others) other.Leave();
+        changes++;
+        try {
+            var others = mode == SceneMode.Replace ? all.ToArray() : [];
+            all.Add(this);
+            IsLoaded = true;
+            if (mode == SceneMode.Replace) {
+                Empty(others);
+                Active = this;
+                Time.MarkSceneLoad();
+            }
+            SceneObject.Enter(this, objects);
+            foreach (var other in others) other.Leave();
+        } finally { changes--; }
         Guard.Raise(Loaded, this, mode);
     }
 
     /// <summary>Destroys all its objects, and takes it out. When it was the active one, the last loaded one becomes active.</summary>
     internal void Close() {
-        Empty(this);
-        if (active == this) {
-            var next = all.FindLast(s => s != this);
-            if (next == null) { next = new Scene("") { IsLoaded = true }; all.Add(next); }
-            Active = next;
-        }
-        Leave();
+        changes++;
+        try {
+            Empty(this);
+            if (active == this) {
+                var next = all.FindLast(s => s != this);
+                if (next == null) { next = new Scene("") { IsLoaded = true }; all.Add(next); }
+                Active = next;
+            }
+            Leave();
+        } finally { changes--; }
     }
 
     void Leave() {
@@ -168,18 +178,24 @@ public sealed partial class Scene {
 
     internal void AddRoot(SceneObject root) {
         if (holes * 2 > roots.Count) CloseHoles();
+        root.Transform.RootIndex = roots.Count;
         roots.Add(root);
     }
 
     internal void RemoveRoot(SceneObject root) {
-        int at = roots.LastIndexOf(root);
+        int at = PlaceOf(root);
         if (at < 0) return;
         if (at == roots.Count - 1) { roots.RemoveAt(at); return; }
         roots[at] = null;
         holes++;
     }
 
-    internal int IndexOf(SceneObject root) { CloseHoles(); return roots.IndexOf(root); }
+    internal int IndexOf(SceneObject root) { CloseHoles(); return PlaceOf(root); }
+
+    int PlaceOf(SceneObject root) {
+        int at = root.Transform.RootIndex;
+        return (uint)at < (uint)roots.Count && roots[at] == root ? at : roots.LastIndexOf(root);
+    }
 
     internal void Move(SceneObject root, int to) {
         CloseHoles();
@@ -190,6 +206,7 @@ public sealed partial class Scene {
     void CloseHoles() {
         if (holes == 0) return;
         roots.RemoveAll(static r => r == null);
+        for (int i = 0; i < roots.Count; i++) roots[i]!.Transform.RootIndex = i;
         holes = 0;
     }
 }

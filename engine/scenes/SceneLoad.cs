@@ -36,6 +36,8 @@ public sealed class SceneLoad : Operation {
 
     internal override bool IsFileWork => true;
 
+    private protected override bool MustWait => Scene.IsChanging && (entry == null || mode == SceneMode.Replace);
+
     /// <inheritdoc/>
     protected override bool Advance(bool wait) {
         if (entry == null) {

@@ -1,6 +1,11 @@
 namespace Engine.Scenes;
 
 public sealed partial class SceneObject {
+    /// <summary>An object or component and its copy. A setter may copy the same tree meanwhile, so the twin that was there comes back.</summary>
+    readonly record struct Copied(EngineObject From, EngineObject To, EngineObject? TwinBefore);
+
+    static readonly Stack<List<Copied>> copiedLists = new();
+
     /// <summary>
     /// Copies the object and all below it, with the present values of all stored members. References into the tree lead into the copy.
     /// It has "(Clone)" after its name. Without a parent it is a root object of the active scene.
@@ -9,11 +14,17 @@ public sealed partial class SceneObject {
         MainThread.Check();
         if (IsGone) throw new InvalidOperationException("A destroyed object can't be copied");
         if (parent is { IsGone: true }) throw new InvalidOperationException("A destroyed object can't get children");
+        if (parent != null) transform.CheckLevels(parent);
         SceneObject copy;
+        var all = copiedLists.TryPop(out var list) ? list : [];
         try {
-            copy = CopyTree(null, Name + "(Clone)");
-            CopyMembers();
-        } finally { ClearTwins(); }
+            copy = CopyTree(null, Name + "(Clone)", all);
+            foreach (var one in all) if (one.From is Component c) CopyMembers(c, one.To);
+        } finally {
+            for (int i = all.Count - 1; i >= 0; i--) all[i].From.Twin = all[i].TwinBefore;
+            all.Clear();
+            copiedLists.Push(all);
+        }
         if (startInactive) copy.active = false;
 
         if (parent == null) {
@@ -30,42 +41,36 @@ public sealed partial class SceneObject {
     }
 
     // All objects and components, without a scene, so that nothing runs yet. Each source remembers its copy.
-    unsafe SceneObject CopyTree(Transform? parent, string name) {
+    unsafe SceneObject CopyTree(Transform? parent, string name, List<Copied> all) {
         var copy = new SceneObject(name, parent, scene: null) { layer = layer, tag = tag, active = active };
         copy.ActiveInTree &= active;
-        Twin = copy;
+        Pair(this, copy, all);
         foreach (var c in components) {
             if (c.IsLeaving) continue;
             if (c.GetType() != typeof(Transform)) {
                 var made = (Component)Activator.CreateInstance(c.GetType(), nonPublic: true)!;
                 copy.Join(made);
                 made.Enabled = c.Enabled;
-                c.Twin = made;
-            } else c.Twin = copy.transform;
+                Pair(c, made, all);
+            } else Pair(c, copy.transform, all);
         }
         Pose* from = transform.Pose, to = copy.transform.Pose;
         (to->Position, to->Rotation, to->Scale) = (from->Position, from->Rotation, from->Scale);
         Pose.Touch(to);
         foreach (var child in transform.Children)
-            if (!child.SceneObject.IsLeaving) child.SceneObject.CopyTree(copy.transform, child.SceneObject.Name);
+            if (!child.SceneObject.IsLeaving) child.SceneObject.CopyTree(copy.transform, child.SceneObject.Name, all);
         return copy;
     }
 
-    void CopyMembers() {
-        if (Twin == null) return;
-        foreach (var c in components) {
-            if (c.Twin == null) continue;
-            try {
-                c.ClassKind.Stored.Copy(c, c.Twin);
-                (c.Twin as IAfterLoad)?.AfterLoad();
-            } catch (Exception e) { Log.Exception(e, c); }
-        }
-        foreach (var child in transform.Children) child.SceneObject.CopyMembers();
+    static void Pair(EngineObject from, EngineObject to, List<Copied> all) {
+        all.Add(new(from, to, from.Twin));
+        from.Twin = to;
     }
 
-    void ClearTwins() {
-        Twin = null;
-        foreach (var c in components) c.Twin = null;
-        foreach (var child in transform.Children) child.SceneObject.ClearTwins();
+    static void CopyMembers(Component from, EngineObject to) {
+        try {
+            from.ClassKind.Stored.Copy(from, to);
+            (to as IAfterLoad)?.AfterLoad();
+        } catch (Exception e) { Log.Exception(e, from); }
     }
 }

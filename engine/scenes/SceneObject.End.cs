@@ -64,7 +64,7 @@ public sealed partial class SceneObject {
         foreach (var c in components) {
             c.IsGone = true;
             c.ForgetListeners();
-            if (c.RoutineCount > 0) withRoutines.Add(c);
+            if (c.FirstRoutine != null) withRoutines.Add(c);
         }
         transform.DropPose();
         IsGone = true;

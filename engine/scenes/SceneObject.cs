@@ -24,6 +24,7 @@ public sealed partial class SceneObject : EngineObject {
         transform = new Transform();
         components.Add(transform);
         transform.Attach(this);
+        transform.CheckLevels(parent);
         this.scene = scene;
         transform.Hang(parent, scene);
         ActiveInTree = parent == null || parent.SceneObject.ActiveInTree;
@@ -221,6 +222,14 @@ public sealed partial class SceneObject : EngineObject {
         foreach (var c in touched) c.Create();
         foreach (var c in touched) c.Enable();
         Give(touched);
+    }
+
+    /// <summary>Calls something for each one that is here or below now. The calls may change the tree.</summary>
+    internal void ForAllBelow<T>(Action<T> call) where T : class {
+        var all = Take();
+        GatherWhole(all);
+        foreach (var c in all) if (c is T one && !c.IsGone) call(one);
+        Give(all);
     }
 
     static List<Component> Take() => lists.TryPop(out var list) ? list : [];

@@ -4,9 +4,12 @@ namespace Engine.Scenes;
 
 /// <summary>Place, turn and size of a scene object, and its place in the tree. Every object has exactly one.</summary>
 public unsafe class Transform : Component {
+    const int MostLevels = 1000;                        // whoever goes through a tree calls itself for each, on a stack of 1 MB
+
     readonly List<Transform> children = [];
     Pose* memory = Scenes.Pose.Take();
     Transform? parent;
+    int height;                                         // so many levels below it, or fewer
     int index;                                          // where it was last found among its siblings
 
     // Jobs may be writing poses: whoever touches one on the main thread waits for them first.
@@ -36,6 +39,9 @@ public unsafe class Transform : Component {
 
     internal List<Transform> Children => children;
 
+    /// <summary>Of a root object: where its scene last had it.</summary>
+    internal int RootIndex { get => index; set => index = value; }
+
     /// <summary>Hangs the object below another one, or makes it a root object of its scene.</summary>
     public void SetParent(Transform? parent, bool keepWorldPose = true) {
         MainThread.Check();
@@ -44,6 +50,7 @@ public unsafe class Transform : Component {
         if (parent == this.parent) return;
         for (var t = parent; t != null; t = t.parent)
             if (t == this) throw new ArgumentException($"\"{Path}\" can't go below itself", nameof(parent));
+        CheckLevels(parent);
 
         var old = this.parent;
         var scene = SceneObject.Scene;
@@ -191,9 +198,7 @@ public unsafe class Transform : Component {
     /// <summary>A point of the world in its own space, scale included.</summary>
     public Vector3 ToLocal(Vector3 worldPoint) {
         var p = Scenes.Pose.Fresh(pose);
-        if (p->World.Determinant3 != 0 && p->World.Inverse.Point(worldPoint) is var local && float.IsFinite(local.X + local.Y + local.Z)) return local;
-        var w = p->World.C3;                            // flat: the way that is left
-        return Quaternion.Conjugate(p->WorldRotation).Turn(worldPoint - new Vector3(w.X, w.Y, w.Z));
+        return Scenes.Pose.ToLocal(p->World, p->WorldRotation, worldPoint);
     }
 
     /// <summary>From its own space to the world.</summary>
@@ -281,7 +286,7 @@ public unsafe class Transform : Component {
         pose = old.pose;
         old.pose = Scenes.Pose.Lost;
         parent = old.parent;
-        index = old.index;
+        (index, height) = (old.index, old.height);
         if (parent != null) parent.children[old.SiblingIndex] = this;
         children.AddRange(old.children);
         foreach (var child in children) child.parent = this;
@@ -298,9 +303,25 @@ public unsafe class Transform : Component {
         old.IsGone = true;
     }
 
+    /// <summary>Refuses a tree that would be too deep with this one below the parent.</summary>
+    internal void CheckLevels(Transform? parent) {
+        int levels = 1;
+        for (var t = parent; t != null; t = t.parent) levels++;
+        if (levels + height <= MostLevels) return;
+        height = Levels(this) - 1;                      // what was tall may have left
+        if (levels + height > MostLevels) throw new InvalidOperationException($"\"{Name}\" can't go there: no tree may have more than {MostLevels} levels");
+        static int Levels(Transform from) {
+            int most = 0;
+            foreach (var child in from.children) most = Math.Max(most, Levels(child));
+            return most + 1;
+        }
+    }
+
     /// <summary>Makes it a child, or a root object of the scene; none: of no scene.</summary>
     internal void Hang(Transform? parent, Scene? scene) {
         this.parent = parent;
+        int above = height;
+        for (var t = parent; t != null && t.height <= above; t = t.parent) t.height = ++above;
         if (parent != null) { index = parent.children.Count; parent.children.Add(this); }
         else scene?.AddRoot(SceneObject);
         pose->Parent = parent == null ? null : parent.pose;
@@ -339,8 +360,14 @@ public unsafe class Transform : Component {
             var up = parent.WorldScale;
             scale = new(Divide(scale.X, up.X), Divide(scale.Y, up.Y), Divide(scale.Z, up.Z));
         }
+        var before = pose->Scale;
+        scale = new(Settled(scale.X, before.X), Settled(scale.Y, before.Y), Settled(scale.Z, before.Z));
         (pose->Position, pose->Rotation, pose->Scale) = (position, Unit(rotation), scale);
         static float Divide(float a, float b) => float.IsFinite(a / b) ? a / b : a;
+
+        // Turned parents make a size inexact, always to the same side: after many changes it would be another one. Six bits less are never off.
+        static float Settled(float now, float before) =>
+            MathF.Abs(now - before) <= 1e-5f * MathF.Abs(before) ? before : BitConverter.Int32BitsToSingle(BitConverter.SingleToInt32Bits(now) + 32 & ~63);
     }
 
     static Vector3 Axis(Vector4 column) => new(column.X, column.Y, column.Z);

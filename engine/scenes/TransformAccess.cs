@@ -27,7 +27,7 @@ public readonly unsafe struct TransformAccess {
     /// <summary>The place in the world.</summary>
     public Vector3 Position {
         get => Pose.WorldOf(pose).C3.AsVector3();
-        set => Change()->Position = pose->Parent == null ? value : Pose.WorldOf(pose->Parent).Inverse.Point(value);
+        set => Change()->Position = pose->Parent == null ? value : Pose.ToLocal(Pose.WorldOf(pose->Parent), Pose.WorldRotationOf(pose->Parent), value);
     }
     /// <summary>The turn in the world.</summary>
     public Quaternion Rotation {

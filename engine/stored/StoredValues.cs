@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>Values without members of their own: numbers, texts, vectors, colours, curves.</summary>
 static class StoredValues {
     public static readonly Dictionary<Type, StoredForm?> All = new StoredForm[] {
-        new PlainForm<bool>(static n => n.Bool), new PlainForm<string?>(static n => n.IsNull ? null : n.Text),
+        new PlainForm<bool>(static n => n.Bool), new PlainForm<string>(static n => n.IsNull ? "" : n.Text),
         new PlainForm<float>(static n => n.Number), new PlainForm<double>(static n => n.Double), new PlainForm<int>(static n => n.Int),
         new PlainForm<uint>(static n => n.Whole<uint>()), new PlainForm<long>(static n => n.Whole<long>()),
         new PlainForm<ulong>(static n => n.Whole<ulong>()),

@@ -8,6 +8,7 @@ using Kestrix.Core.Platform;
 using Kestrix.Logging;
 using Kestrix.Net;
 using Kestrix.Protocol;
+using Kit;
 
 namespace Gate;
 
@@ -89,7 +90,7 @@ static class ClientConsole {
         if (IPEndPoint.TryParse(text, out IPEndPoint? known)) return (known.Address.ToString(), known.Port == 0 ? 20000 : known.Port);
         int colon = text.LastIndexOf(':');
         try {
-            return (Dns.GetHostAddresses(colon < 0 ? text : text[..colon])[0].ToString(), colon < 0 ? 20000 : Arguments.Port(text[(colon + 1)..]));
+            return (Dns.GetHostAddresses(colon < 0 ? text : text[..colon])[0].ToString(), colon < 0 ? 20000 : Ports.Port(text[(colon + 1)..]));
         } catch (SocketException e) {
             throw new NotationException($"{text}: {e.Message}");
         }

@@ -1,13 +1,14 @@
 using System.Net;
 using System.Net.Sockets;
 using Kestrix.Logging;
+using Kit;
 
 namespace Gate;
 
 /// <summary>The gate in a terminal.</summary>
 static class GateConsole {
     public static int Run(Arguments arguments) {
-        int port = Arguments.Port(arguments.Option("--port") ?? "20000");
+        int port = Ports.Port(arguments.Option("--port") ?? "20000");
         IPAddress address = Ports.Address(arguments.Option("--listen") ?? "local");
         string? file = arguments.Option("--script");
         var weather = new Weather {

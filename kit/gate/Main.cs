@@ -1,4 +1,5 @@
 using Gate;
+using Kit;
 
 try {
     return args.FirstOrDefault() switch {
@@ -8,7 +9,7 @@ try {
         "help" or "--help" or "-h" => PrintHelp(),
         _ => GateConsole.Run(new Arguments(args)),
     };
-} catch (NotationException e) {
+} catch (FormatException e) {
     Console.Error.WriteLine(e.Message);
     return 2;
 }

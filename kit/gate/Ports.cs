@@ -11,6 +11,8 @@ static class Ports {
         _ => IPAddress.TryParse(text, out IPAddress? address) ? address : throw new NotationException($"'{text}' is no address. Write local, any or one like 192.168.0.7."),
     };
 
+    public static int Port(string text) => int.TryParse(text, out int port) && port is >= 0 and <= 65535 ? port : throw new NotationException($"'{text}' is no port.");
+
     /// <summary>Both transports on one port; 0 takes any that is free for both.</summary>
     public static (Socket Tcp, Socket Udp) Open(IPAddress address, int port) {
         for (int attempt = 1; ; attempt++) {

@@ -4,6 +4,7 @@ using Kestrix.ClientForEngine;
 using Kestrix.Common;
 using Kestrix.Logging;
 using Kestrix.Protocol;
+using Kit;
 
 namespace Gate;
 

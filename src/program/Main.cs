@@ -12,15 +12,15 @@ using Engine.Scenes;
 const string firstScene = "start";
 
 var figures = new Figures();
-Arguments wanted;
+PlayOptions wanted;
 try {
-    wanted = Arguments.Read(args);
+    wanted = PlayOptions.Read(args);
 } catch (FormatException e) {
-    Console.Error.WriteLine($"{e.Message}\n\n{Arguments.Help}");
+    Console.Error.WriteLine($"{e.Message}\n\n{PlayOptions.Help}");
     return 2;
 }
 if (wanted.ShowHelp) {
-    Console.WriteLine(Arguments.Help);
+    Console.WriteLine(PlayOptions.Help);
     return 0;
 }
 

@@ -11,8 +11,9 @@ public sealed class PatchPipelineTests : EngineTest {
         public override IEnumerator StartWorkInternal(PatchPipeline? pipeline) => steps();
     }
 
-    sealed class Pipeline(Func<BasePatchWorkFlow> make) : PatchPipeline {
+    sealed class Pipeline(Func<BasePatchWorkFlow> make) : LauncherPatchPipeline {
         public override BasePatchWorkFlow InitWorkFlow() => make();
+        public override void OnPatchBegin() { }
     }
 
     sealed class Host : Component;

@@ -18,6 +18,15 @@ public sealed class StartupTests : EngineTest {
     public void Sizes_have_fitting_units(long done, long total, string text) => Assert.Equal(text, Tq5Startup.BytesProgress(done, total));
 
     [Fact]
+    public void What_the_areas_report_is_in_the_games_log() {
+        Areas.Join();
+        TqSceneSpace.SpaceLog.Error("the grid has a {hole}");
+        Assert.Equal("the grid has a {hole}", TakeError());
+        Kestrix.Logging.EngineConsole.LogError("the gate is {shut}");
+        Assert.Equal("the gate is {shut}", TakeError());
+    }
+
+    [Fact]
     public void The_launcher_is_found_by_its_key() {
         Assert.Equal("d7/d7d655c26e608f1e.bundle", Tq5Startup.GenHashFileName(Tq5Startup.GetLowerHashCode(Tq5Startup.LAUNCHER_BUNDLE_NAME)));
         Assert.Equal("0a/a00000000000001.bundle", Tq5Startup.GenHashFileName(0x0a00000000000001));

@@ -48,7 +48,7 @@ internal static class MeshFile {
         var head = MemoryMarshal.Cast<byte, int>(all[..HeadBytes]).ToArray();
         if (head[1] != 1) throw new InvalidDataException($"mesh of version {head[1]}, known is 1");
         var (vertices, parts) = (head[2], head[3]);
-        if (vertices < 0 || parts < 0 || parts > all.Length / 8) throw new InvalidDataException($"{vertices} vertices in {parts} parts");
+        if (vertices < 0 || vertices > all.Length / 4 || parts < 0 || parts > all.Length / 8) throw new InvalidDataException($"{vertices} vertices in {parts} parts");
         static float Float(int bits) => BitConverter.Int32BitsToSingle(bits);
         var content = new Content {
             Vertices = vertices, Widths = head[11..(11 + Mesh.Kinds)], Parts = new (int, bool)[parts],
@@ -59,6 +59,7 @@ internal static class MeshFile {
             if (width is < -1 or > 4) throw new InvalidDataException($"vertex data of {width} floats");
             streams += (long)vertices * Stride(width);
         }
+        if (vertices > 0 && content.Widths[0] != 3) throw new InvalidDataException("its vertices have no places");
         int at = HeadBytes + parts * 8;
         if (at > all.Length) throw new InvalidDataException("the file ends too early");
         for (int p = 0; p < parts; p++) {
@@ -70,6 +71,8 @@ internal static class MeshFile {
         if (at + streams + indices > all.Length) throw new InvalidDataException($"{all.Length} bytes, {at + streams + indices} are needed");
         content.Streams = data.Slice(at, (int)streams);
         content.Indices = data.Slice(at + (int)streams, (int)indices);
+        foreach (int vertex in MemoryMarshal.Cast<byte, int>(content.Indices.Span))
+            if ((uint)vertex >= (uint)vertices) throw new InvalidDataException($"a triangle has vertex {vertex} of {vertices}");
         if ((head[4] & 1) != 0) content.Skin = ReadSkin(all[(at + (int)(streams + indices))..], vertices);
         return content;
     }
@@ -122,6 +125,7 @@ internal static class MeshFile {
                 matrices[b] = MemoryMarshal.Read<Matrix4>(data[(2 + length)..]);
                 data = data[(2 + length + 64)..];
             }
+            if (data.Length / 8 < vertices) throw new InvalidDataException("the skin ends too early");
             var (bones, weights) = (new byte[vertices * 4], new float[vertices * 4]);
             for (int v = 0; v < vertices; v++)
                 for (int i = 0; i < 4; i++) {

@@ -126,7 +126,7 @@ internal static class SpriteImporter {
         public Vector4 Padding => new(Area.X, Area.Y, Width - Area.X - Area.Width, Height - Area.Y - Area.Height);
 
         public static Cut Of(Picture picture) {
-            var (width, height, data) = Texture2D.Decode(picture.Image) ?? throw new ContentException(picture.Path, 1, "this is no PNG or JPEG, or a broken one");
+            var (width, height, data) = Texture2D.Decode(picture.Image, out string fault) ?? throw new ContentException(picture.Path, 1, fault);
             int left = width, low = height, right = 0, top = 0;
             bool isWhole = picture.Options?.Get("border") != null || picture.Options?.Get("parts") != null;
             if (!isWhole)

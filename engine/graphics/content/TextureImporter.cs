@@ -12,7 +12,7 @@ internal sealed class TextureImporter(BlockPacker packer) {
     /// <summary>A picture with the options that stand beside it, if there are any.</summary>
     public byte[] Import(string path, byte[] image, ContentNode? options) {
         options?.Allow(optionNames);
-        var picture = Texture2D.Decode(image) ?? throw new ContentException(path, 1, "this is no PNG or JPEG, or a broken one");
+        var picture = Texture2D.Decode(image, out string fault) ?? throw new ContentException(path, 1, fault);
         return Make(TextureFile.Shape.Flat, [picture], options);
     }
 
@@ -28,7 +28,7 @@ internal sealed class TextureImporter(BlockPacker packer) {
         var pictures = new (int Width, int Height, byte[] Data)[images.Count];
         for (int i = 0; i < images.Count; i++) {
             var data = open(images[i].Text) ?? throw images[i].Fault($"there is no file \"{images[i].Text}\"");
-            pictures[i] = Texture2D.Decode(data) ?? throw images[i].Fault($"\"{images[i].Text}\" is no PNG or JPEG, or a broken one");
+            pictures[i] = Texture2D.Decode(data, out string fault) ?? throw images[i].Fault($"\"{images[i].Text}\": {fault}");
             if (pictures[i].Width != pictures[0].Width || pictures[i].Height != pictures[0].Height)
                 throw images[i].Fault($"\"{images[i].Text}\" has {pictures[i].Width} x {pictures[i].Height} pixels, the first one {pictures[0].Width} x {pictures[0].Height}");
             if (isCube && pictures[i].Width != pictures[i].Height) throw images[i].Fault($"the sides of a cube are square, \"{images[i].Text}\" has {pictures[i].Width} x {pictures[i].Height} pixels");

@@ -1,6 +1,5 @@
 using System.Runtime.InteropServices;
 using Silk.NET.OpenGL;
-using StbImageSharp;
 
 namespace Engine.Graphics;
 
@@ -34,9 +33,8 @@ public sealed unsafe class Texture2D : Texture {
     /// <summary>Takes over a PNG or JPEG with its size; false when it is neither, or too large for the GPU.</summary>
     public bool Load(byte[] image) {
         if (!IsReadable) throw new InvalidOperationException($"The pixels of \"{Name}\" were left to the GPU");
-        if (Decode(image) is not { } picture) return false;
-        if (Math.Max(picture.Width, picture.Height) > Gpu.Limit(GpuLimit.TextureSize)) {
-            Log.Error($"A picture of {picture.Width} x {picture.Height} pixels for \"{Name}\": {Gpu.Limit(GpuLimit.TextureSize)} a side are possible", this);
+        if (Decode(image, out string fault) is not { } picture) {
+            Log.Warning($"No picture can be read: {fault}", this);
             return false;
         }
         // Formats that bytes can't be put into as they are become Rgba8, the one that every picture fits.
@@ -151,16 +149,11 @@ public sealed unsafe class Texture2D : Texture {
         return places;
     }
 
-    /// <summary>A PNG or JPEG as RGBA with the lowest row first; null when it is neither.</summary>
-    internal static (int Width, int Height, byte[] Data)? Decode(ReadOnlySpan<byte> image) {
-        if (!(image.StartsWith((ReadOnlySpan<byte>)[0x89, (byte)'P', (byte)'N', (byte)'G']) || image.StartsWith((ReadOnlySpan<byte>)[0xFF, 0xD8]))) return null;
-        try {
-            var read = ImageResult.FromMemory(image.ToArray(), ColorComponents.RedGreenBlueAlpha);
-            int row = read.Width * 4;
-            var data = new byte[row * read.Height];
-            for (int y = 0; y < read.Height; y++) read.Data.AsSpan(y * row, row).CopyTo(data.AsSpan((read.Height - 1 - y) * row));
-            return (read.Width, read.Height, data);
-        } catch (Exception e) when (e is not OutOfMemoryException) {        // the reader throws all sorts of things at broken files
+    /// <summary>A PNG or JPEG as RGBA with the lowest row first; null when it is neither, broken or too large, with what is wrong.</summary>
+    internal static (int Width, int Height, byte[] Data)? Decode(ReadOnlySpan<byte> image, out string fault) {
+        fault = "";
+        try { return PictureReader.Read(image, Gpu.Limit(GpuLimit.TextureSize)); } catch (InvalidDataException e) {
+            fault = e.Message;
             return null;
         }
     }

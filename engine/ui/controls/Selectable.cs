@@ -93,9 +93,7 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
 
     /// <summary>A group has changed: all controls from here down look again.</summary>
     internal static void Follow(Transform from) {
-        if (!from.SceneObject.IsLive) return;
-        foreach (var c in from.SceneObject.Components) if (c is Selectable control) control.Refresh();
-        foreach (var child in from.Children) Follow(child);
+        if (from.SceneObject.IsLive) from.SceneObject.ForAllBelow<Selectable>(static control => control.Refresh());
     }
 
     /// <summary>It looks pressed while such a button is down.</summary>

@@ -5,6 +5,7 @@ namespace Engine.UI;
 /// <summary>A stick on the screen. Its rectangle is the area that takes the finger, and needs a graphic, which may be invisible.</summary>
 public partial class Joystick : Component, IPointerPress, IPointerDrag {
     bool isMoving;
+    PointerButton button;                               // that took it
 
     /// <summary>The visible part, below this object.</summary>
     [Stored] public UIRect? Pad { get; set; }
@@ -38,7 +39,7 @@ public partial class Joystick : Component, IPointerPress, IPointerDrag {
     /// <inheritdoc/>
     public virtual void OnPointerDown(PointerEvent e) {
         if (PointerId >= 0 || !EnabledInTree) return;
-        PointerId = e.PointerId;
+        (PointerId, button) = (e.PointerId, e.Button);
         if (Floating && Pad.Alive()) {
             if (Place(e.Position) is { } at) Pad.Position = Transform.ToWorld(new(at, Transform.ToLocal(Pad.Position).Z));
             Pad.SceneObject.Active = true;
@@ -48,7 +49,7 @@ public partial class Joystick : Component, IPointerPress, IPointerDrag {
     }
 
     /// <inheritdoc/>
-    public virtual void OnPointerUp(PointerEvent e) { if (PointerId >= 0 && e.PointerId == PointerId) Release(); }
+    public virtual void OnPointerUp(PointerEvent e) { if (Holds(e)) Release(); }
 
     /// <inheritdoc/>
     public virtual void OnPotentialDrag(PointerEvent e) { if (e.PointerId == PointerId) e.IgnoresThreshold = true; }
@@ -57,7 +58,7 @@ public partial class Joystick : Component, IPointerPress, IPointerDrag {
     public virtual void OnBeginDrag(PointerEvent e) { }
 
     /// <inheritdoc/>
-    public virtual void OnDrag(PointerEvent e) { if (PointerId >= 0 && e.PointerId == PointerId) Follow(e.Position); }
+    public virtual void OnDrag(PointerEvent e) { if (Holds(e)) Follow(e.Position); }
 
     /// <inheritdoc/>
     public virtual void OnEndDrag(PointerEvent e) => OnPointerUp(e);
@@ -80,6 +81,8 @@ public partial class Joystick : Component, IPointerPress, IPointerDrag {
         Release();
         EndMove();
     }
+
+    bool Holds(PointerEvent e) => PointerId >= 0 && e.PointerId == PointerId && e.Button == button;
 
     void Release() {
         Value = default;

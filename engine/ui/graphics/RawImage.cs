@@ -7,10 +7,11 @@ public partial class RawImage : Graphic {
     Texture? texture;
     Rect uv = new(0, 0, 1, 1);
     string textureName = "";
-    long load;
-    int loads;                                          // so many were begun
-    bool isLoading;
+    Request? request;
     object? watch;
+
+    /// <summary>One call of the load hook. It may answer, and the image want another texture, before it has given its number.</summary>
+    sealed class Request { public long? Number; public bool IsDropped; }
 
     /// <summary>What it shows.</summary>
     [Stored] public Texture? Texture { get => texture; set { if (texture != value) { texture = value; MarkMaterial(); } } }
@@ -62,18 +63,19 @@ public partial class RawImage : Graphic {
     }
 
     void Load() {
+        DropLoad();                                     // a hook may have set a name while the image was letting go of the last one
         if (textureName.Length == 0 || LoadHook == null) return;
-        isLoading = true;
-        int number = ++loads;
-        load = LoadHook(textureName, loaded => {
-            if (!isLoading || number != loads || !this.Alive()) return;                 // it wants another one by now
+        var mine = request = new();
+        mine.Number = LoadHook(textureName, loaded => {
+            if (request != mine || !this.Alive()) return;               // it wants another one by now
             if (SetHook != null) SetHook(this, loaded); else Texture = loaded;
         });
-        watch ??= WatchQualityHook?.Invoke(() => { DropLoad(); Load(); });
+        if (mine.IsDropped) UnloadHook?.Invoke(mine.Number.Value);
+        if (request != null) watch ??= WatchQualityHook?.Invoke(Load);
     }
 
     void Unload() {
-        if (!isLoading) return;
+        if (request == null) return;
         DropLoad();
         UnwatchQualityHook?.Invoke(watch);
         watch = null;
@@ -81,8 +83,9 @@ public partial class RawImage : Graphic {
     }
 
     void DropLoad() {
-        isLoading = false;
-        UnloadHook?.Invoke(load);
-        load = 0;
+        if (request is not { } old) return;
+        request = null;
+        old.IsDropped = true;
+        if (old.Number is { } number) UnloadHook?.Invoke(number);
     }
 }

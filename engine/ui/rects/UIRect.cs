@@ -3,7 +3,10 @@ using Engine.Scenes;
 
 namespace Engine.UI;
 
-/// <summary>The transform of everything in the UI: a rectangle that follows that of its parent. Fractions and positions count from the lower left.</summary>
+/// <summary>
+/// The transform of everything in the UI: a rectangle that follows that of its parent. Fractions and positions count from the lower left.
+/// What is no number, as 0 / 0 gives it, changes nothing.
+/// </summary>
 public partial class UIRect : Transform {
     static readonly List<UIRect> resized = [];          // waiting for their notice; calls inside of notices use the end of it
 
@@ -22,7 +25,7 @@ public partial class UIRect : Transform {
     /// <summary>The place of the pivot, seen from the anchors.</summary>
     [Stored] public Vector2 AnchoredPosition {
         get { var p = LocalPosition; return new Vector2(p.X, p.Y) - anchorPoint; }
-        set => LocalPosition = new(value + anchorPoint, LocalPosition.Z);
+        set => LocalPosition = new(Known(value, AnchoredPosition) + anchorPoint, LocalPosition.Z);
     }
 
     /// <summary>The size beyond the span of the anchors.</summary>
@@ -60,7 +63,7 @@ public partial class UIRect : Transform {
     /// <summary>Both anchors in one step.</summary>
     public void SetAnchors(Vector2 min, Vector2 max) {
         if (min == anchorMin && max == anchorMax) return;
-        anchorMin = min;
+        anchorMin = Known(min, anchorMin);
         Change(ref anchorMax, max, always: true);
     }
 
@@ -194,9 +197,13 @@ public partial class UIRect : Transform {
         CanvasTree.Mark(this);
     }
 
+    // Places are kept as differences: one that is no number would never be right again.
+    static Vector2 Known(Vector2 value, Vector2 present) => new(float.IsFinite(value.X) ? value.X : present.X, float.IsFinite(value.Y) ? value.Y : present.Y);
+
     Rect ParentArea => Parent is UIRect up ? up.Area : default;
 
     void Change(ref Vector2 field, Vector2 value, bool always = false) {
+        value = Known(value, field);
         if (field == value && !always) return;
         MainThread.Check();
         field = value;

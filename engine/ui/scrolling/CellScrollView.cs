@@ -19,11 +19,16 @@ public interface ICellSource {
 public partial class CellScrollView : ScrollView {
     struct Cell { public UIRect Rect; public float Start, Length; }
 
+    [Flags]
+    enum Work { None = 0, Clear = 1, FillFromStart = 2, FillFromEnd = 4, Refresh = 8, Follow = 16, Fit = 32 }
+
     readonly List<Cell> cells = [];
     int first;                                          // the item of the first cell
     float lengths, averageOf;
     int count, border;
-    bool isFilling;
+    bool isWorking, isTelling;
+    Work asked;
+    int askedItem;                                      // for the fills
     Action? atTop, atBottom, between;
     int goal = -1;
     float speed, secondsLeft;
@@ -35,33 +40,16 @@ public partial class CellScrollView : ScrollView {
     public int Count { get => count; set => count = Math.Max(0, value); }
 
     /// <summary>Shows an item at the start of the view, and those after it.</summary>
-    public void FillFromStart(int first = 0) => FillFrom(first, atEnd: false);
+    public void FillFromStart(int first = 0) => Do(Work.FillFromStart, first);
 
     /// <summary>Shows an item at the end of the view, counted from the last one, and those before it.</summary>
-    public void FillFromEnd(int last = 0) => FillFrom(count - 1 - last, atEnd: true);
+    public void FillFromEnd(int last = 0) => Do(Work.FillFromEnd, last);
 
     /// <summary>Fills all shown cells again, and follows a new number of items.</summary>
-    public void Refresh() {
-        if (Source == null || Content == null) return;
-        while (cells.Count > 0 && first + cells.Count > count) Drop(cells.Count - 1);
-        float at = cells.Count > 0 ? cells[0].Start : 0;
-        for (int i = 0; i < cells.Count; i++) {
-            var cell = cells[i];
-            Source.Fill(cell.Rect, first + i);
-            (cell.Start, cell.Length) = (at, LengthOf(cell.Rect));
-            cells[i] = cell;
-            Put(cell);
-            at += cell.Length;
-        }
-        FillView();
-        TellBorder();
-    }
+    public void Refresh() => Do(Work.Refresh);
 
     /// <summary>Gives all cells back.</summary>
-    public void ClearCells() {
-        for (int i = cells.Count - 1; i >= 0; i--) Drop(i);
-        goal = -1;
-    }
+    public void ClearCells() => Do(Work.Clear);
 
     /// <summary>Moves until an item is at the start of the view, so many units a second.</summary>
     public void ScrollTo(int index, float speed) => Go(index, speed, 0);
@@ -69,29 +57,73 @@ public partial class CellScrollView : ScrollView {
     /// <summary>Moves until an item is at the start of the view, in so many seconds.</summary>
     public void ScrollWithin(int index, float seconds) => Go(index, 0, Math.Max(0.001f, seconds));
 
-    /// <summary>Called on arriving at the start or the end, and on leaving both.</summary>
+    /// <summary>Called on arriving at the start or the end, and on leaving both. A call that fills the list anew isn't told of the same place again.</summary>
     public void OnBorder(Action? top, Action? bottom, Action? centre) => (atTop, atBottom, between, border) = (top, bottom, centre, 0);
 
     /// <inheritdoc/>
     protected override void MoveContent(Vector2 anchoredPosition) {
         base.MoveContent(anchoredPosition);
-        if (isFilling) return;
-        FillView();
-        TellBorder();
+        Do(Work.Follow);
     }
 
     /// <inheritdoc/>
     protected override void OnLateUpdate() {
+        if (asked != Work.None) Do(Work.None);
         if (goal >= 0) Travel(Time.RealDelta);
         base.OnLateUpdate();
     }
 
     private protected override void OnSizes() {
-        FillView();
+        Do(Work.Fit);
         base.OnSizes();
     }
 
     // ---- filling ----
+
+    // Whoever gives and fills the cells may ask for something else meanwhile. That comes when the present work is through,
+    // and what never comes to an end goes on in the next frame.
+    void Do(Work work, int item = 0) {
+        if (work is Work.FillFromStart or Work.FillFromEnd) askedItem = item;
+        asked = work is Work.None or >= Work.Refresh ? asked | work : work;         // the others begin anew
+        if (isWorking) return;
+        bool tells = false;
+        isWorking = true;
+        try {
+            for (int round = 0; asked != Work.None && round < 3; round++) {
+                var now = asked;
+                asked = Work.None;
+                if ((now & Work.Clear) != 0) Clear();
+                if ((now & Work.FillFromStart) != 0) tells |= FillFrom(askedItem, atEnd: false);
+                if ((now & Work.FillFromEnd) != 0) tells |= FillFrom(count - 1 - askedItem, atEnd: true);
+                if ((now & Work.Refresh) != 0) tells |= FillAgain();
+                if ((now & (Work.Follow | Work.Fit)) != 0) FillView();
+                tells |= (now & Work.Follow) != 0 || now == Work.Fit && border != 0;
+            }
+        } finally { isWorking = false; }
+        if (tells) TellBorder();
+    }
+
+    void Clear() {
+        for (int i = cells.Count - 1; i >= 0; i--) Drop(i);
+        goal = -1;
+    }
+
+    bool FillAgain() {
+        if (Source == null || Content == null) return false;
+        DropDead();
+        while (cells.Count > 0 && first + cells.Count > count) Drop(cells.Count - 1);
+        float at = cells.Count > 0 ? cells[0].Start : 0;
+        for (int i = 0; i < cells.Count; i++) {
+            var cell = cells[i];
+            Fill(cell.Rect, first + i);
+            (cell.Start, cell.Length) = (at, LengthOf(cell.Rect));
+            cells[i] = cell;
+            Put(cell);
+            at += cell.Length;
+        }
+        FillView();
+        return true;
+    }
 
     int Axis => Vertical ? 1 : 0;
 
@@ -105,13 +137,13 @@ public partial class CellScrollView : ScrollView {
         return true;
     }
 
-    void FillFrom(int index, bool atEnd) {
-        ClearCells();
+    bool FillFrom(int index, bool atEnd) {
+        Clear();
         StopMovement();
         (lengths, averageOf, border) = (0, 0, 0);
-        if (Source == null || count == 0 || !See(out float offset, out float length)) { SetLength(); return; }
+        if (Source == null || count == 0 || !See(out float offset, out float length)) { SetLength(); return false; }
         index = Math.Clamp(index, 0, count - 1);
-        if (!Take(index, 0, before: false)) return;
+        if (!Take(index, 0, before: false)) return false;
         MoveFirstTo(index * Average);
         ScrollBy((atEnd ? cells[0].Start + cells[0].Length - length : cells[0].Start) - offset);
         FillView();
@@ -121,47 +153,47 @@ public partial class CellScrollView : ScrollView {
         if (!atEnd && first + cells.Count == count && end < offset + length) ScrollBy(Math.Max(end - length, 0) - offset);
         else if (atEnd && first == 0 && offset < 0) ScrollBy(-offset);
         FillView();
-        TellBorder();
+        return true;
     }
 
     // Gives back what has left the view, and takes what has come into it.
     void FillView() {
-        if (isFilling || Source == null || !See(out float offset, out float length)) return;
-        isFilling = true;
-        try {
-            float end = offset + length;
-            while (cells.Count > 0 && cells[0].Start + cells[0].Length <= offset && (cells.Count > 1 || first < count - 1)) { Drop(0); first++; }
-            while (cells.Count > 0 && cells[^1].Start >= end && (cells.Count > 1 || first > 0)) Drop(cells.Count - 1);
-            bool isFar = cells.Count == 0 && count > 0; // a long way at once
-            if (isFar) {
-                int index = Math.Clamp((int)(offset / Average), 0, count - 1);
-                if (!Take(index, index * Average, before: false)) { SetLength(); return; }
-            }
-            while (cells.Count > 0 && first + cells.Count < count && cells[^1].Start + cells[^1].Length < end)
-                if (!Take(first + cells.Count, cells[^1].Start + cells[^1].Length, before: false)) break;
-            if (isFar && first + cells.Count == count && cells[^1].Start + cells[^1].Length < end) {
-                float back = Math.Max(0, cells[^1].Start + cells[^1].Length - length) - offset;
-                ScrollBy(back);                         // it ends earlier than it seemed from afar
-                offset += back;
-            }
-            while (cells.Count > 0 && first > 0 && cells[0].Start > offset)
-                if (!Take(first - 1, cells[0].Start, before: true)) break;
-            // What nobody had seen was longer or shorter than it counted.
-            if (cells.Count > 0 && (first == 0 ? cells[0].Start != 0 : cells[0].Start <= 0)) {
-                float by = first * Average - cells[0].Start;
-                MoveFirstTo(first * Average);
-                Shift(Axis == 1 ? new(0, by) : new(-by, 0));
-            }
-            SetLength();
-        } finally { isFilling = false; }
+        DropDead();
+        if (Source == null || !See(out float offset, out float length)) return;
+        float end = offset + length;
+        while (cells.Count > 0 && cells[0].Start + cells[0].Length <= offset && (cells.Count > 1 || first < count - 1)) { Drop(0); first++; }
+        while (cells.Count > 0 && cells[^1].Start >= end && (cells.Count > 1 || first > 0)) Drop(cells.Count - 1);
+        bool isFar = cells.Count == 0 && count > 0;     // a long way at once
+        if (isFar) {
+            int index = Math.Clamp((int)(offset / Average), 0, count - 1);
+            if (!Take(index, index * Average, before: false)) { SetLength(); return; }
+        }
+        while (cells.Count > 0 && first + cells.Count < count && cells[^1].Start + cells[^1].Length < end)
+            if (!Take(first + cells.Count, cells[^1].Start + cells[^1].Length, before: false)) break;
+        if (isFar && first + cells.Count == count && cells[^1].Start + cells[^1].Length < end) {
+            float back = Math.Max(0, cells[^1].Start + cells[^1].Length - length) - offset;
+            ScrollBy(back);                             // it ends earlier than it seemed from afar
+            offset += back;
+        }
+        while (cells.Count > 0 && first > 0 && cells[0].Start > offset)
+            if (!Take(first - 1, cells[0].Start, before: true)) break;
+        // What nobody had seen was longer or shorter than it counted.
+        if (cells.Count > 0 && (first == 0 ? cells[0].Start != 0 : cells[0].Start <= 0)) {
+            float by = first * Average - cells[0].Start;
+            MoveFirstTo(first * Average);
+            Shift(Axis == 1 ? new(0, by) : new(-by, 0));
+        }
+        SetLength();
     }
 
     bool Take(int index, float at, bool before) {
-        if (Source!.Take(index) is not { } o || !o.Alive()) return false;
+        SceneObject? o = null;
+        try { o = Source?.Take(index); } catch (Exception e) { Log.Exception(e, this); }
+        if (!o.Alive()) return false;
         var rect = UIRect.Of(o);
         if (rect.Parent != Content) rect.SetParent(Content, false);
         o.Active = true;
-        Source.Fill(rect, index);
+        Fill(rect, index);
         var cell = new Cell { Rect = rect, Length = LengthOf(rect) };
         cell.Start = before ? at - cell.Length : at;
         (lengths, averageOf) = (lengths + cell.Length, averageOf + 1);
@@ -171,11 +203,23 @@ public partial class CellScrollView : ScrollView {
         return true;
     }
 
+    // A cell that could not be filled keeps its place.
+    void Fill(UIRect rect, int index) {
+        try { Source?.Fill(rect, index); } catch (Exception e) { Log.Exception(e, this); }
+    }
+
     void Drop(int i) {
         var rect = cells[i].Rect;
         cells.RemoveAt(i);
         if (!rect.Alive()) return;
-        if (Source != null) Source.Return(rect); else rect.SceneObject.Active = false;
+        if (Source == null) rect.SceneObject.Active = false;
+        else try { Source.Return(rect); } catch (Exception e) { Log.Exception(e, this); }
+    }
+
+    // Somebody else has destroyed cells: from the first of them on the view is filled anew.
+    void DropDead() {
+        int dead = cells.FindIndex(static c => !c.Rect.Alive());
+        while (dead >= 0 && cells.Count > dead) Drop(cells.Count - 1);
     }
 
     // A cell that takes the size of its content has it at once.
@@ -250,10 +294,12 @@ public partial class CellScrollView : ScrollView {
         : index < first ? cells[0].Start - (first - index) * Average : cells[^1].Start + cells[^1].Length + (index - first - cells.Count) * Average;
 
     void TellBorder() {
-        if (atTop == null && atBottom == null && between == null || !See(out float offset, out float length)) return;
+        if (isTelling || atTop == null && atBottom == null && between == null || !See(out float offset, out float length)) return;
         int now = offset <= 0.5f ? 1 : Content!.Size[Axis] - length - offset <= 0.5f ? 2 : 3;
         if (now == border) return;
         border = now;
-        (now switch { 1 => atTop, 2 => atBottom, _ => between })?.Invoke();
+        isTelling = true;
+        try { (now switch { 1 => atTop, 2 => atBottom, _ => between })?.Invoke(); } finally { isTelling = false; }
+        border = now;                                   // it was told, even if the list was filled anew meanwhile
     }
 }

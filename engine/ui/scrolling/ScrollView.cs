@@ -60,7 +60,7 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     /// <summary>Shows and moves the vertical position.</summary>
     [Stored] public ScrollBar? VerticalBar { get => verticalBar; set => Listen(ref verticalBar, value, verticalBarMoved); }
 
-    /// <summary>x: 0 left to 1 right, y: 1 top to 0 bottom.</summary>
+    /// <summary>x: 0 left to 1 right, y: 1 top to 0 bottom. What is no number counts as the start.</summary>
     public Vector2 Position {
         get => Measure(out var view, out var inside) ? new(Part(0, view, inside), Part(1, view, inside)) : new(0, 1);
         set {
@@ -70,8 +70,8 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
         }
     }
 
-    /// <summary>Units a second.</summary>
-    public Vector2 Velocity { get; set; }
+    /// <summary>Units a second. What is no number counts as 0.</summary>
+    public Vector2 Velocity { get; set => field = float.IsFinite(value.X + value.Y) ? value : default; }
 
     /// <summary>The content stays where it is.</summary>
     public void StopMovement() => (Velocity, wheelWay) = (default, default);
@@ -287,7 +287,7 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     // Counted from the start, which is then exact.
     static float Way(int axis, float part, in Box view, in Box inside) {
         float hidden = Math.Max(0, inside.Size[axis] - view.Size[axis]);
-        part = Calc.Clamp(part, 0, 1);
+        part = float.IsNaN(part) ? axis : Calc.Clamp(part, 0, 1);
         return axis == 0 ? view.Min.X - inside.Min.X - hidden * part : view.Max.Y - inside.Max.Y + hidden * (1 - part);
     }
 

@@ -6,7 +6,7 @@ namespace Engine.UI;
 internal static class BuiltInFonts {
     static Font? main;
 
-    public static Font Default => main ??= Asset.BuiltIn<Font>("Fonts/Default")!;
+    public static Font Default => main.Alive() ? main : main = Asset.BuiltIn<Font>("Fonts/Default")!;
 
     public static void Start() {
         Asset.AddBuiltIn("Fonts/Default", static () => {

@@ -1,34 +1,30 @@
-using System.Buffers.Binary;
+using System.Runtime.InteropServices;
 using Engine.Assets;
-using StbTrueTypeSharp;
 using static StbTrueTypeSharp.StbTrueType;
 
 namespace Engine.UI;
 
 /// <summary>A font file in memory: the characters it has, their numbers and their shapes. Any thread.</summary>
 internal sealed unsafe class FontSource {
-    readonly byte* data;
-    readonly object? owner;                             // keeps the memory
-    readonly stbtt_fontinfo info;
-    readonly ThreadLocal<stbtt_fontinfo> painter;       // reading an outline moves marks in it
+    const int MostPoints = 50_000_000;                  // of all shapes together; a font with all of Chinese has a tenth
 
-    /// <summary>Reads the file in place. Throws <see cref="InvalidDataException"/> when it is none.</summary>
+    readonly FontTables tables;
+    readonly object? owner;                             // keeps the memory
+    readonly ThreadLocal<GlyphOutline> outline;
+
     FontSource(byte* data, int length, object? owner) {
-        this.data = data;
+        tables = new(data, length);
         this.owner = owner;
-        CheckTables(new(data, length));
-        info = Open();
-        painter = new(Open);
-        int ascent, descent, gap;
-        stbtt_GetFontVMetrics(info, &ascent, &descent, &gap);
-        LineHeight = (ascent - descent + gap) * EmScale;
+        outline = new(() => new(tables));
     }
 
-    /// <summary>Takes a copy of the file.</summary>
+    /// <summary>Takes a copy of the file. Throws <see cref="InvalidDataException"/> when it is no TrueType font, or broken anywhere.</summary>
     public static FontSource Read(ReadOnlySpan<byte> file) {
         var copy = GC.AllocateUninitializedArray<byte>(file.Length, pinned: true);
         file.CopyTo(copy);
-        return new((byte*)System.Runtime.InteropServices.Marshal.UnsafeAddrOfPinnedArrayElement(copy, 0), copy.Length, copy);
+        var source = new FontSource((byte*)Marshal.UnsafeAddrOfPinnedArrayElement(copy, 0), copy.Length, copy);
+        source.CheckShapes();
+        return source;
     }
 
     /// <summary>A file that lies in the program itself, where it stays.</summary>
@@ -38,55 +34,54 @@ internal sealed unsafe class FontSource {
     }
 
     /// <summary>From base line to base line, for letters of size 1.</summary>
-    public float LineHeight { get; }
+    public float LineHeight => tables.LineHeight * Em;
 
     /// <summary>The number of a character in this file, 0 when it has none.</summary>
-    public int IndexOf(int codePoint) => stbtt_FindGlyphIndex(info, codePoint);
+    public int IndexOf(int codePoint) => tables.IndexOf(codePoint);
 
     /// <summary>The numbers of a glyph for an em of so many pixels; its area has a size but no place yet.</summary>
     public void Measure(Glyph glyph, float size) {
-        int advance, bearing, left, top, right, bottom;
-        float scale = EmScale * size;
-        stbtt_GetGlyphHMetrics(info, glyph.Index, &advance, &bearing);
-        stbtt_GetGlyphBitmapBox(info, glyph.Index, scale, scale, &left, &top, &right, &bottom);
-        glyph.Advance = advance * scale;
-        (glyph.Width, glyph.Height, glyph.BearingX, glyph.BearingY) = (right - left, bottom - top, left, -top);
-        glyph.Area = new(0, 0, right - left, bottom - top);
+        float scale = Em * size;
+        var box = BoxOf(glyph.Index, scale);
+        glyph.Advance = tables.AdvanceOf(glyph.Index) * scale;
+        (glyph.Width, glyph.Height, glyph.BearingX, glyph.BearingY) = (box.Width, box.Height, box.X, -box.Y);
+        glyph.Area = new(0, 0, box.Width, box.Height);
     }
 
     /// <summary>How much closer two glyphs stand than their advances say, for letters of size 1.</summary>
-    public float Kerning(int first, int second) => stbtt_GetGlyphKernAdvance(info, first, second) * EmScale;
+    public float Kerning(int first, int second) => tables.Kerning(first, second) * Em;
+
+    float Em => 1f / tables.UnitsPerEm;
 
     /// <summary>The coverage of a glyph that is drawn larger: rows from the top, its box with a margin around it.</summary>
     public void Draw(int index, float size, int larger, int margin, RectInt box, byte[] ink) {
-        var font = painter.Value!;
-        float scale = EmScale * size * larger;
-        int left, top, right, bottom, width = (box.Width + 2 * margin) * larger;
-        stbtt_GetGlyphBitmapBox(font, index, scale, scale, &left, &top, &right, &bottom);
-        int x = left - (box.X - margin) * larger, y = top - (box.Y - margin) * larger;
-        fixed (byte* to = ink) stbtt_MakeGlyphBitmap(font, to + y * width + x, right - left, bottom - top, width, scale, scale, index);
+        float scale = Em * size * larger;
+        var inner = BoxOf(index, scale);
+        int width = (box.Width + 2 * margin) * larger, height = (box.Height + 2 * margin) * larger;
+        int x = inner.X - (box.X - margin) * larger, y = inner.Y - (box.Y - margin) * larger;
+        if (x < 0 || y < 0 || x + inner.Width > width || y + inner.Height > height) throw new ArgumentException($"Glyph {index} doesn't fit into {box}");
+        var lines = CollectionsMarshal.AsSpan(outline.Value!.Read(index));
+        if (lines.Length == 0) return;
+        fixed (byte* to = ink)
+        fixed (stbtt_vertex* first = lines) {
+            var bitmap = new stbtt__bitmap { w = inner.Width, h = inner.Height, stride = width, pixels = to + y * width + x };
+            stbtt_Rasterize(&bitmap, 0.35f, first, lines.Length, scale, scale, 0, 0, inner.X, inner.Y, 1, null, false);
+        }
     }
 
-    float EmScale => stbtt_ScaleForMappingEmToPixels(info, 1);
-
-    stbtt_fontinfo Open() {
-        var font = new stbtt_fontinfo();
-        int start = stbtt_GetFontOffsetForIndex(data, 0);
-        if (start < 0 || stbtt_InitFont(font, data, start) == 0) throw new InvalidDataException("this is no TrueType font, or it has no characters");
-        return font;
+    // In pixels, Y down from the base line.
+    RectInt BoxOf(int index, float scale) {
+        if (!GlyphOutline.Box(tables, index, out int left, out int bottom, out int right, out int top)) return default;
+        int x = (int)MathF.Floor(left * scale), y = (int)MathF.Floor(-top * scale);
+        return new(x, y, (int)MathF.Ceiling(right * scale) - x, (int)MathF.Ceiling(-bottom * scale) - y);
     }
 
-    // What reads the file later trusts its table of contents.
-    static void CheckTables(ReadOnlySpan<byte> file) {
-        if (file.Length < 16) throw new InvalidDataException("this is no font");
-        int start = file.StartsWith("ttcf"u8) ? BinaryPrimitives.ReadInt32BigEndian(file[12..]) : 0;
-        if (start < 0 || start > file.Length - 12) throw new InvalidDataException("this font is cut off");
-        int count = BinaryPrimitives.ReadUInt16BigEndian(file[(start + 4)..]);
-        if (start + 12 + count * 16 > file.Length) throw new InvalidDataException("this font is cut off");
-        for (int i = 0; i < count; i++) {
-            var entry = file.Slice(start + 12 + i * 16, 16);
-            long end = (long)BinaryPrimitives.ReadUInt32BigEndian(entry[8..]) + BinaryPrimitives.ReadUInt32BigEndian(entry[12..]);
-            if (end > file.Length) throw new InvalidDataException("this font is cut off");
+    void CheckShapes() {
+        var one = outline.Value!;
+        long points = 0;
+        for (int i = 0; i < tables.GlyphCount; i++) {
+            one.Read(i);
+            if ((points += one.PointCount) > MostPoints) throw new InvalidDataException($"the shapes of this font have more than {MostPoints} points");
         }
     }
 }

@@ -29,6 +29,7 @@ internal sealed class TextLayout {
     string text = "";
     Font? font;
     bool? areDoubleNarrow, areSingleNarrow;             // the quotes that are open
+    int said, saysNext, saysNextAt;                     // the nearest characters that say something, before this one in its line and behind it
     float size, brokenAt = -1, arrangedAt = -1;
     TextAlign align;
     FontStyle style;
@@ -76,6 +77,7 @@ internal sealed class TextLayout {
         markup.Start(style);
         areDoubleNarrow = areSingleNarrow = null;
         hasMissing = false;
+        (said, saysNextAt) = (0, -1);
         int last = -1;
         for (int at = 0; at < text.Length;) {
             char c = text[at];
@@ -92,6 +94,7 @@ internal sealed class TextLayout {
             if (!IsIgnored(codePoint)) {
                 letters.Add(Make(codePoint, at, last < 0 ? default : letters[last]));
                 last = codePoint == '\n' ? -1 : letters.Count - 1;
+                if (codePoint == '\n') said = 0; else if (!IsMute(codePoint)) said = codePoint;
             }
             at += length;
         }
@@ -130,21 +133,19 @@ internal sealed class TextLayout {
         if (mark == '”' && areDoubleNarrow is { } asDouble) { areDoubleNarrow = null; return asDouble; }
         if (mark == '’' && areSingleNarrow is { } asSingle) { areSingleNarrow = null; return asSingle; }
         if (mark == '·' && (at == 0 || text[at - 1] == ' ')) return true;
-        bool isNarrow = !LineBreaks.IsIdeograph(Before()) && !LineBreaks.IsIdeograph(Behind(at + 1));
+        bool isNarrow = !LineBreaks.IsIdeograph(said) && !LineBreaks.IsIdeograph(Behind(at + 1));
         if (mark == '“') areDoubleNarrow = isNarrow; else if (mark == '‘') areSingleNarrow = isNarrow;
         return isNarrow;
     }
 
-    // The nearest characters that say something: no spaces, no marks, no tags; 0 at the end of the line.
-    int Before() {
-        for (int i = letters.Count - 1; i >= 0 && letters[i].CodePoint != '\n'; i--) if (!IsMute(letters[i].CodePoint)) return letters[i].CodePoint;
-        return 0;
-    }
+    // The next character that is no space, no mark and no tag; 0 at the end of the line. A row of marks shares the answer.
     int Behind(int at) {
-        for (; at < text.Length && text[at] != '\n'; at++)
-            if (isRich && text[at] == '<' && text.IndexOf('>', at) is > 0 and var end) at = end;
-            else if (!IsMute(text[at])) return text[at];
-        return 0;
+        if (at <= saysNextAt) return saysNext;
+        for (saysNext = 0; at < text.Length && text[at] != '\n'; at++)
+            if (isRich && text[at] == '<' && text.AsSpan(at + 1).IndexOfAny('>', '<', '\n') is > 0 and var length && text[at + 1 + length] == '>') at += length + 1;
+            else if (!IsMute(text[at])) { saysNext = text[at]; break; }
+        saysNextAt = at;
+        return saysNext;
     }
     static bool IsMute(int c) => IsWideMark(c) || LineBreaks.IsSpace(c);
     static bool IsWideMark(int c) => c is '·' or '•' or '…' or >= '‘' and <= '”';

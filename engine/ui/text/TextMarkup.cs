@@ -1,5 +1,3 @@
-using System.Runtime.InteropServices;
-
 namespace Engine.UI;
 
 /// <summary>How a part of a text differs from the rest.</summary>
@@ -22,12 +20,13 @@ internal sealed class TextMarkup {
     };
     static readonly Dictionary<string, Colour32>.AlternateLookup<ReadOnlySpan<char>> colours = colourNames.GetAlternateLookup<ReadOnlySpan<char>>();
 
-    readonly List<(Tag Tag, TextLook Look)> open = [];
+    // For each kind of tag those that are open, every one with what it and those around it make. So a tag costs the same however many there are.
+    readonly List<TextLook>[] open = [.. Enum.GetValues<Tag>().Select(static _ => new List<TextLook>())];
 
     public List<TextLook> Looks { get; } = [];
 
     public void Start(FontStyle style) {
-        open.Clear();
+        foreach (var tags in open) tags.Clear();
         Looks.Clear();
         Looks.Add(new() { Style = style });
     }
@@ -60,34 +59,36 @@ internal sealed class TextMarkup {
             place = (place.Start.Value + 1)..(place.End.Value - 1);
             value = value[1..^1];
         }
-        var look = new TextLook();
+        var tags = open[(int)tag];
+        var look = tags.Count > 0 ? tags[^1] : default;
         if (tag is Tag.Colour or Tag.Mark) {
             Colour32? colour = colours.TryGetValue(value, out var named) ? named : Colour.TryParse(value, out var exact) ? exact : null;
-            if (tag == Tag.Colour) look.Colour = colour; else look.Mark = colour;
+            if (tag == Tag.Colour) look.Colour = colour ?? look.Colour; else look.Mark = colour ?? look.Mark;
         } else if (tag == Tag.Align) {
-            look.Align = Is(value, "left") ? TextAlign.Left : Is(value, "center") ? TextAlign.Centre : Is(value, "right") ? TextAlign.Right : Is(value, "justified") ? TextAlign.Justified : 0;
+            look.Align = Is(value, "left") ? TextAlign.Left : Is(value, "center") ? TextAlign.Centre : Is(value, "right") ? TextAlign.Right : Is(value, "justified") ? TextAlign.Justified : look.Align;
         } else if (tag == Tag.Link) (look.Link, look.HasLink) = (place, true);
         else look.Style = tag == Tag.Bold ? FontStyle.Bold : tag == Tag.Italic ? FontStyle.Italic : tag == Tag.Underline ? FontStyle.Underline : FontStyle.Strike;
-        open.Add((tag, look));
+        tags.Add(look);
         Apply();
     }
 
     void Close(Tag tag) {
-        int last = open.Count - 1;
-        while (last >= 0 && open[last].Tag != tag) last--;
-        if (last < 0) return;
-        open.RemoveAt(last);
+        var tags = open[(int)tag];
+        if (tags.Count == 0) return;
+        tags.RemoveAt(tags.Count - 1);
         Apply();
     }
 
     void Apply() {
         var look = new TextLook { Style = Looks[0].Style };
-        foreach (ref var o in CollectionsMarshal.AsSpan(open)) {
-            look.Style |= o.Look.Style;
-            look.Colour = o.Look.Colour ?? look.Colour;
-            look.Mark = o.Look.Mark ?? look.Mark;
-            if (o.Look.Align != 0) look.Align = o.Look.Align;
-            if (o.Look.HasLink) (look.Link, look.HasLink) = (o.Look.Link, true);
+        foreach (var tags in open) {
+            if (tags.Count == 0) continue;
+            var own = tags[^1];
+            look.Style |= own.Style;
+            look.Colour ??= own.Colour;
+            look.Mark ??= own.Mark;
+            look.Align |= own.Align;
+            if (own.HasLink) (look.Link, look.HasLink) = (own.Link, true);
         }
         Looks.Add(look);
     }

@@ -72,7 +72,7 @@ sealed class TerrainSource(Source file, string path) {
     }
 
     (int Width, int Height, byte[] Data) Picture(ContentNode picture) =>
-        Texture2D.Decode(file.Open(picture.Text) ?? throw picture.Fault($"there is no file \"{picture.Text}\"")) ?? throw picture.Fault($"\"{picture.Text}\" is no PNG or JPEG, or a broken one");
+        Texture2D.Decode(file.Open(picture.Text) ?? throw picture.Fault($"there is no file \"{picture.Text}\""), out string fault) ?? throw picture.Fault($"\"{picture.Text}\": {fault}");
 
     // The game puts the levels of a texture together itself.
     List<Texture2DData.Source> Chain(ContentNode terrain, string name, IEnumerable<(int Side, byte[] Pixels)> levels) {

@@ -44,7 +44,7 @@ sealed class GameBuild(string target, string root) {
     }
 
     static string KeyOf(List<Imported> imported) {
-        var all = new StringBuilder("9\n");             // rises when the files are written otherwise
+        var all = new StringBuilder("11\n");             // rises when the files are written otherwise
         foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
@@ -74,6 +74,7 @@ sealed class GameBuild(string target, string root) {
         foreach (string always in new[] { "tqshaders", "tqfonts" }) if (!Assets.Exists(a => a.File == always)) WriteEmpty(folder, always);
         var bundles = new List<IndexRecord>(emptyBundles);
         var files = new List<IndexRecord>();
+        var shipped = new ShippedList();
         var packages = new SortedDictionary<ushort, (string Key, List<string> Files)>();
         var packs = new Dictionary<(string Pack, bool IsBundle, ushort Package), List<(ulong Key, byte[] Data)>>();
         foreach (var file in Assets.GroupBy(static a => (a.File, a.Package, a.IsBundle)).OrderBy(static f => f.Key.File, StringComparer.Ordinal).ThenBy(static f => f.Key.Package)) {
@@ -91,6 +92,7 @@ sealed class GameBuild(string target, string root) {
                 stored ??= FileNameOf(record, asset.IsBundle);
             }
             if (stored == null) continue;
+            shipped.Add(stored, data, file.Key.Package);
             if (pack == key) {
                 Directory.CreateDirectory(Path.Combine(folder, stored[..2]));
                 File.WriteAllBytes(Path.Combine(folder, stored), data);
@@ -103,10 +105,13 @@ sealed class GameBuild(string target, string root) {
         foreach (var ((name, isBundle, package), content) in packs)
             PackFiles.WritePack(Path.Combine(folder, $"{MurmurHash.GetLowerHashCode(name) ^ package:x}.{(isBundle ? "bundle" : "bytes")}"), content);
         PackFiles.WriteIndex(Path.Combine(folder, AssetMetaMapper.FileName), bundles, files);
+        var launcher = content.LauncherBundles(needs).Select(MurmurHash.GetLowerHashCode).ToHashSet();
+        PackFiles.WriteRecords(Path.Combine(folder, LauncherAssetInfo.FileName), [.. bundles.Where(b => launcher.Contains(b.File) && b.Package == GameAsset.Base)]);
         PackFiles.WriteManifest(Path.Combine(folder, Tq5Manifest.FileName), [.. needs.Select(static n => (MurmurHash.GetLowerHashCode(n.Key), n.Value.Select(MurmurHash.GetLowerHashCode).ToArray()))]);
         PackFiles.WritePackages(Path.Combine(folder, DynamicResManager.PackagesName), [.. packages.Select(static p => (p.Key, p.Value.Key, p.Value.Files))]);
         // All of them come with this game. One that is to come later is taken out of the list, and its files out of the folder.
         File.WriteAllText(Path.Combine(folder, DynamicResManager.BuiltInName), string.Join('\n', new ushort[] { 0, GameAsset.Base }.Concat(packages.Keys)));
+        shipped.Write(folder);
     }
 
     // One pack for each folder and package, and more when it grows large.

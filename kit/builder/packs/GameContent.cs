@@ -7,11 +7,16 @@ namespace Builder;
 sealed class GameContent {
     public const string Scripts = "scripts/";
 
+    /// <summary>The bundle that the launcher takes its own assets from.</summary>
+    public const string StartBundle = "startup_bundle";
+
+    const string LauncherTexts = "builtin/GameUpdateContent";
+
     readonly List<Imported> imported;
     readonly string root;
 
     public GameContent(List<Imported> imported, string root) {
-        (this.imported, this.root) = (imported, root);
+        (this.imported, this.root) = ([.. imported, .. imported.Where(static i => i.Path.StartsWith(LauncherTexts, StringComparison.Ordinal)).Select(i => InStartBundle(i, root))], root);
         Gather();
         CheckNames();
         BringTexts();
@@ -23,6 +28,12 @@ sealed class GameContent {
 
     /// <summary>What keeps them from being stored.</summary>
     public List<Fault> Faults { get; } = [];
+
+    // They are built in, for screens that must do without the game, and here they can be patched.
+    static Imported InStartBundle(Imported texts, string root) {
+        string path = $"{root}{StartBundle}/{Path.GetFileName(texts.Path)}";
+        return texts with { Path = path, Assets = texts.Assets.ConvertAll(a => a with { Path = path }) };
+    }
 
     void Gather() {
         var byPath = new Dictionary<string, Imported>();
@@ -92,6 +103,14 @@ sealed class GameContent {
                 var own = variant.Select(static a => (a.Path, a.Source.Kind)).ToHashSet();
                 Assets.AddRange(bundle.Where(a => a.Package == GameAsset.Base && !own.Contains((a.Path, a.Source.Kind))).Select(a => a.In(variant.First())));
             }
+    }
+
+    /// <summary>The launcher's own bundle, and all that it needs.</summary>
+    public HashSet<string> LauncherBundles(Dictionary<string, List<string>> needs) {
+        var found = new HashSet<string>();
+        var next = new Stack<string>([Assets.Find(static a => a.Bundle == StartBundle)?.File ?? StartBundle]);
+        while (next.TryPop(out string? bundle)) if (found.Add(bundle)) foreach (string need in needs.GetValueOrDefault(bundle) ?? []) next.Push(need);
+        return found;
     }
 
     /// <summary>Which bundles each bundle needs, as its files refer to something in there.</summary>

@@ -35,17 +35,26 @@ static class PackFiles {
     /// <summary>Where each resource is. Variants of one keep their order.</summary>
     public static void WriteIndex(string path, IReadOnlyCollection<IndexRecord> bundles, IReadOnlyCollection<IndexRecord> files) {
         using var to = new BinaryWriter(File.Create(path));
-        foreach (var section in new[] { bundles, files }) {
-            to.Write(section.Count);
-            foreach (var record in section) {
-                to.Write(record.Asset);
-                to.Write((byte)record.Type);
-                to.Write(record.Package);
-                to.Write(record.File);
-                to.Write(record.Pack);
-            }
-        }
+        WriteRecords(to, bundles);
+        WriteRecords(to, files);
         to.Write(0);                                    // no files under their own paths
+    }
+
+    /// <summary>The same for one kind alone.</summary>
+    public static void WriteRecords(string path, IReadOnlyCollection<IndexRecord> records) {
+        using var to = new BinaryWriter(File.Create(path));
+        WriteRecords(to, records);
+    }
+
+    static void WriteRecords(BinaryWriter to, IReadOnlyCollection<IndexRecord> records) {
+        to.Write(records.Count);
+        foreach (var record in records) {
+            to.Write(record.Asset);
+            to.Write((byte)record.Type);
+            to.Write(record.Package);
+            to.Write(record.File);
+            to.Write(record.Pack);
+        }
     }
 
     /// <summary>Which bundles each bundle needs.</summary>

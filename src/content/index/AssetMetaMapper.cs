@@ -13,7 +13,7 @@ namespace Client.Content;
 /// </summary>
 public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
     public const string FileName = "assetmeta.data";
-    const int RecordBytes = 27, FileKeyOffset = 11, PackKeyOffset = 19;
+    const int RecordBytes = StoredFileMeta.RecordBytes, FileKeyOffset = 11, PackKeyOffset = 19;
 
     /// <summary>Asked before each lookup by path; a quality package, or none.</summary>
     public delegate ushort? CustomQualityProvider();

@@ -4,6 +4,9 @@ namespace Client.Content;
 
 /// <summary>A resource in a file that is named by its key.</summary>
 public abstract class StoredFileMeta : AssetMeta {
+    /// <summary>What a record takes in the lists of content.</summary>
+    public const int RecordBytes = 27;
+
     public ulong FileNameHash, VFSNameHash;
     int _fileNameIndex, _vfsFileNameIndex;              // names are built when first asked for
 

@@ -3,6 +3,7 @@ using System.Text;
 using System.Text.Json;
 using Client.Content;
 using Engine;
+using Engine.Net;
 using Vexmoor;
 using Vexmoor.Base;
 
@@ -32,7 +33,7 @@ public class MappingServerManager : Singleton<MappingServerManager>, IDisposable
 
     int retryIndex, urlIndex;                           // finished rounds; the present server
     string? mappingUrl;
-    volatile MappingDataJson? _msgData;
+    MappingDataJson? _msgData;
 
     public string GameCode = "", ChannelCode = "", ZoneCode = "";
     public List<string> MappingList = [];
@@ -49,7 +50,7 @@ public class MappingServerManager : Singleton<MappingServerManager>, IDisposable
 
     public void Init(string gameCode, string zoneCode, string channel) {
         (GameCode, ZoneCode, ChannelCode, mappingUrl) = (gameCode, zoneCode, channel, null);
-        (MappingList, FileName) = (MappingConfig.MappingList, MappingConfig.FileName);
+        (MappingList, FileName, InProcessing) = (MappingConfig.MappingList, MappingConfig.FileName, false);
         base.Init();
     }
 
@@ -77,33 +78,41 @@ public class MappingServerManager : Singleton<MappingServerManager>, IDisposable
 
     // ---- from the servers ----
 
-    /// <summary>Begins to fetch; returns at once.</summary>
+    /// <summary>Begins to fetch; returns at once. Main thread.</summary>
     public void ReqMappingData() {
         (retryIndex, urlIndex) = (0, 0);
-        if (MappingList.Count > 0) _ = Task.Run(Fetch);
+        if (MappingList.Count > 0) _ = Fetch();
     }
 
     async Task Fetch() {
         errcode = -1;
-        using var client = new HttpClient { Timeout = TimeSpan.FromSeconds(15) };
-        client.DefaultRequestHeaders.Add("X-Request-Time", DateTime.UtcNow.ToString("yyyy-MM-ddTHH:mm:ssZ", CultureInfo.InvariantCulture));
         for (bool retries = true; retries;) {
             string url = GetReqUrl();
-            try {
-                string body = await client.GetStringAsync(url).ConfigureAwait(false);
-                if (body.Length > 0 && Take(body) != null) return;
-            } catch (TaskCanceledException) { GS_Debug.LogError("req time out ！");
-            } catch (HttpRequestException e) { GS_Debug.LogError($" {url} Request Mapping Data Error: {e.Message}");
-            } catch (Exception e) {                     // it answers, but not with this file: asking again won't help
-                GS_Debug.LogError("Request Mapping Data Error: " + e.Message);
-                break;
-            }
+            var request = await Ask(url);
+            if (request.TimedOut) GS_Debug.LogError("req time out ！");
+            else if (!request.Succeeded) GS_Debug.LogError($" {url} Request Mapping Data Error: {request.Error}");
+            else if (request.Text is { Length: > 0 } body)
+                try {
+                    if (Take(body) != null) return;
+                } catch (FormatException e) {           // it answers, but not with this file: asking again won't help
+                    GS_Debug.LogError("Request Mapping Data Error: " + e.Message);
+                    break;
+                }
             retries = ResetRetry();
-            if (retries) await Task.Delay(100).ConfigureAwait(false);
+            if (retries) await Task.Delay(100);
             else GS_Debug.LogError("Request Mapping Data Failed, Max Retry");
         }
         errcode = 1;
-        await OnErrorUrlUseHttpDnsReq().ConfigureAwait(false);
+        await OnErrorUrlUseHttpDnsReq();
+    }
+
+    static Task<WebRequest> Ask(string url) {
+        var done = new TaskCompletionSource<WebRequest>();
+        var request = new WebRequest(url) { TimeoutSeconds = 15 };
+        request.SetHeader("X-Request-Time", DateTime.UtcNow.ToString("yyyy-MM-ddTHH:mm:ssZ", CultureInfo.InvariantCulture));
+        request.Completed += () => done.SetResult(request);
+        request.Send();
+        return done.Task;
     }
 
     MappingDataJson? Take(string body) {
@@ -130,7 +139,7 @@ public class MappingServerManager : Singleton<MappingServerManager>, IDisposable
         try {
             while (urlIndex < MappingList.Count) {
                 if (OnBindMappingDataErrorEvent is not { } ask) {
-                    await Task.Delay(TimeOut).ConfigureAwait(false);
+                    await Task.Delay(TimeOut);
                     continue;
                 }
                 string url = GetReqUrl();
@@ -140,7 +149,7 @@ public class MappingServerManager : Singleton<MappingServerManager>, IDisposable
                         OnHttpDnsResult(url, result);
                         answer.TrySetResult();
                     });
-                    await Task.WhenAny(answer.Task, Task.Delay(TimeOut)).ConfigureAwait(false);
+                    await Task.WhenAny(answer.Task, Task.Delay(TimeOut));
                 } catch (Exception e) { GS_Debug.LogError("Mapping Url Resolve Error: " + e.Message); }
                 if (_msgData != null) return;
                 if (ResetRetry()) continue;

@@ -51,7 +51,7 @@ public static class PCGpuTierDetector {
     internal static void _parseDatabase(string kJsonStr) {
         s_tDatabase = [];
         try {
-            using var json = JsonDocument.Parse(kJsonStr);
+            using var json = Json.Parse(kJsonStr, DATABASE_FILENAME);
             if (!json.RootElement.TryGetProperty("PCGPUInfo", out var entries)) GS_Debug.LogError("[PCGpuTierDetector] Invalid database format: missing PCGPUInfo key");
             else if (entries.ValueKind != JsonValueKind.Array) GS_Debug.LogError("[PCGpuTierDetector] Invalid database format: missing array bracket");
             else foreach (var entry in entries.EnumerateArray()) if (_parseEntry(entry) is { } known) s_tDatabase.Add(known);

@@ -74,7 +74,7 @@ public sealed partial class UI_Sys_Login_RenewAnnouncementPanel : Component {
         string file = updateContentDic.GetValueOrDefault(AppConst.DefaultLanguage) ?? updateContentDic["english"];
         try {
             byte[] bytes = QorvSDKUtil.ReadBytesFromNative(file) ?? throw new FileNotFoundException($"{file} is missing or empty");
-            foreach (var cell in Json.Read<GameUpdateContent>(Encoding.UTF8.GetString(bytes)).stageinfo) cells.TryAdd(cell.key, cell);
+            foreach (var cell in Json.Read<GameUpdateContent>(Encoding.UTF8.GetString(bytes), file).stageinfo) cells.TryAdd(cell.key, cell);
         } catch (Exception e) when (e is JsonException or IOException or UnauthorizedAccessException) { GS_Debug.LogError(e.Message); }
         return cells;
     }

@@ -11,7 +11,7 @@ namespace Kestrix.GameHost;
 /// overrides what it wants to hear of. Hooks run in this order: OnPreInitProperties, OnPostInitProperties, OnConstruction (components join
 /// there), OnCreated, OnPostCreated; at the end OnDestroy.
 /// </summary>
-public partial class ServerEntity : BaseEntity, IPropertyEntityServer {
+public partial class ServerEntity : BaseEntity, IPropertyEntityServer, ICustomObjectServer {
     GameServer? _gameServer;
     ServerEntityStatusFlag _entityStatusFlag;
 
@@ -64,7 +64,10 @@ public partial class ServerEntity : BaseEntity, IPropertyEntityServer {
 
     public virtual void OnPullReliableMessage() { }
 
-    /// <summary>A property has changed, after it went to the journal and to those who see the entity.</summary>
+    /// <summary>
+    /// A property has changed, after it went to the journal and to those who see the entity. A container comes once for each of the store,
+    /// the player and the others, with what they may know of it.
+    /// </summary>
     public virtual void OnCustomTypePropertiesChanged(in PropertyChange change) { }
 
     // How far it has come.

@@ -38,7 +38,7 @@ public sealed partial class VexmoorClient {
                 return;
             }
             Log.Info($"try reconnect ms gate again in {ReconnectPauseMs}ms, remain times: {remaining - 1}");
-            await MainThread.Pause(ReconnectPauseMs).OnMainThread();
+            await Flows.Pause(ReconnectPauseMs).OnMainThread();
             if (IsOver(run)) return;
         }
         if (IsOver(run) || _gameClient.ReconnectGate()) return;

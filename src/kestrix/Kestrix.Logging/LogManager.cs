@@ -5,7 +5,11 @@ namespace Kestrix.Logging;
 
 /// <summary>Holds the framework's log level and builds what the log writes to.</summary>
 public sealed class LogManager {
-    static readonly JsonSerializerOptions s_json = new() { Converters = { new JsonStringEnumConverter(JsonNamingPolicy.CamelCase) } };
+    static readonly JsonSerializerOptions s_json = new() {
+        ReadCommentHandling = JsonCommentHandling.Skip,
+        AllowTrailingCommas = true,
+        Converters = { new JsonStringEnumConverter(JsonNamingPolicy.CamelCase) }
+    };
 
     LoggerPipeline? _loggerFactory;
     LogLevel _logLevel;

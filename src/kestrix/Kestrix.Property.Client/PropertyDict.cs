@@ -6,7 +6,7 @@ namespace Kestrix.Property.Client;
 
 /// <summary>A replicated dictionary. Read it like any other; only the server changes it.</summary>
 public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient, ICustomDictClient, TCustomTypeClient, IReadOnlyDictionary<TKey, TValue?> where TKey : notnull {
-    readonly Dictionary<TKey, TValue?> _entries = [];
+    private protected readonly Dictionary<TKey, TValue?> _entries = [];
 
     public int Count => _entries.Count;
     public TValue? this[TKey key] => _entries[key];
@@ -76,7 +76,7 @@ public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient, ICustom
     void ICustomDictClient.PopulateProperties(ref Dictionary<string, object?> dict, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb) {
         _entries.Clear();
         foreach ((string key, object? value) in dict) {
-            if (key != PropertyMeta.Key) _entries[StoredKey(key)] = StoredValues.Element<TValue>(value, this, propertyOwner, propertyRepo, withMeta, fromDb);
+            if (key != PropertyMeta.Key) _entries[StoredKey(key)] = FieldValues.Element<TValue>(value, this, propertyOwner, propertyRepo, withMeta, fromDb);
             else if (propertyRepo != null) PropertyContainer.Register(this, PropertyMeta.FromMetaDict((Dictionary<string, object?>)value!).PropertyId, propertyRepo);
         }
     }

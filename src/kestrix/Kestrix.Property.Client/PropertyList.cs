@@ -6,7 +6,7 @@ namespace Kestrix.Property.Client;
 
 /// <summary>A replicated list. Read it like any other; only the server changes it.</summary>
 public class PropertyList<T> : CustomType, ICustomTypeClient, ICustomListClient, TCustomTypeClient, IReadOnlyList<T?> {
-    readonly List<T?> _elements = [];
+    private protected readonly List<T?> _elements = [];
 
     public int Count => _elements.Count;
     public T? this[int index] => _elements[index];
@@ -63,6 +63,6 @@ public class PropertyList<T> : CustomType, ICustomTypeClient, ICustomListClient,
     void ICustomListClient.PopulateProperties(ref object?[] list, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb) {
         _elements.Clear();
         if (withMeta && propertyRepo != null && list is [Dictionary<string, object?> meta, ..]) PropertyContainer.Register(this, PropertyMeta.FromMetaDict(meta).PropertyId, propertyRepo);
-        foreach (object? element in withMeta ? list.Skip(1) : list) _elements.Add(StoredValues.Element<T>(element, this, propertyOwner, propertyRepo, withMeta, fromDb));
+        foreach (object? element in withMeta ? list.Skip(1) : list) _elements.Add(FieldValues.Element<T>(element, this, propertyOwner, propertyRepo, withMeta, fromDb));
     }
 }

@@ -1,3 +1,4 @@
+using System.Buffers.Binary;
 using System.Runtime.CompilerServices;
 using System.Text;
 
@@ -21,6 +22,15 @@ public ref struct CodedInput(ReadOnlySpan<byte> data) {
         return (uint)tag;
     }
 
+    /// <summary>The same, taken apart.</summary>
+    public uint ReadTag(out int field, out int wireType) {
+        uint tag = ReadTag();
+        (field, wireType) = ((int)(tag >> 3), (int)(tag & 7));
+        return tag;
+    }
+
+    public readonly bool IsAtEnd => _position == _data.Length;
+
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public ulong ReadUInt64() {
         if (_position < _data.Length && _data[_position] < 0x80) return _data[_position++];
@@ -34,6 +44,10 @@ public ref struct CodedInput(ReadOnlySpan<byte> data) {
     public int ReadInt32() => (int)ReadUInt64();
 
     public bool ReadBool() => ReadUInt64() != 0;
+
+    public uint ReadFixed32() => BinaryPrimitives.ReadUInt32LittleEndian(ReadNumber(4));
+
+    public ulong ReadFixed64() => BinaryPrimitives.ReadUInt64LittleEndian(ReadNumber(8));
 
     public ByteString ReadBytes() => ByteString.CopyFrom(ReadBlock());
 
@@ -63,10 +77,10 @@ public ref struct CodedInput(ReadOnlySpan<byte> data) {
     void SkipValue(uint tag, int depth) {
         switch (tag & 7) {
             case 0: ReadUInt64(); break;
-            case 1: SkipBytes(8); break;
+            case 1: ReadNumber(8); break;
             case 2: ReadBlock(); break;
             case 3: SkipGroup(tag, depth + 1); break;
-            case 5: SkipBytes(4); break;
+            case 5: ReadNumber(4); break;
             default: throw new MessageFormatException($"unexpected wire type {tag & 7} in field {tag >> 3}");
         }
     }
@@ -80,9 +94,10 @@ public ref struct CodedInput(ReadOnlySpan<byte> data) {
         }
     }
 
-    void SkipBytes(int count) {
-        if (count > _data.Length - _position) throw new MessageFormatException("a number runs past the end");
-        _position += count;
+    ReadOnlySpan<byte> ReadNumber(int size) {
+        if (size > _data.Length - _position) throw new MessageFormatException("a number runs past the end");
+        _position += size;
+        return _data.Slice(_position - size, size);
     }
 
     ulong ReadLongVarint() {

@@ -1,4 +1,5 @@
 using System.Globalization;
+using Kestrix.Protocol;
 
 namespace Client.Scripts;
 
@@ -54,10 +55,10 @@ sealed class ProtoSchema {
     /// <summary>Adds all types of a description, or none when it is damaged.</summary>
     public void Load(ReadOnlySpan<byte> descriptions) {
         var added = new ProtoSchema();
-        var reader = new ProtoReader(descriptions);
-        while (reader.Next(out int number, out int wire))
-            if (number == 1 && wire == 2) added.AddFile(reader.Bytes());
-            else reader.Skip(wire);
+        var reader = new CodedInput(descriptions);
+        while (reader.ReadTag(out int number, out int wire) is var tag and not 0)
+            if (number == 1 && wire == 2) added.AddFile(reader.ReadBlock());
+            else reader.SkipField(tag);
         foreach (var (name, message) in added.Messages) Messages[name] = message;
         foreach (var (name, values) in added.Enums) Enums[name] = values;
         foreach (var message in Messages.Values) foreach (var field in message.Fields) Link(field);
@@ -70,58 +71,58 @@ sealed class ProtoSchema {
 
     void AddFile(ReadOnlySpan<byte> file) {
         string package = "", syntax = "";
-        var first = new ProtoReader(file);                      // the package may stand behind the messages
-        while (first.Next(out int number, out int wire))
-            if (wire == 2 && number == 2) package = first.Text();
-            else if (wire == 2 && number == 12) syntax = first.Text();
-            else first.Skip(wire);
+        var first = new CodedInput(file);                      // the package may stand behind the messages
+        while (first.ReadTag(out int number, out int wire) is var tag and not 0)
+            if (wire == 2 && number == 2) package = first.ReadString();
+            else if (wire == 2 && number == 12) syntax = first.ReadString();
+            else first.SkipField(tag);
         string prefix = package.Length == 0 ? "" : package + ".";
-        var reader = new ProtoReader(file);
-        while (reader.Next(out int number, out int wire))
-            if (wire == 2 && number == 4) AddMessage(reader.Bytes(), prefix, syntax == "proto3", 0);
-            else if (wire == 2 && number == 5) AddEnum(reader.Bytes(), prefix);
-            else reader.Skip(wire);
+        var reader = new CodedInput(file);
+        while (reader.ReadTag(out int number, out int wire) is var tag and not 0)
+            if (wire == 2 && number == 4) AddMessage(reader.ReadBlock(), prefix, syntax == "proto3", 0);
+            else if (wire == 2 && number == 5) AddEnum(reader.ReadBlock(), prefix);
+            else reader.SkipField(tag);
     }
 
     void AddMessage(ReadOnlySpan<byte> bytes, string prefix, bool isProto3, int level) {
         if (level > CodecModules.MostLevels) throw new InvalidDataException("the messages lie too deep in each other");
-        var names = new ProtoReader(bytes);
+        var names = new CodedInput(bytes);
         string name = prefix;
-        while (names.Next(out int number, out int wire))
-            if (wire == 2 && number == 1) name = prefix + names.Text();
-            else names.Skip(wire);
+        while (names.ReadTag(out int number, out int wire) is var tag and not 0)
+            if (wire == 2 && number == 1) name = prefix + names.ReadString();
+            else names.SkipField(tag);
         var message = new ProtoMessage(name, isProto3);
         Messages[name] = message;
-        var reader = new ProtoReader(bytes);
-        while (reader.Next(out int number, out int wire))
+        var reader = new CodedInput(bytes);
+        while (reader.ReadTag(out int number, out int wire) is var tag and not 0)
             switch (wire == 2 ? number : 0) {
                 case 2:
-                    var field = ReadField(reader.Bytes(), isProto3);
+                    var field = ReadField(reader.ReadBlock(), isProto3);
                     message.Fields.Add(field);
                     message.ByNumber[field.Number] = field;
                     break;
-                case 3: AddMessage(reader.Bytes(), name + ".", isProto3, level + 1); break;
-                case 4: AddEnum(reader.Bytes(), name + "."); break;
-                case 7: message.IsMapEntry = Option(reader.Bytes(), 7) ?? false; break;
-                default: reader.Skip(wire); break;
+                case 3: AddMessage(reader.ReadBlock(), name + ".", isProto3, level + 1); break;
+                case 4: AddEnum(reader.ReadBlock(), name + "."); break;
+                case 7: message.IsMapEntry = Option(reader.ReadBlock(), 7) ?? false; break;
+                default: reader.SkipField(tag); break;
             }
     }
 
     static ProtoField ReadField(ReadOnlySpan<byte> bytes, bool isProto3) {
         var field = new ProtoField { HasPresence = !isProto3 };
-        var reader = new ProtoReader(bytes);
-        while (reader.Next(out int number, out int wire))
+        var reader = new CodedInput(bytes);
+        while (reader.ReadTag(out int number, out int wire) is var tag and not 0)
             switch ((number, wire)) {
-                case (1, 2): field.Name = reader.Text(); break;
-                case (3, 0): field.Number = (int)reader.Varint(); break;
-                case (4, 0): field.Label = (int)reader.Varint(); break;
-                case (5, 0): field.Kind = (ProtoKind)reader.Varint(); break;
-                case (6, 2): field.TypeName = reader.Text().TrimStart('.'); break;
-                case (7, 2): field.DefaultText = reader.Text(); break;
-                case (8, 2): field.Packed = Option(reader.Bytes(), 2); break;
-                case (9, 0): field.HasPresence = true; reader.Varint(); break;      // one of several
-                case (17, 0): field.HasPresence |= reader.Varint() != 0; break;
-                default: reader.Skip(wire); break;
+                case (1, 2): field.Name = reader.ReadString(); break;
+                case (3, 0): field.Number = (int)reader.ReadUInt64(); break;
+                case (4, 0): field.Label = (int)reader.ReadUInt64(); break;
+                case (5, 0): field.Kind = (ProtoKind)reader.ReadUInt64(); break;
+                case (6, 2): field.TypeName = reader.ReadString().TrimStart('.'); break;
+                case (7, 2): field.DefaultText = reader.ReadString(); break;
+                case (8, 2): field.Packed = Option(reader.ReadBlock(), 2); break;
+                case (9, 0): field.HasPresence = true; reader.ReadUInt64(); break;      // one of several
+                case (17, 0): field.HasPresence |= reader.ReadUInt64() != 0; break;
+                default: reader.SkipField(tag); break;
             }
         field.Packed ??= isProto3;
         return field;
@@ -129,17 +130,17 @@ sealed class ProtoSchema {
 
     void AddEnum(ReadOnlySpan<byte> bytes, string prefix) {
         var values = new ProtoEnum();
-        var reader = new ProtoReader(bytes);
-        while (reader.Next(out int number, out int wire)) {
-            if (wire != 2 || number is not (1 or 2)) { reader.Skip(wire); continue; }
-            if (number == 1) { Enums[prefix + reader.Text()] = values; continue; }
-            var value = new ProtoReader(reader.Bytes());
+        var reader = new CodedInput(bytes);
+        while (reader.ReadTag(out int number, out int wire) is var tag and not 0) {
+            if (wire != 2 || number is not (1 or 2)) { reader.SkipField(tag); continue; }
+            if (number == 1) { Enums[prefix + reader.ReadString()] = values; continue; }
+            var value = new CodedInput(reader.ReadBlock());
             string name = "";
             int at = 0;
-            while (value.Next(out int part, out int partWire))
-                if (part == 1 && partWire == 2) name = value.Text();
-                else if (part == 2 && partWire == 0) at = (int)value.Varint();
-                else value.Skip(partWire);
+            while (value.ReadTag(out int part, out int partWire) is var partTag and not 0)
+                if (part == 1 && partWire == 2) name = value.ReadString();
+                else if (part == 2 && partWire == 0) at = (int)value.ReadUInt64();
+                else value.SkipField(partTag);
             values.Numbers[name] = at;
             values.Names.TryAdd(at, name);
         }
@@ -147,10 +148,10 @@ sealed class ProtoSchema {
 
     static bool? Option(ReadOnlySpan<byte> options, int wanted) {
         bool? found = null;
-        var reader = new ProtoReader(options);
-        while (reader.Next(out int number, out int wire))
-            if (number == wanted && wire == 0) found = reader.Varint() != 0;
-            else reader.Skip(wire);
+        var reader = new CodedInput(options);
+        while (reader.ReadTag(out int number, out int wire) is var tag and not 0)
+            if (number == wanted && wire == 0) found = reader.ReadUInt64() != 0;
+            else reader.SkipField(tag);
         return found;
     }
 

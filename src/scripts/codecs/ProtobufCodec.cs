@@ -1,6 +1,7 @@
 using System.Buffers.Binary;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
+using Kestrix.Protocol;
 using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
@@ -37,7 +38,7 @@ static unsafe class ProtobufCodec {
             schema.Load(CodecModules.Bytes(state, 1));
             lua_pushboolean(state, 1);
             return 1;
-        } catch (InvalidDataException e) {
+        } catch (Exception e) when (e is InvalidDataException or MessageFormatException) {
             lua_pushboolean(state, 0);
             Push.Text(state, e.Message);
             return 2;
@@ -288,6 +289,7 @@ static unsafe class ProtobufCodec {
             var message = schema.Message(Read.Text(state, 1) ?? "");
             ReadMessage(state, message, lua_type(state, 2) <= Nil ? default : CodecModules.Bytes(state, 2), 0);
             return 1;
+        } catch (MessageFormatException e) { return LuaEnv.Raise(state, new InvalidDataException($"these bytes are no whole protobuf message: {e.Message}"));
         } catch (Exception e) { return LuaEnv.Raise(state, e); }
     }
 
@@ -296,17 +298,17 @@ static unsafe class ProtobufCodec {
         lua_createtable(state, 0, message.Fields.Count);
         int table = lua_gettop(state);
         if (fillsDefaults ?? message.IsProto3) AddDefaults(state, message);
-        var reader = new ProtoReader(bytes);
-        while (reader.Next(out int number, out int wire)) {
+        var reader = new CodedInput(bytes);
+        while (reader.ReadTag(out int number, out int wire) is var tag and not 0) {
             if (!message.ByNumber.TryGetValue(number, out var field) || field.Kind == ProtoKind.Group) {
-                reader.Skip(wire);
+                reader.SkipField(tag);
                 continue;
             }
-            if (field.IsMap && wire == 2) ReadEntry(state, field, reader.Bytes(), table, level);
+            if (field.IsMap && wire == 2) ReadEntry(state, field, reader.ReadBlock(), table, level);
             else if (field.IsRepeated) {
                 PushList(state, field, table);
                 if (wire == 2 && field.IsPackable) {
-                    var packed = new ProtoReader(reader.Bytes());
+                    var packed = new CodedInput(reader.ReadBlock());
                     while (!packed.IsAtEnd) Append(state, ref packed, field, field.Wire, level);
                 } else Append(state, ref reader, field, wire, level);
                 Pop(state);
@@ -328,7 +330,7 @@ static unsafe class ProtobufCodec {
         lua_rawset(state, table);
     }
 
-    static void Append(nint state, ref ProtoReader reader, ProtoField field, int wire, int level) {
+    static void Append(nint state, ref CodedInput reader, ProtoField field, int wire, int level) {
         ReadValue(state, ref reader, field, wire, level);
         lua_rawseti(state, -2, (long)lua_rawlen(state, -2) + 1);
     }
@@ -340,9 +342,9 @@ static unsafe class ProtobufCodec {
         Push.Any(state, ProtoSchema.Default(key));
         if (value.Kind == ProtoKind.Message) lua_createtable(state, 0, 0);
         else PushDefault(state, value);
-        var reader = new ProtoReader(bytes);
-        while (reader.Next(out int number, out int wire)) {
-            if (number is not (1 or 2)) { reader.Skip(wire); continue; }
+        var reader = new CodedInput(bytes);
+        while (reader.ReadTag(out int number, out int wire) is var tag and not 0) {
+            if (number is not (1 or 2)) { reader.SkipField(tag); continue; }
             ReadValue(state, ref reader, number == 1 ? key : value, wire, level);
             lua_rotate(state, map + number, 1);         // in place of the default
             Remove(state, map + number + 1);
@@ -351,31 +353,31 @@ static unsafe class ProtobufCodec {
         Pop(state);
     }
 
-    static void ReadValue(nint state, ref ProtoReader reader, ProtoField field, int wire, int level) {
+    static void ReadValue(nint state, ref CodedInput reader, ProtoField field, int wire, int level) {
         if (wire != field.Wire) throw new InvalidDataException($"\"{field.Name}\" was sent as another type");
         switch (field.Kind) {
-            case ProtoKind.Double: lua_pushnumber(state, BitConverter.UInt64BitsToDouble(reader.Fixed64())); break;
-            case ProtoKind.Float: lua_pushnumber(state, BitConverter.UInt32BitsToSingle(reader.Fixed32())); break;
-            case ProtoKind.Fixed64 or ProtoKind.SFixed64: lua_pushinteger(state, (long)reader.Fixed64()); break;
-            case ProtoKind.Fixed32: lua_pushinteger(state, reader.Fixed32()); break;
-            case ProtoKind.SFixed32: lua_pushinteger(state, (int)reader.Fixed32()); break;
-            case ProtoKind.Bool: lua_pushboolean(state, reader.Varint() != 0 ? 1 : 0); break;
-            case ProtoKind.UInt32: lua_pushinteger(state, (uint)reader.Varint()); break;
-            case ProtoKind.Int32: lua_pushinteger(state, (int)reader.Varint()); break;
+            case ProtoKind.Double: lua_pushnumber(state, BitConverter.UInt64BitsToDouble(reader.ReadFixed64())); break;
+            case ProtoKind.Float: lua_pushnumber(state, BitConverter.UInt32BitsToSingle(reader.ReadFixed32())); break;
+            case ProtoKind.Fixed64 or ProtoKind.SFixed64: lua_pushinteger(state, (long)reader.ReadFixed64()); break;
+            case ProtoKind.Fixed32: lua_pushinteger(state, reader.ReadFixed32()); break;
+            case ProtoKind.SFixed32: lua_pushinteger(state, (int)reader.ReadFixed32()); break;
+            case ProtoKind.Bool: lua_pushboolean(state, reader.ReadUInt64() != 0 ? 1 : 0); break;
+            case ProtoKind.UInt32: lua_pushinteger(state, (uint)reader.ReadUInt64()); break;
+            case ProtoKind.Int32: lua_pushinteger(state, (int)reader.ReadUInt64()); break;
             case ProtoKind.SInt32 or ProtoKind.SInt64:
-                ulong zigzag = reader.Varint();
+                ulong zigzag = reader.ReadUInt64();
                 lua_pushinteger(state, (long)(zigzag >> 1) ^ -(long)(zigzag & 1));
                 break;
             case ProtoKind.Enum:
-                int number = (int)reader.Varint();
+                int number = (int)reader.ReadUInt64();
                 if (!enumsAsNumbers && field.Enum?.Names.GetValueOrDefault(number) is { } name) Push.Text(state, name);
                 else lua_pushinteger(state, number);
                 break;
-            case ProtoKind.Text or ProtoKind.Bytes: Push.Bytes(state, reader.Bytes()); break;
+            case ProtoKind.Text or ProtoKind.Bytes: Push.Bytes(state, reader.ReadBlock()); break;
             case ProtoKind.Message:
-                ReadMessage(state, field.Message ?? throw new ArgumentException($"there is no message \"{field.TypeName}\""), reader.Bytes(), level + 1);
+                ReadMessage(state, field.Message ?? throw new ArgumentException($"there is no message \"{field.TypeName}\""), reader.ReadBlock(), level + 1);
                 break;
-            default: lua_pushinteger(state, (long)reader.Varint()); break;
+            default: lua_pushinteger(state, (long)reader.ReadUInt64()); break;
         }
     }
 

@@ -45,4 +45,15 @@ public class JsonTests {
         foreach (string bad in new[] { "", "{", "null", "[]", """{"Number":"x"}""", "{} {}" })
             Assert.ThrowsAny<JsonException>(() => Json.Read<Record>(bad));
     }
+
+    [Fact]
+    public void WhatPeopleWriteIsReadAndAMistakeHasItsPlace() {
+        const string text = "\uFEFF{ // a note\n \"Key\": 3, /* and\n another */ \"Value\": \"x\",\n}";
+        Assert.Equal(new Pair(3, "x"), Json.Read<Pair>(text));
+        using var document = Json.Parse(text);
+        Assert.Equal(3, document.RootElement.GetProperty("Key").GetInt32());
+        Assert.StartsWith("notes.json(3): ", Assert.ThrowsAny<JsonException>(() => Json.Read<Pair>("{\n\"Key\": 1,\n\"Value\": }", "notes.json")).Message);
+        Assert.StartsWith("line 2: ", Assert.ThrowsAny<JsonException>(() => Json.Parse("{\n\"Key\" 1 }")).Message);
+        Assert.Contains("notes.json(1): ", Assert.ThrowsAny<JsonException>(() => Json.Read<Pair>("""{ "Key": "one" }""", "notes.json")).Message);
+    }
 }

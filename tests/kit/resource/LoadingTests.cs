@@ -44,6 +44,24 @@ public sealed class LoadingTests : ResourceTest {
         Assert.Empty(Complaints);
     }
 
+    [Theory]
+    [InlineData(ZkAsset.LoadGroupTag.Default, PrefabType.PT_DEFAULT, 100, 30, 0)]
+    [InlineData(ZkAsset.LoadGroupTag.UI, PrefabType.PT_UI, 150, 20, 20)]
+    public void Each_kind_of_copies_has_its_limits(ZkAsset.LoadGroupTag tag, PrefabType kind, int made, int kept, int keptForLong) {
+        Put("game/harbour/crate.object.json", "{}");
+        Start();
+        using var first = Load("crate.prefab", tag);
+        int came = 0;
+        var crates = Enumerable.Range(0, 150).Select(_ => Resources.AsyncLoadAsset("crate.prefab", _ => came++, tag)).ToList();
+        Run(() => came > 0);
+        Assert.Equal(made, came);                       // in one frame
+        Run(() => came == 150);
+        crates.ForEach(static crate => crate.Dispose());
+        Assert.Equal(kept, PrefabPoolManager.Instance.GetTotalPoolSize(kind));
+        Run(16 * 60);
+        Assert.Equal(keptForLong, PrefabPoolManager.Instance.GetTotalPoolSize(kind));
+    }
+
     [Fact]
     public void Files_and_assets_come_in_the_variant_that_the_player_has_chosen() {
         Put("game/words/hello.txt", "hello");

@@ -1,4 +1,5 @@
 using System.Collections;
+using Client.Content;
 
 namespace Client.Game;
 
@@ -11,19 +12,30 @@ public class BasePatchWorkFlow(string name) {
     public string Name => name;
     public BasePatchWorkFlow? NextWork;
 
+    /// <summary>A retry goes on with another chain.</summary>
+    public bool ExistErrorAction => _onError != null;
+
     /// <summary>A failure is shown to the player.</summary>
     public bool AllowShowError { get; private set; } = true;
 
     /// <summary>Puts a work behind this one, and gives it back.</summary>
     public BasePatchWorkFlow Distributed(BasePatchWorkFlow next) => NextWork = next;
 
-    /// <summary>The chain to go on with when this work fails.</summary>
+    /// <summary>What makes the chain that a retry of this work goes on with.</summary>
     public BasePatchWorkFlow SetOnError(Func<BasePatchWorkFlow>? onError, bool showError) {
         (_onError, AllowShowError) = (onError, showError);
         return this;
     }
 
-    internal BasePatchWorkFlow? OnError() => _onError?.Invoke();
+    /// <summary>Puts the other chain behind this work.</summary>
+    public void OnError() => NextWork = _onError?.Invoke();
 
+    /// <summary>Does the work, unless the update has ended early.</summary>
+    public IEnumerator StartWork(PatchPipeline pipeline) {
+        AssetLogger.ReleaseLog("start patch work:" + Name);
+        if (!pipeline.IsPipelineAbort()) yield return StartWorkInternal(pipeline);
+    }
+
+    /// <summary>The work itself. It fails by telling the pipeline an error.</summary>
     public virtual IEnumerator StartWorkInternal(PatchPipeline? pipeline) { yield break; }
 }

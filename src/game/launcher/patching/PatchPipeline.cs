@@ -1,77 +1,113 @@
 using System.Collections;
-using Client.Content;
 using Engine;
 using Engine.Scenes;
 using Vexmoor.Base;
 
 namespace Client.Game;
 
-/// <summary>Runs a chain of works, one after the other, and tells how it ended. One at a time in the whole program.</summary>
+/// <summary>Runs a chain of works, one after the other, and tells how it ended. One at a time in the whole program; each object serves for one run.</summary>
 public abstract class PatchPipeline {
-    static bool _working;
+    static AppOptions? _working;                        // the run of the program that has one
+    /// <summary>The program must be started again after the update.</summary>
+    protected static bool _needRestart;
 
     Action<bool, AbortPipelineErrorCode>? _complete;
-    AbortPipelineErrorCode _error;
-    bool _abort, _begun;
+    bool _abort, _pause, _begun;
 
-    /// <summary>The component whose life the pipeline shares.</summary>
+    /// <summary>Of the work that just ran.</summary>
+    protected AbortPipelineErrorCode _error;
+
+    /// <summary>Shown in place of the usual text for the error.</summary>
+    protected string _errMsg = "";
+
+    /// <summary>The component whose life the pipeline shares; without one it runs on an object that stays.</summary>
     public Component? CoroutineProxy;
 
-    /// <summary>A second one at the same time is refused with <see cref="AbortPipelineErrorCode.PATCH_BUSY"/>.</summary>
+    public ELaunchStage LaunchStage { get; protected set; }
+
+    /// <summary>The screen that the first work has made.</summary>
+    public SceneObject? LauncherPanelAsset;
+
+    /// <summary>Patched files that should be there and aren't.</summary>
+    public HashSet<string>? MissingPatchedFiles;
+
+    internal Component Host => CoroutineProxy.Alive() ? CoroutineProxy : CoroutineManager.Instance;
+
+    /// <summary>A second one at the same time is refused with <see cref="AbortPipelineErrorCode.PATCH_BUSY"/>. After the player has chosen to quit, nobody is called back.</summary>
     public virtual void Start(Action<bool, AbortPipelineErrorCode>? complete) {
-        if (_working) {
+        if (_working == App.Options) {
             complete?.Invoke(false, AbortPipelineErrorCode.PATCH_BUSY);
             return;
         }
-        _working = true;
-        (_complete, _begun) = (complete, false);
+        (_working, _complete, _begun) = (App.Options, complete, false);
         Host.StartRoutine(Run());
         if (!_begun) End(AbortPipelineErrorCode.PATCH_ABORT_ERROR);         // its object isn't active
     }
 
-    Component Host => CoroutineProxy.Alive() ? CoroutineProxy : CoroutineManager.Instance;
+    // ---- the steps ----
 
     public abstract BasePatchWorkFlow InitWorkFlow();
     public virtual void OnPatchBegin() { }
 
-    /// <summary>Works that haven't begun are left out.</summary>
-    public virtual void AbortPipeline() => _abort = true;
+    /// <summary>Runs the chain that begins with this work, and at its end <see cref="OnPatchEnd"/>.</summary>
+    public abstract IEnumerator StartWorkInternal(BasePatchWorkFlow work);
 
-    /// <summary>For a work that fails.</summary>
-    public void AbortPipelineWithError(AbortPipelineErrorCode code) => _error = code;
-
-    public bool IsPipelineAbort() => _abort || IsPipelineError();
-    public bool IsPipelineError() => _error != AbortPipelineErrorCode.None;
+    public virtual IEnumerator OnPatchEnd() {
+        End(_error);
+        yield return null;
+    }
 
     // Whatever throws in here is a failed update, not one that never ends.
     IEnumerator Run() {
         _begun = true;
-        try {
-            var works = Host.StartRoutine(RunWorks());
-            if (works.IsRunning) yield return works;
-            if (works.Error != null) _error = AbortPipelineErrorCode.PATCH_ABORT_ERROR;
-        } finally { _working = false; }
-        End(_error);
+        var works = Host.StartRoutine(RunWorks());
+        if (works.IsRunning) yield return works;
+        if (works.Error != null) End(AbortPipelineErrorCode.PATCH_ABORT_ERROR);
     }
 
-    // A work that fails may name another chain, which is tried once in its place.
     IEnumerator RunWorks() {
-        BasePatchWorkFlow? work = InitWorkFlow();
+        var head = InitWorkFlow();
         OnPatchBegin();
-        for (; work != null && !_abort; work = work.NextWork) {
-            _error = AbortPipelineErrorCode.None;
-            AssetLogger.ReleaseLog("start patch work:" + work.Name);
-            var steps = Host.StartRoutine(work.StartWorkInternal(this));
-            if (steps.IsRunning) yield return steps;
-            if (steps.Error != null) _error = AbortPipelineErrorCode.PATCH_ABORT_ERROR;
-            if (!IsPipelineError()) continue;
-            if (work.OnError() is not { } other) break;
-            work = new BasePatchWorkFlow("root") { NextWork = other };
-        }
+        yield return StartWorkInternal(head);
     }
 
     void End(AbortPipelineErrorCode error) {
-        (_working, _error) = (false, error);
-        _complete?.Invoke(!IsPipelineAbort(), _error);
+        (_working, _error) = (null, error);
+        var complete = _complete;
+        _complete = null;                               // once, also when it throws
+        complete?.Invoke(_error == AbortPipelineErrorCode.None, _error);
     }
+
+    // ---- for works and the screen ----
+
+    /// <summary>Ends the update early: works that haven't begun are left out.</summary>
+    public virtual void AbortPipeline() => _abort = true;
+
+    /// <summary>For a work that fails.</summary>
+    public void AbortPipelineWithError(AbortPipelineErrorCode code, string message = "") => (_error, _errMsg) = (code, message);
+
+    /// <summary>No work is judged before it goes on, and a running download stops.</summary>
+    public void PausePipeline() => _pause = true;
+    public void ResumePipeline() => _pause = false;
+
+    public bool IsPipelineAbort() => _abort || IsPipelineError();
+    public bool IsPipelinePause() => _pause;
+    public bool IsPipelineWorking() => !IsPipelineAbort() && !_pause;
+    public bool IsPipelineError() => _error != AbortPipelineErrorCode.None;
+    public bool NeedRestart() => _needRestart;
+
+    // ---- what the player sees: nothing without a screen ----
+
+    /// <summary>The fraction goes from 0 to 1.</summary>
+    public virtual void OnSetUpdateProgress(float progress, string mainTitle, string subTitle) { }
+    public virtual void SetStage(string stage) { }
+    public virtual void OnSetTitle(string mainTitle, string subTitle) { }
+    public virtual void OnSetVersion(uint gameVersion, uint patchVersion, uint serverGameVersion, uint serverPatchVersion) { }
+    public virtual void OnLoadConfigWorkStart() { }
+
+    /// <summary>Asks the player, with one or two buttons. None when there is no screen to ask on.</summary>
+    public virtual MessageBoxRequest? OnMessageBoxMsg(string message, string[] buttons) => null;
+    public virtual MessageBoxRequest? OnAppUpdateBoxMsg(string message, string[] buttons) => null;
+
+    public virtual void ReportActionData(ReportActionDefine actionId, Dictionary<string, object>? table) { }
 }

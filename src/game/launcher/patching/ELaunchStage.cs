@@ -1,0 +1,3 @@
+namespace Client.Game;
+
+public enum ELaunchStage { LaunchBefore, Launching, LaunchEnd }

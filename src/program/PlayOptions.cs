@@ -1,0 +1,48 @@
+using System.Globalization;
+using Kit;
+
+namespace Client;
+
+/// <summary>What the command line asks for.</summary>
+sealed record PlayOptions {
+    public const string Help = """
+        ./play [scene] [options]
+
+          scene              the game without it; showcase/NAME for one showcase
+          --frames N         ends after N frames; the exit code tells whether an error was logged
+          --picture FILE     draws without a display, in exact frames, and writes the last one as a PNG
+          --tour FOLDER      plays the game by itself, without a display, and keeps pictures of the way
+          --phone            as on a phone: fingers, or the mouse in their place, hold the stick on the screen
+          --headless         draws nothing
+          --figures          prints how long the start and the frames took, and whose time it was
+          --size WxH         pixels of the window or picture, 1280x720 without it
+        """;
+
+    public string? Scene;
+    public int Frames;
+    public string? Picture, Tour;
+    public bool Headless, ShowHelp, HasSize, Figures, IsPhone;
+    public int Width = 1280, Height = 720;
+
+    public static PlayOptions Read(string[] args) {
+        var words = new Arguments([.. args.Where(static word => !word.Contains("tq5ml") && !word.Contains("customacc"))]);      // the game itself reads these
+        var read = new PlayOptions {
+            ShowHelp = words.Flag("--help") | words.Flag("-h"),
+            Figures = words.Flag("--figures"), IsPhone = words.Flag("--phone"), Headless = words.Flag("--headless"),
+            Picture = words.Option("--picture"), Tour = words.Option("--tour")
+        };
+        if (words.Option("--frames") is { } frames) read.Frames = Number(frames);
+        if (words.Option("--size") is { } size) {
+            string[] sides = size.Split('x');
+            if (sides.Length != 2) throw new FormatException("--size wants two numbers, such as 1280x720");
+            (read.Width, read.Height, read.HasSize) = (Number(sides[0]), Number(sides[1]), true);
+        }
+        read.Scene = words.Word();
+        if (words.Word() is { } second) throw new FormatException($"One scene at a time, not also {second}");
+        words.End();
+        return read;
+    }
+
+    static int Number(string text) =>
+        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int n) && n > 0 ? n : throw new FormatException($"\"{text}\" is no number above 0");
+}
