@@ -40,6 +40,7 @@ public sealed class CodeUpdateTests : ResourceTest {
         LauncherConfig.UpdateBuildConfig("Channel", "test");
         LauncherConfig.UpdateBuildConfig("ZoneCode", "bay");
         TidecoreLoadAssemblyWork.Runtime = runtime;
+        if (Directory.Exists(TidecoreContext.LocalDir)) Directory.Delete(TidecoreContext.LocalDir, true);       // of an earlier test
     }
 
     public override void Dispose() {
