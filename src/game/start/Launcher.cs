@@ -37,10 +37,10 @@ public sealed class Launcher : Component {
 
     protected override void OnUpdate() {
         NewResourceManager.Instance.Update(Time.Delta);
-        LauncherDownloader.Update();
+        LauncherDownloader.Instance.Update();
     }
 
-    protected override void OnQuit() => LauncherDownloader.OnApplicationQuit();
+    protected override void OnQuit() => LauncherDownloader.Instance.OnApplicationQuit();
 
     // ---- the update ----
 
