@@ -14,6 +14,7 @@ public class DownloadPatchWork(string name) : BasePatchWorkFlow(name) {
         yield return downloader.GeneratePatchMetaThisTimeCoroutine();
         ulong size = downloader.NeedDownloadSize();
         if (size == 0) yield break;
+        StartPace.Calm();                               // there is something to look at
         _pipeline.ReportActionData(ReportActionDefine.game_patch_down_size, new() { ["package_size"] = size });
         var progress = _pipeline.Host.StartRoutine(downloader.StartUpdateSimulationCoroutine());
         yield return downloader.StartDownloadAllAssetBundle();
