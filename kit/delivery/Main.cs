@@ -14,6 +14,12 @@ const string help = """
     To have a package come later, delete its files there, and take its number out of VFS/builtinDynamic.txt.
     """;
 
+if (args is ["patch" or "hotfix", .. var words])
+    try { return Making.Run(args[0], new Kit.Arguments(words)); } catch (Exception e) when (e is FormatException or IOException or InvalidDataException or UnauthorizedAccessException or System.Security.Cryptography.CryptographicException) {
+        Console.Error.WriteLine($"{e.Message}\n\n{Making.Help}");
+        return 2;
+    }
+
 int port = 8123;
 string? vfs = null, folder = null;
 var fault = DeliveryFault.None;
@@ -24,7 +30,7 @@ for (int i = 0; i < args.Length; i++)
     else if (vfs == null && !args[i].StartsWith('-')) vfs = args[i];
     else vfs = "";
 if (!Directory.Exists(vfs)) {
-    Console.Error.WriteLine(string.IsNullOrEmpty(vfs) ? help : $"There is no folder {vfs}");
+    Console.Error.WriteLine(string.IsNullOrEmpty(vfs) ? $"{Making.Help}\n\n{help}" : $"There is no folder {vfs}");
     return 2;
 }
 

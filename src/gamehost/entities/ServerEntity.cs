@@ -11,7 +11,7 @@ namespace Kestrix.GameHost;
 /// overrides what it wants to hear of. Hooks run in this order: OnPreInitProperties, OnPostInitProperties, OnConstruction (components join
 /// there), OnCreated, OnPostCreated; at the end OnDestroy.
 /// </summary>
-public partial class ServerEntity : BaseEntity, IPropertyEntityServer {
+public partial class ServerEntity : BaseEntity, IPropertyEntityServer, ICustomObjectServer {
     GameServer? _gameServer;
     ServerEntityStatusFlag _entityStatusFlag;
 

@@ -3,7 +3,7 @@ using Kestrix.Core.IO;
 namespace Kestrix.Core;
 
 /// <summary>One half of the synchronous manager.</summary>
-class SyncTimerManagerInternal(ulong firstId = 1) {
+class SyncTimerManagerInternal(ulong firstId = 1) : ITimerHalf {
     ulong _timerId = firstId;
     readonly Dictionary<ulong, TimerTask> _timers = [];
     readonly Dictionary<long, TimerTaskList> _timerDeadLine2Lists = [];

@@ -3,7 +3,7 @@ using Kestrix.Core.IO;
 namespace Kestrix.Core;
 
 /// <summary>One half of the wheel manager.</summary>
-sealed class TimingWheelCore(ulong firstId) {
+sealed class TimingWheelCore(ulong firstId) : ITimerHalf {
     const int SlotCount = 1024;
     const long TickLength = 10 * TimeSpan.TicksPerMillisecond;
 
@@ -25,7 +25,11 @@ sealed class TimingWheelCore(ulong firstId) {
 
     public void SetOwnerThread(int threadId) => _ownerThreadId = threadId;
 
-    public ulong Add(TimeSpan delay, bool repeat, TimerCallback callback) {
+    public ulong AddTimer(TimeSpan delay, TimerCallback callback) => Add(delay, false, callback);
+
+    public ulong AddRepeatTimer(TimeSpan delay, TimerCallback callback) => Add(delay, true, callback);
+
+    ulong Add(TimeSpan delay, bool repeat, TimerCallback callback) {
         int thread = Environment.CurrentManagedThreadId;
         if (thread != _ownerThreadId) {
             throw new InvalidOperationException($"Cannot operate timer from different thread. Owner thread: {_ownerThreadId}, Current thread: {thread}");

@@ -14,7 +14,6 @@ sealed class RollingFileOutput : StructuredOutput {
         _directory = directory;
         _prefix = prefix;
         _maxSize = maxSizeKB * 1024;
-        Directory.CreateDirectory(directory);
         Start();
     }
 
@@ -27,7 +26,7 @@ sealed class RollingFileOutput : StructuredOutput {
     }
 
     FileStream Create(DateTime time) {
-        Directory.CreateDirectory(_directory); // somebody may have tidied up
+        Directory.CreateDirectory(_directory); // here, so that a folder that can't be made ends the log alone; and somebody may have tidied up
         for (int sequence = 0; ; sequence++) {
             string path = string.Format("{0}/{1}_{2:yyyy-MM-dd}_{3:0}.log", _directory, _prefix, time, sequence);
             try {

@@ -74,7 +74,7 @@ public static class ClientRuntimeTypeChecker {
     public static PathNodeContext? GetPathLeafType(string[] elems, Type? parentType, Type type, int depth) {
         PathNodeContext? node;
         if (elems[depth] != "*") {
-            FieldInfo? field = ReflectionUtil.GetAllInstanceFields(type).FirstOrDefault(field => field.Name == elems[depth]);
+            FieldInfo? field = TypeFieldCache.GetTypeProperties(type).Find(elems[depth])?.Field ?? ReflectionUtil.GetAllInstanceFields(type).FirstOrDefault(field => field.Name == elems[depth]);
             node = field == null ? null : new PathNodeContext(null, type, field.FieldType);
         } else if (PropertyAttribute.IsCustomDict(type) && Generic(type) is { } dict) {
             node = new PathNodeContext(dict.GetGenericArguments()[0], dict, dict.GetGenericArguments()[1]);

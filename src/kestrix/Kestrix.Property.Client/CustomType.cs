@@ -5,7 +5,7 @@ namespace Kestrix.Property.Client;
 /// <summary>Base of containers that only clients have.</summary>
 public abstract class CustomType {
     protected uint _properetyId;
-    IPropertyContainer? _parent;
+    private protected IPropertyContainer? _parent;
     string _fieldName = "";
 
     public IPropertyEntityClient OwnerEntity { protected get; set; } = null!;

@@ -12,6 +12,7 @@ static class FieldValues {
         var container = (ICustomTypeClient)(object)Activator.CreateInstance<T>()!;
         container.SetParentCustomType(parent);
         container.SetPropertyPath("*");
+        if (owner != null) ((TCustomTypeServer)container).SetupMetaInfo(owner, ((ICustomTypeServer)parent).Audience, false);
         ICustomObjectClientExtensions.Fill(container, stored, ref owner, ref repo, withMeta, fromDb);
         return (T)container;
     }

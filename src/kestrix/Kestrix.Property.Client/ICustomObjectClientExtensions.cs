@@ -38,7 +38,7 @@ public static class ICustomObjectClientExtensions {
             PropertyContainer.Register((ICustomTypeClient)customObject, PropertyMeta.FromMetaDict((Dictionary<string, object?>)meta!).PropertyId, propertyRepo);
         }
         foreach (PropertyDescriptor property in properties.PropertDiscriptors) {
-            bool isThere = props.TryGetValue(property.Field.Name, out object? stored);
+            bool isThere = props.TryGetValue(property.Name, out object? stored);
             if (PropertyAttribute.IsPrimitive(property.Field)) {
                 if (isThere) property.Access.Set(customObject, FieldValues.Convert(property.Field.FieldType, stored, fromDb));
             } else if (isThere && stored == null) {
@@ -57,11 +57,11 @@ public static class ICustomObjectClientExtensions {
         }
         if (owner != null) {
             var placed = (TCustomTypeServer)container;
-            placed.SetupPropertyTree((IPropertyContainer)parent, property.Field.Name, !isThere);
+            placed.SetupPropertyTree((IPropertyContainer)parent, property.Name, !isThere);
             placed.SetupMetaInfo(owner, property.Property.Flag, !isThere);
         } else if (container is ICustomTypeClient nested) {
             nested.SetParentCustomType((IPropertyContainer)parent);
-            nested.SetPropertyPath(property.Field.Name);
+            nested.SetPropertyPath(property.Name);
         }
         if (isThere) Fill(container, stored!, ref owner, ref repo, withMeta, fromDb);
     }

@@ -29,7 +29,7 @@ public static class IPropertyEntityClientExtensions {
             return;
         }
         // Only what is declared as replicated; other fields are nobody's business.
-        if (TypeFieldCache.GetTypeProperties(target.GetType()).Find(name) is not { Field.IsPublic: true } property) {
+        if (TypeFieldCache.GetTypeProperties(target.GetType()).Find(name) is not { IsPublic: true } property) {
             if (!ignoreErr) throw new InvalidOperationException($"no field of name: {name} found in type: {target.GetType()}, componentId: {componentId}");
             return;
         }
@@ -44,7 +44,7 @@ public static class IPropertyEntityClientExtensions {
 
     static void Store(IPropertyContainerClient target, PropertyDescriptor property, ref MessagePackReader reader) {
         property.Access.Receive(target, ref reader, out object? old, out object? now);
-        string name = property.Field.Name;
+        string name = property.Name;
         Tell(target, name, true);
         ((IPropertyContainerClient)target.GetRootContainer()!).OnFullFieldChanged(name, target, PNotify.OBJ_MODIFY, old, now, name);
         Tell(target, name, false);
@@ -52,7 +52,7 @@ public static class IPropertyEntityClientExtensions {
 
     static void Replace(IPropertyEntityClient entity, IPropertyContainerClient target, PropertyDescriptor property, ref MessagePackReader reader) {
         IPropertyRepo repo = entity.GetPropertyRepo()!;
-        string name = property.Field.Name;
+        string name = property.Name;
         object? old = property.Access.Get(target);
         if (old != null) ((TCustomTypeClient)old).RemoveAllElementsFromRepo(repo);
         Tell(target, name, true);

@@ -6,7 +6,7 @@ namespace Kestrix.Property.Client;
 
 /// <summary>A replicated dictionary. Read it like any other; only the server changes it.</summary>
 public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient, ICustomDictClient, TCustomTypeClient, IReadOnlyDictionary<TKey, TValue?> where TKey : notnull {
-    readonly Dictionary<TKey, TValue?> _entries = [];
+    private protected readonly Dictionary<TKey, TValue?> _entries = [];
 
     public int Count => _entries.Count;
     public TValue? this[TKey key] => _entries[key];

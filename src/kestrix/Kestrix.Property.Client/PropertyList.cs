@@ -6,7 +6,7 @@ namespace Kestrix.Property.Client;
 
 /// <summary>A replicated list. Read it like any other; only the server changes it.</summary>
 public class PropertyList<T> : CustomType, ICustomTypeClient, ICustomListClient, TCustomTypeClient, IReadOnlyList<T?> {
-    readonly List<T?> _elements = [];
+    private protected readonly List<T?> _elements = [];
 
     public int Count => _elements.Count;
     public T? this[int index] => _elements[index];

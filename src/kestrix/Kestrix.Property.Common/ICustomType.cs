@@ -1,3 +1,5 @@
+using MessagePack;
+
 namespace Kestrix.Property.Common;
 
 /// <summary>A container inside an entity, as the client holds it.</summary>
@@ -9,7 +11,23 @@ public interface ICustomTypeClient : IPropertyContainerClient {
     void OnPropertyChanged(IPropertyRepo repo, byte opType, ReadOnlyMemory<byte> opData);
 }
 
-public interface ICustomTypeServer : IPropertyContainerServer;
+/// <summary>A container inside an entity, as the server holds it.</summary>
+public interface ICustomTypeServer : IPropertyContainerServer {
+    /// <summary>How changes address it; see <see cref="PropertyChange"/>.</summary>
+    uint FieldTarget { get; }
+
+    /// <summary>Whom its changes may reach: its own flags, less those that a container around it doesn't have.</summary>
+    uint Audience { get; }
+
+    /// <summary>Writes what in it has one of the flags; with <see cref="RetrievePropertiesFlags.META"/> its id goes in front.</summary>
+    void ILRetrieveProperties(ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag);
+
+    /// <summary>It is in no entity any more, and may join another one.</summary>
+    void Leave();
+
+    void DebugMetaInfo();
+    bool DebugQueryPropertyPathById(uint propertyId, out string? propertyPath);
+}
 
 /// <summary>Gives a container on the server its id and its place, if wanted with all below it.</summary>
 public interface TCustomTypeServer {

@@ -19,6 +19,9 @@ public abstract class PropertyAccess {
     /// <summary>Stores the value that comes next. Numbers must have been written in the field's own width.</summary>
     public abstract void Receive(object target, ref MessagePackReader reader, out object? old, out object? now);
 
+    /// <summary>Writes the field's value so that <see cref="Receive"/> reads it back. Of a container only what has one of these flags.</summary>
+    public abstract void Write(object target, ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag);
+
     /// <summary>A new, empty container of the field's type.</summary>
     public abstract object Create();
 }
@@ -70,6 +73,20 @@ public sealed class PropertyAccess<T> : PropertyAccess {
     }
 
     static T As<TValue>(TValue value) => Unsafe.As<TValue, T>(ref value);
+
+    public override void Write(object target, ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag) => Write(ref writer, _get(target), propertyFlag, retrieveFlag);
+
+    public static void Write(ref MessagePackWriter writer, T value, uint propertyFlag, byte retrieveFlag) {
+        if (value is ICustomTypeServer container) container.ILRetrieveProperties(ref writer, propertyFlag, retrieveFlag);
+        else if (typeof(T) == typeof(int)) writer.WriteInt32(To<int>(value));
+        else if (typeof(T) == typeof(uint)) writer.WriteUInt32(To<uint>(value));
+        else if (typeof(T) == typeof(long)) writer.WriteInt64(To<long>(value));
+        else if (typeof(T) == typeof(float)) writer.Write(To<float>(value));
+        else if (typeof(T) == typeof(bool)) writer.Write(To<bool>(value));
+        else KestrixPropertyFormatter.Instance.Serialize(ref writer, value, KestrixPropertyResolver.Options);
+    }
+
+    static TValue To<TValue>(T value) => Unsafe.As<T, TValue>(ref value);
 
     public override object Create() => s_create != null ? s_create()! : throw new MissingMethodException($"{typeof(T).FullName} has no public constructor without parameters");
 }

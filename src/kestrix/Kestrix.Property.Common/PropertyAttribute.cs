@@ -2,8 +2,11 @@ using System.Reflection;
 
 namespace Kestrix.Property.Common;
 
-/// <summary>Marks a field that the server replicates. The flags say to whom, and whether the value is stored.</summary>
-[AttributeUsage(AttributeTargets.Field)]
+/// <summary>
+/// Marks a field that the server replicates. The flags say to whom, and whether the value is stored. On a partial property it also has
+/// its setter written: a server's entities, components and nested objects then tell whoever must know of each new value.
+/// </summary>
+[AttributeUsage(AttributeTargets.Field | AttributeTargets.Property)]
 public sealed class PropertyAttribute(uint flag) : Attribute {
     static readonly HashSet<Type> s_allowTypes = [typeof(ulong), typeof(long), typeof(sbyte), typeof(byte), typeof(short), typeof(ushort), typeof(int), typeof(uint), typeof(float), typeof(double), typeof(bool), typeof(string)];
     static readonly HashSet<Type> s_allowBinaryTypes = [typeof(byte[])];

@@ -1,6 +1,7 @@
 using Kestrix.Logging;
 using Kestrix.Property.Client;
 using Kestrix.Property.Common;
+using MessagePack;
 
 namespace Kestrix.Property.Server;
 
@@ -29,7 +30,7 @@ public abstract class CustomObject : Common.CustomType, ICustomObjectServer, TCu
         SetParentCustomType(parent);
         SetPropertyPath(fieldName);
         if (!recursive) return;
-        foreach ((PropertyDescriptor property, object value) in Containers) ((TCustomTypeServer)value).SetupPropertyTree((IPropertyContainer)this, property.Field.Name, true);
+        foreach ((PropertyDescriptor property, object value) in Containers) ((TCustomTypeServer)value).SetupPropertyTree((IPropertyContainer)this, property.Name, true);
     }
 
     public virtual void RemoveAllElementsFromRepo(IPropertyRepo repo) {
@@ -39,8 +40,27 @@ public abstract class CustomObject : Common.CustomType, ICustomObjectServer, TCu
 
     public virtual void AutoResetClientPropertiesAfterTeleport(IPropertyRepo repo) => ((ICustomObjectClient)this).AutoResetClientPropertiesAfterTeleport(repo);
 
+    public uint FieldTarget => GetPropertyId() << 1;
+
+    public uint Audience => GetPropertyFlag() & ((_parent as ICustomTypeServer)?.Audience ?? uint.MaxValue);
+
+    public void ILRetrieveProperties(ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag) {
+        bool hasMeta = PropertyImage.HasMeta(retrieveFlag);
+        writer.WriteMapHeader(PropertyImage.Count(this, propertyFlag) + (hasMeta ? 1 : 0));
+        if (hasMeta) {
+            writer.Write(PropertyMeta.Key);
+            PropertyImage.WriteMeta(ref writer, GetPropertyId());
+        }
+        PropertyImage.Write(ref writer, this, propertyFlag, retrieveFlag);
+    }
+
+    public void Leave() {
+        (_meta, _owner, _parent) = (default, null, null);
+        foreach ((_, object value) in Containers) (value as ICustomTypeServer)?.Leave();
+    }
+
     public override void DebugMetaInfo() {
-        foreach ((_, object value) in Containers) (value as Common.CustomType)?.DebugMetaInfo();
+        foreach ((_, object value) in Containers) (value as ICustomTypeServer)?.DebugMetaInfo();
     }
 
     public override bool DebugQueryPropertyPathById(uint propertyId, out string? propertyPath) {
@@ -49,7 +69,7 @@ public abstract class CustomObject : Common.CustomType, ICustomObjectServer, TCu
             return true;
         }
         foreach ((_, object value) in Containers) {
-            if (value is Common.CustomType container && container.DebugQueryPropertyPathById(propertyId, out propertyPath)) return true;
+            if (value is ICustomTypeServer container && container.DebugQueryPropertyPathById(propertyId, out propertyPath)) return true;
         }
         propertyPath = null;
         return false;

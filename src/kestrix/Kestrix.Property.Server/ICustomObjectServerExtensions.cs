@@ -8,12 +8,14 @@ public static class ICustomObjectServerExtensions {
         foreach (PropertyDescriptor property in TypeFieldCache.GetTypeProperties(customObject.GetType()).PropertDiscriptors) {
             if ((property.Property.Flag & propertyFlag) != propertyFlag) continue;
             object? value = property.Access.Get(customObject);
-            props.Add(property.Field.Name, value == null || PropertyAttribute.IsPrimitive(property.Field) ? value : Retrieve(customObject, property, value, propertyFlag, withMeta));
+            props.Add(property.Name, value == null || PropertyAttribute.IsPrimitive(property.Field) ? value : Retrieve(customObject, property, value, propertyFlag, withMeta));
         }
     }
 
-    static object Retrieve(ICustomObjectServer parent, PropertyDescriptor property, object value, uint propertyFlag, bool withMeta) {
-        Dictionary<string, object?>? meta = withMeta && value is CustomType container ? container.GetMetaDictionary() : null;
+    internal static object? RetrieveElement(object? value, uint propertyFlag, bool withMeta) => value is ICustomTypeServer ? Retrieve(value, null, value, propertyFlag, withMeta) : value;
+
+    static object Retrieve(object parent, PropertyDescriptor? property, object value, uint propertyFlag, bool withMeta) {
+        Dictionary<string, object?>? meta = withMeta && value is ICustomTypeServer container ? new PropertyMeta(container.FieldTarget >> 1, 0).ToDictionary() : null;
         if (value is ICustomListServer list) {
             object?[] elements = meta == null ? [] : [meta];
             list.RetrieveProperties(propertyFlag, withMeta, ref elements);
@@ -23,7 +25,7 @@ public static class ICustomObjectServerExtensions {
         if (meta != null) document.Add(PropertyMeta.Key, meta);
         if (value is ICustomDictServer dict) dict.RetrieveProperties(propertyFlag, withMeta, ref document);
         else if (value is ICustomObjectServer inner) inner.RetrieveProperties(propertyFlag, withMeta, ref document);
-        else throw new InvalidOperationException($"unsupported property type found, type name: {parent.GetType().FullName}, field: {property.Field.Name}");
+        else throw new InvalidOperationException($"unsupported property type found, type name: {parent.GetType().FullName}, field: {property?.Name}");
         return document;
     }
 }

@@ -33,13 +33,14 @@ public static class ServerRuntimeTypeChecker {
 
     public static bool CheckPropertyFlag(Type type) {
         bool sound = true;
-        foreach (FieldInfo field in CommonRuntimeTypeChecker.DeclaredProperties(type)) {
+        foreach (PropertyDescriptor property in CommonRuntimeTypeChecker.DeclaredProperties(type)) {
+            FieldInfo field = property.Field;
             Type? inner = field.FieldType;
             if (!inner.IsSubclassOf(typeof(CustomObject))) {
                 if (!PropertyAttribute.IsCustomTypeServer(inner) || ClientRuntimeTypeChecker.Generic(inner) is not { } collection) continue;
                 inner = GetInnerConcreteType(collection);
             }
-            if (inner.IsSubclassOf(typeof(CustomObject))) sound &= CheckPropertyFlagRules(field, field.GetCustomAttribute<PropertyAttribute>()!.Flag, inner);
+            if (inner.IsSubclassOf(typeof(CustomObject))) sound &= CheckPropertyFlagRules(field, property.Property.Flag, inner);
         }
         return sound;
     }

@@ -4,10 +4,13 @@ using Kestrix.Common;
 using Kestrix.Common.Entity;
 using Kestrix.Property.Client;
 using Kestrix.Property.Common;
-using Kestrix.Property.Server;
 using Kestrix.Tests.Runtime;
 using MessagePack;
+using IPropertyEntityServer = Kestrix.Property.Server.IPropertyEntityServer;
+using PropertyOwner = Kestrix.Property.Server.PropertyOwner;
 using ServerObject = Kestrix.Property.Server.CustomObject;
+using ServerRuntimeTypeChecker = Kestrix.Property.Server.ServerRuntimeTypeChecker;
+using static Kestrix.Property.Server.ICustomObjectServerExtensions;
 
 namespace Kestrix.Tests.Client;
 

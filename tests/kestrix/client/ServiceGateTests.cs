@@ -65,6 +65,19 @@ public sealed class ServiceGateTests : IDisposable {
     }
 
     [Fact]
+    public void Of_several_bindings_the_last_one_counts() {
+        _run.Start();
+        VexmoorClient client = _run.EnterAsAvatar("ada");
+        _run.Gate.Do("silent");
+        Assert.True(client.Avatar!.BindWhenReconnectMicroService()); // nobody answers, and the connection goes
+        _run.RestartGate();
+        _run.Until("services connected", 2);
+        client.Dispose();
+        _run.For(20);
+        Assert.False(_run.Log.Has("failed, status"));
+    }
+
+    [Fact]
     public void The_way_back_is_the_one_that_the_server_named_last() {
         _run.Start();
         VexmoorClient client = _run.EnterAsAvatar("ada");

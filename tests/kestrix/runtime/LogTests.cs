@@ -63,9 +63,18 @@ public sealed class LogTests : IDisposable {
         Assert.Equal(Enumerable.Range(0, 100).Select(i => $"line {i}"), files.SelectMany(File.ReadAllLines).Select(line => line.Split("] ")[1]));
     }
 
+    [Fact]
+    public void A_folder_that_cannot_be_made_ends_the_file_alone() {
+        string taken = Path.Combine(_folder, "taken");
+        File.WriteAllText(taken, "");
+        LogManager.Instance.Initialize(new LogManagerInitOptions { LogType = LogType.None, LogDir = Path.Combine(taken, "logs") });
+        for (int i = 0; i < 20_000; i++) Log.Info("more than may wait");
+        LogManager.Instance.Initialize(new LogManagerInitOptions { LogType = LogType.None });
+    }
+
     [Theory]
     [InlineData("""{ "LogType": "engine", "LogLevel": "warning", "LogDir": "logs", "LogMaxSizeKB": 1 }""", LogType.Engine, LogLevel.Warning, true)]
-    [InlineData("""{ "LogType": 0, "LogLevel": 3 }""", LogType.None, LogLevel.Warning, false)]
+    [InlineData("""{ "LogType": 0, /* by number */ "LogLevel": 3, }""", LogType.None, LogLevel.Warning, false)]
     [InlineData("null", LogType.BriselConsole, LogLevel.Debug, false)]
     [InlineData("{ broken", LogType.BriselConsole, LogLevel.Debug, false)]
     public void The_configuration_sets_type_level_and_folder(string json, LogType type, LogLevel level, bool folder) {

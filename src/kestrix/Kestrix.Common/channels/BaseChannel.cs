@@ -47,10 +47,10 @@ public abstract class BaseChannel {
     public ReliableQueue? ReliableQueue { get; }
 
     /// <summary>Both ends must have the same version of the data. None is as good as an empty one.</summary>
-    public string? Version { get; }
+    public string? Version { get; internal set; }
 
     /// <summary>The last number that a request with a callback got.</summary>
-    public ulong RequestId { get; private set; }
+    public ulong RequestId { get; internal set; }
 
     public bool IsClosed => _bIsClosed;
 

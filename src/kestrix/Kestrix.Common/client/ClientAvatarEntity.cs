@@ -17,6 +17,7 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
     string? _callerId;
     byte[]? _auth;
     ulong _refreshAuthTimerId;
+    int _bindings; // what became of an earlier one is no news
 
     public bool HasSoul;
 
@@ -74,13 +75,14 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
     void BindCaller(string callerId, byte[] auth, string noCluster, Action<bool> tellServer) {
         int clusterId = GameClient.ClusterId ?? throw new InvalidOperationException(noCluster);
         (_callerId, _auth) = (callerId, auth);
+        int binding = ++_bindings;
         GameClient.Bind(callerId, auth, clusterId, (status, response) => {
             bool success = ServiceUtil.IsResponseOk(status, response, out string message);
             if (success) Log.Info($"bind caller id {callerId} success");
             else Log.Error($"bind caller id {callerId} failed, status: {status}, errmsg: {message}");
             tellServer(success);
             if (success) RestartRefreshAuth();
-            TellBound(success, callerId, auth, false);
+            if (IsLast(binding)) TellBound(success, callerId, auth, false);
         });
     }
 
@@ -90,7 +92,9 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
             Log.Error($"_callerId == null || _auth == null || GameClient.ClusterId == null, bind caller id {_callerId} failed");
             return false;
         }
+        int binding = ++_bindings;
         GameClient.Bind(callerId, auth, clusterId, (status, response) => {
+            if (!IsLast(binding)) return;
             bool success = ServiceUtil.IsResponseOk(status, response, out string message);
             if (success) {
                 Log.Info($".bind caller id {callerId} success");
@@ -102,6 +106,8 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
         });
         return true;
     }
+
+    bool IsLast(int binding) => binding == _bindings && !IsDestroyed();
 
     void TellBound(bool status, string callerId, byte[] auth, bool isReconnectMicroService) {
         try {

@@ -2,13 +2,12 @@ using Kestrix.Core;
 using Kestrix.Property.Client;
 using Kestrix.Property.Common;
 using Kestrix.Property.Server;
-using CustomType = Kestrix.Property.Common.CustomType;
 using MessagePack;
 
 namespace Kestrix.Common;
 
 /// <summary>A part of an entity with replicated fields and callable methods of its own.</summary>
-public partial class BaseComponent : IPropertyComponentClient, IPropertyComponentServer, ICustomObjectServer, IResettable {
+public partial class BaseComponent : IPropertyComponentClient, IPropertyComponentServer, ICustomObjectServer, IPropertyChangePublisher, IResettable {
     public const uint COMPONENT_ID_INVALID = 0;
     public const uint COMPONENT_ID_START = 1;
 
@@ -48,9 +47,13 @@ public partial class BaseComponent : IPropertyComponentClient, IPropertyComponen
 
     // Replicated fields.
 
-    public virtual int ILRetrievePropertiesCount(uint propertyFlag, byte retrieveFlag) => throw new ILGeneratedFailException("Base Component ILRetrievePropertiesCount not Generated");
+    public virtual int ILRetrievePropertiesCount(uint propertyFlag, byte retrieveFlag) => PropertyImage.Count(this, propertyFlag);
 
-    public virtual void ILRetrieveProperties(ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag) => throw new ILGeneratedFailException("Base Component ILRetrieveProperties not Generated");
+    /// <summary>Writes the fields that have one of the flags, as one map.</summary>
+    public virtual void ILRetrieveProperties(ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag) {
+        writer.WriteMapHeader(ILRetrievePropertiesCount(propertyFlag, retrieveFlag));
+        PropertyImage.Write(ref writer, this, propertyFlag, retrieveFlag);
+    }
 
     public virtual void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
         for (int count = reader.ReadMapHeader(); count > 0; count--) {
@@ -62,6 +65,13 @@ public partial class BaseComponent : IPropertyComponentClient, IPropertyComponen
     public virtual void ILPopulatePropertyField(string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) {
         if (!FieldReader.TryRead(this, name, ref reader, propertyRepo)) throw new ILGeneratedFailException("Base Component ILPopulatePropertyField not Generated");
     }
+
+    // On a server the entity tells of the component's changes, once the component has its id.
+    IPropertyChangePublisher? Publisher => _componentId == COMPONENT_ID_INVALID ? null : _owner as IPropertyChangePublisher;
+    IPropertyOwner? IPropertyChangePublisher.LivePropertyOwner => Publisher?.LivePropertyOwner;
+    uint IPropertyChangePublisher.FieldTarget => _componentId << 1 | 1;
+    bool IPropertyChangePublisher.PublishesPropertyChanges => Publisher?.PublishesPropertyChanges ?? false;
+    void IPropertyChangePublisher.PublishPropertyChange(in PropertyChange change) => Publisher?.PublishPropertyChange(change);
 
     public virtual bool IsPropertyCallbackPrepared() => true;
 
@@ -83,7 +93,7 @@ public partial class BaseComponent : IPropertyComponentClient, IPropertyComponen
     }
 
     public void SetupPropertyTreeInternal() {
-        foreach ((PropertyDescriptor property, object value) in ServerContainers()) ((TCustomTypeServer)value).SetupPropertyTree(this, property.Field.Name, true);
+        foreach ((PropertyDescriptor property, object value) in ServerContainers()) ((TCustomTypeServer)value).SetupPropertyTree(this, property.Name, true);
     }
 
     IEnumerable<(PropertyDescriptor Property, object Value)> ServerContainers() =>
@@ -94,12 +104,12 @@ public partial class BaseComponent : IPropertyComponentClient, IPropertyComponen
         select (property, value);
 
     public void DebugPropertyMetaInfo() {
-        foreach ((_, object value) in ServerContainers()) (value as CustomType)?.DebugMetaInfo();
+        foreach ((_, object value) in ServerContainers()) ((ICustomTypeServer)value).DebugMetaInfo();
     }
 
     public bool DebugQueryPropertyPathById(uint propertyId, out string? path) {
         foreach ((_, object value) in ServerContainers()) {
-            if (value is CustomType container && container.DebugQueryPropertyPathById(propertyId, out path)) return true;
+            if (((ICustomTypeServer)value).DebugQueryPropertyPathById(propertyId, out path)) return true;
         }
         path = null;
         return false;

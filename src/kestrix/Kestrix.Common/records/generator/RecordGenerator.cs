@@ -22,8 +22,11 @@ public sealed class RecordGenerator : IIncrementalGenerator {
         });
     }
 
+    // Games use this library for their properties; for their own records the serializer finds formatters itself.
     static IncrementalValuesProvider<RecordCode> Find(IncrementalGeneratorInitializationContext context, string attribute, Func<INamedTypeSymbol, RecordCode> code) =>
-        context.SyntaxProvider.ForAttributeWithMetadataName(attribute, (_, _) => true, (found, _) => code((INamedTypeSymbol)found.TargetSymbol));
+        context.SyntaxProvider.ForAttributeWithMetadataName(attribute, (_, _) => true, (found, _) => found.SemanticModel.Compilation.AssemblyName == "Kestrix" ? code((INamedTypeSymbol)found.TargetSymbol) : null)
+            .Where(record => record != null)
+            .Select((record, _) => record!);
 
     static string Resolver(string library, IEnumerable<RecordCode> records) {
         IEnumerable<string> collections = records.SelectMany(record => record.Collections.Split(new[] { '\n' }, StringSplitOptions.RemoveEmptyEntries)).Distinct();

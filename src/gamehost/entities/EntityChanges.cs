@@ -1,0 +1,21 @@
+using Kestrix.Property.Common;
+
+namespace Kestrix.GameHost;
+
+/// <summary>Where each new value of a replicated property goes: into the journal, to those who see the entity, and to its own hook.</summary>
+public partial class ServerEntity : IPropertyChangePublisher {
+    IPropertyOwner? IPropertyChangePublisher.LivePropertyOwner => _isPropertyTreeReady ? PropertyOwner : null;
+
+    uint IPropertyChangePublisher.FieldTarget => 0;
+
+    bool IPropertyChangePublisher.PublishesPropertyChanges => IsCreateCompleted() && !IsDestroyed();
+
+    void IPropertyChangePublisher.PublishPropertyChange(in PropertyChange change) {
+        HandlePersistPropertyChange(change);
+        if (HasObserver(change.Flag)) SendPropertyUpdate(change);
+        OnCustomTypePropertiesChanged(change);
+    }
+
+    /// <summary>Only a kind of entity that others can see has somebody to send it to.</summary>
+    private protected virtual void SendPropertyUpdate(in PropertyChange change) { }
+}

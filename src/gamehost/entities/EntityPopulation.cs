@@ -1,0 +1,181 @@
+using Kestrix.Base;
+using Kestrix.Common;
+using Kestrix.Logging;
+using Kestrix.Property.Client;
+using Kestrix.Property.Common;
+using Kestrix.Property.Server;
+using MessagePack;
+
+namespace Kestrix.GameHost;
+
+/// <summary>How an entity gets its first values: from nothing, from an image of itself, or from its document in the store.</summary>
+public partial class ServerEntity {
+    object? _userdata;
+    ulong _pullMessageTimerId;
+    bool _isPropertyTreeReady;
+
+    /// <summary>Without an image it is a new entity.</summary>
+    public void PutPropertiesFromMemory(byte[]? properties, object? userdata) {
+        properties ??= [];
+        FrameworkProfiler.Tell((Entity: this, properties.Length), static (profiler, put) => profiler.BeforeServerPutProperties(put.Entity, put.Length));
+        _userdata = userdata;
+        OnPreInitProperties();
+        var reader = new MessagePackReader(properties);
+        ILPopulateProperties(ref reader, PropertyOwner, null, properties.Length > 0, false, 0, false);
+        FrameworkProfiler.Tell((Entity: this, properties.Length), static (profiler, put) => profiler.AfterServerPutProperties(put.Entity, put.Length));
+    }
+
+    /// <summary>Reads an image as <see cref="GetPropertyBytesForMigrating"/> writes it.</summary>
+    public override void ILPopulateProperties(ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
+        bool isNew = reader.End, hasParts = !isNew && ReadOwnFields(ref reader, propertyOwner, propertyRepo, withMeta, fromDb, isInit);
+        FinishProperties();
+        AddComponentFinished = false;
+        Guard(() => OnConstruction(fromDb, _userdata));
+        AddComponentFinished = true;
+        if (IsDestroyed()) return;
+        IReadOnlyList<BaseComponent> components = NumberComponents();
+        if (hasParts) ReadComponents(ref reader, components, propertyOwner, propertyRepo, withMeta, fromDb, isInit);
+        foreach (BaseComponent component in components) {
+            component.SetupMetaInfoInternal();
+            component.SetupPropertyTreeInternal();
+        }
+        FinishComponents(components);
+        // An entity that comes from elsewhere has lived before.
+        if (isNew) {
+            InitializeComponents(components);
+            if (!IsDestroyed()) Guard(() => OnCreated(fromDb));
+        }
+        FinishCreation();
+    }
+
+    public void PutPropertiesFromDatabase(Dictionary<string, object?> document, object? userdata) {
+        _userdata = userdata;
+        OnPreInitProperties();
+        IPropertyOwner? owner = PropertyOwner;
+        IPropertyRepo? none = null;
+        this.PopulateProperties(ref document, ref owner, ref none, false, true, true);
+        FinishProperties();
+        AddComponentFinished = false;
+        OnConstruction(true, userdata);
+        AddComponentFinished = true;
+        if (IsDestroyed()) return;
+        IReadOnlyList<BaseComponent> components = NumberComponents();
+        var parts = (Dictionary<string, object?>?)document.GetValueOrDefault("@") ?? [];
+        foreach (BaseComponent component in components) {
+            var part = (Dictionary<string, object?>?)parts.GetValueOrDefault(component.TagName!) ?? [];
+            component.PopulateProperties(ref part, ref owner, ref none, false, true, true);
+        }
+        FinishComponents(components);
+        InitializeComponents(components);
+        if (!IsDestroyed()) OnCreated(true);
+        FinishCreation();
+    }
+
+    // The steps, in their order.
+
+    /// <summary>True when components follow.</summary>
+    bool ReadOwnFields(ref MessagePackReader reader, IPropertyOwner? owner, IPropertyRepo? repo, bool withMeta, bool fromDb, bool isInit) {
+        if ((reader.ReadByte() & PacketHeader.HAS_TRANSFORM) != 0) OnDeserializeTransform(reader.ReadSingle(), reader.ReadSingle(), reader.ReadSingle(), reader.ReadSingle(), reader.ReadSingle(), reader.ReadSingle());
+        for (int count = reader.ReadMapHeader(); count > 0; count--) {
+            string key = reader.ReadString() ?? "";
+            if (key == "@") return true;
+            if (key == "#") {
+                reader.Skip(); // here the components get their own numbers
+                if (reader.ReadString() != "@") throw new InvalidOperationException("the components' ids must be followed by \"@\"");
+                return true;
+            }
+            if (key == "_id") TakeId(reader.ReadString());
+            else ILPopulatePropertyField(key, ref reader, owner, repo, withMeta, fromDb, isInit);
+        }
+        return false;
+    }
+
+    void TakeId(string? id) {
+        if (id == null || id == Id) return;
+        GameServer.EndDuplicate(id);
+        string old = Id;
+        GameServer.EntityManager.AddEntity(id, this);
+        Id = id;
+        GameServer.EntityManager.RemoveEntity(old);
+        OnIdChanged();
+    }
+
+    /// <summary>Whoever keeps the id elsewhere takes the new one.</summary>
+    private protected virtual void OnIdChanged() { }
+
+    void FinishProperties() {
+        SetupMetaInfoInternal();
+        SetupPropertyTreeInternal();
+        _isPropertyTreeReady = true;
+        OnPostInitProperties();
+        if (GetSaveIntervalSecondsInternal() > 0) _entityStatusFlag |= ServerEntityStatusFlag.IS_PERSISTENT_ENTITY;
+        uint interval = GetPullMessageIntervalSecondsInternal();
+        if (interval > 0) _pullMessageTimerId = AddRepeatTimer(TimeSpan.FromSeconds(interval), _ => {
+            Log.Info($"{this} OnPullReliableMessage");
+            Guard(OnPullReliableMessage);
+        });
+    }
+
+    /// <summary>Gives the containers in the entity's fields their ids. What a document has brought has them already.</summary>
+    public void SetupMetaInfoInternal() {
+        foreach ((PropertyDescriptor property, ICustomTypeServer container) in Containers()) {
+            if (container.FieldTarget == 0) ((TCustomTypeServer)container).SetupMetaInfo(PropertyOwner, property.Property.Flag, true);
+        }
+    }
+
+    public void SetupPropertyTreeInternal() {
+        foreach ((PropertyDescriptor property, ICustomTypeServer container) in Containers()) ((TCustomTypeServer)container).SetupPropertyTree(this, property.Name, true);
+    }
+
+    IEnumerable<(PropertyDescriptor, ICustomTypeServer)> Containers() =>
+        from property in TypeFieldCache.GetTypeProperties(GetType()).PropertDiscriptors
+        where PropertyAttribute.IsCustomTypeServer(property.Field.FieldType)
+        let container = (ICustomTypeServer?)property.Access.Get(this)
+        where container != null
+        select (property, container);
+
+    /// <summary>In the order in which they joined, so that calls find a component by the same number in each entity of the class.</summary>
+    IReadOnlyList<BaseComponent> NumberComponents() {
+        BuildComponentIndexCaches();
+        BaseComponent[] components = [.. GetComponents() ?? []];
+        if (components.Length > 0) AllocIdSlots(components.Length);
+        uint id = BaseComponent.COMPONENT_ID_START;
+        foreach (BaseComponent component in components) component.SetComponentId(id++);
+        return components;
+    }
+
+    void ReadComponents(ref MessagePackReader reader, IReadOnlyList<BaseComponent> components, IPropertyOwner? owner, IPropertyRepo? repo, bool withMeta, bool fromDb, bool isInit) {
+        int count = reader.ReadMapHeader();
+        if (count != components.Count) Log.Error($"net component count is not equal to local component count, net: {count}, local: {components.Count}");
+        for (; count > 0; count--) {
+            string? tag = reader.ReadString();
+            if (components.FirstOrDefault(component => component.TagName == tag) is { } component) component.ILPopulateProperties(ref reader, owner, repo, withMeta, fromDb, 0, isInit);
+            else reader.Skip();
+        }
+    }
+
+    void FinishComponents(IReadOnlyList<BaseComponent> components) {
+        if (!Metadata.Instance.EntityRpcMetadataFound(GetType())) {
+            foreach (BaseComponent component in components) Metadata.Instance.RegisterComponentInfo(GetType(), component.GetType(), component.GetComponentId());
+            Metadata.Instance.SetEntityRpcMetadataMark(GetType());
+        }
+        if (Has(ServerEntityStatusFlag.IS_PERSISTENT_ENTITY) && !Has(ServerEntityStatusFlag.CREATING_IN_DB)) WriteJournalStart();
+    }
+
+    /// <summary>Any of these hooks may end the entity; the others then don't run.</summary>
+    void InitializeComponents(IReadOnlyList<BaseComponent> components) {
+        foreach (BaseComponent component in components) {
+            if (!IsDestroyed()) Guard(component.OnInitializeComponent);
+        }
+    }
+
+    void FinishCreation() {
+        if (!IsDestroyed()) OnPostCreated();
+        if (!IsDestroyed()) _entityStatusFlag |= ServerEntityStatusFlag.CREATED;
+    }
+
+    public void ShutdownAutoPullMessage() {
+        if (_pullMessageTimerId != 0) RemoveTimer(_pullMessageTimerId);
+        _pullMessageTimerId = 0;
+    }
+}

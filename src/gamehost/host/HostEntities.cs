@@ -1,0 +1,129 @@
+using Kestrix.Common;
+using Kestrix.Logging;
+using MessagePack;
+using MongoDB.Bson;
+
+namespace Kestrix.GameHost;
+
+/// <summary>How entities come to be: new, new and stored, or from the store.</summary>
+public sealed partial class GameServer {
+    public BaseEntity? GetEntity(string entityId) => EntityManager.GetEntity(entityId);
+
+    public T? GetEntity<T>(string entityId) where T : BaseEntity => EntityManager.GetEntity<T>(entityId);
+
+    /// <summary>A copy, so entities may come and go meanwhile.</summary>
+    public BaseEntity[] GetEntitys() => EntityManager.Entities();
+
+    /// <summary>
+    /// Makes an entity that lives in memory only. Without an id it gets a new one; an entity that has the id already ends. The dump is what
+    /// another entity's DumpEntity gave.
+    /// </summary>
+    public T CreateEntity<T>(string entityType, string? entityId = null, object? userdata = null, byte[]? dumpData = null) where T : ServerEntity {
+        byte[]? properties = dumpData == null ? null : MessagePackSerializer.Deserialize<EntityDumpStruct?>(dumpData)?.Properties;
+        return CreateEntityInternal<T>(entityType, entityId, userdata, properties, null, CreateEntityFlag.NONE);
+    }
+
+    /// <summary>
+    /// Makes an entity that is stored from now on. The initializer may give it its first values; the completion gets it when the store has
+    /// it, or else the reason why there is none.
+    /// </summary>
+    public T CreatePersistentEntity<T>(string entityType, string? entityId, object? userdata, Action<T>? initializer, Action<bool, string, T?>? completion) where T : ServerEntity {
+        T entity = CreateEntityInternal<T>(entityType, entityId, userdata, null, null, CreateEntityFlag.CREATING_IN_DB);
+        try {
+            initializer?.Invoke(entity);
+            if (entity.IsDestroyed()) throw new InvalidOperationException($"{entity} has ended before it was stored");
+            entity.CreateInDatabase(userdata, (ok, message) => {
+                if (ok && entity.IsDestroyed()) (ok, message) = (false, $"{entity} has ended while it was being stored");
+                if (ok) {
+                    completion?.Invoke(true, "", entity);
+                    return;
+                }
+                Log.Error($"create persistent entity failed, entityType: {entityType}, entityId: {entity.Id}, msg: {message}");
+                DestroyHalfMade(entity);
+                completion?.Invoke(false, message ?? "", null);
+            });
+            return entity;
+        } catch {
+            DestroyHalfMade(entity);
+            throw;
+        }
+    }
+
+    static void DestroyHalfMade(ServerEntity entity) {
+        if (!entity.IsDestroyed()) entity.Destroy(false, EntityDestroyReason.INITIALIZE_FAIL);
+    }
+
+    /// <summary>
+    /// Loads an entity from the store and makes this host its owner: whoever had it before can't save it any more. An unknown id gives no
+    /// entity, and no error. An entity that lives here with that id is saved and ends first.
+    /// </summary>
+    public void CreateEntityFromDb(string entityType, string entityId, Action<bool, string?, ServerEntity?>? callback) {
+        EndDuplicate(entityId);
+        // The load raises the document's term. A save that is still on its way would be refused after that, and what it brings lost.
+        SavingEntityManager.AfterSaves(entityId, () => Load(entityType, entityId, callback));
+    }
+
+    void Load(string entityType, string entityId, Action<bool, string?, ServerEntity?>? callback) {
+        GenLoadFilterAndUpdate(CreateMailbox(entityId, false), out BsonDocument query, out BsonDocument update);
+        StoreImpl.DbFindAndModifyDoc(DatabaseName, GlobalConst.ENTITIES_COLLECTION, query, update, new FindAndModifyOptions { StrandKey = entityId, New = true }, (ok, error, document) => {
+            ServerEntity? entity = null;
+            if (ok && document != null) {
+                try {
+                    entity = CreateEntityInternal<ServerEntity>(entityType, document["_id"].AsString, null, null, PropertyDocuments.ToDictionary(document), CreateEntityFlag.NONE);
+                    error = null;
+                } catch (Exception e) {
+                    Log.Exception(e, $"the stored entity {entityId} can't be created as {entityType}: ");
+                    (ok, error) = (false, e.Message);
+                }
+            }
+            callback?.Invoke(ok, error, entity);
+        }, null);
+    }
+
+    /// <summary>What a load notes in the document: when and where, and that from now on there is a new owner.</summary>
+    public static void GenLoadFilterAndUpdate(Mailbox mailbox, out BsonDocument query, out BsonDocument update) {
+        query = new BsonDocument("_id", mailbox.Id);
+        update = new BsonDocument {
+            { "$set", new BsonDocument {
+                { ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP, DateTimeOffset.UtcNow.ToUnixTimeSeconds() },
+                { ServerEntity.FX_RESERVED_KEY_LAST_BORN_MAILBOX, new BsonBinaryData(MessagePackSerializer.Serialize(mailbox)) },
+            } },
+            { "$inc", new BsonDocument(ServerEntity.FX_RESERVED_KEY_DB_TERM, 1) },
+        };
+    }
+
+    /// <summary>Who has the id makes room for an entity that is to have it.</summary>
+    internal void EndDuplicate(string entityId) {
+        if (GetEntity(entityId) is not ServerEntity there) return;
+        Log.Warn($"create entity, found duplicated entity: {entityId}");
+        there.Destroy(true, EntityDestroyReason.DUPLICATED);
+    }
+
+    /// <summary>The way of all of them. What fails leaves no entity behind.</summary>
+    internal T CreateEntityInternal<T>(string entityType, string? entityId, object? userdata, byte[]? properties, Dictionary<string, object?>? document, CreateEntityFlag flag) where T : ServerEntity {
+        if (entityId != null) EndDuplicate(entityId);
+        T entity = EntityFactory.CreateEntity<T>(entityType, entityId);
+        entity.SetGameServer(this);
+        try {
+            if (document != null) {
+                entity.PutPropertiesFromDatabase(document, userdata);
+                return entity;
+            }
+            if ((flag & CreateEntityFlag.CREATING_IN_DB) != 0) entity.SetCreatingDb();
+            else if ((flag & CreateEntityFlag.TELEPORT) == 0 && entity.GetSaveIntervalSecondsInternal() != 0) throw new InvalidOperationException("persistent entity can not be created using CreateEntity, please use CreatePersistentEntity");
+            entity.PutPropertiesFromMemory(properties, userdata);
+            return entity;
+        } catch {
+            DestroyHalfMade(entity);
+            throw;
+        }
+    }
+
+    /// <summary>What others may know of a figure without loading it.</summary>
+    public void SaveAvatarSummaryInfo(string avatarId, BsonDocument summary, Action<bool, string?>? callback) =>
+        StoreImpl.DbFindAndModifyDoc(DatabaseName, GlobalConst.AVATAR_SUMMARY_COLLECTION, new BsonDocument("_id", avatarId), new BsonDocument("$set", summary),
+            new FindAndModifyOptions { StrandKey = avatarId, Upsert = true, WriteMajority = true }, (ok, error, _) => callback?.Invoke(ok, error), null);
+
+    public void LoadAvatarSummaryInfo(string avatarId, Action<bool, BsonDocument?> callback) =>
+        StoreImpl.DbFindDoc(DatabaseName, GlobalConst.AVATAR_SUMMARY_COLLECTION, new BsonDocument("_id", avatarId), null, (ok, _, documents) => callback(ok, ok ? documents?.FirstOrDefault() : null), null);
+}

@@ -1,0 +1,93 @@
+using System.Globalization;
+using Kestrix.Property.Client;
+using Kestrix.Property.Common;
+using MessagePack;
+
+namespace Kestrix.Property.Server;
+
+/// <summary>A replicated dictionary on a server. Every change reaches those who have it; nested containers join with the entry that brings them.</summary>
+public class PropertyDict<TKey, TValue> : Client.PropertyDict<TKey, TValue>, ICustomDictServer, ICustomTypeServer, TCustomTypeServer where TKey : notnull {
+    uint _flag;
+
+    public new TValue? this[TKey key] {
+        get => base[key];
+        set {
+            bool isThere = _entries.TryGetValue(key, out TValue? old);
+            if (isThere && PropertyChanges.IsSame(old, value)) return;
+            PropertyChanges.Join(this, "*", value, _flag);
+            _entries[key] = value;
+            (old as ICustomTypeServer)?.Leave();
+            Publish(isThere ? PropertyOp.MODIFY : PropertyOp.ADD, new ChangeData<TKey, TValue?>(key, value, true, true));
+        }
+    }
+
+    public void Add(TKey key, TValue? value) {
+        if (ContainsKey(key)) throw new ArgumentException($"the key {key} is there already", nameof(key));
+        this[key] = value;
+    }
+
+    public bool Remove(TKey key) {
+        if (!_entries.Remove(key, out TValue? old)) return false;
+        (old as ICustomTypeServer)?.Leave();
+        Publish(PropertyOp.REMOVE, new ChangeData<TKey, TValue?>(key, default, true, false));
+        return true;
+    }
+
+    public void Clear() {
+        if (_entries.Count == 0) return;
+        TValue?[] old = [.. _entries.Values];
+        _entries.Clear();
+        foreach (TValue? value in old) (value as ICustomTypeServer)?.Leave();
+        Publish(PropertyOp.CLEAR, default);
+    }
+
+    void Publish(byte opType, in ChangeData<TKey, TValue?> data) => PropertyChanges.Publish(this, opType, _flag, data);
+
+    // Its place in the entity.
+
+    public uint FieldTarget => _properetyId << 1;
+
+    public uint Audience => _flag & ((_parent as ICustomTypeServer)?.Audience ?? uint.MaxValue);
+
+    void TCustomTypeServer.SetupMetaInfo(IPropertyOwner? owner, uint propertyFlag, bool recursive) {
+        _properetyId = ServerPlace.NewId(_properetyId, owner);
+        _flag = propertyFlag;
+        if (recursive) ServerPlace.SetupMetaInfo(_entries.Values, owner, propertyFlag);
+    }
+
+    void TCustomTypeServer.SetupPropertyTree(IPropertyContainer parent, string fieldName, bool recursive) {
+        SetParentCustomType(parent);
+        SetPropertyPath(fieldName);
+        if (recursive) ServerPlace.SetupPropertyTree(_entries.Values, this);
+    }
+
+    void ICustomTypeServer.Leave() {
+        (_properetyId, _flag, _parent) = (0, 0, null);
+        foreach (TValue? value in _entries.Values) (value as ICustomTypeServer)?.Leave();
+    }
+
+    // Its image and its document.
+
+    void ICustomTypeServer.ILRetrieveProperties(ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag) {
+        bool hasMeta = PropertyImage.HasMeta(retrieveFlag);
+        writer.WriteMapHeader(Count + (hasMeta ? 1 : 0));
+        if (hasMeta) {
+            writer.Write(PropertyMeta.Key);
+            PropertyImage.WriteMeta(ref writer, _properetyId);
+        }
+        foreach ((TKey key, TValue? value) in _entries) {
+            PropertyAccess<TKey>.Write(ref writer, key, propertyFlag, retrieveFlag);
+            PropertyAccess<TValue?>.Write(ref writer, value, propertyFlag, retrieveFlag);
+        }
+    }
+
+    void ICustomDictServer.RetrieveProperties(uint propertyFlag, bool withMeta, ref Dictionary<string, object?> dict) {
+        foreach ((TKey key, TValue? value) in _entries) dict.Add(Convert.ToString(key, CultureInfo.InvariantCulture)!, ICustomObjectServerExtensions.RetrieveElement(value, propertyFlag, withMeta));
+    }
+
+    void ICustomTypeServer.DebugMetaInfo() {
+        foreach (TValue? value in _entries.Values) (value as ICustomTypeServer)?.DebugMetaInfo();
+    }
+
+    bool ICustomTypeServer.DebugQueryPropertyPathById(uint propertyId, out string? propertyPath) => ServerPlace.FindPath(this, _entries.Values, propertyId, out propertyPath);
+}

@@ -1,0 +1,140 @@
+using System.Text;
+using Kestrix.Common;
+using Kestrix.Common.Micro;
+using Kestrix.GameHost;
+using Kestrix.Protocol;
+
+namespace GameHost.Tests.Entities;
+
+public sealed class ChannelTests : IDisposable {
+    readonly TestCluster _cluster = new();
+    readonly GameServer _town, _harbour;
+
+    public ChannelTests() => (_town, _harbour) = (_cluster.Start(), _cluster.Start("harbour"));
+
+    public void Dispose() => _cluster.Dispose();
+
+    (Talker, Talker) Pair() => (_town.CreateEntity<Talker>("Talker", "anna"), _harbour.CreateEntity<Talker>("Talker", "berta"));
+
+    [Theory]
+    [InlineData("anna", "anna")] // who speaks first, and who has the greater id, makes no difference
+    [InlineData("berta", "berta")]
+    [InlineData("anna", "berta")] // both at once
+    [InlineData("berta", "anna")]
+    public void TwoEntitiesTalk(string first, string second) {
+        (Talker anna, Talker berta) = Pair();
+        List<string> replies = [];
+        void Speak(string who, int number) {
+            (Talker from, Talker to) = who == "anna" ? (anna, berta) : (berta, anna);
+            from.ChannelServer(to.GetMailbox(), nameof(Talker.Greet), $"{number}", (Action<string>)replies.Add);
+        }
+        Speak(first, 1);
+        Speak(second, 2);
+        _cluster.PollUntil(() => replies.Count == 2);
+        for (int i = 3; i < 20; i++) Speak(i % 2 == 0 ? "anna" : "berta", i);
+        _cluster.PollUntil(() => replies.Count == 19);
+        Assert.Equal(19, replies.Distinct().Count());
+        Assert.Equal(anna.Heard.OrderBy(int.Parse), anna.Heard);
+        Assert.Equal(berta.Heard.OrderBy(int.Parse), berta.Heard);
+
+        berta.Destroy(false);
+        _cluster.PollUntil(() => anna.Heard[^1] == "PEER_CLOSED");
+        anna.ChannelServer(berta.GetMailbox(), nameof(Talker.Greet), "still there?");
+        _cluster.PollUntil(() => anna.Heard[^1] == "ENTITY_NOT_FOUND");
+        _harbour.CreateEntity<Talker>("Talker", "berta");
+        Speak("anna", 20);
+        _cluster.PollUntil(() => replies.Count == 20);
+        Assert.Empty(_cluster.Runtime.Failures);
+    }
+
+    [Theory]
+    [InlineData("anna", "zoe")] // the one or the other makes the channel's version
+    [InlineData("zoe", "anna")]
+    public void FiguresOfPlayersAreReachedByIdAlone(string hero, string villager) {
+        var anna = _town.CreateEntity<Hero>("Hero", hero);
+        var berta = _harbour.CreateEntity<Talker>("Talker", villager);
+        List<string> replies = [];
+        berta.ChannelAvatar(hero, nameof(Talker.Greet), "1", (Action<string>)replies.Add);
+        _cluster.PollUntil(() => replies.Count == 1);
+        anna.ChannelServer(berta.GetMailbox(), nameof(Talker.Greet), "2");
+        berta.CallAvatar(hero, nameof(Talker.ForServers), "3");
+        _cluster.PollUntil(() => berta.Heard.Count == 1 && anna.Heard.Count == 2);
+        Assert.Equal(["1", "3", "2"], anna.Heard.Concat(berta.Heard));
+        anna.Destroy(false);
+        _cluster.PollUntil(() => berta.Heard[^1] == "PEER_CLOSED");
+    }
+
+    [Theory]
+    [InlineData(RpcStatus.SUCCESS, "ENTITY_NOT_FOUND")]
+    [InlineData(RpcStatus.TIMEOUT, "TIMEOUT")]
+    [InlineData(RpcStatus.NO_CONNECTION, "NETWORK_ERROR")]
+    public void AFigureThatCannotBeReachedIsNamed(RpcStatus status, string reason) {
+        (Talker anna, _) = Pair();
+        _cluster.Services.Status = status;
+        anna.ChannelAvatar("nobody", nameof(Talker.Greet), "1");
+        _cluster.PollUntil(() => anna.Heard.Count == 1);
+        anna.CallService("Shop", "buy", "hat", nameof(Talker.OnReply));
+        anna.CallService("Shop", "buy", "hat", nameof(Talker.ForServers)); // not marked for replies
+        _cluster.PollUntil(() => anna.Heard.Count == 2 && _cluster.Runtime.Log.Has("is not a target kind"));
+        Assert.Equal([reason, $"7 {status} Shop.buy"], anna.Heard);
+    }
+
+    [Fact]
+    public void AnEntityTalksToItselfLater() {
+        (Talker anna, _) = Pair();
+        anna.ChannelServer(anna.GetMailbox(), nameof(Talker.Greet), "me");
+        Assert.Empty(anna.Heard);
+        _cluster.PollUntil(() => anna.Heard is ["me"]);
+    }
+
+    [Fact]
+    public void OpenChannelsMoveWithTheirEntity() {
+        (Talker anna, Talker berta) = Pair();
+        List<string> replies = [];
+        berta.ChannelServer(anna.GetMailbox(), nameof(Talker.Greet), "1", (Action<string>)replies.Add);
+        anna.ChannelServer(anna.GetMailbox(), nameof(Talker.Greet), "me");
+        _cluster.PollUntil(() => replies.Count == 1 && anna.Heard.Count == 2);
+        byte[]? channels = anna.BackupChannels();
+        anna.ChannelServer(berta.GetMailbox(), nameof(Talker.Greet), "too late");
+        anna.Destroy(false, EntityDestroyReason.MIGRATE);
+
+        var moved = _town.CreateEntity<Talker>("Talker", "anna");
+        moved.RestoreChannels(channels);
+        berta.ChannelServer(moved.GetMailbox(), nameof(Talker.Greet), "2", (Action<string>)replies.Add);
+        moved.ChannelServer(berta.GetMailbox(), nameof(Talker.Greet), "3");
+        _cluster.PollUntil(() => replies.Count == 2 && berta.Heard.Count == 1);
+        Assert.Equal(["2", "3"], moved.Heard.Concat(berta.Heard));
+    }
+
+    [Theory]
+    [InlineData("ForServers", true)]
+    [InlineData("ForClients", false)]
+    [InlineData("ForNobody", false)]
+    [InlineData("Greet", false)] // only over a channel
+    [InlineData("Destroy", false)]
+    [InlineData("set_Id", false)]
+    public void OnlyWhatIsMarkedForThemCanServersCall(string method, bool isHeard) {
+        (Talker anna, Talker berta) = Pair();
+        berta.CallServer(anna.GetMailbox(), method, "x");
+        berta.CallServer(anna.GetMailbox(), "ForServers", "end");
+        _cluster.PollUntil(() => anna.Heard.Contains("end"));
+        Assert.Equal(isHeard ? ["x", "end"] : ["end"], anna.Heard);
+        Assert.Equal(("anna", false), (anna.Id, anna.IsDestroyed()));
+    }
+
+    [Fact]
+    public void ACallForAProxyOrForNobodyDoesNothing() {
+        (Talker anna, Talker berta) = Pair();
+        Mailbox mailbox = anna.GetMailbox();
+        berta.CallServer(new Mailbox(mailbox.Id, mailbox.ServerName, mailbox.ClusterId, true), "ForServers", "x");
+        berta.CallServer(new Mailbox("nobody", mailbox.ServerName, mailbox.ClusterId, false), "ForServers", "x");
+        berta.CallServer(new Mailbox("anna", mailbox.ServerName, 2, false), "ForServers", "x");
+        _cluster.PollUntil(() => _cluster.Runtime.Log.Has("no entity nobody found"));
+        Assert.True(_cluster.Runtime.Log.Has("no available hub proxy found"));
+        Assert.Empty(anna.Heard);
+        Assert.Throws<IndexOutOfRangeException>(() => _town.OnForwardEntityMessage(new ForwardEntityMessage {
+            EntityMailbox = ByteString.CopyFrom(new EntityMailbox { EntityId = ByteString.CopyFrom("anna"u8.ToArray()) }.ToByteArray()),
+            MethodName = ByteString.CopyFrom(Encoding.UTF8.GetBytes("ForServers")),
+        }));
+    }
+}

@@ -1,0 +1,55 @@
+using Kestrix.GameHost;
+
+namespace GameHost.Tests.Entities;
+
+public sealed class TimerContextTests : IDisposable {
+    readonly TestCluster _cluster = new();
+    readonly GameServer _town;
+
+    public TimerContextTests() => _town = _cluster.Start();
+
+    public void Dispose() => _cluster.Dispose();
+
+    sealed class Unknown : BaseTimerContext {
+        public override byte[]? Serialize() => [1];
+        public override void Deserialize(byte[]? data) { }
+    }
+
+    [Fact]
+    public void TimersWithDataMoveWithTheirEntity() {
+        var old = _town.CreateEntity<Talker>("Talker");
+        Assert.Equal(9, old.BackupTimers().Length);
+        old.AddTimerContext(TimeSpan.FromMilliseconds(1), new Alarm { Text = "wake up" });
+        old.AddTimerContext(TimeSpan.FromMilliseconds(1), new Alarm());
+        old.AddTimerContext(TimeSpan.FromHours(1), new Alarm { Text = "much later" });
+        old.AddRepeatTimerContext(TimeSpan.FromMilliseconds(5), new Alarm { Text = "again" });
+        old.RemoveTimerContext(old.AddTimerContext(TimeSpan.Zero, new Alarm { Text = "never" }));
+        byte[] timers = old.BackupTimers();
+        old.Destroy(false, EntityDestroyReason.MIGRATE);
+
+        var moved = _town.CreateEntity<Talker>("Talker");
+        moved.AddRepeatTimerContext(TimeSpan.FromMilliseconds(1), new Alarm { Text = "replaced" }); // has the first one's id
+        moved.RestoreTimers(timers);
+        Assert.Equal(6ul, moved.AddTimerContext(TimeSpan.FromHours(1), new Alarm()));
+        _cluster.PollUntil(() => moved.Heard.Count(word => word == "4 again") > 2);
+        Assert.Equal(["1 wake up", "2 ", "4 again"], moved.Heard.Distinct().Order());
+        Assert.Equal((1, 0), (moved.Heard.Count(word => word == "1 wake up"), old.Heard.Count));
+        moved.RemoveTimerContext(1);
+        Assert.True(_cluster.Runtime.Log.Has("no context with id: 1 found"));
+    }
+
+    [Fact]
+    public void AKindThatIsNotKnownHereCostsOnlyItself() {
+        var old = _town.CreateEntity<Talker>("Talker");
+        old.AddTimerContext(TimeSpan.Zero, new Alarm { Text = "first" });
+        old.AddTimerContext(TimeSpan.Zero, new Unknown());
+        old.AddTimerContext(TimeSpan.Zero, new Alarm { Text = "last" });
+        byte[] timers = old.BackupTimers();
+        old.Destroy(false);
+        timers[timers.AsSpan().IndexOf("Unknown"u8)] = (byte)'X';
+        var moved = _town.CreateEntity<Talker>("Talker");
+        moved.RestoreTimers(timers);
+        _cluster.PollUntil(() => moved.Heard.Count == 2);
+        Assert.Equal(["1 first", "3 last"], moved.Heard.Order());
+    }
+}
