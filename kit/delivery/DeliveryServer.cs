@@ -29,7 +29,7 @@ sealed class DeliveryServer : IDisposable {
         builder.WebHost.UseKestrelCore().ConfigureKestrel(options => options.Listen(IPAddress.Loopback, port));
         app = builder.Build();
         app.Run(Answer);
-        app.StartAsync().GetAwaiter().GetResult();
+        Task.Run(() => app.StartAsync()).Wait();         // on a thread that nobody waits on
         Address = app.Urls.First();
     }
 
@@ -51,10 +51,12 @@ sealed class DeliveryServer : IDisposable {
     }
 
     public void Dispose() {
+        if (end.IsCancellationRequested) return;
         end.Cancel();                                   // those that are kept waiting
-        app.StopAsync(new CancellationToken(true)).GetAwaiter().GetResult();
-        app.DisposeAsync().AsTask().GetAwaiter().GetResult();
-        end.Dispose();
+        Task.Run(async () => {
+            await app.StopAsync(new CancellationToken(true));
+            await app.DisposeAsync();
+        }).Wait();
     }
 
     async Task Answer(HttpContext context) {
