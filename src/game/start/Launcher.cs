@@ -103,6 +103,7 @@ public sealed class Launcher : Component {
             });
         };
         resources.Init();
+        ContentBundles.OpenPatched();
         yield return null;
     }
 

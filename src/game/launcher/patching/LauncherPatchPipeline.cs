@@ -120,6 +120,7 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
         ReportActionData(ReportActionDefine.game_hotupdate_done, new() { ["duration"] = Now - _hotUpdateStartTime });
         LaunchStage = ELaunchStage.LaunchEnd;
         if (LauncherUIProxy.AutoRelease) ReleaseScreen();
+        if (!IsPipelineError() || LauncherPatchSkipped) StartGameProxy.StartGame();
         yield return base.OnPatchEnd();
     }
 
@@ -141,6 +142,8 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
         AbortPipelineErrorCode.PATCH_CACHE_BROKEN => "PATCH_CLIENT_FILE_MISSING_TIPS_1",
         _ => error.ToString()
     };
+
+    public override void ReportActionData(ReportActionDefine actionId, Dictionary<string, object>? table) => StartGameProxy.ReportHotUpdateData(actionId, table);
 
     public override void OnSetUpdateProgress(float progress, string mainTitle, string subTitle) => Screen?.SetUpdateProgress(progress, mainTitle, subTitle);
     public override void SetStage(string stage) => Screen?.SetStage(stage);
