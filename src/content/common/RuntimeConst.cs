@@ -28,7 +28,7 @@ public static class RuntimeConst {
 
     /// <summary>Deletes what programs that were killed have left among the downloads.</summary>
     public static void DropOldDownloads() {
-        foreach (string folder in Directory.EnumerateDirectories(PersistentDataPath, "patch_temp_*"))
+        foreach (string folder in Directory.EnumerateDirectories(Path.GetDirectoryName(TemporaryPatchPath)!, "patch_temp_*"))
             if (int.TryParse(folder.AsSpan(folder.LastIndexOf('_') + 1), NumberStyles.None, CultureInfo.InvariantCulture, out int owner) && !IsRunning(owner))
                 try { Directory.Delete(folder, recursive: true); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogWarning($"{folder} stays: {e.Message}"); }
 
