@@ -1,7 +1,9 @@
 using System.Globalization;
+using Client.Content;
 using Delivery;
 
 const string help = """
+    delivery FOLDER [--port 8123] [--fault KIND]              serves what was made so
     delivery VFS [--port 8123] [--folder FOLDER] [--fault KIND]
 
       VFS        the folder "VFS" of built content, whose files are offered
@@ -34,10 +36,12 @@ if (!Directory.Exists(vfs)) {
     return 2;
 }
 
-folder ??= Path.TrimEndingDirectorySeparator(vfs) + ".delivery";
-var content = new DeliveryFolder(folder);
-content.AddGame(vfs);
-content.Write();
+if (File.Exists(Path.Combine(vfs, AssetMetaMapper.FileName))) {
+    folder ??= Path.TrimEndingDirectorySeparator(vfs) + ".delivery";
+    var content = new DeliveryFolder(folder);
+    content.AddGame(vfs);
+    content.Write();
+} else folder = vfs;                                    // made by one of the commands above
 using var server = new DeliveryServer(folder, port);
 server.Served += Console.WriteLine;
 if (fault != DeliveryFault.None) server.Misbehave(fault);
