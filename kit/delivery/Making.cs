@@ -1,8 +1,5 @@
 using System.Globalization;
 using Builder;
-using Client.Base;
-using Client.Content;
-using Engine;
 using Kit;
 
 namespace Delivery;
@@ -23,16 +20,16 @@ static class Making {
         """;
 
     /// <summary>Gives the exit code.</summary>
-    public static int Run(string command, Arguments words) {
+    public static int Run(Arguments words) {
         string folder = words.Option("--folder") ?? "delivery";
         var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", words.Option("--zone") ?? LauncherConfig.ZoneName);
         if (words.Option("--server") is { } servers) tree.Servers = servers.Split(' ', StringSplitOptions.RemoveEmptyEntries);
         var keys = new PatchKeys(words.Option("--key"));
-        return command == "patch" ? MakePatch(tree, keys, words) : MakeHotfix(tree, keys, words);
+        string? wanted = words.Option("--number");      // options first: their values look like words
+        return words.Word() == "patch" ? MakePatch(tree, keys, wanted, words) : MakeHotfix(tree, keys, words);
     }
 
-    static int MakePatch(DeliveryTree tree, PatchKeys keys, Arguments words) {
-        string? wanted = words.Option("--number");
+    static int MakePatch(DeliveryTree tree, PatchKeys keys, string? wanted, Arguments words) {
         string shipped = FolderIn(words), next = FolderIn(words);
         words.End();
         uint patch = wanted == null ? tree.NextPatch(1) : uint.TryParse(wanted, NumberStyles.None, CultureInfo.InvariantCulture, out uint number) && number > 0 ? number : throw new FormatException("Patches are numbered from 1 on");
