@@ -1,5 +1,6 @@
 using System.Globalization;
 using Builder;
+using Client.Content;
 using Kit;
 
 namespace Delivery;
