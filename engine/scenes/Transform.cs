@@ -39,6 +39,9 @@ public unsafe class Transform : Component {
 
     internal List<Transform> Children => children;
 
+    /// <summary>Of a root object: where its scene last had it.</summary>
+    internal int RootIndex { get => index; set => index = value; }
+
     /// <summary>Hangs the object below another one, or makes it a root object of its scene.</summary>
     public void SetParent(Transform? parent, bool keepWorldPose = true) {
         MainThread.Check();

@@ -56,11 +56,12 @@ public sealed class AOIWorld {
     /// <summary>All that still waits has been told when this returns, also inside a handler: the caller may then let the actor go.</summary>
     public void RemoveActor(string who) {
         CheckNotAsking();
-        if (!_actors.TryGetValue(who, out AOIActor? actor)) return;
-        actor.LeaveAOIWorld();
-        _actors.Remove(who);
+        if (_actors.TryGetValue(who, out AOIActor? actor)) {
+            actor.LeaveAOIWorld();
+            _actors.Remove(who);
+            actor.Dispose();
+        }
         DeliverAll();
-        actor.Dispose();
     }
 
     /// <summary>A position with a coordinate that is no number changes nothing.</summary>

@@ -23,7 +23,7 @@ public abstract class AbstractUpdateCollector : IUpdateCollector, IResettable {
         _departures++;
     }
 
-    public virtual void NotifySubjectSpaceEntered() => Tell(_selfId, static (watcher, id) => watcher.OnSubjectSpaceEntered(id));
+    public void NotifySubjectSpaceEntered() => Tell(_selfId, static (watcher, id) => watcher.OnSubjectSpaceEntered(id));
 
     public virtual void TearDown() { }
 

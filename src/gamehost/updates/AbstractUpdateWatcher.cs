@@ -24,6 +24,7 @@ public abstract class AbstractUpdateWatcher : IUpdateWatcher, IResettable {
     public abstract void OnSubjectSpaceEntered(string entityId);
     public virtual void TearDown() { }
     public abstract List<string> EntitiesInView();
+    public abstract bool IsInView(string entityId);
 
     /// <summary>What goes wrong with one entity keeps no other from being told.</summary>
     protected void NotifyEnter(string entityId, byte[]? properties, int length) {

@@ -13,5 +13,6 @@ public interface IUpdateWatcher {
     /// <summary>The entity has left its space, or its client has gone.</summary>
     void TearDown();
     List<string> EntitiesInView();
+    bool IsInView(string entityId);
     string SelfId { get; }
 }

@@ -10,17 +10,12 @@ public sealed class PullUpdateCollector : AbstractUpdateCollector, IDisposable {
     readonly List<IUpdates> _updates = [];
     long _updateIndex;
     ulong _trimTimer;
-    TimeSpan _trimInterval;
     ICollectorTarget? _collectTarget;
 
     public void InitWith(string selfId, double trimInterval, ICollectorTarget collectorTarget) {
         Init(selfId);
-        (_trimInterval, _collectTarget) = (TimeSpan.FromMilliseconds(trimInterval), collectorTarget);
-        StartTrimming();
-    }
-
-    void StartTrimming() {
-        if (_trimTimer == 0) _trimTimer = TimerManager.Instance.AddRepeatTimer(_trimInterval, _ => TrimHistroy());
+        _collectTarget = collectorTarget;
+        _trimTimer = TimerManager.Instance.AddRepeatTimer(TimeSpan.FromMilliseconds(trimInterval), _ => TrimHistroy());
     }
 
     /// <summary>The last number that an update got.</summary>
@@ -50,17 +45,11 @@ public sealed class PullUpdateCollector : AbstractUpdateCollector, IDisposable {
 
     public (byte[] Properties, int Length) CollectOtherProperties() => _collectTarget!.CollectOtherProperties();
 
-    public override void NotifySubjectSpaceEntered() {
-        StartTrimming(); // it ended with the last space
-        base.NotifySubjectSpaceEntered();
-    }
-
+    /// <summary>For the end of its entity.</summary>
     public void Dispose() {
         if (_trimTimer != 0) TimerManager.Instance.RemoveTimer(_trimTimer);
         _trimTimer = 0;
     }
-
-    public override void TearDown() => Dispose();
 
     /// <summary>The numbers go on from here, whoever uses it next.</summary>
     public override bool TryReset() {

@@ -5,13 +5,12 @@ namespace Kestrix.GameHost.AOI;
 
 /// <summary>
 /// Reads at its own pace what the entities in view have published. Who comes into view is first queued, and announced at the next
-/// tick as it looked when it came.
+/// tick as it looked when it came. Outside a space it goes on reading: the own client still hears of its entity.
 /// </summary>
 public sealed class PullUpdateWatcher : AbstractUpdateWatcher, IDisposable {
     readonly Dictionary<string, AppealData> _entitiesInView = []; // with the watcher's own entity
     readonly Dictionary<string, AppealData> _entitiesQueue = [];
     ulong _updateTimer;
-    double _pullInterval;
 
     public void InitWith(string selfId, PullUpdateCollector selfCollector, double pullInterval, IWatchListener listener) {
         Init(selfId, listener);
@@ -20,9 +19,7 @@ public sealed class PullUpdateWatcher : AbstractUpdateWatcher, IDisposable {
     }
 
     public void EnableUpdateTimer(double pullInterval) {
-        if (_updateTimer != 0) return;
-        _pullInterval = pullInterval;
-        _updateTimer = TimerManager.Instance.AddRepeatTimer(TimeSpan.FromMilliseconds(pullInterval), _ => Tick());
+        if (_updateTimer == 0) _updateTimer = TimerManager.Instance.AddRepeatTimer(TimeSpan.FromMilliseconds(pullInterval), _ => Tick());
     }
 
     public AppealData CreateAppealData(string entityId, PullUpdateCollector collector) {
@@ -93,7 +90,6 @@ public sealed class PullUpdateWatcher : AbstractUpdateWatcher, IDisposable {
 
     /// <summary>Copies are walked: whoever is told may make others come and go.</summary>
     public override void Tick() {
-        EnableUpdateTimer(_pullInterval); // it ended with the last space or client
         if (_watchListener?.CanNotify() != true) return;
         foreach (AppealData appeal in _entitiesQueue.Values.ToArray()) MoveToSeen(appeal);
         foreach (AppealData appeal in _entitiesInView.Values.ToArray()) {
@@ -115,7 +111,6 @@ public sealed class PullUpdateWatcher : AbstractUpdateWatcher, IDisposable {
 
     /// <summary>The client gets to know each entity as it is now.</summary>
     public override void OnClientAttached() {
-        EnableUpdateTimer(_pullInterval);
         foreach (AppealData appeal in _entitiesQueue.Values) Refresh(appeal);
         foreach (AppealData appeal in _entitiesInView.Values) Refresh(appeal);
         foreach (AppealData appeal in _entitiesInView.Values.ToArray()) {
@@ -123,12 +118,15 @@ public sealed class PullUpdateWatcher : AbstractUpdateWatcher, IDisposable {
         }
     }
 
+    /// <summary>The own client still hears all that its entity has published, first of all that those in view are gone.</summary>
+    public override void TearDown() {
+        if (_entitiesInView.TryGetValue(_selfId, out AppealData? own)) ReadUpdateHistory(own);
+    }
+
     public void Dispose() {
         if (_updateTimer != 0) TimerManager.Instance.RemoveTimer(_updateTimer);
         _updateTimer = 0;
     }
-
-    public override void TearDown() => Dispose();
 
     public override bool TryReset() {
         Dispose();
@@ -138,6 +136,8 @@ public sealed class PullUpdateWatcher : AbstractUpdateWatcher, IDisposable {
     }
 
     public override List<string> EntitiesInView() => [.. _entitiesInView.Keys];
+
+    public override bool IsInView(string entityId) => _entitiesInView.ContainsKey(entityId);
 
     public override string ToString() => $"[{GetType().Name}({_selfId})]";
 }

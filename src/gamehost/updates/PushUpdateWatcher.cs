@@ -30,9 +30,10 @@ public sealed class PushUpdateWatcher : AbstractUpdateWatcher {
         NotifyLeave(entityId);
     }
 
-    /// <summary>Whoever is still to be announced will be so as it is then.</summary>
+    /// <summary>A client that is still to be told of an entity will get it as it is then.</summary>
     public void NotifySubjectChanged(string entityId, IUpdates update) {
-        if (_unannounced.Count != 0 && _unannounced.Contains(entityId)) return;
+        bool isAnnounced = _clientAttached && (_unannounced.Count == 0 || !_unannounced.Contains(entityId));
+        if (!isAnnounced && entityId != _selfId && _watchListener?.CanNotify() == true) return;
         try {
             _watchListener?.OnNotifiedEntityChanged(entityId, update);
         } catch (Exception e) {
@@ -65,4 +66,6 @@ public sealed class PushUpdateWatcher : AbstractUpdateWatcher {
     }
 
     public override List<string> EntitiesInView() => [.. _entitisInView];
+
+    public override bool IsInView(string entityId) => _entitisInView.Contains(entityId);
 }

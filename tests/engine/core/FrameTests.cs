@@ -126,7 +126,9 @@ public sealed class FrameTests : EngineTest {
 
     sealed class DeafConsole : StringWriter {
         public readonly ManualResetEventSlim Reads = new();
-        public override void Write(System.Text.StringBuilder? value) { Reads.Wait(); base.Write(value); }
+        long letters;
+        public long Letters => Interlocked.Read(ref letters);
+        public override void Write(string? value) { Reads.Wait(); Interlocked.Add(ref letters, value!.Length); }
     }
 
     [Fact]
@@ -137,9 +139,10 @@ public sealed class FrameTests : EngineTest {
             for (int i = 0; i < 40; i++) Log.Info(new string('x', 1_000_000));
             Log.Flush();
             console.Reads.Set();
+            Assert.True(SpinWait.SpinUntil(() => console.Letters > 16_000_000, 10_000));
             Log.Flush();
         } finally { Console.SetOut(before); }
-        Assert.InRange(console.ToString().Length, 1_000_000, 20_000_000);           // the rest was dropped, which the other output says
+        Assert.InRange(console.Letters, 16_000_000, 20_000_000);        // the rest was dropped, which the other output says
     }
 
     [Fact]

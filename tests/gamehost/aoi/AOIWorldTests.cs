@@ -128,10 +128,10 @@ public class AOIWorldTests {
 
         /// <summary>Who has been removed is out of everybody's sight at once, also inside a handler.</summary>
         void Remove(string who) {
-            bool wasThere = _slow.Remove(who);
+            _slow.Remove(who);
             _slow.Look();
             _world.RemoveActor(who);
-            if (wasThere && !_slow.Actors.ContainsKey(who)) Assert.DoesNotContain(_seen, pair => pair.Item1 == who || pair.Item2 == who);
+            if (!_slow.Actors.ContainsKey(who)) Assert.DoesNotContain(_seen, pair => pair.Item1 == who || pair.Item2 == who);
         }
 
         T Any<T>(T[] from) => from[_random.Next(from.Length)];

@@ -22,9 +22,9 @@ sealed class SlowWorld {
     /// <summary>What a picky area lets be seen, judged where the subject comes in.</summary>
     public static bool Accepts(Vector3 pos) => ((int)pos.X & 1) == 0;
 
-    public bool Remove(string who) {
+    public void Remove(string who) {
+        Actors.Remove(who);
         foreach (Actor other in Actors.Values) other.Follows.Remove(who);
-        return Actors.Remove(who);
     }
 
     public void Look() {
