@@ -25,6 +25,7 @@ public static class Log {
     static readonly ConcurrentQueue<(string Text, string Stack, LogKind Kind)> others = new(), unprinted = new();
     static readonly Lock console = new();
     static int printing, waiting, dropped;
+    static Thread? printer;
     [ThreadStatic] static bool raising;
 
     static Log() {
@@ -87,7 +88,8 @@ public static class Log {
 
     // A pipe that nobody reads holds up whoever writes into it, for ever.
     static void PrintRest() {
-        var printer = new Thread(PrintAll) { IsBackground = true, Name = "Log" };
+        if (printer is { IsAlive: true }) return;       // it has waited for a second before
+        printer = new(PrintAll) { IsBackground = true, Name = "Log" };
         printer.Start();
         printer.Join(1000);
     }
@@ -118,7 +120,7 @@ public static class Log {
     static void PrintBatch(StringBuilder lines, bool toError) {
         if (lines.Length == 0) return;
         try {
-            (toError ? Console.Error : Console.Out).Write(lines);
+            ConsoleOutput.Write(lines, toError);
         } catch (Exception e) when (e is IOException or ObjectDisposedException) {
             // The console is gone; there is nobody left to tell.
         }

@@ -178,18 +178,24 @@ public sealed partial class Scene {
 
     internal void AddRoot(SceneObject root) {
         if (holes * 2 > roots.Count) CloseHoles();
+        root.Transform.RootIndex = roots.Count;
         roots.Add(root);
     }
 
     internal void RemoveRoot(SceneObject root) {
-        int at = roots.LastIndexOf(root);
+        int at = PlaceOf(root);
         if (at < 0) return;
         if (at == roots.Count - 1) { roots.RemoveAt(at); return; }
         roots[at] = null;
         holes++;
     }
 
-    internal int IndexOf(SceneObject root) { CloseHoles(); return roots.IndexOf(root); }
+    internal int IndexOf(SceneObject root) { CloseHoles(); return PlaceOf(root); }
+
+    int PlaceOf(SceneObject root) {
+        int at = root.Transform.RootIndex;
+        return (uint)at < (uint)roots.Count && roots[at] == root ? at : roots.LastIndexOf(root);
+    }
 
     internal void Move(SceneObject root, int to) {
         CloseHoles();
@@ -200,6 +206,7 @@ public sealed partial class Scene {
     void CloseHoles() {
         if (holes == 0) return;
         roots.RemoveAll(static r => r == null);
+        for (int i = 0; i < roots.Count; i++) roots[i]!.Transform.RootIndex = i;
         holes = 0;
     }
 }

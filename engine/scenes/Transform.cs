@@ -39,6 +39,9 @@ public unsafe class Transform : Component {
 
     internal List<Transform> Children => children;
 
+    /// <summary>Of a root object: where its scene last had it.</summary>
+    internal int RootIndex { get => index; set => index = value; }
+
     /// <summary>Hangs the object below another one, or makes it a root object of its scene.</summary>
     public void SetParent(Transform? parent, bool keepWorldPose = true) {
         MainThread.Check();
@@ -357,8 +360,14 @@ public unsafe class Transform : Component {
             var up = parent.WorldScale;
             scale = new(Divide(scale.X, up.X), Divide(scale.Y, up.Y), Divide(scale.Z, up.Z));
         }
+        var before = pose->Scale;
+        scale = new(Settled(scale.X, before.X), Settled(scale.Y, before.Y), Settled(scale.Z, before.Z));
         (pose->Position, pose->Rotation, pose->Scale) = (position, Unit(rotation), scale);
         static float Divide(float a, float b) => float.IsFinite(a / b) ? a / b : a;
+
+        // Turned parents make a size inexact, always to the same side: after many changes it would be another one. Six bits less are never off.
+        static float Settled(float now, float before) =>
+            MathF.Abs(now - before) <= 1e-5f * MathF.Abs(before) ? before : BitConverter.Int32BitsToSingle(BitConverter.SingleToInt32Bits(now) + 32 & ~63);
     }
 
     static Vector3 Axis(Vector4 column) => new(column.X, column.Y, column.Z);

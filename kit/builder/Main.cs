@@ -18,6 +18,7 @@ const string help = """
     for a language or quality are named lamp@korean.png, lamp@hd.png; a folder "@120-island" is a package of its own.
 
       --types PROGRAM.dll    the program whose component classes the files name; to check or pack, the game without it
+      --key PUBLIC.pem       the key that patches of this game are signed for; without it, one that is made on this machine
       --cache FOLDER         keeps what was imported, "TARGET.cache" without it
     """;
 
@@ -26,7 +27,7 @@ string command = args.Length > 0 && commands.Contains(args[0]) ? args[0] : "";
 var options = new Dictionary<string, string>();
 var names = new List<string>();
 for (int i = command.Length > 0 ? 1 : 0; i < args.Length; i++)
-    if (args[i] is "--types" or "--cache" or "--language" or "--quality" or "--patch" && i + 1 < args.Length) options[args[i]] = args[++i];
+    if (args[i] is "--types" or "--cache" or "--key" or "--language" or "--quality" or "--patch" && i + 1 < args.Length) options[args[i]] = args[++i];
     else names.Add(args[i]);
 if (names.Count != (command is "list" or "dump" or "motions" or "check" ? 1 : 2) || names.Exists(static f => f.StartsWith('-')) || !Path.Exists(names[0])) {
     bool isMissing = names.Count > 0 && !names[0].StartsWith('-') && !Path.Exists(names[0]);
@@ -53,7 +54,10 @@ if (isSource) {
     // In the form that the build shows as errors, and editors open at the line.
     foreach (var fault in faults) Console.Error.WriteLine($"{Path.Combine(root, fault.File)}({fault.Line}): error CONTENT: {fault.Text}");
     isWell = faults.Count == 0;
-    if (isWell && command == "") ContentTree.Write(target);
+    if (isWell && command == "") {
+        new PatchKeys(options.GetValueOrDefault("--key")).WritePublicHalf(target);
+        ContentTree.Write(target);
+    }
     if (isWell && command == "check") tell.WriteLine("Nothing is wrong");
     if (isWell && command == "pack") tell.WriteLine($"The game finds {PackIndex.Read(target + "/VFS").Count} assets in {target}/VFS");
 } else isWell = Commands.Run(command, [.. names], options, output);

@@ -3,7 +3,7 @@ using System.Security.Cryptography;
 using System.Text;
 using Builder;
 using Client.Game;
-using Vexmoor.Runtime.NewRuntimeSystem;
+using Tq5.Security;
 
 namespace Delivery;
 
@@ -46,11 +46,8 @@ sealed class DeliveryFolder(string folder) {
 
     internal void Sign(string list) {
         byte[] text = Encoding.ASCII.GetBytes(list);
-        using var pem = new StreamReader(typeof(DeliveryFolder).Assembly.GetManifestResourceStream("patch-practice-private-key.pem")!);
-        using var key = RSA.Create();
-        key.ImportFromPem(pem.ReadToEnd());
-        File.WriteAllBytes(Path.Combine(folder, PatchManifestRuntime.ManifestFileName), text);
-        File.WriteAllBytes(Path.Combine(folder, PatchManifestRuntime.SignatureFileName), key.SignData(text, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1));
+        File.WriteAllBytes(Path.Combine(folder, PatchPathRules.ManifestFileName), text);
+        File.WriteAllBytes(Path.Combine(folder, PatchPathRules.SignatureFileName), new PatchKeys().Sign(text));
     }
 
     static void WriteText(BinaryWriter to, string text) {

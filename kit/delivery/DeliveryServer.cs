@@ -1,20 +1,36 @@
 using System.Net;
 using System.Net.Http.Headers;
+using System.Text;
+using Microsoft.AspNetCore.Builder;
+using Microsoft.AspNetCore.Hosting;
+using Microsoft.AspNetCore.Http;
+using Microsoft.AspNetCore.Http.Features;
+using Microsoft.Extensions.Logging;
 
 namespace Delivery;
 
-/// <summary>Serves the files of a folder to this machine, whole or in ranges.</summary>
+/// <summary>Serves the files of a folder to this machine: whole, a range, or several ranges in one answer with a part for each.</summary>
 sealed class DeliveryServer : IDisposable {
-    readonly HttpListener listener = new();
-    readonly string folder;
-    int answered;
+    const string Boundary = "THIS_IS_A_PART";
+    const int Block = 1 << 16;
 
-    public DeliveryServer(string folder, int port) {
+    readonly WebApplication app;
+    readonly string folder;
+    readonly CancellationTokenSource end = new();
+    int answered, faulty;
+    long sent;
+    volatile DeliveryFault fault;
+
+    /// <summary>With port 0 it takes one that is free.</summary>
+    public DeliveryServer(string folder, int port = 0) {
         this.folder = Path.GetFullPath(folder) + Path.DirectorySeparatorChar;
-        Address = $"http://127.0.0.1:{port}";
-        listener.Prefixes.Add(Address + "/");
-        listener.Start();
-        _ = Task.Run(Serve);
+        var builder = WebApplication.CreateEmptyBuilder(new());
+        builder.Logging.ClearProviders();
+        builder.WebHost.UseKestrelCore().ConfigureKestrel(options => options.Listen(IPAddress.Loopback, port));
+        app = builder.Build();
+        app.Run(Answer);
+        Task.Run(() => app.StartAsync()).Wait();         // on a thread that nobody waits on
+        Address = app.Urls.First();
     }
 
     public string Address { get; }
@@ -22,48 +38,121 @@ sealed class DeliveryServer : IDisposable {
     /// <summary>Requests so far.</summary>
     public int Answered => Volatile.Read(ref answered);
 
+    /// <summary>Bytes of files so far.</summary>
+    public long Sent => Interlocked.Read(ref sent);
+
     /// <summary>Hears of each request and what came of it; any thread.</summary>
     public event Action<string>? Served;
 
-    public void Dispose() => listener.Close();
-
-    async Task Serve() {
-        while (listener.IsListening)
-            try { _ = Answer(await listener.GetContextAsync()); } catch (Exception e) when (e is HttpListenerException or ObjectDisposedException) { return; }       // closed
+    /// <summary>The next so many requests go wrong in this way.</summary>
+    public void Misbehave(DeliveryFault how, int requests = int.MaxValue) {
+        fault = how;
+        Volatile.Write(ref faulty, requests);
     }
 
-    async Task Answer(HttpListenerContext context) {
+    public void Dispose() {
+        if (end.IsCancellationRequested) return;
+        end.Cancel();                                   // those that are kept waiting
+        Task.Run(async () => {
+            await app.StopAsync(new CancellationToken(true));
+            await app.DisposeAsync();
+        }).Wait();
+    }
+
+    async Task Answer(HttpContext context) {
         var (request, response) = (context.Request, context.Response);
         Interlocked.Increment(ref answered);            // before the client has its answer, so that nobody counts too few
+        var wrong = Interlocked.Decrement(ref faulty) >= 0 ? fault : DeliveryFault.None;
+        string name = request.Path.Value!.TrimStart('/');
+        using var gone = CancellationTokenSource.CreateLinkedTokenSource(context.RequestAborted, end.Token);
         try {
-            string name = Uri.UnescapeDataString(request.Url!.AbsolutePath.TrimStart('/')), path = Path.GetFullPath(Path.Combine(folder, name));
-            if (path.StartsWith(folder, StringComparison.Ordinal) && File.Exists(path)) await Send(path, request.Headers["Range"], response);
-            else response.StatusCode = 404;
-            Served?.Invoke($"{response.StatusCode} {name} {request.Headers["Range"]}");
-            response.Close();
-        } catch (Exception e) when (e is HttpListenerException or IOException or ObjectDisposedException) { Served?.Invoke($"{request.Url}: {e.Message}"); }      // the client went away
+            string path = Path.GetFullPath(Path.Combine(folder, name));
+            if (wrong == DeliveryFault.Silence) await Task.Delay(Timeout.Infinite, gone.Token);
+            if (wrong != DeliveryFault.NotFound && path.StartsWith(folder, StringComparison.Ordinal) && File.Exists(path)) await Send(path, request.Headers.Range, response, wrong, gone.Token);
+            else response.StatusCode = StatusCodes.Status404NotFound;
+            Served?.Invoke($"{response.StatusCode} {name} {request.Headers.Range}");
+        } catch (Exception e) when (e is OperationCanceledException or IOException) { Served?.Invoke($"{name}: {e.Message}"); }      // the client went away
     }
 
-    static async Task Send(string path, string? wanted, HttpListenerResponse response) {
+    async Task Send(string path, string? wanted, HttpResponse response, DeliveryFault wrong, CancellationToken gone) {
         using var file = File.OpenRead(path);
-        long from = 0, to = file.Length - 1;
-        if (wanted != null) {
-            if (!RangeHeaderValue.TryParse(wanted, out var ranges) || ranges.Ranges.Count != 1 || ranges.Ranges.First() is not { From: { } first } range || first >= file.Length) {
-                response.StatusCode = 416;
-                return;
-            }
-            (from, to) = (first, Math.Min(range.To ?? to, to));
-            response.StatusCode = 206;
-            response.Headers["Content-Range"] = $"bytes {from}-{to}/{file.Length}";
+        var ranges = wrong == DeliveryFault.WholeFile || wanted == null ? [] : Parse(wanted, file.Length);
+        if (ranges == null) {
+            response.StatusCode = StatusCodes.Status416RangeNotSatisfiable;
+            return;
         }
-        response.ContentLength64 = to - from + 1;
-        file.Position = from;
-        var buffer = new byte[1 << 16];
-        for (long left = to - from + 1; left > 0;) {
-            int count = await file.ReadAsync(buffer.AsMemory(0, (int)Math.Min(left, buffer.Length)));
+        if (wrong == DeliveryFault.WrongRange) ranges = ranges.ConvertAll(static range => (range.From + 1, range.To + 1));
+        var body = new Body(response, wrong, gone);
+        if (ranges.Count > 1) {
+            var heads = ranges.ConvertAll(range => Encoding.ASCII.GetBytes($"\r\n--{Boundary}\r\nContent-Type: application/octet-stream\r\nContent-Range: bytes {range.From}-{range.To}/{file.Length}\r\n\r\n"));
+            byte[] last = Encoding.ASCII.GetBytes($"\r\n--{Boundary}--\r\n");
+            response.StatusCode = StatusCodes.Status206PartialContent;
+            response.ContentType = $"multipart/byteranges; boundary={Boundary}";
+            body.Begin(heads.Sum(static head => head.Length) + ranges.Sum(static range => range.To - range.From + 1) + last.Length);
+            for (int i = 0; i < ranges.Count; i++) {
+                await body.Write(heads[i], false);
+                await Copy(file, ranges[i], body);
+            }
+            await body.Write(last, false);
+        } else {
+            var range = ranges is [var only] ? only : (From: 0, To: file.Length - 1);
+            if (ranges.Count == 1) {
+                response.StatusCode = StatusCodes.Status206PartialContent;
+                response.Headers.ContentRange = $"bytes {range.From}-{range.To}/{file.Length}";
+            }
+            body.Begin(range.To - range.From + 1);
+            await Copy(file, range, body);
+        }
+        if (wrong == DeliveryFault.Endless) while (true) await body.Write(new byte[Block], true);
+    }
+
+    // None when there is nothing to send.
+    static List<(long From, long To)>? Parse(string wanted, long length) {
+        if (!RangeHeaderValue.TryParse(wanted, out var all)) return null;
+        var ranges = new List<(long, long)>();
+        foreach (var range in all.Ranges) {
+            if (range.From is not { } from || from >= length) return null;
+            ranges.Add((from, Math.Min(range.To ?? length - 1, length - 1)));
+        }
+        return ranges;
+    }
+
+    async Task Copy(FileStream file, (long From, long To) range, Body body) {
+        byte[] buffer = new byte[Block];
+        file.Position = range.From;
+        for (long left = range.To - range.From + 1; left > 0;) {
+            int count = await file.ReadAsync(buffer.AsMemory(0, (int)Math.Min(left, buffer.Length)), CancellationToken.None);
             if (count == 0) return;
-            await response.OutputStream.WriteAsync(buffer.AsMemory(0, count));
+            await body.Write(buffer.AsMemory(0, count), true);
+            Interlocked.Add(ref sent, count);
             left -= count;
+        }
+    }
+
+    /// <summary>What goes out, with the fault that it is to have.</summary>
+    sealed class Body(HttpResponse response, DeliveryFault wrong, CancellationToken gone) {
+        long half = long.MaxValue, written;
+
+        public void Begin(long length) {
+            if (wrong != DeliveryFault.Endless) response.ContentLength = length;
+            if (wrong is DeliveryFault.ShortBody or DeliveryFault.SilentBody) half = length / 2;
+        }
+
+        public async Task Write(ReadOnlyMemory<byte> data, bool isContent) {
+            if (written + data.Length > half) {
+                await response.Body.WriteAsync(data[..(int)(half - written)], gone);
+                await response.Body.FlushAsync(gone);
+                if (wrong == DeliveryFault.SilentBody) await Task.Delay(Timeout.Infinite, gone);
+                response.HttpContext.Features.Get<IHttpRequestLifetimeFeature>()!.Abort();
+                throw new IOException("the rest is kept back");
+            }
+            if (wrong == DeliveryFault.WrongBytes && isContent) {
+                byte[] other = data.ToArray();
+                other[0] ^= 1;
+                data = other;
+            }
+            await response.Body.WriteAsync(data, gone);
+            written += data.Length;
         }
     }
 }

@@ -2,11 +2,12 @@ using System.Globalization;
 using Delivery;
 
 const string help = """
-    delivery VFS [--port 8123] [--folder FOLDER]
+    delivery VFS [--port 8123] [--folder FOLDER] [--fault KIND]
 
       VFS        the folder "VFS" of built content, whose files are offered
       --port     where the server listens on this machine
       --folder   where the packages are written, "VFS.delivery" without it
+      --fault    every answer goes wrong: NotFound, ShortBody, WholeFile, Silence, SilentBody, WrongBytes, WrongRange or Endless
 
     A client fetches from here what it misses when the file "Tq5BuildSetting.json" beside its content says
     { "content_server": "http://127.0.0.1:8123" }
@@ -15,9 +16,11 @@ const string help = """
 
 int port = 8123;
 string? vfs = null, folder = null;
+var fault = DeliveryFault.None;
 for (int i = 0; i < args.Length; i++)
     if (args[i] == "--port" && i + 1 < args.Length && int.TryParse(args[i + 1], NumberStyles.None, CultureInfo.InvariantCulture, out port)) i++;
     else if (args[i] == "--folder" && i + 1 < args.Length) folder = args[++i];
+    else if (args[i] == "--fault" && i + 1 < args.Length && Enum.TryParse(args[i + 1], ignoreCase: true, out fault)) i++;
     else if (vfs == null && !args[i].StartsWith('-')) vfs = args[i];
     else vfs = "";
 if (!Directory.Exists(vfs)) {
@@ -31,6 +34,7 @@ content.AddGame(vfs);
 content.Write();
 using var server = new DeliveryServer(folder, port);
 server.Served += Console.WriteLine;
+if (fault != DeliveryFault.None) server.Misbehave(fault);
 Console.WriteLine($"{server.Address} serves {folder}; Ctrl+C ends it");
 var end = new ManualResetEventSlim();
 Console.CancelKeyPress += (_, e) => { e.Cancel = true; end.Set(); };

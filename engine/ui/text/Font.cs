@@ -26,7 +26,7 @@ public sealed partial class Font : Asset {
     }
 
     /// <summary>The em size that its numbers are given in.</summary>
-    [Stored] public float Size { get; private set; } = 40;
+    [Stored] public float Size { get; private set => field = Held(value, 8, 512, 40); } = 40;
 
     /// <summary>From base line to base line.</summary>
     public float LineHeight { get; private set; }
@@ -81,7 +81,7 @@ public sealed partial class Font : Asset {
     }
 
     /// <summary>Pixels around each glyph of the atlas, in which its field goes on.</summary>
-    [Stored] internal int Margin { get; private set; } = 5;
+    [Stored] internal int Margin { get; private set => field = Math.Clamp(value, 1, 64); } = 5;
 
     /// <summary>From the top of a line to its base line. Capitals and Chinese characters stand in the middle of the line.</summary>
     internal float Ascent { get; private set; }
@@ -127,9 +127,11 @@ public sealed partial class Font : Asset {
     protected override void OnReleased() => atlas?.Release();
 
     // What content files say. A font that doesn't grow has no file.
-    [Stored("atlas")] Vector2 AtlasSize { get; set; } = new(4096);
+    [Stored("atlas")] Vector2 AtlasSize { get; set => field = new(Held(value.X, 64, 16384, 4096), Held(value.Y, 64, 16384, 4096)); } = new(4096);
     [Stored("source")] FontFile? File { get; set; }
     [Stored("glyphs")] GlyphSheet? Baked { get; set; }
+
+    static float Held(float value, float least, float most, float usual) => float.IsNaN(value) ? usual : Math.Clamp(value, least, most);
 
     float CapHeight() {
         if (byCodePoint.TryGetValue('H', out var known)) return known.BearingY;

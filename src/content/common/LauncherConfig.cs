@@ -119,24 +119,24 @@ public static class LauncherConfig {
         return true;
     }
 
-    /// <summary>The members of an object as text; the texts of a list are joined by ";".</summary>
-    public static bool TryParseJsonToDict(string text, Dictionary<string, string> values) {
+    /// <summary>The members of an object as text; the texts of a list are joined by ";". What can't be read is in the log, with the file if there is one.</summary>
+    public static bool TryParseJsonToDict(string text, Dictionary<string, string> values, string? file = null) {
         var members = new Dictionary<string, JsonElement>();
-        if (!TryParseJsonToDict(text, members)) return false;
+        if (!TryParseJsonToDict(text, members, file)) return false;
         foreach (var (name, value) in members)
             values[name] = value.ValueKind == JsonValueKind.Array ? string.Join(';', value.EnumerateArray().Select(TextOf)) : TextOf(value);
         return true;
     }
 
     /// <summary>The members of an object as they are.</summary>
-    public static bool TryParseJsonToDict(string text, Dictionary<string, JsonElement> values) {
+    public static bool TryParseJsonToDict(string text, Dictionary<string, JsonElement> values, string? file = null) {
         try {
-            using var json = Json.Parse(text);
+            using var json = Json.Parse(text, file);
             if (json.RootElement.ValueKind != JsonValueKind.Object) return false;
             foreach (var member in json.RootElement.EnumerateObject()) values[member.Name] = member.Value.Clone();
             return true;
         } catch (JsonException e) {
-            Log.Error("Json解析失败：" + e);
+            Log.Error("Json解析失败：" + e.Message);
             return false;
         }
     }
@@ -167,13 +167,13 @@ public static class LauncherConfig {
 
         public void TakeLocal() { foreach (var (key, value) in local) Effective[key] = value; }
 
-        public void ReadSettings() { if (TextBeside(SettingsName) is { } text) TryParseJsonToDict(text, local); }
+        public void ReadSettings() { if (TextBeside(SettingsName) is { } text) TryParseJsonToDict(text, local, SettingsName + ".json"); }
 
         public void ReadServices() {
             if (TextBeside(ServicesName) is not { } text) return;
             local[ServicesName] = text;
             var services = new Dictionary<string, string>();
-            if (TryParseJsonToDict(text, services) && services.GetValueOrDefault("clientApiHost") is { Length: > 0 } host) local["gmt_url"] = "https://" + host;
+            if (TryParseJsonToDict(text, services, ServicesName + ".json") && services.GetValueOrDefault("clientApiHost") is { Length: > 0 } host) local["gmt_url"] = "https://" + host;
         }
 
         static string? TextBeside(string name) {

@@ -10,7 +10,7 @@ public class CdnUrlManager : Singleton<CdnUrlManager> {
     string _internalUrl = "", _userId = "", _deviceId = "";
 
     /// <summary>Where the delivery network says what is new.</summary>
-    public List<string> BuildConfigUrl => ContentRoots.ConfigUrls;
+    public List<string> BuildConfigUrl => AndroidQaCdnUpdates.ConfigUrls;
 
     public string VersionStr => LauncherConfig.VersionStr;
 
@@ -59,7 +59,7 @@ public class CdnUrlManager : Singleton<CdnUrlManager> {
         return index < urls.Count ? urls[index] : _internalUrl.Length > 0 ? _internalUrl : _internalUrl = FallbackUrl;
     }
 
-    static string FallbackUrl => $"{ContentRoots.Fallback}/{LauncherConfig.ZoneName}";
+    static string FallbackUrl => $"{AndroidQaCdnUpdates.FallbackContentRoot}/{LauncherConfig.ZoneName}";
 
     /// <summary>Moves on to the next server.</summary>
     public void SwitchToNextCdn() => SwitchFrom(Volatile.Read(ref _urlIndex));

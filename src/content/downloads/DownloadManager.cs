@@ -140,7 +140,7 @@ public class DownloadManager : Singleton<DownloadManager> {
         string? fault = null;
         try {
             var meta = download.Meta;
-            if (!PatchManifestRuntime.IsListed(meta.FileName)) throw new IOException("the signed list does not name it");
+            if (!PatchManifestGate.IsListed(meta.FileName)) throw new IOException("the signed list does not name it");
             string arriving = RuntimeUtils.CombinationFullDownloadPath($"{meta.FileName}.{download.Number}"), place = RuntimeUtils.CombinationFullPatchPath(meta.FileName);
             await PatchServer.Save(meta.PackageName, arriving, meta.Offset, meta.FileSize, download.Cancel.Token).ConfigureAwait(false);
             Directory.CreateDirectory(Path.GetDirectoryName(place)!);

@@ -1,130 +1,207 @@
-using System.Collections.Concurrent;
-using System.Security.Cryptography;
+using System.Collections;
+using System.Globalization;
 using System.Text;
-using System.Text.Json;
 using Client.Content;
-using Engine;
+using Tq5.Security;
 
 namespace Vexmoor.Runtime.NewRuntimeSystem;
 
 /// <summary>
-/// Decides which files of the patch folder may be used: those that a signed list names with exactly their content.
-/// Without a list that verifies, none. Any thread.
+/// Decides about the patch folder: at each start and after each update its files are checked against the signed list, and
+/// what can't be proven right is not used. Main thread, but for the questions of those who read files.
 /// </summary>
-public static class PatchManifestRuntime {
-    public const string ManifestFileName = "tq5-patch-manifest.json", SignatureFileName = "tq5-patch-manifest.sig";
-    const string Schema = "tq5-android-patch-manifest/v1";
+public static partial class PatchManifestRuntime {
+    const int Threads = 4;
 
-    static volatile Layer? s_active;
+    static PatchManifest? s_pendingCommit;              // of an update whose version isn't written yet
+    static VerificationProof? s_pendingProof;
+    static RetirementPlan? s_startPlan, s_pendingPlan;
+    static PatchStartRecord? s_startRecord;
+    static bool s_wasInterrupted;                       // the record of patched files had to be put back
 
-    // What an earlier run of the program has checked says nothing about this one.
-    static Layer? Active => s_active is { } layer && layer.Run == App.Options ? layer : null;
+    /// <summary>Off, everything counts as it is on record, unchecked. Nothing in the game switches it off.</summary>
+    public static bool Enabled = true;
 
-    /// <summary>PEM text of the key that lists are signed for; the practice key unless it is set before the start.</summary>
-    public static string? Key;
+    /// <summary>The only key that the game trusts.</summary>
+    public static RsaPublicKey Key => PatchKey.Get();
 
-    /// <summary>Reads the list, and hashes every file of the folder that it names.</summary>
-    public static void VerifyAtStart() {
-        s_active = null;
-        string list = RuntimeUtils.CombinationFullPatchPath(ManifestFileName), signature = RuntimeUtils.CombinationFullPatchPath(SignatureFileName);
-        if (!File.Exists(list)) return;
-        if (!TryRead(list, signature, out var members)) return;
-        var layer = new Layer(members);
-        Parallel.ForEach(members.Keys, name => { if (Matches(layer, name, RuntimeUtils.CombinationFullPatchPath(name))) layer.Present.TryAdd(name, 0); });
-        s_active = layer;
-        AssetLogger.ReleaseLog($"[PatchManifest] start outcome=Ok present {layer.Present.Count} of {members.Count}");
+    /// <summary>How the last check ended, for reports.</summary>
+    public static string LastOutcome { get; private set; } = "not-run";
+
+    // ---- at the start: around the reading of the record of patched files ----
+
+    public static void BeforeLoadPatched() {
+        if (!Enabled) return;
+        s_wasInterrupted = RegistryRecovery.RestoreInterruptedReplace(InPatch(PatchedCache.FileName), File.Exists, File.ReadAllBytes, File.Move, Warn);
     }
 
-    /// <summary>Puts a list that was just downloaded in the place of the old one; false leaves that as it is.</summary>
-    public static bool ReplaceManifest(string list, string signature) {
-        if (!TryRead(list, signature, out var members)) return false;
-        if (!RuntimeUtils.ReplaceFile(signature, RuntimeUtils.CombinationFullPatchPath(SignatureFileName))
-            || !RuntimeUtils.ReplaceFile(list, RuntimeUtils.CombinationFullPatchPath(ManifestFileName))) return false;
-        var (old, next) = (Active, new Layer(members));
-        foreach (string name in old?.Present.Keys ?? [])
-            if (members.TryGetValue(name, out var member) && member == old!.Members[name]) next.Present.TryAdd(name, 0);
-        s_active = next;
-        return true;
-    }
-
-    /// <summary>The signed list names it; it may still have to be fetched.</summary>
-    public static bool IsListed(string fileName) => Active?.Members.ContainsKey(fileName) ?? false;
-
-    public static bool IsPatched(string fileName) => Active?.Present.ContainsKey(fileName) ?? false;
-
-    /// <summary>Hashes a file that has come to the folder; from then on it counts as patched if the list names it so.</summary>
-    public static bool Admit(string fileName) {
-        if (Active is not { } layer || !Matches(layer, fileName, RuntimeUtils.CombinationFullPatchPath(fileName))) return false;
-        layer.Present.TryAdd(fileName, 0);
-        return true;
-    }
-
-    public static void Forget(string fileName) => Active?.Present.TryRemove(fileName, out _);
-    public static void ForgetAll() => s_active = null;
-
-    // ---- at every reading of a patched file as it is: what was there at the start may have changed ----
-
-    public static unsafe bool CheckLoadedMemory(string fileName, nint pointer, long length) =>
-        Allow(fileName, "load", member => pointer != 0 && length == member.Size && Is(member, SHA256.HashData(new ReadOnlySpan<byte>((void*)pointer, (int)length))));
-
-    public static bool CheckLoadedBytes(string fileName, byte[]? bytes) =>
-        Allow(fileName, "load", member => bytes != null && bytes.Length == member.Size && Is(member, SHA256.HashData(bytes)));
-
-    public static bool CheckFileBeforeMap(string fileName, string fullPath) => Allow(fileName, "map", member => IsFile(member, fullPath));
-
-    static bool Allow(string fileName, string what, Func<Member, bool> check) {
-        if (Active is not { } layer) return true;
-        if (layer.Members.TryGetValue(fileName, out var member) && check(member)) return true;
-        AssetLogger.ReleaseLogError($"[PatchManifest] {what} refused (digest): {fileName}");
-        return false;
-    }
-
-    static bool Matches(Layer layer, string fileName, string path) => layer.Members.TryGetValue(fileName, out var member) && IsFile(member, path);
-
-    static bool IsFile(Member member, string path) {
+    /// <summary>Gets the names on record, and gives those of files that may be used.</summary>
+    public static HashSet<string> VerifyAtStart(IReadOnlyCollection<string> registeredNames) {
+        if (!Enabled) return [.. registeredNames];
+        ForgetAll();
+        PatchLayerCheck.PhaseSink = PatchLayerCheck.LogSink = AssetLogger.ReleaseLog;
         try {
-            using var file = File.OpenRead(path);
-            return file.Length == member.Size && Is(member, SHA256.HashData(file));
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return false; }      // it isn't there
-    }
-
-    static bool Is(Member member, byte[] digest) => Convert.ToHexStringLower(digest) == member.Sha256;
-
-    // ---- the list ----
-
-    static bool TryRead(string list, string signature, out Dictionary<string, Member> members) {
-        members = new(StringComparer.Ordinal);
-        try {
-            byte[] text = File.ReadAllBytes(list);
-            using var key = RSA.Create();
-            key.ImportFromPem(Key ?? PracticeKey());
-            if (!key.VerifyData(text, File.ReadAllBytes(signature), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)) throw new InvalidDataException("the signature does not verify");
-            using var json = Json.Parse(Encoding.UTF8.GetString(text));
-            if (json.RootElement.GetProperty("schema").GetString() != Schema) throw new InvalidDataException("unknown schema");
-            foreach (var item in json.RootElement.GetProperty("members").EnumerateArray()) {
-                string path = TextOf(item, "path");
-                if (path.Split('/').Any(static part => part is "" or "." or "..") || path.Contains('\\') || Path.IsPathRooted(path)) throw new InvalidDataException($"bad path {path}");
-                members.Add(path, new(item.GetProperty("size").GetInt64(), TextOf(item, "sha256")));
+            LoadOwnVersion();
+            string versionFile = InPatch(VersionFile);
+            string? text = File.Exists(versionFile) ? File.ReadAllText(versionFile, Encoding.ASCII) : null;
+            if (PatchLayerCheck.ExpectedFromVersionText(text, GameVersionProxy.LocalEngineVersion, GameVersionProxy.LocalGameVersion) is not { } expected) {
+                LastOutcome = "no-layer";
+                AssetLogger.ReleaseLog("[PatchManifest] start outcome=no-layer");
+                return [];
             }
+            var proof = ReadProof();
+            var result = PatchLayerCheck.Run(RuntimeConst.PatchPath, Key, expected, ReadCounter(), proof, false, Threads, registeredNames, DeleteRelative);
+            Log("start", result);
+            if (!result.IsTrusted) {
+                DropLayer(result.ToDeleteForRepair);
+                return [];
+            }
+            AcceptAtStart(result, proof, registeredNames);
+            return [.. result.Members!.VerifiedPresent];
+        } catch (Exception e) {                         // whatever it is, nothing was proven
+            LastOutcome = "drop:exception";
+            AssetLogger.ReleaseLogError($"[PatchManifest] start failed closed: {e.GetType().Name} {e.Message}");
+            DropLayer([]);
+            return [];
+        }
+    }
+
+    static void AcceptAtStart(PatchLayerCheckResult result, VerificationProof proof, IReadOnlyCollection<string> registeredNames) {
+        foreach (string name in result.Audit!.RegisteredUnlisted) PatchedCache.Instance.RemoveFile(name);
+        var present = result.Members!.VerifiedPresent;
+        PatchManifestGate.Activate(result.Manifest!, present);
+        s_startPlan = RegistryRetirement.Plan(result, registeredNames, static name => File.Exists(InPatch(name)), present, RuntimeConst.PatchPath, new FileRetirementStore().Load());
+        s_startPlan.DeferSave = s_wasInterrupted;
+        if (s_startPlan.Malformed is { Count: > 0 } malformed)
+            Warn($"registry: {malformed.Count} malformed key(s) unregistered without disk access, first: {string.Join(',', malformed.Take(3).Select(static name => name.Length <= 80 ? name : name[..80]))}");
+        s_proof = proof;
+        WriteProof(proof);
+        WriteCounter(PatchManifestVerifier.NextRollbackCounter(ReadCounter(), result.Manifest!));
+        s_startRecord = new(result.ManifestDigest, result.Manifest, [.. present]);
+    }
+
+    /// <summary>Brings the record in line with what was found.</summary>
+    public static void AfterLoadPatched() {
+        if (!Enabled || s_startPlan is not { } plan) return;
+        s_startPlan = null;
+        try {
+            var done = RegistryRetirement.Apply(new EngineRegistry(), plan, new FileRetirementStore(), Warn);
+            AssetLogger.ReleaseLog($"[PatchManifest] registry reconcile at start: retired {done.Retired}, kept registered {plan.KeepRegistered.Count}, save confirmed={done.Saved}");
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError($"[PatchManifest] registry reconcile failed: {e.GetType().Name}"); }
+    }
+
+    // A scene can be opened without the launcher, which reads it otherwise.
+    static void LoadOwnVersion() { if (GameVersionProxy.LocalEngineVersion == 0) GameVersionProxy.SetImplementHandler(new GameVersion()); }
+
+    // ---- after an update ----
+
+    /// <summary>
+    /// Checks the folder on a thread, and calls back once with whether it may be used. An update that was to bring everything
+    /// says by path which files may not be absent: not those that are empty, or equal to the shipped ones.
+    /// </summary>
+    public static IEnumerator VerifyAfterDownload(int filesQueuedThisRun, Action<bool> onDone, Func<string, bool>? mustExist = null) {
+        if (!Enabled || TryReuseStart(filesQueuedThisRun)) {
+            onDone(true);
+            yield break;
+        }
+        if (GameVersionProxy.RemoteGameVersion != GameVersionProxy.LocalGameVersion) {
+            AssetLogger.ReleaseLogError("[PatchManifest] after-download: game version change is not a patch");
+            DropLayer([]);
+            onDone(false);
+            yield break;
+        }
+        if (GameVersionProxy.RemotePatchVersion == 0) { // the game as it was shipped: there is nothing that a list could name
+            ForgetAll();
+            LastOutcome = nameof(PatchLayerOutcome.NoLayer);
+            AssetLogger.ReleaseLog("[PatchManifest] after-download outcome=NoLayer");
+            onDone(true);
+            yield break;
+        }
+
+        PatchLayerCheckResult? result = null;
+        VerificationProof? proof = null;
+        Exception? fault = null;
+        Thread? worker = null;
+        PatchLayerCheck.PhaseSink = PatchLayerCheck.LogSink = AssetLogger.ReleaseLog;
+        try {
+            var (root, key, expected, counter) = (RuntimeConst.PatchPath, Key, RemoteVersion, ReadCounter());
+            var options = new PatchLayerCheckOptions { MustExist = mustExist == null ? null : member => mustExist(member.Path) };
+            proof = ReadProof();
+            worker = new(() => {
+                AssetLogger.ReleaseLog("[PatchManifest] after-download worker enter");
+                try { result = PatchLayerCheck.Run(root, key, expected, counter, proof, false, Threads, null, DeleteRelative, options); } catch (Exception e) { fault = e; }      // told below
+            }) { IsBackground = true, Name = "tq5-patch-verify" };
+            worker.Start();
+        } catch (Exception e) { fault = e; }
+        while (worker is { IsAlive: true }) yield return null;
+
+        if (result?.IsTrusted == true) Accept(result, proof!);
+        else {
+            if (result != null) Log("after-download", result);
+            else AssetLogger.ReleaseLogError($"[PatchManifest] after-download failed closed: {fault?.GetType().Name} {fault?.Message}");
+            DropLayer(result?.ToDeleteForRepair ?? []);
+        }
+        onDone(result?.IsTrusted == true);
+    }
+
+    static ExpectedPatchVersion RemoteVersion {
+        get {
+            var (engine, game, patch) = (GameVersionProxy.LocalEngineVersion, GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion);
+            return new(engine, game, patch, string.Create(CultureInfo.InvariantCulture, $"{engine}.{game}.{patch}"));
+        }
+    }
+
+    static void Accept(PatchLayerCheckResult result, VerificationProof proof) {
+        Log("after-download", result);
+        var present = result.Members!.VerifiedPresent;
+        PatchManifestGate.Activate(result.Manifest!, present);
+        (s_pendingCommit, s_pendingProof) = (result.Manifest, proof);
+        s_pendingPlan = RegistryRetirement.Plan(result, null, null, null, RuntimeConst.PatchPath, new FileRetirementStore().Load());
+        s_startRecord = new(result.ManifestDigest, result.Manifest, [.. present]);
+    }
+
+    // Nothing came, and the list is still the one that was accepted at the start.
+    static bool TryReuseStart(int filesQueuedThisRun) {
+        if (filesQueuedThisRun != 0 || s_startRecord is not { Manifest: { } manifest, VerifiedPresent: { } present } start) return false;
+        try {
+            string digest = ZeroDeltaFinalize.ManifestDigest(File.ReadAllBytes(InPatch(PatchPathRules.ManifestFileName)), File.ReadAllBytes(InPatch(PatchPathRules.SignatureFileName)));
+            if (!ZeroDeltaFinalize.CanReuse(start, digest, RemoteVersion, filesQueuedThisRun)) return false;
+            PatchManifestGate.Activate(manifest, present);
+            (s_pendingCommit, s_pendingProof, s_pendingPlan) = (manifest, null, null);
+            LastOutcome = nameof(PatchLayerOutcome.Ok);
+            AssetLogger.ReleaseLog($"[PatchManifest] after-download outcome=Ok reused-start (0 files downloaded, same signed manifest) present {present.Count} version={manifest.Version}");
             return true;
-        } catch (Exception e) when (e is IOException or InvalidDataException or UnauthorizedAccessException or JsonException or KeyNotFoundException or InvalidOperationException or FormatException or ArgumentException or CryptographicException) {
-            AssetLogger.ReleaseLogError($"[PatchManifest] {list} is refused: {e.Message}");
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Warn("after-download reuse skipped: " + e.GetType().Name);
             return false;
         }
     }
 
-    static string TextOf(JsonElement item, string name) => item.GetProperty(name).GetString() ?? throw new InvalidDataException($"no text for {name}");
-
-    static string PracticeKey() {
-        using var file = new StreamReader(typeof(PatchManifestRuntime).Assembly.GetManifestResourceStream("patch-practice-key.pem")!);
-        return file.ReadToEnd();
+    /// <summary>The new version is on record: from now on no older patch is accepted, and what was proven needn't be hashed again.</summary>
+    public static void CommitAfterVersionWritten() {
+        if (!Enabled || s_pendingCommit is not { } manifest) return;
+        var (plan, proof) = (s_pendingPlan, s_pendingProof);
+        (s_pendingCommit, s_pendingProof, s_pendingPlan) = (null, null, null);
+        try {
+            var done = RegistryRetirement.Apply(new EngineRegistry(), plan, new FileRetirementStore(), Warn);
+            if (done.Retired > 0) AssetLogger.ReleaseLog($"[PatchManifest] retirement: unregistered {done.Retired} path(s), save confirmed={done.Saved}");
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError("[PatchManifest] retirement failed: " + e.GetType().Name); }
+        try {
+            if (proof != null) WriteProof(s_proof = proof);
+            WriteCounter(PatchManifestVerifier.NextRollbackCounter(ReadCounter(), manifest));
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Warn("commit: " + e.GetType().Name); }        // the next start does it
     }
 
-    readonly record struct Member(long Size, string Sha256);
-
-    sealed class Layer(Dictionary<string, Member> members) {
-        public readonly AppOptions Run = App.Options;
-        public readonly Dictionary<string, Member> Members = members;
-        public readonly ConcurrentDictionary<string, byte> Present = new(StringComparer.Ordinal);
+    static void Log(string phase, PatchLayerCheckResult result) {
+        LastOutcome = result.Outcome == PatchLayerOutcome.Drop ? $"{result.Outcome}:{result.Error}" : result.Outcome.ToString();
+        if (result.ListingMisses is { Count: > 0 } misses) Warn($"{phase}: directory listing omitted {misses.Count} existing member(s), confirmed by direct lookup: {string.Join(',', misses.Take(10))}");
+        string line = $"[PatchManifest] {phase} outcome={LastOutcome} {result.Detail}";
+        if (result.IsTrusted) AssetLogger.ReleaseLog($"{line} version={result.Manifest!.Version}");
+        else {
+            AssetLogger.ReleaseLogError(line);
+            if (result.ToDeleteForRepair.Count > 0) AssetLogger.ReleaseLogError("[PatchManifest] repair members: " + string.Join(',', result.ToDeleteForRepair.Take(20)));
+        }
     }
+
+    static void Warn(string message) => AssetLogger.ReleaseLogWarning("[PatchManifest] " + message);
 }

@@ -19,7 +19,7 @@ public static partial class AndroidQaCdnUpdates {
         };
 
     /// <summary>Where content may come from, each with "/" at its end. The build setting "content_server" names the servers, with blanks between them.</summary>
-    public static IReadOnlyList<string> ContentRoots(string region) {
+    public static List<string> ContentRoots(string region) {
         string folder = region switch {
             "na" => "na",
             "asia" => "test54",
@@ -35,10 +35,10 @@ public static partial class AndroidQaCdnUpdates {
         return false;
     }
 
-    public static IReadOnlyList<string> ActiveRoots(string region) => ContentRoots(region);
+    public static List<string> ActiveRoots(string region) => ContentRoots(region);
 
     /// <summary>Where the feed is asked for, one address after the other.</summary>
-    public static IReadOnlyList<string> ConfigUrls {
+    public static List<string> ConfigUrls {
         get {
             string region = Region;
             return [.. ContentRoots(region).Select(root => region == "na" ? root.TrimEnd('/') + "-full-en-r1/clientconfig.json" : root + "clientconfig.json")];

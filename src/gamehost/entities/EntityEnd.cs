@@ -14,6 +14,9 @@ public partial class ServerEntity {
     int _failSaveTime = 1000;
     ulong _delayDestroyTimerId;
 
+    /// <summary>From the first step of its end on; a hook of that must not bring it anywhere any more.</summary>
+    internal bool IsEnding => _isLeaving;
+
     /// <summary>
     /// Takes the entity out of the world. What is stored of it gets its last save if wanted; until the store has that, nobody can load the
     /// entity anew. The callback runs when all is over.

@@ -64,7 +64,10 @@ public partial class ServerEntity : BaseEntity, IPropertyEntityServer, ICustomOb
 
     public virtual void OnPullReliableMessage() { }
 
-    /// <summary>A property has changed, after it went to the journal and to those who see the entity.</summary>
+    /// <summary>
+    /// A property has changed, after it went to the journal and to those who see the entity. A container comes once for each of the store,
+    /// the player and the others, with what they may know of it.
+    /// </summary>
     public virtual void OnCustomTypePropertiesChanged(in PropertyChange change) { }
 
     // How far it has come.

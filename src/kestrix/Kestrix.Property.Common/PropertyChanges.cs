@@ -32,13 +32,15 @@ public static class PropertyChanges {
         if (PublisherOf(holder) is not { PublishesPropertyChanges: true } publisher) return;
         uint target = holder is ICustomTypeServer container ? container.FieldTarget : publisher.FieldTarget;
         if (holder is ICustomTypeServer { Audience: var audience }) flag &= audience;
-        uint others = flag & PropertyFlag.OTHER_CLIENTS;
-        // What only the player may see of a container mustn't go to others with the rest.
-        if (data.Value is ICustomTypeServer && others != 0 && others != flag) {
-            Send(publisher, target, opType, flag - others, data);
-            flag = others;
+        if (data.Value is not ICustomTypeServer) {
+            Send(publisher, target, opType, flag, data);
+            return;
         }
-        Send(publisher, target, opType, flag, data);
+        // Each may see other parts of a container: the player, those around him, the store.
+        uint own = flag & PropertyFlag.OWN_CLIENT, others = flag & PropertyFlag.OTHER_CLIENTS, rest = flag - own - others;
+        if (rest != 0) Send(publisher, target, opType, rest, data);
+        if (own != 0) Send(publisher, target, opType, own, data);
+        if (others != 0) Send(publisher, target, opType, others, data);
     }
 
     static void Send<TKey, TValue>(IPropertyChangePublisher publisher, uint target, byte opType, uint flag, in ChangeData<TKey, TValue> data) {

@@ -184,6 +184,8 @@ public sealed class BundleTests : EngineTest {
         Assert.Equal(Asset.BuiltIn<Graphics.Mesh>("Cube"), cube.Get<Graphics.MeshRenderer>()!.Mesh);
         Assert.Equal("Standard", cube.Get<Graphics.MeshRenderer>()!.Material!.Shader.Name);
         Assert.Null(Asset.BuiltIn<TextAsset>("Cube"));
+        cube.Get<Graphics.MeshRenderer>()!.Mesh!.DestroyNow();         // whoever destroys one gets it anew
+        Assert.True(Asset.BuiltIn<Graphics.Mesh>("Cube") is { VertexCount: > 0 } again && again.Alive());
         Assert.Empty(Bundle.All);
     }
 }

@@ -91,6 +91,61 @@ public sealed class FrameTests : EngineTest {
     }
 
     [Fact]
+    public void What_never_ends_by_itself_gives_the_frame_back() {
+        int steps = 0, polls = 0, cleanUps = 0;
+        var again = new Action[2];
+        for (int i = 0; i < 2; i++) {
+            int me = i;
+            again[me] = () => { steps++; FrameLoop.Remove(FrameStage.Update, again[me]); FrameLoop.Add(FrameStage.Update, again[me]); };
+            FrameLoop.Add(FrameStage.Update, again[me]);
+        }
+        var on = new SceneObject().Add<Spinner>();
+        IEnumerator Poll() { polls++; yield break; }
+        IEnumerator Forever() { while (true) yield return Poll(); }
+        IEnumerator Phoenix() { try { yield return Wait.Seconds(9); } finally { if (++cleanUps < 3) on.StartRoutine(Phoenix()); } }
+        var forever = on.StartRoutine(Forever());
+        on.StartRoutine(Phoenix());
+        int first = polls;
+        App.RunFrames(3);
+        Assert.Equal((6, true), (steps, polls > first && forever.IsRunning));
+        on.StopRoutines();
+        Assert.Equal((1, false), (cleanUps, forever.IsRunning));
+        on.StopRoutines();                              // the one that came meanwhile
+        Assert.Equal(2, cleanUps);
+    }
+
+    [Fact]
+    public void Fixed_steps_that_were_switched_off_are_not_made_up_for() {
+        var counter = new SceneObject().Add<Counter>();
+        Time.FixedDelta = 1e9f;
+        App.RunFrames(600);
+        Time.FixedDelta = 0.02f;
+        App.RunFrames(1);
+        Assert.InRange(counter.Seen.Count(s => s == "fixed"), 0, 2);
+    }
+
+    sealed class DeafConsole : StringWriter {
+        public readonly ManualResetEventSlim Reads = new();
+        long letters;
+        public long Letters => Interlocked.Read(ref letters);
+        public override void Write(string? value) { Reads.Wait(); Interlocked.Add(ref letters, value!.Length); }
+    }
+
+    [Fact]
+    public void Nobody_waits_for_ever_for_a_console_that_is_not_read() {
+        var (console, before) = (new DeafConsole(), Console.Out);
+        Console.SetOut(console);
+        try {
+            for (int i = 0; i < 40; i++) Log.Info(new string('x', 1_000_000));
+            Log.Flush();
+            console.Reads.Set();
+            Assert.True(SpinWait.SpinUntil(() => console.Letters > 16_000_000, 10_000));
+            Log.Flush();
+        } finally { Console.SetOut(before); }
+        Assert.InRange(console.Letters, 16_000_000, 20_000_000);        // the rest was dropped, which the other output says
+    }
+
+    [Fact]
     public void A_routine_goes_down_into_its_parts_and_cleans_up() {
         var seen = new List<string>();
         var on = new SceneObject().Add<Spinner>();

@@ -105,6 +105,20 @@ public sealed class ActionTests : EngineTest {
     }
 
     [Fact]
+    public void Actions_end_with_their_asset() {
+        int jumps = 0;
+        for (int i = 0; i < 2; i++) {
+            var actions = Asset.Parse<InputActions>("""{ "type": "InputActions", "maps": [ { "name": "Play", "actions": [ { "name": "Jump", "bindings": ["<Keyboard>/space"] } ] } ] }""");
+            actions.Enabled = true;
+            actions.Maps[0].Actions[0].Performed += _ => jumps++;
+            if (i == 0) actions.DestroyNow();
+        }
+        Press(Key.Space);
+        App.RunFrames(1);
+        Assert.Equal(1, jumps);
+    }
+
+    [Fact]
     public void An_unknown_key_never_fires_and_is_told_once() {
         var warnings = new List<string>();
         Log.Written += (text, _, kind) => { if (kind == LogKind.Warning) warnings.Add(text); };

@@ -90,14 +90,14 @@ public sealed class WebRequestTests : EngineTest {
 
     [Fact]
     public void RedirectsAreFollowedUpToTheLimitAndKeepSecretsAtHome() {
-        using var other = new TestServer(static (q, to) => TestServer.Write(to, "200 OK", $"{q.Line} {q.Headers.ContainsKey("Authorization")} {q.Body.Length}"));
+        using var other = new TestServer(static (q, to) => TestServer.Write(to, "200 OK", $"{q.Line} {string.Concat(q.Headers.Keys.Where(static k => k is "Authorization" or "Token" or "Sign"))} {q.Body.Length}"));
         using var server = new TestServer((q, to) => TestServer.Write(to, q.Line.Contains("/a") ? "302 Found\r\nLocation: /b" : $"307 There\r\nLocation: http://{other.Address}/c"));
         WebRequest Ask(int limit) => Ended(Sent($"http://{server.Address}/a", r => {
             r.RedirectLimit = limit;
-            r.SetHeader("Authorization", "secret");
+            foreach (string name in new[] { "Authorization", "Token", "Sign" }) r.SetHeader(name, "secret");
             r.Body = [1, 2];
         }, "POST"));
-        Assert.Equal("GET /c HTTP/1.1 False 0", Ask(2).Text);
+        Assert.Equal("GET /c HTTP/1.1  0", Ask(2).Text);
         Assert.Equal((false, 307L), (Ask(1).Succeeded, Ask(1).Status));
         Assert.Equal((false, 302L), (Ask(0).Succeeded, Ask(0).Status));
     }
@@ -126,10 +126,43 @@ public sealed class WebRequestTests : EngineTest {
     }
 
     [Fact]
+    public void AFileTakesOneAnswerAtATime() {
+        string path = Path.Combine(TemporaryFolder, "file");
+        File.WriteAllBytes(path, new byte[100_000]);
+        Ended(Sent(path, r => r.AppendTo = path));                                      // its own end moves away from it
+        Assert.InRange(new FileInfo(path).Length, 100_000, 200_000);
+
+        File.Delete(path);
+        var go = new TaskCompletionSource();
+        using var server = new TestServer(async (_, to) => {
+            await to.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 10\r\n\r\n12345"u8.ToArray());
+            await go.Task;
+            await to.WriteAsync("67890"u8.ToArray());
+        });
+        var first = Sent($"http://{server.Address}/", r => r.AppendTo = path);
+        Assert.True(SpinWait.SpinUntil(() => first.BytesReceived == 5, 10_000));
+        Assert.Contains("Another request", Ended(Sent($"http://{server.Address}/", r => r.AppendTo = path)).Error);
+        go.SetResult();
+        Assert.Equal((true, "1234567890"), (Ended(first).Succeeded, File.ReadAllText(path)));
+    }
+
+    [Fact]
+    public void ARequestThatWasNeverSentEndsLikeOthers() {
+        int told = 0;
+        var request = new WebRequest("nowhere") { TimeoutSeconds = int.MaxValue };
+        request.Completed += () => told++;
+        request.Dispose();
+        request.Dispose();
+        App.RunFrames(2);
+        Assert.Equal((1, true, false), (told, request.IsDone, request.Succeeded));
+        Assert.Equal(404, Ended(Sent(TemporaryFolder + "/no", static r => r.TimeoutSeconds = int.MaxValue)).Status);
+    }
+
+    [Fact]
     public void FilesAreReadInTheSameWay() {
-        string path = Path.Combine(TemporaryFolder, "a #1 ü.txt");
+        string path = Path.Combine(TemporaryFolder, "a #1? ü.txt");
         File.WriteAllBytes(path, [0xEF, 0xBB, 0xBF, (byte)'x']);
-        foreach (string address in new[] { path, "file://" + Uri.EscapeDataString(path).Replace("%2F", "/") }) {
+        foreach (string address in new[] { path, "file://" + path, "file://" + Uri.EscapeDataString(path).Replace("%2F", "/") }) {
             var request = Sent(address);
             App.RunFrames(1);                                                           // begun in one frame, done in the next
             Assert.Equal((true, 200L, "x", 4), (request.Succeeded, request.Status, request.Text, request.Bytes!.Length));

@@ -47,6 +47,27 @@ public sealed class CopyTests : EngineTest {
         Assert.Equal(["created a", "created b", "enabled a", "enabled b"], Diary.Lines);
     }
 
+    public sealed class Nosy : Component {
+        public static SceneObject? Other;
+        [Stored] public int Number { get; set { field = value; var other = Other; Other = null; other?.Copy(); } }
+    }
+
+    [Fact]
+    public void A_copy_may_be_made_while_another_one_is() {
+        var source = new SceneObject("source");
+        source.Add<Nosy>().Number = 4;
+        var (a, b) = (source.Add<Diary>(), new SceneObject("child", source.Transform).Add<Diary>());
+        (a.Title, a.Next, b.Title, b.Next) = ("a", b, "b", a);
+        Nosy.Other = source;
+        source.Copy();
+        Assert.Equal(3, Scene.Active.RootCount);
+        for (int i = 0; i < 3; i++) {
+            var root = Scene.Active.Root(i);
+            var (first, second) = (root.Get<Diary>()!, root.Transform.Child(0).SceneObject.Get<Diary>()!);
+            Assert.Equal(("a", second, "b", first, 4), (first.Title, first.Next, second.Title, second.Next, root.Get<Nosy>()!.Number));
+        }
+    }
+
     [Fact]
     public void A_template_gets_no_callbacks_and_its_instances_do() {
         var template = Asset.Parse<ObjectTemplate>("""

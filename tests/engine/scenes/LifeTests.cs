@@ -155,6 +155,30 @@ public sealed class LifeTests : EngineTest {
     }
 
     [Fact]
+    public void Many_changes_of_parent_leave_the_size_as_it_is() {
+        Transform a = new SceneObject("a").Transform, b = new SceneObject("b").Transform, moving = new SceneObject("moving").Transform;
+        (a.Rotation, b.Rotation) = (System.Numerics.Quaternion.Euler(10, 20, 30), System.Numerics.Quaternion.Euler(-33, 71, 5));
+        (a.LocalScale, b.LocalScale) = (new(3), new(0.7f));
+        for (int i = 0; i < 20_000; i++) moving.SetParent((i % 3) switch { 0 => a, 1 => b, _ => null });
+        moving.SetParent(null);
+        Assert.Equal(System.Numerics.Vector3.One, moving.LocalScale);
+    }
+
+    [Fact]
+    public void A_tree_that_is_too_deep_is_refused_from_both_ends() {
+        Transform top = new SceneObject("top").Transform, end = top;
+        for (int i = 1; i < 1000; i++) end = new SceneObject("", end).Transform;
+        _ = end.Position;
+        Assert.Throws<InvalidOperationException>(() => new SceneObject("", end));
+        var above = new SceneObject("above").Transform;
+        Assert.Throws<InvalidOperationException>(() => top.SetParent(above));
+        Assert.Throws<InvalidOperationException>(() => top.SceneObject.Copy(above));
+        end.SetParent(null);
+        top.SetParent(above);                           // one less by now
+        Assert.Same(above, top.Parent);
+    }
+
+    [Fact]
     public void Searches_go_in_tree_order_and_pass_inactive_ones() {
         var root = Tree();
         var inner = new SceneObject("d", root.Transform.Child(0));

@@ -71,6 +71,61 @@ public sealed class SceneLoadTests : EngineTest {
         Assert.Equal("heir goes", Greeter.Lines[^1]);
     }
 
+    /// <summary>Does once in its callbacks what a test tells it.</summary>
+    public sealed class Restless : Component {
+        public static Action? Created, Destroyed;
+        public static int Steps;
+        protected override void OnCreated() => Once(ref Created);
+        protected override void OnDestroyed() => Once(ref Destroyed);
+        protected override void OnUpdate() => Steps++;
+        static void Once(ref Action? what) { var now = what; what = null; now?.Invoke(); }
+    }
+
+    Bundle Restful(string file, params string[] scenes) {
+        var writer = new BundleWriter(file);
+        foreach (var name in scenes) writer.Add(name + ".scene.json", name, typeof(Scene), Encoding.UTF8.GetBytes($$"""{ "objects": [ { "name": "{{file}}/{{name}}", "components": [ { "type": "Restless" } ] } ] }"""));
+        string path = Path.Combine(TemporaryFolder, file);
+        using (var to = File.Create(path)) writer.Save(to);
+        return Bundle.Open(path)!;
+    }
+
+    [Theory]
+    [InlineData("another load when the active scene changes", "menu")]
+    [InlineData("its unload by an object that comes", "")]
+    [InlineData("its own end by an object that comes", "boot")]
+    [InlineData("another load by an object that goes", "menu")]
+    public void A_scene_change_within_another_one_waits_for_its_end(string what, string expected) {
+        Restful("all", "start", "boot", "menu");
+        Scene.Load("start")!.Finish();
+        SceneLoad? inner = null;
+        var load = Scene.Load("boot")!;
+        Action change = () => (inner = what.StartsWith("its own") ? load : what.StartsWith("its unload") ? Scene.Unload("boot")! : Scene.Load("menu")!).Finish();
+        (Restless.Created, Restless.Destroyed) = (what.EndsWith("comes") ? change : null, what.EndsWith("goes") ? change : null);
+        bool isChanged = false;
+        if (what.EndsWith("changes")) Scene.ActiveChanged += (_, _) => { if (!isChanged) { isChanged = true; change(); } };
+        load.Finish();
+        Assert.Equal((true, "boot"), (load.IsDone, Scene.Active.Name));
+        App.RunFrames(1);
+        Assert.True(inner!.IsDone);
+        Assert.Equal((expected, 1, true), (Scene.Active.Name, Scene.All.Count, Scene.Active.IsLoaded));
+        Restless.Steps = 0;
+        App.RunFrames(1);
+        Assert.Equal((Scene.Active.RootCount, Scene.FindAll<Restless>().Count), (Restless.Steps, Restless.Steps));
+    }
+
+    [Fact]
+    public void Of_two_bundles_with_the_same_scene_the_first_open_one_counts() {
+        var (old, update) = (Restful("old", "town"), Restful("new", "town"));
+        foreach (string expected in new[] { "old/town", "new/town" }) {
+            Scene.Load("town")!.Finish();
+            Assert.Equal(expected, Scene.Active.Root(0).Name);
+            old.Unload(true);
+            Scene.Load("Scenes/Empty")!.Finish();
+        }
+        update.Unload(true);
+        Assert.Null(Scene.Load("town"));
+    }
+
     [Fact]
     public void A_bundle_that_waits_for_its_scene_can_be_opened_again() {
         var bundle = Town();

@@ -56,6 +56,17 @@ public unsafe class TransformJobTests : EngineTest {
     }
 
     [Fact]
+    public void APlaceBelowAFlatParentIsKept() {
+        using var list = Objects(1);
+        list[0]!.Parent!.LocalScale = default;          // about to pop up
+        Job.Each(new Lift { By = 2 }, list, writes: true).Wait();
+        var byJob = list[0]!.LocalPosition;
+        list[0]!.LocalPosition = default;
+        list[0]!.Position += new Vector3(0, 2, 0);
+        Assert.Equal((list[0]!.LocalPosition, true), (byJob, byJob.Length() > 1));
+    }
+
+    [Fact]
     public void AReadingJobSeesTheMomentOfItsSchedulingAndSkipsTheMissing() {
         using var list = Objects(100);
         list[5] = null;

@@ -72,6 +72,10 @@ public sealed class StoredTests : EngineTest {
         """;
 
     [Fact]
+    public void No_text_is_an_empty_one() =>
+        Assert.Equal("", Asset.Parse<ObjectTemplate>("""{ "components": [ { "type": "Everything", "text": null } ] }""").Root.Get<Everything>()!.Text);
+
+    [Fact]
     public void A_text_fills_all_kinds_of_members_and_a_copy_has_them_too() {
         Layers.SetName(9, "Ground");
         var template = Asset.Parse<ObjectTemplate>(whole);

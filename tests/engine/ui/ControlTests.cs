@@ -49,6 +49,24 @@ public class ControlTests : EngineTest {
         Assert.Equal(2, clicks);
     }
 
+    sealed class Padlocked : Button {
+        protected override void Show(ControlState state) {
+            base.Show(state);
+            if (state != ControlState.Disabled) return;
+            if (Name == "1") SceneObject.DestroyNow(); else _ = new SceneObject("padlock", Transform.Parent);
+        }
+    }
+
+    [Fact]
+    public void Controls_may_change_the_tree_while_a_group_disables_them() {
+        var buttons = Enumerable.Range(0, 4).Select(i => Add<Padlocked>(i * 50, 0, 40, 40)).ToList();
+        var images = buttons.ConvertAll(static b => b.SceneObject.Get<Image>()!);
+        for (int i = 0; i < 4; i++) buttons[i].Name = i.ToString();
+        canvas.SceneObject.Add<UIGroup>().Interactable = false;
+        Assert.False(buttons[1].Alive());
+        foreach (int i in new[] { 0, 2, 3 }) Assert.Equal(buttons[i].DisabledTint, images[i].Tint);
+    }
+
     [Fact]
     public void One_toggle_of_a_group_is_on() {
         var group = canvas.SceneObject.Add<ToggleGroup>();
@@ -292,13 +310,14 @@ public class ControlTests : EngineTest {
     sealed class Cells(ControlTests test, Func<int, float> height) : ICellSource {
         public readonly Stack<SceneObject> Free = new();
         public int Made;
+        public Action<int>? Filling;
         public SceneObject? Take(int index) {
             if (Free.TryPop(out var o)) return o;
             Made++;
             return test.Add<Image>(0, 0, 100, 10).SceneObject;
         }
         public void Return(Transform cell) { cell.SceneObject.Active = false; Free.Push(cell.SceneObject); }
-        public void Fill(Transform cell, int index) { cell.Name = index.ToString(); ((UIRect)cell).Size = new(100, height(index)); }
+        public void Fill(Transform cell, int index) { cell.Name = index.ToString(); ((UIRect)cell).Size = new(100, height(index)); Filling?.Invoke(index); }
     }
 
     static string Shown(ScrollView scroll) {
@@ -344,6 +363,47 @@ public class ControlTests : EngineTest {
         Assert.Equal("0@0 1@40", Shown(list));
         list.ClearCells();
         Assert.Equal("", Shown(list));
+    }
+
+    [Theory]
+    [InlineData("the start fills it from the start", "0@0 1@40 2@80", "top")]
+    [InlineData("the start fills it from the end", "17@-20 18@20 19@60", "top bottom")]
+    [InlineData("a cell fills it from another item", "10@0 11@40 12@80", "centre")]
+    [InlineData("a cell always fills it anew", "0@0 1@40 2@80", "top top top top top top top")]
+    [InlineData("a cell makes it shorter", "0@0 1@40", "top")]
+    [InlineData("a cell empties it", "", "")]
+    [InlineData("a cell fails", "0@0 1@40 2@80", "top")]
+    [InlineData("the cells are destroyed", "0@0 1@40 2@80", "top")]
+    [InlineData("a place that is no number", "0@0 1@40 2@80", "top")]
+    public void A_list_bears_whatever_happens_in_the_middle_of_it(string what, string expected, string told) {
+        var list = (CellScrollView)NewScroll<CellScrollView>(100, 0);
+        list.Horizontal = false;
+        var source = new Cells(this, static _ => 40);
+        var borders = new List<string>();
+        (list.Source, list.Count) = (source, 20);
+        list.OnBorder(() => {
+            borders.Add("top");
+            if (what.EndsWith("from the start")) list.FillFromStart(); else if (what.EndsWith("from the end")) list.FillFromEnd();
+        }, () => borders.Add("bottom"), () => borders.Add("centre"));
+        source.Filling = i => {
+            if (what.EndsWith("always fills it anew")) list.FillFromStart();
+            if (i != 1) return;
+            if (what.EndsWith("another item")) list.FillFromStart(10);
+            if (what.EndsWith("shorter")) { list.Count = 2; list.Refresh(); }
+            if (what.EndsWith("empties it")) list.ClearCells();
+            if (what.EndsWith("fails")) throw new InvalidOperationException("no picture");
+        };
+        list.FillFromStart();
+        if (what.EndsWith("destroyed")) {
+            for (int i = list.Content!.ChildCount - 1; i >= 0; i--) list.Content.Child(i).SceneObject.DestroyNow();
+            list.Refresh();
+        }
+        if (what.EndsWith("no number")) (list.Position, list.Velocity) = (new(float.NaN), new(float.NaN));
+        if (what.EndsWith("empties it")) { Assert.Equal("", Shown(list)); return; }
+        App.RunFrames(5);
+        Assert.Equal((expected, told), (Shown(list), string.Join(' ', borders)));
+        if (what.EndsWith("fails")) Assert.Contains("no picture", TakeError());
+        Assert.InRange(source.Made, 2, 8);
     }
 
     [Fact]

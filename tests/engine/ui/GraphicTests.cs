@@ -107,6 +107,31 @@ public class GraphicTests : EngineTest {
         Assert.Equal("load sea, unload 1, end watch, load sky, unload 4, load sky, unload 6, end watch", string.Join(", ", told));
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_substitute_for_a_missing_picture_leaves_no_load_open(bool answersAtOnce) {
+        var open = new List<long>();
+        long last = 0;
+        Action<Texture?>? answer = null;
+        RawImage.LoadHook = (name, loaded) => {
+            long mine = ++last;
+            open.Add(mine);
+            if (answersAtOnce) loaded(null); else answer = loaded;
+            return mine;
+        };
+        RawImage.UnloadHook = id => Assert.True(open.Remove(id), $"nobody gave {id}");
+        RawImage.SetHook = (image, texture) => { if (texture == null) image.TextureName = "substitute"; };
+        var image = New<RawImage>();
+        image.TextureName = "missing";
+        answer?.Invoke(null);
+        image.TextureName = "other";
+        answer?.Invoke(null);
+        Assert.Equal([last], open);
+        image.SceneObject.DestroyNow();
+        Assert.Empty(open);
+    }
+
     [Fact]
     public void An_image_asks_for_each_atlas_that_it_comes_to_need() {
         var asked = new List<string>();

@@ -54,6 +54,19 @@ public sealed class JoystickTests : EngineTest {
     }
 
     [Fact]
+    public void Another_button_of_the_mouse_does_not_let_go_of_it() {
+        var hand = new Hand();
+        hand.Move(200, 200);
+        hand.Press();
+        hand.Press(2);
+        hand.Release(2);
+        hand.Move(250, 200);
+        Assert.Equal(0.5f, stick.Value.X, 0.01f);
+        hand.Release();
+        Assert.Equal((-1, 0), (stick.PointerId, stick.Value.X));
+    }
+
+    [Fact]
     public void Hiding_it_ends_the_move_once() {
         stick.Floating = true;
         stick.Moved.Add(_ => throw new InvalidOperationException("a listener fails"));

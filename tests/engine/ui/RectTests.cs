@@ -13,6 +13,21 @@ public class RectTests : EngineTest {
     static UIRect New(string name, UIRect? parent) => new SceneObject(name, parent).Add<UIRect>();
 
     [Fact]
+    public void What_is_no_number_for_a_moment_does_no_harm() {
+        var child = New("child", parent);
+        child.SetAnchors(new(1, 0.5f), new(1, 0.5f));
+        child.AnchoredPosition = new(-10, 0);
+        var place = child.LocalPosition;
+        float zero = 0;
+        parent.Size = new(200 * zero / zero, 20);
+        parent.Pivot = new(float.NaN, 0.5f);
+        child.AnchoredPosition = new(1 / zero, 0);
+        child.CornerMin = new(float.NaN);
+        parent.Size = new(100, 100);
+        Assert.Equal((place, new Vector2(100)), (child.LocalPosition, child.Size));
+    }
+
+    [Fact]
     public void A_rectangle_follows_its_anchors() {
         var child = New("child", parent);
         child.AnchoredPosition = new(10, 20);

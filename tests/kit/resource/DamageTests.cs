@@ -2,6 +2,7 @@ using System.Diagnostics;
 using Client.Content;
 using Engine;
 using Format;
+using Vexmoor.Runtime.NewRuntimeSystem;
 
 namespace Kit.Tests;
 
@@ -145,8 +146,9 @@ public sealed class DamageTests : ResourceTest {
         byte[] whole = File.ReadAllBytes(Folder + "/delivery/tq5-patch-manifest.json");
         Repeat(whole, damaged => {
             File.WriteAllBytes(list, damaged);
-            Vexmoor.Runtime.NewRuntimeSystem.PatchManifestRuntime.VerifyAtStart();
-            Assert.Equal(damaged.AsSpan().SequenceEqual(whole), Vexmoor.Runtime.NewRuntimeSystem.PatchManifestRuntime.IsListed("3f/3fac7ff7f2a29163.bundle"));
+            File.WriteAllText(Folder + "/patch/Version.txt", "1.1.1");
+            PatchManifestRuntime.VerifyAtStart([]);
+            Assert.Equal(damaged.AsSpan().SequenceEqual(whole), PatchManifestGate.IsListed("3f/3fac7ff7f2a29163.bundle"));
         });
     }
 }

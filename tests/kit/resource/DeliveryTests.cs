@@ -95,24 +95,37 @@ public sealed class DeliveryTests : ResourceTest {
         string sign = FileOf("sign.txt"), song = FileOf("song.txt");
         Serve(folder => { folder.Add(sign, "Harbour of Lights"u8.ToArray()); folder.Add(song, "tra la"u8.ToArray()); });
 
-        // One that the list names goes before the shipped file, another content under its name does not.
-        Directory.CreateDirectory(Path.GetDirectoryName(Folder + "/patch/" + sign)!);
-        Directory.CreateDirectory(Path.GetDirectoryName(Folder + "/patch/" + song)!);
-        File.WriteAllText(Folder + "/patch/" + sign, "Harbour of Lights");
-        File.WriteAllText(Folder + "/patch/" + song, "tra li");
+        // What the list names goes before the shipped file, and what it doesn't is deleted.
+        string patch = Folder + "/patch/";
+        void Leave(string file, string text) {
+            Directory.CreateDirectory(Path.GetDirectoryName(patch + file)!);
+            File.WriteAllText(patch + file, text);
+        }
+        Leave(sign, "Harbour of Lights");
+        Leave("LuaOverride/launch.lua", "return 'mine'");
         Restart();
         Assert.Equal("Harbour of Lights", Resources.LoadStringFromFile("sign.txt"));
         Assert.Equal("la la", Resources.LoadStringFromFile("song.txt"));
+        Assert.False(File.Exists(patch + "LuaOverride/launch.lua"));
 
         // Changed while the game runs: refused, and nothing else takes its place.
-        File.WriteAllText(Folder + "/patch/" + sign, "Harbour of Nights");
+        File.WriteAllText(patch + sign, "Harbour of Nights");
         Assert.Equal("", Resources.LoadStringFromFile("sign.txt"));
         Assert.Null(Resources.LoadByteFromFile("sign.txt"));
         Assert.True(Resources.LoadDataViewFromFile("sign.txt").IsNull());
         Assert.Null(Resources.OpenFile("sign.txt"));
+        File.WriteAllText(patch + sign, "Harbour of Lights");
+
+        // One wrong file, and none counts: half a patch would be a game that nobody made.
+        Leave(song, "tra li");
+        Restart();
+        Assert.Equal("Lantern Bay", Resources.LoadStringFromFile("sign.txt"));
+        Assert.Equal("la la", Resources.LoadStringFromFile("song.txt"));
+        Assert.False(File.Exists(patch + song));
 
         // A list that somebody else signed: no patch counts.
-        File.AppendAllText(Folder + "/patch/tq5-patch-manifest.json", " ");
+        File.WriteAllText(patch + "Version.txt", "1.1.1");
+        File.AppendAllText(patch + "tq5-patch-manifest.json", " ");
         Restart();
         Assert.Equal("Lantern Bay", Resources.LoadStringFromFile("sign.txt"));
     }
@@ -214,9 +227,10 @@ public sealed class DeliveryTests : ResourceTest {
     public void A_signed_list_with_gaps_is_refused(string member) {
         Put("game/harbour/sign.txt", "Lantern Bay");
         Start();
-        new DeliveryFolder(Folder + "/patch").Sign($$"""{"schema":"tq5-android-patch-manifest/v1","members":[{{member}}]}""");
+        new DeliveryFolder(Folder + "/patch").Sign($$"""{"schema":"tq5-android-patch-manifest/v1","version":"1.1.1","patch":1,"members":[{{member}}]}""");
+        File.WriteAllText(Folder + "/patch/Version.txt", "1.1.1");
         Restart();
-        Assert.Contains("is refused", Assert.Single(Complaints));
+        Assert.Contains("outcome=Drop:JsonInvalid", Assert.Single(Complaints));
         Assert.Equal("Lantern Bay", Resources.LoadStringFromFile("sign.txt"));
     }
 

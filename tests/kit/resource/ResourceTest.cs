@@ -11,6 +11,8 @@ public abstract class ResourceTest : IDisposable {
 
     protected ResourceTest() {
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Folder + "/user", ShippedFolder = Folder + "/out" });
+        new PatchKeys().WritePublicHalf(Directory.CreateDirectory(Folder + "/out").FullName);
+        GameVersionProxy.SetImplementHandler(new FirstVersion());
         Log.Written += (text, _, kind) => { if (kind is not LogKind.Info) Complaints.Add(text); };
     }
 
@@ -75,5 +77,9 @@ public abstract class ResourceTest : IDisposable {
         var handle = Resources.AsyncLoadAsset(name, _ => isDone = true, group);
         Run(() => isDone);
         return handle;
+    }
+
+    sealed class FirstVersion : GameVersion {
+        public override void LoadVersion() => LocalEngineVersion = LocalGameVersion = 1;
     }
 }

@@ -1,6 +1,6 @@
-using System.Buffers;
 using System.Buffers.Binary;
 using System.Text;
+using Tq5.Security;
 using Vexmoor.Base;
 using ZkAsset;
 
@@ -77,11 +77,12 @@ public sealed class PatchMetaContainer {
         return true;
     });
 
-    // Names become paths in the patch folder.
-    static bool IsAllowed(string name) =>
-        name.Length is > 0 and <= 512 && name.AsSpan().IndexOfAnyExcept(s_letters) < 0 && !name.Split('/').Any(static part => part is "" or "." or "..");
-
-    static readonly SearchValues<char> s_letters = SearchValues.Create("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789#+-./@_");
+    // Names become paths in the patch folder. The signed list and its signature come like any other file.
+    static bool IsAllowed(string name) {
+        if (name is PatchPathRules.ManifestFileName or PatchPathRules.SignatureFileName) return true;
+        try { PatchPathRules.ValidateMemberPath(name); } catch (PatchManifestException) { return false; }
+        return true;
+    }
 
     /// <summary>Writes the decoded records. The file that is there stays until the new one is whole; a failure throws.</summary>
     public void SaveToPath(string path) {

@@ -1,5 +1,6 @@
 using System.Collections;
 using Client.Content;
+using Tq5.Security;
 using Vexmoor.Runtime.NewRuntimeSystem;
 
 namespace Client.Game;
@@ -16,18 +17,21 @@ public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadP
     /// <summary>True when there is a new list.</summary>
     public static Task<bool> Fetch() {
         if (PatchServer.Address.Length == 0) return Task.FromResult(false);
-        string[] names = [PatchManifestRuntime.ManifestFileName, PatchManifestRuntime.SignatureFileName, PatchMetaContainer.FileName];
+        string[] names = [PatchPathRules.ManifestFileName, PatchPathRules.SignatureFileName, PatchMetaContainer.FileName];
         string[] files = Array.ConvertAll(names, RuntimeUtils.CombinationFullDownloadPath);     // folders are made on the main thread
-        string meta = RuntimeUtils.CombinationFullPatchPath(PatchMetaContainer.FileName);
-        return Task.Run(() => Fetch(names, files, meta));
+        return Task.Run(() => Fetch(names, files));
     }
 
-    static async Task<bool> Fetch(string[] names, string[] files, string meta) {
+    static async Task<bool> Fetch(string[] names, string[] files) {
         using var limit = new CancellationTokenSource(TimeSpan.FromSeconds(LongestSeconds));
         try {
             for (int i = 0; i < names.Length; i++) await PatchServer.Save(names[i], files[i], 0, -1, limit.Token).ConfigureAwait(false);
-            return PatchManifestRuntime.ReplaceManifest(files[0], files[1]) && RuntimeUtils.ReplaceFile(files[2], meta);
-        } catch (Exception e) when (e is IOException or HttpRequestException or OperationCanceledException or UnauthorizedAccessException) {
+            var manifest = PatchManifestVerifier.VerifyAndParse(File.ReadAllBytes(files[0]), File.ReadAllBytes(files[1]), PatchManifestRuntime.Key, null, 0);
+            for (int i = 0; i < names.Length; i++) if (!RuntimeUtils.ReplaceFile(files[i], RuntimeUtils.CombinationFullPatchPath(names[i]))) return false;
+            File.WriteAllText(RuntimeUtils.CombinationFullPatchPath("Version.txt"), manifest.Version);
+            PatchedCache.Instance.LoadPatched(true);
+            return true;
+        } catch (Exception e) when (e is IOException or HttpRequestException or OperationCanceledException or UnauthorizedAccessException or PatchManifestException) {
             AssetLogger.ReleaseLogWarning($"The content server has no list of files: {e.Message}");
             return false;
         }

@@ -46,10 +46,12 @@ public sealed class MultiCdnGateRouter : IDisposable {
     }
 
     /// <summary>GET of several ranges at once; the caller takes the answer apart.</summary>
-    public Task<HttpResponseMessage> ReqMultiRangeAsync(string url, IReadOnlyList<RangeItemHeaderValue> ranges, CancellationToken ct) {
+    public Task<HttpResponseMessage> ReqMultiRangeAsync(string url, IReadOnlyList<RangeItemHeaderValue> ranges, CancellationToken ct) => ReqDataAsync(url, RangeOf(ranges), ct);
+
+    internal static RangeHeaderValue RangeOf(IReadOnlyList<RangeItemHeaderValue> ranges) {
         var range = new RangeHeaderValue { Unit = "bytes" };
         foreach (var item in ranges) range.Ranges.Add(item);
-        return ReqDataAsync(url, range, ct);
+        return range;
     }
 
     static async Task<HttpResponseMessage> Send(HttpClient client, string url, RangeHeaderValue? range, CancellationToken ct) {

@@ -1,0 +1,51 @@
+using System.Security.Cryptography;
+using Client.Content;
+using Tq5.Security;
+
+namespace Builder;
+
+/// <summary>
+/// The pair of keys for patches and script hotfixes. Whoever has the private half can change every game that trusts the
+/// other, so it lies in no repository: a pair is made when content is first built, among the build's output. What goes to
+/// players is built and signed with a pair of the deployment's own.
+/// </summary>
+sealed class PatchKeys {
+    readonly RSA rsa = RSA.Create();
+
+    /// <summary>Takes a PEM file, of which the public half is enough to build a game; without one, the pair of this machine.</summary>
+    public PatchKeys(string? file = null) {
+        rsa.ImportFromPem(File.ReadAllText(file ?? OwnPair()));
+        if (rsa.KeySize != PatchManifestVerifier.ModulusBits) throw new CryptographicException($"{file}: patches are signed with RSA keys of {PatchManifestVerifier.ModulusBits} bits, not {rsa.KeySize}");
+    }
+
+    // Every program of the build lies three folders below its output.
+    static string OwnPair() {
+        string file = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../../keys/patch-key-private.pem"));
+        if (File.Exists(file)) return file;
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        string made = $"{file}.{Environment.ProcessId}";
+        using (var pair = RSA.Create(PatchManifestVerifier.ModulusBits)) {
+            var access = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
+            if (!OperatingSystem.IsWindows()) access.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+            using var to = new StreamWriter(made, access);
+            to.Write(pair.ExportPkcs8PrivateKeyPem());
+        }
+        // Another build may have been faster, and its pair is the one then.
+        try { File.Move(made, file); } catch (IOException) when (File.Exists(file)) { File.Delete(made); }
+        return file;
+    }
+
+    /// <summary>Puts the public half into a content folder, for the game to trust.</summary>
+    public void WritePublicHalf(string content) {
+        Write(Path.Combine(content, PatchKey.FileName), rsa.ExportSubjectPublicKeyInfoPem() + "\n");
+        Write(Path.Combine(content, PatchKey.PinFileName), Convert.ToHexStringLower(SHA256.HashData(rsa.ExportSubjectPublicKeyInfo())) + "\n");
+    }
+
+    // A file that is written anew has the whole content checked again.
+    static void Write(string file, string text) { if (!File.Exists(file) || File.ReadAllText(file) != text) File.WriteAllText(file, text); }
+
+    public byte[] Sign(byte[] data) => rsa.SignData(data, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
+
+    /// <summary>A script with its number and signature, as the game takes it.</summary>
+    public byte[] SignHotfix(int number, byte[] script) => SignedLuaHotfix.WrapEnvelope(number, script, Sign(SignedLuaHotfix.SignedMessage(number, script)));
+}

@@ -1,0 +1,72 @@
+using System.Net.Http.Headers;
+using Vexmoor.Base;
+
+namespace Client.Content;
+
+/// <summary>Fetches files of one package that lie one after another, in one request. What lies between them is passed over.</summary>
+public sealed class JobDownloadFile : JobDownload {
+    readonly List<DownloadMeta> current = [];
+
+    /// <summary>The common limit for downloads counts for this one.</summary>
+    public bool NetLimit = true;
+
+    protected override async Task<bool> DownloadFileAsync(string url, List<DownloadMeta> files, CancellationToken stop) {
+        int index = 0;
+        if (!MoveNextFMeta(files, ref index)) return true;
+        if (!HasRoom(files.Skip(index))) return false;
+
+        long position = files[index].Offset, end = m_kRemoteMeta.offset + m_kRemoteMeta.size - 1;
+        long asked = System.Diagnostics.Stopwatch.GetTimestamp();
+        using var response = await Ask(url, new RangeHeaderValue(position, m_kRemoteMeta.size >= 1 ? end : null), stop).ConfigureAwait(false);
+        if (response == null) return false;
+        using var readTimeout = CancellationTokenSource.CreateLinkedTokenSource(stop);
+        readTimeout.CancelAfter(ReadTimeout);
+        using var stream = await response.Content.ReadAsStreamAsync(readTimeout.Token).ConfigureAwait(false);
+        ZkAsset.GlobalDownRateLimiter.Instance.SetDownRtt((long)System.Diagnostics.Stopwatch.GetElapsedTime(asked).TotalMilliseconds);
+
+        do {
+            var file = files[index];
+            if (!await SkipGap(stream, file.Offset - position, readTimeout, stop).ConfigureAwait(false)) return false;
+            current.Clear();
+            current.Add(file);
+            if (!await Take(stream, current, NetLimit, readTimeout, stop).ConfigureAwait(false)) return false;
+            position = (long)file.Offset + file.FileSize;
+        } while (MoveNextFMeta(files, ref index));
+        return true;
+    }
+
+    // The next file that has to be fetched.
+    bool MoveNextFMeta(List<DownloadMeta> files, ref int index) {
+        while (index < files.Count && IsThere(files[index])) index++;
+        if (index < files.Count) m_kFileMeta = files[index];
+        return index < files.Count;
+    }
+
+    async Task<bool> SkipGap(Stream stream, long gapSize, CancellationTokenSource readTimeout, CancellationToken stop) {
+        if (gapSize == 0) return true;
+        if (gapSize < 0) {
+            AssetLogger.ReleaseLogError($"{Tag} {m_kFileMeta?.FileName} begins within the file before it");
+            return false;
+        }
+        var gapBlock = await AllocateMemoryBlock(0, null, stop).ConfigureAwait(false);
+        try {
+            while (gapSize > 0) {
+                int count = await ReadWithTimeoutResetAsync(stream, gapBlock.Data.AsMemory(0, (int)Math.Min(gapSize, gapBlock.Size)), readTimeout).ConfigureAwait(false);
+                if (count == 0) {
+                    AssetLogger.ReleaseLogError($"{Tag} Unexpected end of stream while skipping gap");
+                    return false;
+                }
+                gapSize -= count;
+            }
+            return true;
+        } finally { RecycleBlock(gapBlock); }
+    }
+
+    public override void Dispose() {
+        NetLimit = true;
+        current.Clear();
+        base.Dispose();
+    }
+
+    public override void RecycleToPool() => HObjectPool<JobDownloadFile>.Push(this);
+}

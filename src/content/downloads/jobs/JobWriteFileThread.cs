@@ -1,0 +1,99 @@
+using Vexmoor;
+using Vexmoor.Base;
+
+namespace Client.Content;
+
+/// <summary>Writes all downloads, block by block in the order they were handed over, and finishes each file. It has a thread of its own.</summary>
+public sealed class JobWriteFileThread : RS_JobFileWorker {
+    const int ThreadWaitTime = 5;                       // milliseconds, until it looks whether it should end
+    const int GoOn = 1, BeginAnew = 2;                  // ways to open a file for writing
+
+    readonly Dictionary<string, OpenFile> _pathFPtr = [];
+    Thread? thread;
+    volatile bool isStopping;
+
+    public void Start() {
+        m_eKind = JobKindDefine.JobKind.WriteFile;
+        isStopping = false;
+        thread = new Thread(Action) { IsBackground = true, Name = "download-write" };
+        thread.Start();
+    }
+
+    /// <summary>Waits until everything is written.</summary>
+    public void Stop() {
+        isStopping = true;
+        thread?.Join();
+        thread = null;
+    }
+
+    public override void Action() {
+        while (true) {
+            bool isLast = isStopping;                   // asked first: what was handed over before it is still written
+            var block = Reverse(FetchWriteList(ThreadWaitTime));
+            if (block == null && isLast) break;
+            while (block != null) {
+                var next = block.Next;
+                try {
+                    if (block.IsComplete) Complete(block);
+                    else WriteBlock(block);
+                } catch (Exception e) {                 // of a callback, mostly; later downloads need this thread
+                    AssetLogger.ReleaseLogError($"[JobWriteFileThread] {block.Meta?.FileName}: {e}");
+                }
+                RecycleBlock(block);
+                block = next;
+            }
+        }
+        foreach (var file in _pathFPtr.Values) if (file.Handle != 0) FileStreamNI.CloseFile(file.Handle);
+        _pathFPtr.Clear();
+    }
+
+    static MemoryBlock? Reverse(MemoryBlock? newest) {
+        MemoryBlock? oldest = null;
+        while (newest != null) (oldest, newest.Next, newest) = (newest, oldest, newest.Next);
+        return oldest;
+    }
+
+    // A write that fails is remembered until the file ends: its requester then hears of the disk, and no server is blamed.
+    void WriteBlock(MemoryBlock block) {
+        if (block.Meta is not { FileNameIndex: > 0 } meta) {
+            AssetLogger.ReleaseLogError("[JobWriteFileThread] FileName is null or empty, recycling block");
+            return;
+        }
+        string path = meta.GetRemoteCachePath();
+        if (!_pathFPtr.TryGetValue(path, out var file)) {
+            // What an earlier attempt has left there goes.
+            file.Handle = FileStreamNI.OpenFile(path, block.Offset == 0 ? BeginAnew : GoOn);
+            if (file.Handle == 0) file.Fault = Fault("GetPointByPath failed", meta);
+            _pathFPtr[path] = file;
+        }
+        if (file.Fault != EDownloadError.NoError) return;
+        if (FileStreamNI.SeekTo(file.Handle, block.Offset, 0) >= 0 && FileStreamNI.WriteFile(file.Handle, block.Data!, block.Size) == block.Size) return;
+        file.Fault = Fault("Write error for", meta);
+        _pathFPtr[path] = file;
+    }
+
+    static EDownloadError Fault(string what, DownloadMeta meta) {
+        string why = FileStreamNI.GetLastError();
+        var fault = FileFault.Of(why);
+        if (fault == EDownloadError.InsufficientDisk) what = "Disk full error while writing";
+        if (fault == EDownloadError.PermissionError) what = "Permission denied while writing";
+        AssetLogger.ReleaseLogError($"[JobWriteFileThread] {what} {meta.FileName}: {why}");
+        return fault;
+    }
+
+    void Complete(MemoryBlock block) {
+        if (block.Meta is { } meta && _pathFPtr.Remove(meta.GetRemoteCachePath(), out var file)) {
+            // Some disks tell only now that they are full.
+            if (file.Handle != 0 && FileStreamNI.CloseFile(file.Handle) != 0 && file.Fault == EDownloadError.NoError) file.Fault = Fault("Close error for", meta);
+            if (file.Fault != EDownloadError.NoError && !meta.Error) meta.SetErrorType(file.Fault);
+        }
+        block.OnWriteComplete();
+    }
+
+    public override void RecycleToPool() => HObjectPool<JobWriteFileThread>.Push(this);
+
+    struct OpenFile {
+        public nint Handle;
+        public EDownloadError Fault;
+    }
+}

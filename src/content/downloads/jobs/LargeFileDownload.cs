@@ -1,0 +1,80 @@
+using Vexmoor.Base;
+using Vexmoor.MuliThreadJobWork;
+
+namespace Client.Content;
+
+/// <summary>
+/// Fetches a large file in pieces, which stay when a server fails, and joins them. When the whole isn't what its record says,
+/// the next server is asked. The callbacks run on other threads: the first for each piece that arrived, the second once, at the end.
+/// </summary>
+public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>? onPiece, Action<DownloadMeta> onEnd) {
+    readonly RemoteMeta source = new() {
+        filename = meta.PackageName, savePath = RuntimeUtils.CombinationFullDownloadPath(meta.PackageName),
+        patchVerison = GameVersionProxy.RemotePatchVersion, offset = meta.Offset, size = meta.FileSize
+    };
+    readonly DownloadMeta whole = new();
+    List<DownloadMeta> chunks = [];
+    int left, attempts;
+    EDownloadError fault;
+
+    /// <summary>Hears the number of each job that fetches for it; the first one before <see cref="Start"/> returns.</summary>
+    public Action<int>? OnJob;
+
+    public void Start() {
+        whole.Init(meta);
+        Fetch();
+    }
+
+    void Fetch() {
+        attempts++;
+        fault = EDownloadError.NoError;
+        var wanted = CutIntoChunks(meta);
+        left = wanted.Count;
+        chunks = wanted.ConvertAll(static chunk => {
+            var copy = new DownloadMeta();
+            copy.Clone(chunk);
+            return copy;
+        });
+        var job = RS_JobFileWorker.DownLoad(source, wanted, OnChunk, true)!;
+        OnJob?.Invoke(job.m_iGuid);
+        MuliThreadJobWork.Instance.AddJob(job, isHigh);
+    }
+
+    /// <summary>Records for the pieces of a file, in their order.</summary>
+    public static List<DownloadMeta> CutIntoChunks(PatchMeta meta) {
+        uint size = (uint)DownloadConst.ChunkSize;
+        int count = (int)(((ulong)meta.FileSize + size - 1) / size);
+        var chunks = ListPool<DownloadMeta>.Pop(count);
+        for (int i = 0; i < count; i++) {
+            var chunk = HObjectPool<DownloadMeta>.Pop();
+            uint from = (uint)i * size;
+            (chunk.FileName, chunk.PackageNameIndex, chunk.ChunkIndex) = ($"{meta.FileName}.part{i}", meta.PackageNameIndex, i);
+            (chunk.FileSize, chunk.Offset, chunk.Version, chunk.PatchVersion) = (Math.Min(size, meta.FileSize - from), meta.Offset + from, meta.Version, meta.PatchVersion);
+            chunk.MakeDir();
+            chunks.Add(chunk);
+        }
+        return chunks;
+    }
+
+    // All on the thread that writes, one after another.
+    void OnChunk(DownloadMeta chunk) {
+        if (chunk.Error) fault = chunk.GetErrorType();
+        else if (attempts == 1) onPiece?.Invoke(chunk.FileSize);
+        if (--left > 0) return;
+        if (fault == EDownloadError.NoError) MuliThreadJobWork.Instance.AddJob(RS_JobFileWorker.MergeDownFileJob(whole, source, chunks, OnMerged), isHigh);
+        else End(fault is EDownloadError.Abort or EDownloadError.InsufficientDisk ? fault : EDownloadError.MergeError);
+    }
+
+    void OnMerged(DownloadMeta merged) {
+        var outcome = merged.GetErrorType();
+        if (outcome == EDownloadError.ChecksumError && attempts <= DownloadConst.JobMaxRetry) {
+            CdnUrlManager.Instance.SwitchToNextCdn(source.GetDownLoadUrl());
+            Fetch();
+        } else End(outcome == EDownloadError.ChecksumError ? EDownloadError.MergeError : outcome);
+    }
+
+    void End(EDownloadError outcome) {
+        whole.SetErrorType(outcome);
+        onEnd(whole);
+    }
+}

@@ -1,0 +1,117 @@
+using Vexmoor.Base;
+
+namespace Client.Content;
+
+/// <summary>
+/// What a download hands to the thread that writes: some bytes of a file, or, without bytes, word that the file has ended.
+/// From then on it belongs to that thread.
+/// </summary>
+public sealed class MemoryBlock : IPool, IDisposable {
+    readonly DownloadMeta own = new();
+
+    /// <summary>The one that was handed over before it.</summary>
+    public MemoryBlock? Next;
+
+    public byte[]? Data;
+
+    /// <summary>How many bytes count.</summary>
+    public int Size;
+
+    /// <summary>Where they belong in the file.</summary>
+    public int Offset;
+
+    public nint FilePtr;
+
+    /// <summary>The block's own copy of the file's record. After the end of a file it tells how that went.</summary>
+    public DownloadMeta? Meta;
+
+    /// <summary>Hears of the end of the file.</summary>
+    public Action<DownloadMeta>? Callback;
+
+    public long PushToQueueTicks;
+
+    /// <summary>The file has ended.</summary>
+    public bool IsComplete;
+
+    /// <summary>It is whole, as far as the download knows: look at it and put it into its place.</summary>
+    public bool NeedsChecksum;
+
+    public bool AllocateBuffer(bool forceAllocate) {
+        ReleaseBuffer();
+        if ((Data = DownloadBufferFactory.Instance.GetBuffer(forceAllocate)) == null) return false;
+        Size = Data.Length;
+        return true;
+    }
+
+    public void ReleaseBuffer() {
+        if (Data == null) return;
+        DownloadBufferFactory.Instance.Recycle(Data);
+        (Data, Size) = (null, 0);
+    }
+
+    public void SetMeta(DownloadMeta? meta) {
+        if (meta == null) {
+            Meta = null;
+            return;
+        }
+        if (meta.FileNameIndex == 0) {
+            AssetLogger.ReleaseLogError($"[SetMeta] Error: meta is null: {meta}, hashcode: {meta.GetHashCode()}");
+            return;
+        }
+        (Meta = own).Clone(meta);
+    }
+
+    // ---- the end of a file, on the thread that writes ----
+
+    /// <summary>Puts the file into its place, or drops what came of it, and tells whoever waits.</summary>
+    public void OnWriteComplete() {
+        if (Meta is not { } meta) return;
+        string temp = meta.GetRemoteCachePath();
+        bool isChunk = meta.ChunkIndex >= 0;            // stays where it is, to be joined with the others
+        if (!meta.Error && NeedsChecksum) {
+            var outcome = Check(meta, temp);
+            if (outcome == EDownloadError.NoError && !isChunk) outcome = Install(meta, temp);
+            meta.SetErrorType(outcome);
+        }
+        if (meta.Error || !NeedsChecksum && !isChunk) DeleteTempFile(temp);
+        Callback?.Invoke(meta);
+    }
+
+    // The download has compared the bytes with the checksum as they came. What is left is whether all of them lie there.
+    static EDownloadError Check(DownloadMeta meta, string temp) {
+        try {
+            if (meta.FileSize == 0) File.Create(temp).Dispose();
+            var file = new FileInfo(temp);
+            if (!file.Exists) {
+                AssetLogger.ReleaseLogError("[MemoryBlock] Temp file not found: " + temp);
+                return EDownloadError.FileMissing;
+            }
+            if (file.Length == meta.FileSize) return EDownloadError.NoError;
+            AssetLogger.ReleaseLogError("[MemoryBlock] Checksum validation failed for " + meta.FileName);
+            return EDownloadError.ChecksumError;
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogError($"[MemoryBlock] Checksum validation {e.GetType().Name} for {meta.FileName}: {e.Message}");
+            return FileFault.Of(e);
+        }
+    }
+
+    static EDownloadError Install(DownloadMeta meta, string temp) {
+        try { return RuntimeUtils.ReplaceFile(temp, meta.GetLocalPersistentPath()) ? EDownloadError.NoError : EDownloadError.IOError; } catch (Exception e) {
+            AssetLogger.ReleaseLogError($"[MemoryBlock] Failed to move file {meta.FileName}: {e.Message}");
+            return FileFault.Of(e);
+        }
+    }
+
+    /// <summary>What can't be deleted now goes with its folder.</summary>
+    public static void DeleteTempFile(string tempPath) {
+        try { File.Delete(tempPath); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogWarning($"[MemoryBlock] {tempPath} stays for now: {e.Message}"); }
+    }
+
+    public void Revive() { }
+
+    public void Dispose() {
+        ReleaseBuffer();
+        own.Dispose();
+        (Next, Size, Offset, FilePtr, Meta, Callback, IsComplete, NeedsChecksum) = (null, 0, 0, 0, null, null, false, false);
+    }
+}

@@ -1,0 +1,26 @@
+using Engine;
+using Tq5.Security;
+
+namespace Client.Content;
+
+/// <summary>
+/// The key that patches and script hotfixes must be signed for. It comes with the game, beside its own digest. The builder
+/// puts it there, with the half that signs kept out of the game.
+/// </summary>
+static class PatchKey {
+    public const string FileName = "patch-key.pem", PinFileName = "patch-key.sha256";
+
+    static volatile Known? s_known;
+
+    sealed record Known(AppOptions Run, RsaPublicKey Key);
+
+    /// <summary>Read once a run. Throws when it is missing, or not the one that the digest names.</summary>
+    public static RsaPublicKey Get() => (s_known is { } known && known.Run == App.Options ? known : s_known = new(App.Options, Read())).Key;
+
+    static RsaPublicKey Read() {
+        var key = RsaPublicKey.FromPem(File.ReadAllText(Path.Combine(Folders.Shipped, FileName)));
+        string pin = File.ReadAllText(Path.Combine(Folders.Shipped, PinFileName)).Trim();
+        if (Sha256Util.ToHex(key.SpkiSha256!) != pin || key.ModulusBits != PatchManifestVerifier.ModulusBits) throw new PatchManifestException(PatchManifestError.KeyInvalid, "pinned key does not match its SPKI hash");
+        return key;
+    }
+}

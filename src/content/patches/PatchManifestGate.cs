@@ -1,0 +1,74 @@
+using System.Collections.Concurrent;
+using System.Diagnostics.CodeAnalysis;
+using Client.Content;
+using Engine;
+using Tq5.Security;
+
+namespace Vexmoor.Runtime.NewRuntimeSystem;
+
+/// <summary>The signed list that is in force, and which of its files are here and right. Without one, no patched file may be used. Any thread.</summary>
+public static class PatchManifestGate {
+    static volatile Layer? s_active;
+    static int s_loadFailures;
+
+    // What an earlier run of the program has accepted says nothing about this one.
+    sealed record Layer(AppOptions Run, PatchManifest Manifest, ConcurrentDictionary<string, bool> Present);
+
+    static Layer? Current => s_active is { } layer && layer.Run == App.Options ? layer : null;
+
+    public static void Activate(PatchManifest manifest, IEnumerable<string> verifiedPresent) {
+        ArgumentNullException.ThrowIfNull(manifest);
+        s_active = new(App.Options, manifest, new(verifiedPresent.Where(manifest.Contains).Distinct().Select(static path => KeyValuePair.Create(path, true)), StringComparer.Ordinal));
+    }
+
+    public static void Deactivate() => s_active = null;
+
+    public static bool IsActive => Current != null;
+    public static PatchManifest? Active => Current?.Manifest;
+
+    /// <summary>How many files were refused when they were read.</summary>
+    public static int LoadFailures => Volatile.Read(ref s_loadFailures);
+
+    /// <summary>The list names it; it may still have to be fetched.</summary>
+    public static bool IsListed(string? path) => TryGetMember(path, out _);
+
+    public static bool IsPatched(string? path) => path != null && Current?.Present.ContainsKey(path) == true;
+
+    public static bool TryGetMember(string? path, [NotNullWhen(true)] out PatchManifestMember? member) {
+        member = null;
+        return Current?.Manifest.TryGet(path, out member) == true;
+    }
+
+    // ---- files that come and go while the game runs ----
+
+    /// <summary>Hashes a file that has just arrived; from then on it counts as patched, if it is what the list says.</summary>
+    internal static PatchManifestMember? Admit(string path, string fullPath) {
+        if (Current is not { } layer || !layer.Manifest.TryGet(path, out var member) || !IsFile(member, fullPath)) return null;
+        layer.Present[path] = true;
+        return member;
+    }
+
+    internal static void Forget(string path) => Current?.Present.TryRemove(path, out _);
+
+    // ---- what was read, or is about to be: it may have changed since it was accepted ----
+
+    public static bool CheckBytes(string path, byte[]? data) =>
+        Passes(TryGetMember(path, out var member) && data != null && data.Length == member.Size && member.Matches(Sha256Util.Hash(data), data.Length));
+
+    public static bool CheckMemory(string path, nint pointer, long length) =>
+        Passes(TryGetMember(path, out var member) && pointer != 0 && length == member.Size && member.Matches(Sha256Util.Hash(pointer, length), length));
+
+    public static bool CheckFile(string path, string fullPath) => Passes(TryGetMember(path, out var member) && IsFile(member, fullPath));
+
+    static bool Passes(bool isRight) {
+        if (!isRight) Interlocked.Increment(ref s_loadFailures);
+        return isRight;
+    }
+
+    static bool IsFile(PatchManifestMember member, string fullPath) {
+        try {
+            var (digest, length) = Sha256Util.HashFile(fullPath);
+            return member.Matches(digest, length);
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return false; }      // it isn't there, or can't be read
+    }
+}

@@ -1,0 +1,28 @@
+using Engine;
+
+namespace Client.Content;
+
+/// <summary>What is remembered of patches lies apart from them, so that dropping them doesn't lose it. A file is always the old one or the new one, never half of it.</summary>
+static class PrivateFiles {
+    /// <summary>None when it isn't there or can't be read.</summary>
+    public static byte[]? Read(string name) {
+        string path = PathOf(name);
+        try { return File.Exists(path) ? File.ReadAllBytes(path) : null; } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogWarning($"[PatchManifest] {name}: {e.Message}");
+            return null;
+        }
+    }
+
+    public static void Write(string name, byte[] bytes) {
+        string path = PathOf(name), written = path + ".tmp";
+        using (var file = File.Create(written)) {
+            file.Write(bytes);
+            file.Flush(flushToDisk: true);
+        }
+        File.Move(written, path, overwrite: true);
+    }
+
+    public static void Delete(string name) => File.Delete(PathOf(name));
+
+    static string PathOf(string name) => Path.Combine(Folders.Private, name);
+}

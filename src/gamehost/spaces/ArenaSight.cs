@@ -1,0 +1,108 @@
+using Kestrix.Base;
+using Kestrix.Core;
+using Kestrix.GameHost.AOI;
+using Kestrix.Logging;
+using Kestrix.Property.Common;
+
+namespace Kestrix.GameHost;
+
+/// <summary>How an entity hears of those it sees, and its client with it.</summary>
+public partial class ArenaEntity : IWatchListener, ICollectorTarget, ICollectorListener {
+    // What an update is, as clients know it.
+    const byte CallOp = 0, RawMessageOp = 7, SysMessageOp = 8;
+
+    /// <summary>The entity begins to see another one in its space, or no longer does.</summary>
+    internal void HandleAOIEvent(string otherId, bool isEnter) {
+        if (_space?.GetEntity(otherId) is not { } other) return;
+        if (_watcher != null) {
+            if (isEnter) _watcher.AddToAOI(otherId, other.UpdateCollector);
+            else _watcher.RemoveFromAOI(otherId, other.UpdateCollector);
+        } else if (isEnter) {
+            Guard(() => OnEnterView(other));
+        } else {
+            Guard(() => OnLeaveView(other));
+        }
+    }
+
+    /// <summary>A client has come to the entity. From now on it hears of all in view, and of what they do.</summary>
+    public void OnClientAttachedInternal() {
+        SetClientReady(); // first: what the hooks of those in view change must reach the client too
+        _watcher?.OnClientAttached();
+        Guard(OnClientAttached);
+    }
+
+    /// <summary>The client has gone. The next one gets to know all in view anew.</summary>
+    public void OnClientDetachedInternal() {
+        ResetClientReady();
+        _watcher?.TearDown();
+    }
+
+    public virtual bool CanNotify() => GetClient() != null;
+
+    public virtual void OnNotifiedEntityEnter(string entityId, byte[]? cachedProperties, int length) {
+        if (GameServer.GetEntity(entityId) is not ArenaEntity other) {
+            Log.Error($"notify entity to client, entity of id: {entityId} not found in the space");
+            return;
+        }
+        if (GetClient() is { } client) {
+            try {
+                Introduce(client, other, cachedProperties, length);
+            } catch (Exception e) {
+                ExceptionHandler.Default.HandleException(e);
+            }
+        }
+        OnEnterView(other);
+    }
+
+    static void Introduce(IClientProxy client, ArenaEntity other, byte[]? properties, int length) {
+        if (properties != null) {
+            client.CreateClientEntity(other.GetClientName(), other.Id, properties.AsSpan(0, length));
+            return;
+        }
+        (properties, length) = other.GetOtherPropertyBytes();
+        try {
+            client.CreateClientEntity(other.GetClientName(), other.Id, properties.AsSpan(0, length));
+        } finally {
+            IOManager.ArrayPool.Return(properties);
+        }
+    }
+
+    public virtual void OnNotifiedEntityLeave(string entityId) {
+        Guard(() => OnLeaveView(GameServer.GetEntity(entityId) as ArenaEntity));
+        if (_watcher?.IsInView(entityId) != true) DeleteClientEntity(entityId); // else the hook has brought it back
+    }
+
+    /// <summary>The own client drops its copy of that entity.</summary>
+    public void DeleteClientEntity(string entityId) => this.CallOwn("DelegateDestroyEntity", entityId);
+
+    public virtual void OnNotifiedEntityChanged(string entityId, IUpdates update) {
+        if (GetClient() is not { } client || !IsClientReady()) return;
+        bool isOwn = entityId == Id;
+        switch (update) {
+            case UpdatesProperty property when isOwn ? PropertyFlag.IsOwnClient(property.Change.Flag) : PropertyFlag.IsOtherClient(property.Change.Flag):
+                client.SyncPropertiesToClient(entityId, property.Change.PropertyId, property.Change.OpType, update.DataBytes);
+                break;
+            case UpdatesRpcCall call when IsMeant(call.CallType, isOwn):
+                client.SyncArenaRpcToClient(entityId, call.MethodName!, CallOp, update.DataBytes);
+                break;
+            case UpdatesRaw raw when IsMeant(raw.CallType, isOwn):
+                client.SyncArenaRawMessageToClient(entityId, RawMessageOp, update.DataBytes);
+                break;
+            case UpdatesSys sys when IsMeant(sys.CallType, isOwn):
+                client.SyncArenaRawMessageToClient(entityId, SysMessageOp, update.DataBytes);
+                break;
+        }
+    }
+
+    static bool IsMeant(RpcCallType callType, bool isOwn) => callType switch {
+        RpcCallType.CALL_OWN => isOwn,
+        RpcCallType.CALL_OTHER => !isOwn,
+        RpcCallType.CALL_ALL => true,
+        _ => false,
+    };
+
+    public virtual (byte[] Properties, int Length) CollectOtherProperties() => GetOtherPropertyBytes();
+
+    /// <summary>No collector has an entity as its listener.</summary>
+    public virtual void OnUpdateCollected(string selfId, IUpdates update, string[] notifyList, int count) => throw new NotImplementedException();
+}

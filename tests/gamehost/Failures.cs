@@ -1,0 +1,16 @@
+using Kestrix.Base;
+
+namespace GameHost.Tests;
+
+/// <summary>Collects what the host hands to the exception handler.</summary>
+sealed class Failures : IExceptionHandler, IDisposable {
+    readonly IExceptionHandler _before = ExceptionHandler.Default;
+
+    public Failures() => ExceptionHandler.SetExceptionHandler(this);
+
+    public List<Exception> Seen { get; } = [];
+
+    public void HandleException(Exception exception) => Seen.Add(exception);
+
+    public void Dispose() => ExceptionHandler.SetExceptionHandler(_before);
+}

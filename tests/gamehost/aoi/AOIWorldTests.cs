@@ -1,0 +1,145 @@
+using System.Numerics;
+using Kestrix.GameHost.AOI.Internal;
+
+namespace GameHost.Tests.AOI;
+
+public class AOIWorldTests {
+    /// <summary>
+    /// Small crowded worlds on a coarse grid, so that many stand exactly on a bound. Handlers remove, move, add and fail as they like.
+    /// Each notice must change something, and in the end they must add up to what a look at every pair says.
+    /// </summary>
+    [Theory]
+    [InlineData(1, 0)]
+    [InlineData(2, 0.2)]
+    [InlineData(3, 0.6)]
+    public void Notices_add_up_to_who_sees_whom(int seed, double awkward) {
+        using var failures = new Failures();
+        for (int world = 0; world < 60; world++) new Play(new Random(seed * 1000 + world), awkward).Run(200);
+        Assert.All(failures.Seen, failure => Assert.Equal("as told", failure.Message));
+    }
+
+    [Fact]
+    public void Moves_that_wait_become_one() {
+        List<string> heard = [];
+        var world = new AOIWorld(AOIAlogrithm.CrossLinkedList, 1);
+        world.AOIEventCallback += (observer, subject, isEnter) => heard.Add($"{observer} {(isEnter ? "sees" : "loses")} {subject}");
+        void Update() {
+            Thread.Sleep(5);
+            world.Update();
+        }
+        foreach (string id in (string[])["guard", "thief", "cat"]) world.AddActor(id, new Vector3(100, 0, 0), false, null);
+        world.MoveActor("guard", default);
+        Update();
+        world.AddAOI("guard", AOIWorld.PRIMARY_AOI_NAME, new AOISettings { Radius = 10 });
+
+        world.MoveActor("cat", default);
+        world.MoveActor("thief", default); // through the range and out again
+        world.MoveActor("thief", new Vector3(-100, 0, 0));
+        world.RemoveActor("cat");
+        Update();
+        Assert.Empty(heard);
+        world.MoveActor("thief", new Vector3(10, 0, -10)); // a corner belongs to the range
+        Assert.Empty(heard);
+        Update();
+        Assert.Equal(["guard sees thief"], heard);
+    }
+
+    sealed class Play {
+        readonly Random _random;
+        readonly double _awkward;
+        readonly AOIWorld _world = new(AOIAlogrithm.CrossLinkedList, 0);
+        readonly SlowWorld _slow = new();
+        readonly HashSet<(string, string)> _seen = [];
+        readonly string[] _ids = [.. Enumerable.Range(0, 12).Select(i => $"actor{i}")];
+        int _depth;
+
+        public Play(Random random, double awkward) {
+            (_random, _awkward) = (random, awkward);
+            _world.AOIEventCallback += OnNotice;
+        }
+
+        public void Run(int steps) {
+            for (int step = 0; step < steps; step++) {
+                Step();
+                Assert.Equal(_slow.Seen().Order(), _seen.Order());
+            }
+            _depth = int.MaxValue; // no more tricks
+            foreach (string id in _ids) Remove(id);
+            Assert.Empty(_seen);
+        }
+
+        void OnNotice(string observer, string subject, bool isEnter) {
+            Assert.True(isEnter ? _seen.Add((observer, subject)) : _seen.Remove((observer, subject)), $"{observer} {subject} {isEnter}");
+            if (_depth > 3 || _random.NextDouble() >= _awkward) return;
+            _depth++;
+            if (_random.Next(3) == 0) Remove(_random.Next(2) == 0 ? observer : subject);
+            else Step();
+            _depth--;
+            if (_random.Next(4) == 0) throw new InvalidOperationException("as told");
+        }
+
+        void Step() {
+            string who = Any(_ids), other = Any(_ids), area = Any(["near", "far", "primary"]);
+            if (!_slow.Actors.TryGetValue(who, out SlowWorld.Actor? actor)) {
+                Vector3 pos = Place();
+                bool isPrivate = _random.Next(8) == 0;
+                _slow.Actors.Add(who, new SlowWorld.Actor { Pos = pos, IsPrivate = isPrivate });
+                _slow.Look();
+                _world.AddActor(who, pos, isPrivate, null);
+                return;
+            }
+            switch (_random.Next(12)) {
+                case 0:
+                    Remove(who);
+                    break;
+                case 1 when !actor.Areas.ContainsKey(area):
+                    bool picky = _random.Next(3) == 0;
+                    float radius = Radius();
+                    if (!actor.IsPrivate) actor.Areas.Add(area, new SlowWorld.Area(radius, picky));
+                    _slow.Look();
+                    _world.AddAOI(who, area, new AOISettings { Radius = radius, Filter = picky ? static (in subject) => SlowWorld.Accepts(subject.Pos) : null });
+                    break;
+                case 2:
+                    actor.Areas.Remove(area);
+                    _world.RemoveAOI(who, area);
+                    break;
+                case 3 or 4:
+                    radius = Radius();
+                    if (actor.Areas.TryGetValue(area, out SlowWorld.Area? resized)) resized.Radius = radius;
+                    _slow.Look();
+                    _world.SetAOIRadius(who, area, radius);
+                    break;
+                case 5 when who != other && _slow.Actors.ContainsKey(other):
+                    actor.Follows.Add(other);
+                    _world.AddFollowee(who, other);
+                    break;
+                case 6 when who != other && _slow.Actors.ContainsKey(other):
+                    actor.Follows.Remove(other);
+                    _world.RemoveFollowee(who, other);
+                    break;
+                default:
+                    Vector3 pos = _random.Next(50) == 0 ? new Vector3(float.NaN, 0, 3) : Place();
+                    if (!actor.IsPrivate && !float.IsNaN(pos.X)) actor.Pos = pos;
+                    _slow.Look();
+                    _world.MoveActor(who, pos);
+                    break;
+            }
+        }
+
+        /// <summary>Who has been removed is out of everybody's sight at once, also inside a handler.</summary>
+        void Remove(string who) {
+            _slow.Remove(who);
+            _slow.Look();
+            _world.RemoveActor(who);
+            if (!_slow.Actors.ContainsKey(who)) Assert.DoesNotContain(_seen, pair => pair.Item1 == who || pair.Item2 == who);
+        }
+
+        T Any<T>(T[] from) => from[_random.Next(from.Length)];
+
+        Vector3 Place() => new(Coordinate(), _random.Next(100), Coordinate());
+
+        float Coordinate() => _random.Next(6) switch { 0 => _random.NextSingle() * 20, 1 => _random.Next(-1000, 1000), _ => _random.Next(20) };
+
+        float Radius() => _random.Next(12) switch { 0 => 0, 1 => float.NaN, 2 => -3, 3 => float.PositiveInfinity, 4 => _random.NextSingle() * 10, _ => _random.Next(1, 12) };
+    }
+}

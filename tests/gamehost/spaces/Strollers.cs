@@ -1,0 +1,71 @@
+using Kestrix.Client;
+using Kestrix.Common.Entity;
+using Kestrix.Core;
+using Kestrix.GameHost;
+using Kestrix.Property.Common;
+using Kestrix.Protocol;
+
+namespace GameHost.Tests.Spaces;
+
+/// <summary>Sees ten metres far, and has a client now and then.</summary>
+public partial class Stroller : ArenaEntity {
+    public const float Sight = 10;
+
+    public Stroller(string? id) : base(id) => EnableAOIWatcher = true;
+
+    [Property(PropertyFlag.OWN_CLIENT | PropertyFlag.OTHER_CLIENTS)] public partial int Steps { get; set; }
+
+    internal SeeingClient? Client { get; private set; }
+    public Action Hook { get; set; } = () => { };
+
+    public override IClientProxy? GetClient() => Client;
+    public override string GetClientName() => nameof(StrollerOnClient);
+    public override void OnPreEnterSpace(BaseSpace space) => Hook();
+    public override void OnLeaveSpace(BaseSpace space) => Hook();
+    public override void OnEnterView(ArenaEntity other) => Hook();
+    public override void OnLeaveView(ArenaEntity? other) => Hook();
+
+    public override void OnEnterSpace(BaseSpace space) {
+        AddAOI("primary", Sight);
+        Hook();
+    }
+
+    internal void SetClient(SeeingClient? client) {
+        if (Client != null) OnClientDetachedInternal();
+        Client = client;
+        if (client != null) OnClientAttachedInternal();
+    }
+}
+
+public class Square(string? id) : BaseSpace(id);
+
+public class StrollerOnClient(string? id) : ClientArenaEntity(id) {
+    [Property(0)] public int Steps;
+}
+
+/// <summary>A real client, fed by hand.</summary>
+sealed class SeeingClient : TestClient {
+    readonly GameClient _client = new GameClient.Builder().Build();
+    readonly string _self;
+
+    public SeeingClient(Stroller self) {
+        _self = self.Id;
+        (byte[] properties, int length) = self.GetPropertyBytes();
+        _client.CreateEntity(nameof(StrollerOnClient), _self, properties.AsMemory(0, length), null);
+        IOManager.ArrayPool.Return(properties);
+    }
+
+    public IEnumerable<StrollerOnClient> Others => _client.ClientContext.EntityManager.Entities().OfType<StrollerOnClient>().Where(entity => entity.Id != _self);
+
+    public override void CreateClientEntity(string typeName, string entityId, ReadOnlySpan<byte> properties) => _client.CreateEntity(typeName, entityId, properties.ToArray(), null);
+
+    public override void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) => Sync(ownerEntityId, propertyId, opType, propertyData);
+    public override void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) =>
+        _client.SyncPropertiesToClient(ownerEntityId, 0, opType, ByteString.CopyFromUtf8(methodName), ByteString.CopyFrom(data.Span));
+    public override void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) => Sync(ownerEntityId, 0, opType, data);
+
+    void Sync(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> data) =>
+        _client.SyncPropertiesToClient(ownerEntityId, propertyId, opType, ByteString.CopyFrom(data.Span), ByteString.Empty);
+
+    public void End() => _client.ShutdownChannelManager();
+}
