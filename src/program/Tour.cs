@@ -57,9 +57,7 @@ sealed class Tour(string folder) {
         // A jump off the pier ends where she stood.
         Hold(20, Key.A, Key.Space);
         Hold(50, Key.A);
-        App.RunFrames(25);
-        Keep("sea");
-        App.RunFrames(60);
+        App.RunFrames(85);
         if (Scene.FindObject("Hero")!.Transform.Position.Y < 1) Log.Error("Nobody helps her out of the sea");
         Walk(2, -7);
         Hold(130, Key.W);
