@@ -8,6 +8,7 @@ namespace Engine.Collisions;
 /// <summary>A rigid body as the solver knows it: with its colliders, and a pose about its centre of mass.</summary>
 sealed class Carrier {
     const float Farthest = 1e6f, FastestPush = 100, Friction = 0.5f;
+    const float Still = 0.05f, RestsAfter = 0.3f;       // metres and radians a second; seconds
 
     static readonly Vector3 Gravity = new(0, -9.81f, 0);
 
@@ -23,7 +24,10 @@ sealed class Carrier {
     Vector3 writtenPlace;
     Quaternion writtenTurn;
     uint poseSeen;
-    bool isWeighed, wasCarried, isAtEnd;
+    Quaternion turnBefore;
+    float stepSeconds, stillFor;
+    int goesAlong, goesAlongNext;                       // with something that is moved, however slowly: how near that is, and how near in the next step
+    bool isWeighed, wasCarried, isAtEnd, isHeld;
 
     public static List<Carrier> All => all;
 
@@ -70,6 +74,15 @@ sealed class Carrier {
         Solver.AllowedMotion = Body.IsKinematic ? MotionAxes.All : MotionAxes.All & ~(MotionAxes)(Body.Frozen & BodyAxes.Turns);
     }
 
+    /// <summary>In this step it touches another one.</summary>
+    public void Touch(Proxy other) {
+        isHeld = true;
+        if (other.Carrier is { } body) goesAlongNext = Math.Max(goesAlongNext, body.wasCarried ? 20 : body.goesAlong - 1);
+    }
+
+    /// <summary>Somebody gives it a velocity.</summary>
+    public void Wake() => stillFor = 0;
+
     /// <summary>Its mass or colliders have changed.</summary>
     public void Reweigh() => isWeighed = false;
 
@@ -81,7 +94,7 @@ sealed class Carrier {
     public void Prepare(float seconds) {
         if (!isWeighed || HasShifted()) Weigh();
         Solver.Damping = (Math.Min(1, Body.LinearDrag * seconds), Math.Min(1, Body.AngularDrag * seconds));
-        before = Solver.Position.ToVector();
+        (before, turnBefore, stepSeconds, isHeld) = (Solver.Position.ToVector(), Solver.Orientation.ToQuaternion(), seconds, false);
         if (IsKinematic) { Approach(seconds); return; }
         if (Body.UseGravity) Velocity += Gravity * seconds;
         Velocity *= Free;
@@ -98,12 +111,25 @@ sealed class Carrier {
             Velocity *= Free;
         }
         HoldBack();
+        Rest();
         if (!IsInWorld(Solver.Position.ToVector())) {
             if (!isAtEnd) Log.Warning($"\"{transform.Path}\" was pushed out of the world: it stays where it was", Body);
             isAtEnd = true;
             (Solver.Position, Solver.Orientation, Velocity, Turning) = (before.ToSolver(), transform.Rotation.ToSolver(), default, default);
         }
         if (!IsWritten) Write();
+    }
+
+    // What lies on something and barely moves stays where it is. The small errors of the solver would add up until a column falls.
+    void Rest() {
+        var turned = Solver.Orientation.ToQuaternion() - turnBefore;
+        float most = Still * stepSeconds;
+        bool isStill = isHeld && Vector3.DistanceSquared(Solver.Position.ToVector(), before) < most * most && turned.LengthSquared() * 4 < most * most;
+        (goesAlong, goesAlongNext) = (goesAlongNext, 0);
+        stillFor = isStill && goesAlong <= 0 ? stillFor + stepSeconds : 0;
+        if (stillFor < RestsAfter) return;
+        (Solver.Data.Position, Solver.Data.Orientation) = (before.ToSolver(), turnBefore.ToSolver());
+        (Velocity, Turning) = (default, default);
     }
 
     /// <summary>Writes the pose into the transform again if a body above has carried it along.</summary>

@@ -4,7 +4,8 @@ namespace Engine.Collisions;
 
 /// <summary>Moves its object like somebody who walks: an upright capsule that stands on the object's position.</summary>
 public sealed partial class CharacterMover : Component {
-    const float Climb = 0.3f, Gap = 0.02f, Steepest = 0.64f, Gravity = 9.81f;       // steepest: the height of a normal at 50 degrees
+    const float Climb = 0.3f, Steepest = 0.64f, Gravity = 9.81f;       // steepest: the height of a normal at 50 degrees
+    const float Gap = 0.02f, Slack = 0.001f;            // what is left free between it and all others, and how exactly
 
     float falling;
 
@@ -19,7 +20,7 @@ public sealed partial class CharacterMover : Component {
         if (!EnabledInTree || !float.IsFinite(velocity.X + velocity.Z)) return;
         Colliders.Follow();
         var middle = new Vector3(0, Height / 2, 0);
-        var start = Transform.Position + middle;
+        var start = ComeOut(Transform.Position + middle);
         var way = new Vector3(velocity.X, 0, velocity.Z) * Time.Delta;
 
         // It lifts its feet, goes on, and puts them down again.
@@ -30,6 +31,25 @@ public sealed partial class CharacterMover : Component {
         falling = stands ? 0 : falling + Gravity * Time.Delta;
         Transform.Position = end - middle;
     }
+
+    // Somebody has put it into something, or that came to it. Ground lifts it as long as its head looks out, all else pushes it the shortest way.
+    Vector3 ComeOut(Vector3 at) {
+        float down = Height - Gap;
+        if (Cast(new(at + new Vector3(0, Height / 2, 0), -Vector3.UnitY), ref down, out _)) at.Y += Free(at, Vector3.UnitY, Height - down, out _);
+        for (int i = 0; i < 4; i++) {
+            var body = Body(at, Slack);
+            var push = Vector3.Zero;
+            var walk = new TreeWalk(new(at, default, body.Bounds.Extents));
+            while (walk.Next(0) is { } proxy)
+                if (IsObstacle(proxy) && proxy.Shape.PushOut(body) is var one && one.LengthSquared() > push.LengthSquared()) push = one;
+            float length = push.Length();
+            if (!(length > 1e-5f)) break;
+            at += push / length * Free(at, push / length, length, out _);
+        }
+        return at;
+    }
+
+    Shape Body(Vector3 middle, float smaller) => new(middle, Quaternion.Identity, Solid.Capsule(Radius - smaller, Height - 2 * smaller));
 
     // Down to the ground: as deep as a step while it walked, else as far as it falls.
     Vector3 PutDown(Vector3 at, float lift, out bool stands) {
@@ -65,19 +85,19 @@ public sealed partial class CharacterMover : Component {
 
     float Free(Vector3 from, Vector3 way, float length, out bool stopped) => Free(from, way, length, out stopped, out _);
 
-    // How far it can go; a little is left free between it and what stops it.
+    // How far it can go. The gap is kept at right angles to what stops it: along a flat way it would shrink to nothing.
     float Free(Vector3 from, Vector3 way, float length, out bool stopped, out Vector3 normal) {
-        var shape = new Shape(from, Quaternion.Identity, Solid.Capsule(Radius - Gap, Height - 2 * Gap));
+        var shape = Body(from, Gap);
         float distance = length + Gap;
         normal = default;
         stopped = false;
         var walk = new TreeWalk(new(from, way, shape.Bounds.Extents));
         while (walk.Next(distance) is { } proxy) {
             float to = distance;
-            if (!IsObstacle(proxy) || !proxy.Shape.Stops(shape, way, ref to, out _, out var found) || to <= 0) continue;     // what it is in already lets it out
+            if (!IsObstacle(proxy) || !proxy.Shape.Stops(shape, way, ref to, out _, out var found, letsOut: true)) continue;
             (distance, normal, stopped) = (to, found, true);
         }
-        return stopped ? Math.Max(0, distance - Gap) : length;
+        return stopped ? Math.Max(0, distance - Gap / Math.Max(-Vector3.Dot(way, normal), 0.1f)) : length;
     }
 
     bool Cast(Ray ray, ref float length, out Vector3 normal) {

@@ -18,7 +18,7 @@ static class Colliders {
     public static int TriggerCount { get; private set; }
 
     public static void Start() {
-        World = new() { AllowDeactivation = false };    // whatever touches is told of it in every step
+        World = new() { AllowDeactivation = false, SolverIterations = (12, 4) };    // whatever touches is told of it in every step; fewer would not carry ten boxes
         World.BroadPhaseFilter = new ContactFinder(World);
         Tree.Filter = static (a, b) => ((Proxy)a).Carrier != ((Proxy)b).Carrier && !((Proxy)a).Collider.IsTrigger && !((Proxy)b).Collider.IsTrigger;
     }
@@ -26,6 +26,7 @@ static class Colliders {
     public static void Stop() {
         Transform.TakeMoved(moved);
         moved.Clear();
+        BoxTree.Clear();
         World.Dispose();
     }
 
@@ -40,11 +41,11 @@ static class Colliders {
 
     public static void Remove(Proxy proxy) {
         if (!proxy.IsIn) return;
-        if (proxy.IsInTree) Tree.RemoveProxy(proxy);
+        if (proxy.IsInTree) BoxTree.Remove(proxy);
         if (proxy.Collider.IsTrigger) TriggerCount--;
         proxy.Carrier?.Parts.Remove(proxy);
         proxy.Collider.Transform.Unwatch();
-        (proxy.IsIn, proxy.IsInTree, proxy.Carrier) = (false, false, null);
+        (proxy.IsIn, proxy.Carrier) = (false, null);
     }
 
     /// <summary>Takes over where a collider is now.</summary>
@@ -58,13 +59,10 @@ static class Colliders {
 
     /// <summary>Puts a collider somewhere, with a box that may have room for more.</summary>
     public static void Place(Proxy proxy, in Shape shape, Bounds box) {
-        (proxy.Shape, proxy.Low, proxy.High) = (shape, box.Min, box.Max);
+        proxy.Shape = shape;
         var away = Vector3.Abs(box.Centre) + box.Extents;
         bool isSomewhere = away.X < Farthest && away.Y < Farthest && away.Z < Farthest;
-        if (isSomewhere && proxy.IsInTree) Tree.Update(proxy);
-        else if (isSomewhere) Tree.AddProxy(proxy, proxy.Carrier != null);
-        else if (proxy.IsInTree) Tree.RemoveProxy(proxy);
-        proxy.IsInTree = isSomewhere;
+        if (isSomewhere) BoxTree.Put(proxy, box); else if (proxy.IsInTree) BoxTree.Remove(proxy);
         if (!isSomewhere && !proxy.IsLost) Log.Warning($"\"{proxy.Collider.Transform.Path}\" lies too far away to be met", proxy.Collider);
         proxy.IsLost = !isSomewhere;
     }
@@ -78,6 +76,7 @@ static class Colliders {
         foreach (var transform in moved)
             foreach (var component in transform.SceneObject.Components)
                 if (component is Collider { Proxy.IsIn: true } collider && !ChangesHands(collider)) Refresh(collider.Proxy);
+        BoxTree.PutInOrder();
     }
 
     /// <summary>A body came or went: the colliders from there down may belong to another one now.</summary>

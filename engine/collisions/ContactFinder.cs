@@ -24,12 +24,15 @@ sealed class ContactFinder : IBroadPhaseFilter {
 
     /// <summary>Answers false: the pair is done with.</summary>
     public bool Filter(IDynamicTreeProxy first, IDynamicTreeProxy second) {
-        var (a, b) = ((Proxy)first, (Proxy)second);
-        if (!Simulation.Stops(a, b) || a.Carrier is not { IsKinematic: false } && b.Carrier is not { IsKinematic: false }) return false;
+        for (var a = (Proxy?)first; a != null; a = a.Behind) for (var b = (Proxy?)second; b != null; b = b.Behind) Meet(a, b);
+        return false;
+    }
+
+    void Meet(Proxy a, Proxy b) {
+        if (!Simulation.Stops(a, b) || a.Carrier is not { IsKinematic: false } && b.Carrier is not { IsKinematic: false }) return;
         // The same order in every step; a surface stands last.
         if (a.Shape.IsSurface || !b.Shape.IsSurface && a.Id > b.Id) (a, b) = (b, a);
         if (b.Shape.IsSurface) OnSurface(a, b); else BetweenSolids(a, b);
-        return false;
     }
 
     SolverBody BodyOf(Proxy proxy) => proxy.Carrier?.Solver ?? ground;

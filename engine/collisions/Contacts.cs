@@ -18,6 +18,8 @@ static class Contacts {
 
     /// <summary>They touch in this step; the deepest point counts. The normal points from the first to the second.</summary>
     public static void Note(Proxy a, Proxy b, Vector3 point, Vector3 normal, float depth) {
+        a.Carrier?.Touch(b);
+        b.Carrier?.Touch(a);
         ref var pair = ref pairs.Note(a, b);
         if (depth > pair.Depth) (pair.Point, pair.Normal, pair.Depth) = (point, normal, depth);
     }

@@ -20,8 +20,13 @@ sealed class Proxy(Collider collider) : IDynamicTreeProxy {
     /// <summary>It was moved or changed since the last step.</summary>
     public bool HasMoved;
 
+    /// <summary>Others in exactly the same box, of which only the first is in the tree.</summary>
+    public Proxy? Ahead, Behind;
+
     public Shape Shape;
     public Vector3 Low, High;
+    /// <summary>By so much its box in the tree is larger, since it moves.</summary>
+    public float Room;
 
     /// <summary>Where and how large it was when its body was last weighed.</summary>
     public Vector3 WeighedPlace, WeighedReach;
@@ -34,5 +39,5 @@ sealed class Proxy(Collider collider) : IDynamicTreeProxy {
     int IDynamicTreeProxy.NodePtr { get; set; }
     int Jitter2.DataStructures.IPartitionedSetIndex.SetIndex { get; set; } = -1;
     JVector IDynamicTreeProxy.Velocity => default;
-    JBoundingBox IDynamicTreeProxy.WorldBoundingBox => new(Low.ToSolver(), High.ToSolver());
+    JBoundingBox IDynamicTreeProxy.WorldBoundingBox => new((Low - new Vector3(Room)).ToSolver(), (High + new Vector3(Room)).ToSolver());
 }

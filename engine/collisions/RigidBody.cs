@@ -47,13 +47,13 @@ public sealed partial class RigidBody : Component {
     /// <summary>In metres a second.</summary>
     public Vector3 Velocity {
         get => Carrier?.Velocity ?? velocity;
-        set { if (IsFinite(value)) if (Carrier != null) Carrier.Velocity = value; else velocity = value; }
+        set { if (IsFinite(value)) if (Carrier != null) { Carrier.Velocity = value; Carrier.Wake(); } else velocity = value; }
     }
 
     /// <summary>In degrees a second about the axes of the world.</summary>
     public Vector3 AngularVelocity {
         get => (Carrier?.Turning ?? turning) * ToDegrees;
-        set { if (IsFinite(value)) if (Carrier != null) Carrier.Turning = value / ToDegrees; else turning = value / ToDegrees; }
+        set { if (IsFinite(value)) if (Carrier != null) { Carrier.Turning = value / ToDegrees; Carrier.Wake(); } else turning = value / ToDegrees; }
     }
 
     /// <inheritdoc/>

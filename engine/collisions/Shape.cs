@@ -4,6 +4,8 @@ namespace Engine.Collisions;
 
 /// <summary>What a collider or probe fills in the world: a solid, or the surface of a mesh.</summary>
 struct Shape {
+    const float Deeper = -0.001f;                       // the cosine from which on a way leads into what pushes out
+
     public Vector3 Centre;
     public Quaternion Turn;
     public readonly Solid Solid;
@@ -58,10 +60,18 @@ struct Shape {
         return false;
     }
 
-    /// <summary>Where a solid that moves along a way of unit length touches this first, if that is nearer than the distance given.</summary>
-    public readonly bool Stops(in Shape probe, Vector3 way, ref float distance, out Vector3 point, out Vector3 normal) {
+    /// <summary>Where a solid that moves along a way of unit length touches this first, if that is nearer than the distance given. What it is in stops it at once, or lets it out: then it is only stopped from going deeper.</summary>
+    public readonly bool Stops(in Shape probe, Vector3 way, ref float distance, out Vector3 point, out Vector3 normal, bool letsOut = false) {
         (point, normal) = (default, default);
-        if (!IsSurface) return Stops(Solid, Turn, Centre - probe.Centre, probe, way, ref distance, ref point, ref normal);
+        if (!IsSurface) {
+            float before = distance;
+            if (!Stops(Solid, Turn, Centre - probe.Centre, probe, way, ref distance, ref point, ref normal)) return false;
+            if (!letsOut || distance > 0) return true;
+            normal = PushOut(probe).Normalized();
+            if (Vector3.Dot(normal, way) < Deeper) return true;
+            distance = before;
+            return false;
+        }
         if (Surface == null) return false;
         // In the space of the mesh the probe is a box along the axes that moves along a line.
         var reach = new Bounds(default, probe.Bounds.Extents).Transformed(ToLocal).Extents;
@@ -70,9 +80,44 @@ struct Shape {
         while (walk.Next(distance, out int first, out int count))
             for (int i = first; i < first + count; i++) {
                 var triangle = TriangleFrom(probe.Centre, i);
-                if (Vector3.Dot(triangle.Front, way) < 0) met |= Stops(triangle, Quaternion.Identity, default, probe, way, ref distance, ref point, ref normal);
+                if (Vector3.Dot(triangle.Front, way) >= 0) continue;
+                float before = distance;
+                var (pointBefore, normalBefore) = (point, normal);
+                if (!Stops(triangle, Quaternion.Identity, default, probe, way, ref distance, ref point, ref normal)) continue;
+                if (letsOut && distance <= 0) {
+                    var front = triangle.Front.Normalized();
+                    if (Vector3.Dot(triangle.A, front) >= 0 || Vector3.Dot(front, way) >= Deeper) { (distance, point, normal) = (before, pointBefore, normalBefore); continue; }
+                    normal = front;
+                }
+                met = true;
             }
         return met;
+    }
+
+    /// <summary>The way that takes a solid out of this; none when it is outside. A surface pushes to its front whatever has its middle there, as far as its deepest triangle wants.</summary>
+    public readonly Vector3 PushOut(in Shape probe) {
+        var (turn, identity) = (probe.Turn.ToSolver(), Quaternion.Identity.ToSolver());
+        if (!IsSurface)
+            return NarrowPhase.MprEpa(probe.Solid, Solid, turn, Turn.ToSolver(), default, (Centre - probe.Centre).ToSolver(), out _, out _, out var away, out float deep) && deep > 0 ? away.ToVector() * -deep : default;
+        Span<Vector3> corners = stackalloc Vector3[8];
+        int cornerCount = probe.Solid.Corners(probe.Turn, corners);
+        var (push, most) = (default(Vector3), 0f);
+        foreach (int index in TrianglesIn(probe.Bounds)) {
+            var triangle = TriangleFrom(probe.Centre, index);
+            var front = triangle.Front.Normalized();
+            float height = Vector3.Dot(triangle.A, front), below = float.NegativeInfinity;
+            if (height >= 0) continue;
+            bool isFlat = false;
+            foreach (var corner in corners[..cornerCount]) {
+                var lowest = corner - front * probe.Solid.Radius;
+                float here = height - Vector3.Dot(lowest, front);
+                below = Math.Max(below, here);
+                if (here > most && triangle.IsBelow(lowest)) (push, most, isFlat) = (front * here, here, true);
+            }
+            if (isFlat || below <= most || !NarrowPhase.MprEpa(probe.Solid, triangle, turn, identity, default, default, out _, out _, out var normal, out float depth)) continue;
+            if (depth > most && Vector3.Dot(normal.ToVector(), front) < 0) (push, most) = (normal.ToVector() * -depth, depth);        // at its edge
+        }
+        return push;
     }
 
     static bool Stops<T>(in T target, Quaternion turn, Vector3 place, in Shape probe, Vector3 way, ref float distance, ref Vector3 point, ref Vector3 normal) where T : ISupportMappable {

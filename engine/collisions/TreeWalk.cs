@@ -9,6 +9,7 @@ ref struct TreeWalk {
     readonly ReadOnlySpan<DynamicTree.Node> nodes;
     readonly Lane lane;
     int waiting;
+    Proxy? same;                                        // in the box of the last one
 
     public TreeWalk(Lane lane) {
         nodes = Colliders.Tree.Nodes;
@@ -18,12 +19,14 @@ ref struct TreeWalk {
 
     /// <summary>The next one that may lie nearer than the distance.</summary>
     public Proxy? Next(float distance) {
+        if (same is { } next) { same = next.Behind; return next; }
         while (waiting > 0) {
             ref readonly var node = ref nodes[open[--waiting]];
             if (node.IsLeaf) {
                 var proxy = (Proxy)node.Proxy!;
-                if (lane.To(proxy.Low, proxy.High, distance) < float.PositiveInfinity) return proxy;
-                continue;
+                if (lane.To(proxy.Low, proxy.High, distance) == float.PositiveInfinity) continue;
+                same = proxy.Behind;
+                return proxy;
             }
             float left = To(node.Left, distance), right = To(node.Right, distance);
             if (waiting + 2 > open.Length) Array.Resize(ref open, open.Length * 2);

@@ -11,9 +11,16 @@ sealed class TestServices(Func<string, BaseEntity?> find) : IMicroServiceServerC
     /// <summary>How the next calls end, before they reach anybody.</summary>
     public RpcStatus Status { get; set; }
 
+    /// <summary>What else was asked for.</summary>
+    public List<object> Requests { get; } = [];
+
     public void CallService<M, R>(string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
-        Assert.Equal(("AvatarService", "SendEntityMessage"), (serviceName, methodName));
-        var message = (EntityMessageRequest)(object)request!;
+        Assert.Equal("AvatarService", serviceName);
+        if (request is not EntityMessageRequest message) {
+            Requests.Add(request!);
+            return;
+        }
+        Assert.Equal("SendEntityMessage", methodName);
         Assert.Equal(message.AvatarId, routeOptions!.Hint);
         byte[] parameters = [.. message.Parameters];
         (RpcStatus status, BaseEntity? entity) = (Status, find(message.AvatarId!));

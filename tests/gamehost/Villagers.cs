@@ -1,5 +1,6 @@
 using Kestrix.Common;
 using Kestrix.Common.Entity;
+using Kestrix.Common.Micro;
 using Kestrix.Common.Micro.Internal;
 using Kestrix.Common.Network;
 using Kestrix.GameHost;
@@ -31,9 +32,9 @@ public partial class Fisher(string? id) : ServerEntity(id) {
     public Boat Boat => GetComponentByClass<Boat>()!;
 
     public override uint GetSaveIntervalSeconds() => SaveInterval;
-    public override void SaveEntity(Action<bool, string?>? saveCallback) => LegacySaveEntity(saveCallback);
     public override void OnConstruction(bool fromDb, object? userdata) => AddComponent(new Boat());
     public override void OnCreated(bool fromDb) => WhenCreated?.Invoke(this);
+    public override void OnKickOffEntity() => Destroy(true);
     public override void OnDestroy(bool writeDb, EntityDestroyReason reason) => WhenDestroyed?.Invoke(this);
     public override void OnCustomTypePropertiesChanged(in PropertyChange change) => Changed?.Invoke(change);
 }
@@ -72,6 +73,7 @@ public class Talker(string? id, EntityType type) : ServerEntity(id, type) {
     [RpcMethod(RpcKind.CLIENT_ONLY)] public void ForClients(string word) => Heard.Add(word);
     public void ForNobody(string word) => Heard.Add(word);
 
+    [RpcMethod(RpcKind.SRV_PUSH_STUB)] public void OnNews(OnPushContext context, string news) => Heard.Add($"{context.ServiceName}: {news}");
     [RpcMethod(RpcKind.SRV_REPLY_STUB)] public void OnReply(CallServiceContext context, MicroResponse? response) => Heard.Add($"{context.Id} {context.RpcStatus} {response?.Message}");
 
     public override void OnHandleTimerContext(BaseTimerContext timerCtx) => Heard.Add($"{timerCtx.ContextId} {((Alarm)timerCtx).Text}");

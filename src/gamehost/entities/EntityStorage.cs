@@ -25,11 +25,8 @@ public partial class ServerEntity {
     ulong _persistTimerId;
     bool _isSaving;
 
-    /// <summary>
-    /// Saves the entity; the host calls it at each save interval and before the end. An entity that has one says here how, mostly with
-    /// <see cref="LegacySaveEntity"/>.
-    /// </summary>
-    public virtual void SaveEntity(Action<bool, string?>? saveCallback) => throw new NotImplementedException($"{GetType().Name} has a save interval, but no {nameof(SaveEntity)}");
+    /// <summary>Saves the entity; the host calls it at each save interval and before the end. Who overrides it must answer, too.</summary>
+    public virtual void SaveEntity(Action<bool, string?>? saveCallback) => LegacySaveEntity(saveCallback);
 
     /// <summary>The usual way to save: all persistent properties, in one write.</summary>
     public void LegacySaveEntity(Action<bool, string?>? saveCallback) {

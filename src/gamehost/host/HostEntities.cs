@@ -27,7 +27,7 @@ public sealed partial class GameServer {
     /// Makes an entity that is stored from now on. The initializer may give it its first values; the completion gets it when the store has
     /// it, or else the reason why there is none.
     /// </summary>
-    public T CreatePersistentEntity<T>(string entityType, string? entityId, object? userdata, Action<T>? initializer, Action<bool, string, T?>? completion) where T : ServerEntity {
+    public void CreatePersistentEntity<T>(string entityType, string? entityId, object? userdata, Action<T>? initializer, Action<bool, string, T?>? completion) where T : ServerEntity {
         T entity = CreateEntityInternal<T>(entityType, entityId, userdata, null, null, CreateEntityFlag.CREATING_IN_DB);
         try {
             initializer?.Invoke(entity);
@@ -42,7 +42,6 @@ public sealed partial class GameServer {
                 DestroyHalfMade(entity);
                 completion?.Invoke(false, message ?? "", null);
             });
-            return entity;
         } catch {
             DestroyHalfMade(entity);
             throw;

@@ -207,12 +207,11 @@ public sealed partial class GameServer : IMicroPushDispatcher {
             Log.Error("unexpected method for Avatar service kick off - expected KickOffEntity");
             return;
         }
-        KickOffEntityRequset? request = null;
+        KickOffEntityRequset? request;
         try {
-            request = RpcArgument.Read<KickOffEntityRequset?>(ref reader);
-        } catch (MessagePackSerializationException) { }
-        if (request == null) {
-            Log.Error("unexpected type for Avatar service kick off - expected KickOffEntityRequest");
+            request = RpcArgument.Read<KickOffEntityRequset?>(ref reader) ?? throw new MessagePackSerializationException("the request is missing");
+        } catch (MessagePackSerializationException e) {
+            Log.Error($"unexpected type for Avatar service kick off - expected KickOffEntityRequest: {e.Message}");
             return;
         }
         void Answer(KickOffResult result) => CallService<InnerKickOffEntityResponse, MicroResponse>(ServiceNames.AVATAR_SERVICE, "OnInnerKickOffEntityResponse", new InnerKickOffEntityResponse { Request = request, Result = result }, null, null, new RouteOptions { Hint = request.EntityId });

@@ -41,6 +41,40 @@ public sealed class BodyTests : CollisionTest {
     }
 
     [Fact]
+    public void A_column_of_ten_stands_until_somebody_pushes_it() {
+        Thing<BoxCollider>(new(0, -0.5f, 0), b => b.Size = new(60, 1, 60));
+        var columns = new[] { 0, 10, 20 }.Select(x => Enumerable.Range(0, 10).Select(i => Body<BoxCollider>(new(x, 0.5f + i * (1 + x * 0.002f), 0), b => b.Transform.EulerAngles = new(0, i * x * 0.5f, 0))).ToList()).ToList();
+        Step(500);
+        var before = columns.Select(static c => c[^1].Transform.Position).ToList();
+        Step(3000);
+        Assert.Equal(before, columns.Select(static c => c[^1].Transform.Position));
+        Assert.All(columns, c => Assert.Equal(9.5f, c[^1].Transform.Position.Y, 0.1f));
+        columns[0][0].SceneObject.DestroyNow();         // pulled away below the others
+        columns[1][9].Velocity = new(0, 0, 3);
+        var ball = Body<SphereCollider>(new(20, 9, -5));
+        (ball.Mass, ball.UseGravity, ball.Velocity) = (5, false, new(0, 0, 8));
+        Step(150);
+        Assert.True(columns[0][9].Transform.Position.Y < 8.8f);
+        Assert.All(columns.Skip(1), static c => Assert.True(c[9].Transform.Position.Y < 9));
+    }
+
+    [Fact]
+    public void Things_go_along_with_what_carries_them_however_slowly() {
+        var lift = Body<BoxCollider>(default, b => b.Size = new(6, 1, 6));
+        lift.IsKinematic = true;
+        var box = Body<BoxCollider>(new(0, 1, 0));
+        var upper = Body<BoxCollider>(new(0, 2, 0));
+        Step(100);
+        for (int i = 0; i < 1000; i++) {
+            lift.Transform.Position += new Vector3(0.02f, 0.01f, 0) * 0.02f;
+            Step(1);
+        }
+        Assert.Equal(0.4f, box.Transform.Position.X, 0.04f);
+        Assert.Equal(0.4f, upper.Transform.Position.X, 0.06f);
+        Assert.Equal(1.2f, box.Transform.Position.Y, 0.02f);
+    }
+
+    [Fact]
     public void A_ball_rolls_over_a_plain_without_stumbling() {
         Thing<MeshCollider>(default, m => m.Mesh = Field(60, (_, _) => 0));
         var ball = Body<SphereCollider>(new(-25, 0.5f, 0.3f));

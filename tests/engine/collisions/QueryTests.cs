@@ -47,6 +47,41 @@ public sealed class QueryTests : CollisionTest {
     }
 
     [Fact]
+    public void Those_in_one_place_are_each_found_wherever_they_go() {
+        var random = new RandomSource(3);
+        Vector3[] places = [default, new(5, 0, 0), new(5, 0.2f, 0), new(0, 0, 9), new(1e9f, 0, 0)];
+        var all = new List<Collider>();
+        for (int turn = 0; turn < 3000; turn++) {
+            int which = random.Range(0, Math.Max(1, all.Count));
+            switch (random.Range(0, 8)) {
+                case < 2 when all.Count < 90: all.Add(Thing<BoxCollider>(places[random.Range(0, 4)], b => b.IsTrigger = turn % 3 == 0)); break;
+                case 2 when all.Count > 60: all[which].SceneObject.DestroyNow(); all.RemoveAt(which); break;
+                case 3 when all.Count > 0: all[which].Enabled ^= true; break;
+                case 4 when all.Count > 0: all[which].IsTrigger ^= true; break;
+                case 5 when all.Count > 0 && turn % 5 == 0:
+                    if (all[which].SceneObject.Get<RigidBody>() is { } body) body.DestroyNow(); else all[which].SceneObject.Add<RigidBody>().IsKinematic = true;
+                    break;
+                case > 5 when all.Count > 0: all[which].Transform.Position = places[random.Range(0, 5)]; break;
+            }
+            if (turn % 10 == 0)
+                foreach (var place in places[..4])
+                    Assert.Equal(all.Where(c => c.Enabled && Vector3.Distance(c.Transform.Position, place) < 0.5f).Select(static c => c.Id).Order(), Physics.Overlap(Probe.Sphere(0.01f), place).Select(static c => c.Id).Order());
+        }
+        Warnings.Clear();
+        // A body lies on all of them as on one, and falls when the last is gone.
+        foreach (var c in all) c.SceneObject.DestroyNow();
+        var pile = Enumerable.Range(0, 20).Select(static _ => Thing<BoxCollider>(default, static b => b.Size = new(4, 1, 4))).ToList();
+        var ball = Body<SphereCollider>(new(0, 1, 0));
+        foreach (var c in pile) {
+            Step(4);
+            Assert.Equal(1, ball.Transform.Position.Y, 0.02f);
+            c.SceneObject.DestroyNow();
+        }
+        Step(20);
+        Assert.True(ball.Transform.Position.Y < 0.8f);
+    }
+
+    [Fact]
     public void The_tree_finds_what_a_look_at_everything_finds() {
         var random = new RandomSource(11);
         Vector3 Place(float size) => new(random.Range(-size, size), random.Range(-size, size), random.Range(-size, size));

@@ -17,7 +17,6 @@ public partial class Hoard(string? id) : ServerEntity(id) {
 
     public Action<PropertyChange>? Changed { get; set; }
     public override uint GetSaveIntervalSeconds() => 600;
-    public override void SaveEntity(Action<bool, string?>? saveCallback) => LegacySaveEntity(saveCallback);
     public override void OnCustomTypePropertiesChanged(in PropertyChange change) => Changed?.Invoke(change);
 }
 

@@ -1,0 +1,80 @@
+using Kestrix.Common;
+using Kestrix.Common.Micro;
+using Kestrix.GameHost;
+using MessagePack;
+
+namespace GameHost.Tests.Host;
+
+public sealed class ServiceMessageTests : IDisposable {
+    readonly TestCluster _cluster = new();
+    readonly GameServer _town;
+
+    public ServiceMessageTests() => _town = _cluster.Start();
+
+    public void Dispose() => _cluster.Dispose();
+
+    static byte[] Arguments(params object?[] args) => [(byte)(MessagePackCode.MinFixArray + args.Length), .. Utils.PackRpcParameters(args)];
+
+    [Theory]
+    [InlineData("ENTITY", "OnNews", "anna Paper: rain")]
+    [InlineData("ENTITY", "ForServers", "")]
+    [InlineData("WORLD", "OnNews", "berta Paper: rain")] // she speaks for the whole server
+    [InlineData("CLUSTER", "OnNews", "berta Paper: rain")]
+    [InlineData("TOPIC", "OnNews", "")]
+    public void PushesReachWhomTheyAreFor(string type, string method, string heard) {
+        Talker[] all = [_town.CreateEntity<Talker>("Talker", "anna"), _town.CreateEntity<Talker>("Talker", "berta")];
+        Assert.True(_town.SetLocalProcessEntity(all[1]));
+        Assert.False(_town.SetLocalProcessEntity(all[0]));
+        _town.OnMicroServicePush(["nobody", "anna"], new OnPushContext("", "Paper", type), method, Arguments("rain"));
+        Assert.Equal(heard, string.Join(' ', all.SelectMany(entity => entity.Heard, (entity, word) => $"{entity.Id} {word}")));
+    }
+
+    [Fact]
+    public void WhoIsKickedOffIsSavedBeforeAnybodyHears() {
+        Fisher? fisher = null;
+        _town.CreatePersistentEntity<Fisher>("Fisher", "f", null, null, (_, _, created) => fisher = created);
+        _cluster.PollUntil(() => fisher != null);
+        fisher!.Coins = 4;
+        void Kick(string auth) => _town.OnMicroServicePush(["f"], new OnPushContext("", "AvatarServiceKickOff", "ENTITY"), "", Arguments("KickOffEntity", new KickOffEntityRequset { EntityId = "f", Auth = auth }));
+        KickOffResult[] Answers() => [.. _cluster.Services.Requests.Cast<InnerKickOffEntityResponse>().Select(answer => answer.Result)];
+        Kick("guessed");
+        Assert.Equal((false, KickOffResult.kEntityAuthNotMatched), (fisher.IsDestroyed(), Answers().Single()));
+
+        _cluster.Store.Held = new Queue<Action>();
+        Kick(fisher.Auth);
+        Kick(fisher.Auth);
+        Assert.Equal((true, 1), (fisher.IsDestroyed(), Answers().Length));
+        _cluster.Store.Held.Dequeue()();
+        Assert.Equal([KickOffResult.KSuccess, KickOffResult.KEntityNotFound], Answers().Skip(1));
+        Assert.Equal(4, _cluster.Store["entities", "f"]!["Coins"].ToInt64());
+        _cluster.Store.Held = null;
+        _town.OnMicroServicePush(["f"], new OnPushContext("", "AvatarServiceKickOff", "ENTITY"), "", Arguments("KickOffEntity", 5));
+        Assert.True(_cluster.Runtime.Log.Has("expected KickOffEntityRequest"));
+    }
+
+    [Fact]
+    public void AChannelWhosePeerIsGoneIsReset() {
+        var anna = _town.CreateEntity<Talker>("Talker", "anna");
+        var berta = _cluster.Start("harbour").CreateEntity<Talker>("Talker", "berta");
+        anna.ChannelServer(berta.GetMailbox(), nameof(Talker.Greet), "1");
+        _cluster.PollUntil(() => berta.Heard.Count == 1);
+        string version = ReadVersion(anna);
+        Mailbox peer = berta.GetMailbox();
+        berta.Destroy(false, EntityDestroyReason.MIGRATE); // says nothing to its peers
+        GameServer harbour = berta.GameServer;
+        foreach (string named in new[] { "another", version }) {
+            harbour.OnChannelHeartbeat(Utils.CreateChannelHeartBeatMessage(new ServerChannelHeartbeatRequest { HeartbeatMap = new() { [peer] = new() { ["anna"] = new HeartbeatData { Version = named, Mailbox = anna.GetMailbox() } } } }));
+        }
+        _cluster.PollUntil(() => anna.Heard.Count > 0);
+        Assert.Equal(["RESET"], anna.Heard);
+        Assert.True(_cluster.Runtime.Log.Has("channel version not matched"));
+    }
+
+    static string ReadVersion(Talker talker) {
+        var reader = new MessagePackReader(talker.BackupChannels());
+        reader.Skip(); // address
+        reader.Skip(); // queue
+        reader.Skip(); // last request
+        return reader.ReadString()!;
+    }
+}
