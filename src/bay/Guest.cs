@@ -20,7 +20,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     // What other players see of it.
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Who { get; set; } = "hero";
-    [Property(PropertyFlag.OTHER_CLIENTS)] public partial bool Walks { get; set; }
+    [Property(PropertyFlag.OTHER_CLIENTS)] public partial float Speed { get; set; }
 
     public override uint GetSaveIntervalSeconds() => 10;
     public override string GetClientName() => nameof(TownspersonOnClient);
@@ -37,8 +37,8 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     // What its player does.
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]
-    public void Go(float x, float y, float z, float face, bool walks) {
-        (hasGone, Walks) = (true, walks);
+    public void Go(float x, float y, float z, float face, float speed) {
+        (hasGone, Speed) = (true, speed);
         ChangeTransform(x, y, z, 0, face, 0);
     }
 

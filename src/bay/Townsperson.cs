@@ -6,7 +6,7 @@ namespace Bay;
 
 /// <summary>Somebody who lives in the town: has a place, or a way to go up and down, turns to guests who come near, and answers a greeting.</summary>
 public partial class Townsperson(string? id) : ArenaEntity(id) {
-    const float Speed = 1.1f, Near = 2.65f, SameFloor = 2, AnswerSeconds = 2.2f;
+    const float Near = 2.65f, SameFloor = 2, AnswerSeconds = 2.2f;
 
     Folk folk = null!;
     int next = 1, direction = 1;
@@ -15,7 +15,8 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
     /// <summary>What it looks like, and what it has to say.</summary>
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Who { get; set; } = "";
 
-    [Property(PropertyFlag.OTHER_CLIENTS)] public partial bool Walks { get; set; }
+    /// <summary>In metres a second.</summary>
+    [Property(PropertyFlag.OTHER_CLIENTS)] public partial float Speed { get; set; }
 
     public override string GetClientName() => nameof(TownspersonOnClient);
 
@@ -34,15 +35,15 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
         busy -= seconds;
         Vector3 place = Position;
         float face = folk.Face;
-        bool walks = false;
+        float speed = 0;
         if (guests.Find(guest => IsNear(guest, place)) is { } near) {
             face = Towards(near.Position - place);
         } else if (busy > 0) {
             face = Yaw;
         } else if (folk.Way.Count > 1) {
             Vector3 left = folk.Way[next] - place;
-            float step = Speed * seconds;
-            (face, walks) = (Towards(left), true);
+            float step = folk.Speed * seconds;
+            (face, speed) = (Towards(left), folk.Speed);
             if (left.Length() > step) {
                 place += left / left.Length() * step;
             } else {
@@ -51,7 +52,7 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
                 next += direction;
             }
         }
-        Walks = walks;
+        Speed = speed;
         ChangeTransform(place.X, place.Y, place.Z, 0, face, 0);
     }
 

@@ -21,7 +21,8 @@ public sealed class Neighbour {
     /// <summary>Which of the people it is: its looks and words.</summary>
     public string Who => person.Who ?? "";
 
-    public bool Walks => person.Walks;
+    /// <summary>In metres a second.</summary>
+    public float Speed => person.Speed;
 
     public float X => place.X;
     public float Y => place.Y;

@@ -57,11 +57,11 @@ public sealed class TownWorld : ITownView {
     public void Greet(Neighbour neighbour) => Player?.CallServer(nameof(Guest.Greet), neighbour.Id);
 
     /// <summary>Once a frame: the town's time goes on, and it hears where the player is.</summary>
-    public void Update(float seconds, float x, float y, float z, float face, bool walks) {
+    public void Update(float seconds, float x, float y, float z, float face, float speed) {
         untilTold -= seconds;
         if (hasArrived && untilTold <= 0) {
             untilTold = TellSeconds;
-            Player?.CallServer(nameof(Guest.Go), x, y, z, face, walks);
+            Player?.CallServer(nameof(Guest.Go), x, y, z, face, speed);
         }
         world.Update(seconds);
         if (!hasArrived && Player is { HasArrived: true }) {
