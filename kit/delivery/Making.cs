@@ -42,7 +42,7 @@ static class Making {
 
     static string FolderIn(Arguments words) {
         string folder = words.Word() ?? throw new FormatException("Two built content folders are needed; --help says more");
-        return Directory.Exists(Path.Combine(folder, "VFS")) ? folder : throw new FormatException($"{folder} is no built content: it has no folder \"VFS\"");
+        return Directory.Exists(Path.Combine(folder, "VFS")) ? Path.GetFullPath(folder) : throw new FormatException($"{folder} is no built content: it has no folder \"VFS\"");
     }
 
     static int MakeHotfix(DeliveryTree tree, PatchKeys keys, Arguments words) {

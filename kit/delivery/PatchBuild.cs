@@ -16,6 +16,9 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
     const long LargestPackage = 256 << 20;
     const string Scripts = "Recovery/LuaPayload";
 
+    // They only say which scripts there are, and the patch has a list of its own.
+    static readonly string[] lists = [.. new[] { RecoveryContentLayout.Active, RecoveryContentLayout.Bootstrap, RecoveryContentLayout.Identity, RecoveryContentLayout.Manifest }.Select(static name => "Recovery/" + name)];
+
     readonly SortedDictionary<string, GameFile> changed = new(StringComparer.Ordinal);
 
     /// <summary>What a patch can't change. Players need the whole new game for that.</summary>
@@ -72,7 +75,7 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
 
     void FindWhatIsLeft() {
         foreach (string file in Directory.EnumerateFiles(next, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(next, file).Replace('\\', '/')).Order(StringComparer.Ordinal)) {
-            if (file.StartsWith("VFS/", StringComparison.Ordinal) || file.StartsWith(Scripts, StringComparison.Ordinal) || file.EndsWith(".list", StringComparison.Ordinal) || ContentTree.IsOwn(file)) continue;
+            if (file.StartsWith("VFS/", StringComparison.Ordinal) || file.StartsWith(Scripts, StringComparison.Ordinal) || file.EndsWith(".list", StringComparison.Ordinal) || ContentTree.IsOwn(file) || lists.Contains(file)) continue;
             string before = Path.Combine(shipped, file);
             if (!File.Exists(before) || !File.ReadAllBytes(before).AsSpan().SequenceEqual(File.ReadAllBytes(Path.Combine(next, file)))) Left.Add(file);
         }

@@ -21,7 +21,8 @@ static class GameFiles {
             foreach (var meta in pack)
                 if (!meta.CombineVfs) {
                     if (seen.Add(meta.FileName)) yield return new(meta.FileName, meta.DynamicResId, pack.Key, () => File.ReadAllBytes(path));
-                } else if (table.GetBundleOffset(meta.FileNameHash, out ulong offset) && table.GetBundleSize(meta.FileNameHash, out ulong size) && seen.Add(meta.FileName))
+                } else if (!table.GetBundleOffset(meta.FileNameHash, out ulong offset) || !table.GetBundleSize(meta.FileNameHash, out ulong size)) throw new InvalidDataException($"{path} has no {meta.FileName}");
+                else if (seen.Add(meta.FileName))
                     yield return new(meta.FileName, meta.DynamicResId, pack.Key, () => VFSLoader.ReadBytes(path, offset, size) ?? throw new IOException($"{path} can't be read"));
         }
     }

@@ -53,9 +53,9 @@ sealed class LocalStore : IStore {
 
     /// <summary>Writes a last time. The next server may use the file now.</summary>
     public void Shutdown() {
-        Flush();
         if (_flushTimer != 0) TimerManager.Instance.RemoveTimer(_flushTimer);
         _flushTimer = 0;
+        Flush();
     }
 
     void Write(string json) {
@@ -112,7 +112,8 @@ sealed class LocalStore : IStore {
         if (!found && options.Upsert) (found, record) = (true, []);
         else if (!FilterQuery(query, record)) (found, record) = (false, null);
         if (found) {
-            Apply(update, record!);
+            record = (BsonDocument)record!.Clone(); // an update that fails in the middle has changed nothing
+            Apply(update, record);
             SaveEntity(collection, key, record);
         }
         Answer(() => callback?.Invoke(found, key, record));
