@@ -76,8 +76,10 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
     void FindWhatIsLeft() {
         foreach (string file in Directory.EnumerateFiles(next, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(next, file).Replace('\\', '/')).Order(StringComparer.Ordinal)) {
             if (file.StartsWith("VFS/", StringComparison.Ordinal) || file.StartsWith(Scripts, StringComparison.Ordinal) || file.EndsWith(".list", StringComparison.Ordinal) || ContentTree.IsOwn(file) || lists.Contains(file)) continue;
-            string before = Path.Combine(shipped, file);
-            if (!File.Exists(before) || !File.ReadAllBytes(before).AsSpan().SequenceEqual(File.ReadAllBytes(Path.Combine(next, file)))) Left.Add(file);
+            string before = Path.Combine(shipped, file), now = Path.Combine(next, file);
+            if (File.Exists(before) && File.ReadAllBytes(before).AsSpan().SequenceEqual(File.ReadAllBytes(now))) continue;
+            if (ContentBundles.IsReplaceable(file)) changed[file] = new(file, 0, file, () => File.ReadAllBytes(now));
+            else Left.Add(file);
         }
     }
 
