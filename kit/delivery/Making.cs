@@ -1,5 +1,6 @@
 using System.Globalization;
 using Builder;
+using Client.Content;
 using Kit;
 
 namespace Delivery;
@@ -16,13 +17,13 @@ static class Making {
           --server   how games reach it, "http://127.0.0.1:8123" without it; several with blanks between them
           --key      the private key (PEM) that it is signed with; that of this machine's own builds without it
           --region   "na" or "asia"
-          --zone     the setting "ZoneCode" of the game, if it has one
+          --zone     the setting "ZoneCode" of the game, when it has another than usual
         """;
 
     /// <summary>Gives the exit code.</summary>
     public static int Run(Arguments words) {
         string folder = words.Option("--folder") ?? "delivery";
-        var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", words.Option("--zone") ?? "");
+        var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", words.Option("--zone") ?? LauncherConfig.ZoneName);
         if (words.Option("--server") is { } servers) tree.Servers = servers.Split(' ', StringSplitOptions.RemoveEmptyEntries);
         var keys = new PatchKeys(words.Option("--key"));
         string? wanted = words.Option("--number");      // options first: their values look like words

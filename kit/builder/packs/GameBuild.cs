@@ -48,7 +48,7 @@ sealed class GameBuild(string target, string root) {
     }
 
     static string KeyOf(List<Imported> imported) {
-        var all = new StringBuilder("13\n");             // rises when the files are written otherwise
+        var all = new StringBuilder("14\n");             // rises when the files are written otherwise
         foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
@@ -90,7 +90,6 @@ sealed class GameBuild(string target, string root) {
         foreach (string always in new[] { "tqshaders", "tqfonts" }) if (!Assets.Exists(a => a.File == always)) WriteEmpty(folder, always);
         var bundles = new List<IndexRecord>(emptyBundles);
         var files = new List<IndexRecord>();
-        var shipped = new ShippedList();
         var packages = new SortedDictionary<ushort, (string Key, List<string> Files)>();
         var packs = new Dictionary<(string Pack, bool IsBundle, ushort Package), List<(ulong Key, byte[] Data)>>();
         foreach (var file in Assets.GroupBy(static a => (a.File, a.Package, a.IsBundle)).OrderBy(static f => f.Key.File, StringComparer.Ordinal).ThenBy(static f => f.Key.Package)) {
@@ -108,7 +107,6 @@ sealed class GameBuild(string target, string root) {
                 stored ??= FileNameOf(record, asset.IsBundle);
             }
             if (stored == null) continue;
-            shipped.Add(stored, data, file.Key.Package);
             if (pack == key) {
                 Directory.CreateDirectory(Path.Combine(folder, stored[..2]));
                 File.WriteAllBytes(Path.Combine(folder, stored), data);
@@ -128,7 +126,6 @@ sealed class GameBuild(string target, string root) {
         // All of them come with this game. One that is to come later is taken out of the list, and its files out of the folder.
         File.WriteAllText(Path.Combine(folder, DynamicResManager.BuiltInName), string.Join('\n', new ushort[] { 0, GameAsset.Base }.Concat(packages.Keys)));
         GameFiles.WriteRecords(folder);
-        shipped.Write(folder);
     }
 
     // One pack for each folder and package, and more when it grows large.

@@ -7,7 +7,7 @@ sealed record GameFile(string Name, ushort Package, string Place, Func<byte[]> R
 
 /// <summary>All that a built game can have replaced.</summary>
 static class GameFiles {
-    static readonly string[] lists = [AssetMetaMapper.FileName, Tq5Manifest.FileName, DynamicResManager.PackagesName];
+    static readonly string[] lists = [AssetMetaMapper.FileName, LauncherAssetInfo.FileName, Tq5Manifest.FileName, DynamicResManager.PackagesName];
 
     /// <summary>What is there, in the order of the packs. Files that are to come later may be missing.</summary>
     public static IEnumerable<GameFile> In(string vfs) {
