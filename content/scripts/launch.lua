@@ -4,13 +4,19 @@ local people, gulls, sounds, hands = require "bay.people", require "bay.gulls", 
 
 Launch = {}
 
-local time, hint, hintTime = 0, nil, 0
+local time, hint, hintTime, veil = 0, nil, 0, nil
 local isReady, isPlaying = false, false
 
 local function start()
     isPlaying = true
     menu.close()
-    hint = hint or ui.text(ui.canvas("First steps", 5).transform, hands.hint, 24, 0, -64, 1600, ui.paper, TextAlign.centre, { 0.5, 0 })
+    if not hint then
+        local canvas = ui.canvas("First steps", 5)
+        local plate = ui.plate(canvas.transform, 0, -48, 960, 56, ui.ink, { 0.5, 0 })
+        ui.text(plate.transform, hands.hint, 22, 0, 0, 960, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+        hint = canvas.sceneObject:get(UIGroup)
+        hint.blocksPointer = false
+    end
     hintTime = 12
 end
 
@@ -22,6 +28,7 @@ function Launch.Init()
         people.init()
         gulls.init()
         menu.init(start)
+        veil = ui.veil()
         sounds.init()
         hands.init(menu.open)
         menu.onSound, things.onBell = sounds.setVolume, sounds.bell
@@ -53,12 +60,15 @@ function Update(delta)
     menu:update(delta)
     if hint and hintTime > 0 then
         hintTime = hintTime - delta
-        hint.colour = Colour(0.957, 0.937, 0.902, math.max(0, math.min(1, hintTime)))
+        hint.alpha = math.max(0, math.min(1, hintTime))
     end
 end
 
 function LateUpdate()
-    if isReady then eye.update(Time.delta, time, isPlaying) end
+    if not isReady then return end
+    eye.update(Time.delta, time, isPlaying)
+    things.follow()
+    veil.colour = Colour(0.08, 0.1, 0.16, hero.veil)
 end
 
 -- Before a restart, and before the program ends.

@@ -23,16 +23,20 @@ public static class Life {
         if (o.Alive() && !Refused(o)) o.End();
     }
 
-    /// <summary>Ends everything that is due. What the callbacks destroy in turn goes in the same call.</summary>
+    /// <summary>Ends everything that is due. What the callbacks destroy in turn goes in the same call, unless that has no end.</summary>
     internal static void EndDue() {
-        for (int i = 0; i < waiting.Count; i++) {
-            var (o, due) = waiting[i];
-            if (o.IsGone || due > Time.Game) continue;
-            o.IsLeaving = true;
-            Guard.Run(o.End);
-            if (!o.EndsLate) o.IsGone = true;
-        }
-        waiting.RemoveAll(static w => w.Object.IsGone || w.Object.IsLeaving);
+        int seen = 0, kept = 0;
+        for (int round = 0; seen < waiting.Count && round < 100; round++)
+            for (int end = waiting.Count; seen < end; seen++) {
+                var (o, due) = waiting[seen];
+                if (o.IsGone || due > Time.Game) continue;
+                o.IsLeaving = true;
+                Guard.Run(o.End);
+                if (!o.EndsLate) o.IsGone = true;
+            }
+        for (int i = 0; i < waiting.Count; i++)
+            if (i >= seen || !waiting[i].Object.IsGone && !waiting[i].Object.IsLeaving) waiting[kept++] = waiting[i];
+        waiting.RemoveRange(kept, waiting.Count - kept);
     }
 
     internal static void Forget() => waiting.Clear();

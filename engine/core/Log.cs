@@ -65,7 +65,7 @@ public static class Log {
 
     /// <summary>Hands the lines of other threads to the handlers.</summary>
     internal static void Deliver() {
-        while (others.TryDequeue(out var line)) Raise(line.Text, line.Stack, line.Kind);
+        for (int left = others.Count; left > 0 && others.TryDequeue(out var line); left--) Raise(line.Text, line.Stack, line.Kind);       // others go on writing meanwhile
     }
 
     static void Raise(string text, string stack, LogKind kind) {

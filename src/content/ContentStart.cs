@@ -7,6 +7,7 @@ namespace Client.Content;
 /// <summary>What files, bundles and assets do at the start, in each frame and at the end.</summary>
 public static class ContentStart {
     public static void Join(AreaSteps steps) {
+        BaseContentHealth.Install();
         steps.Add("UT_PrefabPoolManager.Init", static () => UT_PrefabPoolManager.Instance.Init());
 
         steps.Add("NewResourceManager.PreUpdate", static () => NewResourceManager.Instance.PreUpdate());

@@ -31,7 +31,7 @@ var classes = Task.Run(static () => StoredType.Find(nameof(LA_LuaComponent)));
 using var fresh = wanted.Picture != null || wanted.Tour != null ? new FreshFolder() : null;
 try {
     App.Start(new AppOptions {
-        Product = "Lantern Bay", Identifier = "lanternbay", Version = "1.0",
+        Product = Product.Name, Identifier = Product.Identifier, Version = Product.Version,
         Mode = wanted.Headless ? AppMode.Headless : wanted.Picture != null || wanted.Tour != null ? AppMode.OffScreen : AppMode.Window,
         Width = wanted.Width, Height = wanted.Height, PersistentFolder = fresh?.Path,
         Device = wanted.IsPhone ? DeviceProfile.Phone : DeviceProfile.Desktop

@@ -14,7 +14,11 @@ sealed class Tour(string folder) {
         Directory.CreateDirectory(folder);
         App.RunFrames(90);
         Keep("title");
-        Click("Go ashore");
+        if (App.Device.IsPhone) Click("Go ashore");
+        else {
+            Press(Key.Down);
+            Press(Key.Enter);
+        }
         App.RunFrames(150);
         Keep("pier");
         if (App.Device.IsPhone) PlayWithFingers();
@@ -50,6 +54,12 @@ sealed class Tour(string folder) {
     }
 
     void PlayWithKeys() {
+        // A jump off the pier ends where she stood.
+        Hold(20, Key.A, Key.Space);
+        Hold(50, Key.A);
+        App.RunFrames(85);
+        if (Scene.FindObject("Hero")!.Transform.Position.Y < 1) Log.Error("Nobody helps her out of the sea");
+        Walk(2, -7);
         Hold(130, Key.W);
         Hold(20, Key.W, Key.Space);
         Keep("quay");

@@ -1,3 +1,4 @@
+using System.Text;
 using Client.Base;
 using Client.Content;
 using Client.Game;
@@ -13,8 +14,9 @@ namespace Client.Tests;
 /// <summary>The main component with real managers, and scripts out of a folder.</summary>
 public sealed class GameMainTests : GameTest {
     static void Script(string text) {
-        File.WriteAllText(Path.Combine(Shipped, "Recovery/LuaPayload/launch.lua"), text);
-        RecoveryLuaRuntimeContext.Initialize();
+        string folder = Path.Combine(Shipped, "Recovery");
+        ScriptPayloads.Write(folder, Product.Identifier, [("launch.lua", Encoding.UTF8.GetBytes(text))]);
+        Assert.True(RecoveryLuaRuntimeContext.TryInitialize(new RecoveryFileContentReader(folder), out string? error), error);
     }
 
     static GameMain Start(bool testScene = false) {

@@ -12,8 +12,8 @@ class TestClient : IClientProxy {
     public int Port => 0;
     public string SessionId => "";
     public string GateId => "";
-    public IGateHandler GateHandler => throw new NotSupportedException();
-    public ByteString BinarySessionId => ByteString.Empty;
+    public virtual IGateHandler GateHandler => throw new NotSupportedException();
+    public virtual ByteString BinarySessionId => ByteString.Empty;
     public void Call<TArguments>(string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw new NotSupportedException();
     public void CallRpcMessage(uint msgId, ReadOnlySpan<byte> msg) => throw new NotSupportedException();
     public void LoseConnection() => throw new NotSupportedException();

@@ -35,6 +35,7 @@ function eye.update(delta, time, follows)
 
     local drift = math.sin(time * 0.1)
     camera.position = { mix(home.x + drift * 0.8, x + bx * shownAway, t), mix(home.y + 0.15 * math.sin(time * 0.17), y + by * shownAway, t), mix(home.z, z + bz * shownAway, t) }
+    hero.show(t < 1 or shownAway > 1.1)                 -- at a wall it looks past her, not into her head
     camera.eulerAngles = { mix(home.pitch, eye.pitch, t), home.yaw + drift * 1.2 + ((eye.yaw - home.yaw - drift * 1.2 + 540) % 360 - 180) * t, 0 }
 end
 

@@ -5,7 +5,7 @@ local down <const> = Vector3(0, -1, 0)
 -- Where the sole of a foot touches: its middle and four places round it, so that nobody falls between two planks.
 local sole <const> = { { 0, 0 }, { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0.12 } }
 
--- The height of the ground below a point, up to a depth, and the name of what lies there; nothing over the open sea.
+-- The height of the ground below a point, up to a depth, and the name of what lies there; nothing where there is none.
 function ground.below(x, y, z, depth)
     local top, name
     for _, place in ipairs(sole) do
@@ -35,6 +35,15 @@ function ground.slide(x, y, z, dx, dz, radius)
         dx, dz = dx - nx * into, dz - nz * into
     end
     return 0, 0
+end
+
+-- Whether there is room to stand for somebody who comes back here: no edge within a step.
+function ground.isWide(x, y, z)
+    for _, place in ipairs(sole) do
+        local floor = ground.below(x + place[1] * 5, y + 0.5, z + place[2] * 5, 1)
+        if not floor then return false end
+    end
+    return true
 end
 
 return ground

@@ -1,13 +1,15 @@
 -- The figure that the player leads: turns at once, is fast within a fifth of a second, has weight when it lands.
 local ground, sounds = require "bay.ground", require "bay.sounds"
 
-local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0 }
-local walk <const>, run <const>, jump <const>, gravity <const>, radius <const> = 1.5, 4, 4.6, 13, 0.3
+-- Veil: how much hides the picture while the sea brings her back. Others: the places of those whom she walks round.
+local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {} }
+local walk <const>, run <const>, jump <const>, gravity <const>, radius <const>, deep <const>, away <const> = 1.5, 4, 4.6, 13, 0.3, -0.6, 0.62
 local object, animator, state, landed
 local vx, vy, vz = 0, 0, 0
 local lasts <const> = { Walk = 1, Run = 0.62 }         -- seconds of the clips in which feet come down: at their beginning and in the middle
 local stride = 0                                        -- how much of such a clip has passed, 0 to 1
 local waving = 0                                        -- seconds left
+local body, spot, dry, untilDry, wet                          -- the last place with dry feet; wet: seconds since she fell into the sea
 
 local function play(name, fade)
     if state == name then return end
@@ -20,7 +22,9 @@ function hero.init()
     object = Asset.load("people/hero", ObjectTemplate):instantiate()
     object.name = "Hero"
     animator = object:get(Animator)
-    hero.transform = object.transform
+    hero.transform, body = object.transform, object:getBelow(SkinnedRenderer)
+    spot = object.transform:find("Spot")
+    dry, untilDry, wet = { x = hero.x, y = hero.y, z = hero.z }, 0, nil
     play("Idle")
     hero.update(0, 0, 0, false, false)
 end
@@ -30,8 +34,35 @@ function hero.wave()
     animator:play("Wave", 0, 0.2)
 end
 
+-- A camera that is close behind her sees past her.
+function hero.show(isSeen) body.enabled = isSeen end
+
+-- Who falls into the sea stands where she stood last, as soon as nobody looks.
+local function swim(delta)
+    local before = wet
+    wet = wet + delta
+    if before < 0.5 and wet >= 0.5 then hero.x, hero.y, hero.z, vx, vy, vz = dry.x, dry.y, dry.z, 0, 0, 0 end
+    if wet < 0.5 then hero.y = hero.y - delta end
+    hero.veil = math.max(0, math.min(1, wet < 0.5 and wet / 0.35 or (1.1 - wet) / 0.4))
+    if wet > 1.1 then wet = nil end
+end
+
+-- People stand firm: a step ends beside them.
+local function keepApart(x, z)
+    for _, other in ipairs(hero.others) do
+        local dx, dz = x - other.x, z - other.z
+        local far = math.sqrt(dx * dx + dz * dz)
+        if far < away and far > 0.01 and math.abs(hero.y - other.y) < 1.7 then x, z = other.x + dx / far * away, other.z + dz / far * away end
+    end
+    return x, z
+end
+
 -- Where to go, in the world, up to 1 long.
 function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
+    if wet then
+        swim(delta)
+        wantX, wantZ, wantsJump = 0, 0, false
+    end
     local want = math.min(1, math.sqrt(wantX * wantX + wantZ * wantZ))
     local top = (isSlow and walk or run) * want
     if want > 0.01 then
@@ -43,20 +74,30 @@ function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
     vx, vz = vx + (s * top - vx) * grip, vz + (c * top - vz) * grip
 
     local dx, dz = ground.slide(hero.x, hero.y, hero.z, vx * delta, vz * delta, radius)
-    local floor, on = ground.below(hero.x + dx, hero.y + 0.5, hero.z + dz, 4)
-    if floor then hero.x, hero.z = hero.x + dx, hero.z + dz       -- nobody walks into the sea
-    else vx, vz, floor = 0, 0, ground.below(hero.x, hero.y + 0.5, hero.z, 4) or hero.y end
+    hero.x, hero.z = keepApart(hero.x + dx, hero.z + dz)
+    local floor, on = ground.below(hero.x, hero.y + 0.5, hero.z, 60)
+    floor = floor or -20
 
     local isDown = vy <= 0 and hero.y - floor < (vy == 0 and 0.45 or 0.02)
     if isDown then
         if vy < -2 then landed = 0.22 end
         vy = 0
         hero.y = hero.y + (floor - hero.y) * math.min(1, delta * 18)       -- soft over steps
+        untilDry = untilDry - delta
+        if untilDry < 0 and floor > 0.3 then
+            untilDry = 0.3
+            if ground.isWide(hero.x, floor, hero.z) then dry = { x = hero.x, y = floor, z = hero.z } end
+        end
         if wantsJump then vy = jump end
-    else
+    elseif not wet then
         vy = vy - gravity * delta
         hero.y = math.max(floor, hero.y + vy * delta)
         if hero.y == floor and vy < 0 then isDown, landed, vy = true, vy < -3 and 0.22 or nil, 0 end
+    end
+
+    if hero.y < deep and not wet then
+        wet = 0
+        sounds.splash(hero.transform)
     end
 
     hero.speed = math.sqrt(vx * vx + vz * vz)
@@ -82,6 +123,7 @@ function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
 
     hero.transform.position = { hero.x, hero.y, hero.z }
     hero.transform.eulerAngles = { 0, hero.face, 0 }
+    spot.localPosition = { 0, floor - hero.y + 0.03, 0 }
 end
 
 return hero

@@ -1,12 +1,44 @@
--- The title screen, the menu during the game, and the settings that both open.
+-- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
 local ui, words = require "bay.ui", require "bay.words"
 
 local menu = { isOpen = true }
+local show
 local canvas, pages, shown, age = nil, {}, nil, 0
+local controls, number, mark, wasTilted = {}, {}, nil, false           -- of each page: what keys choose among, and what they have chosen
 
-local function show(name)
+-- The bar beside the control that keys and pad have chosen. A mouse needs none.
+local function choose(at)
+    local all = controls[menu.page]
+    number[menu.page] = (at - 1) % #all + 1
+    local control = all[number[menu.page]]
+    mark.transform:setParent(shown.transform)
+    ui.place(mark, control.x - 16, control.y - 16, 6, 32)
+    mark.sceneObject.active = true
+end
+
+-- Up and down choose, Enter and the lower button of a pad press, left and right turn.
+local function readKeys()
+    if Input.mouseMovement.x ~= 0 then mark.sceneObject.active = false end
+    local stick, chosen = Input.leftStick, number[menu.page] or 0
+    local isTilted = math.abs(stick.x) + math.abs(stick.y) > 0.6
+    local tilted = isTilted and not wasTilted
+    wasTilted = isTilted
+    if Input.wentDown(Key.down) or Input.wentDown(Key.padDown) or tilted and stick.y < -0.5 then return choose(chosen + 1) end
+    if Input.wentDown(Key.up) or Input.wentDown(Key.padUp) or tilted and stick.y > 0.5 then return choose(math.max(chosen, 1) - 1) end
+    if menu.page == "settings" and Input.wentDown(Key.padEast) then return show(menu.back) end
+    local control = controls[menu.page][chosen]
+    if Input.wentDown(Key.enter) or Input.wentDown(Key.padSouth) then
+        if control and mark.sceneObject.active then control.press() else choose(1) end
+    elseif control and mark.sceneObject.active then
+        if Input.wentDown(Key.left) or Input.wentDown(Key.padLeft) or tilted and stick.x < -0.5 then control.turn(-1)
+        elseif Input.wentDown(Key.right) or Input.wentDown(Key.padRight) or tilted and stick.x > 0.5 then control.turn(1) end
+    end
+end
+
+function show(name)
     for key, page in pairs(pages) do page.active = key == name end
-    shown, age, menu.isOpen = name and pages[name], 0, name ~= nil
+    shown, age, menu.isOpen, menu.page = name and pages[name], 0, name ~= nil, name
+    mark.sceneObject.active = false
     canvas.sceneObject:get(UIGroup).alpha = 0
     Cursor.visible = menu.isOpen
 end
@@ -18,12 +50,12 @@ local function soundTo(value)
 end
 
 local function title(onStart)
-    local page = ui.plate(canvas.transform, 112, 264, 700, 480)
-    local name = ui.text(page.transform, "title", 96, 56, 40, 620, ui.accent)
+    local page = ui.plate(canvas.transform, 64, 0, 448, 400, ui.ink, { 0, 0.5 })      -- leaves lantern and figure free
+    local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
     name.font = Asset.load("fonts/title", Font)
-    ui.button(page.transform, "start", 56, 216, 352, onStart, true)
-    ui.button(page.transform, "settings", 56, 288, 352, function() menu.back = "title"; show("settings") end)
-    ui.button(page.transform, "leave", 56, 360, 352, App.quit)
+    ui.button(page.transform, "start", 40, 152, 368, onStart, true)
+    ui.button(page.transform, "settings", 40, 224, 368, function() menu.back = "title"; show("settings") end)
+    ui.button(page.transform, "leave", 40, 296, 368, App.quit)
     return page.sceneObject
 end
 
@@ -51,8 +83,13 @@ local function settings()
 end
 
 function menu.init(onStart)
-    canvas = ui.canvas("Menu", 100)
-    pages = { title = title(onStart), pause = pause(), settings = settings() }
+    canvas = ui.canvas("Menu", 100, LC_OnHookHelper.IsMobile() and 620)      -- thumbs need more room
+    mark = ui.plate(canvas.transform, 0, 0, 6, 32, ui.accent)
+    mark.pointerTarget = false
+    for name, make in pairs { title = title, pause = pause, settings = settings } do
+        ui.controls = {}
+        pages[name], controls[name] = make(onStart), ui.controls
+    end
     show("title")
 end
 
@@ -61,6 +98,7 @@ function menu.close() show(nil) end
 function menu.open() show("pause") end
 
 function menu.update(_, delta)
+    if shown then readKeys() end
     if shown and age < 0.15 then
         age = math.min(0.15, age + delta)
         local t = 1 - (1 - age / 0.15) ^ 3

@@ -18,7 +18,7 @@ local function person(given)
     local x, z, face, target = from[1], from[2], given.face or 90, to
     local y = ground.below(x, given.who == "gardener" and 8 or 3.5, z, 6)
     local animator, state = object:get(Animator), nil
-    local person = { transform = object.transform, place = { x = x, y = y, z = z }, reach = 2.6, busy = 0 }
+    local person = { transform = object.transform, place = { x = x, y = y, z = z }, height = 1.95, reach = 2.6, busy = 0 }
 
     local function play(name)
         if state ~= name then state = name; animator:play(name, 0, 0.25) end
@@ -29,7 +29,7 @@ local function person(given)
         self.busy = 2.2
         hero.wave()
         animator:play("Wave", 0, 0.2)
-        things.tell(given.who)
+        things.tell(given.who, self)
     end
     function person:update(delta)
         if self.busy > 0 then
@@ -60,7 +60,11 @@ local function person(given)
 end
 
 function people.init()
-    for _, given in ipairs(folk) do things.add(person(given)) end
+    for number, given in ipairs(folk) do
+        local one = person(given)
+        things.add(one)
+        hero.others[number] = one.place
+    end
 end
 
 return people

@@ -2,7 +2,7 @@
 local gulls = require "bay.gulls"
 
 local sounds = {}
-local step <const>, click <const>, bell <const>, ground <const> = Sound.idOf("Play_Step"), Sound.idOf("Play_Click"), Sound.idOf("Play_Bell"), Sound.idOf("Ground")
+local step <const>, click <const>, bell <const>, splash <const>, ground <const> = Sound.idOf("Play_Step"), Sound.idOf("Play_Click"), Sound.idOf("Play_Bell"), Sound.idOf("Play_Splash"), Sound.idOf("Ground")
 local stone <const>, grass <const>, wood <const> = Sound.idOf("Stone"), Sound.idOf("Grass"), Sound.idOf("Wood")
 local planks <const> = { Pier = true, ["Pier end"] = true, ["Tea house"] = true, Barrel = true, Crate = true }
 local tune <const> = Sound.idOf("Near_Tune")            -- asked for in every frame
@@ -50,6 +50,8 @@ function sounds.step(transform, on, height)
     Sound.choose(ground, kind, transform.sceneObject)
     Sound.post(step, transform.sceneObject)
 end
+
+function sounds.splash(transform) Sound.post(splash, transform.sceneObject) end
 
 function sounds.bell(transform) Sound.post(bell, transform.sceneObject) end
 

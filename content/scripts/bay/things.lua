@@ -3,11 +3,11 @@ local hero, ui, words = require "bay.hero", require "bay.ui", require "bay.words
 
 local things = {}
 local hour <const> = 300                                -- seconds; they are short in the bay
-local all, near, hint, shown, key = {}, nil, nil, nil, nil
-local speech, speechTime = nil, 0
+local all, near, key = {}, nil, nil
+local hint, speech, speaker, speechTime = nil, nil, nil, 0
 
 local function door(object)
-    local door = { transform = object.transform, x = 0.5, z = -0.3, reach = 2.1, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
+    local door = { transform = object.transform, x = 0.5, z = -0.3, height = 1.5, reach = 2.1, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
     function door:says() return self.wants == 0 and "open" or "close" end
     function door:use() self.wants = 1 - self.wants end
     function door:update(delta)
@@ -19,7 +19,7 @@ local function door(object)
 end
 
 local function bell(object)
-    local bell = { transform = object.transform, x = 0, z = 0, reach = 2.4, swing = 0, time = 0, rings = hour }
+    local bell = { transform = object.transform, x = 0, z = 0, height = 0.4, reach = 2.4, swing = 0, time = 0, rings = hour }
     function bell:says() return "ring" end
     function bell:use()
         self.swing, self.time = 32, 0
@@ -45,14 +45,16 @@ function things.init(useKey)
     for _, object in ipairs(Scene.findTagged("Bell")) do all[#all + 1] = bell(object) end
     for _, thing in ipairs(all) do thing.place = thing.transform:toWorld { thing.x, 0, thing.z } end
     local canvas = ui.canvas("Hints", 10)
-    hint = ui.label(canvas.transform, 24, 0, -160, 600, ui.paper, TextAlign.centre, { 0.5, 0 })
-    speech = ui.label(canvas.transform, 28, 0, -232, 1200, ui.accent, TextAlign.centre, { 0.5, 0 })
+    hint, speech = ui.sign(canvas.transform, 22, 400), ui.sign(canvas.transform, 26, 460)
 end
 
 function things.add(thing) all[#all + 1] = thing end
 
--- What somebody says stands over the hint for a while.
-function things.tell(name) speech.text, speechTime = words[name], 4 end
+-- What somebody says stands over the head for a while.
+function things.tell(name, who)
+    speaker, speechTime = who, 4
+    speech.set("<color=" .. ui.accent .. ">" .. words[name .. "Name"] .. "</color>\n" .. words[name])
+end
 
 function things.use() if near then near:use() end end
 
@@ -61,7 +63,7 @@ function things.canUse() return near ~= nil end
 function things.update(delta, isPlaying)
     if speechTime > 0 then
         speechTime = speechTime - delta
-        if speechTime <= 0 then speech.text = "" end
+        if speechTime <= 0 then speech.set "" end
     end
     near = nil
     local best = math.huge
@@ -71,8 +73,13 @@ function things.update(delta, isPlaying)
         local away = dx * dx + dz * dz
         if away < thing.reach ^ 2 and away < best and math.abs(thing.place.y - hero.y) < 3 then near, best = thing, away end
     end
-    local text = isPlaying and near and key .. words[near:says()] or ""
-    if text ~= shown then shown, hint.text = text, text end
+    hint.set(isPlaying and near and not (speechTime > 0 and near == speaker) and key .. words[near:says()] or "")
+end
+
+-- After the camera has moved.
+function things.follow()
+    if near then hint.stand(near.place.x, near.place.y + near.height, near.place.z) end
+    if speaker then speech.stand(speaker.place.x, speaker.place.y + speaker.height, speaker.place.z) end
 end
 
 return things

@@ -1,7 +1,8 @@
 -- The pieces that all panels are made of. Places count from the upper left, in units of a screen 1080 high.
 local words, sounds = require "bay.words", require "bay.sounds"
 
-local ui = { ink = "#1C2333E6", slate = "#2A3349", paper = "#F4EFE6", quiet = "#A9A7C4", accent = "#FFB45A", night = "#141A28" }
+-- Controls: those made since somebody put an empty list there, each with what a key does to it.
+local ui = { controls = {}, ink = "#1C2333E6", slate = "#2A3349", paper = "#F4EFE6", quiet = "#A9A7C4", accent = "#FFB45A", night = "#141A28" }
 
 function ui.place(element, x, y, width, height, corner)
     local rect = element.rect or element.transform
@@ -13,11 +14,20 @@ function ui.place(element, x, y, width, height, corner)
     return element
 end
 
-function ui.canvas(name, order)
+function ui.canvas(name, order, tall)
     local canvas = SceneObject(name):add(Canvas)
-    canvas.referenceSize, canvas.sortingOrder = { 1920, 1080 }, order or 0
+    tall = tall or 1080
+    canvas.referenceSize, canvas.sortingOrder = { tall * 16 / 9, tall }, order or 0
     canvas.sceneObject:add(UIGroup)
     return canvas
+end
+
+-- Covers the whole picture, in whatever colour it is given.
+function ui.veil()
+    local veil = SceneObject("Veil", ui.canvas("Veil", 50).transform):add(Image)
+    veil.transform:setAnchors({ 0, 0 }, { 1, 1 })
+    veil.transform.sizeDelta, veil.colour, veil.pointerTarget = { 0, 0 }, "#00000000", false
+    return veil
 end
 
 function ui.plate(above, x, y, width, height, colour, corner)
@@ -32,15 +42,44 @@ function ui.label(above, size, x, y, width, colour, align, corner)
     return ui.place(label, x, y, width, size * 1.4, corner)
 end
 
+-- A dark plate, as large as its text, that stands over a point of the world.
+function ui.sign(above, size, widest)
+    local plate = ui.plate(above, 0, 0, 0, 0, ui.ink, { 0, 0 })
+    local label = ui.label(plate.transform, size, 0, 0, 0, ui.paper, TextAlign.centre)
+    local sign, edge = { text = "" }, size * 0.6
+    plate.transform.pivot, plate.pointerTarget, plate.sceneObject.active = { 0.5, 0 }, false, false
+
+    function sign.set(text)
+        if text == sign.text then return end
+        sign.text, label.text = text, text
+        plate.sceneObject.active = text ~= ""
+        local room = label:measure(text, widest)
+        ui.place(label, edge, edge * 0.7, room.x + 1, room.y)
+        plate.transform.size = { room.x + 1 + edge * 2, room.y + edge * 1.4 }
+    end
+
+    function sign.stand(x, y, z)
+        if sign.text == "" then return end
+        local at = Camera.main:worldToScreen { x, y, z }
+        plate.colour = at.z > 0 and ui.ink or "#00000000"
+        label.colour = at.z > 0 and ui.paper or "#00000000"
+        plate.transform.position = { at.x, at.y, 0 }
+    end
+
+    return sign
+end
+
 -- A label that shows one of our words, in whatever language.
 function ui.text(above, key, ...) return words.follow(ui.label(above, ...), key) end
 
-local function control(above, class, name, x, y, width, height)
-    return ui.place(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), x, y, width, height)
+local function control(above, class, name, x, y, width, height, press, turn)
+    local control = ui.place(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), x, y, width, height)
+    ui.controls[#ui.controls + 1] = { y = y + height / 2, x = x, press = function() press(control) end, turn = function(way) if turn then turn(control, way) end end }
+    return control
 end
 
 function ui.button(above, key, x, y, width, action, isFirst)
-    local button = control(above, Button, "Button", x, y, width, 56)
+    local button = control(above, Button, "Button", x, y, width, 56, function(button) button.clicked:raise() end)
     local label = button.sceneObject:getBelow(Label)
     label.fontSize = 24
     words.follow(label, key)
@@ -54,14 +93,14 @@ function ui.button(above, key, x, y, width, action, isFirst)
 end
 
 function ui.slider(above, x, y, width, value, changed)
-    local slider = control(above, Slider, "Slider", x, y, width, 40)
+    local slider = control(above, Slider, "Slider", x, y, width, 40, function() end, function(slider, way) slider.value = slider.value + way * 0.1 end)
     slider.value = value
     slider.changed:add(changed)
     return slider
 end
 
 function ui.toggle(above, x, y, isOn, changed)
-    local toggle = control(above, Toggle, "Toggle", x, y, 40, 40)
+    local toggle = control(above, Toggle, "Toggle", x, y, 40, 40, function(toggle) toggle.isOn = not toggle.isOn end, function(toggle, way) toggle.isOn = way > 0 end)
     toggle.sceneObject:getBelow(Label).text = ""
     toggle.isOn, toggle.targetGraphic.colour = isOn, "#7A8BB5"
     toggle.changed:add(changed)
@@ -69,7 +108,7 @@ function ui.toggle(above, x, y, isOn, changed)
 end
 
 function ui.choice(above, x, y, width, options, number, changed)
-    local list = control(above, DropDown, "DropDown", x, y, width, 44)
+    local list = control(above, DropDown, "DropDown", x, y, width, 44, function(list) list.value = (list.value + 1) % #options end, function(list, way) list.value = (list.value + way) % #options end)
     list:setOptions(options)
     list.value = number - 1
     list.changed:add(function(value) changed(value + 1) end)

@@ -10,7 +10,8 @@ local texts = {
         hint = "<b>W A S D</b> walk     <b>Shift</b> slowly     <b>Space</b> jump     <b>Mouse</b> look round     <b>Esc</b> menu",
         open = "Open the door", close = "Close the door", ring = "Ring the bell", greet = "Say hello",
         fisher = "Mind the third plank. The sea likes it.", keeper = "Tea is on the stove, and the lanterns are lit.", sailor = "We leave with the wind. Not before.",
-        gardener = "The bridge takes you to the light."
+        gardener = "The bridge takes you to the light.",
+        fisherName = "Fisher", keeperName = "Keeper of the tea house", sailorName = "Sailor", gardenerName = "Gardener"
     },
     chinesesimplified = {
         title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回",
@@ -20,7 +21,8 @@ local texts = {
         hint = "<b>W A S D</b> 行走     <b>Shift</b> 慢走     <b>空格</b> 跳跃     <b>鼠标</b> 环顾     <b>Esc</b> 菜单",
         open = "开门", close = "关门", ring = "敲钟", greet = "打招呼",
         fisher = "小心第三块木板，大海最喜欢它。", keeper = "茶已煮好，灯笼也点上了。", sailor = "风来了我们就走，不早不晚。",
-        gardener = "过了桥就是灯塔。"
+        gardener = "过了桥就是灯塔。",
+        fisherName = "渔夫", keeperName = "茶馆老板", sailorName = "水手", gardenerName = "园丁"
     }
 }
 

@@ -17,6 +17,7 @@ public partial class Carousel : Component, IPointerDrag {
     float position, speed, from, time, duration, grip, seen;
     int count, selected = -1, target = -1;
     PointerEvent? drag;
+    bool isPlacing, wantsPlace;
 
     /// <summary>Its copies are the cells.</summary>
     [Stored] public SceneObject? CellTemplate { get; set; }
@@ -33,10 +34,11 @@ public partial class Carousel : Component, IPointerDrag {
         }
     }
 
-    /// <summary>In items: 2 when the third one stands in the middle.</summary>
+    /// <summary>In items: 2 when the third one stands in the middle. What is no number counts as the start.</summary>
     public float Position {
         get => position;
         set {
+            if (!float.IsFinite(value)) value = 0;
             if (position == value) return;
             position = value;
             if (Stamp != 0) Place();
@@ -109,6 +111,7 @@ public partial class Carousel : Component, IPointerDrag {
 
     /// <inheritdoc/>
     protected override void OnLateUpdate() {
+        if (wantsPlace) Place();
         float delta = Time.RealDelta;
         if (drag != null) {
             if (delta > 0) speed += ((position - seen) / delta - speed) * (1 - MathF.Exp(-delta / SpeedSeconds));
@@ -135,26 +138,40 @@ public partial class Carousel : Component, IPointerDrag {
 
     // ---- cells ----
 
+    // Whoever makes or fills a cell may change the carousel meanwhile. That is followed when all cells stand, and in the next frame if it never ends.
     void Place() {
+        wantsPlace = true;
+        if (isPlacing) return;
+        isPlacing = true;
+        try {
+            for (int round = 0; wantsPlace && round < 3; round++) {
+                wantsPlace = false;
+                PlaceCells();
+            }
+        } finally { isPlacing = false; }
+    }
+
+    void PlaceCells() {
         if (!CellTemplate.Alive()) return;
         int half = (int)MathF.Ceiling(0.5f / CellInterval), wanted = count == 0 ? 0 : 2 * half + 1;
-        while (cells.Count < wanted) Make();
+        for (int missing = wanted - cells.Count; missing > 0; missing--) Make();
         int middle = (int)MathF.Round(position);
         for (int c = 0; c < cells.Count; c++) {
-            if (!cells[c].Alive()) continue;
+            var cell = cells[c];
+            if (!cell.Alive()) continue;
             // Each item has its own cell among so many neighbours.
             int item = middle - half + (((c - middle + half) % cells.Count) + cells.Count) % cells.Count;
             float at = (item - position) * CellInterval + 0.5f;
-            var mover = cells[c].SceneObject.Get<ICarouselCell>();
+            var mover = cell.SceneObject.Get<ICarouselCell>();
             float beyond = mover == null ? CellInterval / 2 : 0;        // so that it leaves the view as a whole
             bool isSeen = (uint)item < (uint)count && at >= -beyond && at <= 1 + beyond;
-            if (cells[c].SceneObject.Active != isSeen) cells[c].SceneObject.Active = isSeen;
-            if (!isSeen) continue;
+            if (cell.SceneObject.Active != isSeen) cell.SceneObject.Active = isSeen;
+            if (!isSeen || c >= items.Count) continue;
             if (items[c] != item) {
                 items[c] = item;
-                CellFilled?.Invoke(cells[c], item);
+                try { CellFilled?.Invoke(cell, item); } catch (Exception e) { Log.Exception(e, this); }
             }
-            if (mover != null) mover.OnPosition(at); else Put(cells[c], at);
+            if (mover != null) mover.OnPosition(at); else Put(cell, at);
         }
     }
 

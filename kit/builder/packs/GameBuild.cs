@@ -1,6 +1,9 @@
+using System.Globalization;
 using System.Security.Cryptography;
 using System.Text;
 using Client.Content;
+using Client.Game;
+using Client.Scripts;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -27,6 +30,7 @@ sealed class GameBuild(string target, string root) {
     /// <summary>What keeps it from being written.</summary>
     public List<Fault> Check(List<Imported> imported) {
         content = new(imported, root);
+        foreach (var script in ScriptsIn(imported)) CheckScript(script);
         return content.Faults;
     }
 
@@ -44,7 +48,7 @@ sealed class GameBuild(string target, string root) {
     }
 
     static string KeyOf(List<Imported> imported) {
-        var all = new StringBuilder("11\n");             // rises when the files are written otherwise
+        var all = new StringBuilder("14\n");             // rises when the files are written otherwise
         foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
@@ -59,10 +63,22 @@ sealed class GameBuild(string target, string root) {
         Directory.Move(made, folder);
     }
 
+    static IEnumerable<ImportedAsset> ScriptsIn(List<Imported> imported) =>
+        imported.SelectMany(static i => i.Assets).Where(static a => a.Path.StartsWith(Scripts, StringComparison.Ordinal) && a.Path.EndsWith(".lua", StringComparison.Ordinal));
+
+    // Lua names place and fault: "bay.gulls:12: '=' expected".
+    void CheckScript(ImportedAsset script) {
+        try { ScriptPayloads.Compile(script.Path[Scripts.Length..^".lua".Length], script.Data()); } catch (LuaException e) {
+            string[] parts = e.Message.Split(':', 3);
+            bool hasLine = parts.Length == 3 & int.TryParse(parts.ElementAtOrDefault(1), NumberStyles.None, CultureInfo.InvariantCulture, out int line);
+            content.Faults.Add(new(script.Path, hasLine ? line : 1, hasLine ? parts[2].Trim() : e.Message));
+        }
+    }
+
     void WriteScripts(List<Imported> imported) => Replace("Recovery", folder => {
-        foreach (var asset in imported.SelectMany(static i => i.Assets).Where(static a => a.Path.StartsWith(Scripts, StringComparison.Ordinal))) {
-            string name = asset.Path[Scripts.Length..];
-            string file = Path.Combine(folder, name.EndsWith(".lua", StringComparison.Ordinal) ? "LuaPayload" : "", name);
+        ScriptPayloads.Write(folder, Product.Identifier, ScriptsIn(imported).Select(static a => (a.Path[Scripts.Length..], a.Data())));
+        foreach (var asset in imported.SelectMany(static i => i.Assets).Where(static a => a.Path.StartsWith(Scripts, StringComparison.Ordinal)).Except(ScriptsIn(imported))) {
+            string file = Path.Combine(folder, asset.Path[Scripts.Length..]);
             Directory.CreateDirectory(Path.GetDirectoryName(file)!);
             File.WriteAllBytes(file, asset.Data());
         }
@@ -74,7 +90,6 @@ sealed class GameBuild(string target, string root) {
         foreach (string always in new[] { "tqshaders", "tqfonts" }) if (!Assets.Exists(a => a.File == always)) WriteEmpty(folder, always);
         var bundles = new List<IndexRecord>(emptyBundles);
         var files = new List<IndexRecord>();
-        var shipped = new ShippedList();
         var packages = new SortedDictionary<ushort, (string Key, List<string> Files)>();
         var packs = new Dictionary<(string Pack, bool IsBundle, ushort Package), List<(ulong Key, byte[] Data)>>();
         foreach (var file in Assets.GroupBy(static a => (a.File, a.Package, a.IsBundle)).OrderBy(static f => f.Key.File, StringComparer.Ordinal).ThenBy(static f => f.Key.Package)) {
@@ -92,7 +107,6 @@ sealed class GameBuild(string target, string root) {
                 stored ??= FileNameOf(record, asset.IsBundle);
             }
             if (stored == null) continue;
-            shipped.Add(stored, data, file.Key.Package);
             if (pack == key) {
                 Directory.CreateDirectory(Path.Combine(folder, stored[..2]));
                 File.WriteAllBytes(Path.Combine(folder, stored), data);
@@ -111,7 +125,7 @@ sealed class GameBuild(string target, string root) {
         PackFiles.WritePackages(Path.Combine(folder, DynamicResManager.PackagesName), [.. packages.Select(static p => (p.Key, p.Value.Key, p.Value.Files))]);
         // All of them come with this game. One that is to come later is taken out of the list, and its files out of the folder.
         File.WriteAllText(Path.Combine(folder, DynamicResManager.BuiltInName), string.Join('\n', new ushort[] { 0, GameAsset.Base }.Concat(packages.Keys)));
-        shipped.Write(folder);
+        GameFiles.WriteRecords(folder);
     }
 
     // One pack for each folder and package, and more when it grows large.

@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using Engine;
+using Engine.Assets;
 using Vexmoor.Base;
 
 namespace Client.Content;
@@ -60,6 +61,7 @@ public class AssetLoader : Singleton<AssetLoader> {
             Call(callback, null);
             return null;
         }
+        if (FindCarried(assetPath, meta) is { } carried) return AddCarried(assetPath, key, carried, callback);
         var loader = BundleLoaderDependency.Instance.GetCorrectLoader(meta.FileNameHash, meta.IsBundle);
         var element = _assetPool.Get();
         (element.AssetPath, element.AssetHash, element.Priority) = (assetPath, key, priority);
@@ -68,6 +70,25 @@ public class AssetLoader : Singleton<AssetLoader> {
         loader.AddRef();
         element.LoadAssetAsync(assetPath, callback, loader);
         _pendingAsset.Enqueue(element, priority);
+        return element;
+    }
+
+    // Parts of the user interface that the program itself carries go before the shipped ones, and patched ones before both.
+    static Asset? FindCarried(string assetPath, StoredFileMeta meta) {
+        if (RodavadEzovEditorUiSources.Find(assetPath) is not { } source) return null;
+        if (PatchedCache.Instance.IsFilePatched(meta.FileName)) {
+            AssetLogger.ReleaseLog("[AndroidCdnUpdate] using patched bootstrap UI: " + assetPath);
+            return null;
+        }
+        return RodavadEzovEditorCompatibility.TryLoadSource(source, out Asset? asset) ? asset : null;
+    }
+
+    AssetElement AddCarried(string assetPath, ulong key, Asset carried, Action<AssetElement?>? callback) {
+        var element = _assetPool.Get();
+        (element.AssetPath, element.AssetHash, element.Asset) = (assetPath, key, carried);
+        element.AddRef();
+        _assetRecord.Add(key, element);
+        if (callback != null) _delayedCallbacks.Add(new(element, callback));
         return element;
     }
 

@@ -1,27 +1,45 @@
+using Engine;
+using Engine.Scenes;
+
 namespace Client.Content;
 
-/// <summary>Gathers faults of the shipped content, and hands them to whoever checks and repairs it.</summary>
+/// <summary>Tells whoever checks the content that a file of it can't be read, and asks for repairs. Any thread reports; the main thread passes it on.</summary>
 public static class BaseContentHealth {
-    static int s_sent;
+    static int s_pending, s_sent;
+    static IContentVerifier? s_verifier;
 
-    /// <summary>Makes the next start check the whole content. The checker sets these three.</summary>
-    public static Action? InvalidateProof;
-    public static Func<bool>? Repair;
-    public static Func<string>? Decision;
+    /// <summary>Once at the start of the program, on the main thread.</summary>
+    public static void Install() => FrameLoop.Add(FrameStage.BeforeRender, Pump);
 
-    /// <summary>A file that must be there can't be read. The first report takes effect; any thread.</summary>
+    /// <summary>From now on this one hears of faults; those from before its check are settled by it.</summary>
+    public static void Use(IContentVerifier verifier) => (s_verifier, s_pending, s_sent) = (verifier, 0, 0);
+
+    /// <summary>A file that must be there can't be read: the next start checks everything. The first report takes effect.</summary>
     public static void ReportBaseReadFailure(string what) {
         AssetLogger.ReleaseLogError("[BaseContent] required base read failed: " + what);
-        if (InvalidateProof is not { } invalidate || Interlocked.Exchange(ref s_sent, 1) == 1) return;
-        try { invalidate(); } catch (Exception e) {
-            Volatile.Write(ref s_sent, 0);              // the next report tries again
+        if (Volatile.Read(ref s_sent) == 1) return;
+        Interlocked.Exchange(ref s_pending, 1);
+        if (MainThread.IsCurrent) Pump();
+    }
+
+    /// <summary>Passes a report on; one that fails is tried again in the next frame.</summary>
+    public static void Pump() {
+        if (Interlocked.Exchange(ref s_pending, 0) == 0) return;
+        try {
+            Checker.InvalidateProof();
+            Interlocked.Exchange(ref s_sent, 1);
+        } catch (Exception e) {
+            Interlocked.Exchange(ref s_pending, 1);
             AssetLogger.ReleaseLogError("[BaseContent] invalidateProof failed: " + e.GetType().Name);
         }
     }
 
     /// <summary>True when somebody will repair it.</summary>
     public static bool RequestRepair() {
-        try { return Repair?.Invoke() ?? false; } catch (Exception e) {
+        try {
+            Checker.RequestRepair();
+            return true;
+        } catch (Exception e) {
             AssetLogger.ReleaseLogError("[BaseContent] requestRepair failed: " + e.GetType().Name);
             return false;
         }
@@ -29,6 +47,11 @@ public static class BaseContentHealth {
 
     /// <summary>What the checker found, in one line.</summary>
     public static string DecisionLine() {
-        try { return Decision?.Invoke() ?? "decision=UNAVAILABLE reason=NoVerifier"; } catch (Exception e) { return "decision=UNAVAILABLE reason=" + e.GetType().Name; }
+        try { return Checker.DecisionLine; } catch (Exception e) { return "decision=UNAVAILABLE reason=" + e.GetType().Name; }
     }
+
+    /// <summary>The digest of a content root that was checked.</summary>
+    public static string Take(string root) => Checker.Take(root);
+
+    static IContentVerifier Checker => s_verifier ?? throw new InvalidOperationException("nobody checks the content");
 }

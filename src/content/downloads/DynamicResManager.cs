@@ -196,7 +196,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     // What is missing is found out anew each time: an earlier download may have brought a part.
     void Begin(ushort id, DynamicResPackage package, int groupId, bool isHigh) {
         package.CalculateMetaDiff();
-        if (DownloadManager.Instance.GetPatchMetaContainer() is not { IsEmpty: false }) {
+        if (DownloadManager.Instance.GetPatchMetaContainer() == null) {
             AssetLogger.ReleaseLogError($"[DynamicResManager] It isn't known what package {id} needs: there is no list of the delivery network");
             OnPackageFailed(id);
         } else if (package.NeedDownloadSize == 0) OnPackageComplete(id);

@@ -9,15 +9,22 @@ public static class LauncherUtils {
     public static void QuitGame() => App.Quit();
 
     /// <summary>The player starts the program again.</summary>
-    public static void RestartGame() => QuitGame();
-
-    /// <summary>Forgets all patches, and has the base content checked at the next start.</summary>
-    public static bool RepairClient(bool cleanSettings) {
-        if (cleanSettings) Settings.Clear();
-        ClearAllPatchCache();
-        return BaseContentHealth.RequestRepair();
+    public static void RestartGame() {
+        AssetLogger.ReleaseLog("RestartGame");
+        QuitGame();
     }
 
+    /// <summary>Forgets all patches and what was proven of them, and has the base content checked at the next start. False when a part of that fails.</summary>
+    public static bool RepairClient(bool cleanSettings) {
+        if (cleanSettings) Settings.Clear();
+        bool isCleared = true;
+        try { ClearAllPatchCache(); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { isCleared = false; }     // told there
+        bool isRequested = BaseContentHealth.RequestRepair();
+        PatchManifestRuntime.ForgetProof();
+        return isRequested && isCleared;
+    }
+
+    /// <summary>Deletes all patches. Throws when some of them stay.</summary>
     public static void ClearAllPatchCache() {
         PatchedCache.Instance.ClearCache();
         try {
@@ -25,6 +32,7 @@ public static class LauncherUtils {
             Directory.CreateDirectory(RuntimeConst.PatchPath);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogError($"ClearAllPatchCache 失败:{e}");
+            throw;
         }
     }
 

@@ -1,6 +1,7 @@
 using System.Diagnostics.CodeAnalysis;
 using System.Text;
 using Engine;
+using Vexmoor;
 using Vexmoor.Base;
 using Vexmoor.Runtime.NewRuntimeSystem;
 
@@ -20,9 +21,16 @@ public partial class NewResourceManager {
         }
         if (MultiverseCopy(fileName) is { } meta) return LoadBytesUtils.LoadDataFromByHash(meta.AssetHash);
         if (!TryResolve(fileName, out var resolution)) return UnmanagedDataView.NullValue;
-        var data = LoadBytesUtils.LoadDataFromFilePath(resolution.PayloadPath, false);
+        var data = InNativeMemory(resolution.ReadPayloadBytes());
         AssetLogger.ReleaseLog("[LuaRecovery] " + resolution.CreateDiagnosticMessage(data.length));
         return data;
+    }
+
+    static unsafe UnmanagedDataView InNativeMemory(byte[] bytes) {
+        nint block = FileStreamNI.Alloc(bytes.Length);
+        if (block == 0) return UnmanagedDataView.NullValue;
+        bytes.CopyTo(new Span<byte>((void*)block, bytes.Length));
+        return new(block, bytes.Length);
     }
 
     /// <summary>The same as bytes; none when there is no such module.</summary>

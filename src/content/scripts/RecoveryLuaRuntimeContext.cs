@@ -1,61 +1,71 @@
 using System.Diagnostics.CodeAnalysis;
+using System.Text;
+using System.Text.Json;
 using Engine;
 
 namespace Client.Content;
 
-/// <summary>The scripts, and the small files that go with them: the folder "Recovery" of the content.</summary>
+/// <summary>The scripts, and the small files that go with them. Content that was opened comes first; without any, the shipped one. Any thread.</summary>
 public static class RecoveryLuaRuntimeContext {
-    const string Payloads = "LuaPayload";
+    static readonly Lock SyncRoot = new();
+    static volatile State? s_state;
 
-    static volatile Found? s_found;
+    // The reader is there without the resolver when only the scripts are refused.
+    sealed record State(AppOptions Run, IRecoveryContentReader? Reader, RecoveryLuaSourceResolver? Resolver, string? Error);
 
-    /// <summary>Modules by name, and by last part of the name where that is unique.</summary>
-    sealed record Found(AppOptions Run, string Root, Dictionary<string, string> Modules);
+    /// <summary>Takes the scripts of a content root. The error is a code that says why they can't run.</summary>
+    public static bool TryInitialize(IRecoveryContentReader? contentReader, out string? error) {
+        lock (SyncRoot) s_state = Load(contentReader);
+        error = s_state.Error;
+        return error == null;
+    }
 
-    static Found Current => s_found is { } known && known.Run == App.Options ? known : Find(null);
+    static State Current {
+        get {
+            if (s_state is { } known && known.Run == App.Options) return known;
+            lock (SyncRoot) return s_state is { } made && made.Run == App.Options ? made : s_state = LoadShipped();
+        }
+    }
 
-    /// <summary>Takes the scripts of a staged root, or the shipped ones.</summary>
-    public static void Initialize(string? contentRoot = null) => Find(contentRoot);
+    static State LoadShipped() {
+        try { return Load(new RecoveryFileContentReader(Path.Combine(Folders.Shipped, "Recovery"), requireExistingRoot: false)); }
+        catch (RecoveryPolicyException e) { return new(App.Options, null, null, "recovery_manifest_load_failed:" + e.GetType().Name); }
+    }
 
-    static Found Find(string? contentRoot) {
-        string root = contentRoot ?? Path.Combine(Folders.Shipped, "Recovery");
-        return s_found = new(App.Options, root, FindModules(Path.Combine(root, Payloads)));
+    static State Load(IRecoveryContentReader? reader) {
+        IRecoveryContentReader? accepted = null;
+        try {
+            if (reader == null) throw new RecoveryPolicyException("recovery_content_reader_missing");
+            if (!reader.Exists(RecoveryContentLayout.Manifest)) throw new RecoveryPolicyException("recovery_compatibility_manifest_missing");
+            var manifest = ReadManifest(reader);
+            manifest.Validate();
+            if (RecoveryBuildIdentity.Compute(manifest) != manifest.compiled_identity_sha256) throw new RecoveryPolicyException("recovery_build_identity_mismatch");
+            accepted = reader;
+            return new(App.Options, reader, new(manifest, reader), null);
+        } catch (RecoveryPolicyException e) { return new(App.Options, accepted, null, e.Code); } catch (Exception e) { return new(App.Options, accepted, null, "recovery_manifest_load_failed:" + e.GetType().Name); }
+    }
+
+    static RecoveryCompatibilityManifest ReadManifest(IRecoveryContentReader reader) {
+        try { return Json.Read<RecoveryCompatibilityManifest>(reader.ReadAllText(RecoveryContentLayout.Manifest, Encoding.UTF8)); } catch (JsonException) { throw new RecoveryPolicyException("recovery_compatibility_manifest_invalid"); }
     }
 
     /// <summary>Names are given as scripts write them: parts between dots or slashes, in any letter case, with ".lua" or without.</summary>
     public static bool TryResolve(string requestedModule, [NotNullWhen(true)] out RecoveryLuaResolution? resolution, out string? error) {
-        var found = Current;
-        string name = requestedModule.Trim().Replace('\\', '/');
-        if (name.EndsWith(".lua", StringComparison.OrdinalIgnoreCase)) name = name[..^4];
-        name = name.Replace('.', '/');
-        string? path = found.Modules.GetValueOrDefault(name);
-        resolution = string.IsNullOrEmpty(path) ? null : new(path[..^4], Path.Combine(found.Root, Payloads, path), $"{Payloads}/{path}");
-        error = path == null ? "reconstructed_module_not_admitted" : path.Length == 0 ? "ambiguous_reconstructed_module_alias" : null;
-        return resolution != null;
+        if (Current is { Resolver: { } resolver }) return resolver.TryResolve(requestedModule, out resolution, out error);
+        (resolution, error) = (null, Current.Error);
+        return false;
     }
 
     /// <summary>A file below "Protocol/" or "Config/".</summary>
     public static bool TryReadContent(string logicalPath, [NotNullWhen(true)] out byte[]? bytes, out string? error) {
-        string root = Current.Root;
-        bytes = null;
-        string path = logicalPath.Replace('\\', '/');
-        if (path.Split('/').Contains("..")) error = "recovery_path_traversal";
-        else if (!path.StartsWith("Protocol/", StringComparison.Ordinal) && !path.StartsWith("Config/", StringComparison.Ordinal)) error = "recovery_runtime_content_kind_unsupported";
-        else if (!File.Exists(Path.Combine(root, path))) error = "recovery_runtime_content_missing";
-        else {
-            bytes = File.ReadAllBytes(Path.Combine(root, path));
-            error = null;
-        }
+        (bytes, error) = (null, null);
+        try {
+            var reader = Current.Reader ?? throw new RecoveryPolicyException("recovery_content_reader_not_initialized");
+            string path = RecoveryPathRules.NormalizeRelativeFile(logicalPath);
+            if (!path.StartsWith("Protocol/", StringComparison.Ordinal) && !path.StartsWith("Config/", StringComparison.Ordinal)) throw new RecoveryPolicyException("recovery_runtime_content_kind_unsupported");
+            if (!reader.Exists(path)) throw new RecoveryPolicyException("recovery_runtime_content_missing");
+            bytes = reader.ReadAllBytes(path);
+        } catch (RecoveryPolicyException e) { error = e.Code; }
         return bytes != null;
-    }
-
-    static Dictionary<string, string> FindModules(string folder) {
-        var modules = new Dictionary<string, string>(StringComparer.OrdinalIgnoreCase);
-        if (!Directory.Exists(folder)) return modules;
-        var files = Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(folder, f).Replace('\\', '/')).Order(StringComparer.Ordinal).ToList();
-        foreach (string file in files) modules[file[..^4]] = file;
-        foreach (var same in files.GroupBy(static f => Path.GetFileNameWithoutExtension(f), StringComparer.OrdinalIgnoreCase))
-            modules.TryAdd(same.Key, same.Count() == 1 ? same.First() : "");
-        return modules;
     }
 }

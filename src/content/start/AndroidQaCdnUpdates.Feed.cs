@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Text.Json;
 using Engine;
 using Engine.Assets;
@@ -6,7 +7,11 @@ namespace Client.Content;
 
 // Where the feed comes from, and what it has to say to be accepted.
 public static partial class AndroidQaCdnUpdates {
-    const string ServersKey = "content_server", Schema = "tq5-android-cdn/v1", Revision = "2689684";
+    internal const string Schema = "tq5-android-cdn/v1";
+    internal const int Revision = 2689684;
+    const string ServersKey = "content_server";
+
+    static string RevisionText => Revision.ToString(CultureInfo.InvariantCulture);
 
     static readonly HashSet<string> settings = ["latest_version", "cdn_list", "enable_update", "FirstDownloadDynamicRes"];
 
@@ -20,13 +25,19 @@ public static partial class AndroidQaCdnUpdates {
 
     /// <summary>Where content may come from, each with "/" at its end. The build setting "content_server" names the servers, with blanks between them.</summary>
     public static List<string> ContentRoots(string region) {
-        string folder = region switch {
-            "na" => "na",
-            "asia" => "test54",
-            _ => throw new ArgumentException("Unsupported Android CDN region", nameof(region))
-        };
-        return [.. LauncherConfig.GetBuildConfig(ServersKey).Split(' ', StringSplitOptions.RemoveEmptyEntries).Where(IsSafe).Select(server => $"{server.TrimEnd('/')}/android/rodavadezov{Revision}/{folder}/")];
+        string folder = FolderOf(region);
+        return [.. LauncherConfig.GetBuildConfig(ServersKey).Split(' ', StringSplitOptions.RemoveEmptyEntries).Where(IsSafe).Select(server => $"{server.TrimEnd('/')}/{folder}")];
     }
+
+    /// <summary>Below a server; with "/" at its end.</summary>
+    internal static string FolderOf(string region) => region switch {
+        "na" => $"android/rodavadezov{Revision}/na/",
+        "asia" => $"android/rodavadezov{Revision}/test54/",
+        _ => throw new ArgumentException("Unsupported Android CDN region", nameof(region))
+    };
+
+    /// <summary>The feed that belongs to a content root.</summary>
+    internal static string FeedOf(string root, string region) => region == "na" ? root.TrimEnd('/') + "-full-en-r1/clientconfig.json" : root + "clientconfig.json";
 
     // Without encryption only from this machine, for whoever develops.
     static bool IsSafe(string server) {
@@ -41,7 +52,7 @@ public static partial class AndroidQaCdnUpdates {
     public static List<string> ConfigUrls {
         get {
             string region = Region;
-            return [.. ContentRoots(region).Select(root => region == "na" ? root.TrimEnd('/') + "-full-en-r1/clientconfig.json" : root + "clientconfig.json")];
+            return [.. ContentRoots(region).Select(root => FeedOf(root, region))];
         }
     }
 
@@ -59,7 +70,7 @@ public static partial class AndroidQaCdnUpdates {
 
     static string FindFault(JsonElement feed, string region, string expectedBaseTree, string installedVersion) {
         if (TextOf(feed, "schema") != Schema || TextOf(feed, "region") != region || TextOf(feed, "platform") != "android"
-            || TextOf(feed, "application_identifier") != App.Options.Identifier || Member(feed, "resource_revision")?.GetRawText() != Revision
+            || TextOf(feed, "application_identifier") != App.Options.Identifier || Member(feed, "resource_revision")?.GetRawText() != RevisionText
             || expectedBaseTree is not { Length: 64 } || TextOf(feed, "base_tree_sha256") != expectedBaseTree) return "Android channel or installed base does not match";
 
         if (Member(feed, "data") is not { } data || Member(data, "client_config") is not { ValueKind: JsonValueKind.Object } config

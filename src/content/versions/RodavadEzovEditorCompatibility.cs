@@ -31,7 +31,12 @@ public static class RodavadEzovEditorCompatibility {
     /// <summary>False: load it as usual.</summary>
     public static bool TryLoad<T>(string name, [NotNullWhen(true)] out T? asset) where T : EngineObject {
         asset = null;
-        if (!IsActive || !sources.TryGetValue(name, out string? path)) return false;
+        return IsActive && sources.TryGetValue(name, out string? path) && TryLoadSource(path, out asset);
+    }
+
+    /// <summary>The same by the path that authors know it under.</summary>
+    internal static bool TryLoadSource<T>(string path, [NotNullWhen(true)] out T? asset) where T : EngineObject {
+        asset = null;
         try { asset = RodavadEzovAndroidReferences.Load<T>(path); } catch (InvalidOperationException e) {
             if (!hasToldMissing) Log.Info(e.Message);   // nothing is missing that the usual way doesn't have
             hasToldMissing = true;

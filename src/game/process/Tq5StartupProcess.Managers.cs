@@ -52,8 +52,7 @@ public sealed partial class Tq5StartupProcess {
     }
 
     public void InitDownloadManager() {
-        int workers = App.Device.ProcessorCount;
-        MuliThreadJobWork.Instance.Init(workers, 2 * workers);
+        RS_JobFileWorker.InitJobSystem();
         MemoryBufferFactory.Instance.Init();
         CdnNetManager.Instance.Init();
     }

@@ -1,3 +1,4 @@
+using Client.Content;
 using Engine;
 using Engine.Assets;
 
@@ -5,12 +6,27 @@ namespace Client.Game;
 
 /// <summary>The bundles that lie in the content folder itself. All others are opened when the game needs them.</summary>
 public static class ContentBundles {
+    const string BuiltIn = "builtin.bundle";
+
+    /// <summary>A patch can bring another one of this name. What is built in is in use before anybody knows of patches.</summary>
+    public static bool IsReplaceable(string file) => !file.Contains('/') && file.EndsWith(".bundle", StringComparison.Ordinal) && file != BuiltIn;
+
     /// <summary>Opens those that aren't open.</summary>
     public static void Open() {
         Bundle.OpenBuiltIn();
         if (!Directory.Exists(Folders.Shipped)) return;
         foreach (string file in Directory.EnumerateFiles(Folders.Shipped, "*.bundle").Order(StringComparer.Ordinal))
-            if (Path.GetFileName(file) != "builtin.bundle") Bundle.Open(file);
+            if (Path.GetFileName(file) != BuiltIn) Bundle.Open(file);
+    }
+
+    /// <summary>Opens the patched ones in the place of the shipped, once it is known which patches may be used.</summary>
+    public static void OpenPatched() {
+        foreach (string file in Directory.EnumerateFiles(RuntimeConst.PatchPath, "*.bundle").Order(StringComparer.Ordinal)) {
+            string name = Path.GetFileName(file), shipped = Path.Combine(Folders.Shipped, name);
+            if (!IsReplaceable(name) || !PatchedCache.Instance.IsFilePatched(name)) continue;
+            if (File.Exists(shipped)) Bundle.Open(shipped)?.Unload(false);
+            Bundle.Open(file);
+        }
     }
 
     /// <summary>Reads them again, after their files were repaired.</summary>

@@ -22,6 +22,9 @@ public static class ContentTree {
         })];
     }
 
+    /// <summary>One of these lists itself.</summary>
+    public static bool IsOwn(string path) => path is ListFile or DigestFile or ArchiveDigestFile;
+
     public static string DigestOf(string file) {
         using var from = File.OpenRead(file);
         return Convert.ToHexStringLower(SHA256.HashData(from));
@@ -29,9 +32,8 @@ public static class ContentTree {
 
     /// <summary>For the content builder: writes list and digests of what lies in the folder now.</summary>
     public static void Write(string root) {
-        string[] own = [ListFile, DigestFile, ArchiveDigestFile];
         string[] files = [.. Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(root, f).Replace('\\', '/'))
-            .Where(f => !own.Contains(f) && !f.EndsWith(".list", StringComparison.Ordinal)).Order(StringComparer.Ordinal)];
+            .Where(f => !IsOwn(f) && !f.EndsWith(".list", StringComparison.Ordinal)).Order(StringComparer.Ordinal)];
         string[] lines = new string[files.Length];
         Parallel.For(0, files.Length, i => {
             string file = Path.Combine(root, files[i]);

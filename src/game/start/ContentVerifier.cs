@@ -38,17 +38,19 @@ public static class ContentVerifier {
     /// <summary>Begins to check the files that will be used against the shipped list, which must have this digest.</summary>
     public static void startNative(RecoveryContentRoot root, string treeDigest) {
         (s_status, s_error, s_count, s_total) = (Running, "", 0, 0);
-        (BaseContentHealth.InvalidateProof, BaseContentHealth.Repair, BaseContentHealth.Decision) = (InvalidateProof, Repair, static () => s_decision);
+        BaseContentHealth.Use(new Checker(treeDigest));
         string proof = ProofFile;
         bool mayMiss = LauncherConfig.GetBuildConfig("content_server").Length > 0;
         Task.Run(() => Check(root, treeDigest, proof, mayMiss)).Wait(ShortWaitMs);
     }
 
-    static void InvalidateProof() => File.Delete(ProofFile);
+    sealed class Checker(string treeDigest) : IContentVerifier {
+        public string DecisionLine => s_decision;
+        public void InvalidateProof() => File.Delete(ProofFile);
+        public void RequestRepair() => InvalidateProof();
 
-    static bool Repair() {
-        InvalidateProof();
-        return true;
+        // The check has compared everything with the list of this digest.
+        public string Take(string root) => s_status == Complete ? treeDigest : throw new InvalidOperationException($"{root} isn't checked");
     }
 
     static void Check(RecoveryContentRoot root, string treeDigest, string proof, bool mayMiss) {

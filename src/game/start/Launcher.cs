@@ -37,10 +37,10 @@ public sealed class Launcher : Component {
 
     protected override void OnUpdate() {
         NewResourceManager.Instance.Update(Time.Delta);
-        LauncherDownloader.Update();
+        LauncherDownloader.Instance.Update();
     }
 
-    protected override void OnQuit() => LauncherDownloader.OnApplicationQuit();
+    protected override void OnQuit() => LauncherDownloader.Instance.OnApplicationQuit();
 
     // ---- the update ----
 
@@ -51,8 +51,8 @@ public sealed class Launcher : Component {
             _cdnChecking = false;
             if (AndroidQaCdnUpdates.PreparedConfig != null) {
                 LauncherConfig.SkipUpdate = false;
-                isUpdating = true;
-                new Tq5LauncherPipeline { CoroutineProxy = this }.Start(OnUpdated);
+                if (AndroidQaCdnUpdates.ConfigUrls.Count > 0) StartUpdate();
+                else yield return LoadGameMainAb();     // nobody has anything newer
                 yield break;
             }
             (_cdnUseInstalled, _cdnRetry, _cdnChoicePending) = (false, false, true);
@@ -66,9 +66,20 @@ public sealed class Launcher : Component {
         }
     }
 
+    void StartUpdate() {
+        LauncherConfig.UpdateBuildConfig("use_gm", "true");
+        isUpdating = true;
+        new Tq5LauncherPipeline { CoroutineProxy = this }.Start(OnUpdated);
+    }
+
     void OnUpdated(bool success, AbortPipelineErrorCode error) {
         isUpdating = false;
-        if (success && AndroidQaCdnUpdates.IsPreparedVersionInstalled(GameVersionProxy.LocalVersion())) {
+        StartPace.Hurry();
+        if (LauncherPatchPipeline.LauncherPatchSkipped) {
+            Log.Warning($"[AndroidCdnUpdate] user ignored the failed update ({error}), installed content {GameVersionProxy.LocalVersion()}");
+            LauncherConfig.SkipUpdate = true;
+            StartRoutine(LoadGameMainAb());
+        } else if (success && AndroidQaCdnUpdates.IsPreparedVersionInstalled(GameVersionProxy.LocalVersion())) {
             Log.Info("[AndroidCdnUpdate] APK144 content ready " + GameVersionProxy.LocalVersion());
             StartRoutine(LoadGameMainAb());
         } else Fail(new("Content update did not finish ({0}). Close and reopen the game to retry. Your downloaded files are kept.", error), null);
@@ -92,6 +103,7 @@ public sealed class Launcher : Component {
             });
         };
         resources.Init();
+        ContentBundles.OpenPatched();
         yield return null;
     }
 
@@ -128,7 +140,7 @@ public sealed class Launcher : Component {
             int pressed = StartDialog.Draw(Title, UpdateResult, "Retry update", "Use installed content\n(no update)");
             _cdnRetry |= pressed == 1;
             _cdnUseInstalled |= pressed == 2;
-        } else if ((_cdnChecking || isUpdating) && Time.Real >= StartDialog.PatienceSeconds)
+        } else if ((_cdnChecking || isUpdating && LauncherUIProxy.Handler == null) && Time.Real >= StartDialog.PatienceSeconds)
             Tq5Startup.DrawContentProgress(new StartText("Checking for game updates").Shown, new StartText("Installed content {0}", GameVersionProxy.LocalVersion()).Shown, -1, false);
     }
 

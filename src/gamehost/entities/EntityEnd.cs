@@ -87,13 +87,13 @@ public partial class ServerEntity {
     }
 
     void End(Action? cb) {
-        Guard(Logout);
+        Guard(LogoutAfterEnd);
         DestroyEntity();
         cb?.Invoke();
     }
 
     /// <summary>A player's figure tells the services here that it has left.</summary>
-    private protected virtual void Logout() { }
+    private protected virtual void LogoutAfterEnd() { }
 
     /// <summary>Ends the entity after that time, with a last save. Only one end can be pending.</summary>
     public void DelayDestroy(TimeSpan timeSpan, EntityDestroyReason reason) {

@@ -80,6 +80,8 @@ public partial class ServerEntity : BaseEntity, IPropertyEntityServer, ICustomOb
 
     public bool IsClientReady() => Has(ServerEntityStatusFlag.CLIENT_READY);
 
+    private protected void SetMigrated() => _entityStatusFlag |= ServerEntityStatusFlag.MIGRATED;
+    private protected void ResetMigrated() => _entityStatusFlag &= ~ServerEntityStatusFlag.MIGRATED;
     public bool IsMigrated() => Has(ServerEntityStatusFlag.MIGRATED);
 
     public bool IsCreateCompleted() => Has(ServerEntityStatusFlag.CREATED);

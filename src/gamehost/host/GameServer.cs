@@ -91,6 +91,13 @@ public sealed partial class GameServer {
         _globalTimerId = AddRepeatTimer(s_infoInterval, _ => PrintServerInfo());
     }
 
+    /// <summary>The time of the game's spaces goes on. Whoever runs the server says how fast.</summary>
+    public void Update(float seconds) {
+        foreach (BaseSpace space in GetEntitys().OfType<BaseSpace>()) {
+            if (!space.IsEnding) Guard(() => space.OnUpdate(seconds));
+        }
+    }
+
     /// <summary>Ends all entities, with a last save of what is stored. Their answers still have to be waited for; see <see cref="CheckGameServerCanClose"/>.</summary>
     public void Shutdown() {
         if (_globalTimerId != 0) RemoveTimer(_globalTimerId);

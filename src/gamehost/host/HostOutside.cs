@@ -20,7 +20,7 @@ public sealed partial class GameServer : IMicroServiceServerCaller, IStore, ITra
         MicroImpl.CallServiceExt(serviceName, methodName, request, callback, options, routeOptions, ctx);
 
     /// <summary>Only with services that know where players are.</summary>
-    public ulong CallByPlayer<TRequest>(string avatarId, string serviceName, string methodName, TRequest request, string callbackName, RequestOptions? options = null, RouteOptions? routeOptions = null) =>
+    public ulong CallByPlayer<TRequest>(string avatarId, string serviceName, string methodName, TRequest request, string? callbackName, RequestOptions? options = null, RouteOptions? routeOptions = null) =>
         ((IPlayerServiceCaller)MicroImpl).CallByPlayer(avatarId, serviceName, methodName, request, callbackName, options, routeOptions);
 
     public void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) => MicroImpl.NotifyClientPlayer(entityIds, serviceName, methodName, args);

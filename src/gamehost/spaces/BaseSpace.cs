@@ -30,6 +30,9 @@ public class BaseSpace : ServerEntity {
 
     public List<T> GetEntities<T>() where T : ArenaEntity => [.. _entities.Values.OfType<T>()];
 
+    /// <summary>So much time has passed in the game.</summary>
+    public virtual void OnUpdate(float seconds) { }
+
     public virtual void OnEntityEnter(ArenaEntity entity) { }
 
     public virtual void OnEntityLeave(ArenaEntity entity) { }

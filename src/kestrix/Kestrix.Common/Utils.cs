@@ -46,6 +46,8 @@ public static partial class Utils {
         return gate.Encrypt(message.ToByteArray(), RSAEncryptionPadding.OaepSHA1);
     }
 
+    public static bool AlmostEqual(float a, float b, float epsilon) => Math.Abs(a - b) < epsilon;
+
     /// <summary>Letters and digits that nobody can guess.</summary>
     public static string RandomString(int length) => RandomNumberGenerator.GetString(s_chars, length);
 

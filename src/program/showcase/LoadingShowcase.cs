@@ -1,6 +1,7 @@
 using System.Collections;
 using System.Numerics;
 using Client.Content;
+using Vexmoor.MuliThreadJobWork;
 using Client.Game;
 using Engine;
 using Engine.Inputs;
@@ -49,7 +50,10 @@ public sealed partial class LoadingShowcase : Component {
         int here = (int)MathF.Floor(way / Piece);
         for (; next <= here + Ahead; next++) pieces.Enqueue((next, Furnish(next)));
         while (pieces.Peek().Number < here - Behind) foreach (var thing in pieces.Dequeue().Things) Drop(thing);
-        if (isOurs) NewResourceManager.Instance.Update(Time.Delta);
+        if (isOurs) {
+            MuliThreadJobWork.Instance.Update();
+            NewResourceManager.Instance.Update(Time.Delta);
+        }
         GrowAll();
     }
 

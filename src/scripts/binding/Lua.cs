@@ -80,6 +80,7 @@ static unsafe class Lua {
     // ---- code
 
     [DllImport(library)] public static extern int luaL_loadbufferx(nint s, byte* code, nuint length, byte* name, byte* mode);
+    [DllImport(library)] public static extern int lua_dump(nint s, delegate* unmanaged[Cdecl]<nint, byte*, nuint, nint, int> writer, nint data, int strip);
     [DllImport(library)] public static extern int lua_pcallk(nint s, int arguments, int results, int handler, nint context, nint continuation);
     [DllImport(library)] public static extern void lua_toclose(nint s, int index);
     [DllImport(library), SuppressGCTransition] public static extern nint lua_tocfunction(nint s, int index);

@@ -166,7 +166,7 @@ public sealed unsafe partial class LuaEnv {
     }
 
     void Compile(nint state, byte* code, int length, string name) {
-        if (Load(state, code, length, name) == 0) return;
+        if (Load(state, code, length, name, isModule: true) == 0) return;
         throw new LuaException($"error loading module {name} from CustomLoader, {TakeError(state).Message}");
     }
 }

@@ -19,6 +19,8 @@ public delegate byte[]? LuaBytesLoader(ref string name);
 /// functions or tables of it does nothing and says so in the log.
 /// </summary>
 public sealed unsafe partial class LuaEnv : IDisposable {
+    const byte LuaMark = 0x1B, CompiledMark = 0x1E;     // the first byte of compiled code, for Lua and for us
+
     readonly ConcurrentQueue<LuaReference> released = new();
     readonly Lock releasing = new();
     readonly List<LuaViewLoader> viewLoaders = [];
@@ -188,8 +190,11 @@ public sealed unsafe partial class LuaEnv : IDisposable {
         return false;
     }
 
-    /// <summary>Only text: compiled code can't be checked, and a damaged piece of it ends the process.</summary>
-    internal static int Load(nint state, byte* code, int length, string chunkName) {
+    /// <summary>
+    /// Text. Compiled code can't be checked, and a damaged piece of it ends the process: only modules may be compiled, whose
+    /// digest was compared. They have a first byte of their own, which Lua doesn't know.
+    /// </summary>
+    internal static int Load(nint state, byte* code, int length, string chunkName, bool isModule = false) {
         Span<byte> name = stackalloc byte[256];
         Encoding.UTF8.TryGetBytes(chunkName.Length > 60 ? chunkName.AsSpan(0, 60) : chunkName, name[1..^1], out _);
         name[0] = (byte)'@';
@@ -197,7 +202,12 @@ public sealed unsafe partial class LuaEnv : IDisposable {
             code += 3;
             length -= 3;
         }
-        fixed (byte* n = name, mode = "t\0"u8) return luaL_loadbufferx(state, code, (nuint)length, n, mode);
+        bool isCompiled = isModule && length > 0 && *code == CompiledMark;
+        fixed (byte* n = name, mode = isCompiled ? "b\0"u8 : "t\0"u8) {
+            if (!isCompiled) return luaL_loadbufferx(state, code, (nuint)length, n, mode);
+            *code = LuaMark;
+            try { return luaL_loadbufferx(state, code, (nuint)length, n, mode); } finally { *code = CompiledMark; }
+        }
     }
 
     /// <summary>Everything on the stack above a place.</summary>

@@ -1,3 +1,5 @@
+using System.IO.Enumeration;
+
 namespace Tq5.Security;
 
 /// <summary>Finds out what the patch folder holds. Links are told of, and never followed.</summary>
@@ -5,24 +7,25 @@ public static class PatchTreeAudit {
     public const string LinkPrefix = "!link!/";
 
     static readonly int[] waitsMs = [0, 50, 100];
-    static readonly EnumerationOptions everything = new() { AttributesToSkip = 0, IgnoreInaccessible = false };
+    static readonly EnumerationOptions everything = new() { AttributesToSkip = 0, IgnoreInaccessible = false, RecurseSubdirectories = true };
+    static readonly EnumerationOptions oneFolder = new() { AttributesToSkip = 0, IgnoreInaccessible = false };
 
     /// <summary>Everything below a folder, which may be missing.</summary>
     public static List<TreeEntry> Walk(string root) {
-        var found = new List<TreeEntry>();
-        if (!Directory.Exists(root)) return found;
+        if (!Directory.Exists(root)) return [];
         int start = AbsoluteOf(root).Length + 1;
-        var folders = new Stack<string>([AbsoluteOf(root)]);
-        while (folders.TryPop(out string? folder))
-            foreach (var info in new DirectoryInfo(folder).EnumerateFileSystemInfos("*", everything)) {
-                string path = info.FullName[start..].Replace('\\', '/');
-                if (!info.Exists && !IsLink(info)) continue;    // vanished meanwhile
-                if (info is not DirectoryInfo) {
-                    if (EntryOf((FileInfo)info, path) is { } entry) found.Add(entry);
-                } else if (IsLink(info)) found.Add(new($"{LinkPrefix}{path}/", -1, 0));
-                else folders.Push(info.FullName);
-            }
-        return found;
+        // One look at each file: this is most of what a start takes whose files are all proven.
+        return [.. new FileSystemEnumerable<TreeEntry>(AbsoluteOf(root), (ref FileSystemEntry entry) => EntryOf(ref entry, start), everything) {
+            ShouldIncludePredicate = static (ref FileSystemEntry entry) => !entry.IsDirectory || IsLink(ref entry),
+            ShouldRecursePredicate = static (ref FileSystemEntry entry) => !IsLink(ref entry)
+        }];
+    }
+
+    static bool IsLink(ref FileSystemEntry entry) => entry.Attributes.HasFlag(FileAttributes.ReparsePoint);
+
+    static TreeEntry EntryOf(ref FileSystemEntry entry, int start) {
+        string path = entry.ToFullPath()[start..].Replace('\\', '/');
+        return !IsLink(ref entry) ? new(path, entry.Length, entry.LastWriteTimeUtc.UtcTicks) : new($"{LinkPrefix}{path}{(entry.IsDirectory ? "/" : "")}", -1, 0);
     }
 
     /// <summary>A file or a link to one; none for folders and for what isn't there.</summary>
@@ -64,7 +67,7 @@ public static class PatchTreeAudit {
 
     static HashSet<string> NamesIn(string folder) {
         var names = new HashSet<string>(StringComparer.Ordinal);
-        try { foreach (string file in Directory.EnumerateFiles(folder, "*", everything)) names.Add(Path.GetFileName(file)); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { names.Clear(); }
+        try { foreach (string file in Directory.EnumerateFiles(folder, "*", oneFolder)) names.Add(Path.GetFileName(file)); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { names.Clear(); }
         return names;
     }
 

@@ -26,6 +26,13 @@ public sealed class LifeTests : EngineTest {
 
     sealed class Phoenix : Component { protected override void OnDestroyed() => SceneObject.Add<Teller>(); }
 
+    sealed class Hydra : Component {
+        public static int Heads;
+        protected override void OnDestroyed() {
+            if (++Heads < 1000) new SceneObject("head").Add<Hydra>().SceneObject.Destroy();
+        }
+    }
+
     public LifeTests() => seen.Clear();
 
     static SceneObject Tree(bool active = true) {
@@ -152,6 +159,16 @@ public sealed class LifeTests : EngineTest {
         Assert.Equal(2, b.Transform.Position.Y, 1e-4f);
         Assert.Throws<ArgumentException>(() => a.Transform.SetParent(b.Transform));
         Assert.Equal("a/b", b.Transform.Path);
+    }
+
+    [Fact]
+    public void What_destroys_something_new_for_ever_gives_the_frame_back() {
+        Hydra.Heads = 0;
+        new SceneObject("head").Add<Hydra>().SceneObject.Destroy();
+        App.RunFrames(1);
+        Assert.InRange(Hydra.Heads, 100, 999);
+        App.RunFrames(10);
+        Assert.Equal((1000, 0), (Hydra.Heads, Scene.Active.RootCount));
     }
 
     [Fact]

@@ -434,6 +434,36 @@ public class ControlTests : EngineTest {
         Assert.StartsWith("0@0 ", Shown(list));
     }
 
+    [Theory]
+    [InlineData("fills all anew")]
+    [InlineData("changes their number")]
+    [InlineData("destroys all")]
+    [InlineData("moves to no number")]
+    [InlineData("fails")]
+    public void A_carousel_bears_a_call_that_fills_a_cell_and(string what) {
+        var carousel = Add<Carousel>(100, 100, 500, 100);
+        carousel.CellTemplate = new SceneObject("cell") { Active = false };
+        carousel.CellTemplate.Add<Image>();
+        carousel.CellInterval = 0.25f;
+        int filled = 0;
+        carousel.CellFilled = (cell, i) => {
+            cell.Name = i.ToString();
+            if (what.StartsWith("fills")) carousel.Refresh();
+            if (i != 1 || filled++ > 0) return;
+            if (what.StartsWith("changes")) carousel.Count = 2;
+            if (what.StartsWith("destroys")) carousel.ClearCells();
+            if (what.StartsWith("moves")) carousel.Position = float.NaN;
+            if (what.StartsWith("fails")) throw new InvalidOperationException("no picture");
+        };
+        carousel.Count = 5;
+        App.RunFrames(3);
+        carousel.Position = 1;
+        App.RunFrames(1);
+        var shown = carousel.Cells.Where(static c => c.SceneObject.Active).OrderBy(static c => c.Position.X).Select(static c => c.Name);
+        Assert.Equal(what.StartsWith("changes") ? "0 1" : "0 1 2 3", string.Join(' ', shown));
+        if (what == "fails") Assert.Contains("no picture", TakeError());
+    }
+
     sealed class Cell : Component, ICarouselCell {
         public float At;
         public void OnPosition(float position) => At = position;

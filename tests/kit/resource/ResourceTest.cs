@@ -1,6 +1,7 @@
 using Builder;
 using Client.Content;
 using Engine;
+using Vexmoor.MuliThreadJobWork;
 
 namespace Kit.Tests;
 
@@ -60,15 +61,20 @@ public abstract class ResourceTest : IDisposable {
 
     /// <summary>Frames until it holds, with the runtime's own tick in each.</summary>
     protected static void Run(Func<bool> until, float seconds = 10) => Assert.True(App.RunUntil(() => {
-        Resources.Update(Time.Delta);
+        Tick();
         return until();
     }, seconds), "it didn't come to that in time");
 
     protected static void Run(int frames) {
         for (int i = 0; i < frames; i++) {
             App.RunFrames(1);
-            Resources.Update(Time.Delta);
+            Tick();
         }
+    }
+
+    static void Tick() {
+        MuliThreadJobWork.Instance.Update();
+        Resources.Update(Time.Delta);
     }
 
     /// <summary>Asks for something, and waits for the answer.</summary>

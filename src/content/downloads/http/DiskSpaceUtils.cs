@@ -1,5 +1,3 @@
-using Vexmoor;
-
 namespace Client.Content;
 
 /// <summary>Is there room for a download? When that can't be found out, the answer is yes: the write will tell. Any thread.</summary>
@@ -33,5 +31,5 @@ public static class DiskSpaceUtils {
     }
 
     /// <summary>The folder whose disk is measured.</summary>
-    public static string GetExternalStoragePath() => AppConst.ExternalDataPath;
+    public static string GetExternalStoragePath() => RuntimeConst.PatchPath;
 }

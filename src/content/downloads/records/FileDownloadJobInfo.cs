@@ -18,6 +18,9 @@ public sealed class FileDownloadJobInfo : IPool, IDisposable {
     public FileDownloadState State;
     public bool IsHigh;
 
+    /// <summary>Nobody waits for it.</summary>
+    public bool IsBackground;
+
     /// <summary>Seconds since the start of the program; -1 before.</summary>
     public float StartDownloadTime = -1;
 
@@ -40,6 +43,6 @@ public sealed class FileDownloadJobInfo : IPool, IDisposable {
 
     public void Dispose() {
         (Callback, _fileNameIndex, JobGuid, _refCount) = (null, 0, -1, 0);
-        (State, IsHigh, StartDownloadTime, IsCancelled) = (FileDownloadState.Queued, false, -1, false);
+        (State, IsHigh, IsBackground, StartDownloadTime, IsCancelled) = (FileDownloadState.Queued, false, false, -1, false);
     }
 }

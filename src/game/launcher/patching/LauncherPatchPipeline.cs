@@ -26,11 +26,27 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
 
     // ---- the chains ----
 
-    /// <summary>The chain of the update itself.</summary>
+    /// <summary>The chain of the update itself. A game that isn't to be updated may still have to learn which files come later.</summary>
     public BasePatchWorkFlow InternalInit() {
-        LauncherConfig.LoadDefaultBuildConfig();
+        AssetLogger.ReleaseLog($"CommonSwitch.UseLaunchMode: {CommonSwitch.UseLaunchMode}, LauncherConfig.SkipUpdate: {LauncherConfig.SkipUpdate}");
         var head = new BasePatchWorkFlow("root");
-        if (CommonSwitch.UseLaunchMode) head.Distributed(new DownloadPatchListWork());
+        var config = new LoadLocalAndDownloadConfigWork(nameof(LoadLocalAndDownloadConfigWork));
+        if (CommonSwitch.UseLaunchMode && !LauncherConfig.SkipUpdate)
+            head.Distributed(config)
+                .Distributed(new GetUpdateMutexWork(nameof(GetUpdateMutexWork)))
+                .Distributed(new CheckPatchDataIntactWork(nameof(CheckPatchDataIntactWork), ECheckStage.PatchStart))
+                .Distributed(new VersionCompareWork(nameof(VersionCompareWork)))
+                .Distributed(new CalculatePatchMetaWork(nameof(CalculatePatchMetaWork)))
+                .Distributed(new DownloadPatchWork(nameof(DownloadPatchWork)).SetOnError(InitWorkFlow, true))
+                .Distributed(new RefreshLocalDataWork(nameof(RefreshLocalDataWork)).SetOnError(InitWorkFlow, true))
+                .Distributed(new GenFirstFileFlagWork(nameof(GenFirstFileFlagWork)))
+                .Distributed(new DetermineRestartAppWork(nameof(DetermineRestartAppWork)))
+                .Distributed(new ReleaseUpdateMutexWork(nameof(ReleaseUpdateMutexWork)))
+                .Distributed(new CheckPatchDataIntactWork(nameof(CheckPatchDataIntactWork), ECheckStage.PatchEnd).SetOnError(InitWorkFlow, true));
+        else if (CommonSwitch.UseBundleMode && !LauncherConfig.FullAssets)
+            head.Distributed(config)
+                .Distributed(new VersionCompareWork(nameof(VersionCompareWork)))
+                .Distributed(new CalculatePatchMetaWork(nameof(CalculatePatchMetaWork)));
         return head;
     }
 
@@ -89,16 +105,22 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
     public override void OnPatchBegin() {
         _hotUpdateStartTime = Now;
         ReportActionData(ReportActionDefine.game_hotupdate_start, null);
+        RuntimeUtils.IsLauncherStage = true;
         try {
             PatchedCache.Instance.Init();
+            LauncherAssetLoader.ForgetList();           // it may have been read before anybody knew which patches count
             DynamicResManager.Instance.Init();
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError($"[OnPatchBegin]{e}"); }
     }
 
     public override IEnumerator OnPatchEnd() {
+        // Both may have been patched since they were read.
+        DynamicResManager.Instance.Uninit();
+        AssetMetaMapper.Instance.Uninit();
         ReportActionData(ReportActionDefine.game_hotupdate_done, new() { ["duration"] = Now - _hotUpdateStartTime });
         LaunchStage = ELaunchStage.LaunchEnd;
         if (LauncherUIProxy.AutoRelease) ReleaseScreen();
+        if (!IsPipelineError() || LauncherPatchSkipped) StartGameProxy.StartGame();
         yield return base.OnPatchEnd();
     }
 
@@ -120,6 +142,8 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
         AbortPipelineErrorCode.PATCH_CACHE_BROKEN => "PATCH_CLIENT_FILE_MISSING_TIPS_1",
         _ => error.ToString()
     };
+
+    public override void ReportActionData(ReportActionDefine actionId, Dictionary<string, object>? table) => StartGameProxy.ReportHotUpdateData(actionId, table);
 
     public override void OnSetUpdateProgress(float progress, string mainTitle, string subTitle) => Screen?.SetUpdateProgress(progress, mainTitle, subTitle);
     public override void SetStage(string stage) => Screen?.SetStage(stage);

@@ -31,6 +31,9 @@ public abstract class PatchPipeline {
     /// <summary>Patched files that should be there and aren't.</summary>
     public HashSet<string>? MissingPatchedFiles;
 
+    /// <summary>What is installed, and what the delivery network has.</summary>
+    public Content.Version LocalVersion = new(), RemoteVersion = new();
+
     internal Component Host => CoroutineProxy.Alive() ? CoroutineProxy : CoroutineManager.Instance;
 
     /// <summary>A second one at the same time is refused with <see cref="AbortPipelineErrorCode.PATCH_BUSY"/>. After the player has chosen to quit, nobody is called back.</summary>

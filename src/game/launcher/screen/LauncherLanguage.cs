@@ -93,7 +93,10 @@ public static class LauncherLanguage {
             ("PATCH_DISABLE_SO_FILES_TIPS", "检查到有客户端配置更新，需要立即重启客户端。"),
             ("PATCH_REPLACE_FILE_ERROR", "刷新更新文件失败，可能有缓存文件被占用或权限问题"),
             ("PATCH_ANALYZING_FILES", "正在分析文件差异..."),
+            ("PATCH_ANALYZING_BEGIN", "正在分析 {0} 个文件..."),
+            ("PATCH_ANALYZING_PROGRESS", "已分析 {0}/{1} 个文件"),
             ("PATCH_ANALYZING_COMPLETE", "文件差异分析完成"),
+            ("PATCH_ANALYZING_RESULT", "需要下载 {0} 个文件 ({1:F2} MB)"),
             ("PATCH_LOAD_REMOTE_CONFIG_ERROR_ENTER_OFFLINE_MODE", "获取远程配置文件失败, 网络连接失败"),
             ("DOWNLOADING_TITLE", "正在下载:")
         ]) _compatibleDict[key] = text;

@@ -85,6 +85,7 @@ public sealed partial class LauncherUIPanel : Component, ILauncherUI {
     /// <summary>Shows the general box. The first button agrees.</summary>
     public void ShowMsg(string message, string[] buttons, Action okCallback, Action cancelCallback) {
         (_okCallback, _cancelCallback) = (okCallback, cancelCallback);
+        StartPace.Calm();
         Show(MsgBoxPanelGo, true);
         Show(MsgBoxPanel.MsgGo, true);
         Show(MsgBoxPanel.OKGo, buttons.Length == 1);
@@ -98,6 +99,7 @@ public sealed partial class LauncherUIPanel : Component, ILauncherUI {
 
     public void ShowAppUpdateMsg(string message, string[] buttons, Action okCallback, Action cancelCallback) {
         (_okCallback, _cancelCallback) = (okCallback, cancelCallback);
+        StartPace.Calm();
         Show(AppUpdatePanelGo, true);
         Write(AppUpdateBoxPanel.TxtMsg, message);
         Write(AppUpdateBoxPanel.TxtUpdate, buttons[0]);

@@ -7,13 +7,17 @@ namespace Kestrix.Common.Internal;
 
 /// <summary>Creates entities by the names that servers use.</summary>
 public sealed class EntityFactory(BaseContext context) {
-    // The classes of a process don't change, and a game makes a new client for every connection.
+    // Looked for again only when another marked library has been loaded: a game makes a new client for every connection.
     static Dictionary<string, EntityClass>? s_entityClasses;
+
+    static EntityFactory() => AppDomain.CurrentDomain.AssemblyLoad += static (_, loaded) => {
+        if (loaded.LoadedAssembly.IsDefined(typeof(EntityDefinitionAttribute))) s_entityClasses = null;
+    };
 
     Dictionary<string, EntityClass> _entityTypes = [];
     readonly BaseContext _context = context;
 
-    /// <summary>Makes all entity classes of marked libraries known. Only the first call of the process looks for them.</summary>
+    /// <summary>Makes all entity classes of marked libraries known.</summary>
     public void RegisterAllEntityTypes() => _entityTypes = s_entityClasses ??= FindEntityClasses();
 
     public bool HasClass(string name) => _entityTypes.ContainsKey(name);

@@ -1,0 +1,19 @@
+// The soft dark spot below somebody's feet, which shows where they stand also in the shade.
+#shader Bay/Spot
+#queue 2900
+#cull off
+#depth less-equal off
+#blend source-alpha 1-source-alpha
+uniform colour _Color = vec4(0.12, 0.12, 0.24, 0.5);
+varying vec2 uv;
+#pass Forward
+#vertex
+void main() {
+    uv = vertexUv0.xy * 2 - 1;
+    gl_Position = toClip(toWorld(vertexPosition));
+}
+#fragment
+void main() {
+    float soft = clamp(1 - length(uv), 0, 1);
+    pixel = vec4(_Color.rgb, _Color.a * soft * soft * (3 - 2 * soft));
+}

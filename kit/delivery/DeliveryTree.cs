@@ -1,0 +1,39 @@
+using System.Globalization;
+using System.Text.Json.Nodes;
+using Client.Content;
+using Client.Game;
+
+namespace Delivery;
+
+/// <summary>Where players' games look for things below a server: the feed, the packages of each patch, and script hotfixes.</summary>
+sealed class DeliveryTree(string folder, string region = "na", string zone = "") {
+    /// <summary>As players' games reach them, the preferred one first.</summary>
+    public IReadOnlyList<string> Servers = ["http://127.0.0.1:8123"];
+
+    string Root => Path.Combine(folder, AndroidQaCdnUpdates.FolderOf(region), zone);
+
+    public string PackageFolder(uint game, uint patch) => Path.Combine(Root, string.Create(CultureInfo.InvariantCulture, $"{game}/P{patch}/Package"));
+
+    public string HotfixFile(int number) => Path.Combine(Root, string.Create(CultureInfo.InvariantCulture, $"lua_hotfix/{number}/hotfix.lua"));
+
+    /// <summary>One more than the highest that is there.</summary>
+    public uint NextPatch(uint game) {
+        string patches = Path.GetDirectoryName(Path.GetDirectoryName(PackageFolder(game, 0)))!;
+        return Directory.Exists(patches) ? Directory.EnumerateDirectories(patches, "P*").Max(static path => uint.TryParse(Path.GetFileName(path).AsSpan(1), NumberStyles.None, CultureInfo.InvariantCulture, out uint number) ? number : 0) + 1 : 1;
+    }
+
+    /// <summary>From now on games hear of this version. Only those with this content take it.</summary>
+    public void WriteFeed(string version, string baseTree) {
+        var places = new JsonArray();
+        for (int i = 0; i < Servers.Count; i++) places.Add(new JsonObject { ["cdn_url"] = $"{Servers[i].TrimEnd('/')}/{AndroidQaCdnUpdates.FolderOf(region)}", ["weight"] = Servers.Count - i });
+        var feed = new JsonObject {
+            ["schema"] = AndroidQaCdnUpdates.Schema, ["region"] = region, ["platform"] = "android", ["application_identifier"] = Product.Identifier,
+            ["resource_revision"] = AndroidQaCdnUpdates.Revision, ["base_tree_sha256"] = baseTree,
+            ["data"] = new JsonObject { ["client_config"] = new JsonObject { ["latest_version"] = version, ["cdn_list"] = places, ["enable_update"] = true } }
+        };
+        string file = Path.Combine(folder, AndroidQaCdnUpdates.FeedOf(AndroidQaCdnUpdates.FolderOf(region), region)), made = file + ".new";
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllText(made, feed.ToJsonString(new() { WriteIndented = true }));
+        File.Move(made, file, overwrite: true);
+    }
+}

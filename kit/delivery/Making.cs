@@ -1,0 +1,59 @@
+using System.Globalization;
+using Builder;
+using Client.Content;
+using Kit;
+
+namespace Delivery;
+
+/// <summary>The commands that make something for players' games to fetch.</summary>
+static class Making {
+    public const string Help = """
+        delivery patch SHIPPED NEW [--number 2]    a patch that brings players from one built content folder to another
+        delivery hotfix NUMBER SCRIPT.lua          a script that games run when their server names its number
+
+          SHIPPED    the folder "content" of the game that players have: the patch is everything that is different in NEW
+          --number   of the patch; one more than the last without it
+          --folder   what a server offers, "delivery" without it
+          --server   how games reach it, "http://127.0.0.1:8123" without it; several with blanks between them
+          --key      the private key (PEM) that it is signed with; that of this machine's own builds without it
+          --region   "na" or "asia"
+          --zone     the setting "ZoneCode" of the game, when it has another than usual
+        """;
+
+    /// <summary>Gives the exit code.</summary>
+    public static int Run(Arguments words) {
+        string folder = words.Option("--folder") ?? "delivery";
+        var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", words.Option("--zone") ?? LauncherConfig.ZoneName);
+        if (words.Option("--server") is { } servers) tree.Servers = servers.Split(' ', StringSplitOptions.RemoveEmptyEntries);
+        var keys = new PatchKeys(words.Option("--key"));
+        string? wanted = words.Option("--number");      // options first: their values look like words
+        return words.Word() == "patch" ? MakePatch(tree, keys, wanted, words) : MakeHotfix(tree, keys, words);
+    }
+
+    static int MakePatch(DeliveryTree tree, PatchKeys keys, string? wanted, Arguments words) {
+        string shipped = FolderIn(words), next = FolderIn(words);
+        words.End();
+        uint patch = wanted == null ? tree.NextPatch(1) : uint.TryParse(wanted, NumberStyles.None, CultureInfo.InvariantCulture, out uint number) && number > 0 ? number : throw new FormatException("Patches are numbered from 1 on");
+        var build = new PatchBuild(tree, keys, shipped, next);
+        string? version = build.Write(patch);
+        foreach (string left in build.Left) Console.Error.WriteLine($"warning: a patch can't bring {left}");
+        Console.WriteLine(version == null ? "Nothing is different" : $"Patch {version}: {build.Count} files, {build.Bytes / 1024.0 / 1024:0.0} MB");
+        return 0;
+    }
+
+    static string FolderIn(Arguments words) {
+        string folder = words.Word() ?? throw new FormatException("Two built content folders are needed; --help says more");
+        return Directory.Exists(Path.Combine(folder, "VFS")) ? Path.GetFullPath(folder) : throw new FormatException($"{folder} is no built content: it has no folder \"VFS\"");
+    }
+
+    static int MakeHotfix(DeliveryTree tree, PatchKeys keys, Arguments words) {
+        if (!int.TryParse(words.Word(), NumberStyles.None, CultureInfo.InvariantCulture, out int number) || number < 1) throw new FormatException("Hotfixes are numbered from 1 on");
+        string script = words.Word() is { } path && File.Exists(path) ? path : throw new FormatException("There is no such script");
+        words.End();
+        string file = tree.HotfixFile(number);
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllBytes(file, keys.SignHotfix(number, File.ReadAllBytes(script)));
+        Console.WriteLine($"Hotfix {number}: {file}");
+        return 0;
+    }
+}

@@ -1,0 +1,139 @@
+using System.Globalization;
+using System.IO.Compression;
+using System.Text;
+using Builder;
+using Client.Content;
+using Client.Game;
+using Tq5.Security;
+
+namespace Delivery;
+
+/// <summary>
+/// Makes a patch: everything in which a new build differs from the game that players have, in packages, with the signed list
+/// of it, and the feed that tells players' games of it. A server may offer the folder meanwhile: the feed is written last.
+/// </summary>
+sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, string next) {
+    const long LargestPackage = 256 << 20;
+    const string Scripts = "Recovery/LuaPayload";
+
+    // They only say which scripts there are, and the patch has a list of its own.
+    static readonly string[] lists = [.. new[] { RecoveryContentLayout.Active, RecoveryContentLayout.Bootstrap, RecoveryContentLayout.Identity, RecoveryContentLayout.Manifest }.Select(static name => "Recovery/" + name)];
+
+    readonly SortedDictionary<string, GameFile> changed = new(StringComparer.Ordinal);
+
+    /// <summary>What a patch can't change. Players need the whole new game for that.</summary>
+    public List<string> Left { get; } = [];
+
+    /// <summary>How many files are in it.</summary>
+    public int Count => changed.Count;
+
+    public long Bytes { get; private set; }
+
+    /// <summary>Gives the version that players get; none when nothing is different.</summary>
+    public string? Write(uint patch) {
+        FindChangedFiles();
+        FindChangedScripts();
+        FindWhatIsLeft();
+        if (changed.Count == 0) return null;
+        var (engine, game) = VersionOf(shipped);
+        string version = string.Create(CultureInfo.InvariantCulture, $"{engine}.{game}.{patch}"), folder = tree.PackageFolder(game, patch);
+        if (Directory.Exists(folder)) Directory.Delete(folder, true);
+        Directory.CreateDirectory(folder);
+
+        var records = WriteFiles(folder, patch, out var members);
+        byte[] list = Encoding.ASCII.GetBytes($$"""{"schema":"{{PatchManifest.SchemaV1}}","version":"{{version}}","patch":{{patch}},"members":[{{string.Join(",\n", members)}}]}""");
+        WriteList(folder, records, patch, list);
+        WriteRecords(folder, records);
+        tree.WriteFeed(version, ReadTreeDigest());
+        return version;
+    }
+
+    // ---- what is different ----
+
+    // A file that moved to another pack comes too: the new index would look for it there.
+    void FindChangedFiles() {
+        string old = Path.Combine(shipped, "VFS"), now = Path.Combine(next, "VFS");
+        var known = GameFiles.In(old).ToDictionary(static file => file.Name);
+        foreach (var file in GameFiles.In(now))
+            if (!known.TryGetValue(file.Name, out var before) || before.Place != file.Place || !before.Read().AsSpan().SequenceEqual(file.Read())) changed[file.Name] = file;
+    }
+
+    // Scripts are replaced by the last part of their name.
+    void FindChangedScripts() {
+        string folder = Path.Combine(next, Scripts);
+        if (!Directory.Exists(folder)) return;
+        var scripts = Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories).ToLookup(static file => Path.GetFileNameWithoutExtension(file).ToLowerInvariant());
+        foreach (var same in scripts)
+            foreach (string file in same) {
+                string path = Path.GetRelativePath(folder, file), before = Path.Combine(shipped, Scripts, path);
+                if (File.Exists(before) && File.ReadAllBytes(before).AsSpan().SequenceEqual(File.ReadAllBytes(file))) continue;
+                string name = $"LuaOverride/{same.Key}.lua";
+                if (same.Count() > 1) Left.Add($"{path}: another script has the same name in another folder, and would be replaced too");
+                else changed[name] = new(name, 0, name, () => File.ReadAllBytes(file));
+            }
+    }
+
+    void FindWhatIsLeft() {
+        foreach (string file in Directory.EnumerateFiles(next, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(next, file).Replace('\\', '/')).Order(StringComparer.Ordinal)) {
+            if (file.StartsWith("VFS/", StringComparison.Ordinal) || file.StartsWith(Scripts, StringComparison.Ordinal) || file.EndsWith(".list", StringComparison.Ordinal) || ContentTree.IsOwn(file) || lists.Contains(file)) continue;
+            string before = Path.Combine(shipped, file), now = Path.Combine(next, file);
+            if (File.Exists(before) && File.ReadAllBytes(before).AsSpan().SequenceEqual(File.ReadAllBytes(now))) continue;
+            if (ContentBundles.IsReplaceable(file)) changed[file] = new(file, 0, file, () => File.ReadAllBytes(now));
+            else Left.Add(file);
+        }
+    }
+
+    // ---- what is written ----
+
+    List<PatchMeta> WriteFiles(string folder, uint patch, out List<string> members) {
+        members = [];
+        var records = new List<PatchMeta>();
+        FileStream? package = null;
+        int packages = 0;
+        try {
+            foreach (var file in changed.Values) {
+                byte[] data = file.Read();
+                if (package == null || package.Position + data.Length > LargestPackage) {
+                    package?.Dispose();
+                    package = File.Create(Path.Combine(folder, string.Create(CultureInfo.InvariantCulture, $"p-{++packages:0000}.pkg")));
+                }
+                members.Add(string.Create(CultureInfo.InvariantCulture, $$"""{"path":"{{file.Name}}","size":{{data.Length}},"sha256":"{{Sha256Util.ToHex(Sha256Util.Hash(data))}}"}"""));
+                records.Add(In(package, GameFiles.RecordOf(file, data), patch));
+                package.Write(data);
+                Bytes += data.Length;
+            }
+        } finally { package?.Dispose(); }
+        return records;
+    }
+
+    // In the package that sorts first: a game that has the new list, and is ended then, knows that what it has is of two patches.
+    void WriteList(string folder, List<PatchMeta> records, uint patch, byte[] list) {
+        using var package = File.Create(Path.Combine(folder, "p-0000.pkg"));
+        foreach (var (name, data) in new[] { (PatchPathRules.ManifestFileName, list), (PatchPathRules.SignatureFileName, keys.Sign(list)) }) {
+            records.Add(In(package, GameFiles.RecordOf(new(name, 0, name, () => data), data), patch));
+            package.Write(data);
+        }
+    }
+
+    static PatchMeta In(FileStream package, PatchMeta record, uint patch) {
+        (record.PackageName, record.Offset, record.Version, record.PatchVersion) = (Path.GetFileName(package.Name), (uint)package.Position, patch, patch);
+        return record;
+    }
+
+    static void WriteRecords(string folder, List<PatchMeta> records) {
+        var all = new PatchMetaContainer("delivery");
+        foreach (var record in records) all.AddData(record);
+        string file = Path.Combine(folder, PatchMetaContainer.FileName), entry = file + ".temp";
+        all.SaveToPath(entry);
+        using (var archive = ZipFile.Open(file, ZipArchiveMode.Create)) archive.CreateEntryFromFile(entry, Path.GetFileName(entry));
+        File.Delete(entry);
+    }
+
+    string ReadTreeDigest() => File.ReadAllText(Path.Combine(shipped, ContentTree.DigestFile)).Trim();
+
+    // The first number counts for both.
+    static (uint Engine, uint Game) VersionOf(string content) {
+        string text = File.ReadAllText(Path.Combine(content, Path.GetFileName(Vexmoor.AppConst.ResVersionPath))).Trim();
+        return uint.TryParse(text.Split('.')[0], NumberStyles.None, CultureInfo.InvariantCulture, out uint number) ? (number, number) : throw new InvalidDataException($"{content} has no version: {text}");
+    }
+}

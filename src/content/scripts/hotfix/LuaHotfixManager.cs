@@ -1,0 +1,79 @@
+using Engine;
+using Tq5.Security;
+using Vexmoor.Runtime.NewRuntimeSystem;
+
+namespace Client.Content;
+
+/// <summary>
+/// Fetches patches of the scripts by the number that the game server names, and hands them to the running scripts. Only a patch
+/// that was signed for this game and this number is ever run, also when it comes from the disk.
+/// </summary>
+public static class LuaHotfixManager {
+    public delegate void OnApplyHotfix(byte[] bytes);
+
+    const int TimeoutMs = 5000, Rounds = 3;
+
+    static readonly Lock s_gate = new();                // between an answer and the next request
+    static int s_requested;
+
+    /// <summary>Gets each patch, on the main thread. One that comes while nobody listens is dropped.</summary>
+    public static OnApplyHotfix? ApplyHotfix;
+
+    /// <summary>Says where patches come from, and whether the last one is kept for a start without a server.</summary>
+    public static void Init(string zoneName, string channelName, bool useHttpDns, List<string>? cdnUrls, bool enableLocalHotfix) {
+        LuaHotfixConfig.Set(zoneName, channelName, useHttpDns, cdnUrls, enableLocalHotfix);
+        if (enableLocalHotfix) LuaHotfixCache.RefreshLastLuaHotfixFromLatestProcessDir();
+    }
+
+    /// <summary>Fetches a patch and applies it, some time after this call. Without a number there is none, and what was kept goes. Only the last request counts.</summary>
+    public static void OnReqServerHotFix(int fixNum) {
+        lock (s_gate) {
+            s_requested = fixNum;
+            if (fixNum <= 0) {
+                if (LuaHotfixConfig.EnableLocalHotfix) LuaHotfixCache.ClearLocalHotfixCache();
+                return;
+            }
+        }
+        LuaHotfixLogger.Log($"OnReqServerHotFix {fixNum}", true);
+        LuaHotfixRequestUtils.DownloadBytesTask(LuaHotfixConfig.GetCdnUrls().ConvertAll(server => $"{server}/lua_hotfix/{fixNum}/hotfix.lua"), (success, data) => OnAnswer(fixNum, success ? data : null), TimeoutMs, Rounds);
+    }
+
+    // On another thread.
+    static void OnAnswer(int fixNum, byte[]? envelope) {
+        lock (s_gate) {
+            if (s_requested != fixNum) {
+                LuaHotfixLogger.Log($"Hotfix {fixNum} came too late: {s_requested} was asked for since", true);
+                return;
+            }
+            if (envelope != null && Open(envelope, fixNum, $"Hotfix {fixNum}") is { } hotfix) {
+                InvokeApplyHotfixOnMainThread(hotfix, fixNum);
+                if (LuaHotfixConfig.EnableLocalHotfix) LuaHotfixCache.SaveLocalHotFix(envelope, fixNum);
+                return;
+            }
+            LuaHotfixLogger.LogWarning("OnReqServerHotFix failed, fallback to local hotfix", true);
+            if (LuaHotfixConfig.EnableLocalHotfix && LuaHotfixCache.Read(LuaHotfixConst.LastLuaHotfixPath) is { } kept && Open(kept, 0, "The hotfix on the disk") is { } last) InvokeApplyHotfixOnMainThread(last, fixNum);
+        }
+    }
+
+    /// <summary>The patch out of its envelope; none, with the reason in the log, when it wasn't signed for this game and number. 0 stands for any number.</summary>
+    static byte[]? Open(byte[] envelope, int fixNum, string what) {
+        try {
+            if (SignedLuaHotfix.OpenEnvelope(PatchManifestRuntime.Key, envelope, fixNum, out _) is { } hotfix) return hotfix;
+            LuaHotfixLogger.LogError($"{what} is refused: it was changed, or not signed for this game and this number", true);
+        } catch (Exception e) when (e is PatchManifestException or IOException or UnauthorizedAccessException) { LuaHotfixLogger.LogError($"{what} can't be checked: {e.Message}", true); }
+        return null;
+    }
+
+    static void InvokeApplyHotfixOnMainThread(byte[] data, int fixNum) => MainThread.Post(() => { if (Volatile.Read(ref s_requested) == fixNum) ApplyHotfix?.Invoke(data); });
+
+    /// <summary>Applies every file of the folder "LuaHotFix" beside the program. These are unsigned, so only while developing.</summary>
+    public static void LoadEditorHotFix() {
+#if DEBUG
+        string folder = Path.Combine(Folders.Program, "LuaHotFix");
+        if (!Directory.Exists(folder)) return;
+        foreach (string file in Directory.EnumerateFiles(folder).Order(StringComparer.Ordinal)) if (LuaHotfixCache.Read(file) is { } patch) ApplyHotfix?.Invoke(patch);
+#else
+        Log.Warning("Patches from a folder are only run by a development build");
+#endif
+    }
+}

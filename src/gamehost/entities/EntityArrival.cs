@@ -1,0 +1,68 @@
+using Kestrix.Common;
+using Kestrix.Common.Entity;
+using Kestrix.Logging;
+using MessagePack;
+
+namespace Kestrix.GameHost;
+
+/// <summary>Takes in figures of players that come from other servers.</summary>
+public partial class ServerEntity {
+    /// <summary>The figure goes on as it was there. Whoever receives it decides where it stands.</summary>
+    [RpcMethod(RpcKind.SERVER_ONLY)]
+    public void CreateAvatarFromTeleport(string entityType, string entityId, TeleportBundle bundle) {
+        BaseAvatar avatar;
+        try {
+            avatar = GameServer.CreateEntityInternal<BaseAvatar>(entityType, entityId, null, bundle.Properties, null, CreateEntityFlag.TELEPORT);
+            avatar.UpdateDbVersionAfterMigration();
+            avatar.RestoreTimers(bundle.TimerData);
+            avatar.RestoreChannels(bundle.ChannelData);
+            avatar.TeleportStatusFlag = bundle.TeleportStatusFlag;
+            avatar.OnTeleportRead(bundle.InternalExtData);
+        } catch {
+            // It is nowhere now. What was last saved of it must be free for the next login.
+            if (GameServer.GetEntity(entityId) is BaseAvatar { IsEnding: false } there) there.Destroy(false, EntityDestroyReason.INITIALIZE_FAIL);
+            BaseAvatar.Logout(GameServer, $"[{entityType}({entityId})]", entityId, UsernameIn(bundle.Properties));
+            throw;
+        }
+        bool keepsClient = !GameServer.TeleportDisconnect && bundle.SessionId != null;
+        if (keepsClient) {
+            avatar.SetBecomePlayer();
+        } else {
+            if (!GameServer.TeleportDisconnect) Log.Warn("CreateAvatarFromTeleport, session id is null, set to lose client status");
+            avatar.OnLoseClientInternal();
+        }
+        string username = avatar.GetUsername();
+        LoginInfo info = BaseCustomAccount.CreateAvatarLoginInfo(avatar);
+        var request = new UpdateLoginInfoRequest { AvatarId = entityId, LoginInfo = info, AvatarAuth = avatar.Auth, GameServerName = GameServer.ServerName };
+        GameServer.CallService<UpdateLoginInfoRequest, UpdateLoginInfoResponse>(ServiceNames.AVATAR_SERVICE, "UpdateLoginInfo", request, (status, response) => {
+            if (avatar.IsDestroyed()) return;
+            if (!Common.Micro.ServiceUtil.IsResponseOk(status, response, out string error)) {
+                Log.Error($"UpdateLoginInfo failed, username: {username}, status: {status}, err msg: {error}");
+                avatar.Destroy(true, EntityDestroyReason.AVATAR_SERVICE_FAILURE);
+                return;
+            }
+            if (keepsClient) {
+                GameServer.UpdateClientRoute(bundle.GateId ?? "", bundle.SessionId!, GameServer.ServerName);
+                avatar.SetClient(GameServer.CreateClientProxy(bundle.Ip ?? "", bundle.Port, bundle.GateId ?? "", bundle.SessionId));
+                avatar.OnClientAttachedInternal();
+            }
+            Guard(() => avatar.OnTeleported(this));
+            if (GameServer.TeleportDisconnect) GameServer.NotifyClientPlayer([entityId], "", "OnBindAvatar", username, info);
+        }, null, new Common.Micro.RouteOptions { Hint = entityId });
+    }
+
+    /// <summary>Finds the player's name in an image that no figure could be made of.</summary>
+    static string UsernameIn(byte[]? image) {
+        try {
+            var reader = new MessagePackReader(image);
+            if ((reader.ReadByte() & PacketHeader.HAS_TRANSFORM) != 0) for (int i = 0; i < 6; i++) reader.Skip();
+            for (int count = reader.ReadMapHeader(); count > 0; count--) {
+                if (reader.ReadString() == "_username") return reader.ReadString() ?? "";
+                reader.Skip();
+            }
+        } catch (Exception e) when (e is MessagePackSerializationException or EndOfStreamException) {
+            Log.Error($"a figure's image names no player: {e.Message}");
+        }
+        return "";
+    }
+}

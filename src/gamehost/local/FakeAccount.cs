@@ -1,0 +1,66 @@
+using Kestrix.Common;
+using Kestrix.Core;
+using Kestrix.Logging;
+using MongoDB.Bson;
+
+[assembly: EntityDefinition]
+
+namespace Kestrix.GameHost.Fake;
+
+/// <summary>Lets a client of the same process in: it finds or makes the player's figure, and asks nobody.</summary>
+public sealed class FakeAccount : BaseAccount {
+    const string EntityIdKey = "entityId";
+    const int UserId = 10000;
+
+    IClientProxy? _clientProxy;
+
+    public FakeAccount(string? id) : base(id) => SetUsername("FakeAccount");
+
+    public void SetAccountName(string name) => SetUsername(name);
+
+    public void DoLogin(IClientProxy proxy) {
+        _clientProxy = proxy;
+        DbFindDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, new BsonDocument("_id", GetUsername()), null, (ok, _, documents) => {
+            if (IsDestroyed()) return;
+            if (!ok) SaveAccount(IdManager.GenerateId());
+            else if (documents is [{ } account, ..]) LoadAvatar(account[EntityIdKey].AsString);
+            else throw new InvalidOperationException($"specified account [{GetUsername()}] not found");
+        });
+    }
+
+    public void SaveAccount(string avatarId) {
+        var account = new BsonDocument { { "_id", GetUsername() }, { EntityIdKey, avatarId } };
+        DbInsertOneDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, account, null, (ok, _, _) => {
+            Log.Info($"Save account : {ok}");
+            if (!IsDestroyed()) CreateNewAvatar(avatarId, _clientProxy!);
+        });
+    }
+
+    public void LoadAvatar(string avatarId) => GameServer.CreateEntityFromDb("Avatar", avatarId, (ok, _, entity) => {
+        if (IsDestroyed()) entity?.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
+        else if (ok) ContinueLogin(entity as BaseAvatar, _clientProxy!);
+        else CreateNewAvatar(avatarId, _clientProxy!);
+    });
+
+    /// <summary>Fails for a figure that is stored already but can't be read: nothing could be saved over it.</summary>
+    public void CreateNewAvatar(string id, IClientProxy clientProxy) =>
+        GameServer.CreatePersistentEntity<BaseAvatar>("Avatar", id, null, avatar => avatar.SetUsernameAndUid(GetUsername(), UserId), (ok, message, avatar) => {
+            if (IsDestroyed()) {
+                avatar?.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
+            } else if (ok) {
+                ContinueLogin(avatar, clientProxy);
+            } else {
+                Destroy(false);
+                throw new InvalidOperationException($"the figure {id} of {GetUsername()} can't be made: {message}");
+            }
+        });
+
+    /// <summary>The figure gets the client, and the account is done.</summary>
+    public void ContinueLogin(BaseAvatar? avatar, IClientProxy clientProxy) {
+        Destroy(false);
+        if (avatar == null) throw new InvalidOperationException("Avatar entity is null");
+        avatar.SetClient(clientProxy);
+        avatar.OnBecomePlayerInternal();
+        avatar.OnLoginInternal(false, false);
+    }
+}

@@ -1,0 +1,77 @@
+using System.Net;
+using Kestrix.Core;
+
+namespace Kestrix.GameHost.Fake;
+
+/// <summary>
+/// A game server in the client's own process, with a store in memory or in one file. <see cref="LocalWorld"/> starts, runs and ends it.
+/// </summary>
+public sealed class FakeServer {
+    readonly MiniGate _miniGate;
+    readonly LocalStore _store;
+    IGameServerListenerProvider? _listenerProvider;
+    FakeAccount? _fakeAccount;
+    string _username = "FakeAccount";
+
+    public FakeServer(MiniGate miniGate, GameServerOptions options) {
+        _miniGate = miniGate;
+        MakesSound = !options.DisableFakeServerNoise;
+        _store = new LocalStore(this, options.FakeServerStorageFile);
+        GameServer = new GameServer {
+            ClusterId = 1,
+            ServerIp = IPAddress.Loopback.ToString(),
+            ServerPort = 9999,
+            ServerName = "fake_server",
+            DatabaseName = "fake_server_game_server_database_name",
+            CommonDatabaseName = "fake_server_common_database_name",
+            IsRealServer = false,
+            StoreImpl = _store,
+            JournalImpl = new FakeJournal(),
+            TransportImpl = new FakeTransport(this),
+            ClusterImpl = new FakeCluster(miniGate),
+        };
+        GameServer.MicroImpl = new DummyMicroServiceCaller(GameServer, MakesSound);
+        GameServer.SetFromOptions(options);
+        GameServer.RegisterTimerContextTypes();
+    }
+
+    public GameServer GameServer { get; }
+
+    internal bool MakesSound { get; }
+
+    /// <summary>Whether the store ignores what it can't do, in place of an error.</summary>
+    public bool IsDummy { get; private set; }
+
+    public void SetRuntimeDummy(bool flag) => IsDummy = flag;
+
+    /// <summary>Who plays; for the connections that come from now on.</summary>
+    public void SetUsername(string username) => _username = username;
+
+    /// <summary>The game. Without one there is nothing to start.</summary>
+    public void SetGameServerListenerProvider(IGameServerListenerProvider provider) => _listenerProvider = provider;
+
+    public void Start() {
+        _store.ClearStore();
+        if (_listenerProvider == null) return;
+        GameServer.Listener = _listenerProvider.CreateGameServerListener(GameServer);
+        GameServer.GameStatusChecker = _listenerProvider.CreateGameStatusChecker(GameServer);
+        GameServer.Startup();
+    }
+
+    /// <summary>Entities write a last time while they end, so the store comes last.</summary>
+    public void Shutdown() {
+        GameServer.Shutdown();
+        _store.Shutdown();
+    }
+
+    /// <summary>Takes what the client has sent.</summary>
+    public void Update() => _miniGate.NetworkServerTick();
+
+    public void TickServerAndClient() => _miniGate.NetworkTick();
+
+    public void OnNewConnection(IClientProxy clientProxy) {
+        _fakeAccount = GameServer.CreateEntity<FakeAccount>(nameof(FakeAccount), IdManager.GenerateId());
+        _fakeAccount.SetAccountName(_username);
+        _fakeAccount.DoLogin(clientProxy);
+    }
+}

@@ -1,0 +1,112 @@
+using Kestrix.Base;
+using Kestrix.ClientForEngine;
+using Kestrix.Common;
+using Kestrix.Common.Entity;
+using Kestrix.Core;
+using Kestrix.GameHost.Fake;
+using Kestrix.Logging;
+
+namespace Kestrix.GameHost;
+
+/// <summary>
+/// A whole world in this process: the server of a game, and the client that plays there. The game is a space and a figure:
+/// <code>
+/// public class Town(string? id) : BaseSpace(id);
+///
+/// [EntityType(EntityTypeEnum.ServerAvatar)]
+/// public partial class Guest(string? id) : BaseAvatar(id) {
+///     [Property(PropertyFlag.PERSISTENT)] public partial int Visits { get; set; }
+///     public override uint GetSaveIntervalSeconds() => 60;
+///     public override void OnLogin() => GameServer.GetEntity&lt;Town&gt;(nameof(Town))!.Enter(this, 0, 0, 0, 0, 0, 0);
+/// }
+///
+/// using var world = LocalWorld.Start&lt;Town&gt;("town.json", "Mira");
+/// while (plays) world.Update(seconds);
+/// </code>
+/// All on one thread. What the client sees are its <see cref="Client"/>'s entities.
+/// </summary>
+public sealed class LocalWorld : IDisposable, IGameServerListenerProvider {
+    const int MostPolls = 100;
+
+    readonly FakeServer _server;
+    readonly Func<GameServer, IGameServerListener> _game;
+    readonly bool _ownsFramework;
+    bool _isDisposed;
+
+    LocalWorld(Func<GameServer, IGameServerListener> game, string storageFile, string player, GameServerOptions? options) {
+        _game = game;
+        _ownsFramework = !IOManager.Instance.IsRunning();
+        if (_ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
+        try {
+            options ??= new GameServerOptions { DisableFakeServerNoise = true };
+            options.FakeServerStorageFile = storageFile;
+            (Client, _server) = HostAPI.CreateFakeServer(options);
+            _server.SetUsername(player);
+            _server.SetGameServerListenerProvider(this);
+            _server.Start();
+            Client.Start(true);
+        } catch {
+            if (_ownsFramework) VexmoorClient.Uninitialize();
+            throw;
+        }
+    }
+
+    /// <summary>Starts a world of one space, which has its class's name as its id. Without a file nothing of it is kept.</summary>
+    public static LocalWorld Start<TSpace>(string storageFile = "", string player = "player", GameServerOptions? options = null) where TSpace : BaseSpace =>
+        new(static server => new OneSpace(server, typeof(TSpace).Name), storageFile, player, options);
+
+    /// <summary>Starts whatever the game makes of its server.</summary>
+    public static LocalWorld Start(Func<GameServer, IGameServerListener> game, string storageFile = "", string player = "player", GameServerOptions? options = null) => new(game, storageFile, player, options);
+
+    public FakeClient Client { get; }
+    public GameServer Server => _server.GameServer;
+
+    /// <summary>The player's entity on the client, once it is there.</summary>
+    public ClientAvatarEntity? Player => Client.Player;
+
+    /// <summary>Once a frame. The spaces go on by so many seconds; answers and messages arrive.</summary>
+    public void Update(float seconds) {
+        ObjectDisposedException.ThrowIf(_isDisposed, this);
+        Server.Update(seconds);
+        Poll();
+    }
+
+    void Poll() {
+        if (_ownsFramework) {
+            for (int i = 0; i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
+        }
+        Guard(_server.Update);
+        Guard(Client.Update);
+    }
+
+    /// <summary>One bad message doesn't stop the game.</summary>
+    static void Guard(Action tick) {
+        try {
+            tick();
+        } catch (Exception e) {
+            ExceptionHandler.Default.HandleException(e);
+        }
+    }
+
+    /// <summary>Everybody is saved.</summary>
+    public void Dispose() {
+        if (_isDisposed) return;
+        _isDisposed = true;
+        _server.Shutdown();
+        Client.CleanAvatarEntities(); // first, while what is around them is still there
+        Client.Clean(static _ => true);
+        Client.Shutdown();
+        if (_ownsFramework) VexmoorClient.Uninitialize();
+    }
+
+    IGameServerListener IGameServerListenerProvider.CreateGameServerListener(GameServer gameServer) => _game(gameServer);
+    IGameStatusChecker IGameServerListenerProvider.CreateGameStatusChecker(GameServer gameServer) => new AlwaysWell();
+
+    sealed class OneSpace(GameServer server, string space) : BaseGameServerListener {
+        public override void OnGameStart() => server.CreateEntity<BaseSpace>(space, space);
+    }
+
+    sealed class AlwaysWell : IGameStatusChecker {
+        public bool CheckGameStatus() => true;
+    }
+}

@@ -1,0 +1,177 @@
+using Kestrix.Common;
+using Kestrix.Common.Micro;
+using Kestrix.Logging;
+using MessagePack;
+
+namespace Kestrix.GameHost;
+
+/// <summary>
+/// How a player gets in. The services vouch for the entity, its client shows them the proof, and only then the login hooks run. Answers
+/// that come after the entity's end are dropped.
+/// </summary>
+public partial class AvatarEntity {
+    static readonly TimeSpan s_afterKick = TimeSpan.FromSeconds(0.5);
+
+    AvatarTeleportStatusFlag _avatarTeleportStatusFlag;
+    ulong _updateGateTimer;
+
+    /// <summary>What a teleport takes along.</summary>
+    [Flags]
+    public enum AvatarTeleportStatusFlag : byte {
+        NONE = 0,
+        /// <summary>The avatar service knows the entity as its player's.</summary>
+        IS_LOGIN = 2,
+    }
+
+    public byte TeleportStatusFlag {
+        get => (byte)_avatarTeleportStatusFlag;
+        set => _avatarTeleportStatusFlag = (AvatarTeleportStatusFlag)value;
+    }
+
+    public void SetIsLogin() => _avatarTeleportStatusFlag |= AvatarTeleportStatusFlag.IS_LOGIN;
+    public bool IsLogin() => (_avatarTeleportStatusFlag & AvatarTeleportStatusFlag.IS_LOGIN) != 0;
+
+    public virtual bool VerifyAuth(string auth) => auth == Auth;
+
+    /// <summary>An account is in before anybody vouches for it.</summary>
+    private protected virtual bool NeedsProof => true;
+
+    public void OnPreLogin(bool relogin, bool reconnect) {
+        Log.Info($"{this} OnPreLogin");
+        if (!NeedsProof) {
+            OnLoginInternal(relogin, reconnect);
+            return;
+        }
+        RequireAuthForClient(Id, relogin, reconnect, status => {
+            if (status) {
+                Log.Info($"{this} RequireAuthForClient, status: {status}, relogin: {relogin}");
+                return;
+            }
+            Log.Warn($"{this} RequireAuthForClient, status: {status}, relogin: {relogin}, can not get auth");
+            KickOffAndDestroy(DisconnectClientReason.REQUEST_MS_GATE_AUTH_FAILED, true, EntityDestroyReason.NORMAL);
+        });
+    }
+
+    /// <summary>Gets the proof for that caller, and hands it to the client.</summary>
+    public void RequireAuthForClient(string callerId, bool relogin, bool reconnect, Action<bool> callback) => GameServer.RequireAuthAsync(callerId, (status, response) => {
+        if (IsDestroyed()) return;
+        bool isOk = ServiceUtil.IsResponseOk(status, response, out string message);
+        if (!isOk) {
+            Log.Error($"{this} RequireAuthAsync failed, status: {status} msg: {message}");
+        } else if (HasClient) {
+            this.CallClient("OnGetAuth", callerId, relogin, reconnect, response!.Auth);
+            Log.Info($"RequireAuthAsync OK {this}");
+        } else {
+            Log.Warn($"{this} RequireAuthForClient, but client is not found");
+        }
+        callback(isOk);
+    });
+
+    /// <summary>The client has shown the proof to the services.</summary>
+    [RpcMethod(RpcKind.CLIENT_ONLY)]
+    public void OnClientReadyInternal(bool status, bool relogin, bool reconnect) {
+        if (!status) {
+            Log.Error($"{this} OnClientReady failed");
+            KickOffAndDestroy(DisconnectClientReason.LOGIC_ERROR, true, EntityDestroyReason.NORMAL);
+            return;
+        }
+        Log.Info($"{this} OnClientReady, relogin: {relogin}");
+        OnLoginInternal(relogin, reconnect);
+    }
+
+    /// <summary>The same for a player from another cluster.</summary>
+    [RpcMethod(RpcKind.CLIENT_ONLY)]
+    public void OnClientCrossReadyInternal(bool status, bool active) {
+        if (!status) {
+            Log.Error($"{this} OnClientCrossReady failed");
+            KickOffAndDestroy(DisconnectClientReason.LOGIC_ERROR, true, EntityDestroyReason.NORMAL);
+            return;
+        }
+        Log.Info($"{this} OnClientCrossReady, IsActive: {active}");
+        OnCrossLogin(active);
+    }
+
+    public void OnLoginInternal(bool relogin, bool reconnect) {
+        Guard(() => {
+            if (relogin) OnRelogin(reconnect);
+            else OnLogin();
+        });
+        if (HasClient && EnableAOIWatcher) OnClientAttachedInternal();
+    }
+
+    // A player who is logged in elsewhere.
+
+    public virtual void SetLoginPhase(int phase) { }
+
+    public virtual void HandleToken(byte[] token) { }
+
+    public virtual void LoginVerify(bool afterKick) { }
+
+    /// <summary>Has the other session thrown out, and tries the login again.</summary>
+    public void DoKickOffEntity(LoginInfo loginInfo, bool isAvatar) {
+        Log.Info($"{this} DoKickOffEntity isAvatar:{isAvatar}");
+        SetLoginPhase(LoginPhase.KICKING);
+        Mailbox other = MessagePackSerializer.Deserialize<Mailbox>(loginInfo.BinaryMailbox);
+        var request = new KickOffEntityRequset { EntityId = other.Id, Auth = loginInfo.Auth, IsAvatar = isAvatar, UserName = GetUsername() };
+        GameServer.Ask<KickOffEntityRequset, KickOffEntityResponse>(ServiceNames.AVATAR_SERVICE, "KickOffEntity", request, other.Id, (response, error) => {
+            if (IsDestroyed()) return;
+            if (error != null) {
+                Log.Error($"{ServiceNames.AVATAR_SERVICE} KickOffEntity failure, msg: {error}");
+            } else if (response!.Result is KickOffResult.KSuccess or KickOffResult.KEntityNotFound) {
+                AddTimer(s_afterKick, _ => LoginVerify(true));
+                return;
+            } else {
+                Log.Error($"{ServiceNames.AVATAR_SERVICE} KickOffEntity failure, msg: {response.Result}");
+            }
+            KickOffAndDestroy(DisconnectClientReason.AVATAR_SERVICE_AUTO_RECOVER, true, EntityDestroyReason.NORMAL);
+        });
+    }
+
+    /// <summary>Asks the gate to bind the client to the player's entity on another server.</summary>
+    public void GiveClientToRemoteAvatar(string username, LoginInfo loginInfo) {
+        if (_client != null) _client.NotifyClientBindAvatar(username, loginInfo);
+        else Log.Error($"{this} has no client to give to remote avatar");
+    }
+
+    public void GiveClientToRemoteAccount(string username, LoginInfo loginInfo) {
+        if (_client != null) _client.NotifyClientBindAccount(username, loginInfo);
+        else Log.Error($"{this} has no client to give to remote account");
+    }
+
+    public void NotifyClientBindSoul(SoulInfo soulInfo) {
+        if (_client != null) _client.NotifyClientBindSoul(soulInfo);
+        else Log.Error($"{this} has no client, notify client bind soul failed");
+    }
+
+    // Where the avatar service finds the client.
+
+    private protected virtual UpdateGateRequest GateUpdate => new() { EntityId = Id, Auth = Auth, IsAvatar = true };
+
+    /// <summary>A figure tries so many times, and ends when none succeeds.</summary>
+    public void StartUpdateGateToAvatarService(int tries, int intervalSeconds) {
+        if (_updateGateTimer != 0) {
+            Log.Info($"UpdateGate is in progress, username: {Id}");
+            return;
+        }
+        UpdateGateRequest request = GateUpdate;
+        GameServer.Ask<UpdateGateRequest, UpdateGateResponse>(ServiceNames.AVATAR_SERVICE, "UpdateGate", request, request.EntityId, (_, error) => {
+            if (error == null) {
+                Log.Info($"UpdateGate completed, username: {request.EntityId}");
+                return;
+            }
+            int remaining = tries - 1;
+            Log.Error($"UpdateGate failed, username: {request.EntityId}, remain try times: {remaining}, msg: {error}");
+            if (IsDestroyed() || !request.IsAvatar || this is not BaseAvatar) {
+                Log.Info($"stop UpdateGate, username: {request.EntityId}");
+            } else if (remaining <= 0) {
+                Log.Error($"UpdateGate failed, destroy username: {request.EntityId}");
+                Destroy(true, EntityDestroyReason.AVATAR_SERVICE_FAILURE);
+            } else {
+                _updateGateTimer = AddTimer(TimeSpan.FromSeconds(intervalSeconds), _ => {
+                    _updateGateTimer = 0;
+                    StartUpdateGateToAvatarService(remaining, intervalSeconds);
+                });
+            }
+        });
+    }
+}

@@ -1,0 +1,90 @@
+using Kestrix.Base;
+using Kestrix.Common;
+using Kestrix.Common.Micro;
+using Kestrix.Core;
+using Kestrix.Logging;
+using MessagePack;
+
+namespace Kestrix.GameHost;
+
+/// <summary>
+/// How a figure leaves for a space on another server: the services agree, it is saved, and all that it is goes over there in one message.
+/// <see cref="ServerEntity.CreateAvatarFromTeleport"/> is the other half.
+/// </summary>
+public partial class BaseAvatar {
+    bool _isLeavingServer; // until the services have refused
+
+    /// <summary>Brings the figure to the space with that mailbox.</summary>
+    public virtual void Teleport(Mailbox destSpaceMailbox) {
+        if (IsMigrated() || _isLeavingServer) {
+            Log.Error($"{this} is already in migrated state, teleport twice is not allowed");
+            return;
+        }
+        _isLeavingServer = true;
+        GameServer.CallService<NotifyMigrateRequest, NotifyMigrateResponse>(ServiceNames.AVATAR_SERVICE, "NotifyMigrate", new NotifyMigrateRequest { AvatarId = Id }, (status, response) => {
+            if (IsDestroyed()) return;
+            if (status != RpcStatus.SUCCESS) {
+                Log.Error($"{this} notify migrate failed, msg: service rpc not success: {status}");
+                Destroy(true, EntityDestroyReason.AVATAR_SERVICE_FAILURE);
+            } else if (response is not { Status: true }) {
+                Log.Warn($"{this} notify migrate failed, msg: {response?.Message}");
+                _isLeavingServer = false;
+            } else {
+                Guard(OnTeleportStart);
+                if (!IsDestroyed()) DoTeleport(destSpaceMailbox);
+            }
+        }, null, new RouteOptions { Hint = Id });
+    }
+
+    /// <summary>It leaves in a moment.</summary>
+    public virtual void OnTeleportStart() { }
+
+    /// <summary>It has arrived. The entity received it there, mostly the space.</summary>
+    public virtual void OnTeleported(ServerEntity entity) { }
+
+    public virtual void DoTeleport(Mailbox destSpaceMailbox) {
+        Space<BaseSpace>()?.Leave(this);
+        SetMigrated();
+        ShutdownAutoPersistent();
+        ShutdownAutoPullMessage();
+        try {
+            SaveEntity((status, _) => Leave(status, destSpaceMailbox));
+        } catch (Exception e) {
+            ExceptionHandler.Default.HandleException(e);
+            Leave(false, destSpaceMailbox);
+        }
+    }
+
+    void Leave(bool isSaved, Mailbox destination) {
+        if (IsDestroyed()) return;
+        if (!isSaved) {
+            KickOffAndDestroy(DisconnectClientReason.MIGRATE_FAIL, true, EntityDestroyReason.MIGRATE_SAVE_FAILURE);
+            return;
+        }
+        CallServer(destination, nameof(CreateAvatarFromTeleport), "Avatar", Id, Pack());
+        if (GameServer.TeleportDisconnect) {
+            DisconnectClient(DisconnectClientReason.MIGRATE_OK);
+        } else if (GetClient() is { } client) {
+            DropClient();
+            GameServer.RemoveClientProxy(client);
+        }
+        Destroy(false, EntityDestroyReason.MIGRATE);
+    }
+
+    TeleportBundle Pack() {
+        uint lastPropertyId = 0;
+        GetPropertyOwner()?.CapturePropertyId(out lastPropertyId);
+        var bundle = new TeleportBundle {
+            Properties = GetPropertyBytesForMigrating(true),
+            LastPropertyId = lastPropertyId,
+            ChannelData = BackupChannels(),
+            TimerData = BackupTimers(),
+            TeleportStatusFlag = TeleportStatusFlag,
+        };
+        MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
+        OnTeleportWrite(ref writer);
+        bundle.InternalExtData = GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer).ToArray();
+        if (GetClient() is { } client) (bundle.SessionId, bundle.GateId, bundle.Ip, bundle.Port) = (client.BinarySessionId.ToByteArray(), client.GateId, client.Ip, client.Port);
+        return bundle;
+    }
+}

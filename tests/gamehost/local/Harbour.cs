@@ -1,0 +1,49 @@
+using Kestrix.Common;
+using Kestrix.Common.Entity;
+using Kestrix.GameHost;
+using Kestrix.Property.Common;
+
+namespace GameHost.Tests.Local;
+
+/// <summary>A small world: a harbour with a ferryman who comes and goes, and guests who are remembered.</summary>
+public class Harbour(string? id) : BaseSpace(id) {
+    public Ferryman Ferryman { get; private set; } = null!;
+
+    public override void OnCreated(bool fromDb) {
+        Ferryman = GameServer.CreateEntity<Ferryman>(nameof(Ferryman));
+        Enter(Ferryman, 100, 0, 0, 0, 0, 0);
+    }
+
+    public override void OnUpdate(float seconds) => Ferryman.ChangeTransform(Math.Max(0, Ferryman.Position.X - 10 * seconds), 0, 0, 0, 0, 0);
+}
+
+public class Ferryman(string? id) : ArenaEntity(id) {
+    public override string GetClientName() => nameof(FerrymanOnClient);
+}
+
+[EntityType(EntityTypeEnum.ServerAvatar)]
+public partial class Guest(string? id) : BaseAvatar(id) {
+    [Property(PropertyFlag.PERSISTENT)] public partial int Visits { get; set; }
+
+    public override uint GetSaveIntervalSeconds() => 60;
+    public override string GetOwnClientName() => nameof(GuestOnClient);
+
+    public override void OnLogin() {
+        Visits++;
+        GameServer.GetEntity<Harbour>(nameof(Harbour))!.Enter(this, 0, 0, 0, 0, 0, 0);
+        AddAOI("primary", 20);
+        this.CallClient("Welcome", GetUsername(), Visits);
+    }
+
+    [RpcMethod(RpcKind.CLIENT_ONLY)] public void Wave(string to) => this.CallAll("Waved", to);
+    [RpcMethod(RpcKind.SERVER_ONLY)] public void TakeCoins(int coins) => Visits -= coins;
+}
+
+public class GuestOnClient(string? id) : BaseClientAvatar(id) {
+    public List<string> Heard { get; } = [];
+
+    [RpcMethod(RpcKind.CLIENT_STUB)] public void Welcome(string name, int visits) => Heard.Add($"{name} {visits}");
+    [RpcMethod(RpcKind.CLIENT_STUB)] public void Waved(string to) => Heard.Add($"waved to {to}");
+}
+
+public class FerrymanOnClient(string? id) : ClientArenaEntity(id);

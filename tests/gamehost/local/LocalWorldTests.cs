@@ -1,0 +1,57 @@
+using System.Diagnostics;
+using Kestrix.Common.Entity;
+using Kestrix.GameHost;
+
+namespace GameHost.Tests.Local;
+
+public sealed class LocalWorldTests : IDisposable {
+    readonly string _file = Path.Combine(Path.GetTempPath(), Path.GetRandomFileName());
+
+    public void Dispose() => File.Delete(_file);
+
+    static GuestOnClient Enter(LocalWorld world) {
+        UpdateUntil(world, () => world.Player is GuestOnClient { Heard.Count: > 0 }, 0);
+        return (GuestOnClient)world.Player!;
+    }
+
+    static void UpdateUntil(LocalWorld world, Func<bool> so, float seconds) {
+        long start = Stopwatch.GetTimestamp();
+        while (!so()) {
+            world.Update(seconds);
+            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 10, "waited in vain");
+        }
+    }
+
+    [Fact]
+    public void AWorldStartsInOneLineAndIsThereTheNextTime() {
+        string id;
+        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
+            using var failures = new Failures();
+            GuestOnClient mira = Enter(world);
+            id = mira.Id;
+            Assert.Equal(["Mira 1"], mira.Heard);
+
+            // Somebody walks into view, and away again.
+            IEnumerable<FerrymanOnClient> seen() => world.Client.ClientContext.EntityManager.Entities().OfType<FerrymanOnClient>();
+            Assert.Empty(seen());
+            UpdateUntil(world, () => seen().Any(), 0.1f);
+            FerrymanOnClient ferryman = seen().Single();
+            UpdateUntil(world, () => ferryman.Position.X == 0, 0.1f);
+            world.Server.GetEntity<Harbour>(nameof(Harbour))!.Leave(world.Server.GetEntity<Harbour>(nameof(Harbour))!.Ferryman);
+            UpdateUntil(world, () => ferryman.IsDestroyed(), 0);
+
+            // The player's calls reach what is marked for players, and nothing else.
+            mira.CallServer("TakeCoins", 5);
+            mira.CallServer("Destroy");
+            mira.CallServer("Wave", "all");
+            UpdateUntil(world, () => mira.Heard.Count > 1, 0);
+            Assert.Equal(["Mira 1", "waved to all"], mira.Heard);
+            Assert.Empty(failures.Seen);
+        }
+        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
+            GuestOnClient mira = Enter(world);
+            Assert.Equal((id, "Mira 2"), (mira.Id, mira.Heard[0]));
+        }
+        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Jonas")) Assert.Equal("Jonas 1", Enter(world).Heard[0]);
+    }
+}

@@ -1,0 +1,96 @@
+using System.Diagnostics;
+using Kestrix.Core;
+using Kestrix.GameHost;
+using Kestrix.GameHost.Fake;
+using Kestrix.Tests.Runtime;
+using MongoDB.Bson;
+
+namespace GameHost.Tests.Local;
+
+public sealed class StoreTests : IDisposable {
+    readonly string _folder = Directory.CreateTempSubdirectory().FullName;
+    readonly RunningRuntime _runtime = new();
+
+    string FilePath => Path.Combine(_folder, "store.json");
+
+    public void Dispose() {
+        _runtime.Dispose();
+        Directory.Delete(_folder, true);
+    }
+
+    [Fact]
+    public void AProgramThatIsKilledLeavesAWholeState() {
+        int before = 0;
+        for (int kill = 0; kill < 8; kill++) {
+            using (Process victim = Process.Start(new ProcessStartInfo("dotnet", [typeof(StoreTests).Assembly.Location, FilePath]) { RedirectStandardOutput = true })!) {
+                for (int i = 0; i <= kill; i++) before = int.Parse(victim.StandardOutput.ReadLine()!);
+                Thread.Sleep(kill % 4); // somewhere in a later write
+                victim.Kill();
+                victim.WaitForExit();
+            }
+            var store = new LocalStore(null!, FilePath);
+            int[] states = [.. Enumerable.Range(0, StoreVictim.Records).Select(i => store.LoadEntity(i % 2 == 0 ? "entities" : "account", $"{i}").Item2!["state"].AsInt32).Distinct()];
+            Assert.True(Assert.Single(states) >= before);
+            store.Shutdown();
+        }
+    }
+
+    [Theory]
+    [InlineData("")]
+    [InlineData("[1]")]
+    [InlineData("{ \"account\": {")]
+    [InlineData("{} {}")]
+    public void AFileThatIsNoStoreStaysAsItIs(string text) {
+        File.WriteAllText(FilePath, text);
+        Assert.StartsWith("JsonDocument.Parse failed : ", Assert.Throws<FormatException>(() => new LocalStore(null!, FilePath)).Message);
+        Assert.Equal(text, File.ReadAllText(FilePath));
+    }
+
+    /// <summary>The stored document, what is asked of it, and what it is afterwards; nothing when the answer is no.</summary>
+    [Theory]
+    [InlineData("{ _id: 'a', n: 5 }", "{ _id: 'a' }", "{ $inc: { n: 1 }, $set: { m: 'x' } }", "{ _id: 'a', n: 6, m: 'x' }")]
+    [InlineData("{ _id: 'a', n: NumberLong(5) }", "{ _id: 'a' }", "{ $inc: { n: 1, k: 2 } }", "{ _id: 'a', n: NumberLong(6), k: 2 }")]
+    [InlineData("{ _id: 'a', n: 'text' }", "{ _id: 'a' }", "{ $inc: { n: 1 } }", "{ _id: 'a', n: 'text' }")]
+    [InlineData("{ _id: 'a', v: 2, t: 1 }", "{ _id: 'a', v: { $lt: NumberLong(3) }, t: { $eq: NumberLong(1) } }", "{ $set: { v: NumberLong(3) } }", "{ _id: 'a', v: NumberLong(3), t: 1 }")]
+    [InlineData("{ _id: 'a', v: 3, t: 1 }", "{ _id: 'a', v: { $lt: NumberLong(3) }, t: { $eq: NumberLong(1) } }", "{ $set: { v: 3, x: 1 } }", null)] // not newer
+    [InlineData("{ _id: 'a', v: 2, t: 2 }", "{ _id: 'a', v: { $lt: NumberLong(3) }, t: { $eq: NumberLong(1) } }", "{ $set: { v: 3 } }", null)] // another owner
+    [InlineData("{ _id: 'a' }", "{ _id: 'a', v: { $lt: NumberLong(3) } }", "{ $set: { v: 3 } }", "{ _id: 'a', v: 3 }")]
+    [InlineData("{ _id: 'b' }", "{ _id: 'a' }", "{ $set: { _id: 'a' } }", "{ _id: 'a' }")]
+    [InlineData("{ _id: 'a', n: 5 }", "{ _id: 'a' }", "{ $set: { m: 1 }, $inc: { n: 'x' } }", "fails")]
+    public void AWriteChangesWhatMatchesAndNothingElse(string stored, string query, string update, string? expected) {
+        BsonDocument document = BsonDocument.Parse(stored);
+        var store = new LocalStore(null!, FilePath);
+        store.DbInsertOneDoc("", "entities", document, null, null, null);
+        store.Flush();
+        string before = File.ReadAllText(FilePath);
+        (bool Ok, string? Key, BsonDocument? Record)? answer = null;
+        void Modify() => store.DbFindAndModifyDoc("", "entities", BsonDocument.Parse(query), BsonDocument.Parse(update), new FindAndModifyOptions { Upsert = true }, (ok, key, record) => answer = (ok, key, record), null);
+        if (expected == "fails") {
+            Assert.Throws<InvalidCastException>(Modify);
+        } else {
+            Modify();
+            Assert.Null(answer);
+            _runtime.PollUntil(() => answer != null);
+            Assert.Equal((expected != null, "a"), (answer!.Value.Ok, answer.Value.Key));
+        }
+        store.Shutdown();
+        if (expected is null or "fails") {
+            Assert.Equal(before, File.ReadAllText(FilePath));
+            return;
+        }
+        var again = new LocalStore(null!, FilePath);
+        Assert.Equal(BsonDocument.Parse(expected).ToJson(), again.LoadEntity("entities", "a").Item2.ToJson()); // each number as wide as it was
+        again.Shutdown();
+    }
+
+    [Fact]
+    public void AnEndedStoreWritesNoMore() {
+        int timers = TimerManager.Instance.TotalTimerCount;
+        var store = new LocalStore(null!, FilePath);
+        Directory.CreateDirectory(FilePath + ".tmp"); // no write gets through
+        store.SaveEntity("account", "a", new BsonDocument("_id", "a"));
+        Assert.ThrowsAny<UnauthorizedAccessException>(store.Shutdown);
+        Assert.Equal(timers, TimerManager.Instance.TotalTimerCount);
+        Assert.Equal("{}", File.ReadAllText(FilePath));
+    }
+}

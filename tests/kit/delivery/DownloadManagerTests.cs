@@ -1,0 +1,99 @@
+using System.Text;
+using Client.Content;
+using Delivery;
+using Tq5.Security;
+using Vexmoor.Runtime.NewRuntimeSystem;
+
+namespace Kit.Tests;
+
+/// <summary>The running game asks for files: one download for all who want one, urgent ones first, and nobody waits in vain.</summary>
+public sealed class DownloadManagerTests : DownloadTest {
+    readonly DownloadManager manager = DownloadManager.Instance;
+    readonly List<string> told = [];
+
+    public override void Dispose() {
+        manager.Uninit();
+        PatchManifestGate.Deactivate();
+        RuntimeUtils.IsLauncherStage = true;
+        base.Dispose();
+    }
+
+    /// <summary>Starts the manager with these files, which the signed list names as they are.</summary>
+    void Begin(params PatchMeta[] records) {
+        var members = records.OrderBy(static record => record.FileName, StringComparer.Ordinal).Select(record =>
+            $$"""{"path":"{{record.FileName}}","size":{{record.FileSize}},"sha256":"{{Sha256Util.ToHex(Sha256Util.Hash([.. Content.AsSpan((int)record.Offset, (int)record.FileSize)]))}}"}""");
+        PatchManifestGate.Activate(PatchManifestParser.Parse(Encoding.ASCII.GetBytes($$"""{"schema":"{{PatchManifest.SchemaV1}}","version":"1.1.2","patch":2,"members":[{{string.Join(',', members)}}]}""")), []);
+        var container = new PatchMetaContainer("test");
+        foreach (var record in records) container.AddData(record);
+        manager.SetPatchMetaInfo(container);
+        manager.Init();
+    }
+
+    void Want(string priority, params PatchMeta[] records) => manager.StartDownload([.. records], (name, size, failed) => told.Add(failed ? name + " failed" : $"{name} {size}"), priority);
+
+    new void Run(Func<bool> until) => DownloadTest.Run(() => {
+        manager.Update();
+        return until();
+    });
+
+    [Fact]
+    public void Files_of_every_size_come_in_few_requests_and_count_as_patched() {
+        DownloadConst.LargeFileThreshold = 100_000;
+        DownloadConst.ChunkSize = 30_000;
+        PatchMeta[] all = [Record("a", 0, 10), Record("b", 10, 5), Record("c", 20, 5), Record("d", 30, 7), Record("e", 1000, 100_000)];
+        Begin(all);
+        Want("LOW", all);
+        Want("HIGH", all[2]);
+        Run(() => told.Count == 6);
+        Assert.Equal(["a 10", "b 5", "c 5", "c 5", "d 7", "e 100000"], told.Order());
+        Assert.All(all, AssertIsHere);
+        Assert.All(all, static record => Assert.True(LauncherUtils.IsFilePatched(record.FileName)));
+        Assert.Equal(4, First.Answered);                // the neighbours, the one that became urgent, the one that was left, and the large one
+        Assert.Null(manager.GetPatchMeta("a"));
+    }
+
+    [Fact]
+    public void What_is_stopped_and_wanted_again_comes_all_the_same() {
+        var (quay, pier) = (Record("quay", 0, 200_000), Record("pier", 300_000, 10));
+        Begin(quay, pier);
+        First.Misbehave(DeliveryFault.SilentBody, 1);
+        Want("HIGH", quay);
+        Run(() => First.Answered == 1);
+        Assert.Equal(1, manager.StopDownloadFiles(["quay", "unknown"]));
+        manager.Update();                               // it is being called off now
+        Want("LOW", quay);
+        Want("LOW", pier);
+        Assert.Equal(1, manager.StopDownloadFiles(["pier"]));           // it had not begun
+        Run(() => told.Count == 1);
+        Assert.Equal(["quay 200000"], told);
+        AssertIsHere(quay);
+        Assert.False(File.Exists(PathOf("pier")));
+    }
+
+    [Fact]
+    public void At_the_end_whoever_waits_hears_of_it_and_a_new_start_begins_clean() {
+        var quay = Record("quay", 0, 200_000);
+        Begin(quay);
+        First.Misbehave(DeliveryFault.Silence);
+        Want("HIGH", quay);
+        Run(() => First.Answered == 1);
+        manager.Uninit();
+        Assert.Equal(["quay failed"], told);
+        First.Misbehave(DeliveryFault.None);
+        Begin(quay);
+        Want("LOW", quay);
+        Run(() => told.Count == 2);
+        Assert.Equal("quay 200000", told[1]);
+    }
+
+    [Fact]
+    public void What_the_signed_list_does_not_name_so_is_not_kept() {
+        var quay = Record("quay", 0, 200_000);
+        Begin(quay);
+        var other = Record("quay", 1, 200_000);
+        Want("HIGH", other);
+        Run(() => told.Count == 1);
+        Assert.Equal(["quay failed"], told);
+        Assert.False(File.Exists(PathOf("quay")));
+    }
+}

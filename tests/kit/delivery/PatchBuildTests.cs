@@ -1,0 +1,97 @@
+using System.Text;
+using Builder;
+using Client.Content;
+using Client.Game;
+using Delivery;
+using Engine.Scenes;
+using Tq5.Security;
+
+namespace Kit.Tests;
+
+/// <summary>A patch out of two builds, unpacked where a launcher would put it: the game then is the new one.</summary>
+public sealed class PatchBuildTests : ResourceTest {
+    string Shipped => Folder + "/shipped";
+
+    void Publish() {
+        Put("builtin/AppVersion.txt", "1.1");
+        Assert.Empty(Build());
+        ContentTree.Write(Folder + "/out");
+    }
+
+    static void Copy(string from, string to) {
+        foreach (string file in Directory.GetFiles(from, "*", SearchOption.AllDirectories)) {
+            string target = Path.Combine(to, Path.GetRelativePath(from, file));
+            Directory.CreateDirectory(Path.GetDirectoryName(target)!);
+            File.Copy(file, target, true);
+        }
+    }
+
+    // By the records alone, as a download would.
+    List<string> Install(DeliveryTree tree, uint patch) {
+        string packages = tree.PackageFolder(1, patch), list = Folder + "/list.data";
+        AndroidQaCdnUpdates.ExtractPatchMetadata(File.ReadAllBytes(packages + "/remotePatchMeta.data"), list);
+        var records = new PatchMetaContainer();
+        records.Load(list, false, "test");
+        var all = records.PathMetaSummaries.Keys.Select(name => records.DeserializePatchMeta(name)!).OrderBy(static record => record.PackageName, StringComparer.Ordinal).ToList();
+        foreach (var record in all) {
+            byte[] data = File.ReadAllBytes(Path.Combine(packages, record.PackageName)).AsSpan((int)record.Offset, (int)record.FileSize).ToArray();
+            ChecksumUtils.CalculateChecksum(data, 0, data.Length, out ulong checksum1, out ulong checksum2);
+            Assert.Equal((record.Checksum1, record.Checksum2), (checksum1, checksum2));
+            string file = Path.Combine(Folder, "patch", record.FileName);
+            Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+            File.WriteAllBytes(file, data);
+        }
+        records.Clear();
+        File.WriteAllText(Folder + "/patch/Version.txt", $"1.1.{patch}");
+        return all.ConvertAll(static record => record.FileName);
+    }
+
+    [Fact]
+    public void Players_get_what_is_different_and_nothing_else() {
+        Put("game/harbour/sign.txt", "Lantern Bay");
+        Put("game/harbour/song.txt", "la la");
+        Put("game/harbour/pier.scene.json", """{ "objects": [ { "name": "Plank" } ] }""");
+        Put("scripts/town/lantern.lua", "return 'red'");
+        Put("scripts/town/gull.lua", "return 'caw'");
+        Publish();
+        Copy(Folder + "/out", Shipped);
+
+        Put("game/harbour/sign.txt", "Harbour of Lights");
+        Put("game/harbour/pier.scene.json", """{ "objects": [ { "name": "Plank" }, { "name": "Rope" } ] }""");
+        Put("scripts/town/lantern.lua", "return 'blue'");
+        Publish();
+        var tree = new DeliveryTree(Folder + "/delivery");
+        Assert.Equal(1u, tree.NextPatch(1));
+        var build = new PatchBuild(tree, new PatchKeys(), Shipped, Folder + "/out");
+        Assert.Equal("1.1.1", build.Write(1));
+        Assert.Equal(2u, tree.NextPatch(1));
+
+        // The feed is the one that games accept.
+        LauncherConfig.UpdateBuildConfig("content_server", tree.Servers[0]);
+        string feed = File.ReadAllText(Folder + "/delivery/android/rodavadezov2689684/na-full-en-r1/clientconfig.json");
+        string digest = File.ReadAllText(Path.Combine(Shipped, ContentTree.DigestFile));
+        Assert.True(AndroidQaCdnUpdates.Validate(feed.Replace(Product.Identifier, Engine.App.Options.Identifier), "na", digest, "1.1.0", out string reason), reason);
+        LauncherConfig.UpdateBuildConfig("content_server", "");
+
+        // The game as it was shipped, with the patch.
+        Directory.Delete(Folder + "/out", true);
+        Directory.Move(Shipped, Folder + "/out");
+        Restart();
+        Assert.Equal("Lantern Bay", Resources.LoadStringFromFile("sign.txt"));
+        var files = Install(tree, 1);
+        Assert.Equal([PatchPathRules.ManifestFileName, PatchPathRules.SignatureFileName], files.Take(2));
+        Assert.Contains("LuaOverride/lantern.lua", files);
+        Assert.Equal(5, files.Count);
+        Restart();
+        Assert.Equal(("Harbour of Lights", "la la"), (Resources.LoadStringFromFile("sign.txt"), Resources.LoadStringFromFile("song.txt")));
+        Assert.False(Load("pier.engine").IsError);
+        Assert.NotNull(Scene.FindObject("Rope"));
+        Assert.NotEqual(Resources.LoadLuaBytesFromFile("town.gull"), Resources.LoadLuaBytesFromFile("town.lantern"));
+    }
+
+    [Fact]
+    public void A_hotfix_opens_with_the_key_of_the_game() {
+        byte[] envelope = new PatchKeys().SignHotfix(7, "return 7"u8.ToArray());
+        Assert.Equal("return 7", Encoding.UTF8.GetString(SignedLuaHotfix.OpenEnvelope(PatchKey.Get(), envelope, 7, out _)!));
+    }
+}
