@@ -8,7 +8,7 @@ namespace Bay;
 /// <summary>A player's figure in the town. Its place, and what scripts note of its deeds, are there when it comes back.</summary>
 [EntityType(EntityTypeEnum.ServerAvatar)]
 public partial class Guest(string? id) : BaseAvatar(id) {
-    const float Sight = 45;
+    const float Sight = 40;
     const int MostDeeds = 256, LongestDeed = 64;
 
     bool hasGone;

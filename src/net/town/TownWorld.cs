@@ -19,7 +19,14 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>The people as a text of the content has them.</summary>
     public TownWorld(string people) {
-        world = LocalWorld.Start(Town.Of(people), Path.Combine(Folders.Persistent, "town.json"));
+        string file = Path.Combine(Folders.Persistent, "town.json");
+        try {
+            world = LocalWorld.Start(Town.Of(people), file);
+        } catch (FormatException e) when (File.Exists(file)) {
+            Log.Error($"What was noted of the town can't be read, and lies aside as {file}.unreadable. {e.Message}");
+            File.Move(file, file + ".unreadable", overwrite: true);
+            world = LocalWorld.Start(Town.Of(people), file);
+        }
         world.Client.SetGlobalContext(this);
     }
 
