@@ -1,4 +1,5 @@
 using Client.Base;
+using Client.Content;
 using Client.Scripts;
 using Kestrix.Logging;
 using Kestrix.Net;
@@ -14,6 +15,7 @@ public static class NetStart {
         ScriptTypes.Add(Exports.Types);
         NetworkHooks.AdmitEndpoint = Guard.Admit;
         NetworkHooks.FrameEncoded = static (method, frame, offset, length) => HeartbeatTiming.HandoffEncoded(method, frame, offset, length);
+        steps.Add("HttpNetworkManager.Init", static () => HttpNetworkManager.Instance.Init(LauncherConfig.UseHttpDns, null, null));
         EngineConsole.LogNormal = GS_Debug.Log;
         EngineConsole.LogWarning = GS_Debug.LogWarning;
         EngineConsole.LogError = GS_Debug.LogError;
