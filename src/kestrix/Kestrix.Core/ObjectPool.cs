@@ -19,18 +19,21 @@ public sealed class ObjectPool<T> where T : class, IResettable, new() {
     public T Get() {
         Box box = Own();
         if (box.Count == 0 && !Refill(box)) return ObjectPoolManager.DefaultPooledObjectPolicy.Create<T>();
-        ref Slot slot = ref box.Slots[--box.Count];
-        T item = slot.Item!;
-        slot.Item = null;
-        return item;
+        return box.Slots[--box.Count].Item!;
     }
 
     /// <summary>Resets the object and keeps it, or drops it when it refuses.</summary>
     public void Return(T obj) {
-        if (!ObjectPoolManager.DefaultPooledObjectPolicy.Return(obj)) return;
+        if (ObjectPoolManager.DefaultPooledObjectPolicy.Return(obj)) Keep(obj);
+    }
+
+    /// <summary>Keeps an object that was reset.</summary>
+    internal void Keep(T obj) {
         Box box = Own();
         if (box.Count == BoxSize) HandOver(box);
-        box.Slots[box.Count++].Item = obj;
+        // Often it is still there from when it was taken, and reading costs less than telling the collector of a write.
+        ref Slot slot = ref box.Slots[box.Count++];
+        if (slot.Item != obj) slot.Item = obj;
     }
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
