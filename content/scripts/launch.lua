@@ -31,7 +31,7 @@ function Launch.Init()
         veil = ui.veil()
         sounds.init()
         hands.init(menu.open)
-        menu.onSound, things.onBell = sounds.setVolume, sounds.bell
+        menu.onSound, things.onBell, things.onUsed = sounds.setVolume, sounds.bell, people.note
         isReady = true
         GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
     end)
@@ -53,6 +53,7 @@ function Update(delta)
     end
     local leads = isPlaying and not menu.isOpen
     if leads then steer(delta) else hero.update(delta, 0, 0, false, false) end
+    people.update(delta)
     things.update(delta, leads)
     gulls.update(delta, time)
     sounds.update(delta)
@@ -75,4 +76,5 @@ end
 function GameMain.OnDestroy()
     Sound.stopAll()
     hands.close()
+    people.close()
 end

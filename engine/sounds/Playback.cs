@@ -5,6 +5,8 @@ sealed class Playback {
     readonly List<Playing> playings = [], over = [];
     readonly List<Voice> voices = [], byLoudness = [];
     readonly List<(double Due, SoundAction Action, Playing Of)> later = [];
+    readonly Stack<Playing> sparePlayings = [];
+    readonly Stack<Voice> spareVoices = [];
     readonly Dictionary<ulong, Emitter> points = [];
     readonly float[] block = new float[Mixer.Block * 2];
     readonly SoundDevice? device;
@@ -30,7 +32,7 @@ sealed class Playback {
 
     public uint Post(uint eventId, Emitter? on, Action<uint>? ended, SampleSource? samples = null, Action<uint, SampleFormat>? format = null) {
         if (Banks.Event(eventId, out var bank) is not { } actions) return 0;
-        var playing = Add(new(++lastId, eventId, on, bank, ended) { Samples = samples, Format = format });
+        var playing = Add(eventId, on, bank, ended, samples, format);
         foreach (var action in actions)
             if (action.Delay > 0) { later.Add((Time.Real + action.Delay, action, playing)); playing.Left++; }
             else Do(action, playing);
@@ -39,30 +41,31 @@ sealed class Playback {
     }
 
     public uint Play(Samples samples, Emitter? on, SoundSource source) {
-        var playing = Add(new(++lastId, 0, on, null, null));
-        Start(new(playing, source, samples, 0));
+        var playing = Add(0, on);
+        Start(NewVoice.Begin(playing, source, samples, 0));
         if (playing.Left == 0) End(playing);
         return playing.Id;
     }
 
     /// <summary>Heard as it is, until the feed ends.</summary>
     public void Play(Feed feed) {
-        var playing = Add(new(++lastId, 0, null, null, null));
-        Start(new(playing, new(), feed, 0));
+        var playing = Add(0, null);
+        Start(NewVoice.Begin(playing, new(), feed, 0));
         if (playing.Left == 0) End(playing);
     }
 
-    Playing Add(Playing playing) {
+    Playing Add(uint eventId, Emitter? on, SoundBank? bank = null, Action<uint>? ended = null, SampleSource? samples = null, Action<uint, SampleFormat>? format = null) {
+        var playing = sparePlayings.TryPop(out var spare) ? spare : new();
+        (playing.Id, playing.Event, playing.On, playing.Bank, playing.Ended, playing.Samples, playing.Format, playing.Left) = (++lastId, eventId, on, bank, ended, samples, format, 0);
         Listen();
         playing.On?.Follow(begins: true);
         playings.Add(playing);
         return playing;
     }
 
-    void End(Playing playing) {
-        playings.Remove(playing);
-        over.Add(playing);
-    }
+    Voice NewVoice => spareVoices.TryPop(out var spare) ? spare : new();
+
+    void End(Playing playing) { if (playings.Remove(playing)) over.Add(playing); }
 
     void Do(SoundAction action, Playing of) {
         switch (action.Verb) {
@@ -78,10 +81,10 @@ sealed class Playback {
     }
 
     Voice? VoiceOf(SoundSource source, Playing of, float fade) {
-        if (source.File == null) return of.Samples == null ? null : new(of, source, new InputFeed(of.Id, of.Samples, of.Format), fade);
-        if (!source.IsStreamed) return of.Bank!.Samples.TryGetValue(source.File, out var samples) ? new(of, source, samples, fade) : null;
+        if (source.File == null) return of.Samples == null ? null : NewVoice.Begin(of, source, new InputFeed(of.Id, of.Samples, of.Format), fade);
+        if (!source.IsStreamed) return of.Bank!.Samples.TryGetValue(source.File, out var samples) ? NewVoice.Begin(of, source, samples, fade) : null;
         string path = of.Bank!.StreamOf(source.File);
-        try { return new(of, source, new StreamFeed(path, source.Loops, waits: device == null), fade); }
+        try { return NewVoice.Begin(of, source, new StreamFeed(path, source.Loops, waits: device == null), fade); }
         catch (Exception e) when (e is IOException or InvalidDataException or UnauthorizedAccessException) {
             Log.Warning($"\"{source.File}\" stays silent: {e.Message}");
             return null;
@@ -106,11 +109,17 @@ sealed class Playback {
 
     public void Stop(Playing playing, float fade, bool dropsLater = true) {
         foreach (var voice in voices) if (voice.Owner == playing) voice.Stop(fade);
-        if (dropsLater) playing.Left -= later.RemoveAll(l => l.Of == playing);
+        if (dropsLater) DropLater(playing);
         if (playing.Left == 0 && dropsLater) End(playing);
     }
 
-    public void Stop(uint id, float fade) { if (playings.Find(p => p.Id == id) is { } playing) Stop(playing, fade); }
+    void DropLater(Playing playing) {
+        for (int i = later.Count - 1; i >= 0; i--) if (later[i].Of == playing) { later.RemoveAt(i); playing.Left--; }
+    }
+
+    public void Stop(uint id, float fade) {
+        for (int i = playings.Count - 1; i >= 0; i--) if (playings[i].Id == id) { Stop(playings[i], fade); return; }
+    }
 
     public void StopEvent(uint eventId, Emitter? on, float fade, Playing? except = null) {
         for (int i = playings.Count - 1; i >= 0; i--)
@@ -135,7 +144,7 @@ sealed class Playback {
         for (int i = playings.Count - 1; i >= 0; i--) {
             if (playings[i] is var p && p.Bank != bank) continue;
             foreach (var voice in voices) if (voice.Owner == p && !voice.IsStopping) voice.Stop(0);
-            p.Left -= later.RemoveAll(l => l.Of == p);
+            DropLater(p);
             if (p.Left == 0) End(p);
         }
         Banks.Remove(bank, Mixer);
@@ -168,6 +177,8 @@ sealed class Playback {
             if (voices[i] is var voice && !voice.IsOver) continue;
             voices.RemoveAt(i);
             if (--voice.Owner.Left == 0) End(voice.Owner);
+            voice.Forget();
+            spareVoices.Push(voice);
         }
         TellEnds();
     }
@@ -178,6 +189,8 @@ sealed class Playback {
             var playing = over[0];
             over.RemoveAt(0);
             try { playing.Ended?.Invoke(playing.Id); } catch (Exception e) { Log.Exception(e); }
+            (playing.On, playing.Bank, playing.Ended, playing.Samples, playing.Format) = (null, null, null, null, null);
+            sparePlayings.Push(playing);
         }
     }
 
@@ -185,7 +198,7 @@ sealed class Playback {
     public void Follow() {
         Banks.SetBuses();
         Listen();
-        foreach (var playing in playings) playing.On?.Follow();
+        foreach (var playing in playings.Snapshot()) playing.On?.Follow();       // whoever is asked for a place may post and stop
         foreach (var voice in voices) Aim(voice);
         if (voices.Count > mostHeard) {
             byLoudness.Clear();
@@ -213,10 +226,11 @@ sealed class Playback {
             var (sin, cos) = MathF.SinCos((Math.Clamp(Vector3.Dot(way, toRight) / Math.Max(1, distance), -1, 1) + 1) * MathF.PI / 4);     // no jump when somebody walks through it
             (left, right) = (volume * cos, volume * sin);
         }
-        (voice.Level, voice.Pitch, voice.Bus, voice.Loudness) = ((left, right), pitch, bus, volume);
+        if (!float.IsFinite(left + right)) (left, right, volume) = (0, 0, 0);           // its place is none
+        (voice.Level, voice.Pitch, voice.Bus, voice.Loudness) = ((left, right), Calc.Finite(pitch, 1), bus, volume);
         for (int i = 0; i < Sound.MostSends; i++) {
             bool sends = i < on?.Sends.Length;
-            voice.SendLevels[i] = sends ? on!.Sends[i].Level : 0;
+            voice.SendLevels[i] = sends ? Calc.Finite(on!.Sends[i].Level, 0) : 0;
             voice.SendBuses[i] = sends ? Banks.BusOf(on!.Sends[i].Bus) : null;
         }
     }

@@ -1,11 +1,11 @@
 namespace Engine.Sounds;
 
-/// <summary>An event that was posted, until all that it does is over.</summary>
-sealed class Playing(uint id, uint eventId, Emitter? on, SoundBank? bank, Action<uint>? ended) {
-    public readonly uint Id = id, Event = eventId;
-    public readonly Emitter? On = on;
-    public readonly SoundBank? Bank = bank;
-    public readonly Action<uint>? Ended = ended;
+/// <summary>An event that was posted, until all that it does is over. Then the next one may use it.</summary>
+sealed class Playing {
+    public uint Id, Event;
+    public Emitter? On;
+    public SoundBank? Bank;
+    public Action<uint>? Ended;
     public SampleSource? Samples;
     public Action<uint, SampleFormat>? Format;
 

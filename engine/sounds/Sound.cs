@@ -9,6 +9,7 @@ public static class Sound {
     internal static readonly uint Master = IdOf("Master");
 
     static Playback? playback;
+    static SoundSource ofClips = new();                 // the last one, since most have the same range
 
     // ---- opening ----
 
@@ -69,7 +70,7 @@ public static class Sound {
     /// <summary>Plays a clip, at an object or as it was recorded. Gives its playing id, 0 when nothing plays.</summary>
     public static uint Play(SoundClip clip, SceneObject? on = null, float range = 40) {
         MainThread.Check();
-        return playback != null && clip.Alive() && Find(on, out var emitter) ? playback.Play(clip.Samples, emitter, new() { Range = range }) : 0;
+        return playback != null && clip.Alive() && Find(on, out var emitter) ? playback.Play(clip.Samples, emitter, ofClips = ofClips.Range == range ? ofClips : new() { Range = range }) : 0;
     }
 
     /// <summary>Does what an event says, at an object or without a place. Gives its playing id, 0 when there is no such event.</summary>

@@ -1,7 +1,8 @@
-using Client.Content;
+using System.Globalization;
 using System.Security.Cryptography;
 using System.Text;
 using Builder;
+using Client.Content;
 using Client.Game;
 using Tq5.Security;
 
@@ -9,7 +10,7 @@ namespace Delivery;
 
 /// <summary>Makes what a server of the delivery network has: package files, where each file lies in them, and the signed list.</summary>
 sealed class DeliveryFolder(string folder) {
-    const string Package = "content1.pkg";
+    const string Package = "p-content.pkg";
 
     readonly SortedDictionary<string, (byte[] Data, ushort DynamicId)> files = new(StringComparer.Ordinal);
 
@@ -24,34 +25,25 @@ sealed class DeliveryFolder(string folder) {
 
     /// <summary>Writes all of it. The version has three numbers; the last one is that of the patch.</summary>
     public void Write(string version = "1.1.1") {
-        Directory.CreateDirectory(folder);
-        using (var package = File.Create(Path.Combine(folder, Package)))
-        using (var meta = new BinaryWriter(File.Create(Path.Combine(folder, PatchMetaContainer.FileName)))) {
-            meta.Write(files.Count);
+        uint[] numbers = Array.ConvertAll(version.Split('.'), static part => uint.Parse(part, CultureInfo.InvariantCulture));
+        string packages = new DeliveryTree(folder, zone: LauncherConfig.ZoneName).PackageFolder(numbers[1], numbers[2]);
+        Directory.CreateDirectory(packages);
+        var records = new PatchMetaContainer("delivery");
+        using (var package = File.Create(Path.Combine(packages, Package)))
             foreach (var (name, (data, id)) in files) {
-                WriteText(meta, name);
-                meta.Write(data.Length);
-                meta.Write(MD5.HashData(data));
-                meta.Write(1);
-                meta.Write(1);
-                WriteText(meta, Package);
-                meta.Write((uint)package.Position);
-                meta.Write(id);
+                var record = GameFiles.RecordOf(new(name, id, name, () => data), data);
+                (record.PackageName, record.Offset) = (Package, (uint)package.Position);
+                records.AddData(record);
                 package.Write(data);
             }
-        }
+        records.SaveToPath(Path.Combine(folder, PatchMetaContainer.FileName));
         var members = files.Select(static f => $$"""{"path":"{{f.Key}}","size":{{f.Value.Data.Length}},"sha256":"{{Convert.ToHexStringLower(SHA256.HashData(f.Value.Data))}}"}""");
-        Sign($$"""{"schema":"tq5-android-patch-manifest/v1","version":"{{version}}","patch":{{version.Split('.')[^1]}},"members":[{{string.Join(",\n", members)}}]}""");
+        Sign($$"""{"schema":"tq5-android-patch-manifest/v1","version":"{{version}}","patch":{{numbers[2]}},"members":[{{string.Join(",\n", members)}}]}""");
     }
 
     internal void Sign(string list) {
         byte[] text = Encoding.ASCII.GetBytes(list);
         File.WriteAllBytes(Path.Combine(folder, PatchPathRules.ManifestFileName), text);
         File.WriteAllBytes(Path.Combine(folder, PatchPathRules.SignatureFileName), new PatchKeys().Sign(text));
-    }
-
-    static void WriteText(BinaryWriter to, string text) {
-        to.Write((ushort)text.Length);
-        to.Write(Encoding.ASCII.GetBytes(text));
     }
 }

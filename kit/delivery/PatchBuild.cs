@@ -14,7 +14,7 @@ namespace Delivery;
 /// </summary>
 sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, string next) {
     const long LargestPackage = 256 << 20;
-    const string Scripts = "Recovery/LuaPayload";
+    const string Scripts = "Recovery/LuaPayload", ScriptSources = "scripts.bundle";     // the sources are for single scenes, without the game
 
     // They only say which scripts there are, and the patch has a list of its own.
     static readonly string[] lists = [.. new[] { RecoveryContentLayout.Active, RecoveryContentLayout.Bootstrap, RecoveryContentLayout.Identity, RecoveryContentLayout.Manifest }.Select(static name => "Recovery/" + name)];
@@ -75,7 +75,7 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
 
     void FindWhatIsLeft() {
         foreach (string file in Directory.EnumerateFiles(next, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(next, file).Replace('\\', '/')).Order(StringComparer.Ordinal)) {
-            if (file.StartsWith("VFS/", StringComparison.Ordinal) || file.StartsWith(Scripts, StringComparison.Ordinal) || file.EndsWith(".list", StringComparison.Ordinal) || ContentTree.IsOwn(file) || lists.Contains(file)) continue;
+            if (file.StartsWith("VFS/", StringComparison.Ordinal) || file.StartsWith(Scripts, StringComparison.Ordinal) || file.EndsWith(".list", StringComparison.Ordinal) || ContentTree.IsOwn(file) || lists.Contains(file) || file == ScriptSources) continue;
             string before = Path.Combine(shipped, file), now = Path.Combine(next, file);
             if (File.Exists(before) && File.ReadAllBytes(before).AsSpan().SequenceEqual(File.ReadAllBytes(now))) continue;
             if (ContentBundles.IsReplaceable(file)) changed[file] = new(file, 0, file, () => File.ReadAllBytes(now));

@@ -25,6 +25,11 @@ sealed class TestCluster : IDisposable, ICluster, IGateProxy, IJournal {
     /// <summary>One word for each record, with the version it is about.</summary>
     public List<string> Journal { get; } = [];
 
+    public IEnumerable<GameServer> Servers => _servers.Values;
+
+    /// <summary>Who comes when a server asks for a client that another one had.</summary>
+    public IClientProxy? NewClient { get; set; }
+
     /// <summary>Messages under way wait here as long as this isn't null.</summary>
     public Queue<Action>? Held { get; set; }
 
@@ -65,7 +70,7 @@ sealed class TestCluster : IDisposable, ICluster, IGateProxy, IJournal {
     List<IGateProxy> ICluster.GetRandomGateProxies(int n) => [this];
     IReadOnlyCollection<IGateProxy> ICluster.GetAllGateProxies() => [this];
     void ICluster.UpdateClientRoute(string gateId, byte[] binarySessionId, string gameServerName) { }
-    IClientProxy ICluster.CreateClientProxy(string ip, int port, string gateId, ReadOnlySpan<byte> sessionId) => throw new NotSupportedException();
+    IClientProxy ICluster.CreateClientProxy(string ip, int port, string gateId, ReadOnlySpan<byte> sessionId) => NewClient!;
     void ICluster.RemoveClientProxy(IClientProxy client) { }
     IHubProxy? ICluster.GetHubProxy(string hubId) => null;
     IHubProxy? ICluster.GetRandomHubProxy() => null;

@@ -7,7 +7,7 @@ using Kestrix.GameHost;
 namespace GameHost.Tests;
 
 /// <summary>Services that know nothing but where players' figures are.</summary>
-sealed class TestServices(Func<string, BaseEntity?> find) : IMicroServiceServerCaller {
+class TestServices(Func<string, BaseEntity?> find) : IMicroServiceServerCaller {
     /// <summary>How the next calls end, before they reach anybody.</summary>
     public RpcStatus Status { get; set; }
 
@@ -15,12 +15,12 @@ sealed class TestServices(Func<string, BaseEntity?> find) : IMicroServiceServerC
     public List<object> Requests { get; } = [];
 
     public void CallService<M, R>(string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
-        Assert.Equal("AvatarService", serviceName);
         if (request is not EntityMessageRequest message) {
-            Requests.Add(request!);
+            RpcStatus end = Status;
+            Handle(methodName, request!, reply => IOManager.Instance.ExecuteAsync(() => callback?.Invoke(end, end == RpcStatus.SUCCESS ? (R)reply : default)));
             return;
         }
-        Assert.Equal("SendEntityMessage", methodName);
+        Assert.Equal(("AvatarService", "SendEntityMessage"), (serviceName, methodName));
         Assert.Equal(message.AvatarId, routeOptions!.Hint);
         byte[] parameters = [.. message.Parameters];
         (RpcStatus status, BaseEntity? entity) = (Status, find(message.AvatarId!));
@@ -30,13 +30,15 @@ sealed class TestServices(Func<string, BaseEntity?> find) : IMicroServiceServerC
         });
     }
 
-    public void RequireAuthAsync(string id, Action<RpcStatus, ServerMicroInvoker.GetAuthResponse?>? callback) => throw new NotSupportedException();
+    protected virtual void Handle(string method, object request, Action<object> reply) => Requests.Add(request);
+
+    public virtual void RequireAuthAsync(string id, Action<RpcStatus, ServerMicroInvoker.GetAuthResponse?>? callback) => throw new NotSupportedException();
     public ulong CallServiceRaw(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) => throw new NotSupportedException();
     public ulong CallServiceExt<M>(string serviceName, string methodName, M request, Action<RpcStatus, byte[]?>? callback, RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
         IOManager.Instance.ExecuteAsync(() => callback?.Invoke(Status, MessagePack.MessagePackSerializer.Serialize(new MicroResponse { Ret = [true, $"{serviceName}.{methodName}"] })));
         return 7;
     }
-    public void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
+    public virtual void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
     public void NotifyClientWorld(string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
     public void NotifyClientCluster(int[] clusterIds, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();
     public void NotifyClientTopic(string[] topics, string serviceName, string methodName, params object?[] args) => throw new NotSupportedException();

@@ -1,70 +1,91 @@
--- Who else lives here. Each has a place, or a way to go up and down. They turn to who comes near, and answer a greeting.
-local hero, ground, things = require "bay.hero", require "bay.ground", require "bay.things"
+-- Who else is in sight. The town is a world of its own, which knows who is where, also when nobody looks, and what the player has done;
+-- "people/town.txt" says who lives there. Here they get their bodies.
+local hero, things = require "bay.hero", require "bay.things"
 
 local people = {}
-local walk <const> = 1.1
-local folk <const> = {
-    { who = "fisher", face = 185, { 6.6, 0.9 } },
-    { who = "keeper", face = 170, { 8.2, 5 } },
-    { who = "sailor", { -21, 2.2 }, { 4.5, 1.7 } },
-    { who = "gardener", { -17, 13.4 }, { 14, 13.8 } },
+local world
+local bodies = {}
+local hand <const> = "Hips/Spine/Chest/Arm R/Forearm R/Hand R"
+
+-- Those who have no clothes of their own wear somebody else's.
+local looks <const> = {
+    angler = { "fisher" }, porter = { "sailor" }, neighbour = { "gardener" }, friend = { "keeper" }, child = { "gardener", size = 0.62 },
+    lamplighter = { "keeper", carries = "people/lantern" }, watchman = { "fisher", carries = "people/lantern" },
 }
 
-local function turn(from, to, share) return from + ((to - from + 540) % 360 - 180) * share end
-
-local function person(given)
-    local object = Asset.load("people/" .. given.who, ObjectTemplate):instantiate()
-    local from, to = given[1], given[2]
-    local x, z, face, target = from[1], from[2], given.face or 90, to
-    local y = ground.below(x, given.who == "gardener" and 8 or 3.5, z, 6)
+local function body(neighbour)
+    local who = neighbour.Who
+    local look = looks[who] or { who }
+    local object = Asset.load("people/" .. look[1], ObjectTemplate):instantiate()
+    local size = look.size or 1
+    object.transform.localScale = { size, size, size }
+    if look.carries then Asset.load(look.carries, ObjectTemplate):instantiate(object.transform:find(hand)) end
     local animator, state = object:get(Animator), nil
-    local person = { transform = object.transform, place = { x = x, y = y, z = z }, height = 1.95, reach = 2.6, busy = 0 }
+    local body = { object = object, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size, reach = 2.6, busy = 0 }
 
-    local function play(name)
+    local function play(name, speed)
         if state ~= name then state = name; animator:play(name, 0, 0.25) end
+        animator.speed = speed
     end
 
-    function person:says() return "greet" end
-    function person:use()
-        self.busy = 2.2
+    function body:says() return "greet" end
+    function body:use()
         hero.wave()
-        animator:play("Wave", 0, 0.2)
-        things.tell(given.who, self)
+        world:Greet(neighbour)
+        things.tell(who, self, world:Done("greeted " .. who) > 0)
+        people.note("greeted " .. who, 1)
     end
-    function person:update(delta)
+    neighbour.Waved:add(function()
+        body.busy = 2.2
+        animator:play("Wave", 0, 0.2)
+    end)
+    function body:update(delta)
         if self.busy > 0 then
             self.busy = self.busy - delta
             if self.busy <= 0 then animator:play("Free", 0, 0.3) end
         end
-        local dx, dz = hero.x - x, hero.z - z
-        local isNear = dx * dx + dz * dz < 7 and math.abs(hero.y - y) < 2
-        if isNear or self.busy > 0 then
-            face = turn(face, math.deg(math.atan(dx, dz)), math.min(1, delta * 5))
-            play("Idle")
-        elseif target then
-            local tx, tz = target[1] - x, target[2] - z
-            local away = math.sqrt(tx * tx + tz * tz)
-            if away < 0.2 then target = target == to and from or to; return end
-            face = turn(face, math.deg(math.atan(tx, tz)), math.min(1, delta * 4))
-            x, z = x + tx / away * walk * delta, z + tz / away * walk * delta
-            play("Walk")
-        else
-            face = turn(face, given.face, math.min(1, delta * 2))
-            play("Idle")
-        end
-        self.place.x, self.place.z = x, z
-        self.transform.position = { x, y, z }
-        self.transform.eulerAngles = { 0, face, 0 }
+        local speed = neighbour.Speed
+        if speed > 2.2 then play("Run", speed / 4 / size) elseif speed > 0.15 then play("Walk", speed / 1.3 / size) else play("Idle", 1) end
+        local place = self.place
+        place.x, place.y, place.z = neighbour.X, neighbour.Y, neighbour.Z
+        object.transform.position = { place.x, place.y, place.z }
+        object.transform.eulerAngles = { 0, neighbour.Face, 0 }
     end
-    return person
+    return body
+end
+
+-- She walks round whoever is there.
+local function keepApart()
+    hero.others = {}
+    for _, body in pairs(bodies) do hero.others[#hero.others + 1] = body.place end
 end
 
 function people.init()
-    for number, given in ipairs(folk) do
-        local one = person(given)
-        things.add(one)
-        hero.others[number] = one.place
-    end
+    world = TownWorld(Asset.load("people/town", TextAsset).text)
+    world.Came:add(function(neighbour)
+        bodies[neighbour] = body(neighbour)
+        things.add(bodies[neighbour])
+        keepApart()
+    end)
+    world.Left:add(function(neighbour)
+        things.remove(bodies[neighbour])
+        bodies[neighbour].object:destroy()
+        bodies[neighbour] = nil
+        keepApart()
+    end)
+    world.Arrived:add(function()
+        if world.IsKnown then hero.stand(world.X, world.Y, world.Z, world.Face) end
+        things.recall(function(deed) return world:Done(deed) end)
+    end)
+end
+
+function people.update(delta) world:Update(delta, hero.x, hero.y, hero.z, hero.face, hero.speed) end
+
+-- What the player has done is there the next time.
+function people.note(deed, value) world:Note(deed, value) end
+
+function people.close()
+    if world then world:Close() end
 end
 
 return people

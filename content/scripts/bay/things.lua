@@ -6,10 +6,13 @@ local hour <const> = 300                                -- seconds; they are sho
 local all, near, key = {}, nil, nil
 local hint, speech, speaker, speechTime = nil, nil, nil, 0
 
-local function door(object)
-    local door = { transform = object.transform, x = 0.5, z = -0.3, height = 1.5, reach = 2.1, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
+local function door(object, number)
+    local door = { name = "door " .. number, transform = object.transform, x = 0.5, z = -0.3, height = 1.5, reach = 2.1, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
     function door:says() return self.wants == 0 and "open" or "close" end
-    function door:use() self.wants = 1 - self.wants end
+    function door:use()
+        self.wants = 1 - self.wants
+        things.onUsed(self.name, self.wants)
+    end
     function door:update(delta)
         if math.abs(self.wants - self.open) < 0.001 then return end
         self.open = self.open + (self.wants - self.open) * math.min(1, delta * 5)
@@ -41,7 +44,7 @@ end
 -- The key that uses them stands before what it does.
 function things.init(useKey)
     key = useKey
-    for _, object in ipairs(Scene.findTagged("Door")) do all[#all + 1] = door(object) end
+    for number, object in ipairs(Scene.findTagged("Door")) do all[#all + 1] = door(object, number) end
     for _, object in ipairs(Scene.findTagged("Bell")) do all[#all + 1] = bell(object) end
     for _, thing in ipairs(all) do thing.place = thing.transform:toWorld { thing.x, 0, thing.z } end
     local canvas = ui.canvas("Hints", 10)
@@ -50,10 +53,24 @@ end
 
 function things.add(thing) all[#all + 1] = thing end
 
+function things.remove(thing)
+    if speaker == thing then speaker, speechTime = nil, 0; speech.set "" end
+    for number, one in ipairs(all) do
+        if one == thing then table.remove(all, number); return end
+    end
+end
+
+-- Doors are as they were left.
+function things.recall(done)
+    for _, thing in ipairs(all) do
+        if thing.name then thing.wants = done(thing.name) end
+    end
+end
+
 -- What somebody says stands over the head for a while.
-function things.tell(name, who)
+function things.tell(name, who, isKnown)
     speaker, speechTime = who, 4
-    speech.set("<color=" .. ui.accent .. ">" .. words[name .. "Name"] .. "</color>\n" .. words[name])
+    speech.set("<color=" .. ui.accent .. ">" .. words[name .. "Name"] .. "</color>\n" .. (isKnown and words.known or "") .. words[name])
 end
 
 function things.use() if near then near:use() end end

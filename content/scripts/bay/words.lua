@@ -11,7 +11,11 @@ local texts = {
         open = "Open the door", close = "Close the door", ring = "Ring the bell", greet = "Say hello",
         fisher = "Mind the third plank. The sea likes it.", keeper = "Tea is on the stove, and the lanterns are lit.", sailor = "We leave with the wind. Not before.",
         gardener = "The bridge takes you to the light.",
-        fisherName = "Fisher", keeperName = "Keeper of the tea house", sailorName = "Sailor", gardenerName = "Gardener"
+        fisherName = "Fisher", keeperName = "Keeper of the tea house", sailorName = "Sailor", gardenerName = "Gardener",
+        angler = "Shh. They are listening.", anglerName = "Angler", child = "You are it!", childName = "Child",
+        lamplighter = "At dusk the bay puts on its necklace.", lamplighterName = "Lamplighter", porter = "I know every step by its name.", porterName = "Porter",
+        neighbour = "From up here you see who comes home.", neighbourName = "Neighbour", watchman = "I walk until the light does.", watchmanName = "Watchman",
+        friend = "We have been saying goodbye for an hour.", friendName = "Friend", known = "You again! "
     },
     chinesesimplified = {
         title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回",
@@ -22,7 +26,11 @@ local texts = {
         open = "开门", close = "关门", ring = "敲钟", greet = "打招呼",
         fisher = "小心第三块木板，大海最喜欢它。", keeper = "茶已煮好，灯笼也点上了。", sailor = "风来了我们就走，不早不晚。",
         gardener = "过了桥就是灯塔。",
-        fisherName = "渔夫", keeperName = "茶馆老板", sailorName = "水手", gardenerName = "园丁"
+        fisherName = "渔夫", keeperName = "茶馆老板", sailorName = "水手", gardenerName = "园丁",
+        angler = "嘘，鱼在听。", anglerName = "钓鱼人", child = "来抓我呀！", childName = "孩子",
+        lamplighter = "天黑以后，海湾就戴上项链。", lamplighterName = "点灯人", porter = "每一级台阶我都认识。", porterName = "搬运工",
+        neighbour = "从这里看得见谁回家了。", neighbourName = "邻居", watchman = "灯塔亮了，我才休息。", watchmanName = "守夜人",
+        friend = "我们已经告别一个小时了。", friendName = "朋友", known = "又是你！"
     }
 }
 

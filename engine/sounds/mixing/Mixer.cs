@@ -7,6 +7,7 @@ namespace Engine.Sounds;
 sealed class Mixer {
     public const int Rate = 48_000, Block = 512, MostVoices = 1024;
     const int Second = Rate / Block, Quick = 64;
+    const float Loudest = 1e6f;
 
     readonly Voice?[] arriving = new Voice?[MostVoices];
     readonly Voice[] voices = new Voice[MostVoices];
@@ -44,7 +45,11 @@ sealed class Mixer {
         for (int i = count - 1; i >= 0; i--) {
             var voice = voices[i];
             bool goesOn = voice.Mix(left, right, out bool isHeard);
-            if (isHeard) HandOut(voice);
+            if (isHeard) {
+                Clean(left);
+                Clean(right);
+                HandOut(voice);
+            }
             if (goesOn) continue;
             voices[i] = voices[--count];
             voices[count] = null!;
@@ -63,6 +68,15 @@ sealed class Mixer {
         blocks[mixed % Second] = (peakLeft, peakRight, Stopwatch.GetTimestamp() - start, effects);
         Volatile.Write(ref mixed, mixed + 1);
         Mixed?.Invoke(into);
+    }
+
+    // What is no sound counts as silence: in an echo it would go round for ever.
+    static void Clean(float[] samples) {
+        var most = new Vector<float>(Loudest);
+        bool isSound = true;
+        foreach (var part in MemoryMarshal.Cast<float, Vector<float>>(samples.AsSpan())) isSound &= Vector.LessThanOrEqualAll(Vector.Abs(part), most);
+        if (isSound) return;
+        foreach (ref float sample in samples.AsSpan()) if (!(MathF.Abs(sample) <= Loudest)) sample = 0;
     }
 
     void HandOut(Voice voice) {

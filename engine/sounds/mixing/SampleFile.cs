@@ -33,14 +33,27 @@ abstract class SampleFile : IDisposable {
 
     sealed class Ogg : SampleFile {
         readonly VorbisReader reader;
+        long at;                                        // in frames
 
         public Ogg(Stream file) {
             reader = new(file, closeOnDispose: true);
             (Channels, Rate) = (reader.Channels, reader.SampleRate);
         }
 
-        public override int Read(float[] into, int count) => reader.ReadSamples(into, 0, count / Channels * Channels);
-        public override void Rewind() => reader.SeekTo(0);
+        // Never for more than there is: with blocks of other sizes than the file says, the decoder would look for its end for ever.
+        public override int Read(float[] into, int count) {
+            long left = reader.TotalSamples - at;
+            if (left <= 0) return reader.TotalSamples > 0 && reader.ReadSamples(into, 0, Channels) > 0 ? throw new InvalidDataException("its blocks have other sizes than it says") : 0;
+            int got = reader.ReadSamples(into, 0, (int)Math.Min(count / Channels, left) * Channels);
+            at += got / Channels;
+            return got;
+        }
+
+        public override void Rewind() {
+            reader.SeekTo(0);
+            at = 0;
+        }
+
         public override void Dispose() => reader.Dispose();
     }
 

@@ -17,31 +17,44 @@ sealed class Voice {
     public volatile bool IsOver;
 
     // Only the main thread's.
-    public readonly Playing Owner;
-    public readonly SoundSource Source;
+    public Playing Owner = null!;
+    public SoundSource Source = null!;
     public (float Left, float Right) Level;             // heard from the next Show on
     public float Loudness;
 
     // Only the mixer's.
-    readonly Feed? feed;
-    readonly float[] left, right;
-    readonly bool loops;
+    Feed? feed;
+    float[] left = [], right = [];
+    bool loops;
     int end, rate;
     double at;
     bool hasBegun;
     Glide gainLeft, gainRight, pitch, fade;
 
-    public Voice(Playing owner, SoundSource source, Samples samples, float fadeIn) : this(owner, source, fadeIn) {
+    /// <summary>Begins with samples in memory. The mixer must have let go of it.</summary>
+    public Voice Begin(Playing owner, SoundSource source, Samples samples, float fadeIn) {
+        Begin(owner, source, fadeIn);
         (left, right, loops, rate) = (samples.Left, samples.Right, source.Loops, samples.Rate);
         end = loops ? samples.Frames : samples.Frames - 1;
+        return this;
     }
 
-    public Voice(Playing owner, SoundSource source, Feed feed, float fadeIn) : this(owner, source, fadeIn) {
+    /// <summary>Begins with samples that come while it plays.</summary>
+    public Voice Begin(Playing owner, SoundSource source, Feed feed, float fadeIn) {
+        Begin(owner, source, fadeIn);
         (this.feed, left, right) = (feed, new float[Mixer.Block + 1], new float[Mixer.Block + 1]);
+        return this;
     }
 
-    Voice(Playing owner, SoundSource source, float fadeIn) {
-        (Owner, Source, left, right) = (owner, source, null!, null!);
+    /// <summary>Holds nothing any more, until it begins anew.</summary>
+    public void Forget() {
+        (Owner, Source, feed, left, right, Bus) = (null!, null!, null, [], [], null);
+        Array.Clear(SendBuses);
+    }
+
+    void Begin(Playing owner, SoundSource source, float fadeIn) {
+        (Owner, Source, Level, Loudness, Pitch, IsPlaced, stopWithin, IsOver) = (owner, source, default, 0, 1, false, -1, false);
+        (end, rate, at, loops, hasBegun) = (0, 0, 0, false, false);
         fade = new(fadeIn > 0 ? 0 : 1);
         fade.Aim(1, Frames(fadeIn));
     }

@@ -15,10 +15,10 @@ internal sealed unsafe class FontSource {
     FontSource(byte* data, int length, object? owner) {
         tables = new(data, length);
         this.owner = owner;
-        outline = new(() => new(tables));
+        outline = new(() => tables.PostScript is { } font ? new PostScriptOutline(font) : new TrueTypeOutline(tables));
     }
 
-    /// <summary>Takes a copy of the file. Throws <see cref="InvalidDataException"/> when it is no TrueType font, or broken anywhere.</summary>
+    /// <summary>Takes a copy of the file. Throws <see cref="InvalidDataException"/> when it is no font, or broken anywhere.</summary>
     public static FontSource Read(ReadOnlySpan<byte> file) {
         var copy = GC.AllocateUninitializedArray<byte>(file.Length, pinned: true);
         file.CopyTo(copy);
@@ -71,7 +71,7 @@ internal sealed unsafe class FontSource {
 
     // In pixels, Y down from the base line.
     RectInt BoxOf(int index, float scale) {
-        if (!GlyphOutline.Box(tables, index, out int left, out int bottom, out int right, out int top)) return default;
+        if (!outline.Value!.Box(index, out int left, out int bottom, out int right, out int top)) return default;
         int x = (int)MathF.Floor(left * scale), y = (int)MathF.Floor(-top * scale);
         return new(x, y, (int)MathF.Ceiling(right * scale) - x, (int)MathF.Ceiling(-bottom * scale) - y);
     }

@@ -3,7 +3,7 @@ using System.Buffers.Binary;
 namespace Engine.UI;
 
 /// <summary>
-/// What a TrueType file says about its characters: their glyphs, widths and distances. The file may come from anywhere, so every table is
+/// What a font file says about its characters: their glyphs, widths and distances. The file may come from anywhere, so every table is
 /// checked when it is opened, and a place outside of its table reads as 0. Any thread.
 /// </summary>
 internal sealed unsafe class FontTables {
@@ -18,7 +18,7 @@ internal sealed unsafe class FontTables {
     readonly bool hasLongPlaces;
     readonly List<int> pairLists = [];                  // where they begin within their table
 
-    /// <summary>Throws <see cref="InvalidDataException"/> when this is no TrueType font, or a broken one.</summary>
+    /// <summary>Throws <see cref="InvalidDataException"/> when this is no font, or a broken one.</summary>
     public FontTables(byte* data, int length) {
         this.data = data;
         ReadContents(new(data, length));
@@ -31,19 +31,26 @@ internal sealed unsafe class FontTables {
         wideGlyphs = U16(lines, 34);
         if (wideGlyphs == 0 || wideGlyphs > GlyphCount) throw new InvalidDataException($"this font has {GlyphCount} glyphs and {wideGlyphs} widths");
         widths = Need("hmtx"u8, wideGlyphs * 4);
-        if (!tables.ContainsKey(Tag("glyf"u8))) throw new InvalidDataException("this font has no TrueType outlines");
-        shapes = Need("glyf"u8, 0);
-        places = Need("loca"u8, (GlyphCount + 1) * (hasLongPlaces ? 4 : 2));
-        for (int i = 0, last = 0; i <= GlyphCount; i++) {
-            long place = hasLongPlaces ? U32(places, i * 4) : U16(places, i * 2) * 2;
-            if (place < last || place > shapes.Length) throw new InvalidDataException($"glyph {i} of this font lies outside of it");
-            last = (int)place;
+        if (tables.TryGetValue(Tag("CFF "u8), out var outlines) && !tables.ContainsKey(Tag("glyf"u8))) {
+            PostScript = new(data + outlines.Start, outlines.Length);
+            if (PostScript.Count < GlyphCount) throw new InvalidDataException($"this font has {GlyphCount} glyphs and {PostScript.Count} shapes");
+        } else {
+            shapes = Need("glyf"u8, 0);
+            places = Need("loca"u8, (GlyphCount + 1) * (hasLongPlaces ? 4 : 2));
+            for (int i = 0, last = 0; i <= GlyphCount; i++) {
+                long place = hasLongPlaces ? U32(places, i * 4) : U16(places, i * 2) * 2;
+                if (place < last || place > shapes.Length) throw new InvalidDataException($"glyph {i} of this font lies outside of it");
+                last = (int)place;
+            }
         }
         characters = Characters(Need("cmap"u8, 4));
         kern = tables.GetValueOrDefault(Tag("kern"u8));
         pairs = tables.GetValueOrDefault(Tag("GPOS"u8));
         FindPairLists();
     }
+
+    /// <summary>Where the shapes lie when they are no TrueType outlines.</summary>
+    public PostScriptFont? PostScript { get; }
 
     /// <summary>The size that all numbers of the file are given in.</summary>
     public int UnitsPerEm { get; }

@@ -14,6 +14,12 @@ public class CdnUrlManager : Singleton<CdnUrlManager> {
 
     public string VersionStr => LauncherConfig.VersionStr;
 
+    /// <summary>Learns where to go as long as there is no list. On the main thread, at every start.</summary>
+    public override bool Init() {
+        _internalUrl = FallbackUrl;
+        return base.Init();
+    }
+
     // ---- the list ----
 
     /// <summary>Takes the servers of a JSON text, by their weight. False for a text without any.</summary>
@@ -56,7 +62,7 @@ public class CdnUrlManager : Singleton<CdnUrlManager> {
     public string GetReachableCdnUrl() {
         var urls = _cdnUrls;
         int index = Volatile.Read(ref _urlIndex);
-        return index < urls.Count ? urls[index] : _internalUrl.Length > 0 ? _internalUrl : _internalUrl = FallbackUrl;
+        return index < urls.Count ? urls[index] : _internalUrl;
     }
 
     static string FallbackUrl => $"{AndroidQaCdnUpdates.FallbackContentRoot}/{LauncherConfig.ZoneName}";

@@ -108,7 +108,7 @@ public sealed class Tq5Startup : Component {
     }
 
     /// <summary>Makes the launcher; false, with an error in the log, when it isn't there.</summary>
-    static bool LoadPrefab() {
+    internal static bool LoadPrefab() {
         string path = Path.Combine(RuntimeConst.VFSPath, GenHashFileName(GetLowerHashCode(LAUNCHER_BUNDLE_NAME)));
         if (Bundle.Open(path) is not { } bundle) {
             Log.Error($"[Tq5Startup] Launcher bundle not found at: {path}");

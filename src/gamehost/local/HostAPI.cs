@@ -9,8 +9,8 @@ public static class HostAPI {
         options ??= new GameServerOptions();
         options.AOINotifyPolicy = AOINotifyPolicy.PUSH;
         var gate = new MiniGate();
+        var server = new FakeServer(gate, options); // first: it may find its file broken
         var client = new FakeClient(gate, !options.DisableFakeServerNoise);
-        var server = new FakeServer(gate, options);
         (gate.FakeClient, gate.FakeServer) = (client, server);
         return (client, server);
     }

@@ -53,13 +53,16 @@ public partial class BaseCustomAccount {
         };
         SetLoginPhase(LoginPhase.AVATAR);
         GameServer.Ask<RegisterPlayerRequest, RegisterPlayerResponse>(ServiceNames.AVATAR_SERVICE, "RegisterPlayer", request, avatar.Id, (response, error) => {
-            if (IsDestroyed()) return;
-            if (error == null) {
+            if (error != null) {
+                Log.Error($"{ServiceNames.AVATAR_SERVICE} RegisterPlayer failure, msg: {error}");
+                SetLoginPhase(LoginPhase.ACCOUNT_INFO_LOADED); // the service still knows the account alone, which must log out
+                if (IsDestroyed()) Logout();
+                else End(DisconnectClientReason.REGISTER_TO_AVATAR_SERVICE_FAILED);
+            } else if (IsDestroyed()) {
+                avatar.Logout(); // else the player counts as being in, with a figure that is gone
+            } else {
                 HandleRegisterAvatarResponse(response!.Status);
-                return;
             }
-            Log.Error($"{ServiceNames.AVATAR_SERVICE} RegisterPlayer failure, msg: {error}");
-            End(DisconnectClientReason.REGISTER_TO_AVATAR_SERVICE_FAILED);
         });
     }
 

@@ -10,12 +10,22 @@ namespace Client.Showcase;
 
 /// <summary>Shows the launcher's screen what an update would: it asks before a large download, breaks off once, goes on where it was, and begins anew.</summary>
 public sealed class LauncherShowcase : Component {
+    const float PatienceSeconds = 4;
+
+    float asked;
+
     protected override void OnCreated() {
         GameVersionProxy.SetImplementHandler(new GameVersion());            // as the launcher does
         LauncherUIProxy.AutoRelease = false;
         LauncherLanguage.Load();
         LauncherUIProxy.Handler = ((ObjectTemplate)LauncherAssetLoader.LoadAsset("LauncherUIPanel.prefab")!).Instantiate().Get<LauncherUIPanel>();
         Begin();
+    }
+
+    // Nobody may be there to answer.
+    protected override void OnUpdate() {
+        if (LauncherUIProxy.Handler is not LauncherUIPanel { MsgBoxPanelGo: { Active: true } } panel) asked = 0;
+        else if ((asked += Time.Delta) > PatienceSeconds) panel.OnOkClick();
     }
 
     void Begin() {

@@ -154,7 +154,8 @@ public sealed class RecoveryContentTests : EngineTest {
         var checker = new Checker { Failures = 1 };
         BaseContentHealth.Use(checker);
         BaseContentHealth.Install();
-        Task.WaitAll(Enumerable.Range(0, 3).Select(static i => Task.Run(() => BaseContentHealth.ReportBaseReadFailure($"file {i}"))));
+        var readers = Enumerable.Range(0, 3).Select(static i => Task.Run(() => BaseContentHealth.ReportBaseReadFailure($"file {i}"))).ToArray();
+        Assert.True(SpinWait.SpinUntil(() => Array.TrueForAll(readers, static reader => reader.IsCompleted), 10_000));      // a plain wait may run them on this thread
         Assert.Equal(0, checker.Invalidated);
         App.RunFrames(1);                               // fails, and is tried again
         App.RunFrames(1);

@@ -164,6 +164,86 @@ public class SoundTests : SoundTest {
     }
 
     [Fact]
+    public void SoundsThatComeAndGoAllocateNothing() {
+        Write("tone.wav", Tone(0.05f));
+        Load("""{ "events": { "Tone": [ { "play": { "file": "tone.wav", "range": 20 } } ] } }""");
+        new SceneObject("ears").Add<SoundListener>();
+        var (clip, on, tone) = (new SoundClip(Tone(0.05f)), At(1), Sound.IdOf("Tone"));
+        Sound.Playback!.Mixer.Mixed = null;
+        void Play() {
+            for (int i = 0; i < 20; i++) {
+                Sound.Post(tone, on);
+                Sound.Stop(Sound.Play(clip, on));
+                App.RunFrames(1);
+            }
+        }
+        Play();
+        Assert.Equal(0, LeastAllocated(Play));
+    }
+
+    sealed class Restless : SoundObject {
+        public override Vector3 Position {
+            get {
+                if (EnabledInTree && Sound.Figures.Events < 5) Post("Tone", At(0));
+                return base.Position;
+            }
+        }
+    }
+
+    [Fact]
+    public void NoPlaceAndNoSampleSilencesTheOthers() {
+        Write("tone.wav", Tone(3));
+        Load("""{ "buses": { "Hall": { "reverb": 1 } }, "events": { "Tone": [ { "play": { "file": "tone.wav", "range": 20, "bus": "Hall" } } ], "Input": [ { "play": { "input": true, "bus": "Hall" } } ] } }""");
+        new SceneObject("ears").Add<SoundListener>();
+        foreach (float odd in (float[])[float.NaN, float.PositiveInfinity, 1e30f]) {
+            var lost = At(1);
+            Post("Tone", lost);
+            Hear(2);
+            lost.Transform.Position = new(odd, 0, 0);
+            var input = At(0);
+            Sound.PostInput(Sound.IdOf("Input"), input, (_, _, samples) => { Array.Fill(samples, odd); return true; });
+            Hear(5);
+            lost.DestroyNow();
+            input.DestroyNow();
+            Sound.StopAll();
+            Hear(5);
+            Post("Tone", At(1));
+            Hear(5);
+            Assert.All(Left, static s => Assert.True(float.IsFinite(s)));
+            Assert.True(Peak(Right) > 0.1f);
+        }
+        Sound.StopAll();
+        var restless = new SceneObject("restless");
+        restless.Add<Restless>();
+        Post("Tone", restless);
+        Hear(5);                                        // it posts while all are asked for their places
+        Assert.True(Sound.Figures.Events >= 5);
+    }
+
+    [Fact]
+    public void AnOggWithOtherBlocksThanItSaysIsRefused() {
+        using var kept = typeof(SoundTests).Assembly.GetManifestResourceStream("tone.ogg")!;
+        var file = new byte[kept.Length];
+        kept.ReadExactly(file);
+        Assert.Equal(1, new SoundClip(file).Duration, 0.01f);
+        file[0x38] = 0xD8;                              // 8,192 in place of 2,048
+        Seal(file, 58);
+        _ = new SoundClip(file);
+        Assert.Contains("other sizes", TakeError());
+    }
+
+    // The first page's sum of itself.
+    static void Seal(byte[] ogg, int length) {
+        ogg.AsSpan(22, 4).Clear();
+        uint sum = 0;
+        foreach (byte b in ogg.AsSpan(0, length)) {
+            sum ^= (uint)b << 24;
+            for (int k = 0; k < 8; k++) sum = (sum & 0x80000000) != 0 ? sum << 1 ^ 0x04c11db7 : sum << 1;
+        }
+        BitConverter.TryWriteBytes(ogg.AsSpan(22), sum);
+    }
+
+    [Fact]
     public void TooLoudASumIsTurnedDownWithoutAClick() {
         var clip = new SoundClip(Tone(1, 100));
         Sound.Play(clip);

@@ -30,7 +30,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     public override void OnLogin() {
         Visits++;
-        GameServer.GetEntity<Harbour>(nameof(Harbour))!.Enter(this, 0, 0, 0, 0, 0, 0);
+        GameServer.GetEntitys().OfType<Harbour>().Single().Enter(this, 0, 0, 0, 0, 0, 0);
         AddAOI("primary", 20);
         this.CallClient("Welcome", GetUsername(), Visits);
     }

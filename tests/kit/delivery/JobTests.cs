@@ -60,9 +60,9 @@ public sealed class JobTests : DownloadTest {
     [Theory]
     [InlineData(nameof(DeliveryFault.NotFound), Kind.OneAfterAnother, EDownloadError.RetryFailed)]
     [InlineData(nameof(DeliveryFault.Silence), Kind.Apart, EDownloadError.RetryFailed)]
-    [InlineData(nameof(DeliveryFault.SilentBody), Kind.InPieces, EDownloadError.MergeError)]
+    [InlineData(nameof(DeliveryFault.SilentBody), Kind.InPieces, EDownloadError.RetryFailed)]
     [InlineData(nameof(DeliveryFault.WrongBytes), Kind.OneAfterAnother, EDownloadError.ChecksumError)]
-    [InlineData(nameof(DeliveryFault.WrongBytes), Kind.InPieces, EDownloadError.MergeError)]
+    [InlineData(nameof(DeliveryFault.WrongBytes), Kind.InPieces, EDownloadError.ChecksumError)]
     public void When_no_server_helps_everybody_hears_why(string how, Kind kind, EDownloadError error) {
         DownloadConst.JobMaxRetry = 1;
         First.Misbehave(Enum.Parse<DeliveryFault>(how));
@@ -114,7 +114,7 @@ public sealed class JobTests : DownloadTest {
         First.Misbehave(DeliveryFault.ShortBody);
         var large = Records(Kind.InPieces);
         Fetch(Kind.InPieces, large);
-        Assert.Equal([("large", EDownloadError.MergeError)], ends);
+        Assert.Equal([("large", EDownloadError.RetryFailed)], ends);
         long before = First.Sent;
 
         First.Misbehave(DeliveryFault.None);

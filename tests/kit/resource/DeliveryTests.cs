@@ -139,9 +139,10 @@ public sealed class DeliveryTests : ResourceTest {
         var (pier, beach) = (FileOf("pier.engine"), FileOf("beach.engine"));
         File.Delete(Path.Combine(Vfs, pier));
         File.Delete(Path.Combine(Vfs, beach));
-        byte[] package = File.ReadAllBytes(Folder + "/delivery/content1.pkg");
+        string packageFile = Assert.Single(Directory.GetFiles(Folder + "/delivery", "*.pkg", SearchOption.AllDirectories));
+        byte[] package = File.ReadAllBytes(packageFile);
         for (int i = 0; i < package.Length; i += 7) package[i] ^= 1;
-        File.WriteAllBytes(Folder + "/delivery/content1.pkg", package);
+        File.WriteAllBytes(packageFile, package);
         Restart();
         Assert.True(Load("pier.engine").IsError);
         Assert.False(File.Exists(Folder + "/patch/" + pier));

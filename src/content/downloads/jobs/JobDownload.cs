@@ -111,6 +111,7 @@ public abstract class JobDownload : RS_JobFileWorker {
     /// <summary>The file needn't be asked for: it was reported, lies whole in its place or, as a piece, among the downloads, or is empty.</summary>
     protected bool IsThere(DownloadMeta file) {
         if (AlreadyInvoked(file)) return true;
+        file.MakeDir();
         if (file.ChunkIndex >= 0) {                     // pieces that an earlier job has brought
             if (!PatchMetaCalculateUtils.ValidateFile(file.GetRemoteCachePath(), file.FileSize, 0, 0)) return false;
             PushCompleteBlock(file);

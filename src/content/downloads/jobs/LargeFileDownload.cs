@@ -14,6 +14,8 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
     };
     readonly DownloadMeta whole = new();
     List<DownloadMeta> chunks = [];
+    volatile RS_JobFileWorker? job;                     // that works for it now
+    volatile bool isCancelled;
     int left, attempts;
     EDownloadError fault;
 
@@ -35,9 +37,20 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
             copy.Clone(chunk);
             return copy;
         });
-        var job = RS_JobFileWorker.DownLoad(source, wanted, OnChunk, true)!;
-        OnJob?.Invoke(job.m_iGuid);
-        MuliThreadJobWork.Instance.AddJob(job, isHigh);
+        Run(RS_JobFileWorker.DownLoad(source, wanted, OnChunk, true)!);
+    }
+
+    void Run(RS_JobFileWorker next) {
+        job = next;
+        OnJob?.Invoke(next.m_iGuid);
+        MuliThreadJobWork.Instance.AddJob(next, isHigh);
+        if (isCancelled) next.CancelJob();
+    }
+
+    /// <summary>Calls it off; it ends with word of that, unless it is done before. Main thread.</summary>
+    public void Cancel() {
+        isCancelled = true;
+        job?.CancelJob();
     }
 
     /// <summary>Records for the pieces of a file, in their order.</summary>
@@ -50,7 +63,6 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
             uint from = (uint)i * size;
             (chunk.FileName, chunk.PackageNameIndex, chunk.ChunkIndex) = ($"{meta.FileName}.part{i}", meta.PackageNameIndex, i);
             (chunk.FileSize, chunk.Offset, chunk.Version, chunk.PatchVersion) = (Math.Min(size, meta.FileSize - from), meta.Offset + from, meta.Version, meta.PatchVersion);
-            chunk.MakeDir();
             chunks.Add(chunk);
         }
         return chunks;
@@ -61,19 +73,19 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
         if (chunk.Error) fault = chunk.GetErrorType();
         else if (attempts == 1) onPiece?.Invoke(chunk.FileSize);
         if (--left > 0) return;
-        if (fault == EDownloadError.NoError) MuliThreadJobWork.Instance.AddJob(RS_JobFileWorker.MergeDownFileJob(whole, source, chunks, OnMerged), isHigh);
-        else End(fault is EDownloadError.Abort or EDownloadError.InsufficientDisk ? fault : EDownloadError.MergeError);
+        if (fault == EDownloadError.NoError) Run(RS_JobFileWorker.MergeDownFileJob(whole, source, chunks, OnMerged));
+        else End(fault);
     }
 
     void OnMerged(DownloadMeta merged) {
-        var outcome = merged.GetErrorType();
-        if (outcome == EDownloadError.ChecksumError && attempts <= DownloadConst.JobMaxRetry) {
+        if (merged.GetErrorType() == EDownloadError.ChecksumError && attempts <= DownloadConst.JobMaxRetry && !isCancelled) {
             CdnUrlManager.Instance.SwitchToNextCdn(source.GetDownLoadUrl());
             Fetch();
-        } else End(outcome == EDownloadError.ChecksumError ? EDownloadError.MergeError : outcome);
+        } else End(merged.GetErrorType());
     }
 
     void End(EDownloadError outcome) {
+        job = null;
         whole.SetErrorType(outcome);
         onEnd(whole);
     }

@@ -187,6 +187,7 @@ public class RS_JobFileWorker : MJ_JobWorker {
     // The first record is the whole file, the others are its pieces. One pass: what is copied is hashed on its way.
     EDownloadError MergeDownFile(DownloadMeta whole, List<DownloadMeta> metas) {
         metas.Sort(1, metas.Count - 1, s_byOffset);
+        whole.MakeDir();
         if (GetBlockBuffer() is not { } buffer) return EDownloadError.Abort;
         ulong checksum1, checksum2;
         try {

@@ -27,11 +27,10 @@ public sealed class DownloadMeta : PatchMeta {
     /// <summary>Begins with what the record of the file says.</summary>
     public void Init(PatchMeta meta) {
         Take(meta);
-        (ChunkIndex, _localPersistPath, _remoteCachePath, _error) = (-1, null, null, EDownloadError.NoError);
-        MakeDir();
+        Reset();
     }
 
-    /// <summary>Makes the folders for both places.</summary>
+    /// <summary>Makes the folders for both places. The job does so, since a disk may take its time.</summary>
     public void MakeDir() {
         Directory.CreateDirectory(Path.GetDirectoryName(GetLocalPersistentPath())!);
         Directory.CreateDirectory(Path.GetDirectoryName(GetRemoteCachePath())!);

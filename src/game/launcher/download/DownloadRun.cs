@@ -7,7 +7,7 @@ namespace Client.Game;
 /// <summary>One attempt at the downloads of an update: it hands out jobs and counts what comes of them. What an earlier attempt still has to tell reaches only that one.</summary>
 sealed class DownloadRun(int files, ulong size) {
     readonly Lock _completeFileLock = new();            // for all below
-    readonly HashSet<RS_JobFileWorker> jobs = [];       // that aren't done
+    readonly HashSet<Action> jobs = [];                 // what calls off each that isn't done
     int _completedCount, _submittedJobCount;
     ulong _downloadedSize;
 
@@ -28,81 +28,61 @@ sealed class DownloadRun(int files, ulong size) {
 
     public void Submit(DownloadBatch batch) {
         lock (_completeFileLock) _submittedJobCount++;
-        var source = new RemoteMeta {
-            filename = batch.PackageName, patchVerison = GameVersionProxy.RemotePatchVersion, savePath = RuntimeUtils.CombinationFullDownloadPath(batch.PackageName),
-            offset = (long)batch.StartOffset, size = (long)(batch.EndOffset - batch.StartOffset)
-        };
-        if (batch.IsSingleLargeFile) FetchInPieces(source, batch.PatchMetas[0]);
-        else Fetch(source, batch.PatchMetas.ConvertAll(RecordOf), OnFileDownloadComplete, OnJobDone);
+        if (batch.IsSingleLargeFile) FetchInPieces(batch.PatchMetas[0]);
+        else Fetch(batch);
     }
 
     /// <summary>Calls off what is still on its way. Each of those files is reported all the same.</summary>
     public void Cancel() {
-        RS_JobFileWorker[] running;
+        Action[] running;
         lock (_completeFileLock) running = [.. jobs];
-        foreach (var job in running) job.CancelJob();
+        foreach (var callOff in running) callOff();
     }
 
     public void Fail(AbortPipelineErrorCode code, string message) { lock (_completeFileLock) Error ??= (code, message); }
 
     // ---- jobs; their callbacks come from other threads ----
 
-    static DownloadMeta RecordOf(PatchMeta meta) {
-        var record = HObjectPool<DownloadMeta>.Pop();
-        record.Init(meta);
-        return record;
-    }
-
-    void Fetch(RemoteMeta source, List<DownloadMeta> records, Action<DownloadMeta> onFile, Action onAll) {
+    void Fetch(DownloadBatch batch) {
+        var source = new RemoteMeta {
+            filename = batch.PackageName, patchVerison = GameVersionProxy.RemotePatchVersion, savePath = RuntimeUtils.CombinationFullDownloadPath(batch.PackageName),
+            offset = (long)batch.StartOffset, size = (long)(batch.EndOffset - batch.StartOffset)
+        };
+        var records = batch.PatchMetas.ConvertAll(static meta => {
+            var record = HObjectPool<DownloadMeta>.Pop();
+            record.Init(meta);
+            return record;
+        });
         int left = records.Count;
         RS_JobFileWorker job = null!;
         job = RS_JobFileWorker.DownLoad(source, records, record => {
-            if (!record.Error) lock (_completeFileLock) _downloadedSize += record.FileSize;
-            onFile(record);
-            if (Interlocked.Decrement(ref left) > 0) return;
-            lock (_completeFileLock) jobs.Remove(job);
-            onAll();
+            if (!record.Error) Add(record.FileSize);
+            OnFileDownloadComplete(record);
+            if (Interlocked.Decrement(ref left) == 0) OnJobDone(job.CancelJob);
         }, true)!;
-        lock (_completeFileLock) jobs.Add(job);
+        lock (_completeFileLock) jobs.Add(job.CancelJob);
         MuliThreadJobWork.Instance.AddJob(job, true);
     }
 
-    void FetchInPieces(RemoteMeta source, PatchMeta file) {
-        var failure = EDownloadError.NoError;
-        Fetch(source, PiecesOf(file), piece => { if (piece.Error) failure = piece.GetErrorType(); }, () => {
-            var whole = RecordOf(file);
-            if (failure == EDownloadError.NoError) {
-                var pieces = PiecesOf(file);
-                MuliThreadJobWork.Instance.AddJob(RS_JobFileWorker.MergeDownFileJob(whole, source, pieces, merged => {
-                    OnFileDownloadComplete(merged);
-                    OnJobDone();
-                }), true);
-                pieces.ForEach(HObjectPool<DownloadMeta>.Push);
-            } else {
-                AssetLogger.ReleaseLogError($"[LauncherDownloader] Large file {file.FileName} download failed due to chunk errors");
-                whole.SetErrorType(failure);
-                OnFileDownloadComplete(whole);
-                OnJobDone();
-            }
-            HObjectPool<DownloadMeta>.Push(whole);
+    void FetchInPieces(PatchMeta file) {
+        LargeFileDownload download = null!;
+        download = new(file, true, Add, whole => {
+            if (whole.Error) AssetLogger.ReleaseLogError($"[LauncherDownloader] Large file {file.FileName} download failed due to chunk errors");
+            OnFileDownloadComplete(whole);
+            OnJobDone(download.Cancel);
         });
+        lock (_completeFileLock) jobs.Add(download.Cancel);
+        download.Start();
     }
 
-    static List<DownloadMeta> PiecesOf(PatchMeta file) {
-        var pieces = new List<DownloadMeta>();
-        long size = DownloadConst.ChunkSize;
-        for (long at = 0; at < file.FileSize; at += size) {
-            var piece = RecordOf(new() {
-                FileName = $"{file.FileName}.part{pieces.Count}", PackageName = file.PackageName, FileSize = (uint)Math.Min(size, file.FileSize - at), Offset = (uint)(file.Offset + at),
-                Version = file.Version, PatchVersion = file.PatchVersion, DynamicId = file.DynamicId
-            });
-            piece.ChunkIndex = pieces.Count;
-            pieces.Add(piece);
+    void Add(uint bytes) { lock (_completeFileLock) _downloadedSize += bytes; }
+
+    void OnJobDone(Action callOff) {
+        lock (_completeFileLock) {
+            jobs.Remove(callOff);
+            _submittedJobCount--;
         }
-        return pieces;
     }
-
-    void OnJobDone() { lock (_completeFileLock) _submittedJobCount--; }
 
     void OnFileDownloadComplete(DownloadMeta file) {
         if (file.Error || !File.Exists(file.GetLocalPersistentPath())) {

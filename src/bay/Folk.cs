@@ -1,0 +1,27 @@
+using System.Globalization;
+using System.Numerics;
+
+namespace Bay;
+
+/// <summary>
+/// One of the town's people, as a line of text: who it is, where it looks when it has nothing to do, how fast it walks, and its places, up
+/// and down: "sailor 90 1.1 -21 1.2 2.2 > 4.5 1.2 1.7". What follows a # is for readers.
+/// </summary>
+public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vector3> Way) {
+    public static IEnumerable<Folk> ReadAll(string text) =>
+        from line in text.Split('\n') let told = line.Split('#')[0].Trim() where told != "" select Read(told);
+
+    static Folk Read(string line) {
+        string[] places = line.Split('>'), first = places[0].Split(' ', 4, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
+        if (first.Length < 4) throw new FormatException($"\"{line}\" names no place: who, where it looks, how fast it walks, x y z");
+        places[0] = first[3];
+        return new Folk(first[0], Number(first[1], line), Number(first[2], line), [.. places.Select(place => Place(place, line))]);
+    }
+
+    static Vector3 Place(string text, string line) => text.Split(' ', StringSplitOptions.RemoveEmptyEntries) is [string x, string y, string z]
+        ? new Vector3(Number(x, line), Number(y, line), Number(z, line))
+        : throw new FormatException($"\"{text.Trim()}\" in \"{line}\" is no place of the form x y z");
+
+    static float Number(string text, string line) =>
+        float.TryParse(text, CultureInfo.InvariantCulture, out float number) && float.IsFinite(number) ? number : throw new FormatException($"\"{text}\" in \"{line}\" is no number");
+}

@@ -1,0 +1,65 @@
+using System.Numerics;
+using Kestrix.GameHost;
+using Kestrix.Property.Common;
+
+namespace Bay;
+
+/// <summary>Somebody who lives in the town: has a place, or a way to go up and down, turns to guests who come near, and answers a greeting.</summary>
+public partial class Townsperson(string? id) : ArenaEntity(id) {
+    const float Near = 2.65f, SameFloor = 2, AnswerSeconds = 2.2f;
+
+    Folk folk = null!;
+    int next = 1, direction = 1;
+    float busy;
+
+    /// <summary>What it looks like, and what it has to say.</summary>
+    [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Who { get; set; } = "";
+
+    /// <summary>In metres a second.</summary>
+    [Property(PropertyFlag.OTHER_CLIENTS)] public partial float Speed { get; set; }
+
+    public override string GetClientName() => nameof(TownspersonOnClient);
+
+    public override void OnConstruction(bool fromDb, object? userdata) {
+        folk = (Folk)userdata!;
+        Who = folk.Who;
+    }
+
+    /// <summary>Waves, for all who see it.</summary>
+    public void Answer() {
+        busy = AnswerSeconds;
+        this.CallOther(nameof(TownspersonOnClient.Wave));
+    }
+
+    internal void Live(float seconds, List<Guest> guests) {
+        busy -= seconds;
+        Vector3 place = Position;
+        float face = folk.Face;
+        float speed = 0;
+        if (guests.Find(guest => IsNear(guest, place)) is { } near) {
+            face = Towards(near.Position - place);
+        } else if (busy > 0) {
+            face = Yaw;
+        } else if (folk.Way.Count > 1) {
+            Vector3 left = folk.Way[next] - place;
+            float step = folk.Speed * seconds;
+            (face, speed) = (Towards(left), folk.Speed);
+            if (left.Length() > step) {
+                place += left / left.Length() * step;
+            } else {
+                place = folk.Way[next];
+                if (next + direction < 0 || next + direction == folk.Way.Count) direction = -direction;
+                next += direction;
+            }
+        }
+        Speed = speed;
+        ChangeTransform(place.X, place.Y, place.Z, 0, face, 0);
+    }
+
+    static bool IsNear(Guest guest, Vector3 place) {
+        Vector3 away = guest.Position - place;
+        return away.X * away.X + away.Z * away.Z < Near * Near && MathF.Abs(away.Y) < SameFloor;
+    }
+
+    static float Towards(Vector3 way) => MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
+}

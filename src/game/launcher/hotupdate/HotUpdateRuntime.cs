@@ -1,0 +1,23 @@
+using System.Runtime.Loader;
+
+namespace Vexmoor.Tidecore;
+
+/// <summary>Loads assemblies beside the program's own. They stay until it ends, so this is for its start, before the first scene that uses them.</summary>
+public sealed class HotUpdateRuntime : IHotUpdateRuntime {
+    readonly AssemblyLoadContext loaded = new("hot update");
+
+    /// <summary>Nothing to do: the program loads it when it first needs it.</summary>
+    public HotUpdateCode LoadShipped(string assemblyName) => HotUpdateCode.Ok;
+
+    public HotUpdateCode LoadWithMetaVersion(byte[]? assembly, byte[]? symbols, byte[] shippedMetaVersion, byte[]? currentMetaVersion) {
+        if (assembly == null || currentMetaVersion == null) return HotUpdateCode.NoData;
+        if (!currentMetaVersion.AsSpan().StartsWith(shippedMetaVersion)) return HotUpdateCode.OtherProgram;
+        try {
+            loaded.LoadFromStream(new MemoryStream(assembly), symbols == null ? null : new MemoryStream(symbols));
+            return HotUpdateCode.Ok;
+        } catch (Exception e) when (e is BadImageFormatException or FileLoadException) {
+            TidecoreLogger.LogError(e.Message);
+            return HotUpdateCode.BadAssembly;
+        }
+    }
+}

@@ -1,0 +1,94 @@
+using System.Collections;
+using Engine;
+using Engine.Scenes;
+
+namespace Vexmoor.Tidecore;
+
+/// <summary>Brings the assemblies that can be replaced to the version that the delivery network has, and loads them. One run at a time. Main thread.</summary>
+public sealed class TidecorePipeline {
+    static Component? _running;                         // whose life the present run shares
+
+    readonly List<BaseTidecoreWork> _workflows = [];
+    Action<bool>? _onComplete;
+    TidecoreContext _context = new();
+
+    public Component? CoroutineProxy;
+    public Action<float>? OnProgress;
+    public Action<TidecoreState>? OnStateChanged;
+    public Action<string>? OnStatusMessage;
+    public Action<TidecoreError>? OnError;
+
+    // One whose component is gone will never end.
+    static bool _isRunning => _running.Alive();
+
+    /// <summary>The callback hears once how it ended; at once, with false, while another run goes on.</summary>
+    public void Start(Action<bool>? complete) {
+        if (_isRunning || !CoroutineProxy.Alive()) {
+            complete?.Invoke(false);
+            return;
+        }
+        (_running, _onComplete) = (CoroutineProxy, complete);
+        _context = new() { CoroutineProxy = CoroutineProxy, OnProgress = OnProgress, OnStateChanged = OnStateChanged, OnStatusMessage = OnStatusMessage, OnError = OnError };
+        _workflows.Clear();
+        _workflows.AddRange([new TidecoreLoadLocalWork(), new TidecoreLoadClientConfigWork(), new TidecoreFetchManifestWork(), new TidecoreValidateCacheAndDownloadWork(), new TidecoreLoadAssemblyWork()]);
+        CoroutineProxy.StartRoutine(RunPipeline());
+    }
+
+    /// <summary>Ends the run before its next work.</summary>
+    public void Abort() => _context.Aborted = true;
+
+    public IEnumerator RunPipeline() {
+        TidecoreLogger.Log("Runtime Pipeline started");
+        for (int i = 0; i < _workflows.Count; i++) {
+            if (_context.Aborted) {
+                TidecoreLogger.LogError("Pipeline aborted");
+                SetState(TidecoreState.Aborted);
+                OnPipelineComplete(false);
+                yield break;
+            }
+            var work = _workflows[i];
+            TidecoreLogger.Log($"Executing Work {i + 1}/{_workflows.Count}: {work.WorkName}");
+            SetState(GetStateForWork(i));
+            Exception? thrown = null;
+            yield return ExecuteWithCatch(work.Execute(_context), e => thrown = e);
+            if (thrown == null && work.IsSuccess) continue;
+            var error = thrown == null ? work.Error! : new TidecoreError(TidecoreErrorCode.UnexpectedError, TidecoreErrorHandler.ExitApp, $"[{work.WorkName}] {thrown.Message}", thrown);
+            TidecoreLogger.LogError(thrown == null ? $"Pipeline failed: {error}" : $"Unhandled exception in {work.WorkName}: {thrown}");
+            _context.OnError?.Invoke(error);
+            SetState(TidecoreState.Failed);
+            OnPipelineComplete(false);
+            yield break;
+        }
+        OnPipelineComplete(true);
+        SetState(TidecoreState.Completed);
+        TidecoreLogger.Log("Pipeline completed successfully");
+    }
+
+    public static IEnumerator ExecuteWithCatch(IEnumerator routine, Action<Exception> onException) {
+        while (true) {
+            try { if (!routine.MoveNext()) yield break; } catch (Exception e) {
+                onException(e);
+                yield break;
+            }
+            yield return routine.Current;
+        }
+    }
+
+    public static TidecoreState GetStateForWork(int workIndex) => workIndex switch {
+        0 or 1 => TidecoreState.CheckingVersion,
+        2 => TidecoreState.ParsingManifest,
+        3 => TidecoreState.Downloading,
+        4 => TidecoreState.LoadingAssemblies,
+        _ => TidecoreState.None
+    };
+
+    public void SetState(TidecoreState state) {
+        _context.State = state;
+        _context.OnStateChanged?.Invoke(state);
+    }
+
+    public void OnPipelineComplete(bool success) {
+        _running = null;
+        _onComplete?.Invoke(success);
+    }
+}

@@ -1,0 +1,63 @@
+using System.Collections;
+using System.Security.Cryptography;
+using Engine;
+
+namespace Vexmoor.Tidecore;
+
+/// <summary>Hands the assemblies to the runtime: the replaced ones when all of them are here, else those that came with the program.</summary>
+public sealed class TidecoreLoadAssemblyWork() : BaseTidecoreWork("LoadAssembly") {
+    const string Snapshot = "TidecoreSnapshot";
+
+    readonly Dictionary<string, byte[]> _originalDheMetaVersionData = [];
+
+    /// <summary>Loads them.</summary>
+    public static IHotUpdateRuntime Runtime { get; set; } = new HotUpdateRuntime();
+
+    public override IEnumerator Execute(TidecoreContext context) {
+        LogInfo("Loading assemblies...");
+        LogInfo("[LoadAssembly] PersistentDataPath: " + TidecoreContext.LocalDir);
+        LogInfo("[LoadAssembly] StreamingAssetsPath: " + Folders.Shipped);
+        LogInfo("[LoadAssembly] AOT Snapshot Dir: " + Path.Combine(Folders.Shipped, Snapshot));
+        bool isReplaced = context is { FirstAot: false, UseHotUpdate: true };
+        if (isReplaced) LogInfo("[LoadAssembly] UseHotUpdate=true, using hot update path");
+        else LogWarning("[LoadAssembly] UseHotUpdate=false, loading original AOT");
+
+        _originalDheMetaVersionData.Clear();
+        string[] names = context.Config!.dheAssemblyNames;
+        foreach (string name in isReplaced ? names : []) {
+            if (_readFileBytes(Path.Combine(Folders.Shipped, Snapshot), name + ".mv.bytes") is not { } shipped) {
+                LogError($"[LoadAssembly] Read StreamingAssets failed: {Snapshot}/{name}.mv.bytes");
+                Fail("Original MV not found in streamingAssets: " + name);
+                yield break;
+            }
+            _originalDheMetaVersionData.TryAdd(name, shipped);
+        }
+        foreach (string name in names) {
+            HotUpdateCode code;
+            try {
+                code = !isReplaced ? Runtime.LoadShipped(name)
+                    : Runtime.LoadWithMetaVersion(ReadProven(context, name + ".dll.bytes"), null, _originalDheMetaVersionData[name], ReadProven(context, name + ".mv.bytes"));
+            } catch (Exception e) {
+                LogError($"Exception loading DHE: {name}, {e.Message}, {e.StackTrace}");
+                Fail($"Load DHE failed: {name}, {e.GetType().Name}");
+                yield break;
+            }
+            if (code != HotUpdateCode.Ok) {
+                Fail($"Load DHE failed: {name}, {code}");
+                yield break;
+            }
+            LogInfo("[LoadAssembly] ✓ DHE Loaded: " + name);
+        }
+    }
+
+    void Fail(string message) => SetFailed(TidecoreErrorCode.LoadAssemblyFailed, TidecoreErrorHandler.ExitApp, message);
+
+    // The very bytes that are compared are the ones that run: the file may have changed since it was checked.
+    static byte[]? ReadProven(TidecoreContext context, string fileName) {
+        context.Manifest!.ExtractVersionInfo(out _, out uint version);
+        return _readFileBytes(TidecoreContext.LocalDir, fileName) is { } bytes && context.Manifest.TryGet(fileName, context.MainVersion, version, out var meta)
+            && Convert.ToHexStringLower(MD5.HashData(bytes)) == meta.GetMD5() ? bytes : null;
+    }
+
+    public static byte[]? _readFileBytes(string dir, string fileName) => Path.Combine(dir, fileName) is var path && File.Exists(path) ? File.ReadAllBytes(path) : null;
+}

@@ -1,0 +1,7 @@
+using Client.Scripts;
+
+namespace Client.Net;
+
+/// <summary>What scripts see of the game's worlds.</summary>
+[Export(typeof(TownWorld), typeof(Neighbour))]
+static partial class Exports;

@@ -1,0 +1,93 @@
+using Bay;
+using Engine;
+using Kestrix.GameHost;
+using Kestrix.Common.Entity;
+
+namespace Client.Net;
+
+/// <summary>
+/// The town as a world with a life of its own, which runs in this process: who is in sight, where the player was last time, and what it has
+/// done. Scripts give the people it sees their bodies, and tell it where the player goes.
+/// </summary>
+public sealed class TownWorld : ITownView {
+    const float TellSeconds = 0.1f;
+
+    readonly LocalWorld world;
+    readonly Dictionary<TownspersonOnClient, Neighbour> neighbours = [];
+    float untilTold;
+    bool hasArrived;
+
+    /// <summary>The people as a text of the content has them.</summary>
+    public TownWorld(string people) {
+        string file = Path.Combine(Folders.Persistent, "town.json");
+        try {
+            world = LocalWorld.Start(Town.Of(people), file);
+        } catch (FormatException e) when (File.Exists(file)) {
+            Log.Error($"What was noted of the town can't be read, and lies aside as {file}.unreadable. {e.Message}");
+            File.Move(file, file + ".unreadable", overwrite: true);
+            world = LocalWorld.Start(Town.Of(people), file);
+        }
+        world.Client.SetGlobalContext(this);
+    }
+
+    /// <summary>Somebody has come into sight.</summary>
+    public event Action<Neighbour>? Came;
+
+    /// <summary>Somebody is out of sight, or gone.</summary>
+    public event Action<Neighbour>? Left;
+
+    /// <summary>The player is in the town. Its last place, or none the first time, is there now.</summary>
+    public event Action? Arrived;
+
+    GuestOnClient? Player => world.Player as GuestOnClient;
+
+    /// <summary>Whether the player has been here before.</summary>
+    public bool IsKnown => Player is { Place.Length: 4 };
+
+    // Where it was then.
+    public float X => Player!.Place[0];
+    public float Y => Player!.Place[1];
+    public float Z => Player!.Place[2];
+    public float Face => Player!.Place[3];
+
+    /// <summary>How often, or how far, the player has done something; 0 for never.</summary>
+    public int Done(string deed) => Player?.Deeds.GetValueOrDefault(deed) ?? 0;
+
+    /// <summary>Notes that for the next time.</summary>
+    public void Note(string deed, int value) {
+        if (Player is not { HasArrived: true } player) return;
+        player.Deeds[deed] = value;
+        player.CallServer(nameof(Guest.Note), deed, value);
+    }
+
+    /// <summary>The player greets somebody.</summary>
+    public void Greet(Neighbour neighbour) => Player?.CallServer(nameof(Guest.Greet), neighbour.Id);
+
+    /// <summary>Once a frame: the town's time goes on, and it hears where the player is.</summary>
+    public void Update(float seconds, float x, float y, float z, float face, float speed) {
+        untilTold -= seconds;
+        if (hasArrived && untilTold <= 0) {
+            untilTold = TellSeconds;
+            Player?.CallServer(nameof(Guest.Go), x, y, z, face, speed);
+        }
+        world.Update(seconds);
+        if (!hasArrived && Player is { HasArrived: true }) {
+            hasArrived = true;
+            Arrived?.Invoke();
+        }
+        foreach (Neighbour neighbour in neighbours.Values) neighbour.Glide(seconds);
+    }
+
+    void ITownView.Enter(TownspersonOnClient person) {
+        var neighbour = new Neighbour(person);
+        neighbours.Add(person, neighbour);
+        Came?.Invoke(neighbour);
+    }
+
+    void ITownView.Leave(TownspersonOnClient person) {
+        if (neighbours.Remove(person, out Neighbour? neighbour)) Left?.Invoke(neighbour);
+    }
+
+    /// <summary>Everything is noted before this returns.</summary>
+    public void Close() => world.Dispose();
+}

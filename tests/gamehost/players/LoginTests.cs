@@ -1,0 +1,126 @@
+using GameHost.Tests.Local;
+using Kestrix.Common;
+using Kestrix.Core;
+using Kestrix.GameHost;
+using Kestrix.GameHost.Fake;
+using MessagePack;
+using MongoDB.Bson;
+
+namespace GameHost.Tests.Players;
+
+/// <summary>The door of a test's server. It throws out whoever is in already.</summary>
+[EntityType(EntityTypeEnum.ServerAccount)]
+public class Doorman(string? id) : BaseAccount(id) {
+    [RpcMethod(RpcKind.CLIENT_ONLY)] public void Login(byte[] token) => HandleToken(token);
+
+    public override int CheckKick(LoginInfo loginInfo) => KickCheckResult.KICK;
+}
+
+public sealed class LoginTests : IDisposable {
+    readonly TestCluster _cluster = new();
+    readonly LocalStore _store = new(null!, "");
+    readonly PlayerServices _services;
+
+    public LoginTests() {
+        _services = new PlayerServices(id => _cluster.Servers.Select(server => server.GetEntity(id)).FirstOrDefault(entity => entity != null));
+        _store.SaveEntity("globalId", "uid", new BsonDocument { { "_id", "uid" }, { "value", 100 } });
+    }
+
+    public void Dispose() => _cluster.Dispose();
+
+    GameServer Start(string name) {
+        GameServer server = _cluster.Start(name);
+        (server.StoreImpl, server.MicroImpl, server.EnableLoginQueue) = (_store, _services, true);
+        server.CreateEntity<Harbour>(nameof(Harbour), name);
+        return server;
+    }
+
+    /// <summary>What happens when a gate has a new client.</summary>
+    static (PlayerClient, Doorman) Knock(GameServer server, string player) {
+        var client = new PlayerClient();
+        var account = server.CreateEntity<Doorman>("Account");
+        account.SetClient(client);
+        account.OnBecomePlayerInternal();
+        server.OnEntityMessage(FakeMessage.Call("Login", new RpcArguments().And(MessagePackSerializer.Serialize(new MixedLoginToken { Username = player }))), client);
+        return (client, account);
+    }
+
+    [Fact]
+    public void APlayerWaitsInTheQueueAndGetsTheSameFigureEachTime() {
+        GameServer town = Start("town");
+        _services.Waiting = 2;
+        (PlayerClient client, Doorman account) = Knock(town, "Mira");
+        _cluster.PollUntil(() => _services.Queue.Count == 1);
+        _cluster.Runtime.Manager.PollWithoutSleep();
+        Assert.Equal(LoginPhase.QUEUING, account.CurrentLoginPhase);
+        _services.Waiting = 0;
+        account.QueryLoginQueue("Mira");
+        _cluster.PollUntil(() => client.Told.Contains("Welcome Mira 1"));
+        Assert.Equal(["ClientAccount", "OnQueueFinishedNotify", "GuestOnClient", "Welcome Mira 1"], client.Told);
+        var mira = (Guest)client.Owner!;
+        Assert.Equal((true, 101, 0, 1), (account.IsDestroyed(), mira.Uid, town.Players.Accounts, town.Players.Avatars));
+
+        // She comes in a second time: the first one goes, and nothing is lost.
+        mira.Visits = 7;
+        (PlayerClient second, _) = Knock(town, "Mira");
+        _cluster.PollUntil(() => second.Told.Contains("Welcome Mira 8"));
+        Assert.Equal("BE_KICKED", client.Told[^1]);
+        var again = (Guest)second.Owner!;
+        Assert.Equal((mira.Id, true, 101, 1), (again.Id, mira.IsDestroyed(), again.Uid, town.GetServerAvatars().Count));
+
+        again.Destroy(true);
+        _cluster.PollUntil(() => _services.Sessions.Count == 0 && !_services.Queue.Contains("Mira"));
+        Assert.Empty(_cluster.Runtime.Failures);
+    }
+
+    /// <summary>However far a login has come: when its account ends, nobody stays behind, and the player can come again.</summary>
+    [Fact]
+    public void ALoginCanEndAtAnyStep() {
+        GameServer town = Start("town");
+        for (int steps = 0; steps < 40; steps++) {
+            (PlayerClient client, Doorman account) = Knock(town, "Mira");
+            for (int i = 0; i < steps; i++) _cluster.Runtime.Manager.PollWithoutSleep();
+            if (!account.IsDestroyed()) account.Destroy(true, EntityDestroyReason.EXIT_ACCOUNT);
+            else ((Guest)client.Owner!).Destroy(true);
+            _cluster.PollUntil(() => _services.Sessions.Count == 0 && _services.Queue.Count == 0 && IOManager.Instance.PendingCallCount == 0);
+            Assert.Equal([nameof(Harbour), nameof(Ferryman)], town.GetEntitys().Select(entity => entity.GetType().Name));
+            Assert.Equal((0, 0, 0), (town.Players.Accounts, town.Players.QueuedAccounts, town.Players.Avatars));
+        }
+        Assert.Empty(_cluster.Runtime.Failures);
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void AFigureMovesToAnotherServerWithAllThatItHas(bool disconnects) {
+        GameServer town = Start("town"), island = Start("island");
+        town.TeleportDisconnect = island.TeleportDisconnect = disconnects;
+        (PlayerClient client, _) = Knock(town, "Mira");
+        _cluster.PollUntil(() => client.Owner is Guest);
+        var mira = (Guest)client.Owner!;
+        _cluster.PollUntil(() => mira.Visits == 1);
+        mira.Visits = 7;
+        mira.AddTimerContext(TimeSpan.FromHours(1), new Alarm { Text = "tea" });
+        var next = new PlayerClient();
+        _cluster.NewClient = next;
+
+        mira.Teleport(island.GetEntity<Harbour>("island")!.GetMailbox());
+        mira.Teleport(island.GetEntity<Harbour>("island")!.GetMailbox());
+        _cluster.PollUntil(() => island.Players.Avatars == 1 && _services.Sessions["Mira"].Info.Auth != mira.Auth);
+        Guest arrived = (Guest)island.GetServerAvatars().Single();
+        _cluster.PollUntil(() => disconnects ? _services.Pushes.Count == 1 : arrived.HasClient);
+        Assert.Equal((true, 0, mira.Id, 7, "Mira", 101, true), (mira.IsDestroyed(), town.Players.Avatars, arrived.Id, arrived.Visits, arrived.GetUsername(), arrived.Uid, arrived.IsLogin()));
+        if (disconnects) {
+            Assert.Equal(("MIGRATE_OK", "OnBindAvatar Mira"), (client.Told[^1], _services.Pushes.Single()));
+            Assert.Equal(BindEntityStatus.VERIFY_AUTH_FAILED, island.OnBindAvatar(arrived.Id, mira.Auth, next, false, true));
+            Assert.Equal(BindEntityStatus.OK, island.OnBindAvatar(arrived.Id, arrived.Auth, next, false, true));
+            _cluster.PollUntil(arrived.IsClientReady);
+        } else {
+            Assert.Equal("OnUpdateReconnectInfo", next.Told[0]);
+        }
+        arrived.SaveEntity(null); // the store takes it from its new owner
+        Assert.Equal(7, _store.LoadEntity("entities", mira.Id).Item2!["Visits"].ToInt64());
+        Assert.Contains("tea", System.Text.Encoding.Latin1.GetString(arrived.BackupTimers()));
+        Assert.Empty(_cluster.Runtime.Failures);
+    }
+}

@@ -1,0 +1,135 @@
+using System.IO.Compression;
+using System.Security.Cryptography;
+using System.Text;
+using Builder;
+using Client.Content;
+using Delivery;
+using Engine;
+using Engine.Graphics;
+using Engine.Scenes;
+using Vexmoor.Tidecore;
+
+namespace Kit.Tests;
+
+/// <summary>Code that comes from a server runs only when the game's key has signed the list that names it.</summary>
+public sealed class CodeUpdateTests : ResourceTest {
+    const string Name = "Harbour";
+
+    sealed class Runtime : IHotUpdateRuntime {
+        public readonly List<string> Loaded = [];
+        public HotUpdateCode LoadShipped(string assemblyName) { Loaded.Add("shipped " + assemblyName); return HotUpdateCode.Ok; }
+        public HotUpdateCode LoadWithMetaVersion(byte[]? assembly, byte[]? symbols, byte[] shipped, byte[]? current) {
+            if (assembly == null) return HotUpdateCode.NoData;
+            Loaded.Add(Encoding.ASCII.GetString(assembly));
+            return HotUpdateCode.Ok;
+        }
+    }
+
+    readonly Runtime runtime = new();
+    readonly DeliveryServer server;
+
+    public CodeUpdateTests() {
+        Put("builtin/AppVersion.txt", "1.1");
+        Put("builtin/TidecoreConfig.json", $$"""{ "type": "TidecoreConfig", "dheAssemblyNames": ["{{Name}}"] }""");
+        Assert.Empty(Build());
+        Client.Game.ContentBundles.Open();
+        Directory.CreateDirectory(Folder + "/out/TidecoreSnapshot");
+        File.WriteAllText(Folder + $"/out/TidecoreSnapshot/{Name}.mv.bytes", "build 1");
+        server = new(Directory.CreateDirectory(Folder + "/delivery").FullName);
+        LauncherConfig.UpdateBuildConfig("client_config", server.Address);
+        LauncherConfig.UpdateBuildConfig("Channel", "test");
+        LauncherConfig.UpdateBuildConfig("ZoneCode", "bay");
+        TidecoreLoadAssemblyWork.Runtime = runtime;
+        if (Directory.Exists(TidecoreContext.LocalDir)) Directory.Delete(TidecoreContext.LocalDir, true);       // of an earlier test
+    }
+
+    public override void Dispose() {
+        TidecoreLoadAssemblyWork.Runtime = new HotUpdateRuntime();
+        server.Dispose();
+        base.Dispose();
+    }
+
+    void Offer(uint version, string code, Action<HotfixUpdateMeta>? change = null, bool isSigned = true) {
+        string folder = Folder + $"/delivery/{HotUpdateConfig.GetVersionBaseCDN(version, 1)}";
+        Directory.CreateDirectory(folder);
+        using var package = File.Create(folder + "/code.pkg");
+        var writer = new ByteBufferWriter();
+        writer.WriteUInt32(2);
+        foreach (var (name, text) in new[] { (Name + ".dll.bytes", code), (Name + ".mv.bytes", "build 1, changed") }) {
+            byte[] data = Encoding.ASCII.GetBytes(text), digest = MD5.HashData(data);
+            var packed = new MemoryStream();
+            using (var gzip = new GZipStream(packed, CompressionLevel.Optimal, true)) gzip.Write(data);
+            var meta = new HotfixUpdateMeta {
+                FileName = name, FileSize = (uint)data.Length, Checksum1 = BitConverter.ToUInt64([.. digest[..8].Reverse()]), Checksum2 = BitConverter.ToUInt64([.. digest[8..].Reverse()]),
+                MainVersion = 1, HotUpdateVersion = version, PackageName = "code.pkg", Offset = package.Position, CompressedSize = packed.Length
+            };
+            change?.Invoke(meta);
+            meta.WriteBuffer(writer);
+            package.Write(packed.ToArray());
+        }
+        byte[] list = writer.GetOutByteBuffer();
+        File.WriteAllBytes(folder + "/csharp_check_info.bytes", list);
+        File.WriteAllBytes(folder + "/csharp_check_info.bytes.sig", isSigned ? new PatchKeys().Sign(list) : new byte[384]);
+        Directory.CreateDirectory(Folder + "/delivery/bay/test");
+        File.WriteAllText(Folder + "/delivery/bay/test/clientconfig.json", Convert.ToBase64String(Encoding.UTF8.GetBytes($$"""{ "csharp_hotfix_url_list": ["{{server.Address}}"], "csharp_hotfix_ver": {{version}} }""")));
+    }
+
+    string Update() {
+        runtime.Loaded.Clear();
+        TidecoreError? error = null;
+        bool? isGood = null;
+        new TidecorePipeline { CoroutineProxy = new SceneObject("Update").Add<Camera>(), OnError = e => error = e }.Start(success => isGood = success);
+        Assert.True(App.RunUntil(() => isGood != null, 20));
+        return error == null ? string.Join(' ', runtime.Loaded) : error.Code + " " + error.Message;
+    }
+
+    [Fact]
+    public void Signed_code_comes_and_everything_else_stays_out() {
+        Offer(2, "code 2", isSigned: false);
+        Assert.Equal("shipped Harbour", Update());
+        Offer(2, "code 2", static meta => meta.FileName = "../" + meta.FileName);
+        Assert.Equal("shipped Harbour", Update());
+
+        Offer(2, "code 2");
+        Assert.Equal("code 2", Update());
+        long sent = server.Sent;
+        Assert.Equal("code 2", Update());               // only the lists are asked for again
+        Assert.True(server.Sent - sent < 2000);
+        string file = Path.Combine(TidecoreContext.LocalDir, Name + ".dll.bytes");
+        File.WriteAllText(file, "mine");
+        Assert.Equal("code 2", Update());
+
+        // An older one, though it was signed once.
+        Offer(1, "code 1");
+        Assert.Equal("code 2", Update());
+        Offer(3, "code 3", static meta => meta.Checksum1++);
+        Assert.StartsWith("DownloadedFileMd5Mismatch", Update());
+        File.WriteAllText(TidecoreContext.ManifestPath, "half");
+        Offer(4, "code 4");
+        Assert.Equal("code 4", Update());
+        File.Delete(Folder + "/delivery/bay/test/clientconfig.json");
+        Assert.StartsWith("ClientConfigFetchFailed", Update());
+    }
+
+    [Fact]
+    public void Only_code_for_this_build_is_loaded() {
+        byte[] assembly = File.ReadAllBytes(typeof(Tq5.Security.PatchManifest).Assembly.Location), build = [1, 2];
+        var real = new HotUpdateRuntime();
+        Assert.Equal(HotUpdateCode.Ok, real.LoadWithMetaVersion(assembly, null, build, [1, 2, 3]));
+        Assert.Equal(HotUpdateCode.OtherProgram, real.LoadWithMetaVersion(assembly, null, build, [1, 3, 3]));
+        Assert.Equal(HotUpdateCode.BadAssembly, real.LoadWithMetaVersion(assembly[..100], null, build, build));
+        Assert.Equal(HotUpdateCode.NoData, real.LoadWithMetaVersion(null, null, build, build));
+    }
+
+    [Fact]
+    public void After_a_failure_the_player_can_have_it_tried_again() {
+        var start = new SceneObject("Start").Add<StartupWithTidecore>();
+        start._confirmPanel = new SceneObject("Panel") { Active = false };
+        Offer(1, "code 1");
+        start.OnError(new(TidecoreErrorCode.DownloadFailed, TidecoreErrorHandler.RestartPipeline, "no server"));
+        Assert.True(start._confirmPanel.Active);
+        start.OnClickYes();
+        Assert.False(start._confirmPanel.Active);
+        Assert.True(App.RunUntil(() => runtime.Loaded.Count > 0, 20));
+    }
+}

@@ -1,0 +1,142 @@
+using System.Collections;
+using Builder;
+using Client.Content;
+using Client.Game;
+using Delivery;
+using Engine;
+using Engine.Scenes;
+
+namespace Kit.Tests;
+
+/// <summary>A small game as players have it, a server with two patches for it, and a launcher that can be started again and again.</summary>
+public abstract class UpdateTest : ResourceTest {
+    const string Screen = """
+        { "components": [ { "type": "LauncherUIPanel", "msgBoxPanelGo": "#box", "msgBoxPanel": { "txtMsg": "#text" } } ],
+          "children": [ { "id": "box", "components": [ { "type": "UIRect" } ], "children": [ { "id": "text", "components": [ { "type": "UIRect" }, { "type": "Label" } ] } ] } ] }
+        """;
+
+    internal readonly DeliveryServer Server;
+    readonly DeliveryTree tree;
+    readonly string digest;
+    Starter? starter;
+
+    protected UpdateTest() {
+        Directory.CreateDirectory(Folder + "/delivery");
+        Server = new(Folder + "/delivery");
+        tree = new(Folder + "/delivery", zone: LauncherConfig.ZoneName) { Servers = [Server.Address] };
+        Put("builtin/AppVersion.txt", "1.1");
+        Put("game/startup_bundle/LauncherUIPanel.object.json", Screen);
+        Put("game/harbour/song.txt", "la la");
+        Publish("shipped");
+        Copy(Folder + "/out", Folder + "/shipped");
+        digest = File.ReadAllText(Path.Combine(Folder, "shipped", ContentTree.DigestFile)).Trim();
+        for (uint patch = 1; patch <= 2; patch++) {
+            Publish("patch " + patch);
+            new PatchBuild(tree, new PatchKeys(), Folder + "/shipped", Folder + "/out").Write(patch);
+        }
+        Directory.Delete(Folder + "/out", true);
+        Directory.Move(Folder + "/shipped", Folder + "/out");
+        LauncherConfig.UpdateBuildConfig("content_server", Server.Address);
+        foreach (string key in (string[])["ConnectionTimeoutSeconds", "ReadTimeoutSeconds", "JobMaxRetry", "DownloadTryCount"]) LauncherConfig.UpdateBuildConfig(key, "1");
+        Complaints.Clear();
+    }
+
+    public override void Dispose() {
+        Leave();
+        RS_JobFileWorker.DisposeJobSystem();
+        LauncherUIProxy.Handler = null;
+        base.Dispose();
+        Server.Dispose();
+        DownloadConst.Reload();
+    }
+
+    // Each version has its own sign, and a cargo that is fetched in pieces.
+    void Publish(string sign) {
+        Put("game/harbour/sign.txt", sign);
+        var cargo = new byte[300_000];
+        new Random(sign.Length + sign[^1]).NextBytes(cargo);
+        Put("game/harbour/cargo.bytes", cargo);
+        Assert.Empty(Build());
+        ContentTree.Write(Folder + "/out");
+    }
+
+    protected static void Copy(string from, string to) {
+        Directory.CreateDirectory(to);
+        foreach (string file in Directory.GetFiles(from, "*", SearchOption.AllDirectories)) {
+            string target = Path.Combine(to, Path.GetRelativePath(from, file));
+            Directory.CreateDirectory(Path.GetDirectoryName(target)!);
+            File.Copy(file, target, true);
+        }
+    }
+
+    /// <summary>From now on the server has this patch.</summary>
+    protected void Offer(int patch) {
+        tree.WriteFeed($"1.1.{patch}", digest);
+        string feed = Path.Combine(Folder, "delivery/android/rodavadezov2689684/na-full-en-r1/clientconfig.json");
+        File.WriteAllText(feed, File.ReadAllText(feed).Replace($"\"{Product.Identifier}\"", $"\"{App.Options.Identifier}\""));
+    }
+
+    // ---- the launcher ----
+
+    /// <summary>How the update ended; none while it runs, or when the player has quit.</summary>
+    protected (bool Success, AbortPipelineErrorCode Error)? Ended => starter!.Ended;
+
+    /// <summary>As if the program had just been started.</summary>
+    protected void StartLauncher() {
+        Leave();
+        RuntimeConst.SetFolders(Vfs, Folder + "/patch");
+        GameVersionProxy.SetImplementHandler(new Version());
+        starter = new SceneObject("Launcher").Add<Starter>();
+    }
+
+    protected void Leave() {
+        if (starter.Alive()) starter.SceneObject.DestroyNow();
+        LauncherDownloader.Instance.Uninit();
+        Resources.ClearAllHandles();
+        Resources.Uninit();
+        PatchedCache.Instance.Uninit();
+    }
+
+    protected void RunToEnd() => Assert.True(App.RunUntil(() => Ended != null, 20), "the update doesn't end: " + string.Join('\n', Complaints));
+
+    /// <summary>Waits for a box, and gives the key of its text.</summary>
+    protected string Question() {
+        Assert.True(App.RunUntil(static () => Box is { Active: true }, 20), "nothing is asked: " + string.Join('\n', Complaints));
+        string text = Panel!.MsgBoxPanel.TxtMsg!.Text;
+        return Array.Find((string[])["PATCH_DOWNLOAD_FILE_ERROR", "PATCH_LOAD_REMOTE_CONFIG_ERROR", "PATCH_ABORT_ERROR", "PATCH_ERROR_AND_SKIP_TIPS", "PATCH_REPAIR_CLIENT_TIPS"], key => LauncherLanguage.Get(key) == text) ?? text;
+    }
+
+    protected static void Answer(bool ok) { if (ok) Panel!.OnOkClick(); else Panel!.OnCancelClick(); }
+
+    protected static LauncherUIPanel? Panel => LauncherUIProxy.Handler as LauncherUIPanel;
+    static SceneObject? Box => Panel?.MsgBoxPanelGo;
+
+    /// <summary>What the game shows after its start.</summary>
+    protected string Sign() {
+        Leave();
+        Restart();
+        string sign = Resources.LoadStringFromFile("sign.txt");
+        var cargo = new byte[300_000];
+        new Random(sign.Length + sign[^1]).NextBytes(cargo);
+        Assert.True(cargo.AsSpan().SequenceEqual(Resources.LoadByteFromFile("cargo.bytes")), $"the cargo doesn't belong to \"{sign}\"");
+        Assert.Equal("la la", Resources.LoadStringFromFile("song.txt"));
+        return sign;
+    }
+
+    sealed class Version : GameVersion {
+        public override void LoadVersion() => (LocalEngineVersion, LocalGameVersion, LocalPatchVersion, RemoteGameVersion, RemotePatchVersion) = (1, 1, 0, 0, 0);
+    }
+
+    sealed class Starter : Component {
+        public (bool, AbortPipelineErrorCode)? Ended;
+
+        protected override void OnCreated() => StartRoutine(Run());
+        protected override void OnUpdate() => LauncherDownloader.Instance.Update();
+
+        IEnumerator Run() {
+            yield return AndroidQaCdnUpdates.Prepare();
+            if (AndroidQaCdnUpdates.PreparedConfig == null) Ended = (false, AbortPipelineErrorCode.PATCH_LOAD_REMOTE_CONFIG_ERROR);
+            else new Tq5LauncherPipeline { CoroutineProxy = this }.Start((success, error) => Ended = (success, error));
+        }
+    }
+}
