@@ -131,7 +131,7 @@ function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
 
     hero.transform.position = { hero.x, hero.y, hero.z }
     hero.transform.eulerAngles = { 0, hero.face, 0 }
-    spot.localPosition = { 0, floor - hero.y + 0.03, 0 }
+    spot.localPosition = { 0, floor - hero.y + 0.06, 0 }
 end
 
 return hero
