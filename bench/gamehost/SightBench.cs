@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Numerics;
 using Kestrix.GameHost.AOI.Internal;
 
@@ -39,12 +40,14 @@ public static class SightBench {
         string[] ids = new string[Count];
         long enters = 0, leaves = 0;
         world.AOIEventCallback += (_, _, isEnter) => _ = isEnter ? enters++ : leaves++;
+        long start = Stopwatch.GetTimestamp();
         for (int i = 0; i < Count; i++) {
             ids[i] = $"{i:x24}";
             world.AddActor(ids[i], walkers[i], false, null);
             world.AddAOI(ids[i], AOIWorld.PRIMARY_AOI_NAME, new AOISettings { Radius = Range });
-            grid.Add(walkers[i]);
         }
+        report.Line($"all come in one by one: {BenchReport.Text(Stopwatch.GetElapsedTime(start).TotalSeconds / Count)} each");
+        for (int i = 0; i < Count; i++) grid.Add(walkers[i]);
         grid.Look();
         report.Line($"both see {enters} and {grid.Enters} at first");
 
@@ -53,10 +56,11 @@ public static class SightBench {
             walkers.Walk();
             for (int i = 0; i < Count; i++) world.MoveActor(ids[i], walkers[i]);
         }
-        report.Compare("step", Step, "grid hash", () => {
+        report.Compare("step", () => { Step(); return (enters, leaves); }, "grid hash", () => {
             others.Walk();
             for (int i = 0; i < Count; i++) grid.Move(i, others[i]);
             grid.Look();
+            return (grid.Enters, grid.Leaves);
         });
         long before = enters + leaves;
         Step();

@@ -26,8 +26,8 @@ public sealed class WebRequest : Operation, IDisposable {
         this.method = new(method);
     }
 
-    /// <summary>Where it goes.</summary>
-    public string Address { get; }
+    /// <summary>Where it goes. It can be changed until it is sent.</summary>
+    public string Address { get; set { ArgumentNullException.ThrowIfNull(value); if (exchange != null) throw new InvalidOperationException("Sent before"); field = value; } }
 
     /// <summary>Adds a header; a later value of the same name replaces the earlier one.</summary>
     public void SetHeader(string name, string value) {

@@ -1,6 +1,10 @@
 using Client.Base;
+using Client.Content;
 using Client.Scripts;
 using Kestrix.Logging;
+using Kestrix.Net;
+using TQ5.ClientTiming;
+using TQ5.EdgeGuard;
 using Vexmoor;
 
 namespace Client.Net;
@@ -9,6 +13,9 @@ namespace Client.Net;
 public static class NetStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
+        NetworkHooks.AdmitEndpoint = Guard.Admit;
+        NetworkHooks.FrameEncoded = static (method, frame, offset, length) => HeartbeatTiming.HandoffEncoded(method, frame, offset, length);
+        steps.Add("HttpNetworkManager.Init", static () => HttpNetworkManager.Instance.Init(LauncherConfig.UseHttpDns, null, null));
         EngineConsole.LogNormal = GS_Debug.Log;
         EngineConsole.LogWarning = GS_Debug.LogWarning;
         EngineConsole.LogError = GS_Debug.LogError;

@@ -32,22 +32,14 @@ public sealed class RunsTests {
     /// <summary>From the start to the town and to the end; the components that were in the world then, and what static fields held.</summary>
     [MethodImpl(MethodImplOptions.NoInlining)]
     static List<(WeakReference What, FieldInfo? Field)> Play() {
-        string folder = Directory.CreateTempSubdirectory("run").FullName;
-        var errors = new List<string>();
-        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder, ShippedFolder = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../Program/debug/content")) });
-        Log.Written += (text, _, kind) => { if (kind is LogKind.Error or LogKind.Exception or LogKind.Assert) errors.Add(text); };
-        SceneLayers.Register();
-        Areas.Join();
-        ContentBundles.Open();
-        Scene.Load("start")!.Finish();
-        Assert.True(App.RunUntil(() => errors.Count > 0 || GameMain.Instance is { IsShown: true }, 60));
+        using var run = new Run();
+        run.Start();
         App.RunFrames(100);
         var held = new List<(WeakReference, FieldInfo?)>();
         foreach (var component in Scene.FindAll<Component>()) held.Add((new(component), null));
         foreach (var (field, value) in Objects()) held.Add((new(value), field));
-        App.Stop();
-        Directory.Delete(folder, true);
-        Assert.Empty(errors);
+        run.End();
+        Assert.Empty(run.Errors);
         return held;
     }
 

@@ -1,3 +1,4 @@
+using System.Security.Cryptography;
 using Engine;
 using Tq5.Security;
 
@@ -16,6 +17,14 @@ static class PatchKey {
 
     /// <summary>Read once a run. Throws when it is missing, or not the one that the digest names.</summary>
     public static RsaPublicKey Get() => (s_known is { } known && known.Run == App.Options ? known : s_known = new(App.Options, Read())).Key;
+
+    /// <summary>The same in its binary form.</summary>
+    public static byte[] GetSpki() {
+        Get();
+        using var key = RSA.Create();
+        key.ImportFromPem(File.ReadAllText(Path.Combine(Folders.Shipped, FileName)));
+        return key.ExportSubjectPublicKeyInfo();
+    }
 
     static RsaPublicKey Read() {
         var key = RsaPublicKey.FromPem(File.ReadAllText(Path.Combine(Folders.Shipped, FileName)));

@@ -15,9 +15,10 @@ public sealed class AOIActor {
     bool _inWorld;
     uint _usingAOIMasks = AOIWorld.s_FolloweeMask;
     readonly Dictionary<string, BaseAOI> _aoiDict = [];
-    readonly Dictionary<string, ActorAOIReference> _aoiActors = InnerPool.s_AOIReferenceDictPool.Rent() ?? [];
-    readonly Dictionary<string, ActorAOIReference> _aoiObservers = InnerPool.s_AOIReferenceDictPool.Rent() ?? [];
+    readonly Dictionary<AOIActor, ActorAOIReference> _aoiActors = InnerPool.s_AOIReferenceDictPool.Rent() ?? [];
+    readonly Dictionary<AOIActor, ActorAOIReference> _aoiObservers = InnerPool.s_AOIReferenceDictPool.Rent() ?? [];
     readonly AOIWorld _aoiWorld;
+    readonly int _hash;
     Vector3 _pos;
     Vector3 _cachedPos;
     bool _dirtyPos;
@@ -25,9 +26,13 @@ public sealed class AOIActor {
     internal AOIActor(AOIWorld world, string id, Vector3 pos, bool isPrivate, object? userData) {
         (_aoiWorld, ActorID, IsPrivateActor, UserData) = (world, id, isPrivate, userData);
         _pos = _cachedPos = pos;
+        _hash = id.GetHashCode();
     }
 
     public string ActorID { get; }
+
+    /// <summary>Taken from the id once: actors are looked up by themselves all the time.</summary>
+    public override int GetHashCode() => _hash;
 
     /// <summary>Stands in no range list: it is seen only by those who follow it.</summary>
     public bool IsPrivateActor { get; }
@@ -50,11 +55,11 @@ public sealed class AOIActor {
     /// <summary>Whoever saw the actor no longer does, and it sees nobody.</summary>
     internal void LeaveAOIWorld() {
         _dirtyPos = false;
-        foreach (string id in _aoiObservers.Keys) _aoiWorld.GetActor(id)!.Forget(this);
+        foreach (AOIActor observer in _aoiObservers.Keys) observer.Forget(this);
         _aoiObservers.Clear();
-        foreach ((string id, ActorAOIReference reference) in _aoiActors) {
-            _aoiWorld.GetActor(id)!._aoiObservers.Remove(ActorID);
-            if (reference.VisibleSets != 0) _aoiWorld.Notify(ActorID, id, false);
+        foreach ((AOIActor subject, ActorAOIReference reference) in _aoiActors) {
+            subject._aoiObservers.Remove(this);
+            if (reference.VisibleSets != 0) _aoiWorld.Notify(ActorID, subject.ActorID, false);
         }
         _aoiActors.Clear();
         foreach (BaseAOI aoi in _aoiDict.Values) {
@@ -68,8 +73,8 @@ public sealed class AOIActor {
     }
 
     void Forget(AOIActor leaver) {
-        if (_aoiActors.Remove(leaver.ActorID, out ActorAOIReference reference) && reference.VisibleSets != 0) _aoiWorld.Notify(ActorID, leaver.ActorID, false);
-        if ((reference.AOISets & AOIWorld.s_FolloweeMask) != 0) ((FollowerAOI)_aoiDict[FOLLOWEE_AOI_ID]).Forget(leaver.ActorID);
+        if (_aoiActors.Remove(leaver, out ActorAOIReference reference) && reference.VisibleSets != 0) _aoiWorld.Notify(ActorID, leaver.ActorID, false);
+        if ((reference.AOISets & AOIWorld.s_FolloweeMask) != 0) ((FollowerAOI)_aoiDict[FOLLOWEE_AOI_ID]).Forget(leaver);
     }
 
     internal void Dispose() {
@@ -120,10 +125,10 @@ public sealed class AOIActor {
             _aoiDict.Add(FOLLOWEE_AOI_ID, aoi = new FollowerAOI(_aoiWorld, this));
             aoi.Active();
         }
-        ((FollowerAOI)aoi).Follow(actor.ActorID);
+        ((FollowerAOI)aoi).Follow(actor);
     }
 
-    internal void RemoveFollowee(AOIActor actor) => (_aoiDict.GetValueOrDefault(FOLLOWEE_AOI_ID) as FollowerAOI)?.Unfollow(actor.ActorID);
+    internal void RemoveFollowee(AOIActor actor) => (_aoiDict.GetValueOrDefault(FOLLOWEE_AOI_ID) as FollowerAOI)?.Unfollow(actor);
 
     internal uint AllocateAOIMask() {
         uint mask = ~_usingAOIMasks & (_usingAOIMasks + 1);
@@ -137,21 +142,19 @@ public sealed class AOIActor {
     /// <summary>One of the actor's areas now holds the subject.</summary>
     internal void Gain(BaseAOI aoi, AOIActor subject) {
         bool accepted = aoi.Filter(new AOIFilterParam(subject.Position, subject.ActorID, subject.UserData));
-        ref ActorAOIReference reference = ref CollectionsMarshal.GetValueRefOrAddDefault(_aoiActors, subject.ActorID, out _);
-        reference.ActorId = subject.ActorID;
+        ref ActorAOIReference reference = ref CollectionsMarshal.GetValueRefOrAddDefault(_aoiActors, subject, out _);
         reference.IncludeAOIMask(aoi.AOIMask);
         if (accepted) {
             if (reference.VisibleSets == 0) _aoiWorld.Notify(ActorID, subject.ActorID, true);
             reference.IncludeVisibleMask(aoi.AOIMask);
         }
-        ref ActorAOIReference observer = ref CollectionsMarshal.GetValueRefOrAddDefault(subject._aoiObservers, ActorID, out _);
-        observer.ActorId = ActorID;
+        ref ActorAOIReference observer = ref CollectionsMarshal.GetValueRefOrAddDefault(subject._aoiObservers, this, out _);
         observer.IncludeAOIMask(aoi.AOIMask);
     }
 
     /// <summary>One of the actor's areas no longer holds the subject.</summary>
     internal void Lose(BaseAOI aoi, AOIActor subject) {
-        ref ActorAOIReference reference = ref CollectionsMarshal.GetValueRefOrNullRef(_aoiActors, subject.ActorID);
+        ref ActorAOIReference reference = ref CollectionsMarshal.GetValueRefOrNullRef(_aoiActors, subject);
         if (Unsafe.IsNullRef(ref reference)) throw new InvalidOperationException($"actor aoi reference not found, actor id = {subject.ActorID}, aoi = {aoi.ID}");
         Lose(aoi, subject, ref reference);
     }
@@ -159,9 +162,9 @@ public sealed class AOIActor {
     /// <summary>The area ends, and with it all that only it showed.</summary>
     internal void LoseAll(BaseAOI aoi) {
         // Removing an entry doesn't disturb the walk.
-        foreach (string id in _aoiActors.Keys) {
-            ref ActorAOIReference reference = ref CollectionsMarshal.GetValueRefOrNullRef(_aoiActors, id);
-            if ((reference.AOISets & aoi.AOIMask) != 0) Lose(aoi, _aoiWorld.GetActor(id)!, ref reference);
+        foreach (AOIActor subject in _aoiActors.Keys) {
+            ref ActorAOIReference reference = ref CollectionsMarshal.GetValueRefOrNullRef(_aoiActors, subject);
+            if ((reference.AOISets & aoi.AOIMask) != 0) Lose(aoi, subject, ref reference);
         }
     }
 
@@ -170,12 +173,12 @@ public sealed class AOIActor {
         reference.ExcludeAOIMask(aoi.AOIMask);
         reference.ExcludeVisibleMask(aoi.AOIMask);
         bool isVisible = reference.VisibleSets != 0;
-        if (reference.AOISets == 0) _aoiActors.Remove(subject.ActorID);
+        if (reference.AOISets == 0) _aoiActors.Remove(subject);
         if (wasVisible && !isVisible) _aoiWorld.Notify(ActorID, subject.ActorID, false);
 
-        ref ActorAOIReference observer = ref CollectionsMarshal.GetValueRefOrNullRef(subject._aoiObservers, ActorID);
+        ref ActorAOIReference observer = ref CollectionsMarshal.GetValueRefOrNullRef(subject._aoiObservers, this);
         if (Unsafe.IsNullRef(ref observer)) throw new InvalidOperationException($"observer aoi not found, actorid = {ActorID}, aoi = {aoi.ID}");
         observer.ExcludeAOIMask(aoi.AOIMask);
-        if (observer.AOISets == 0) subject._aoiObservers.Remove(ActorID);
+        if (observer.AOISets == 0) subject._aoiObservers.Remove(this);
     }
 }

@@ -2,8 +2,6 @@ namespace Kestrix.GameHost.AOI.Internal;
 
 /// <summary>What one actor knows of another, a bit for each area of interest of the one who looks.</summary>
 struct ActorAOIReference {
-    public string ActorId;
-
     /// <summary>The areas that hold the one who is looked at.</summary>
     public uint AOISets;
 

@@ -54,11 +54,7 @@ class BaseAOI(AOIWorld world, AOIActor owner, string aid, AOISettings settings) 
 
     public bool Filter(in AOIFilterParam param) => _aoiFilter == null || _aoiWorld.Ask(_aoiFilter, param);
 
-    public void OnActorEnterAOI(string who) {
-        if (_aoiWorld.GetActor(who) is { } subject) _owner.Gain(this, subject);
-    }
+    public void OnActorEnterAOI(AOIActor who) => _owner.Gain(this, who);
 
-    public void OnActorLeaveAOI(string who) {
-        if (_aoiWorld.GetActor(who) is { } subject) _owner.Lose(this, subject);
-    }
+    public void OnActorLeaveAOI(AOIActor who) => _owner.Lose(this, who);
 }

@@ -4,20 +4,20 @@ namespace Kestrix.GameHost.AOI.Internal;
 sealed class FollowerAOI : BaseAOI {
     static readonly AOISettings _emptyAOISettings = new() { Radius = 1 };
 
-    readonly HashSet<string> _followees = InnerPool.s_ActorIdHashsetPool.Rent() ?? [];
+    readonly HashSet<AOIActor> _followees = InnerPool.s_ActorIdHashsetPool.Rent() ?? [];
 
     public FollowerAOI(AOIWorld world, AOIActor owner) : base(world, owner, AOIActor.FOLLOWEE_AOI_ID, _emptyAOISettings) => AOIMask = AOIWorld.s_FolloweeMask;
 
-    public void Follow(string who) {
-        if (_followees.Add(who) && IsActive) OnActorEnterAOI(who);
+    public void Follow(AOIActor who) {
+        if (_followees.Add(who)) OnActorEnterAOI(who);
     }
 
-    public void Unfollow(string who) {
-        if (_followees.Remove(who) && IsActive) OnActorLeaveAOI(who);
+    public void Unfollow(AOIActor who) {
+        if (_followees.Remove(who)) OnActorLeaveAOI(who);
     }
 
     /// <summary>The one that is followed has left the world; its owner has been told.</summary>
-    public void Forget(string who) => _followees.Remove(who);
+    public void Forget(AOIActor who) => _followees.Remove(who);
 
     public override void Dispose() {
         base.Dispose();
@@ -25,9 +25,7 @@ sealed class FollowerAOI : BaseAOI {
         InnerPool.s_ActorIdHashsetPool.Return(_followees);
     }
 
-    protected override void OnActive() {
-        foreach (string who in _followees) OnActorEnterAOI(who);
-    }
+    protected override void OnActive() { }
 
     protected override void OnDeactive() { }
 }

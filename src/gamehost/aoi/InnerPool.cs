@@ -7,10 +7,10 @@ static class InnerPool {
     const int Capacity = 10240;
 
     [ThreadStatic] static ObjectPool<LinkedListNode<AOINotification>>? s_notifications;
-    [ThreadStatic] static ObjectPool<HashSet<string>>? s_actorIds;
-    [ThreadStatic] static ObjectPool<Dictionary<string, ActorAOIReference>>? s_references;
+    [ThreadStatic] static ObjectPool<HashSet<AOIActor>>? s_actorIds;
+    [ThreadStatic] static ObjectPool<Dictionary<AOIActor, ActorAOIReference>>? s_references;
 
     public static ObjectPool<LinkedListNode<AOINotification>> s_AOINotificationPool => s_notifications ??= new(Capacity);
-    public static ObjectPool<HashSet<string>> s_ActorIdHashsetPool => s_actorIds ??= new(Capacity);
-    public static ObjectPool<Dictionary<string, ActorAOIReference>> s_AOIReferenceDictPool => s_references ??= new(Capacity);
+    public static ObjectPool<HashSet<AOIActor>> s_ActorIdHashsetPool => s_actorIds ??= new(Capacity);
+    public static ObjectPool<Dictionary<AOIActor, ActorAOIReference>> s_AOIReferenceDictPool => s_references ??= new(Capacity);
 }

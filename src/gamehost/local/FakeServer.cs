@@ -10,7 +10,6 @@ public sealed class FakeServer {
     readonly MiniGate _miniGate;
     readonly LocalStore _store;
     IGameServerListenerProvider? _listenerProvider;
-    FakeAccount? _fakeAccount;
     string _username = "FakeAccount";
 
     public FakeServer(MiniGate miniGate, GameServerOptions options) {
@@ -70,8 +69,8 @@ public sealed class FakeServer {
     public void TickServerAndClient() => _miniGate.NetworkTick();
 
     public void OnNewConnection(IClientProxy clientProxy) {
-        _fakeAccount = GameServer.CreateEntity<FakeAccount>(nameof(FakeAccount), IdManager.GenerateId());
-        _fakeAccount.SetAccountName(_username);
-        _fakeAccount.DoLogin(clientProxy);
+        FakeAccount account = GameServer.CreateEntity<FakeAccount>(nameof(FakeAccount), IdManager.GenerateId());
+        account.SetAccountName(_username);
+        account.DoLogin(clientProxy);
     }
 }

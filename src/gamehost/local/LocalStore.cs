@@ -1,4 +1,5 @@
 using System.Text;
+using Kestrix.Base;
 using Kestrix.Core;
 using MongoDB.Bson;
 using MongoDB.Bson.IO;
@@ -23,6 +24,7 @@ sealed class LocalStore : IStore {
     BsonDocument _doc = [];
     bool _dirty;
     ulong _flushTimer;
+    Task _writing = Task.CompletedTask;
 
     /// <summary>Without a file all is gone with the process.</summary>
     public LocalStore(FakeServer fakeServer, string localJosnFile) {
@@ -37,7 +39,7 @@ sealed class LocalStore : IStore {
         } catch (Exception e) when (e is FormatException or BsonException or InvalidOperationException) {
             throw new FormatException($"JsonDocument.Parse failed : {_storageFile}", e);
         }
-        _flushTimer = TimerManager.Instance.AddRepeatTimer(s_flushInterval, _ => Flush());
+        _flushTimer = TimerManager.Instance.AddRepeatTimer(s_flushInterval, _ => FlushBeside());
     }
 
     /// <summary>What lies in a file stays.</summary>
@@ -46,9 +48,31 @@ sealed class LocalStore : IStore {
     }
 
     public void Flush() {
+        EndWriting();
         if (!_isFileStorage || !_dirty) return;
         Write(_doc.ToJson(s_JsonWriterSetting));
         _dirty = false;
+    }
+
+    /// <summary>Nobody waits for the disk: the host's thread may draw a picture meanwhile.</summary>
+    void FlushBeside() {
+        if (!_writing.IsCompleted) return;
+        EndWriting();
+        if (!_dirty) return;
+        string json = _doc.ToJson(s_JsonWriterSetting);
+        _dirty = false;
+        _writing = Task.Run(() => Write(json));
+    }
+
+    /// <summary>What could not be written is tried again.</summary>
+    void EndWriting() {
+        try {
+            _writing.GetAwaiter().GetResult();
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            _dirty = true;
+            ExceptionHandler.Default.HandleException(e);
+        }
+        _writing = Task.CompletedTask;
     }
 
     /// <summary>Writes a last time. The next server may use the file now.</summary>

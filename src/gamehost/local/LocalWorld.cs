@@ -88,15 +88,18 @@ public sealed class LocalWorld : IDisposable, IGameServerListenerProvider {
         }
     }
 
-    /// <summary>Everybody is saved.</summary>
+    /// <summary>Everybody is saved when this returns; if the disk takes nothing, it says so with an error, and the world ends all the same.</summary>
     public void Dispose() {
         if (_isDisposed) return;
         _isDisposed = true;
-        _server.Shutdown();
-        Client.CleanAvatarEntities(); // first, while what is around them is still there
-        Client.Clean(static _ => true);
-        Client.Shutdown();
-        if (_ownsFramework) VexmoorClient.Uninitialize();
+        try {
+            _server.Shutdown();
+        } finally {
+            Client.CleanAvatarEntities(); // first, while what is around them is still there
+            Client.Clean(static _ => true);
+            Client.Shutdown();
+            if (_ownsFramework) VexmoorClient.Uninitialize();
+        }
     }
 
     IGameServerListener IGameServerListenerProvider.CreateGameServerListener(GameServer gameServer) => _game(gameServer);

@@ -1,7 +1,7 @@
 using Bay;
 using Engine;
-using Kestrix.GameHost;
 using Kestrix.Common.Entity;
+using Kestrix.GameHost;
 
 namespace Client.Net;
 
@@ -19,15 +19,24 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>The people as a text of the content has them.</summary>
     public TownWorld(string people) {
-        string file = Path.Combine(Folders.Persistent, "town.json");
-        try {
-            world = LocalWorld.Start(Town.Of(people), file);
-        } catch (FormatException e) when (File.Exists(file)) {
-            Log.Error($"What was noted of the town can't be read, and lies aside as {file}.unreadable. {e.Message}");
-            File.Move(file, file + ".unreadable", overwrite: true);
-            world = LocalWorld.Start(Town.Of(people), file);
-        }
+        world = Start(Town.Of(people), Path.Combine(Folders.Persistent, "town.json"));
         world.Client.SetGlobalContext(this);
+    }
+
+    /// <summary>Nothing that is wrong with the file keeps the player out.</summary>
+    static LocalWorld Start(Func<GameServer, IGameServerListener> town, string file) {
+        try {
+            try {
+                return LocalWorld.Start(town, file);
+            } catch (FormatException e) when (File.Exists(file)) {
+                File.Move(file, file + ".unreadable", overwrite: true);
+                Log.Error($"What was noted of the town can't be read. It lies aside as {file}.unreadable, and the town begins anew. {e.Message}");
+                return LocalWorld.Start(town, file);
+            }
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.Error($"Nothing of the town will be noted: {e.Message}");
+            return LocalWorld.Start(town);
+        }
     }
 
     /// <summary>Somebody has come into sight.</summary>
@@ -89,5 +98,11 @@ public sealed class TownWorld : ITownView {
     }
 
     /// <summary>Everything is noted before this returns.</summary>
-    public void Close() => world.Dispose();
+    public void Close() {
+        try {
+            world.Dispose();
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.Error($"The last that happened in the town could not be noted: {e.Message}");
+        }
+    }
 }

@@ -54,4 +54,21 @@ public sealed class LocalWorldTests : IDisposable {
         }
         using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Jonas")) Assert.Equal("Jonas 1", Enter(world).Heard[0]);
     }
+
+    /// <summary>The file as it lies there while the world runs is what a killed program leaves.</summary>
+    [Fact]
+    public void AKilledWorldGoesOnFromItsLastSave() {
+        string left = _file + ".left";
+        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
+            Enter(world);
+            var mira = (Guest)world.Server.GetServerAvatars().Single();
+            mira.Visits = 41;
+            mira.SaveEntity(null);
+            mira.Visits = 50;
+            UpdateUntil(world, () => File.ReadAllText(_file).Contains("\"41\""), 0);
+            File.Move(_file, left);
+        }
+        File.Move(left, _file, overwrite: true);
+        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) Assert.Equal("Mira 42", Enter(world).Heard[0]);
+    }
 }

@@ -2,71 +2,59 @@ using System.Numerics;
 
 namespace Kestrix.GameHost.AOI.Internal;
 
-/// <summary>The two corners of one range.</summary>
-readonly record struct TriggerPair(RangeListTriggerNode Lower, RangeListTriggerNode Upper);
+/// <summary>An actor in the lists, with its own ranges.</summary>
+sealed class ActorNode(RangeList list, AOIActor actor) : RangeListNode(NodeOrder.ACTOR) {
+    readonly RangeList _list = list;
+    ActorRange[] _ranges = []; // the narrowest first
 
-/// <summary>An actor in the lists, with the corners of its own ranges. Those move along with it.</summary>
-sealed class ActorNode(RangeList list, string id) : RangeListNode(list, NodeOrder.ACTOR) {
-    TriggerPair[] _triggers = []; // the narrowest first
-
-    public string Id { get; } = id;
+    public AOIActor Actor { get; } = actor;
+    public float X { get; private set; }
+    public float Z { get; private set; }
 
     /// <summary>Where it was when its last move ended.</summary>
     public float OldX { get; private set; }
 
     public float OldZ { get; private set; }
 
-    /// <summary>Until it has been placed it was nowhere: no range has held it.</summary>
+    /// <summary>Whoever has it in range now is told. That needs no look at corners which are farther away than any range is wide.</summary>
     public void Place(Vector3 pos) {
-        (OldX, OldZ) = (float.NaN, float.NaN);
-        _list.Add(this);
-        _list.AlongX.SetCover(Index, float.NaN, float.NaN);
+        _list.Add(this, pos.X, pos.Z);
         SetPosition(pos);
-        ShuffleX(true);
-        ShuffleZ(true);
-        UpdateLastPosition();
+        Settle();
+        double reach = 2.0 * _list.WidestRadius, rounding = 1e-6 * (Math.Abs(X) + reach);
+        _list.AlongX.PassLowerBounds(Index, (float)(X - reach - rounding));
     }
 
     public void Move(Vector3 pos) {
         SetPosition(pos);
         bool incX = OldX < X, incZ = OldZ < Z;
-        ExpandTrigger(incX, incZ);
-        ShuffleX(incX);
-        ShuffleZ(incZ);
-        shrinkTrigger(incX, incZ);
-        UpdateLastPosition();
+        // First the corners ahead of it take in what its ranges now hold, the widest first.
+        for (int i = _ranges.Length - 1; i >= 0; i--) _list.AlongX.Shuffle(incX ? _ranges[i].Upper : _ranges[i].Lower, incX);
+        for (int i = _ranges.Length - 1; i >= 0; i--) _list.AlongZ.Shuffle(incZ ? _ranges[i].Upper : _ranges[i].Lower, incZ);
+        // Then it passes the corners of others.
+        _list.AlongX.Shuffle(Index, incX);
+        _list.AlongZ.Shuffle(Index, incZ);
+        // Then the corners behind it let go of the rest, the narrowest first.
+        foreach (ref ActorRange range in _ranges.AsSpan()) _list.AlongX.Shuffle(incX ? range.Lower : range.Upper, incX);
+        foreach (ref ActorRange range in _ranges.AsSpan()) _list.AlongZ.Shuffle(incZ ? range.Lower : range.Upper, incZ);
+        Settle();
     }
 
     void SetPosition(Vector3 pos) {
         (X, Z) = (pos.X, pos.Z);
-        _list.SetPlace(this);
+        _list.AlongX.SetPlace(Index, X, NodeOrder.ACTOR);
+        _list.AlongZ.SetPlace(Index, Z, NodeOrder.ACTOR);
         _list.AlongZ.SetCover(Index, X, X);
-        foreach (TriggerPair pair in _triggers) {
-            pair.Lower.FollowOwner();
-            pair.Upper.FollowOwner();
-        }
+        foreach (ref ActorRange range in _ranges.AsSpan()) range.Follow(_list, X, Z);
     }
 
-    /// <summary>The corners ahead of the actor take in what its ranges now hold, the widest range first.</summary>
-    void ExpandTrigger(bool incX, bool incZ) {
-        for (int i = _triggers.Length - 1; i >= 0; i--) (incX ? _triggers[i].Upper : _triggers[i].Lower).ShuffleX(incX);
-        for (int i = _triggers.Length - 1; i >= 0; i--) (incZ ? _triggers[i].Upper : _triggers[i].Lower).ShuffleZ(incZ);
-    }
-
-    /// <summary>The corners behind it let go of the rest, the narrowest range first.</summary>
-    void shrinkTrigger(bool incX, bool incZ) {
-        foreach (TriggerPair pair in _triggers) (incX ? pair.Lower : pair.Upper).ShuffleX(incX);
-        foreach (TriggerPair pair in _triggers) (incZ ? pair.Lower : pair.Upper).ShuffleZ(incZ);
-    }
-
-    void UpdateLastPosition() {
+    void Settle() {
         (OldX, OldZ) = (X, Z);
         _list.AlongX.SetCover(Index, Z, Z);
-        foreach (TriggerPair pair in _triggers) {
-            pair.Lower.UpdateLast();
-            pair.Upper.UpdateLast();
-        }
+        foreach (ref ActorRange range in _ranges.AsSpan()) range.Settle(_list, Z);
     }
+
+    public void Remove() => _list.Remove(this);
 
     public bool WasInXRange(float oldCenterX, float oldRadius) => IsInRange(OldX, oldCenterX, oldRadius);
     public bool WasInZRange(float oldCenterZ, float oldRadius) => IsInRange(OldZ, oldCenterZ, oldRadius);
@@ -75,24 +63,31 @@ sealed class ActorNode(RangeList list, string id) : RangeListNode(list, NodeOrde
 
     static bool IsInRange(float at, float center, float radius) => radius >= float.Epsilon && center - radius <= at && at <= center + radius;
 
-    /// <summary>The corners start at the actor; nobody has been in the range yet.</summary>
-    public void LinkTriggers(TriggerPair pair, float radius) {
-        _list.AddBefore(this, pair.Lower);
-        _list.AddAfter(this, pair.Upper);
-        _list.AlongX.SetCover(pair.Lower.Index, float.NaN, float.NaN);
-        _list.AlongX.SetCover(pair.Upper.Index, float.NaN, float.NaN);
-        pair.Lower.setRadius(radius);
-        pair.Upper.setRadius(radius);
-        _triggers = [.. _triggers, pair];
-        OnTriggersUpdated();
+    /// <summary>Links the corners of a new range beside the actor. Nobody has been in it yet.</summary>
+    public void AddRange(RangeListTriggerNode lower, RangeListTriggerNode upper) {
+        _list.AddBeside(this, lower, false);
+        _list.AddBeside(this, upper, true);
+        _ranges = [.. _ranges, new ActorRange { Lower = lower.Index, Upper = upper.Index }];
     }
 
-    public void UnlinkTriggers(TriggerPair pair) {
-        pair.Lower.RemoveFromList();
-        pair.Upper.RemoveFromList();
-        _triggers = [.. _triggers.Where(other => other != pair)];
+    public void RemoveRange(RangeListTriggerNode lower, RangeListTriggerNode upper) {
+        _ranges = [.. _ranges.Where(range => range.Lower != lower.Index)];
+        _list.Remove(lower);
+        _list.Remove(upper);
     }
 
-    /// <summary>A range has begun or changed its radius.</summary>
-    public void OnTriggersUpdated() => Array.Sort(_triggers, static (a, b) => a.Upper.Radius.CompareTo(b.Upper.Radius));
+    /// <summary>The corners walk outwards or inwards, and tell whom they pass.</summary>
+    public void Resize(RangeListTriggerNode lower, float radius) {
+        _list.WidestRadius = Math.Max(_list.WidestRadius, radius);
+        ref ActorRange range = ref _ranges[Array.FindIndex(_ranges, range => range.Lower == lower.Index)];
+        bool grows = radius > range.Radius;
+        range.Radius = radius;
+        range.Follow(_list, X, Z);
+        _list.AlongX.Shuffle(range.Upper, grows);
+        _list.AlongZ.Shuffle(range.Upper, grows);
+        _list.AlongX.Shuffle(range.Lower, !grows);
+        _list.AlongZ.Shuffle(range.Lower, !grows);
+        range.Settle(_list, Z);
+        Array.Sort(_ranges, static (a, b) => a.Radius.CompareTo(b.Radius));
+    }
 }

@@ -11,20 +11,20 @@ sealed class CrossLinkedListAOIWorld : IAOIWorld {
 
     public void UpdateActorPos(AOIActor actor, Vector3 pos) => NodeOf(actor).Move(pos);
 
-    public void UpdateAoiRadius(AOIActor actor, BaseAOI aoi, float oldRadius, float radius) => NodeOf(aoi).OnRadiusChanged(oldRadius, radius);
+    public void UpdateAoiRadius(AOIActor actor, BaseAOI aoi, float oldRadius, float radius) => NodeOf(aoi).OnRadiusChanged(radius);
 
     public void AttachActor(AOIActor actor) {
-        var node = new ActorNode(_rangeList, actor.ActorID);
+        var node = new ActorNode(_rangeList, actor);
         actor.ReferencedAOINode = node;
         node.Place(actor.Position);
     }
 
     public void DettachActor(AOIActor actor) {
-        NodeOf(actor).RemoveFromList();
+        NodeOf(actor).Remove();
         actor.ReferencedAOINode = null;
     }
 
-    public void AddAOI(AOIActor actor, BaseAOI aoi) => aoi.ReferencedAOINode = new CrossLinkedListAOINode(_rangeList, NodeOf(actor), aoi);
+    public void AddAOI(AOIActor actor, BaseAOI aoi) => aoi.ReferencedAOINode = new CrossLinkedListAOINode(NodeOf(actor), aoi);
 
     public void RemoveAOI(AOIActor actor, BaseAOI aoi) { }
 

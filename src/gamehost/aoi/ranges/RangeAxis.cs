@@ -5,93 +5,124 @@ namespace Kestrix.GameHost.AOI.Internal;
 delegate void RangeCrossing(RangeListTriggerNode trigger, ActorNode actor, bool positiveCrossed);
 
 /// <summary>
-/// The nodes of a <see cref="RangeList"/> sorted along one axis. What a walk reads of a node lies in 24 bytes of one array, so
-/// that the neighbours of ten thousand actors fit into the processor's cache.
+/// The nodes of a <see cref="RangeList"/> sorted along one axis, in one array: whoever moves reads its neighbours beside it. A node that
+/// comes or goes shifts those behind it, which costs as much as a move for each hundred of them.
 /// </summary>
 sealed class RangeAxis {
-    const int Head = 0, Tail = 1, OrderBits = 3;
+    // A key has the coordinate, then the order, then the node's number.
+    const int OrderBits = 3, NumberBits = 29;
+    const long NumberMask = (1L << NumberBits) - 1;
 
-    struct Link {
-        public long Key; // coordinate and order, as one number
-        public int Prev;
-        public int Next;
+    struct Entry {
+        public long Key;
         public float Low; // what the node covers on the other axis
         public float High;
     }
 
+    readonly RangeList _list;
     readonly RangeCrossing _crossed;
-    RangeListNode?[] _nodes;
-    Link[] _links;
+    Entry[] _entries = new Entry[64];
+    int[] _placeOf = new int[64]; // by the node's number; 0 are the ends
+    int _count = 2;
 
-    public RangeAxis(RangeListNode?[] nodes, RangeCrossing crossed) {
-        (_nodes, _crossed) = (nodes, crossed);
-        _links = new Link[nodes.Length];
-        _links[Head] = new Link { Key = long.MinValue, Next = Tail };
-        _links[Tail] = new Link { Key = long.MaxValue, Prev = Head };
+    public RangeAxis(RangeList list, RangeCrossing crossed) {
+        (_list, _crossed) = (list, crossed);
+        (_entries[0].Key, _entries[1].Key) = (long.MinValue, long.MaxValue & ~NumberMask);
     }
 
-    public void Grow(RangeListNode?[] nodes) {
-        _nodes = nodes;
-        Array.Resize(ref _links, nodes.Length);
-    }
-
-    public void SetPlace(int index, float at, RangeListNode.NodeOrder order) {
+    static long KeyOf(float at, RangeListNode.NodeOrder order, int index) {
         int bits = at == 0 ? 0 : BitConverter.SingleToInt32Bits(at);
         if (bits < 0) bits ^= int.MaxValue;
-        _links[index].Key = (long)bits << OrderBits | (uint)order;
+        return (long)bits << OrderBits + NumberBits | (long)order << NumberBits | (uint)index;
     }
 
+    static RangeListNode.NodeOrder OrderOf(long key) => (RangeListNode.NodeOrder)(key >> NumberBits & (1 << OrderBits) - 1);
+
+    static int NumberOf(long key) => (int)(key & NumberMask);
+
+    public void SetPlace(int index, float at, RangeListNode.NodeOrder order) => _entries[_placeOf[index]].Key = KeyOf(at, order, index);
+
     /// <summary>Nodes that have nothing in common here don't meet: most crossings end with this.</summary>
-    public void SetCover(int index, float low, float high) => (_links[index].Low, _links[index].High) = (low, high);
+    public void SetCover(int index, float low, float high) {
+        ref Entry entry = ref _entries[_placeOf[index]];
+        (entry.Low, entry.High) = (low, high);
+    }
 
-    public void InsertFirst(int index) => InsertBetween(Head, index, _links[Head].Next);
+    /// <summary>Puts a new node at its place, and tells nobody.</summary>
+    public void Insert(int index, float at, RangeListNode.NodeOrder order) {
+        long key = KeyOf(at, order, index);
+        int low = 1, high = _count - 1;
+        while (low < high) {
+            int middle = (low + high) / 2;
+            if (_entries[middle].Key < key) low = middle + 1;
+            else high = middle;
+        }
+        InsertAt(low, index, key);
+    }
 
-    public void InsertBefore(int next, int index) => InsertBetween(_links[next].Prev, index, next);
+    /// <summary>Puts a new node before or behind another one. It has no coordinate yet.</summary>
+    public void InsertBeside(int other, int index, bool behind) => InsertAt(_placeOf[other] + (behind ? 1 : 0), index, (uint)index);
 
-    public void InsertAfter(int before, int index) => InsertBetween(before, index, _links[before].Next);
+    void InsertAt(int place, int index, long key) {
+        if (_count == _entries.Length) Array.Resize(ref _entries, 2 * _count);
+        if (index >= _placeOf.Length) Array.Resize(ref _placeOf, 2 * index);
+        Array.Copy(_entries, place, _entries, place + 1, _count++ - place);
+        _entries[place] = new Entry { Key = key, Low = float.NaN, High = float.NaN };
+        Renumber(place);
+    }
 
-    public void Remove(int index) => Unlink(ref _links[index]);
+    public void Remove(int index) {
+        int place = _placeOf[index];
+        Array.Copy(_entries, place + 1, _entries, place, --_count - place);
+        Renumber(place);
+    }
+
+    void Renumber(int from) {
+        for (int place = from; place < _count; place++) _placeOf[NumberOf(_entries[place].Key)] = place;
+    }
+
+    /// <summary>Shows a new actor to each lower corner between that coordinate and its own, as if it had passed them.</summary>
+    public void PassLowerBounds(int index, float from) {
+        long limit = KeyOf(from, RangeListNode.NodeOrder.HEAD, 0);
+        int place = _placeOf[index];
+        for (int before = place - 1; _entries[before].Key >= limit; before--) {
+            if (OrderOf(_entries[before].Key) == RangeListNode.NodeOrder.LOWER_BOUND) Pass(_entries[place], _entries[before], true);
+        }
+    }
 
     /// <summary>
     /// Brings a node that has moved up or down to its place. It also passes its equals: other corners of the same owner have moved
     /// with it, and may still stand in the old place.
     /// </summary>
     public void Shuffle(int index, bool up) {
-        Link[] links = _links;
-        ref Link node = ref links[index];
+        Entry[] entries = _entries;
+        int place = _placeOf[index], target = place;
+        Entry node = entries[place];
         if (up) {
-            int next = node.Next;
-            for (; node.Key >= links[next].Key; next = links[next].Next) Pass(index, next, true);
-            if (next == node.Next) return;
-            Unlink(ref node);
-            InsertBefore(next, index);
+            for (long limit = node.Key | NumberMask; entries[target + 1].Key <= limit; target++) Pass(node, entries[target + 1], true);
+            for (; place < target; place++) Put(place, entries[place + 1]);
         } else {
-            int before = node.Prev;
-            for (; node.Key <= links[before].Key; before = links[before].Prev) Pass(index, before, false);
-            if (before == node.Prev) return;
-            Unlink(ref node);
-            InsertAfter(before, index);
+            for (long limit = node.Key & ~NumberMask; entries[target - 1].Key >= limit; target--) Pass(node, entries[target - 1], false);
+            for (; place > target; place--) Put(place, entries[place - 1]);
         }
+        Put(target, node);
+    }
+
+    void Put(int place, in Entry entry) {
+        _entries[place] = entry;
+        _placeOf[NumberOf(entry.Key)] = place;
     }
 
     /// <summary>Only an actor and a corner have something to tell each other.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
-    void Pass(int index, int passed, bool forward) {
-        ref Link node = ref _links[index], other = ref _links[passed];
-        if (IsActor(node) != IsActor(other) && node.Low <= other.High && other.Low <= node.High) Meet(index, passed, forward);
+    void Pass(in Entry node, in Entry passed, bool forward) {
+        if (IsActor(node) != IsActor(passed) && node.Low <= passed.High && passed.Low <= node.High) Meet(NumberOf(node.Key), NumberOf(passed.Key), forward);
     }
 
-    static bool IsActor(in Link link) => ((int)link.Key & (1 << OrderBits) - 1) == (int)RangeListNode.NodeOrder.ACTOR;
+    static bool IsActor(in Entry entry) => OrderOf(entry.Key) == RangeListNode.NodeOrder.ACTOR;
 
     void Meet(int index, int passed, bool forward) {
-        if (_nodes[index] is ActorNode actor) _crossed((RangeListTriggerNode)_nodes[passed]!, actor, forward);
-        else _crossed((RangeListTriggerNode)_nodes[index]!, (ActorNode)_nodes[passed]!, !forward);
+        if (_list[index] is ActorNode actor) _crossed((RangeListTriggerNode)_list[passed], actor, forward);
+        else _crossed((RangeListTriggerNode)_list[index], (ActorNode)_list[passed], !forward);
     }
-
-    void InsertBetween(int before, int index, int next) {
-        (_links[index].Prev, _links[index].Next) = (before, next);
-        _links[before].Next = _links[next].Prev = index;
-    }
-
-    void Unlink(ref Link node) => (_links[node.Prev].Next, _links[node.Next].Prev) = (node.Next, node.Prev);
 }

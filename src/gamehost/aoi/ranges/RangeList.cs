@@ -2,13 +2,12 @@ namespace Kestrix.GameHost.AOI.Internal;
 
 /// <summary>All actors of a world and the corners of their ranges, sorted along X and along Z.</summary>
 sealed class RangeList {
-    RangeListNode?[] _nodes = new RangeListNode?[64];
+    readonly List<RangeListNode?> _nodes = [null]; // number 0 are the ends of each axis
     readonly Stack<int> _free = new();
-    int _used = 2; // the two ends of each axis
 
     public RangeList() {
-        AlongX = new RangeAxis(_nodes, static (trigger, actor, positiveCrossed) => trigger.OnCrossedByX(actor, positiveCrossed));
-        AlongZ = new RangeAxis(_nodes, static (trigger, actor, positiveCrossed) => trigger.OnCrossedByZ(actor, positiveCrossed));
+        AlongX = new RangeAxis(this, static (trigger, actor, positiveCrossed) => trigger.OnCrossedByX(actor, positiveCrossed));
+        AlongZ = new RangeAxis(this, static (trigger, actor, positiveCrossed) => trigger.OnCrossedByZ(actor, positiveCrossed));
     }
 
     /// <summary>X moves first, so here counts what a node covered along Z before its move.</summary>
@@ -17,33 +16,31 @@ sealed class RangeList {
     /// <summary>Here counts what a node covers along X by now.</summary>
     public RangeAxis AlongZ { get; }
 
-    /// <summary>Puts the node in front of all others; a shuffle then brings it to its place.</summary>
-    public void Add(RangeListNode node) {
+    /// <summary>No range has ever been wider.</summary>
+    public float WidestRadius { get; set; }
+
+    public RangeListNode this[int index] => _nodes[index]!;
+
+    public void Add(RangeListNode node, float x, float z) {
         Register(node);
-        AlongX.InsertFirst(node.Index);
-        AlongZ.InsertFirst(node.Index);
+        AlongX.Insert(node.Index, x, node.Order);
+        AlongZ.Insert(node.Index, z, node.Order);
     }
 
-    public void AddBefore(RangeListNode next, RangeListNode node) {
+    /// <summary>The new node still has to get its coordinates, and to walk there.</summary>
+    public void AddBeside(RangeListNode other, RangeListNode node, bool behind) {
         Register(node);
-        AlongX.InsertBefore(next.Index, node.Index);
-        AlongZ.InsertBefore(next.Index, node.Index);
-    }
-
-    public void AddAfter(RangeListNode before, RangeListNode node) {
-        Register(node);
-        AlongX.InsertAfter(before.Index, node.Index);
-        AlongZ.InsertAfter(before.Index, node.Index);
+        AlongX.InsertBeside(other.Index, node.Index, behind);
+        AlongZ.InsertBeside(other.Index, node.Index, behind);
     }
 
     void Register(RangeListNode node) {
-        if (!_free.TryPop(out int index)) index = _used++;
-        if (index == _nodes.Length) {
-            Array.Resize(ref _nodes, 2 * index);
-            AlongX.Grow(_nodes);
-            AlongZ.Grow(_nodes);
+        if (_free.TryPop(out int index)) {
+            _nodes[index] = node;
+        } else {
+            index = _nodes.Count;
+            _nodes.Add(node);
         }
-        _nodes[index] = node;
         node.Index = index;
     }
 
@@ -52,10 +49,5 @@ sealed class RangeList {
         AlongZ.Remove(node.Index);
         _nodes[node.Index] = null;
         _free.Push(node.Index);
-    }
-
-    public void SetPlace(RangeListNode node) {
-        AlongX.SetPlace(node.Index, node.X, node.Order);
-        AlongZ.SetPlace(node.Index, node.Z, node.Order);
     }
 }

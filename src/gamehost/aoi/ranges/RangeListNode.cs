@@ -1,7 +1,7 @@
 namespace Kestrix.GameHost.AOI.Internal;
 
 /// <summary>One entry of the sorted lists: an actor, or one corner of a range. It has a place along X and one along Z.</summary>
-abstract class RangeListNode(RangeList list, RangeListNode.NodeOrder order) {
+abstract class RangeListNode(RangeListNode.NodeOrder order) {
     /// <summary>At the same coordinate a lower bound stands before an actor and an upper one behind, so who stands on a bound is inside.</summary>
     public enum NodeOrder : ushort {
         HEAD = 0,
@@ -12,22 +12,8 @@ abstract class RangeListNode(RangeList list, RangeListNode.NodeOrder order) {
         TAIL = 5,
     }
 
-    protected readonly RangeList _list = list;
-
     public NodeOrder Order { get; } = order;
 
     /// <summary>The node's number in its list, while it is there.</summary>
     public int Index { get; set; }
-
-    public float X { get; protected set; }
-    public float Z { get; protected set; }
-
-    /// <summary>Brings the node to its place after it has moved, and tells each corner and actor that pass each other on the way.</summary>
-    public void ShuffleX(bool up) => _list.AlongX.Shuffle(Index, up);
-
-    public void ShuffleZ(bool up) => _list.AlongZ.Shuffle(Index, up);
-
-    public void RemoveFromList() => _list.Remove(this);
-
-    public override string ToString() => $"{Order}({X}, {Z})";
 }

@@ -1,0 +1,29 @@
+using Client.Base;
+using Client.Content;
+using Client.Game;
+using Engine;
+using Engine.Scenes;
+
+namespace Client.Tests;
+
+/// <summary>The whole sample game without a window, as often as a test starts it, with one folder for what it keeps.</summary>
+sealed class Run : IDisposable {
+    readonly string folder = Directory.CreateTempSubdirectory("run").FullName;
+
+    public List<string> Errors { get; } = [];
+
+    /// <summary>Up to the title.</summary>
+    public void Start() {
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder, ShippedFolder = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../Program/debug/content")) });
+        Log.Written += (text, _, kind) => { if (kind is LogKind.Error or LogKind.Exception or LogKind.Assert) Errors.Add(text); };
+        SceneLayers.Register();
+        Areas.Join();
+        ContentBundles.Open();
+        Scene.Load("start")!.Finish();
+        Assert.True(App.RunUntil(() => Errors.Count > 0 || GameMain.Instance is { IsShown: true }, 60));
+    }
+
+    public void End() => App.Stop();
+
+    public void Dispose() => Directory.Delete(folder, true);
+}

@@ -1,0 +1,44 @@
+using System.Numerics;
+using Client.Game;
+using Engine;
+using Engine.Inputs;
+using Engine.Motion;
+using Engine.Scenes;
+
+namespace Client.Tests;
+
+public sealed class TownTests : IDisposable {
+    readonly Run run = new();
+
+    public void Dispose() => run.Dispose();
+
+    /// <summary>Goes ashore, some steps towards the town, and away in the middle of a walk.</summary>
+    [Fact]
+    public void The_player_comes_back_to_where_she_was() {
+        run.Start();
+        Assert.True(App.RunUntil(() => Scene.FindAll<SkinnedRenderer>().Count > 10), "nobody lives in the town");
+        Hold(2, Key.Down);
+        Hold(2, Key.Enter);
+        Hold(120, Key.W);
+        var before = Hero;
+        Assert.True(Vector3.Distance(new(2, 1.35f, -9), before) > 3);
+        App.RunFrames(30);
+        before = Hero;
+        run.End();
+
+        run.Start();
+        App.RunUntil(() => Vector3.Distance(before, Hero) < 0.5f, 5);
+        Assert.InRange(Vector3.Distance(before, Hero), 0, 0.5f);
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    static Vector3 Hero => Scene.FindObject("Hero")!.Transform.Position;
+
+    static void Hold(int frames, Key key) {
+        SimulatedInput.Press(key);
+        App.RunFrames(frames);
+        SimulatedInput.Release(key);
+        App.RunFrames(1);
+    }
+}
