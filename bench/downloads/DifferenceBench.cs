@@ -1,3 +1,4 @@
+using System.Buffers.Binary;
 using System.Security.Cryptography;
 using Client.Content;
 using Engine;
@@ -27,11 +28,14 @@ public static class DifferenceBench {
                 data[^1] = 0;
             }
             int[] names = [.. all.PatchMetas.Keys];
-            string[] paths = [.. all.PatchMetas.Values.Select(static meta => RuntimeUtils.CombinationFullPatchPath(meta.FileName))];
-            int found = 0;
-            report.Compare("the difference", () => found = PatchMetaCalculateUtils.CalculateNeedDownloadMetas(names, all, out _, true, false).Count, "reading and hashing", () =>
-                Parallel.ForEach(paths, new ParallelOptions { MaxDegreeOfParallelism = PatchMetaCalculateUtils.MaxThreadCount }, static path => MD5.HashData(File.ReadAllBytes(path))), 3);
-            report.Line($"{found} files are to be fetched");
+            var records = all.PatchMetas.Values.Select(static meta => (Path: RuntimeUtils.CombinationFullPatchPath(meta.FileName), meta.Checksum1)).ToArray();
+            report.Compare("wrong files", () => PatchMetaCalculateUtils.CalculateNeedDownloadMetas(names, all, out _, true, false).Count, "reading and hashing", () => {
+                int wrong = 0;
+                Parallel.ForEach(records, new ParallelOptions { MaxDegreeOfParallelism = PatchMetaCalculateUtils.MaxThreadCount }, file => {
+                    if (BinaryPrimitives.ReadUInt64BigEndian(MD5.HashData(File.ReadAllBytes(file.Path))) != file.Checksum1) Interlocked.Increment(ref wrong);
+                });
+                return wrong;
+            });
         } finally {
             App.Stop();
             Directory.Delete(folder, true);
