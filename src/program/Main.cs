@@ -2,7 +2,9 @@ using Client;
 using Client.Base;
 using Client.Content;
 using Client.Game;
+using Client.Net;
 using Client.Scripts;
+using Client.Showcase;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -46,6 +48,10 @@ Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warnin
 
 SceneLayers.Register();
 Areas.Join();
+if (wanted.Join != null) {
+    (TownServer.Address, TownServer.Player) = (wanted.Join, wanted.Name ?? Environment.UserName);
+    Kestrix.Common.Utils.GatePublicKey = EntitiesGate.PracticeKey ?? "";
+}
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();
 ContentBundles.Open();
