@@ -9,7 +9,10 @@ using Vexmoor.Base;
 
 namespace Client.Showcase;
 
-/// <summary>Starts the scripts of a scene and lets them run with its frames. They start anew with the key R, or with their function "Restart".</summary>
+/// <summary>
+/// Starts the scripts of a scene and lets them run with its frames. They start anew with the key R, or with their function "Restart". Their
+/// "Close" is called at the end, if they have one.
+/// </summary>
 public sealed class ScriptsShowcase : Component {
     LA_BriskUpdater? updater;
     readonly List<SceneObject> own = [];
@@ -35,7 +38,12 @@ public sealed class ScriptsShowcase : Component {
         updater?.FinalUpdate();
     }
 
-    protected override void OnDestroyed() => LA_LuaManager.Instance.UnInit(true);
+    protected override void OnDestroyed() => End();
+
+    static void End() {
+        try { LA_LuaManager.Instance.GetLuaGlobalEnv()?.Global.Get<LuaFunction>("Close")?.Run(); } catch (LuaException e) { Log.Exception(e); }
+        LA_LuaManager.Instance.UnInit(true);
+    }
 
     void Begin(bool first, ObjectTranslator? translator = null) {
         ListRoots(own);
@@ -52,7 +60,7 @@ public sealed class ScriptsShowcase : Component {
         restarts = false;
         showHeap = null;
         var translator = LA_LuaManager.Instance.GetLuaGlobalEnv()?.Translator;
-        LA_LuaManager.Instance.UnInit(true);
+        End();
         var now = new List<SceneObject>();
         ListRoots(now);
         foreach (var root in now.Except(own)) root.DestroyNow();
