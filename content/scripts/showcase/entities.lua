@@ -50,7 +50,6 @@ field.Seen:add(function(who, whom, sees)
 end)
 
 local panel = Panel "Who sees whom"
-panel:note(count .. " people walk here. The three with lanterns see whoever is in their square. Drag to change how far.")
 
 local function look(lantern, metres)
     lantern.far = metres

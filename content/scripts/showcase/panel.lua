@@ -52,14 +52,6 @@ function Panel:line(name, colour)
     return #self.values
 end
 
--- Says something in as many lines as it takes.
-function Panel:note(words)
-    local note = label(self, words, 16, text)
-    local height = note:measure(words, 260).y
-    note.rect.size = { 260, height }
-    grow(self, height + 16)
-end
-
 -- One value for each name, in their order. Only what has changed is written.
 function Panel:show(...)
     for i, value in ipairs { ... } do self:set(i, value) end
