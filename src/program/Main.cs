@@ -57,8 +57,9 @@ SceneLayers.Register();
 Areas.Join();
 if (wanted.Join != null) {
     (TownServer.Address, TownServer.Player) = (wanted.Join, wanted.Name ?? Environment.UserName);
-    Kestrix.Common.Utils.GatePublicKey = EntitiesGate.PracticeKey ?? "";
+    Kestrix.Common.Utils.GatePublicKey = BoatsGate.PracticeKey ?? "";
 }
+ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();
 ContentBundles.Open();
