@@ -2,34 +2,43 @@ using System.Diagnostics;
 
 namespace Bench;
 
-/// <summary>Marks a public static method that takes a <see cref="BenchReport"/>.</summary>
-[AttributeUsage(AttributeTargets.Method)]
-public sealed class BenchAttribute(string name, string shows) : Attribute {
-    public string Name => name;
-    public string Shows => shows;
-}
-
-/// <summary>Measures ours and the usual alternative by turns, so that a busy machine slows both, and prints the ratio.</summary>
+/// <summary>
+/// Measures work once it is warm: when further rounds no longer make it faster. Ours and the usual alternative run by turns, so that
+/// a busy machine slows both, and a ratio is printed only when both gave the same answer.
+/// </summary>
 public sealed class BenchReport {
-    /// <summary>Seconds for each call: the best of several rounds, each at least a twentieth of a second long.</summary>
-    public double Time(Action work, int rounds = 7) {
-        long calls = Warm(work);
-        double best = double.MaxValue;
-        for (int i = 0; i < rounds; i++) best = Math.Min(best, Once(work, calls));
-        return best;
+    const double RoundSeconds = 0.02;
+    const int Rounds = 15, RoundsTogether = 5, MostWarming = 30;
+
+    /// <summary>How long a call takes.</summary>
+    public Figure Time(Action work) => Measure(work)[0];
+
+    /// <summary>Prints how long a call takes.</summary>
+    public Figure Time(string what, Action work) {
+        var figure = Time(work);
+        Line($"{what}: {figure}");
+        return figure;
     }
 
     /// <summary>Prints how many times as fast ours is as the other one.</summary>
-    public double Compare(string what, Action ours, string otherName, Action other, int rounds = 7) {
-        long callsOurs = Warm(ours), callsOther = Warm(other);
-        double bestOurs = double.MaxValue, bestOther = double.MaxValue;
-        for (int i = 0; i < rounds; i++) {
-            bestOurs = Math.Min(bestOurs, Once(ours, callsOurs));
-            bestOther = Math.Min(bestOther, Once(other, callsOther));
+    public void Compare<T>(string what, Func<T> ours, string otherName, Func<T> other) {
+        T answer = ours(), otherAnswer = other();
+        if (!EqualityComparer<T>.Default.Equals(answer, otherAnswer)) {
+            Line($"{what}: no figure, ours answers {answer}, {otherName} {otherAnswer}");
+            return;
         }
-        double ratio = bestOther / bestOurs;
-        Line($"{what}: {Text(bestOurs)}, {otherName} {Text(bestOther)}: {ratio:0.00} times as fast");
-        return ratio;
+        T last = answer;
+        var figures = Measure(() => last = ours(), () => last = other());
+        GC.KeepAlive(last);
+        Line($"{what}: {figures[0]}, {otherName} {figures[1]}: {figures[1].Best / figures[0].Best:0.00} times as fast");
+    }
+
+    /// <summary>The same for work that leaves its answer somewhere: it is read after each of the two has run once.</summary>
+    public void Compare<T>(string what, Action ours, string otherName, Action other, Func<T> answer) {
+        bool isFirst = true, isOther = true;
+        T mine = default!, theirs = default!;
+        Compare(what, () => { ours(); return isFirst ? Read(ref isFirst, ref mine) : mine; }, otherName, () => { other(); return isOther ? Read(ref isOther, ref theirs) : theirs; });
+        T Read(ref bool isNew, ref T into) { isNew = false; return into = answer(); }
     }
 
     /// <summary>Prints the managed bytes that a call takes once it is warm, on all threads together.</summary>
@@ -56,10 +65,30 @@ public sealed class BenchReport {
         _ => $"{seconds:0.00} s"
     };
 
-    static long Warm(Action work) {
+    /// <summary>For a figure its spread too.</summary>
+    public static string Text(Figure figure) => figure.ToString();
+
+    static Figure[] Measure(params Action[] works) {
+        var calls = works.Select(CallsOfRound).ToArray();
+        double[][] Run(int rounds) {
+            var times = works.Select(_ => new double[rounds]).ToArray();
+            for (int r = 0; r < rounds; r++) for (int w = 0; w < works.Length; w++) times[w][r] = Once(works[w], calls[w]);
+            return times;
+        }
+        // The compiler replaces its first code while this runs, so a few rounds more than the first that bring nothing.
+        var best = Run(RoundsTogether).Select(static t => t.Min()).ToArray();
+        for (int i = 0, still = 0; i < MostWarming && still < 3; i++) {
+            var next = Run(RoundsTogether).Select(static t => t.Min()).ToArray();
+            still = next.Zip(best).All(static p => p.First > p.Second * 0.97) ? still + 1 : 0;
+            best = [.. next.Zip(best, Math.Min)];
+        }
+        return [.. Run(Rounds).Select(static t => { Array.Sort(t); return new Figure(t[0], t[t.Length * 3 / 4]); })];
+    }
+
+    static long CallsOfRound(Action work) {
         long calls = 1;
         for (int i = 0; i < 3; i++) work();
-        while (Once(work, calls) * calls < 0.05) calls *= 2;
+        while (Once(work, calls) * calls < RoundSeconds) calls *= 2;
         return calls;
     }
 

@@ -1,8 +1,10 @@
+using System.Diagnostics;
 using System.Reflection;
 using Bench;
 
 // bench            runs every figure
 // bench engine     runs those whose name begins so
+const string driver = "GALLIUM_NOOP";
 string wanted = args.FirstOrDefault() ?? "";
 var all = Assembly.GetExecutingAssembly().GetTypes()
     .SelectMany(t => t.GetMethods(BindingFlags.Static | BindingFlags.Public))
@@ -13,8 +15,23 @@ if (all.Count == 0) {
     Console.Error.WriteLine($"No figure begins with \"{wanted}\"");
     return 1;
 }
+
+// The driver reads once whether it shall draw, when the program begins: so each kind runs in a program of its own.
+if (Environment.GetEnvironmentVariable(driver) is not { } isOff) {
+    int result = 0;
+    foreach (var kind in all.GroupBy(static m => m.Bench.NeedsPictures).OrderBy(static k => k.Key)) {
+        var start = new ProcessStartInfo(Environment.ProcessPath!) { Environment = { [driver] = kind.Key ? "false" : "true", ["DOTNET_GCgen0size"] = "0x4000000" } };
+        if (Path.GetFileNameWithoutExtension(start.FileName) == "dotnet") start.ArgumentList.Add(Assembly.GetExecutingAssembly().Location);
+        start.ArgumentList.Add(wanted);
+        using var process = Process.Start(start)!;
+        process.WaitForExit();
+        result |= process.ExitCode;
+    }
+    return result;
+}
+
 int failed = 0;
-foreach (var (method, bench) in all) {
+foreach (var (method, bench) in all.Where(m => m.Bench.NeedsPictures == (isOff != "true"))) {
     Console.WriteLine($"{bench.Name}: {bench.Shows}");
     try { method.Invoke(null, [new BenchReport()]); }
     catch (TargetInvocationException e) { failed++; Console.Error.WriteLine($"  failed: {e.InnerException}"); }

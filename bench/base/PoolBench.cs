@@ -1,13 +1,15 @@
 using Engine;
 using GlobalEvent;
 using Vexmoor.Base;
+using Timer = Vexmoor.Base.Timer;
 
 namespace Bench;
 
 public static class PoolBench {
     sealed class Record : IPool, IDisposable {
+        public int Number;
         public void Revive() { }
-        public void Dispose() { }
+        public void Dispose() => Number = 0;
     }
 
     sealed class Message : GlobalEventArgBase {
@@ -16,27 +18,39 @@ public static class PoolBench {
         public override void Init<T>(T value) => Number = value is int number ? number : 0;
     }
 
-    [Bench("base/pools", "taking and returning, beside what a user would write")]
+    [Bench("base/pools", "taking and returning, beside new objects")]
     public static void Run(BenchReport report) {
-        var stack = new Stack<Record>([new Record()]);
-        var locked = new Lock();
-        Action ours = static () => HObjectPool<Record>.Push(HObjectPool<Record>.Pop());
-        report.Compare("pooled object", ours, "plain stack", () => stack.Push(stack.Pop()));
-        report.Compare("pooled object", ours, "stack under a lock", () => {
-            Record record;
-            lock (locked) record = stack.Pop();
-            lock (locked) stack.Push(record);
-        });
+        Func<int> ours = static () => {
+            var record = HObjectPool<Record>.Pop();
+            int number = record.Number = 5;
+            HObjectPool<Record>.Push(record);
+            return number;
+        };
+        Record? last = null;
+        report.Compare("pooled object", ours, "new", () => (last = new Record { Number = 5 }).Number);
+        Func<long> timer = static () => {
+            var timer = HObjectPool<Timer>.Pop();
+            timer.TimerId = 5;
+            long id = timer.TimerId;
+            HObjectPool<Timer>.Push(timer);
+            return id;
+        };
+        Timer? lastTimer = null;
+        report.Compare("pooled timer", timer, "new", () => (lastTimer = new Timer { TimerId = 5 }).TimerId);
+        GC.KeepAlive((last, lastTimer));
         report.Compare("pooled list of 16", static () => {
             var list = ListPool<int>.Pop();
             for (int i = 0; i < 16; i++) list.Add(i);
+            int count = list.Count;
             ListPool<int>.Push(list);
-        }, "new list", static () => {
+            return count;
+        }, "new", static () => {
             var list = new List<int>(16);
             for (int i = 0; i < 16; i++) list.Add(i);
+            return list.Count;
         });
 
-        report.Allocated("pooled object", ours);
+        report.Allocated("pooled object", () => ours());
         report.Allocated("list pool", static () => ListPool<int>.Push(ListPool<int>.Pop(32)));
         report.Allocated("dictionary pool", static () => {
             var map = DictionaryPool<long, int>.Pop();
@@ -71,7 +85,7 @@ public static class PoolBench {
                 message.Init(1);
                 GlobalEventManager.DispatchEvent(message);
             };
-            report.Compare("dispatch", dispatch, "C# event with a new argument", () => plain!(new Message { Number = 1 }));
+            report.Compare("dispatch", dispatch, "C# event with a new argument", () => plain!(new Message { Number = 1 }), () => { int seen = sum; sum = 0; return seen; });
             report.Allocated("dispatch", dispatch);
 
             var timers = TimerManager.Instance;

@@ -116,7 +116,7 @@ public static class CanvasBench {
     });
 
     static void InEngine(Action work) {
-        App.Start(new AppOptions { Mode = AppMode.Headless });
+        App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = 1280, Height = 720 });
         try { work(); } finally { App.Stop(); }
     }
 

@@ -11,25 +11,28 @@ public static unsafe class JobBench {
         public float* Values;
         public readonly void Run(int index) => Values[index] = MathF.Sqrt(Values[index]) * 3 + 1;
     }
-    struct Nothing : IItemJob {
-        public readonly void Run(int index) { }
-    }
     readonly struct Ascending(int* values) : IComparer<int> {
         readonly int* values = values;
         public int Compare(int a, int b) => values[a].CompareTo(values[b]);
     }
 
-    [Bench("engine/jobs", "Job.Each over 10 million floats, beside the parallel loop of the base library")]
+    [Bench("engine/jobs", "Job.Each over 10 million floats and over 1,000, beside the parallel loop of the base library")]
     public static void Run(BenchReport report) {
         using var values = new NativeArray<float>(Count);
         float* all = values.Pointer;
-        void Ours() => Job.Each(new Grow { Values = all }, Count).Wait();
-        report.Compare("each item", Ours, "Parallel.For", () => Parallel.For(0, Count, i => all[i] = MathF.Sqrt(all[i]) * 3 + 1));
-        report.Compare("each item", Ours, "Parallel.ForEach over ranges", () => Parallel.ForEach(Partitioner.Create(0, Count), range => {
-            for (int i = range.Item1; i < range.Item2; i++) all[i] = MathF.Sqrt(all[i]) * 3 + 1;
-        }));
-        report.Allocated("each item", Ours, 10);
-        report.Compare("1000 empty items", static () => Job.Each(default(Nothing), 1000).Wait(), "Parallel.For", static () => Parallel.For(0, 1000, static _ => { }));
+        float Result() {
+            float sum = values.Span[..1000].ToArray().Sum();
+            values.Span.Fill(5);
+            return sum;
+        }
+        Result();
+        foreach (int count in (ReadOnlySpan<int>)[Count, 1000]) {
+            void Ours() => Job.Each(new Grow { Values = all }, count).Wait();
+            report.Compare($"{count:N0} items", Ours, "Parallel.ForEach over ranges", () => Parallel.ForEach(Partitioner.Create(0, count), range => {
+                for (int i = range.Item1; i < range.Item2; i++) all[i] = MathF.Sqrt(all[i]) * 3 + 1;
+            }), Result);
+            report.Allocated($"{count:N0} items", Ours, 10);
+        }
     }
 
     [Bench("engine/jobs/sort", "a stable sort of 10,000 numbers by a given order")]
@@ -41,6 +44,6 @@ public static unsafe class JobBench {
         int* key0 = keys.Pointer;
         void Fill() { for (int i = 0; i < items.Length; i++) items[i] = i; }
         report.Compare("sort", () => { Fill(); Job.Sort(items, new Ascending(key0)).Wait(); },
-            "Span.Sort", () => { Fill(); items.Span.Sort(new Ascending(key0)); });
+            "Span.Sort", () => { Fill(); items.Span.Sort(new Ascending(key0)); }, () => string.Join(' ', items.Span.ToArray()));
     }
 }

@@ -37,7 +37,7 @@ public static partial class LoadingBench {
                 report.Line($"{(round == 0 ? "first load" : "again")}: {frames.Count} frames, the longest {frames.Max() / usual:0.00} times the usual one of {usual:0.0} ms; without a load {alone / usual:0.00} times");
                 Scene.Unload("many")!.Finish();
             }
-            report.Line($"all inside one call: {BenchReport.Text(report.Time(() => { Scene.Load("many", SceneMode.Add)!.Finish(); Scene.Unload("many")!.Finish(); }, 5))} with the unload");
+            report.Line($"all inside one call: {BenchReport.Text(report.Time(() => { Scene.Load("many", SceneMode.Add)!.Finish(); Scene.Unload("many")!.Finish(); }))} with the unload");
         } finally {
             App.Stop();
             Directory.Delete(folder, true);

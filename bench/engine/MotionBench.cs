@@ -12,7 +12,7 @@ namespace Bench;
 public static class MotionBench {
     const int Figures = 300, Bones = 30, Pictures = 60;
 
-    [Bench("engine/motion", "300 walking figures with 30 bones each: the share of animation in a frame on this machine")]
+    [Bench("engine/motion", "300 walking figures with 30 bones each: the share of animation in a frame, without what the driver draws")]
     public static void Run(BenchReport report) {
         App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = 1280, Height = 720, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
         try {
@@ -24,25 +24,15 @@ public static class MotionBench {
             var animators = new List<Animator>();
             var bodies = new List<SkinnedRenderer>();
             for (int i = 0; i < Figures; i++) {
-                var figure = new SceneObject($"figure {i}");
-                figure.Transform.Position = new((i % 25 - 12) * 1.1f, 0, i / 25 * 1.5f);
-                var at = figure.Transform;
-                for (int b = 0; b < Bones; b++) {       // five limbs of six bones
-                    if (b % 6 == 0) at = figure.Transform;
-                    at = new SceneObject($"bone {b}", at).Transform;
-                    at.LocalPosition = b % 6 == 0 ? new((b / 6 - 2) * 0.15f, 1, 0) : new(0, b < 12 ? -0.16f : 0.12f, 0);
-                }
-                var animator = figure.Add<Animator>();
-                animator.Play(clip, at: i * 0.37f % 1);
+                var animator = Figure(mesh, clip, material, i);
+                animator.Transform.Position = new((i % 25 - 12) * 1.1f, 0, i / 25 * 1.5f);
                 animators.Add(animator);
-                var body = new SceneObject("body", figure.Transform).Add<SkinnedRenderer>();
-                (body.Mesh, body.Material) = (mesh, material);
-                bodies.Add(body);
+                bodies.Add(animator.SceneObject.GetBelow<SkinnedRenderer>()!);
             }
             App.RunFrames(60);
             report.Line($"{Gpu.LastFrame.Draws} draws, {Gpu.LastFrame.Triangles} triangles");
 
-            double frame = report.Time(() => App.RunFrames(1), 15);
+            double frame = report.Time(() => App.RunFrames(1));
             double posing = report.Time(() => { foreach (var a in animators) a.Move(1 / 60f); });
             double both = report.Time(() => {
                 foreach (var a in animators) a.Move(1 / 60f);
@@ -54,8 +44,23 @@ public static class MotionBench {
         } finally { App.Stop(); }
     }
 
+    internal static Animator Figure(Mesh mesh, MotionClip clip, Material material, int number) {
+        var figure = new SceneObject($"figure {number}");
+        var at = figure.Transform;
+        for (int b = 0; b < Bones; b++) {               // five limbs of six bones
+            if (b % 6 == 0) at = figure.Transform;
+            at = new SceneObject($"bone {b}", at).Transform;
+            at.LocalPosition = b % 6 == 0 ? new((b / 6 - 2) * 0.15f, 1, 0) : new(0, b < 12 ? -0.16f : 0.12f, 0);
+        }
+        var animator = figure.Add<Animator>();
+        animator.Play(clip, at: number * 0.37f % 1);
+        var body = new SceneObject("body", figure.Transform).Add<SkinnedRenderer>();
+        (body.Mesh, body.Material) = (mesh, material);
+        return animator;
+    }
+
     // Every bone turns, and its limb with it.
-    static MotionClip Clip() {
+    internal static MotionClip Clip() {
         var text = new StringBuilder("""{ "duration": 1, "loops": true, "curves": {""");
         string path = "";
         for (int b = 0; b < Bones; b++) {
@@ -66,7 +71,7 @@ public static class MotionBench {
     }
 
     // A box for each bone.
-    static Mesh Body() {
+    internal static Mesh Body() {
         var cube = Asset.BuiltIn<Mesh>("Cube")!;
         var all = new MeshPart[Bones];
         var (indices, weights, names, binds) = (new List<byte>(), new List<float>(), new string[Bones], new Matrix4[Bones]);

@@ -52,9 +52,11 @@ public static class PhysicsBench {
         }
         int met = 0;
         void Ours() { foreach (var ray in rays) if (Physics.RayCast(ray, out _, 500)) met++; }
-        report.Compare("1,000 rays", Ours, "the solver", () => {
+        report.Compare("1,000 rays", () => { met = 0; Ours(); return met; }, "the solver", () => {
+            met = 0;
             foreach (var ray in rays)
                 if (world.DynamicTree.RayCast(new(ray.Origin.X, ray.Origin.Y, ray.Origin.Z), new(ray.Direction.X, ray.Direction.Y, ray.Direction.Z), 500, null, null, out _, out _, out _)) met++;
+            return met;
         });
         report.Allocated("1,000 rays", Ours);
 

@@ -43,7 +43,10 @@ public static partial class StoredBench {
         Type[] fresh = [typeof(A), typeof(B), typeof(C), typeof(D), typeof(E), typeof(F), typeof(G), typeof(H), typeof(I)];
         double written = First(typeof(Written<>), fresh), reflected = First(typeof(Reflected<>), fresh);
         report.Line($"first use: {BenchReport.Text(written)}, by reflection {BenchReport.Text(reflected)}: {reflected / written:0.0} times as fast");
-        report.Compare("a later copy", Copy(new Written<A>(), new()), "by reflection", Copy(new Reflected<A>(), new()));
+        Written<A> copy = new();
+        Reflected<A> other = new();
+        Action ours = Copy(new Written<A> { Speed = 2, Count = 3, Text = "text" }, copy), theirs = Copy(new Reflected<A> { Speed = 2, Count = 3, Text = "text" }, other);
+        report.Compare("a later copy", () => { ours(); return (copy.Speed, copy.Count, copy.Text); }, "by reflection", () => { theirs(); return (other.Speed, other.Count, other.Text); });
     }
 
     static Action Copy<T>(T from, T to) where T : Component {

@@ -56,14 +56,17 @@ public static class TextBench {
 
     [Bench("text/label", "a label whose text changes in every frame, beside one that stays")]
     public static void Label(BenchReport report) {
-        App.Start(new AppOptions { Mode = AppMode.Headless });
+        App.Start(new AppOptions { Mode = AppMode.OffScreen });
         try {
             var canvas = new SceneObject("canvas").Add<Canvas>();
             var label = new SceneObject("label", canvas.Transform).Add<Label>();
             string[] texts = ["Health 100 生命", "Health <color=red>99</color> 生命"];
             int frame = 0;
+            void Change() { label.Text = texts[frame++ & 1]; App.RunFrames(1); }
+            report.Time("a frame in which it stays", static () => App.RunFrames(1));
+            report.Time("a frame in which it changes", Change);
             report.Allocated("stays", static () => App.RunFrames(1));
-            report.Allocated("changes", () => { label.Text = texts[frame++ & 1]; App.RunFrames(1); });
+            report.Allocated("changes", Change);
         } finally { App.Stop(); }
     }
 

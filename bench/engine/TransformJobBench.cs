@@ -34,7 +34,7 @@ public static class TransformJobBench {
                     t.LocalPosition = new(0, MathF.Sin(angle + i), 0);
                     t.LocalRotation = Quaternion.Euler(0, angle, 0);
                 }
-            });
+            }, () => { angle = 0; return (points[77]!.LocalPosition, points[77]!.LocalRotation); });
             report.Allocated("10,000 transforms", ByJob);
         } finally {
             string folder = App.Options.PersistentFolder!;

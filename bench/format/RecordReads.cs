@@ -15,8 +15,8 @@ public static unsafe class RecordReads {
         var plain = new MeshRendererData.Unmanaged*[Count];
         for (int i = 0; i < Count; i++) plain[i] = (MeshRendererData.Unmanaged*)renderers[i].Offset.Ptr;
         long sum = 0;
-        report.Compare("checked views", () => sum += Views(renderers), "a struct pointer", () => sum += Plain(plain));
-        report.Compare("job-side reads", () => sum += Jobs(new(renderers.Offset), layer.ByteBuffer!.Buffer), "a struct pointer", () => sum += Plain(plain));
+        report.Compare("checked views", () => Views(renderers), "a struct pointer", () => Plain(plain));
+        report.Compare("job-side reads", () => Jobs(new(renderers.Offset), layer.ByteBuffer!.Buffer), "a struct pointer", () => Plain(plain));
         report.Allocated("a pass over the views", () => sum += Views(renderers), 5);
     }
 

@@ -12,8 +12,28 @@ namespace Bench.Graphics;
 public static unsafe class RendererBench {
     const int Count = 10_000, Materials = 20, Width = 1280, Height = 720;
 
-    [Bench("graphics/renderers", "10,000 mesh renderers with 20 materials, against bare OpenGL that draws the same picture in one call")]
-    public static void Run(BenchReport report) {
+    [Bench("graphics/pictures", "what the bare loop of the other figure draws, beside our picture", NeedsPictures = true)]
+    public static void Pictures(BenchReport report) => InScene((bare, _) => {
+        App.RunFrames(1);
+        var ours = Texture2D.CopyOf(RenderTexture.Screen);
+        bare.Frame();
+        double other = bare.Read().Zip(ours.GetBytes()).Count(p => Math.Abs(p.First - p.Second) > 3) / (double)(Width * Height * 4);
+        report.Line($"{other:0.00%} of the picture differs");
+    });
+
+    [Bench("graphics/renderers", "10,000 mesh renderers with 20 materials, beside bare OpenGL that draws the same in one call")]
+    public static void Run(BenchReport report) => InScene((bare, moving) => {
+        long Ours() { App.RunFrames(1); return Gpu.LastFrame.Triangles; }
+        report.Compare("a frame where nothing moves", Ours, "bare OpenGL", bare.Frame);
+        report.Compare("a frame where all move", () => {
+            foreach (var t in moving) t.LocalPosition += new Vector3(0, 0, 1e-5f);
+            return Ours();
+        }, "bare OpenGL", bare.Frame);
+        report.Line($"{Gpu.LastFrame.Draws} draws, {Gpu.LastFrame.Triangles} triangles");
+        report.Allocated("a frame", () => App.RunFrames(1), 20);
+    });
+
+    static void InScene(Action<BareLoop, List<Transform>> work) {
         App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = Width, Height = Height });
         try {
             var eye = new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
@@ -36,18 +56,9 @@ public static unsafe class RendererBench {
                 places[i] = cube.Transform.LocalToWorld;
                 moving.Add(cube.Transform);
             }
-            App.RunFrames(60);                          // until everything is compiled for good
-            var ours = Texture2D.CopyOf(RenderTexture.Screen);
+            App.RunFrames(10);
             using var bare = new BareLoop(places, eye.Projection * eye.WorldToView);
-            bare.Frame();
-            var same = bare.Read().Zip(ours.GetBytes()).Count(p => Math.Abs(p.First - p.Second) > 3) / (double)(Width * Height * 4);
-            report.Line($"{Gpu.LastFrame.Draws} draws, {Gpu.LastFrame.Triangles} triangles; {same:0.00%} of the picture differs");
-            report.Compare("a frame where nothing moves", () => App.RunFrames(1), "bare OpenGL", bare.Frame, rounds: 25);
-            report.Compare("a frame where all move", () => {
-                foreach (var t in moving) t.LocalPosition += new Vector3(0, 0, 1e-5f);
-                App.RunFrames(1);
-            }, "bare OpenGL", bare.Frame, rounds: 25);
-            report.Allocated("a frame", () => App.RunFrames(1), 20);
+            work(bare, moving);
         } finally { App.Stop(); }
     }
 
@@ -108,7 +119,8 @@ public static unsafe class RendererBench {
             gl.NamedFramebufferTexture(target, FramebufferAttachment.DepthStencilAttachment, depth, 0);
         }
 
-        public void Frame() {
+        /// <summary>Gives the number of its triangles.</summary>
+        public long Frame() {
             gl.BindFramebuffer(FramebufferTarget.Framebuffer, target);
             gl.Viewport(0, 0, Width, Height);
             gl.Disable(EnableCap.ScissorTest);
@@ -127,6 +139,7 @@ public static unsafe class RendererBench {
             context.Swap();
             gl.Enable(EnableCap.ScissorTest);
             context.ForgetState();
+            return indexCount / 3 * Count;
         }
 
         public byte[] Read() {

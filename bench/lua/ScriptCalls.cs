@@ -8,7 +8,7 @@ namespace Bench;
 public static class ScriptCalls {
     const int loops = 1000;
 
-    [Bench("lua/calls", "calls between scripts and C#, beside NLua")]
+    [Bench("lua/calls", "calls between scripts and C#, beside NLua, and beside functions of the script library, which are bare C")]
     public static void Run(BenchReport report) {
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
         using var ours = new LuaEnv();
@@ -21,21 +21,21 @@ public static class ScriptCalls {
             theirs["random"] = random;
             theirs["box"] = box;
 
-            Both("random:range(1.5, 2.5)", "random:Range(1.5, 2.5)", "method with two numbers");
-            Both("local x = box.layer", "local x = box.Layer", "reading a property");
-            Both("box.layer = 3", "box.Layer = 3", "writing a property");
+            Both("method with two numbers", "sum = sum + random:range(2.0, 2.0)", "sum = sum + random:Range(2.0, 2.0)", "sum = sum + max(2.0, 2.0)");
+            Both("writing a property", "box.layer = 3", "box.Layer = 3", "rawset(plain, 'layer', 3)");
+            Both("reading a property", "sum = sum + box.layer", "sum = sum + box.Layer", "sum = sum + rawget(plain, 'layer')");
 
             const string add = "return function(a, b) return a + b end";
             var our = (LuaFunction)ours.DoString(add)[0]!;
             var their = (NLua.LuaFunction)theirs.DoString(add)[0];
-            Action call = () => our.Ask<double, double, double>(1.5, 2);
-            report.Compare("C# calls a function with two numbers", call, "NLua", () => their.Call(1.5, 2.0));
-            report.Allocated("C# calls a function with two numbers", call);
+            report.Compare("C# calls a function with two numbers", () => our.Ask<double, double, double>(1.5, 2), "NLua", () => Convert.ToDouble(their.Call(1.5, 2.0)[0]));
+            report.Allocated("C# calls a function with two numbers", () => our.Ask<double, double, double>(1.5, 2));
 
-            void Both(string code, string theirCode, string what) {
-                var one = (LuaFunction)ours.DoString($"return function() for i = 1, {loops} do {code} end end")[0]!;
-                var other = (NLua.LuaFunction)theirs.DoString($"return function() for i = 1, {loops} do {theirCode} end end")[0];
-                report.Compare($"{loops:N0} times: {what}", one.Run, "NLua", () => other.Call());
+            void Both(string what, string code, string theirCode, string plainCode) {
+                static string Loop(string code) => $"local max, rawset, rawget, plain = math.max, rawset, rawget, {{ layer = 3 }} return function() local sum = 0 for i = 1, {loops} do {code} end return sum + 0.0 end";
+                var (one, bare, other) = ((LuaFunction)ours.DoString(Loop(code))[0]!, (LuaFunction)ours.DoString(Loop(plainCode))[0]!, (NLua.LuaFunction)theirs.DoString(Loop(theirCode))[0]);
+                report.Compare($"{loops:N0} times: {what}", one.Ask<double>, "NLua", () => Convert.ToDouble(other.Call()[0]));
+                report.Compare($"{loops:N0} times: {what}", one.Ask<double>, "a bare C function", bare.Ask<double>);
                 report.Allocated($"{loops:N0} times: {what}", one.Run);
             }
         } finally { App.Stop(); }
@@ -56,6 +56,7 @@ public static class ScriptCalls {
         }
         report.Compare($"{loops:N0} numbers read and written", () => {
             for (int i = 1; i <= loops; i++) array.SetDouble(i, array.GetDouble(i) + 1);
+            return array.GetDouble(loops) > loops;
         }, "library functions", () => {
             for (int i = 1; i <= loops; i++) {
                 state.RawGetInteger(-1, i);
@@ -64,6 +65,10 @@ public static class ScriptCalls {
                 state.PushNumber(value + 1);
                 state.RawSetInteger(-2, i);
             }
+            state.RawGetInteger(-1, loops);
+            bool isCounted = state.ToNumber(-1) > loops;
+            state.Pop(1);
+            return isCounted;
         });
     }
 }

@@ -26,13 +26,13 @@ public static class ResourceBench {
         string file = Path.Combine(game.Vfs, AssetMetaMapper.FileName);
         PackFiles.WriteIndex(file, bundles, bytes);
         long sum = 0;
-        double ratio = report.Compare("reading and indexing", static () => AssetMetaMapper.Instance.Load(true), "reading and touching", () => {
+        double ready = report.Time("reading and indexing", static () => AssetMetaMapper.Instance.Load(true)), touched = report.Time("reading and touching", () => {
             var view = LoadBytesUtils.LoadDataFromFilePath(file, false);
             var data = new ReadOnlySpan<byte>((void*)view.pointer, view.length);
             for (int i = 0; i < data.Length; i++) sum += data[i];
             LoadBytesUtils.ReleaseUnmanagedView(ref view);
         });
-        report.Line($"so it takes {1 / ratio:0.00} times as long");
+        report.Line($"so it takes {ready / touched:0.00} times as long");
         report.Line($"finding a record: {BenchReport.Text(report.Time(() => AssetMetaMapper.Instance.GetAssetMeta(bundles[random.Next(1000)].Asset)))}");
         report.Allocated("finding a known record", () => AssetMetaMapper.Instance.GetAssetMeta(bundles[5].Asset));
         AssetMetaMapper.Instance.Uninit();
@@ -47,14 +47,13 @@ public static class ResourceBench {
         PackFiles.WritePack(meta.VFSFullPath, content);
         string alone = game.Vfs + "/alone";
         File.WriteAllBytes(alone, content[149].Item2);
-        double ratio = report.Compare("out of the pack", () => {
-            var view = VFSLoader.LoadDataViewFromVFS(meta);
+        report.Compare("out of the pack", () => Sum(VFSLoader.LoadDataViewFromVFS(meta)), "alone", () => Sum(LoadBytesUtils.LoadDataFromFilePath(alone, false)));
+        static unsafe long Sum(Vexmoor.Base.UnmanagedDataView view) {
+            long sum = 0;
+            foreach (long part in new ReadOnlySpan<long>((void*)view.pointer, view.length / 8)) sum += part;
             LoadBytesUtils.ReleaseUnmanagedView(ref view);
-        }, "alone", () => {
-            var view = LoadBytesUtils.LoadDataFromFilePath(alone, false);
-            LoadBytesUtils.ReleaseUnmanagedView(ref view);
-        });
-        report.Line($"so it takes {1 / ratio:0.00} times as long");
+            return sum;
+        }
     }
 
     [Bench("resource/requests", "2,000 assets are asked for at once")]

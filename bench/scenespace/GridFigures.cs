@@ -23,9 +23,13 @@ public static class GridFigures {
             report.Line($"{what}: {1 / seconds / 1e6:0} million cells a second");
         }
         report.Compare($"{cells.Length} cells", () => {
-            foreach ((int x, int y) in cells) found += grid.HasAnyWalkable(x, y) ? 1 : 0;
+            int walkable = 0;
+            foreach ((int x, int y) in cells) walkable += grid.HasAnyWalkable(x, y) ? 1 : 0;
+            return walkable;
         }, "plain array", () => {
-            foreach ((int x, int y) in cells) found += (plain[x + y * SIZE] & 0xF) != 0 ? 1 : 0;
+            int walkable = 0;
+            foreach ((int x, int y) in cells) walkable += (plain[x + y * SIZE] & 0xF) != 0 ? 1 : 0;
+            return walkable;
         });
         Report("cell of the grid", () => {
             foreach ((int x, int y) in cells) found += grid.HasAnyWalkable(x, y) ? 1 : 0;

@@ -2,7 +2,7 @@ namespace Engine.Scenes;
 
 /// <summary>The objects of a template or scene file, in tree order, with what can be worked out on any thread.</summary>
 sealed class ObjectPlan {
-    static readonly string[] names = ["id", "name", "layer", "tag", "active", "position", "rotation", "scale", "components", "children"];
+    internal static readonly string[] Names = ["id", "name", "layer", "tag", "active", "position", "rotation", "scale", "components", "children"];
 
     public sealed record Item(ContentNode Node, int Parent) {
         public string Name = "", Tag = "", Layer = "";
@@ -40,7 +40,7 @@ sealed class ObjectPlan {
         var item = new Item(node, parent) { Name = name };
         int index = Items.Count;
         Items.Add(item);
-        if (visitor.WantsFaults) foreach (var (key, value) in node.Members) if (!names.Contains(key)) visitor.Fault(value.Fault($"an object has no \"{key}\"; it has {string.Join(", ", names)}"));
+        if (visitor.WantsFaults) foreach (var (key, value) in node.Members) if (!Names.Contains(key)) visitor.Fault(value.Fault($"an object has no \"{key}\"; it has {string.Join(", ", Names)}"));
         if (Read(node, "id", static n => n.Text) is { } id) item.Id = id;
         if (Read(node, "name", static n => n.Text) is { } ownName) item.Name = ownName;
         if (Read(node, "tag", static n => n.Text) is { } tag) item.Tag = tag;

@@ -106,17 +106,22 @@ public sealed class StoredType {
         public Type? Find(string name, Type baseClass) {
             string last = name[(name.LastIndexOfAny(['.', '+']) + 1)..];
             lock (gate) {
-                if (isStale) { isStale = false; AddNew(); }
+                AddNew();
                 if (!byName.TryGetValue(last, out var types)) return null;
                 return types.Find(t => baseClass.IsAssignableFrom(t) && (last.Length == name.Length || t.FullName == name));
             }
         }
 
         public List<string> All(Type baseClass) {
-            lock (gate) return [.. byName.Values.SelectMany(static t => t).Where(t => !t.IsAbstract && baseClass.IsAssignableFrom(t)).Select(static t => t.Name)];
+            lock (gate) {
+                AddNew();
+                return [.. byName.Values.SelectMany(static t => t).Where(t => !t.IsAbstract && baseClass.IsAssignableFrom(t)).Select(static t => t.Name)];
+            }
         }
 
         void AddNew() {
+            if (!isStale) return;
+            isStale = false;
             var engine = typeof(StoredType).Assembly.GetName().Name;
             foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies()) {
                 if (!seen.Add(assembly) || assembly.IsDynamic) continue;

@@ -12,6 +12,7 @@ const string help = """
     builder dump FILE                      a data file, field by field; "print" does the same for one in a built game
     builder motions FILE.vsf               how its scenery moves in the course of a loop
     builder check FOLDER                   names what is broken in a content folder, or in a built game
+    builder editors PROJECT                writes to PROJECT/artifacts/editors what editors know scripts and content by
 
     The folder "game" of a content folder goes where the game loads from while it runs. It asks for what lies there by
     bare names: "lamp.prefab" for lamp.object.json, "pier.engine" for pier.scene.json, "lamp.png" for lamp.png. Variants
@@ -20,16 +21,17 @@ const string help = """
       --types PROGRAM.dll    the program whose component classes the files name; to check or pack, the game without it
       --key PUBLIC.pem       the key that patches of this game are signed for; without it, one that is made on this machine
       --cache FOLDER         keeps what was imported, "TARGET.cache" without it
+      --editors PROJECT      does what "editors" does beside the build, when the program has changed
     """;
 
-string[] commands = ["pack", "list", "print", "dump", "motions", "check"];
+string[] commands = ["pack", "list", "print", "dump", "motions", "check", "editors"];
 string command = args.Length > 0 && commands.Contains(args[0]) ? args[0] : "";
 var options = new Dictionary<string, string>();
 var names = new List<string>();
 for (int i = command.Length > 0 ? 1 : 0; i < args.Length; i++)
-    if (args[i] is "--types" or "--cache" or "--key" or "--language" or "--quality" or "--patch" && i + 1 < args.Length) options[args[i]] = args[++i];
+    if (args[i] is "--types" or "--cache" or "--key" or "--language" or "--editors" or "--quality" or "--patch" && i + 1 < args.Length) options[args[i]] = args[++i];
     else names.Add(args[i]);
-if (names.Count != (command is "list" or "dump" or "motions" or "check" ? 1 : 2) || names.Exists(static f => f.StartsWith('-')) || !Path.Exists(names[0])) {
+if (names.Count != (command is "list" or "dump" or "motions" or "check" or "editors" ? 1 : 2) || names.Exists(static f => f.StartsWith('-')) || !Path.Exists(names[0])) {
     bool isMissing = names.Count > 0 && !names[0].StartsWith('-') && !Path.Exists(names[0]);
     Console.Error.WriteLine(!isMissing ? help : command.Length > 0 || names.Count == 2 ? $"There is no {names[0]}" : $"\"{names[0]}\" is no command\n\n{help}");
     return 2;
@@ -37,11 +39,16 @@ if (names.Count != (command is "list" or "dump" or "motions" or "check" ? 1 : 2)
 
 // Checking and looking leave nothing behind.
 bool isSource = command is "" or "pack" || command == "check" && Commands.FindGame(names[0]) == null;
-string? scratch = command is "" or "pack" ? null : Directory.CreateTempSubdirectory("builder").FullName;
+string? scratch = command is "" or "pack" or "editors" ? null : Directory.CreateTempSubdirectory("builder").FullName;
 names[0] = Path.GetFullPath(names[0]);
-string root = names[0], target = scratch ?? Path.GetFullPath(names[1]);
+string root = names[0], target = scratch ?? Path.GetFullPath(names[^1]);
 string cache = Path.GetFullPath(options.GetValueOrDefault("--cache") ?? target + (scratch == null ? ".cache" : "/cache"));
-string typesKey = ProgramTypes.Load(options.GetValueOrDefault("--types") ?? (command is "pack" or "check" ? ProgramTypes.FindGame() : null));
+string? program = options.GetValueOrDefault("--types") ?? (command is "pack" or "check" or "editors" ? ProgramTypes.FindGame() : null);
+string typesKey = ProgramTypes.Load(program);
+if (command == "editors") {
+    new EditorFiles(root, program!, typesKey).Write();
+    return 0;
+}
 var (output, tell) = (Console.OpenStandardOutput(), Console.Out);
 Console.SetOut(TextWriter.Null);                        // what the engine notes on its way is of no interest here
 // The engine runs without a window, for the assets that are built in.
@@ -57,6 +64,7 @@ if (isSource) {
     if (isWell && command == "") {
         new PatchKeys(options.GetValueOrDefault("--key")).WritePublicHalf(target);
         ContentTree.Write(target);
+        if (program != null && options.TryGetValue("--editors", out string? project)) new EditorFiles(Path.GetFullPath(project), Path.GetFullPath(program), typesKey).Renew(Console.Error.WriteLine);
     }
     if (isWell && command == "check") tell.WriteLine("Nothing is wrong");
     if (isWell && command == "pack") tell.WriteLine($"The game finds {PackIndex.Read(target + "/VFS").Count} assets in {target}/VFS");

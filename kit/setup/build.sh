@@ -64,4 +64,4 @@ compile() {
     done
 }
 
-build_content() { dotnet $builder content $program/content --types $program/Program.dll --cache artifacts/content; }
+build_content() { dotnet $builder content $program/content --types $program/Program.dll --cache artifacts/content --editors .; }

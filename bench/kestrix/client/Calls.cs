@@ -34,30 +34,19 @@ public static class Calls {
         public void Abort() { }
     }
 
-    [Bench("kestrix/client/calls-in", "a call by name with three arguments: decoded and made through a compiled caller, and through reflection")]
+    [Bench("kestrix/client/calls-in", "a call by name with three arguments, decoded and made: beside the same written by hand for this one method")]
     public static void In(BenchReport report) {
         Runtime.Start();
         var player = new Player(null);
         byte[] arguments = MessagePackSerializer.Serialize(250).Concat(MessagePackSerializer.Serialize("dragon")).Concat(MessagePackSerializer.Serialize(true)).ToArray();
-        Dictionary<string, MethodInfo> methods = typeof(Player).GetMethods().Where(method => method.IsDefined(typeof(RpcMethodAttribute))).ToDictionary(method => method.Name);
-        var values = new object?[3];
-        report.Compare("call", () => player.CallEntityRpcMethod(RpcKind.CLIENT_STUB, "Hit", arguments, null), "reflection", () => {
-            MethodInfo method = methods["Hit"];
-            ParameterInfo[] parameters = method.GetParameters();
-            if ((method.GetCustomAttribute<RpcMethodAttribute>()!.RpcKind & RpcKind.CLIENT_STUB) == 0) return;
+        var other = new Player(null);
+        report.Compare("call", () => { player.CallEntityRpcMethod(RpcKind.CLIENT_STUB, "Hit", arguments, null); return player.Sum > 0; }, "by hand", () => {
             var reader = new MessagePackReader(arguments);
-            for (int i = 0; i < values.Length; i++) values[i] = MessagePackSerializer.DeserializeExt(parameters[i].ParameterType, ref reader);
-            method.Invoke(player, values);
-        });
-        report.Compare("call", () => player.CallEntityRpcMethod(RpcKind.CLIENT_STUB, "Hit", arguments, null), "reflection that keeps kinds and parameters", () => {
-            var reader = new MessagePackReader(arguments);
-            for (int i = 0; i < values.Length; i++) values[i] = MessagePackSerializer.DeserializeExt(s_types[i], ref reader);
-            methods["Hit"].Invoke(player, values);
+            other.Hit(reader.ReadInt32(), reader.ReadString()!, reader.ReadBoolean());
+            return other.Sum > 0;
         });
         report.Allocated("call in", () => player.CallEntityRpcMethod(RpcKind.CLIENT_STUB, "Hit", arguments, null));
     }
-
-    static readonly Type[] s_types = [typeof(int), typeof(string), typeof(bool)];
 
     [Bench("kestrix/client/moves-in", "an entity is told where it stands now, the most frequent of all messages")]
     public static void Moves(BenchReport report) {

@@ -1,4 +1,3 @@
-using System.Reflection;
 using global::Kestrix.Common.Entity;
 using global::Kestrix.Property.Client;
 using global::Kestrix.Property.Common;
@@ -18,19 +17,22 @@ public static class Properties {
         public void OnGold(Player player, PNotify op, int old, int now, string key) => Sum += now - old;
     }
 
-    [Bench("kestrix/client/property", "a property change with its callback: through code compiled for the class, and through reflection")]
+    [Bench("kestrix/client/property", "a property change with its callback: beside the same written by hand for this one field")]
     public static void Run(BenchReport report) {
         Runtime.Start();
         var player = new Player();
         byte[] change = [0xA4, .. "Gold"u8, MessagePackCode.Int32, 0, 0, 0, 7];
-        report.Compare("change", () => player.HandlePropertyChange(new PropertyChange { OpType = 1, ReadPayload = change }, false), "reflection", () => {
+        var other = new Player();
+        report.Compare("change", () => {
+            player.HandlePropertyChange(new PropertyChange { OpType = 1, ReadPayload = change }, false);
+            return (player.Gold, player.Sum);
+        }, "by hand", () => {
             var reader = new MessagePackReader(change);
-            string name = reader.ReadString()!;
-            FieldInfo field = player.GetType().GetField(name)!;
-            if (field.GetCustomAttribute<PropertyAttribute>() == null) return;
-            object? old = field.GetValue(player), now = KestrixPropertyFormatter.Instance.Deserialize(ref reader, KestrixPropertyResolver.Options);
-            field.SetValue(player, now);
-            TypePropertyCallbackCache.GetPropertyCallbacks(player.GetType()).OnMethodDescriptorMap[name].Method.Invoke(player, [player, PNotify.OBJ_MODIFY, old, now, name]);
+            if (reader.ReadString() is "Gold" and var name) {
+                int old = other.Gold;
+                other.OnGold(other, PNotify.OBJ_MODIFY, old, other.Gold = reader.ReadInt32(), name);
+            }
+            return (other.Gold, other.Sum);
         });
     }
 }

@@ -30,11 +30,12 @@ public static class RecordSpeed {
             options.Resolver.GetFormatterWithVerify<T>().Serialize(ref writer, record, options);
             writer.Flush();
         }
+        T last = record;
         void Read(MessagePackSerializerOptions options) {
             var reader = new MessagePackReader(bytes);
-            options.Resolver.GetFormatterWithVerify<T>().Deserialize(ref reader, options);
+            last = options.Resolver.GetFormatterWithVerify<T>().Deserialize(ref reader, options);
         }
-        report.Compare($"{name} written", () => Write(ours), "MessagePack", () => Write(s_theirs));
-        report.Compare($"{name} read", () => Read(ours), "MessagePack", () => Read(s_theirs));
+        report.Compare($"{name} written", () => Write(ours), "MessagePack", () => Write(s_theirs), () => Convert.ToHexString(buffer.WrittenSpan));
+        report.Compare($"{name} read", () => Read(ours), "MessagePack", () => Read(s_theirs), () => Convert.ToHexString(MessagePackSerializer.Serialize(last, ours)));
     }
 }

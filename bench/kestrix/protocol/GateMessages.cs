@@ -8,15 +8,13 @@ using Peer = Kestrix.Proto; // the same schema, compiled by protoc
 namespace Bench.Kestrix.Protocol;
 
 public static class GateMessages {
-    static readonly global::Kestrix.Core.ObjectPool<ByteString> s_strings = ObjectPoolManager.Instance.GetObjectPool<ByteString>();
-
     [Bench("kestrix/protocol/write", "gate messages written, beside Google.Protobuf on the same schema")]
     public static void Write(BenchReport report) {
         foreach ((string name, byte[] bytes, global::Kestrix.Protocol.MessageParser ours, Google.Protobuf.MessageParser peers) in Samples()) {
             IRpcMessage message = ours.ParseFrom(bytes);
             Google.Protobuf.IMessage peer = peers.ParseFrom(bytes.AsSpan());
             var frame = new byte[70000];
-            report.Compare(name, () => message.WriteTo(frame.AsSpan(0, message.CalculateSize())), "Google.Protobuf", () => peer.WriteTo(frame.AsSpan(0, peer.CalculateSize())));
+            report.Compare(name, () => message.WriteTo(frame.AsSpan(0, message.CalculateSize())), "Google.Protobuf", () => peer.WriteTo(frame.AsSpan(0, peer.CalculateSize())), () => Take(frame));
         }
     }
 
@@ -25,9 +23,7 @@ public static class GateMessages {
         byte[] buffer = [.. "5f1e7a0123456789abcdef01OnMoveTo"u8, .. new byte[60]], frame = new byte[256];
         void Ours() {
             EntityMessage message = EntityMessage.PoolNew();
-            message.EntityId = ByteString.AttachPooledBytes(s_strings.Get(), new ArraySegment<byte>(buffer, 0, 24));
-            message.MethodName = ByteString.AttachPooledBytes(s_strings.Get(), new ArraySegment<byte>(buffer, 24, 8));
-            message.Parameters = ByteString.AttachPooledBytes(s_strings.Get(), new ArraySegment<byte>(buffer, 32, 60));
+            message.AttachSlices(new(buffer, 0, 24), new(buffer, 24, 8), new(buffer, 32, 60));
             message.WriteTo(frame.AsSpan(0, message.CalculateSize()));
             message.ReturnPool();
         }
@@ -42,17 +38,27 @@ public static class GateMessages {
             Parameters = UnsafeByteOperations.UnsafeWrap(buffer.AsMemory(32, 60)),
         });
         void Write(Peer.EntityMessage message) => message.WriteTo(frame.AsSpan(0, message.CalculateSize()));
-        report.Compare("entity call", Ours, "Google.Protobuf", Copies);
-        report.Compare("entity call", Ours, "Google.Protobuf with its unsafe byte strings", Wraps);
+        report.Compare("entity call", Ours, "Google.Protobuf", Copies, () => Take(frame));
+        report.Compare("entity call", Ours, "Google.Protobuf with its unsafe byte strings", Wraps, () => Take(frame));
         report.Allocated("ours", Ours, 10000);
         report.Allocated("Google.Protobuf", Copies, 10000);
         report.Allocated("Google.Protobuf with its unsafe byte strings", Wraps, 10000);
     }
 
+    // What was written, and an empty frame for the next.
+    static string Take(byte[] frame) {
+        string written = Convert.ToHexString(frame);
+        Array.Clear(frame);
+        return written;
+    }
+
     [Bench("kestrix/protocol/read", "gate messages read, beside Google.Protobuf on the same schema")]
     public static void Read(BenchReport report) {
         foreach ((string name, byte[] bytes, global::Kestrix.Protocol.MessageParser ours, Google.Protobuf.MessageParser peers) in Samples()) {
-            report.Compare(name, () => ours.ParseFrom(bytes), "Google.Protobuf", () => peers.ParseFrom(bytes.AsSpan()));
+            global::Kestrix.Protocol.IMessage? read = null;
+            Google.Protobuf.IMessage? peer = null;
+            report.Compare(name, () => { read = ours.ParseFrom(bytes); }, "Google.Protobuf", () => { read = null; peer = peers.ParseFrom(bytes.AsSpan()); },
+                () => Convert.ToHexString(read?.ToByteArray() ?? peer!.ToByteArray()));
             report.Allocated("    ours", () => ours.ParseFrom(bytes), 10000);
             report.Allocated("    Google.Protobuf", () => peers.ParseFrom(bytes.AsSpan()), 10000);
         }

@@ -2,12 +2,16 @@ namespace Engine.Graphics;
 
 /// <summary>Makes meshes out of lists of vertices or of shapes, for the content builder. Faults are thrown as <see cref="ContentException"/>.</summary>
 internal static class MeshImporter {
+    internal static readonly string[] ListNames = ["positions", "normals", "uv", "uv1", "colours", "triangles", "skin"], ShapesNames = ["shapes", "skin"];
+    internal static readonly string[] ShapeNames = ["shape", "size", "position", "rotation", "part", "colour", "foot", "bone", "squares", "sides", "bevel", "taper", "uneven", "flat"];
+    internal static readonly string[] SkinNames = ["bones", "weights"], BoneNames = ["name", "position", "rotation"];
+
     public static byte[] Import(ContentNode file) => MeshFile.Write(Read(file));
 
     public static Mesh Read(ContentNode file) => file.Get("shapes") != null ? Shapes(file) : Lists(file);
 
     static Mesh Lists(ContentNode file) {
-        file.Allow("positions", "normals", "uv", "uv1", "colours", "triangles", "skin");
+        file.Allow(ListNames);
         var positions = Vectors(file, "positions", 3) ?? throw file.Fault("expected \"positions\" with \"triangles\", or \"shapes\"");
         var mesh = new Mesh();
         mesh.SetNarrow(VertexData.Position, positions, 3);
@@ -38,22 +42,22 @@ internal static class MeshImporter {
         return mesh;
     }
 
-    const string kinds = "Box, Roof, Sphere, Cylinder, Cone, Quad or Grid";
+    internal static readonly string[] Kinds = ["Box", "Roof", "Sphere", "Cylinder", "Cone", "Quad", "Grid"];
 
     static Mesh Shapes(ContentNode file) {
-        file.Allow("shapes", "skin");
+        file.Allow(ShapesNames);
         var bones = file.Get("skin") is { } skin ? Bones(skin) : ([], []);
         var builder = new ShapeBuilder();
         var boneOf = new List<byte>();
         foreach (var shape in file.Get("shapes")!.List) {
-            shape.Allow("shape", "size", "position", "rotation", "part", "colour", "foot", "bone", "squares", "sides", "bevel", "taper", "uneven", "flat");
+            shape.Allow(ShapeNames);
             var turn = shape.Get("rotation")?.Vector3 ?? default;
             builder.Place = Matrix4.Pose(shape.Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), Vector3.One);
             builder.Part = shape.Get("part")?.Int ?? 0;
             if (builder.Part is < 0 or > 255) throw shape.Get("part")!.Fault("expected a part from 0 to 255");
             builder.Colour = shape.Get("colour")?.Colour ?? Colour.White;
             builder.HasColours |= shape.Get("colour") != null;
-            var kind = shape.Get("shape") ?? throw shape.Fault($"expected a \"shape\": {kinds}");
+            var kind = shape.Get("shape") ?? throw shape.Fault($"expected a \"shape\": {string.Join(", ", Kinds)}");
             int first = builder.VertexCount, sides = shape.Get("sides")?.Int ?? 32;
             if (sides is < 3 or > 256) throw shape.Get("sides")!.Fault("expected 3 to 256 sides");
             var size = Size(shape.Get("size"), kind.Text is "Quad" or "Grid");
@@ -69,7 +73,7 @@ internal static class MeshImporter {
                     if (squares[0] is < 1 or > 2048 || squares[1] is < 1 or > 2048) throw shape.Get("squares")!.Fault("expected 1 to 2048 squares each way");
                     builder.Grid(new(size.X, size.Y), (int)squares[0], (int)squares[1]);
                     break;
-                default: throw kind.Fault($"expected {kinds}");
+                default: throw kind.Fault($"expected {string.Join(", ", Kinds)}");
             }
             builder.Finish(first, shape.Get("taper")?.Number ?? 1, shape.Get("uneven")?.Number ?? 0, shape.Get("foot")?.Colour, shape.Get("flat")?.Bool ?? false);
             int bone = 0;
@@ -112,12 +116,12 @@ internal static class MeshImporter {
     }
 
     static (string[], Matrix4[]) Bones(ContentNode skin) {
-        skin.Allow("bones", "weights");
+        skin.Allow(SkinNames);
         var bones = (skin.Get("bones") ?? throw skin.Fault("expected \"bones\"")).List;
         if (bones.Count is 0 or > 256) throw skin.Fault("a skin has 1 to 256 bones");
         var (names, matrices) = (new string[bones.Count], new Matrix4[bones.Count]);
         for (int i = 0; i < bones.Count; i++) {
-            bones[i].Allow("name", "position", "rotation");
+            bones[i].Allow(BoneNames);
             names[i] = (bones[i].Get("name") ?? throw bones[i].Fault("a bone needs a \"name\"")).Text;
             var turn = bones[i].Get("rotation")?.Vector3 ?? default;
             matrices[i] = Matrix4.Pose(bones[i].Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), Vector3.One).Inverse;

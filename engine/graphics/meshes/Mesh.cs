@@ -58,6 +58,34 @@ public sealed partial class Mesh : Asset {
         if (data == VertexData.Position) boundsOld = true;
     }
 
+    /// <summary>Replaces the data of some vertices, all of which are there, by others of the same kind: only what differs goes to the GPU.</summary>
+    internal void Replace<T>(VertexData data, int first, ReadOnlySpan<T> values) where T : unmanaged {
+        CheckData();
+        ref var s = ref streams[(int)data];
+        if (Unsafe.SizeOf<T>() != s.Stride || first < 0 || first + values.Length > s.Count) throw new ArgumentException($"Mesh \"{Name}\" has no such {data} for {values.Length} vertices from {first} on");
+        var to = s.Data.AsSpan(first * s.Stride, values.Length * s.Stride);
+        var from = MemoryMarshal.AsBytes(values);
+        if (from.SequenceEqual(to)) return;
+        lock (guard) {
+            from.CopyTo(to);
+            version++;
+        }
+        if (data == VertexData.Position) boundsOld = true;
+        if ((changedStreams & 1 << (int)data) == 0) changedVertices.Add(((int)data, first, values.Length));
+    }
+
+    /// <summary>Replaces some indices of a part, all of which are there: only they go to the GPU.</summary>
+    internal void ReplaceIndices(int part, int first, ReadOnlySpan<int> indices) {
+        CheckData();
+        var to = parts[part].Indices.AsSpan(0, parts[part].Count).Slice(first, indices.Length);
+        if (indices.SequenceEqual(to)) return;
+        lock (guard) {
+            indices.CopyTo(to);
+            version++;
+        }
+        if (!indicesChanged) changedIndices.Add((part, first, indices.Length));
+    }
+
     /// <summary>Sets the triangles of a part, or its lines: three or two vertices each.</summary>
     public void SetIndices(ReadOnlySpan<int> indices, int part = 0, bool lines = false) {
         MainThread.Check();

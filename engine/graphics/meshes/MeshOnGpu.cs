@@ -12,6 +12,8 @@ public sealed unsafe partial class Mesh {
     int generation, vertexRoom, indexRoom, changedStreams = ~0, layoutHash;
     long onGpu;
     bool indicesChanged = true, skinChanged, hasData = true;
+    readonly List<(int Kind, int First, int Count)> changedVertices = [];
+    readonly List<(int Part, int First, int Count)> changedIndices = [];
     int[] firstIndex = [];
 
     /// <summary>Indices that point beyond the vertices: drawn as an error.</summary>
@@ -41,6 +43,7 @@ public sealed unsafe partial class Mesh {
         if (!hasData) return true;
         if (indicesChanged) SendIndices(gl);
         if (changedStreams != 0 || skinChanged) SendVertices(gl);
+        if (changedVertices.Count + changedIndices.Count > 0) SendChanges(gl);
         return VertexCount > 0;
     }
 
@@ -59,6 +62,7 @@ public sealed unsafe partial class Mesh {
 
     void SendIndices(GL gl) {
         indicesChanged = false;
+        changedIndices.Clear();
         int total = 0;
         if (firstIndex.Length != parts.Length) firstIndex = new int[parts.Length];
         for (int i = 0; i < parts.Length; i++) { firstIndex[i] = total; total += parts[i].Count; }
@@ -69,9 +73,29 @@ public sealed unsafe partial class Mesh {
         CheckIndices();
     }
 
+    // Into the memory that is there: the driver keeps the order between these few bytes and earlier draws.
+    void SendChanges(GL gl) {
+        foreach (var (kind, first, count) in changedVertices) {
+            int at = 0, stride = StrideOnGpu(kind);
+            for (int i = 0; i < kind; i++) if (streams[i].Count > 0) at += StrideOnGpu(i) * VertexCount;
+            ref var s = ref streams[kind];
+            bool isColour = kind == (int)VertexData.Colour;
+            fixed (byte* from = isColour ? LinearColours(s, first, count * stride) : s.Data) gl.NamedBufferSubData(vertices, at + first * stride, (nuint)(count * stride), isColour ? from : from + first * stride);
+        }
+        bool mayBeBroken = IsBroken;
+        foreach (var (part, first, count) in changedIndices) {
+            fixed (int* from = parts[part].Indices) gl.NamedBufferSubData(indexBuffer, (firstIndex[part] + first) * 4, (nuint)count * 4, from + first);
+            mayBeBroken |= Largest(MemoryMarshal.Cast<int, uint>(parts[part].Indices.AsSpan(first, count))) >= VertexCount;
+        }
+        if (mayBeBroken) CheckIndices();
+        changedVertices.Clear();
+        changedIndices.Clear();
+    }
+
     void SendVertices(GL gl) {
         if ((changedStreams & 1) != 0) CheckIndices();
         (changedStreams, skinChanged) = (0, false);
+        changedVertices.Clear();
         int count = VertexCount, bytes = 0, hash = count;
         for (int i = 0; i < Kinds; i++) { bytes += streams[i].Count > 0 ? StrideOnGpu(i) * count : 0; hash = hash * 31 + (streams[i].Count > 0 ? streams[i].Width + 2 : 0); }
         bool skinned = Skin != null && Skin.Indices.Length >= count * 4 && Skin.Weights.Length >= count * 4;
@@ -86,7 +110,7 @@ public sealed unsafe partial class Mesh {
             ref var s = ref streams[i];
             if (s.Count == 0) { if (newLayout) gl.DisableVertexArrayAttrib(array, i); continue; }
             int stride = StrideOnGpu((int)i), given = Math.Min(s.Count, count) * stride, missing = count * stride - given;
-            if (given > 0) fixed (byte* from = i == (int)VertexData.Colour ? LinearColours(s, given) : s.Data) gl.NamedBufferSubData(vertices, at, (nuint)given, from);
+            if (given > 0) fixed (byte* from = i == (int)VertexData.Colour ? LinearColours(s, 0, given) : s.Data) gl.NamedBufferSubData(vertices, at, (nuint)given, from);
             if (missing > 0) Fill(gl, at + given, missing, i == (int)VertexData.Colour ? s.Width : 0);
             if (newLayout) {
                 gl.EnableVertexArrayAttrib(array, i);
@@ -105,15 +129,16 @@ public sealed unsafe partial class Mesh {
     static byte[] linear = [];
     static readonly ushort[] linearOfByte = [.. Enumerable.Range(0, 256).Select(static i => (ushort)MathF.Round(Colour.ToLinear(i / 255f) * 65535))];
 
-    static byte[] LinearColours(in Stream colours, int bytes) {
+    // From a vertex on, so many bytes as they lie on the GPU.
+    static byte[] LinearColours(in Stream colours, int first, int bytes) {
         if (linear.Length < bytes) linear = new byte[Math.Max(bytes, linear.Length * 2)];
         if (colours.Width < 0) {
-            var from = colours.Data.AsSpan(0, bytes / 2);
+            var from = colours.Data.AsSpan(first * 4, bytes / 2);
             var to = MemoryMarshal.Cast<byte, ushort>(linear.AsSpan(0, bytes));
             for (int i = 0; i + 3 < from.Length; i += 4)
                 (to[i], to[i + 1], to[i + 2], to[i + 3]) = (linearOfByte[from[i]], linearOfByte[from[i + 1]], linearOfByte[from[i + 2]], (ushort)(from[i + 3] * 257));
         } else {
-            var from = MemoryMarshal.Cast<byte, float>(colours.Data.AsSpan(0, bytes));
+            var from = MemoryMarshal.Cast<byte, float>(colours.Data.AsSpan(first * colours.Stride, bytes));
             var to = MemoryMarshal.Cast<byte, float>(linear.AsSpan(0, bytes));
             for (int i = 0; i < from.Length; i++) to[i] = i % colours.Width < 3 ? Colour.ToLinear(from[i]) : from[i];
         }

@@ -2,6 +2,10 @@ namespace Engine.Sounds;
 
 /// <summary>The text of a bank, read and checked.</summary>
 sealed class BankText {
+    internal static readonly string[] FileNames = ["parameters", "groups", "buses", "events"], BusNames = ["into", "reverb", "curves"], CurveNames = ["by", "volume", "pitch"];
+    internal static readonly string[] ActionNames = ["play", "stop", "set", "to", "fade", "delay"];
+    internal static readonly string[] PlayNames = ["file", "any", "by", "cases", "input", "volume", "pitch", "loops", "range", "bus", "streamed", "curves"];
+
     public readonly Dictionary<uint, float> Parameters = [];
     public readonly Dictionary<uint, uint[]> Groups = [];
     public readonly Dictionary<uint, BusPlan> Buses = [];
@@ -18,7 +22,7 @@ sealed class BankText {
 
     /// <summary>Throws a <see cref="ContentException"/>.</summary>
     public BankText(ContentNode node) {
-        node.Allow("parameters", "groups", "buses", "events");
+        node.Allow(FileNames);
         foreach (var (name, value) in MembersOf(node, "parameters")) Parameters[Add("parameter", name, value)] = value.Number;
         foreach (var (name, value) in MembersOf(node, "groups")) {
             var choices = value.List;
@@ -42,7 +46,7 @@ sealed class BankText {
     }
 
     BusPlan ReadBus(string name, ContentNode node) {
-        node.Allow("into", "reverb", "curves");
+        node.Allow(BusNames);
         float reverb = node.Get("reverb") is { } r ? Within(r, 0, 60) : 0;
         uint id = Sound.IdOf(name);
         if (id == Sound.Master && node.Get("into") is { } into) throw into.Fault("nothing comes after Master");
@@ -50,7 +54,7 @@ sealed class BankText {
     }
 
     SoundCurve[] ReadCurves(ContentNode node) => [.. (node.Get("curves")?.List ?? []).Select(c => {
-        c.Allow("by", "volume", "pitch");
+        c.Allow(CurveNames);
         if (c.Get("by") is not { } by) throw c.Fault("\"by\" must name a parameter");
         return new SoundCurve(Use("parameter", by), ReadCurve(c.Get("volume")), ReadCurve(c.Get("pitch")));
     })];
@@ -66,7 +70,7 @@ sealed class BankText {
     }
 
     SoundAction ReadAction(ContentNode node) {
-        node.Allow("play", "stop", "set", "to", "fade", "delay");
+        node.Allow(ActionNames);
         float delay = node.Get("delay") is { } d ? Within(d, 0, 3600) : 0, fade = node.Get("fade") is { } f ? Within(f, 0, 3600) : 0;
         ContentNode? play = node.Get("play"), stop = node.Get("stop"), set = node.Get("set");
         if ((play != null ? 1 : 0) + (stop != null ? 1 : 0) + (set != null ? 1 : 0) != 1) throw node.Fault("an action is one of play, stop and set");
@@ -79,7 +83,7 @@ sealed class BankText {
 
     SoundPick ReadPick(ContentNode node, SoundSource outer) {
         if (node.IsText) return Leaf(node, outer with { File = node.Text });
-        node.Allow("file", "any", "by", "cases", "input", "volume", "pitch", "loops", "range", "bus", "streamed", "curves");
+        node.Allow(PlayNames);
         var own = outer with {
             Volume = outer.Volume * (node.Get("volume") is { } v ? Within(v, 0, 16) : 1),
             Pitch = outer.Pitch * (node.Get("pitch") is { } p ? Within(p, 0.01f, 16) : 1),

@@ -7,11 +7,14 @@ namespace Engine.Sounds;
 static class SoundRecipe {
     const int Rate = Mixer.Rate, Overlap = Rate / 2;
 
-    enum Wave { Sine, Triangle, Square, Saw, Noise }
+    internal static readonly string[] Names = ["seconds", "loops", "stereo", "volume", "layers"];
+    internal static readonly string[] LayerNames = ["wave", "pitch", "slide", "notes", "tempo", "partials", "volume", "side", "at", "attack", "fall", "low", "high", "swell", "seed"];
+
+    internal enum Wave { Sine, Triangle, Square, Saw, Noise }
 
     /// <summary>Throws a <see cref="ContentException"/>.</summary>
     public static byte[] Make(ContentNode node) {
-        node.Allow("seconds", "loops", "stereo", "volume", "layers");
+        node.Allow(Names);
         int frames = (int)(Within(node, "seconds", 1, 0.01f, 300) * Rate);
         bool loops = node.Get("loops")?.Bool ?? false, stereo = node.Get("stereo")?.Bool ?? false;
         var sides = new float[stereo ? 2 : 1][];
@@ -22,7 +25,7 @@ static class SoundRecipe {
     }
 
     static void AddLayer(ContentNode node, float[][] sides, bool loops) {
-        node.Allow("wave", "pitch", "slide", "notes", "tempo", "partials", "volume", "side", "at", "attack", "fall", "low", "high", "swell", "seed");
+        node.Allow(LayerNames);
         var wave = node.Get("wave")?.Enum<Wave>() ?? Wave.Sine;
         float volume = Within(node, "volume", 1, 0, 10), side = Within(node, "side", 0, -1, 1), at = Within(node, "at", 0, 0, 300);
         float low = Within(node, "low", 0, 0, Rate / 2), high = Within(node, "high", 0, 0, Rate / 2);

@@ -81,7 +81,7 @@ public sealed partial class Canvas : Component {
 
     internal static Camera? RayCameraOf(Transform of) => Above(of)?.Root.RayCamera;
 
-    internal void MarkContent() => content?.Mark();
+    internal void MarkContent(Graphic changed) => content?.Mark(changed);
 
     internal override void AfterAdd() => UIRect.Of(SceneObject);
 

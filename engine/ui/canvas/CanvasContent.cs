@@ -6,8 +6,8 @@ using Engine.Scenes;
 namespace Engine.UI;
 
 /// <summary>
-/// What one canvas shows. The tree below it is walked when something came or went; the vertices are gathered into few draws
-/// when a mesh changed or a graphic moved against the canvas; otherwise nothing happens.
+/// What one canvas shows. The tree below it is walked when something came or went, and the vertices of all graphics are gathered
+/// into few draws. Where only some graphics have changed or moved, they are replaced in place; otherwise nothing happens.
 /// </summary>
 sealed unsafe class CanvasContent(Canvas canvas) {
     /// <summary>A graphic, or a canvas below this one, in the order of the tree.</summary>
@@ -33,9 +33,20 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     /// <summary>What masks and groups above mean for an object.</summary>
     struct Scope { public float Alpha; public int Level, Mask, Clip; }
 
+    /// <summary>Where the corners and indices of an item lie, and the box that it may fill without getting in the way of others.</summary>
+    struct Spot {
+        public Vector4 Box;                             // left, lower, and the other two edges with their sign turned
+        public int FirstDraw, LastDraw;                 // -1: shows nothing
+        public int Vertex, Vertices, Index, Indices;
+        public bool IsChanged;
+    }
+
     const int DeepestMask = 255;
 
     readonly List<Item> items = [];
+    readonly List<int> changed = [], moving = [];       // numbers of items; moving: texts that are put on whole pixels when they stand still
+    readonly List<int> indices = [];
+    Spot[] spots = [];
     readonly CanvasClips clips = new();
     readonly List<Canvas> children = [];
     readonly List<CanvasDraw> draws = [];
@@ -44,7 +55,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     Colour32[] colours = [];
     Vector4[] uv0 = [], uv1 = [];
     int drawCount, vertexCount;
-    bool treeIsOld = true, isOld = true, settles;       // settles: a text has moved, and is put on whole pixels when it stands still
+    bool treeIsOld = true, isOld = true;
     uint writesSeen, canvasVersion;
     int screenSeen;
     float alpha = 1;
@@ -60,12 +71,21 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     public ReadOnlySpan<Item> Items => CollectionsMarshal.AsSpan(items);
     public IReadOnlyList<Canvas> Children => children;
 
-    /// <summary>Meshes filled and draws gathered so far, for figures and tests.</summary>
+    /// <summary>How often something was gathered or replaced so far, for figures and tests.</summary>
     public int Gathered { get; private set; }
+
+    /// <summary>Graphics that were replaced in place so far.</summary>
+    public int Replaced { get; private set; }
     public int DrawCount => drawCount;
 
     public void MarkTree() => treeIsOld = true;
-    public void Mark() => isOld = true;
+
+    /// <summary>Its mesh, its material or its tint is another one.</summary>
+    public void Mark(Graphic graphic) {
+        if (isOld || treeIsOld) return;
+        if ((uint)graphic.ShownAs < (uint)items.Count && items[graphic.ShownAs].Graphic == graphic) Change(graphic.ShownAs);
+        else isOld = true;
+    }
 
     /// <summary>Brings the list of graphics up to date.</summary>
     public void FollowTree() {
@@ -76,7 +96,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     public void Follow() {
         FollowTree();
         foreach (var child in children) child.Content.Follow();
-        if (isOld || settles || screenSeen != ScreenVersion || HasMoved()) Gather();
+        if (isOld || screenSeen != ScreenVersion || !FollowChanges()) Gather();
     }
 
     public void Release() => mesh.DestroyNow();
@@ -116,6 +136,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
             var item = new Item { Graphic = graphic, Alpha = scope.Alpha, Pose = at.Pose, Level = scope.Level, Mask = scope.Mask, Clip = scope.Clip, Step = scope.Level > 0 ? MaskStep.Inside : MaskStep.None };
             if (masks) { (item.Step, item.Mask) = (MaskStep.Raise, hidesShape ? ~items.Count : items.Count); shape = items.Count; }
             else if (!graphic.Maskable) (item.Step, item.Level, item.Mask, item.Clip) = (MaskStep.None, 0, -1, -1);
+            graphic.ShownAs = items.Count;
             items.Add(item);
         }
         if (clip != null) scope.Clip = clips.Add(clip, scope.Clip);
@@ -134,23 +155,49 @@ sealed unsafe class CanvasContent(Canvas canvas) {
         content.MarkTree();
     }
 
-    // ---- what has moved ----
+    // ---- what has changed or moved ----
 
-    bool HasMoved() {
-        if (writesSeen == Pose.Writes) return false;
-        writesSeen = Pose.Writes;
+    void Change(int item) {
+        if (spots[item].IsChanged) return;
+        spots[item].IsChanged = true;
+        changed.Add(item);
+    }
+
+    /// <summary>Replaces the graphics that have changed or moved; false when everything must be gathered anew.</summary>
+    bool FollowChanges() {
         var own = Pose.Fresh(canvas.Transform.Pose);
-        bool canvasMoved = own->Version != canvasVersion;
-        Matrix4 toCanvas = default;
-        if (canvasMoved) (canvasVersion, toCanvas) = (own->Version, own->World.Inverse);
-        foreach (ref var item in CollectionsMarshal.AsSpan(items)) {
+        if (writesSeen == Pose.Writes && changed.Count + moving.Count == 0) return true;
+        var toCanvas = own->World.Inverse;
+        if (writesSeen != Pose.Writes && !FindMoved(own->Version != canvasVersion, toCanvas)) return false;
+        (writesSeen, canvasVersion) = (Pose.Writes, own->Version);
+        foreach (int i in moving) Change(i);
+        if (changed.Count == 0) return true;
+        if (changed.Count * 8 > items.Count) return false;              // then gathering takes less
+
+        moving.Clear();
+        var (pixels, start) = PixelRows();
+        foreach (int i in changed) {
+            if (!Replace(i, toCanvas, pixels, start)) return false;
+            spots[i].IsChanged = false;
+        }
+        Replaced += changed.Count;
+        changed.Clear();
+        Gathered++;
+        return true;
+    }
+
+    // False when a clip rectangle has moved.
+    bool FindMoved(bool canvasMoved, in Matrix4 toCanvas) {
+        var all = CollectionsMarshal.AsSpan(items);
+        for (int i = 0; i < all.Length; i++) {
+            ref var item = ref all[i];
             if (item.Pose == null) continue;
             var pose = Pose.Fresh(item.Pose);
             if (pose->Version == item.Version) continue;
-            if (!canvasMoved || !Near(toCanvas * pose->World, item.Place)) return true;
-            item.Version = pose->Version;               // it went along with the canvas
+            if (canvasMoved && Near(toCanvas * pose->World, item.Place)) item.Version = pose->Version;          // it went along with the canvas
+            else Change(i);
         }
-        return clips.HaveMoved(canvasMoved, toCanvas);
+        return !clips.HaveMoved(canvasMoved, toCanvas);
     }
 
     // Less than a hundredth of a unit, which no screen shows.
@@ -159,13 +206,78 @@ sealed unsafe class CanvasContent(Canvas canvas) {
         return most.X < 0.01f && most.Y < 0.01f && most.Z < 0.01f;
     }
 
+    // False when it needs another place, another draw, or another place in their order.
+    bool Replace(int number, in Matrix4 toCanvas, float pixels, float start) {
+        ref var item = ref CollectionsMarshal.AsSpan(items)[number];
+        ref var spot = ref spots[number];
+        if (item.Step is MaskStep.Raise or MaskStep.Lower) return false;
+        var graphic = item.Graphic!;
+        var shown = graphic.FilledMesh;
+        var pose = Pose.Fresh(item.Pose);
+        var now = item with { Version = pose->Version, Place = toCanvas * pose->World };
+        bool isMoving = graphic is Label && item.Alpha > 0 && !Near(item.Place, now.Place), isShown = Shows(now, out var box);
+        if (isShown) {
+            if (spot.FirstDraw < 0 || spot.Indices == 0 || shown.Parts.Count > 1) return false;
+            if (shown.Vertices.Count > spot.Vertices || shown.Triangles.Count > spot.Indices) {
+                graphic.Room = (shown.Vertices.Count * 3 / 2, shown.Triangles.Count * 3 / 2);
+                return false;
+            }
+            var part = shown.Parts[0];
+            if (!draws[spot.FirstDraw].Fits(part.IsOwn ? graphic.MainTexture : part.Texture, part.Material.Alive() ? part.Material : graphic.DrawnMaterial, item.Step, item.Mask, item.Clip)) return false;
+            var edges = Edges(box);
+            if (Vector4.Min(edges, spot.Box) != spot.Box) {
+                if (!KeepsOrder(number, edges)) return false;
+                spot.Box = edges;
+            }
+        }
+        item = now;
+        if (isMoving) moving.Add(number);
+        if (spot.FirstDraw < 0) return true;
+
+        indices.Clear();
+        if (isShown) {
+            int count = shown.Vertices.Count;
+            WriteVertices(item, spot.Vertex, isMoving, pixels, start);
+            mesh.Replace<Vector3>(VertexData.Position, spot.Vertex, positions.AsSpan(spot.Vertex, count));
+            mesh.Replace<Colour32>(VertexData.Colour, spot.Vertex, colours.AsSpan(spot.Vertex, count));
+            mesh.Replace<Vector4>(VertexData.Uv0, spot.Vertex, uv0.AsSpan(spot.Vertex, count));
+            mesh.Replace<Vector4>(VertexData.Uv1, spot.Vertex, uv1.AsSpan(spot.Vertex, count));
+            AddTriangles(indices, CollectionsMarshal.AsSpan(shown.Triangles), spot.Vertex, spot.Indices);
+            if (Vector3.Min(box.Min, Box.Min) != Box.Min || Vector3.Max(box.Max, Box.Max) != Box.Max) {
+                Box = Bounds.Between(Vector3.Min(box.Min, Box.Min), Vector3.Max(box.Max, Box.Max));
+                BoxVersion++;
+            }
+        } else AddTriangles(indices, default, spot.Vertex, spot.Indices);
+        mesh.ReplaceIndices(spot.FirstDraw, spot.Index, CollectionsMarshal.AsSpan(indices));
+        return true;
+    }
+
+    // Whether a graphic with another box still lies over all earlier ones that it meets, and under all later ones.
+    bool KeepsOrder(int number, Vector4 box) {
+        int draw = spots[number].FirstDraw;
+        for (int i = 0; i < items.Count; i++) {
+            ref readonly var other = ref spots[i];
+            if (other.FirstDraw < 0 || (i < number ? other.LastDraw <= draw : other.FirstDraw >= draw) || i == number) continue;
+            if (box.X < -other.Box.Z && box.Y < -other.Box.W && other.Box.X < -box.Z && other.Box.Y < -box.W) return false;
+        }
+        return true;
+    }
+
+    static Vector4 Edges(in Bounds box) {
+        Vector3 min = box.Min, max = box.Max;
+        return new(min.X, min.Y, -max.X, -max.Y);
+    }
+
     // ---- the draws ----
 
     void Gather() {
-        bool wasMoving = settles;
-        isOld = settles = false;
+        bool wasMoving = moving.Count > 0;
+        isOld = false;
         screenSeen = ScreenVersion;
         Gathered++;
+        changed.Clear();
+        moving.Clear();
+        if (spots.Length < items.Count) spots = new Spot[Math.Max(items.Count, spots.Length * 2)];
         var (pixels, start) = PixelRows();
         (drawCount, vertexCount) = (0, 0);
         var own = Pose.Fresh(canvas.Transform.Pose);
@@ -173,7 +285,11 @@ sealed unsafe class CanvasContent(Canvas canvas) {
         clips.Follow(toCanvas);
         var (min, max) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
         int barrier = 0;                                // nothing joins what lies before a canvas between
-        foreach (ref var item in CollectionsMarshal.AsSpan(items)) {
+        var all = CollectionsMarshal.AsSpan(items);
+        for (int i = 0; i < all.Length; i++) {
+            ref var item = ref all[i];
+            ref var spot = ref spots[i];
+            spot = new() { FirstDraw = -1 };
             if (item.Child != null) {
                 NextDraw().Child = item.Child;
                 barrier = drawCount;
@@ -182,29 +298,30 @@ sealed unsafe class CanvasContent(Canvas canvas) {
             var pose = Pose.Fresh(item.Pose);
             var placeBefore = item.Place;
             (item.Version, item.Place) = (pose->Version, toCanvas * pose->World);
-            if (item.Alpha <= 0) continue;
             var graphic = item.Graphic!;
-            bool isText = graphic is Label, isMoving = isText && (placeBefore.C3.W == 0 ? wasMoving : !Near(placeBefore, item.Place));
-            settles |= isMoving;
-            var shown = graphic.FilledMesh;
-            if (shown.Triangles.Count == 0) continue;
-            var box = Bounds.Between(shown.Min, shown.Max).Transformed(item.Place);
-            if (item.Clip >= 0 && !clips.Meets(item.Clip, box)) continue;
+            bool isMoving = graphic is Label && item.Alpha > 0 && (placeBefore.C3.W == 0 ? wasMoving : !Near(placeBefore, item.Place));
+            if (isMoving) moving.Add(i);
+            if (!Shows(item, out var box)) continue;
             min = Vector3.Min(min, box.Min);
             max = Vector3.Max(max, box.Max);
 
-            int first = vertexCount;
-            bool isTurned = item.Clip >= 0 && clips[item.Clip].IsTurned;
-            AddVertices(shown, isTurned ? clips[item.Clip].ToSpace * item.Place : item.Place, graphic.Tint * new Colour(1, 1, 1, item.Alpha));
-            if (isText && !isMoving && !isTurned && pixels > 0) StandOnPixels(shown.Lines, first, item.Place, pixels, start);
+            var shown = graphic.FilledMesh;
+            int first = vertexCount, count = Math.Max(shown.Vertices.Count, graphic.Room.Vertices);
+            Reserve(vertexCount += count);
+            WriteVertices(item, first, isMoving, pixels, start);
+            spot = new() { Box = Edges(box), FirstDraw = int.MaxValue, Vertex = first, Vertices = count };
             var material = graphic.DrawnMaterial;
             var texture = graphic.MainTexture;
             foreach (ref readonly var part in CollectionsMarshal.AsSpan(shown.Parts)) {
                 if (part.EndIndex == part.FirstIndex) continue;
                 if (shown.Parts.Count > 1) box = Bounds.Between(part.Min, part.Max).Transformed(item.Place);
-                var draw = DrawFor(part.IsOwn ? texture : part.Texture, part.Material.Alive() ? part.Material : material, item, box, barrier);
+                int d = DrawFor(part.IsOwn ? texture : part.Texture, part.Material.Alive() ? part.Material : material, item, box, barrier);
+                var draw = draws[d];
                 draw.Boxes.Add(box.Min, box.Max);
-                AddTriangles(draw.Triangles, CollectionsMarshal.AsSpan(shown.Triangles)[part.FirstIndex..part.EndIndex], first);
+                (spot.FirstDraw, spot.LastDraw) = (Math.Min(spot.FirstDraw, d), Math.Max(spot.LastDraw, d));
+                var triangles = CollectionsMarshal.AsSpan(shown.Triangles)[part.FirstIndex..part.EndIndex];
+                if (shown.Parts.Count == 1) (spot.Index, spot.Indices) = (draw.Triangles.Count, Math.Max(triangles.Length, graphic.Room.Indices));
+                AddTriangles(draw.Triangles, triangles, first, spot.Indices);
             }
         }
         (writesSeen, canvasVersion) = (Pose.Writes, own->Version);
@@ -213,16 +330,25 @@ sealed unsafe class CanvasContent(Canvas canvas) {
         FillMesh();
     }
 
-    CanvasDraw DrawFor(Texture? texture, Material material, in Item item, in Bounds box, int barrier) {
+    /// <summary>Whether something of it can be seen, and the box around that in the space of the canvas.</summary>
+    bool Shows(in Item item, out Bounds box) {
+        var shown = item.Graphic!.FilledMesh;
+        box = default;
+        if (item.Alpha <= 0 || shown.Triangles.Count == 0) return false;
+        box = Bounds.Between(shown.Min, shown.Max).Transformed(item.Place);
+        return item.Clip < 0 || clips.Meets(item.Clip, box);
+    }
+
+    int DrawFor(Texture? texture, Material material, in Item item, in Bounds box, int barrier) {
         Vector3 min = box.Min, max = box.Max;
         for (int d = drawCount - 1; d >= barrier; d--) {
-            if (draws[d].Fits(texture, material, item.Step, item.Mask, item.Clip)) return draws[d];
+            if (draws[d].Fits(texture, material, item.Step, item.Mask, item.Clip)) return d;
             if (draws[d].Boxes.Meets(min, max)) break;
         }
         var draw = NextDraw();
         (draw.Texture, draw.Material, draw.Step, draw.Level, draw.Mask, draw.Clip) = (texture, material, item.Step, item.Level, item.Mask, item.Clip);
         draw.IsHidden = item.Step == MaskStep.Lower || item.Step == MaskStep.Raise && item.Mask < 0;
-        return draw;
+        return drawCount - 1;
     }
 
     CanvasDraw NextDraw() {
@@ -232,24 +358,30 @@ sealed unsafe class CanvasContent(Canvas canvas) {
         return draw;
     }
 
-    void AddVertices(UIMesh from, in Matrix4 place, Colour factor) {
-        var vertices = CollectionsMarshal.AsSpan(from.Vertices);
-        if (vertexCount + vertices.Length > positions.Length) {
-            int room = Math.Max(vertexCount + vertices.Length, Math.Max(64, positions.Length * 2));
-            Array.Resize(ref positions, room);
-            Array.Resize(ref colours, room);
-            Array.Resize(ref uv0, room);
-            Array.Resize(ref uv1, room);
-        }
+    void Reserve(int vertices) {
+        if (vertices <= positions.Length) return;
+        int room = Math.Max(vertices, Math.Max(64, positions.Length * 2));
+        Array.Resize(ref positions, room);
+        Array.Resize(ref colours, room);
+        Array.Resize(ref uv0, room);
+        Array.Resize(ref uv1, room);
+    }
+
+    void WriteVertices(in Item item, int first, bool isMoving, float pixels, float start) {
+        var graphic = item.Graphic!;
+        var shown = graphic.FilledMesh;
+        bool isTurned = item.Clip >= 0 && clips[item.Clip].IsTurned;
+        var place = isTurned ? clips[item.Clip].ToSpace * item.Place : item.Place;
+        var factor = graphic.Tint * new Colour(1, 1, 1, item.Alpha);
         bool isPlain = factor == Colour.White;
-        int at = vertexCount;
-        foreach (ref readonly var v in vertices) {
+        int at = first;
+        foreach (ref readonly var v in CollectionsMarshal.AsSpan(shown.Vertices)) {
             positions[at] = place.Point(v.Position);
             colours[at] = isPlain ? v.Colour : (Colour32)((Colour)v.Colour * factor);
             uv0[at] = v.UV0;
             uv1[at++] = v.UV1;
         }
-        vertexCount = at;
+        if (graphic is Label && !isMoving && !isTurned && pixels > 0) StandOnPixels(shown.Lines, first, at, item.Place, pixels, start);
     }
 
     /// <summary>Pixels a unit of the canvas, and the row where its space begins; nothing when it isn't flat on the screen.</summary>
@@ -261,20 +393,22 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     }
 
     // Equal texts look equal wherever they stand, and their flat strokes are sharp.
-    void StandOnPixels(List<(int First, float Y)> lines, int first, in Matrix4 place, float pixels, float start) {
+    void StandOnPixels(List<(int First, float Y)> lines, int first, int last, in Matrix4 place, float pixels, float start) {
         if (place.C0.Y != 0 || place.C1.X != 0) return;
         for (int l = 0; l < lines.Count; l++) {
             float at = (place.C3.Y + lines[l].Y * place.C1.Y) * pixels + start, up = (MathF.Round(at) - at) / pixels;
-            int end = l + 1 < lines.Count ? first + lines[l + 1].First : vertexCount;
+            int end = l + 1 < lines.Count ? first + lines[l + 1].First : last;
             for (int i = first + lines[l].First; i < end; i++) positions[i].Y += up;
         }
     }
 
-    static void AddTriangles(List<int> to, ReadOnlySpan<int> from, int first) {
+    // Fills up with triangles that have no area, as far as there is room for more.
+    static void AddTriangles(List<int> to, ReadOnlySpan<int> from, int first, int room) {
         int at = to.Count;
-        CollectionsMarshal.SetCount(to, at + from.Length);
+        CollectionsMarshal.SetCount(to, at + Math.Max(from.Length, room));
         var span = CollectionsMarshal.AsSpan(to)[at..];
         for (int i = 0; i < from.Length; i++) span[i] = from[i] + first;
+        span[from.Length..].Fill(first);
     }
 
     void FillMesh() {

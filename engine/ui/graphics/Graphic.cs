@@ -123,10 +123,16 @@ public abstract partial class Graphic : Component {
     private protected virtual Material OwnMaterial => DefaultMaterial;
 
     /// <summary>Multiplies its colour in the picture, not in its mesh: the look of controls.</summary>
-    internal Colour Tint { get => tint; set { if (tint != value) { tint = value; Shower?.MarkContent(); } } }
+    internal Colour Tint { get => tint; set { if (tint != value) { tint = value; Shower?.MarkContent(this); } } }
 
     /// <summary>The canvas that has it in its list.</summary>
     internal Canvas? Shower;
+
+    /// <summary>Its number there.</summary>
+    internal int ShownAs;
+
+    /// <summary>Corners and indices that its canvas keeps free for it, since it was once too large for its place.</summary>
+    internal (int Vertices, int Indices) Room;
 
     /// <summary>How many meshes were filled so far, for figures.</summary>
     internal static int FilledCount { get; private set; }
@@ -138,7 +144,7 @@ public abstract partial class Graphic : Component {
             graphic.isListed = false;
             if (!graphic.EnabledInTree) continue;
             if (graphic.isGeometryOld) graphic.Refill();
-            graphic.Shower?.MarkContent();
+            graphic.Shower?.MarkContent(graphic);
         }
         marked.Clear();
         foreach (var graphic in later) graphic.List();

@@ -4,12 +4,11 @@ namespace Client.Content;
 
 /// <summary>One number from 1 on for each file name, so that lists of files hold numbers instead of texts. Any thread.</summary>
 public static class FileNameCache {
-    const int DefaultCapacity = 200_000;
+    const int DefaultCapacity = 1_000;                  // grows with the names: most runs meet a few thousand
 
     static readonly Lock s_lock = new();
-    static Dictionary<int, string> s_IndexToFileName = [];
+    static List<string> s_IndexToFileName = [""];       // 0 is no name
     static Dictionary<string, int> s_FileNameToIndex = [];
-    static int s_NextIndex = 1;
     static volatile bool s_IsInitialized;
     [ThreadStatic] static string? t_lastFileName;
     [ThreadStatic] static int t_lastFileNameIndex;
@@ -18,7 +17,7 @@ public static class FileNameCache {
     public static void Initialize(int capacity) {
         lock (s_lock) {
             if (s_IsInitialized) return;
-            (s_IndexToFileName, s_FileNameToIndex) = (new(capacity), new(capacity, StringComparer.Ordinal));
+            (s_IndexToFileName, s_FileNameToIndex) = (new(capacity + 1) { "" }, new(capacity, StringComparer.Ordinal));
             s_IsInitialized = true;
         }
         Log.Info($"[FileNameCache] Initialized with capacity: {capacity}");
@@ -35,7 +34,7 @@ public static class FileNameCache {
     public static string? GetFileName(int index) {
         if (index < 1) return null;
         EnsureInitialized();
-        lock (s_lock) return s_IndexToFileName.GetValueOrDefault(index);
+        lock (s_lock) return index < s_IndexToFileName.Count ? s_IndexToFileName[index] : null;
     }
 
     static int IndexOf(string? fileName, bool register) {
@@ -46,9 +45,9 @@ public static class FileNameCache {
         lock (s_lock) {
             if (!s_FileNameToIndex.TryGetValue(fileName, out index)) {
                 if (!register) return 0;
-                index = s_NextIndex++;
+                index = s_IndexToFileName.Count;
                 s_FileNameToIndex.Add(fileName, index);
-                s_IndexToFileName.Add(index, fileName);
+                s_IndexToFileName.Add(fileName);
             }
         }
         (t_lastFileName, t_lastFileNameIndex) = (fileName, index);

@@ -17,7 +17,6 @@ namespace Kestrix.Client;
 public sealed partial class GateClientHandler {
     const ushort EntityMessageIndex = 4;
 
-    static readonly ObjectPool<ByteString> s_pool = ObjectPoolManager.Instance.GetObjectPool<ByteString>();
 
     public void RequestEncryptToken() => _stub.requestEncryptToken(new Void());
 
@@ -70,13 +69,9 @@ public sealed partial class GateClientHandler {
         byte[] bytes = IOManager.ArrayPool.Rent(parameters.Length + idLength + name.Length);
         parameters.CopyTo(bytes);
         EntityMessage message = EntityMessage.PoolNew();
-        if (entityId != null) {
-            IdManager.StrToBin(entityId, bytes, parameters.Length);
-            message.EntityId = View(bytes, parameters.Length, idLength);
-        }
+        if (entityId != null) IdManager.StrToBin(entityId, bytes, parameters.Length);
         Encoding.ASCII.GetBytes(name, bytes.AsSpan(parameters.Length + idLength));
-        message.MethodName = View(bytes, parameters.Length + idLength, name.Length);
-        message.Parameters = View(bytes, 0, parameters.Length);
+        message.AttachSlices(entityId == null ? default : new(bytes, parameters.Length, idLength), new(bytes, parameters.Length + idLength, name.Length), new(bytes, 0, parameters.Length));
         Send(message, bytes);
         FrameworkProfiler.Tell(name, static (profiler, name) => profiler.AfterCallRpc(name));
     }
@@ -87,11 +82,9 @@ public sealed partial class GateClientHandler {
         BinaryPrimitives.WriteUInt32LittleEndian(bytes, messageTypeId);
         payload.CopyTo(bytes.AsSpan(sizeof(uint)));
         EntityMessage message = EntityMessage.PoolNew();
-        message.Parameters = View(bytes, 0, sizeof(uint) + payload.Length);
+        message.AttachSlices(default, default, new(bytes, 0, sizeof(uint) + payload.Length));
         Send(message, bytes);
     }
-
-    static ByteString View(byte[] bytes, int start, int length) => ByteString.AttachPooledBytes(s_pool.Get(), new ArraySegment<byte>(bytes, start, length));
 
     void Send(EntityMessage message, byte[] bytes) => _stub.GetChannel()!.CallRpcMethod(EntityMessageIndex, message, bytes);
 }

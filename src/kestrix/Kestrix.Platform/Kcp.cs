@@ -44,8 +44,13 @@ public sealed class Kcp : IDisposable {
 
     RecvSegment[] _recv = new RecvSegment[8];
     uint _readNext, _recvNext;
+
+    /// <summary>What came out of order, or again. For the rest it is enough to acknowledge the newest: each header says up to where nothing is missing.</summary>
     (uint Sn, uint Ts)[] _acks = new (uint, uint)[8];
     int _ackCount;
+    (uint Sn, uint Ts) _newestInOrder;
+    int _inOrderCount;
+    uint _ackedAt;
     bool _tellWindow, _askWindow;
 
     uint _now;
@@ -66,6 +71,9 @@ public sealed class Kcp : IDisposable {
 
     /// <summary>Segments not yet sent or not yet acknowledged.</summary>
     public int WaitingToSend => (int)(_sendEnd - _sendUna);
+
+    /// <summary>Something has arrived whose acknowledgement waits for the next update.</summary>
+    public bool HasToAcknowledge => _inOrderCount + _ackCount > 0;
 
     /// <summary>Copies the bytes; they leave with the next flush for which the window has room.</summary>
     public void Send(ReadOnlySpan<byte> data) {
@@ -132,13 +140,17 @@ public sealed class Kcp : IDisposable {
     public void AskWindow() => _askWindow = true;
 
     /// <summary>To be called every interval.</summary>
-    public void Update(uint now) => Flush(now);
+    public void Update(uint now) {
+        _now = now;
+        WriteAcks();
+        Flush(now);
+    }
 
     /// <summary>Sends everything that is due: acknowledgements, repeats, and new segments as far as the window reaches.</summary>
     public void Flush(uint now) {
         _now = now;
-        for (int i = 0; i < _ackCount; i++) Write(CommandAck, _acks[i].Sn, _acks[i].Ts, default);
-        _ackCount = 0;
+        // While nothing is missing, one each interval will do, unless the peer's window might run out. A gap is told at once.
+        if (_ackCount > 0 || _inOrderCount >= _recvWindow / 4 || _inOrderCount > 0 && _now - _ackedAt >= _interval) WriteAcks();
 
         ProbeWindow();
         if (_askWindow) Write(CommandAskWindow, 0, 0, default);
@@ -193,6 +205,14 @@ public sealed class Kcp : IDisposable {
                 _nextResend = segment.ResendAt;
             }
         }
+    }
+
+    void WriteAcks() {
+        if (!HasToAcknowledge) return;
+        if (_inOrderCount > 0) Write(CommandAck, _newestInOrder.Sn, _newestInOrder.Ts, default);
+        for (int i = 0; i < _ackCount; i++) Write(CommandAck, _acks[i].Sn, _acks[i].Ts, default);
+        _inOrderCount = _ackCount = 0;
+        _ackedAt = _now;
     }
 
     /// <summary>While the peer takes nothing, asks from time to time: its word that it does again may have been lost.</summary>
@@ -277,8 +297,13 @@ public sealed class Kcp : IDisposable {
     void Push(uint sn, uint ts, ReadOnlySpan<byte> data) {
         int ahead = (int)(sn - _recvNext);
         if (ahead >= (int)_recvWindow) return;
-        if (_ackCount == _acks.Length) Array.Resize(ref _acks, 2 * _ackCount);
-        _acks[_ackCount++] = (sn, ts);
+        if (ahead == 0 && _recvNext - _readNext < _recvWindow) {
+            _newestInOrder = (sn, ts);
+            _inOrderCount++;
+        } else {
+            if (_ackCount == _acks.Length) Array.Resize(ref _acks, 2 * _ackCount);
+            _acks[_ackCount++] = (sn, ts);
+        }
         if (ahead < 0) return;
 
         if (sn - _readNext >= (uint)_recv.Length) Grow(ref _recv, _readNext, _readNext + (uint)_recv.Length, (int)(sn - _readNext) + 1);

@@ -8,15 +8,35 @@ static class PooledByteStrings {
     static readonly ObjectPool<ByteString> s_pool = ObjectPoolManager.Instance.GetObjectPool<ByteString>();
 
     public static void Return(ByteString? first, ByteString? second, ByteString? third) {
-        if (first != null) s_pool.Return(first);
-        if (second != null) s_pool.Return(second);
-        if (third != null) s_pool.Return(third);
+        Return(first, null);
+        Return(second, null);
+        Return(third, null);
+    }
+
+    /// <summary>Resets a byte string, and gives it back unless it is the message's own one.</summary>
+    public static void Return(ByteString? value, ByteString? own) {
+        if (value != null && value.TryReset() && value != own) s_pool.Keep(value);
     }
 }
 
 public sealed partial class EntityMessage {
+    // They stay with the message, so that one that comes out of its pool brings along what a call needs.
+    ByteString? _ownEntityId, _ownMethodName, _ownParameters;
+
+    /// <summary>Points at slices of the sender's buffer until the message is returned. A slice without an array leaves its field absent.</summary>
+    public void AttachSlices(ArraySegment<byte> entityId, ArraySegment<byte> methodName, ArraySegment<byte> parameters) {
+        _entityId = Attach(ref _ownEntityId, entityId);
+        _methodName = Attach(ref _ownMethodName, methodName);
+        _parameters = Attach(ref _ownParameters, parameters);
+    }
+
+    static ByteString? Attach(ref ByteString? own, ArraySegment<byte> slice) =>
+        slice.Array == null ? null : ByteString.AttachPooledBytes(own ??= new ByteString(), slice);
+
     public void OnDestruction() {
-        PooledByteStrings.Return(_entityId, _methodName, _parameters);
+        PooledByteStrings.Return(_entityId, _ownEntityId);
+        PooledByteStrings.Return(_methodName, _ownMethodName);
+        PooledByteStrings.Return(_parameters, _ownParameters);
         PooledByteStrings.Return(_sessionId, _context, null);
     }
 

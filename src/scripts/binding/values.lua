@@ -19,6 +19,15 @@ local V2, V3, V4, Q
 
 -- ---- Vector2
 
+---@class Vector2
+---@field x number
+---@field y number
+---@overload fun(x?: number, y?: number): Vector2
+---@operator add(Vector2): Vector2
+---@operator sub(Vector2): Vector2
+---@operator mul(Vector2|number): Vector2
+---@operator div(number): Vector2
+---@operator unm: Vector2
 Vector2 = { new = function(_, x, y) return setmetatable({ x = x or 0, y = y or 0 }, V2) end }
 V2 = class("Vector2", { "x", "y" }, Vector2)
 V2.__add = function(a, b) return setmetatable({ x = a.x + b.x, y = a.y + b.y }, V2) end
@@ -39,6 +48,16 @@ function Vector2.lerp(a, b, t) return a + (b - a) * max(0, min(1, t)) end
 
 -- ---- Vector3
 
+---@class Vector3
+---@field x number
+---@field y number
+---@field z number
+---@overload fun(x?: number, y?: number, z?: number): Vector3
+---@operator add(Vector3): Vector3
+---@operator sub(Vector3): Vector3
+---@operator mul(Vector3|number): Vector3
+---@operator div(number): Vector3
+---@operator unm: Vector3
 Vector3 = { new = function(_, x, y, z) return setmetatable({ x = x or 0, y = y or 0, z = z or 0 }, V3) end }
 V3 = class("Vector3", { "x", "y", "z" }, Vector3)
 V3.__add = function(a, b) return setmetatable({ x = a.x + b.x, y = a.y + b.y, z = a.z + b.z }, V3) end
@@ -62,6 +81,15 @@ function Vector3.lerp(a, b, t) return a + (b - a) * max(0, min(1, t)) end
 
 -- ---- Vector4
 
+---@class Vector4
+---@field x number
+---@field y number
+---@field z number
+---@field w number
+---@overload fun(x?: number, y?: number, z?: number, w?: number): Vector4
+---@operator add(Vector4): Vector4
+---@operator sub(Vector4): Vector4
+---@operator mul(Vector4|number): Vector4
 Vector4 = { new = function(_, x, y, z, w) return setmetatable({ x = x or 0, y = y or 0, z = z or 0, w = w or 0 }, V4) end }
 V4 = class("Vector4", { "x", "y", "z", "w" }, Vector4)
 V4.__add = function(a, b) return Vector4(a.x + b.x, a.y + b.y, a.z + b.z, a.w + b.w) end
@@ -74,6 +102,14 @@ end
 
 -- ---- Quaternion: a turn; of a * b, b turns first
 
+---@class Quaternion
+---@field x number
+---@field y number
+---@field z number
+---@field w number
+---@overload fun(x?: number, y?: number, z?: number, w?: number): Quaternion
+---@operator mul(Quaternion): Quaternion
+---@operator mul(Vector3): Vector3
 Quaternion = { new = function(_, x, y, z, w) return setmetatable({ x = x or 0, y = y or 0, z = z or 0, w = w or 1 }, Q) end }
 Q = class("Quaternion", { "x", "y", "z", "w" }, Quaternion)
 Q.__eq = V4.__eq

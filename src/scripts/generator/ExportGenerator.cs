@@ -27,9 +27,9 @@ public sealed class ExportGenerator : IIncrementalGenerator {
         if (found.Lists.IsEmpty) return new("", []);
         var exported = new Dictionary<INamedTypeSymbol, Exported>(SymbolEqualityComparer.Default);
         foreach (var below in found.Compilation.SourceModule.ReferencedAssemblySymbols)
-            foreach (var name in ListsOf(below)) Read(below.GetTypeByMetadataName(name), isOwn: false);
+            foreach (var list in ListsOf(below)) Read(list, isOwn: false, exported);
         var lists = found.Lists.Distinct().Select(found.Compilation.Assembly.GetTypeByMetadataName).ToList();
-        foreach (var list in lists) Read(list, isOwn: true);
+        foreach (var list in lists) Read(list!, isOwn: true, exported);
 
         var clashes = exported.Values.Where(static e => e.Into == null).GroupBy(static e => e.Name).Where(static g => g.Count() > 1)
             .Select(static g => (g.First().Type.ToDisplayString(), g.Last().Type.ToDisplayString(), g.Key)).ToArray();
@@ -59,22 +59,24 @@ public sealed class ExportGenerator : IIncrementalGenerator {
             text.Append("        ];\n    }\n}\n");
         }
         return new(text.ToString(), clashes);
+    }
 
-        void Read(INamedTypeSymbol? list, bool isOwn) {
-            foreach (var attribute in list!.GetAttributes()) {
-                if (attribute.AttributeClass?.ToDisplayString() != attributeName) continue;
-                string? name = Named(attribute, "Name") as string;
-                var without = new HashSet<string>((Named(attribute, "Without") as string ?? "").Split(' '));
-                var into = Named(attribute, "Into") as INamedTypeSymbol;
-                foreach (var constant in attribute.ConstructorArguments[0].Values)
-                    if (constant.Value is INamedTypeSymbol type) exported[type] = new(type, name ?? type.Name + string.Concat(type.TypeArguments.Select(static t => t.Name)), without, into, isOwn ? list : null);
-            }
+    /// <summary>Adds what a list names.</summary>
+    internal static void Read(INamedTypeSymbol list, bool isOwn, Dictionary<INamedTypeSymbol, Exported> exported) {
+        foreach (var attribute in list.GetAttributes()) {
+            if (attribute.AttributeClass?.ToDisplayString() != attributeName) continue;
+            string? name = Named(attribute, "Name") as string;
+            var without = new HashSet<string>((Named(attribute, "Without") as string ?? "").Split(' '));
+            var into = Named(attribute, "Into") as INamedTypeSymbol;
+            foreach (var constant in attribute.ConstructorArguments[0].Values)
+                if (constant.Value is INamedTypeSymbol type) exported[type] = new(type, name ?? type.Name + string.Concat(type.TypeArguments.Select(static t => t.Name)), without, into, isOwn ? list : null);
         }
     }
 
     /// <summary>An assembly names its lists in an attribute, so that nobody has to search for them.</summary>
-    static IEnumerable<string> ListsOf(IAssemblySymbol assembly) => assembly.GetAttributes()
-        .Where(static a => a.AttributeClass?.Name == "AssemblyMetadataAttribute" && a.ConstructorArguments[0].Value is attributeName).Select(static a => (string)a.ConstructorArguments[1].Value!);
+    internal static IEnumerable<INamedTypeSymbol> ListsOf(IAssemblySymbol assembly) => assembly.GetAttributes()
+        .Where(static a => a.AttributeClass?.Name == "AssemblyMetadataAttribute" && a.ConstructorArguments[0].Value is attributeName)
+        .Select(a => assembly.GetTypeByMetadataName((string)a.ConstructorArguments[1].Value!)!);
 
     static object? Named(AttributeData attribute, string name) {
         foreach (var pair in attribute.NamedArguments) if (pair.Key == name) return pair.Value.Value;

@@ -7,7 +7,7 @@ using Microsoft.CodeAnalysis;
 namespace Client.Scripts.Generator;
 
 /// <summary>Writes the functions for the members of one class, and the one that lists them. Of a class that a lower assembly exports, only what this one adds.</summary>
-sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamedTypeSymbol, Exported> all, ValueForms forms) {
+sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamedTypeSymbol, Exported> all, ValueForms forms, ClassAnnotation? annotation = null) {
     static readonly Dictionary<string, (string Meta, string Sign)> operators = new() {
         ["op_Addition"] = ("__add", "+"), ["op_Subtraction"] = ("__sub", "-"), ["op_Multiply"] = ("__mul", "*"), ["op_Division"] = ("__div", "/"),
         ["op_UnaryNegation"] = ("__unm", "-"), ["op_Equality"] = ("__eq", "==")
@@ -55,7 +55,10 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
 
     void WriteValues() {
         foreach (var value in exported.Type.GetMembers().OfType<IFieldSymbol>())
-            if (value.HasConstantValue) list.Append($"        c.Constant(\"{exported.NameOf(value.Name)}\", (long){name}.{value.Name});\n");
+            if (value.HasConstantValue) {
+                list.Append($"        c.Constant(\"{exported.NameOf(value.Name)}\", (long){name}.{value.Name});\n");
+                annotation?.Choice(exported.NameOf(value.Name), value);
+            }
     }
 
     // ---- members
@@ -66,16 +69,19 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
             string label = names.NameOf(member.Name), owner = type.ToDisplayString(Exported.Names);
             switch (member) {
                 case IFieldSymbol { HasConstantValue: true } field when forms.CanBe(field.Type):
-                    if (taken.Add(label)) list.Append($"        c.Constant(\"{label}\", {owner}.{field.Name});\n");
+                    if (!taken.Add(label)) break;
+                    list.Append($"        c.Constant(\"{label}\", {owner}.{field.Name});\n");
+                    annotation?.Value(label, field, field.Type);
                     break;
                 case IFieldSymbol field:
-                    WriteValue(label, field.Name, owner, field.Type, field.IsStatic, true, !field.IsReadOnly);
+                    WriteValue(label, field, owner, field.Type, field.IsStatic, true, !field.IsReadOnly);
                     break;
                 case IPropertySymbol { IsIndexer: false } property when !property.IsOverride || !IsKnownBase(property.OverriddenProperty!):
-                    WriteValue(label, property.Name, owner, property.Type, property.IsStatic, IsOpen(property.GetMethod), IsOpen(property.SetMethod) && !property.SetMethod!.IsInitOnly);
+                    WriteValue(label, property, owner, property.Type, property.IsStatic, IsOpen(property.GetMethod), IsOpen(property.SetMethod) && !property.SetMethod!.IsInitOnly);
                     break;
                 case INamedTypeSymbol { TypeKind: TypeKind.Enum } nested when all.ContainsKey(nested) && taken.Add(label):
                     list.Append($"        c.Constant(\"{label}\", typeof({nested.ToDisplayString(Exported.Names)}));\n");
+                    annotation?.Class(label, nested);
                     break;
                 case IEventSymbol notice when taken.Add(label):
                     WriteEvent(label, notice, owner);
@@ -104,9 +110,10 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
             WriteMethod(holder.NameOf(group.Key), group, 0, (m, arguments) => $"{holder.FullName}.{Escape(m.Name)}({arguments})", shown: 1);
     }
 
-    void WriteValue(string label, string member, string owner, ITypeSymbol type, bool isStatic, bool canRead, bool canWrite) {
-        string side = isStatic ? "Static" : "", target = isStatic ? owner : "o";
+    void WriteValue(string label, ISymbol symbol, string owner, ITypeSymbol type, bool isStatic, bool canRead, bool canWrite) {
+        string member = symbol.Name, side = isStatic ? "Static" : "", target = isStatic ? owner : "o";
         if (!forms.CanBe(type) || !taken.Add(label)) return;
+        annotation?.Value(label, symbol, type);
         if (canRead && forms.Push(type, $"{(isStatic ? owner : Owner(false))}.{Escape(member)}") is { } push) {
             string fn = "Get" + member;
             list.Append($"        c.{side}Getter(\"{label}\", &{fn});\n");
@@ -122,6 +129,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
     void WriteEvent(string label, IEventSymbol notice, string owner) {
         if (notice.Type is not INamedTypeSymbol type || !forms.CanBe(type)) return;
         string target = notice.IsStatic ? owner : "o", fn = "Event" + notice.Name;
+        annotation?.Event(label, notice, type);
         string read = forms.Read(type.WithNullableAnnotation(NullableAnnotation.NotAnnotated), 2)!;
         list.Append($"        c.{(notice.IsStatic ? "Static" : "")}Getter(\"{label}\", &{fn});\n");
         Body(fn, $"{(notice.IsStatic ? "" : $"var o = {Owner(false)}; ")}Push.Object(s, new ScriptEvent({(notice.IsStatic ? $"typeof({owner})" : "o")}, s => {target}.{notice.Name} += {read}, s => {target}.{notice.Name} -= {read})); return 1;");
@@ -167,6 +175,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
             body.Insert(0, "if (lua_gettop(s) > 2) { Read.Gather(s, 2); Put(s, Take(s, 2)); return 1; }\n            ");
         bool isPlain = usable.Count == 1 && usable[0].Parameters.Count(static p => p.RefKind != RefKind.Out) > 1 && shown < 0 && !label.StartsWith("__");
         string takes = isPlain ? $", \"{Taken(usable[0])}\"" : "", kind = (shown >= 0 ? shown : hidden) == 1 ? "Method" : "Function";
+        annotation?.Method(isConstructor ? "" : label, usable, kind == "Method", hidden == 0 && kind == "Method");
         list.Append(isConstructor ? $"        c.Constructor(&{fn}{takes});\n" : $"        c.{kind}(\"{label}\", &{fn}{takes});\n");
         Body(fn, body.ToString());
     }

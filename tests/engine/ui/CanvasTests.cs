@@ -241,4 +241,42 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
         long after = GC.GetAllocatedBytesForCurrentThread();
         Assert.Equal((0, gathered, gathered + 10), (after - before, still, canvas.Content.Gathered));
     }
+
+    [Fact]
+    public void Graphics_replaced_in_place_look_as_if_all_were_gathered_anew() {
+        var canvas = NewCanvas();
+        var stripes = new Texture2D(2, 2);
+        stripes.SetPixels([green, blue, blue, green]);
+        stripes.Upload();
+        var random = new Random(1);
+        var all = new List<Graphic>();
+        for (int i = 0; i < 90; i++) {                  // they overlap, so that their order shows
+            int x = random.Next(290), y = random.Next(220);
+            if (i % 3 == 0) New<RawImage>(canvas, x, y, 30, 20).Texture = stripes;
+            else if (i % 3 == 1) all.Add(New<Image>(canvas, x, y, 30, 20, new(random.NextSingle(), random.NextSingle(), 0.5f)));
+            else {
+                var label = New<Label>(canvas, x, y, 40, 20);
+                (label.Text, label.FontSize) = ($"{i}", 12);
+                all.Add(label);
+            }
+        }
+        App.RunFrames(3);
+        for (int round = 0; round < 60; round++) {
+            for (int i = 0; i < 3; i++) {
+                var graphic = all[random.Next(all.Count)];
+                switch (random.Next(5)) {
+                    case 0: graphic.Colour = new(random.NextSingle(), 0.5f, random.NextSingle()); break;
+                    case 1: graphic.Rect.AnchoredPosition += new Vector2(random.Next(-9, 9), random.Next(-9, 9)); break;
+                    case 2: graphic.Tint = new(1, random.NextSingle(), 1); break;
+                    case 3: graphic.Alpha = random.Next(2); break;
+                    default: if (graphic is Label label) label.Text = new string('8', random.Next(7)); else graphic.Rect.Size = new(random.Next(60), 20); break;
+                }
+            }
+            App.RunFrames(1);
+            var replaced = Picture().GetPixels();
+            CanvasContent.ScreenVersion++;
+            Assert.Equal(Picture().GetPixels(), replaced);
+        }
+        Assert.True(canvas.Content.Replaced > 60, $"{canvas.Content.Replaced} replaced");
+    }
 }

@@ -32,6 +32,22 @@ public class MessagePoolTests {
     }
 
     [Fact]
+    public void Slices_stay_with_their_message_and_never_reach_another() {
+        EntityMessage message = EntityMessage.PoolNew();
+        message.AttachSlices("id"u8.ToArray(), default, "p"u8.ToArray());
+        ByteString view = message.Parameters;
+        Assert.Equal(("id", false, "p"), (message.EntityId.ToStringUtf8(), message.HasMethodName, view.ToStringUtf8()));
+        message.ReturnPool();
+        ByteString taken = s_strings.Get();
+        Assert.Equal((0, false), (view.Length, ReferenceEquals(taken, view)));
+        EntityMessage again = EntityMessage.PoolNew();
+        Assert.Same(message, again);
+        Assert.Equal(0, again.CalculateSize());
+        again.AttachSlices(default, default, "q"u8.ToArray());
+        Assert.Equal((view, "q", false), (again.Parameters, again.Parameters.ToStringUtf8(), again.HasEntityId));
+    }
+
+    [Fact]
     public void The_shared_empty_byte_string_never_enters_the_pool() {
         EntityMessage message = EntityMessage.PoolNew();
         message.EntityId = new EntityMessage().EntityId; // the default value that all messages share

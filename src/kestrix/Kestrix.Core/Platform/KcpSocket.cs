@@ -34,7 +34,7 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
     internal int _lastSendTime = Environment.TickCount;
     int _isClosed, _isClosing, _disposed, _updateQueued;
 
-    /// <summary>Something sent is not acknowledged yet.</summary>
+    /// <summary>Something sent is not acknowledged yet, or something received.</summary>
     volatile bool _isWaiting;
     int _idleTicks;
 
@@ -184,7 +184,7 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
 
     void FlushKcp() {
         _kcpInstance!.Flush((uint)Environment.TickCount);
-        _isWaiting = _kcpInstance.WaitingToSend > 0;
+        _isWaiting = _kcpInstance.WaitingToSend > 0 || _kcpInstance.HasToAcknowledge;
         _accumulated = 0;
     }
 

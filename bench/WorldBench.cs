@@ -1,0 +1,124 @@
+using System.Diagnostics;
+using System.Numerics;
+using Engine;
+using Engine.Assets;
+using Engine.Collisions;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Motion;
+using Engine.Scenes;
+using Engine.UI;
+using Kestrix.GameHost.AOI.Internal;
+
+namespace Bench;
+
+/// <summary>
+/// What the same work costs in a world that is 4 and 16 times as large. Whoever adds a subsystem adds a line. What is neither seen
+/// nor changed should cost nothing, and the rest at most in proportion.
+/// </summary>
+public static class WorldBench {
+    [Bench("world", "everything at 1, 4 and 16 times the number: what a frame costs more than an empty one, and for one thing")]
+    public static void Run(BenchReport report) {
+        Grow(report, "renderers out of sight", 4000, static (count, _) => { Cubes(count, new(0, 0, -500)); return Frame; });
+        Grow(report, "renderers out of sight, one of them moves", 4000, static (count, _) => {
+            var all = Cubes(count, new(0, 0, -500));
+            return () => { Step(all[count / 2]); Frame(); };
+        });
+        Grow(report, "renderers in sight", 1000, static (count, _) => { Cubes(count, new(0, 0, 60)); return Frame; });
+        Grow(report, "walking figures", 25, static (count, _) => { Figures(count); return Frame; });
+        Grow(report, "labels that stay", 250, static (count, _) => { Labels(count); return Frame; });
+        Grow(report, "labels, one of them changes", 250, static (count, _) => {
+            var all = Labels(count);
+            int frame = 0;
+            return () => { all[count / 2].Text = (++frame & 1) == 0 ? "10" : "11"; Frame(); };
+        });
+        Grow(report, "colliders that move, each with a ray", 250, static (count, random) => {
+            var all = new List<Transform>();
+            for (int i = 0; i < count; i++) {
+                all.Add(new SceneObject().Add<CapsuleCollider>().Transform);
+                all[i].Position = new(random.Range(0f, 8) * MathF.Sqrt(count), 0, random.Range(0f, 8) * MathF.Sqrt(count));
+            }
+            return () => {
+                foreach (var t in all) Step(t);
+                foreach (var t in all) Physics.RayCast(new(t.Position + Vector3.UnitY * 5, -Vector3.UnitY), out _, 20);
+                Frame();
+            };
+        });
+        Grow(report, "components that idle", 4000, static (count, _) => { for (int i = 0; i < count; i++) new SceneObject().Add<Idle>(); return Frame; });
+        Grow(report, "objects made and destroyed", 1000, static (count, _) => () => {
+            var all = new SceneObject[count];
+            for (int i = 0; i < count; i++) all[i] = new SceneObject();
+            foreach (var o in all) o.DestroyNow();
+        });
+        Grow(report, "entities that walk and see 50 m far", 250, static (count, random) => {
+            var world = new AOIWorld(AOIAlogrithm.CrossLinkedList, 0);
+            var places = new Vector3[count];
+            var ids = new string[count];
+            for (int i = 0; i < count; i++) {           // as densely in a large world as in a small one
+                (ids[i], places[i]) = ($"{i:x24}", new(random.Range(0f, 20) * MathF.Sqrt(count), 0, random.Range(0f, 20) * MathF.Sqrt(count)));
+                world.AddActor(ids[i], places[i], false, null);
+                world.AddAOI(ids[i], AOIWorld.PRIMARY_AOI_NAME, new AOISettings { Radius = 50 });
+            }
+            int steps = 0;
+            return () => {
+                float step = steps++ / 20 % 2 == 0 ? 0.25f : -0.25f;
+                for (int i = 0; i < count; i++) world.MoveActor(ids[i], places[i] += new Vector3(i % 2 == 0 ? step : 0, 0, i % 2 == 0 ? 0 : step));
+            };
+        });
+    }
+
+    sealed class Idle : Component;
+
+    static void Frame() => App.RunFrames(1);
+
+    static int s_steps;
+
+    // There and back, so that nothing leaves its place for good.
+    static void Step(Transform t) => t.Position += new Vector3((s_steps++ / 4096 & 1) == 0 ? 0.01f : -0.01f, 0, 0);
+
+    static void Grow(BenchReport report, string what, int number, Func<int, RandomSource, Action> build) {
+        var costs = new List<(int Count, Figure Cost)>();
+        foreach (int times in (ReadOnlySpan<int>)[1, 4, 16]) {
+            string folder = Directory.CreateTempSubdirectory("bench").FullName;
+            App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = 1280, Height = 720, PersistentFolder = folder });
+            try {
+                var eye = new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
+                eye.Clear = CameraClear.Colour;
+                double empty = report.Time(Frame);
+                var figure = report.Time(build(number * times, new(1)));
+                costs.Add((number * times, new(Math.Max(0, figure.Best - empty), Math.Max(0, figure.Usual - empty))));
+            } finally {
+                App.Stop();
+                Directory.Delete(folder, true);
+            }
+        }
+        report.Line($"{what}: {string.Join("; ", costs.Select(static c => $"{c.Count:N0} {c.Cost}, each {BenchReport.Text(c.Cost.Best / c.Count)}"))}: {(costs[2].Cost.Best < 5e-6 ? "nothing that one can measure" : $"16 times as many cost {costs[2].Cost.Best / costs[0].Cost.Best:0.0} times as much")}");
+    }
+
+    static List<Transform> Cubes(int count, Vector3 middle) {
+        var (all, mesh, material) = (new List<Transform>(), Asset.BuiltIn<Mesh>("Cube"), new Material(Engine.Graphics.Shader.Find("Unlit/Colour")));
+        for (int i = 0; i < count; i++) {
+            var cube = new SceneObject().Add<MeshRenderer>();
+            (cube.Mesh, cube.Material) = (mesh, material);
+            cube.Transform.Position = middle + new Vector3(i % 50 - 25, i / 50 % 30 - 15, i / 1500);
+            all.Add(cube.Transform);
+        }
+        return all;
+    }
+
+    static void Figures(int count) {
+        var (mesh, clip, material) = (MotionBench.Body(), MotionBench.Clip(), new Material(Engine.Graphics.Shader.Find("Standard")));
+        for (int i = 0; i < count; i++) MotionBench.Figure(mesh, clip, material, i).Transform.Position = new(i % 20 - 10, -1, 15 + i / 20);
+    }
+
+    static List<Label> Labels(int count) {
+        var canvas = new SceneObject("canvas").Add<Canvas>();
+        var all = new List<Label>();
+        for (int i = 0; i < count; i++) {
+            var label = new SceneObject("", canvas.Transform).Add<Label>();
+            (label.Text, label.FontSize, label.Rect.Size, label.Rect.AnchoredPosition) = ($"{i}", 10, new(20, 10), new(i % 60 * 20 - 600, i / 60 * 10 - 350));
+            all.Add(label);
+        }
+        return all;
+    }
+}

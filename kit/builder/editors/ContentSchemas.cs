@@ -1,0 +1,215 @@
+using System.Reflection;
+using System.Text.Encodings.Web;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.Sounds;
+
+namespace Builder;
+
+/// <summary>The forms of content files as JSON schemas: what the builder checks, for editors that offer and mark it while one writes.</summary>
+sealed class ContentSchemas {
+    readonly CodeSummaries summaries;
+    readonly JsonObject definitions = [];
+
+    ContentSchemas(CodeSummaries summaries) => this.summaries = summaries;
+
+    public static void Write(string target, CodeSummaries summaries) {
+        var schemas = new ContentSchemas(summaries);
+        schemas.AddObjects();
+        schemas.AddMeshes();
+        schemas.AddSounds();
+        var options = new JsonSerializerOptions { Encoder = JavaScriptEncoder.UnsafeRelaxedJsonEscaping };
+        foreach (string kind in (string[])["scene", "object", "asset", "mesh", "sound", "bank"]) {
+            var file = new JsonObject { ["$schema"] = "http://json-schema.org/draft-07/schema#", ["allowComments"] = true, ["allowTrailingCommas"] = true, ["$ref"] = $"content.json#/definitions/{kind}" };
+            File.WriteAllText(Path.Combine(target, kind + ".schema.json"), file.ToJsonString(options));
+        }
+        File.WriteAllText(Path.Combine(target, "content.json"), new JsonObject { ["$schema"] = "http://json-schema.org/draft-07/schema#", ["definitions"] = schemas.definitions }.ToJsonString(options));
+    }
+
+    // ---- objects and data assets: the stored members of the classes ----
+
+    void AddObjects() {
+        definitions["object"] = Fields(ObjectPlan.Names, new() {
+            ["id"] = Text("Others of this file name it \"#id\""), ["name"] = Text(), ["layer"] = Text(), ["tag"] = Text(), ["active"] = Bool(),
+            ["position"] = Numbers(3), ["rotation"] = Numbers(3, "Degrees about x, y and z"), ["scale"] = Numbers(3),
+            ["components"] = List(Choice(typeof(Component), "enabled")), ["children"] = List(Ref("object"))
+        });
+        definitions["scene"] = Fields(["objects"], new() { ["objects"] = List(Ref("object")) }, "objects");
+        // Any other file may hold anything, unless it names a class.
+        var asset = Choice(typeof(Asset));
+        asset.Remove("required");
+        definitions["asset"] = asset;
+    }
+
+    /// <summary>An object whose "type" names a class.</summary>
+    JsonObject Choice(Type baseClass, params string[] more) {
+        var all = StoredType.ClassNamesOf(baseClass).Distinct().Order(StringComparer.Ordinal).Select(n => StoredType.FindClass(n, baseClass)!).ToList();
+        return new() {
+            ["type"] = "object", ["required"] = new JsonArray("type"),
+            ["properties"] = new JsonObject { ["type"] = new JsonObject { ["enum"] = Names(all.Select(static t => t.Name)) } },
+            ["allOf"] = new JsonArray([.. all.Select(type => new JsonObject {
+                ["if"] = new JsonObject { ["required"] = new JsonArray("type"), ["properties"] = new JsonObject { ["type"] = new JsonObject { ["const"] = type.Name } } },
+                ["then"] = Record(type, ["type", .. more])
+            })])
+        };
+    }
+
+    JsonObject Record(Type type, params string[] more) {
+        string name = string.Join('+', [type.FullName!, .. more]);
+        if (definitions.ContainsKey(name)) return Ref(name);
+        var properties = new JsonObject();
+        var made = new JsonObject { ["type"] = "object", ["properties"] = properties, ["additionalProperties"] = false };
+        definitions[name] = made;                       // first: a record may hold others of its kind
+        if (summaries.Of(type) is { } summary) made["description"] = summary;
+        foreach (string other in more) properties[other] = other == "enabled" ? Bool() : new JsonObject();
+        foreach (var member in StoredType.Of(type).Members) {
+            var form = FormOf(member.Type);
+            if (summaries.Of(type, member.Name) is { } text) form = Described(form, text);
+            properties[member.Name] = form;
+        }
+        return Ref(name);
+    }
+
+    // A reference takes no description beside it.
+    static JsonObject Described(JsonObject form, string text) {
+        if (form.ContainsKey("$ref")) form = new() { ["allOf"] = new JsonArray(form) };
+        form["description"] = form["description"] is { } more ? $"{text} ({more})" : text;
+        return form;
+    }
+
+    JsonObject FormOf(Type type) {
+        if (type == typeof(bool)) return Bool();
+        if (type == typeof(string)) return new() { ["type"] = new JsonArray("string", "null") };
+        if (type == typeof(float) || type == typeof(double)) return Number();
+        if (type.IsPrimitive) return new() { ["type"] = "integer" };
+        if (type == typeof(Colour) || type == typeof(Colour32)) return Colour();
+        if (type == typeof(System.Numerics.Quaternion)) return Numbers(3, "Degrees about x, y and z");
+        if (type == typeof(LayerMask)) return List(Text("The name of a layer"));
+        if (type == typeof(Curve)) return OrNull(List(new() { ["type"] = "array", ["minItems"] = 2, ["maxItems"] = 4, ["items"] = Number() }, "Time and value, perhaps with the slopes before and after"));
+        if (type == typeof(Gradient)) return OrNull(List(new() { ["type"] = "array", ["minItems"] = 2, ["maxItems"] = 2 }, "Time and colour"));
+        if (Widths.TryGetValue(type, out int width)) return Numbers(width);
+        if (type.IsEnum) return Enumeration(type);
+        if (typeof(EngineObject).IsAssignableFrom(type)) return new() { ["type"] = new JsonArray("string", "null"), ["description"] = typeof(Asset).IsAssignableFrom(type) ? $"names a {type.Name}" : $"\"#id\" of a {type.Name} in this file" };
+        if (type.IsArray) return OrNull(List(FormOf(type.GetElementType()!)));
+        if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>)) return OrNull(List(FormOf(type.GenericTypeArguments[0])));
+        if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(Dictionary<,>)) return new() { ["type"] = new JsonArray("object", "null"), ["additionalProperties"] = FormOf(type.GenericTypeArguments[1]) };
+        if (StoredType.Of(type).Members.Any(static m => m.Name == "type")) return Record(type);
+        var heirs = type.ContainsGenericParameters ? [] : StoredType.ClassNamesOf(type);
+        return heirs.Exists(n => n != type.Name) ? HeirOf(type) : new() { ["anyOf"] = new JsonArray(Record(type, "type"), new JsonObject { ["type"] = "null" }) };
+    }
+
+    // Without a "type" it is the class itself, if that can be made.
+    JsonObject HeirOf(Type type) {
+        string name = "any " + type.FullName;
+        if (definitions.ContainsKey(name)) return Ref(name);
+        definitions[name] = new JsonObject();
+        var choice = Choice(type);
+        choice["type"] = new JsonArray("object", "null");
+        if (!type.IsAbstract) {
+            choice.Remove("required");
+            choice["allOf"]!.AsArray().Add(new JsonObject { ["if"] = new JsonObject { ["type"] = "object", ["not"] = new JsonObject { ["required"] = new JsonArray("type") } }, ["then"] = Record(type, "type") });
+        }
+        definitions[name] = choice;
+        return Ref(name);
+    }
+
+    static readonly Dictionary<Type, int> Widths = new() {
+        [typeof(System.Numerics.Vector2)] = 2, [typeof(System.Numerics.Vector3)] = 3, [typeof(System.Numerics.Vector4)] = 4,
+        [typeof(Vector2Int)] = 2, [typeof(Rect)] = 4, [typeof(RectInt)] = 4, [typeof(Bounds)] = 6
+    };
+
+    // ---- meshes and sounds ----
+
+    void AddMeshes() {
+        var skin = Fields(MeshImporter.SkinNames, new() {
+            ["bones"] = List(Fields(MeshImporter.BoneNames, new() { ["name"] = Text(), ["position"] = Numbers(3), ["rotation"] = Numbers(3) }, "name")),
+            ["weights"] = List(new() { ["type"] = "array" }, "For each vertex: pairs of bone and weight")
+        }, "bones");
+        var shape = Fields(MeshImporter.ShapeNames, new() {
+            ["shape"] = new JsonObject { ["enum"] = Names(MeshImporter.Kinds) }, ["size"] = new JsonObject { ["type"] = new JsonArray("number", "array"), ["items"] = Number(), ["description"] = "Along x, y and z, or one number for all" },
+            ["position"] = Numbers(3), ["rotation"] = Numbers(3, "Degrees about x, y and z"), ["part"] = Whole("The number of its material"), ["colour"] = Colour(), ["foot"] = Colour("At its lower end"),
+            ["bone"] = Text(), ["squares"] = Numbers(2, "Of a grid"), ["sides"] = Whole("Of what is round"), ["bevel"] = Number("Of a box"), ["taper"] = Number("How wide its upper end is beside the lower one"),
+            ["uneven"] = Number(), ["flat"] = Bool("With edges instead of soft light")
+        }, "shape");
+        definitions["mesh"] = new JsonObject {
+            ["if"] = new JsonObject { ["required"] = new JsonArray("positions") },
+            ["then"] = Fields(MeshImporter.ListNames, new() {
+                ["positions"] = List(Numbers(3)), ["normals"] = List(Numbers(3)), ["uv"] = List(Numbers(2)), ["uv1"] = List(Numbers(2)), ["colours"] = List(Colour()),
+                ["triangles"] = List([], "Numbers of vertices, three for each; a list for each part if there are several"), ["skin"] = skin.DeepClone().AsObject()
+            }, "triangles"),
+            ["else"] = Fields(MeshImporter.ShapesNames, new() { ["shapes"] = List(shape), ["skin"] = skin }, "shapes")
+        };
+    }
+
+    void AddSounds() {
+        definitions["sound"] = Fields(SoundRecipe.Names, new() {
+            ["seconds"] = Number(), ["loops"] = Bool(), ["stereo"] = Bool(), ["volume"] = Number(),
+            ["layers"] = List(Fields(SoundRecipe.LayerNames, new() {
+                ["wave"] = Enumeration(typeof(SoundRecipe.Wave)), ["pitch"] = Number("Waves a second"), ["slide"] = Number("The pitch that it ends with"), ["notes"] = Text("Such as \"A4:1 C5+E5:2 -:1\", with lengths in beats"),
+                ["tempo"] = Number("Beats a minute"), ["partials"] = List(Numbers(3), "Pitch, loudness and length beside the first"), ["volume"] = Number(), ["side"] = Number("-1 left, 1 right"), ["at"] = Number("Seconds before it begins"),
+                ["attack"] = Number("Seconds until it is full"), ["fall"] = Number("Seconds until it is gone"), ["low"] = Number("Only what is lower"), ["high"] = Number("Only what is higher"), ["swell"] = Numbers(3, "Seconds, depth, and where it begins"), ["seed"] = Whole()
+            }))
+        }, "layers");
+
+        var curves = List(Fields(BankText.CurveNames, new() { ["by"] = Text("A parameter"), ["volume"] = List(Numbers(2)), ["pitch"] = List(Numbers(2)) }, "by"));
+        definitions["play"] = new JsonObject { ["anyOf"] = new JsonArray(Text("A sound"), Fields(BankText.PlayNames, new() {
+            ["file"] = Text("A sound beside the bank"), ["any"] = List(Ref("play")), ["by"] = Text("A group"), ["cases"] = new JsonObject { ["type"] = "object", ["additionalProperties"] = Ref("play") }, ["input"] = Bool(),
+            ["volume"] = Number(), ["pitch"] = Number(), ["loops"] = Bool(), ["range"] = Number("How far it is heard"), ["bus"] = Text(), ["streamed"] = Bool(), ["curves"] = curves.DeepClone().AsObject()
+        })) };
+        definitions["bank"] = Fields(BankText.FileNames, new() {
+            ["parameters"] = Map(Number()), ["groups"] = Map(List(Text())),
+            ["buses"] = Map(Fields(BankText.BusNames, new() { ["into"] = Text("Another bus"), ["reverb"] = Number("Seconds"), ["curves"] = curves })),
+            ["events"] = Map(List(Fields(BankText.ActionNames, new() { ["play"] = Ref("play"), ["stop"] = Text("An event"), ["set"] = Text("A parameter or group"), ["to"] = new JsonObject { ["type"] = new JsonArray("number", "string") }, ["fade"] = Number("Seconds"), ["delay"] = Number("Seconds") })))
+        });
+    }
+
+    // ---- parts of schemas ----
+
+    /// <summary>An object with the names that the builder allows, each in its form.</summary>
+    static JsonObject Fields(string[] names, Dictionary<string, JsonObject> forms, params string[] required) {
+        if (names.Except(forms.Keys).Concat(forms.Keys.Except(names)).FirstOrDefault() is { } odd) throw new InvalidOperationException($"The schemas know \"{odd}\" otherwise than the builder");
+        var made = new JsonObject { ["type"] = "object", ["properties"] = new JsonObject(names.Select(n => KeyValuePair.Create(n, (JsonNode?)forms[n]))), ["additionalProperties"] = false };
+        if (required.Length > 0) made["required"] = Names(required);
+        return made;
+    }
+
+    static JsonObject Form(string type, string? text) => text == null ? new() { ["type"] = type } : new() { ["type"] = type, ["description"] = text };
+    static JsonObject Text(string? text = null) => Form("string", text);
+    static JsonObject Bool(string? text = null) => Form("boolean", text);
+    static JsonObject Number(string? text = null) => Form("number", text);
+    static JsonObject Whole(string? text = null) => Form("integer", text);
+    static JsonObject Ref(string name) => new() { ["$ref"] = "#/definitions/" + name.Replace("+", "%2B").Replace(" ", "%20").Replace("`", "%60") };
+    static JsonObject Map(JsonObject values) => new() { ["type"] = "object", ["additionalProperties"] = values };
+    static JsonObject OrNull(JsonObject form) { form["type"] = new JsonArray((string)form["type"]!, "null"); return form; }
+
+    static JsonObject Colour(string? text = null) {
+        var made = Text(text ?? "Such as \"#FFE0C0\", with opacity \"#FFE0C080\"");
+        made["format"] = "color-hex";
+        return made;
+    }
+
+    static JsonObject List(JsonObject items, string? text = null) {
+        var made = Form("array", text);
+        made["items"] = items;
+        return made;
+    }
+
+    static JsonObject Numbers(int count, string? text = null) {
+        var made = List(Number(), text);
+        (made["minItems"], made["maxItems"]) = (count, count);
+        return made;
+    }
+
+    static JsonArray Names(IEnumerable<string> names) => new([.. names.Select(static n => (JsonNode)n)]);
+
+    // Several stand with commas between.
+    static JsonObject Enumeration(Type type) {
+        var one = new JsonObject { ["enum"] = Names(Enum.GetNames(type)) };
+        return !type.IsDefined(typeof(FlagsAttribute)) ? one : new() { ["anyOf"] = new JsonArray(one, new JsonObject { ["type"] = "string", ["pattern"] = $"^({string.Join('|', Enum.GetNames(type))})(, *({string.Join('|', Enum.GetNames(type))}))+$" }) };
+    }
+}

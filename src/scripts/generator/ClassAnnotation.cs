@@ -1,0 +1,142 @@
+using System;
+using System.Collections.Generic;
+using System.Collections.Immutable;
+using System.Linq;
+using System.Text;
+using Microsoft.CodeAnalysis;
+
+namespace Client.Scripts.Generator;
+
+/// <summary>An exported class as editors of Lua files read it: its members, what they take and give, and the summaries of the code.</summary>
+sealed class ClassAnnotation(Exported exported, Dictionary<INamedTypeSymbol, Exported> all, Func<ISymbol, string?> summaryOf) {
+    static readonly HashSet<string> words = ["and", "break", "do", "else", "elseif", "end", "false", "for", "function", "goto", "if", "in", "local", "nil", "not", "or", "repeat", "return", "then", "true", "until", "while"];
+    static readonly Dictionary<string, string> operators = new() { ["__add"] = "add", ["__sub"] = "sub", ["__mul"] = "mul", ["__div"] = "div", ["__unm"] = "unm" };
+
+    readonly StringBuilder head = new(), choices = new(), functions = new();
+
+    public override string ToString() {
+        var text = new StringBuilder();
+        Summary(text, exported.Type);
+        if (exported.Type.TypeKind == TypeKind.Enum) return text.Append($"---@enum {exported.Name}\n{exported.Name} = {{\n{choices}}}\n\n").ToString();
+        string above = Above(exported.Type.BaseType) is { } heir ? ": " + heir : "";
+        return text.Append($"---@class {exported.Name}{above}\n{head}{exported.Name} = {{}}\n\n{functions}").ToString();
+    }
+
+    // ---- members, as they are exported
+
+    public void Choice(string label, IFieldSymbol value) {
+        Summary(choices, value, "    ");
+        choices.Append($"    {Key(label)} = {value.ConstantValue},\n");
+    }
+
+    public void Value(string label, ISymbol member, ITypeSymbol type) => Field(label, Name(type), member);
+
+    public void Class(string label, INamedTypeSymbol nested) => Field(label, all[nested].Name, nested);
+
+    public void Event(string label, IEventSymbol notice, INamedTypeSymbol type) {
+        string listener = $"fun(self: any, listener: {Function(type)})";
+        Field(label, $"{{ add: {listener}, remove: {listener} }}", notice);
+    }
+
+    /// <summary>All forms of a method; without a label, those that make an object. With a given self, it is the first parameter.</summary>
+    public void Method(string label, IReadOnlyList<IMethodSymbol> forms, bool isOnObject, bool isSelfGiven) {
+        if (label.StartsWith("__", StringComparison.Ordinal)) {
+            foreach (var form in forms)
+                if (operators.TryGetValue(label, out string? sign)) head.Append($"---@operator {sign}{(form.Parameters.Length == 2 ? $"({Name(form.Parameters[1].Type)})" : "")}: {Name(form.ReturnType)}\n");
+            return;
+        }
+        if (label == "") {
+            foreach (var form in forms) head.Append($"---@overload fun({Parameters(form.Parameters)}): {exported.Name}\n");
+            return;
+        }
+        var first = forms[0];
+        var taken = Taken(first).Skip(isSelfGiven ? 1 : 0).ToList();
+        Summary(functions, (ISymbol?)forms.FirstOrDefault(f => summaryOf(f) != null) ?? first);
+        // "get(Light)" gives a Light.
+        string? asked = taken.FirstOrDefault(static p => p.Type is { Name: "Type", ContainingNamespace.Name: "System" })?.Name;
+        var found = (first.ReturnType as INamedTypeSymbol)?.TypeArguments.FirstOrDefault() ?? first.ReturnType;
+        bool isGeneric = asked != null && found.Name is "Component" or "Asset" or "EngineObject";
+        if (isGeneric) functions.Append("---@generic T\n");
+        foreach (var p in taken)
+            functions.Append(p.IsParams ? $"---@param ... {Name(((IArrayTypeSymbol)p.Type).ElementType)}\n" : $"---@param {Word(p.Name)}{(p.IsOptional ? "?" : "")} {(isGeneric && p.Name == asked ? "T" : Given(p.Type))}\n");
+        var results = Results(first).ToList();
+        if (isGeneric) results[0] = SymbolEqualityComparer.Default.Equals(found, first.ReturnType) ? "T" + (first.ReturnType.NullableAnnotation == NullableAnnotation.Annotated ? "?" : "") : "T[]";
+        foreach (string result in results) functions.Append($"---@return {result}\n");
+        foreach (var other in forms.Skip(1)) {
+            var parameters = Parameters([.. Taken(other).Skip(isSelfGiven ? 1 : 0)]);
+            string self = isOnObject ? $"self: {exported.Name}{(parameters == "" ? "" : ", ")}" : "", gives = string.Join(", ", Results(other));
+            functions.Append($"---@overload fun({self}{parameters}){(gives == "" ? "" : ": " + gives)}\n");
+        }
+        string names = string.Join(", ", taken.Select(static p => p.IsParams ? "..." : Word(p.Name)));
+        functions.Append(!words.Contains(label) ? $"function {exported.Name}{(isOnObject ? ":" : ".")}{label}({names}) end\n\n"
+            : $"{exported.Name}[\"{label}\"] = function({(isOnObject ? "self" + (names == "" ? "" : ", ") : "")}{names}) end\n\n");
+    }
+
+    void Field(string label, string type, ISymbol member) => head.Append($"---@field {Key(label)} {type}{(summaryOf(member) is { } summary ? " " + summary : "")}\n");
+
+    void Summary(StringBuilder to, ISymbol of, string indent = "") {
+        if (summaryOf(of) is { } summary) to.Append($"{indent}---{summary}\n");
+    }
+
+    // ---- types
+
+    static IEnumerable<IParameterSymbol> Taken(IMethodSymbol method) => method.Parameters.Where(static p => p.RefKind != RefKind.Out);
+
+    IEnumerable<string> Results(IMethodSymbol method) {
+        if (!method.ReturnsVoid) yield return Name(method.ReturnType);
+        foreach (var p in method.Parameters) if (p.RefKind is RefKind.Ref or RefKind.Out) yield return Name(p.Type);
+    }
+
+    string Parameters(ImmutableArray<IParameterSymbol> parameters) => string.Join(", ", parameters.Where(static p => p.RefKind != RefKind.Out).Select(p =>
+        p.IsParams ? $"...: {Name(((IArrayTypeSymbol)p.Type).ElementType)}" : $"{Word(p.Name)}{(p.IsOptional ? "?" : "")}: {Given(p.Type)}"));
+
+    string Function(INamedTypeSymbol type) {
+        var call = type.DelegateInvokeMethod!;
+        return $"fun({string.Join(", ", call.Parameters.Select((p, i) => $"{(p.Name == "" || p.Name == "obj" || p.Name.StartsWith("arg", StringComparison.Ordinal) ? "value" + (call.Parameters.Length > 1 ? $"{i + 1}" : "") : Word(p.Name))}: {Name(p.Type)}"))}){(call.ReturnsVoid ? "" : ": " + Name(call.ReturnType))}";
+    }
+
+    /// <summary>What a script may give: a choice also by its name, a colour also as a text.</summary>
+    string Given(ITypeSymbol type) {
+        string name = Name(type);
+        if (type.TypeKind == TypeKind.Enum) return name + "|string|integer";
+        return type is INamedTypeSymbol named && all.TryGetValue(named, out var known) && known.IsStruct ? name + (known.IsMadeFromText ? "|string|table" : "|table") : name;
+    }
+
+    string Name(ITypeSymbol type) {
+        if (type is INamedTypeSymbol { OriginalDefinition.SpecialType: SpecialType.System_Nullable_T } nullable) return Name(nullable.TypeArguments[0]) + "?";
+        string name = Plain(type);
+        return type.IsReferenceType && type.NullableAnnotation == NullableAnnotation.Annotated && name != "any" ? (name.StartsWith("fun(", StringComparison.Ordinal) ? $"({name})?" : name + "?") : name;
+    }
+
+    string Plain(ITypeSymbol type) {
+        switch (type.SpecialType) {
+            case SpecialType.System_Boolean: return "boolean";
+            case SpecialType.System_String: return "string";
+            case SpecialType.System_Object: return "any";
+            case SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal: return "number";
+            case >= SpecialType.System_Char and <= SpecialType.System_UInt64: return "integer";
+        }
+        if (type is IArrayTypeSymbol array) return array.ElementType.SpecialType == SpecialType.System_Byte ? "string" : List(array.ElementType);
+        if (type is not INamedTypeSymbol named) return "any";
+        if (Above(named) is { } known) return known;
+        if (named.TypeKind == TypeKind.Enum) return "integer";
+        if (named.TypeKind == TypeKind.Delegate) return Function(named);
+        string space = named.ContainingNamespace.ToDisplayString();
+        if (space == "System.Numerics") return named.Name;
+        if (space == "System" && named.Name == "Type") return "table|string";
+        if (space != "System.Collections.Generic") return "any";
+        return named.TypeArguments.Length == 1 ? List(named.TypeArguments[0]) : named.TypeArguments.Length == 2 ? $"table<{Name(named.TypeArguments[0])}, {Name(named.TypeArguments[1])}>" : "any";
+    }
+
+    string List(ITypeSymbol element) => Name(element) is var name && name.Any(static c => c is '|' or '?' or '(') ? $"({name})[]" : name + "[]";
+
+    /// <summary>The nearest class that scripts know.</summary>
+    string? Above(INamedTypeSymbol? type) {
+        for (var t = type; t != null; t = t.BaseType) if (all.TryGetValue(t, out var known) && known.Into == null) return known.Name;
+        return null;
+    }
+
+    static string Word(string name) => words.Contains(name) ? name + "_" : name;
+
+    static string Key(string label) => words.Contains(label) ? $"[\"{label}\"]" : label;
+}

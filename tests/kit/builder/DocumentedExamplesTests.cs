@@ -1,0 +1,81 @@
+using System.Text.RegularExpressions;
+using Builder;
+using Client.Base;
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Scenes;
+
+namespace Kit.Tests;
+
+/// <summary>Whoever copies an example from the documentation gets what it says.</summary>
+public sealed partial class DocumentedExamplesTests : IDisposable {
+    internal static readonly string Project = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../../.."));
+
+    readonly string folder = Directory.CreateTempSubdirectory("examples").FullName;
+
+    public DocumentedExamplesTests() {
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder + "/user", ShippedFolder = folder });
+        SceneLayers.Register();
+    }
+
+    public void Dispose() {
+        App.Stop();
+        Directory.Delete(folder, true);
+    }
+
+    void Put(string path, string text) => Put(path, System.Text.Encoding.UTF8.GetBytes(text));
+
+    void Put(string path, byte[] data) {
+        path = Path.Combine(folder, "in", path);
+        Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+        File.WriteAllBytes(path, data);
+    }
+
+    List<Fault> Check() => new ContentBuild(folder + "/in", folder + "/out", folder + "/cache", "", static _ => { }).Check();
+
+    [Fact]
+    public void Forms_of_content_files() {
+        foreach (string picture in (string[])["wood.png", "leaf.png", "ui/plate.png", "ui/icons/bell.png"]) Put(picture, new Texture2D(16, 16).ToPng());
+        string page = File.ReadAllText(Path.Combine(Project, "docs/content.md"));
+        var files = Block().Matches(page).SelectMany(static b => NamedFile().Matches(b.Groups[1].Value)).ToList();
+        Assert.True(files.Count > 10);
+        foreach (var file in files) Put(file.Groups[1].Value, file.Groups[2].Value);
+        Assert.Empty(Check());
+    }
+
+    [Fact]
+    public void Examples_of_the_readme() {
+        foreach (string from in (string[])["town", "materials", "people", "sounds", "scripts"])
+            foreach (string file in Directory.GetFiles(Path.Combine(Project, "content", from), "*", SearchOption.AllDirectories)) Put(Path.GetRelativePath(Path.Combine(Project, "content"), file), File.ReadAllBytes(file));
+        var files = ReadmeFile().Matches(File.ReadAllText(Path.Combine(Project, "README.md")));
+        Assert.Equal(4, files.Count);
+        foreach (Match file in files) Put(file.Groups[1].Value, file.Groups[2].Value);
+        Put("showcase/meadow.json", File.ReadAllBytes(Path.Combine(Project, "content/showcase/meadow.json")));
+        Assert.Empty(new ContentBuild(folder + "/in", folder + "/out", folder + "/cache", "", static _ => { }).Run());
+
+        var bundles = Directory.GetFiles(folder + "/out", "*.bundle").Select(static f => Bundle.Open(f)!).ToList();
+        var faults = new List<string>();
+        Log.Written += Note;
+        Scene.Load("showcase/first")!.Finish();
+        App.RunFrames(3);
+        var before = Scene.FindObject("Sails")!.Transform.EulerAngles;
+        App.RunFrames(30);
+        Log.Written -= Note;
+        Assert.Empty(faults);
+        Assert.NotEqual(before, Scene.FindObject("Sails")!.Transform.EulerAngles);
+        foreach (var bundle in bundles) bundle.Unload(true);
+
+        void Note(string text, string stack, LogKind kind) { if (kind != LogKind.Info) faults.Add(text + stack); }
+    }
+
+    [GeneratedRegex("```json\n(.*?)```", RegexOptions.Singleline)]
+    private static partial Regex Block();
+
+    // "// door.mesh.json: what it shows", then the file.
+    [GeneratedRegex(@"^// ([\w/.]+)[^\n]*\n(.*?)(?=^// |\z)", RegexOptions.Singleline | RegexOptions.Multiline)]
+    private static partial Regex NamedFile();
+
+    [GeneratedRegex(@"`content/([\w/.-]+)`:\n\n```\w+\n(.*?)```", RegexOptions.Singleline)]
+    private static partial Regex ReadmeFile();
+}

@@ -1,0 +1,65 @@
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using System.Text.RegularExpressions;
+using Builder;
+using Client.Game;
+using Client.Scripts;
+using Engine;
+using Json.Schema;
+
+namespace Kit.Tests;
+
+/// <summary>What editors are told about scripts and content files is what the program and the builder take.</summary>
+public sealed partial class EditorFilesTests : IDisposable {
+    static readonly JsonDocumentOptions lenient = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+
+    readonly string folder = Directory.CreateTempSubdirectory("editors").FullName;
+
+    public EditorFilesTests() => App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder + "/user", ShippedFolder = folder });
+
+    public void Dispose() {
+        App.Stop();
+        Directory.Delete(folder, true);
+    }
+
+    [Fact]
+    public void Scripts_are_annotated_with_what_they_can_call() {
+        ScriptAnnotations.Write(typeof(GameMain).Assembly.Location, folder, new CodeSummaries([Path.Combine(DocumentedExamplesTests.Project, "engine")]));
+        string scenes = File.ReadAllText(folder + "/Engine.Scenes.lua");
+        Assert.Contains("---@field right Vector3 Its X axis in the world.", scenes);
+        Assert.Contains("---@generic T\n---@param type T\n---@return T\nfunction SceneObject:add(type) end", scenes);
+        using var env = new LuaEnv();                   // an editor passes over a file that it can't read
+        foreach (string file in Directory.GetFiles(folder, "*.lua")) Assert.Null(env.DoString("local made, fault = load(...) return fault".Replace("...", $"[==[{File.ReadAllText(file)}]==]"), "test")[0]);
+    }
+
+    [Fact]
+    public void Schemas_take_the_content_and_mark_mistakes() {
+        ContentSchemas.Write(folder, new CodeSummaries([]));
+        var definitions = JsonNode.Parse(File.ReadAllText(folder + "/content.json"))!["definitions"]!;
+        var schemas = new Dictionary<string, JsonSchema>();
+        foreach (string kind in (string[])["scene", "object", "mesh", "sound", "bank"])
+            schemas[kind] = JsonSchema.FromText(new JsonObject { ["$schema"] = "http://json-schema.org/draft-07/schema#", ["allOf"] = new JsonArray(new JsonObject { ["$ref"] = $"#/definitions/{kind}" }), ["definitions"] = definitions.DeepClone() }.ToJsonString());
+        int checkedFiles = 0;
+        // Some scenes name classes of the program itself, which isn't loaded here.
+        static bool IsKnown(string text) => Type().Matches(text).All(static t => StoredType.Find(t.Groups[1].Value) != null);
+        bool Takes(string kind, string text) => schemas[kind].Evaluate(JsonNode.Parse(text, null, lenient)).IsValid;
+
+        foreach (string file in Directory.GetFiles(Path.Combine(DocumentedExamplesTests.Project, "content"), "*.json", SearchOption.AllDirectories))
+            if (file.Split('.') is [.., var kind, "json"] && schemas.ContainsKey(kind) && File.ReadAllText(file) is var text && IsKnown(text)) {
+                Assert.True(Takes(kind, text), file);
+                checkedFiles++;
+            }
+        Assert.True(checkedFiles > 50);
+        foreach (var (kind, wrong) in ((string, string)[])[
+            ("scene", """{ "objects": [ { "components": [ { "type": "Camra" } ] } ] }"""),
+            ("scene", """{ "objects": [ { "components": [ { "type": "Camera", "fieldOfVeiw": 50 } ] } ] }"""),
+            ("object", """{ "components": [ { "type": "Light", "kind": "Pointy" } ] }"""),
+            ("object", """{ "position": [1, 2] }"""),
+            ("mesh", """{ "shapes": [ { "shape": "Ball" } ] }"""),
+            ("sound", """{ "layers": [ { "wave": "Saw", "loud": 1 } ] }"""),
+            ("bank", """{ "events": { "Play_It": [ { "play": { "fiel": "a.ogg" } } ] } }""")]) Assert.False(Takes(kind, wrong), wrong);
+    }
+
+    [GeneratedRegex("\"type\": \"(\\w+)\"")]
+    private static partial Regex Type();
+}
