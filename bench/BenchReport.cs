@@ -60,10 +60,13 @@ public sealed class BenchReport {
 
     public void Line(string text) => s_output.WriteLine("  " + text);
 
-    static readonly TextWriter s_output = Console.Out;
+    static TextWriter s_output = Console.Out;
 
     /// <summary>What the measured code itself says is left out from now on, but for its errors.</summary>
-    public static void Silence() => Console.SetOut(TextWriter.Null);
+    public static void Silence() {
+        s_output = Console.Out;
+        Console.SetOut(TextWriter.Null);
+    }
 
     public static string Text(double seconds) => seconds switch {
         < 1e-6 => $"{seconds * 1e9:0.0} ns",
