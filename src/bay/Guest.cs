@@ -38,7 +38,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Go(float x, float y, float z, float face, float speed) {
-        (hasGone, Speed) = (true, speed);
+        (hasGone, Speed) = (true, float.IsFinite(speed) ? speed : 0);
         ChangeTransform(x, y, z, 0, face, 0);
     }
 

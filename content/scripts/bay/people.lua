@@ -77,6 +77,7 @@ function people.init()
         if world.IsKnown then hero.stand(world.X, world.Y, world.Z, world.Face) end
         things.recall(function(deed) return world:Done(deed) end)
     end)
+    for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks
 end
 
 function people.update(delta) world:Update(delta, hero.x, hero.y, hero.z, hero.face, hero.speed) end

@@ -84,10 +84,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     public void ParseFirstDownloadDynamicRes() {
         string value = LauncherConfig.GetBuildConfig("FirstDownloadDynamicRes");
         if (value.Length == 0) return;
-        if (value.Equals("all", StringComparison.OrdinalIgnoreCase)) {
-            _patchAllDynamicRes = true;
-            return;
-        }
+        _patchAllDynamicRes = value.Equals("all", StringComparison.OrdinalIgnoreCase);
+        if (_patchAllDynamicRes) return;
         _firstDownloadDynamicList = [];
         foreach (string part in value.Split([',', ';'], StringSplitOptions.RemoveEmptyEntries)) {
             ushort id = ushort.TryParse(part, NumberStyles.Integer, CultureInfo.InvariantCulture, out ushort number) ? number : GetDynamicIdByKey(part);

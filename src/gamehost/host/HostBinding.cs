@@ -45,7 +45,7 @@ public sealed partial class GameServer {
 
     void ProveAcrossClusters(BaseAvatar avatar, bool isActive) => RequireAuthAsync(avatar.Id, (status, response) => {
         if (avatar.IsDestroyed()) return;
-        if (ServiceUtil.IsResponseOk(status, response, out string message)) avatar.CallClient("OnGetCrossAuth", avatar.Id, isActive, response!.Auth);
+        if (ServiceUtil.IsResponseOk(status, response, out string message)) avatar.ProveAcrossClusters(isActive, response!.Auth);
         else Log.Error($"{avatar} RequireCrossAuthAsync failed, status: {status} msg: {message}");
     });
 

@@ -35,7 +35,13 @@ public partial class BaseCustomAccount {
 
     /// <summary>The client's login token. The avatar service checks it; here it only says who comes.</summary>
     public override void HandleToken(byte[] token) {
-        if (MessagePackSerializer.Deserialize<MixedLoginToken?>(token)?.Username is { } username) HandleLogin(username, token);
+        string? username = null;
+        try {
+            username = MessagePackSerializer.Deserialize<MixedLoginToken?>(token)?.Username;
+        } catch (MessagePackSerializationException e) {
+            Log.Error($"{this} got a token that can't be read: {e.Message}");
+        }
+        if (username != null) HandleLogin(username, token);
         else Log.Error("username is null");
     }
 

@@ -14,6 +14,8 @@ public partial class AvatarEntity {
 
     AvatarTeleportStatusFlag _avatarTeleportStatusFlag;
     ulong _updateGateTimer;
+    (bool Relogin, bool Reconnect)? _awaitedLogin; // from the moment when the client has the proof until it answers
+    bool? _awaitedCross;
 
     /// <summary>What a teleport takes along.</summary>
     [Flags]
@@ -59,6 +61,7 @@ public partial class AvatarEntity {
         if (!isOk) {
             Log.Error($"{this} RequireAuthAsync failed, status: {status} msg: {message}");
         } else if (HasClient) {
+            _awaitedLogin = (relogin, reconnect);
             this.CallClient("OnGetAuth", callerId, relogin, reconnect, response!.Auth);
             Log.Info($"RequireAuthAsync OK {this}");
         } else {
@@ -67,9 +70,15 @@ public partial class AvatarEntity {
         callback(isOk);
     });
 
-    /// <summary>The client has shown the proof to the services.</summary>
+    /// <summary>The client has shown the proof to the services. What kind of login it is, the server knows better.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void OnClientReadyInternal(bool status, bool relogin, bool reconnect) {
+        if (_awaitedLogin is not { } awaited) {
+            Log.Warn($"{this} OnClientReady, but nobody has asked");
+            return;
+        }
+        _awaitedLogin = null;
+        (relogin, reconnect) = awaited;
         if (!status) {
             Log.Error($"{this} OnClientReady failed");
             KickOffAndDestroy(DisconnectClientReason.LOGIC_ERROR, true, EntityDestroyReason.NORMAL);
@@ -79,9 +88,20 @@ public partial class AvatarEntity {
         OnLoginInternal(relogin, reconnect);
     }
 
-    /// <summary>The same for a player from another cluster.</summary>
+    /// <summary>The client of a player from another cluster gets the proof.</summary>
+    internal void ProveAcrossClusters(bool isActive, byte[]? auth) {
+        _awaitedCross = isActive;
+        this.CallClient("OnGetCrossAuth", Id, isActive, auth);
+    }
+
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void OnClientCrossReadyInternal(bool status, bool active) {
+        if (_awaitedCross is not { } awaited) {
+            Log.Warn($"{this} OnClientCrossReady, but nobody has asked");
+            return;
+        }
+        _awaitedCross = null;
+        active = awaited;
         if (!status) {
             Log.Error($"{this} OnClientCrossReady failed");
             KickOffAndDestroy(DisconnectClientReason.LOGIC_ERROR, true, EntityDestroyReason.NORMAL);

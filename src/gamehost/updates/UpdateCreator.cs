@@ -5,7 +5,7 @@ using Kestrix.Property.Common;
 namespace Kestrix.GameHost.AOI;
 
 /// <summary>
-/// Makes the updates that collectors take. Pushed ones are delivered at once: they come from pools and only point at their bytes.
+/// Makes the updates that collectors take. Pushed ones are delivered at once: they come from pools, and properties only point at their bytes.
 /// Pulled ones wait in a history: they are new and own their bytes.
 /// </summary>
 public static class UpdateCreator {
@@ -33,7 +33,7 @@ public static class UpdateCreator {
 
     public static IUpdates CreateRpcCallUpdate<TArguments>(AOINotifyPolicy policy, RpcCallType callType, string methodName, TArguments arguments) where TArguments : struct, IRpcArguments {
         UpdatesRpcCall update = Take<UpdatesRpcCall>(policy);
-        update.Init(policy, callType, methodName, arguments);
+        update.Init(callType, methodName, arguments);
         return update;
     }
 

@@ -6,18 +6,22 @@ namespace Kestrix.GameHost.AOI;
 
 /// <summary>A call of a method by name. Its bytes are the arguments, one after the other.</summary>
 public sealed class UpdatesRpcCall : IUpdates, IResettable, IPoolManaged {
+    byte[] _arguments = [];
+
     public ReadOnlyMemory<byte> DataBytes { get; private set; }
     public long UpdateIndex { get; set; }
     public RpcCallType CallType { get; set; }
     public string? MethodName { get; set; }
 
-    /// <summary>When pushed, the bytes stay where this thread writes all its MessagePack, until it writes again.</summary>
-    public void Init<TArguments>(AOINotifyPolicy policy, RpcCallType callType, string methodName, TArguments arguments) where TArguments : struct, IRpcArguments {
+    /// <summary>The arguments are copied once, for all who hear of the call: any of them may write MessagePack of its own.</summary>
+    public void Init<TArguments>(RpcCallType callType, string methodName, TArguments arguments) where TArguments : struct, IRpcArguments {
         (MethodName, UpdateIndex, CallType) = (methodName, 0, callType);
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
         arguments.Write(ref writer);
-        ReadOnlyMemory<byte> written = GlobalMessagePackWriter.GetGlobalMessagePackWriterMemory(ref writer);
-        DataBytes = policy == AOINotifyPolicy.PUSH ? written : written.ToArray();
+        ReadOnlySpan<byte> written = GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer);
+        if (written.Length > _arguments.Length) _arguments = written.ToArray();
+        else written.CopyTo(_arguments);
+        DataBytes = _arguments.AsMemory(0, written.Length);
     }
 
     public bool TryReset() {

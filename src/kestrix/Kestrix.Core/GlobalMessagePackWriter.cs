@@ -22,12 +22,6 @@ public static class GlobalMessagePackWriter {
         return s_buffer!.Written;
     }
 
-    /// <summary>The same as memory.</summary>
-    public static ReadOnlyMemory<byte> GetGlobalMessagePackWriterMemory(ref MessagePackWriter writer) {
-        writer.Flush();
-        return s_buffer!.WrittenMemory;
-    }
-
     /// <summary>What the thread's current writer has written, and whether all of it still lies in the kept array.</summary>
     internal static ReadOnlySpan<byte> Written(ref MessagePackWriter writer, out bool isKept) {
         ReadOnlySpan<byte> written = GetGlobalMessagePackWriterSpan(ref writer);
@@ -48,8 +42,6 @@ public static class GlobalMessagePackWriter {
         public bool IsScratch => _buffer == _scratch;
 
         public ReadOnlySpan<byte> Written => _buffer.AsSpan(0, _count);
-
-        public ReadOnlyMemory<byte> WrittenMemory => _buffer.AsMemory(0, _count);
 
         public void Reset() {
             Replace(_scratch);

@@ -60,6 +60,10 @@ public sealed class LoginTests : IDisposable {
         var mira = (Guest)client.Owner!;
         Assert.Equal((true, 101, 0, 1), (account.IsDestroyed(), mira.Uid, town.Players.Accounts, town.Players.Avatars));
 
+        // A client that says again that it is ready isn't in a second time.
+        town.OnEntityMessage(FakeMessage.Call("OnClientReadyInternal", new RpcArguments().And(true).And(false).And(false)), client);
+        Assert.Equal(1, mira.Visits);
+
         // She comes in a second time: the first one goes, and nothing is lost.
         mira.Visits = 7;
         (PlayerClient second, _) = Knock(town, "Mira");

@@ -15,24 +15,33 @@ public abstract class UpdateTest : ResourceTest {
           "children": [ { "id": "box", "components": [ { "type": "UIRect" } ], "children": [ { "id": "text", "components": [ { "type": "UIRect" }, { "type": "Label" } ] } ] } ] }
         """;
 
+    readonly Queue<string> last = new();                // of all lines of the log, for what went wrong
+
     internal readonly DeliveryServer Server;
-    readonly DeliveryTree tree;
+    internal readonly DeliveryTree Tree;
     readonly string digest;
     Starter? starter;
 
     protected UpdateTest() {
+        Log.Written += (text, _, _) => {
+            lock (last) {
+                last.Enqueue(text);
+                if (last.Count > 25) last.Dequeue();
+            }
+        };
         Directory.CreateDirectory(Folder + "/delivery");
         Server = new(Folder + "/delivery");
-        tree = new(Folder + "/delivery", zone: LauncherConfig.ZoneName) { Servers = [Server.Address] };
+        Tree = new(Folder + "/delivery", zone: LauncherConfig.ZoneName) { Servers = [Server.Address] };
         Put("builtin/AppVersion.txt", "1.1");
         Put("game/startup_bundle/LauncherUIPanel.object.json", Screen);
         Put("game/harbour/song.txt", "la la");
+        Put("game/@120-lighthouse/log.txt", "all quiet");
         Publish("shipped");
         Copy(Folder + "/out", Folder + "/shipped");
         digest = File.ReadAllText(Path.Combine(Folder, "shipped", ContentTree.DigestFile)).Trim();
         for (uint patch = 1; patch <= 2; patch++) {
             Publish("patch " + patch);
-            new PatchBuild(tree, new PatchKeys(), Folder + "/shipped", Folder + "/out").Write(patch);
+            new PatchBuild(Tree, new PatchKeys(), Folder + "/shipped", Folder + "/out").Write(patch);
         }
         Directory.Delete(Folder + "/out", true);
         Directory.Move(Folder + "/shipped", Folder + "/out");
@@ -71,7 +80,7 @@ public abstract class UpdateTest : ResourceTest {
 
     /// <summary>From now on the server has this patch.</summary>
     protected void Offer(int patch) {
-        tree.WriteFeed($"1.1.{patch}", digest);
+        Tree.WriteFeed($"1.1.{patch}", digest);
         string feed = Path.Combine(Folder, "delivery/android/rodavadezov2689684/na-full-en-r1/clientconfig.json");
         File.WriteAllText(feed, File.ReadAllText(feed).Replace($"\"{Product.Identifier}\"", $"\"{App.Options.Identifier}\""));
     }
@@ -95,13 +104,17 @@ public abstract class UpdateTest : ResourceTest {
         Resources.ClearAllHandles();
         Resources.Uninit();
         PatchedCache.Instance.Uninit();
+        DynamicResManager.Instance.Uninit();
+        DownloadManager.Instance.Uninit();
     }
 
-    protected void RunToEnd() => Assert.True(App.RunUntil(() => Ended != null, 20), "the update doesn't end: " + string.Join('\n', Complaints));
+    protected void RunToEnd() => Assert.True(App.RunUntil(() => Ended != null, 20), "the update doesn't end: " + Last);
+
+    protected string Last { get { lock (last) return string.Join('\n', last); } }
 
     /// <summary>Waits for a box, and gives the key of its text.</summary>
     protected string Question() {
-        Assert.True(App.RunUntil(static () => Box is { Active: true }, 20), "nothing is asked: " + string.Join('\n', Complaints));
+        Assert.True(App.RunUntil(static () => Box is { Active: true }, 20), "nothing is asked: " + Last);
         string text = Panel!.MsgBoxPanel.TxtMsg!.Text;
         return Array.Find((string[])["PATCH_DOWNLOAD_FILE_ERROR", "PATCH_LOAD_REMOTE_CONFIG_ERROR", "PATCH_ABORT_ERROR", "PATCH_ERROR_AND_SKIP_TIPS", "PATCH_REPAIR_CLIENT_TIPS"], key => LauncherLanguage.Get(key) == text) ?? text;
     }

@@ -1,3 +1,4 @@
+using Builder;
 using Client.Content;
 using Client.Game;
 using Delivery;
@@ -29,6 +30,25 @@ public sealed class UpdateTests : UpdateTest {
         Update(2);
         Assert.Equal(("patch 2", 0), (Sign(), packages));
         Assert.Empty(Complaints);
+    }
+
+    [Theory]
+    [InlineData("", 2)]
+    [InlineData("1", 1)]                                // the packages that this build has fetched first
+    public void A_package_that_was_left_out_comes_with_the_update_or_when_it_is_needed(string first, int asked) {
+        Copy(Folder + "/out", Folder + "/whole");
+        string vfs = Folder + "/out/VFS/";
+        File.WriteAllText(vfs + DynamicResManager.BuiltInName, "0\n1");
+        var log = GameFiles.In(vfs).First(static file => file.Package == 120);
+        File.Delete(vfs + log.Place);
+        Assert.Equal("1.1.3", new PatchBuild(Tree, new PatchKeys(), Folder + "/out", Folder + "/whole").Write(3));
+        LauncherConfig.UpdateBuildConfig("FirstDownloadDynamicRes", first);
+        Update(3);
+        Assert.Equal(asked, packages);
+        Leave();
+        Restart();
+        Assert.True(Load("log.txt").Asset is "all quiet", Last);
+        Assert.Equal(2, packages);
     }
 
     [Theory]

@@ -35,7 +35,10 @@ public static class LuaHotfixManager {
             }
         }
         LuaHotfixLogger.Log($"OnReqServerHotFix {fixNum}", true);
-        LuaHotfixRequestUtils.DownloadBytesTask(LuaHotfixConfig.GetCdnUrls().ConvertAll(server => $"{server}/lua_hotfix/{fixNum}/hotfix.lua"), (success, data) => OnAnswer(fixNum, success ? data : null), TimeoutMs, Rounds);
+        // Without a content server there is only a path.
+        var urls = LuaHotfixConfig.GetCdnUrls().Where(static server => Uri.IsWellFormedUriString(server, UriKind.Absolute)).Select(server => $"{server}/lua_hotfix/{fixNum}/hotfix.lua").ToList();
+        if (urls.Count > 0) LuaHotfixRequestUtils.DownloadBytesTask(urls, (success, data) => OnAnswer(fixNum, success ? data : null), TimeoutMs, Rounds);
+        else OnAnswer(fixNum, null);
     }
 
     // On another thread.

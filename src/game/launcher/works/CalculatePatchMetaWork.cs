@@ -47,7 +47,11 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
             if (FileNameCache.GetFileName(index) is { } file && !PatchedCache.Instance.IsFilePatched(file)) _patchedContainer.RemoveData(file);
     }
 
-    static void LoadShipped(PatchMetaContainer into, string tag) => into.Load(RuntimeUtils.CombinationFullVFSPath(PatchMetaContainer.BuiltInFileName), false, tag);
+    // Packages of the game that come later are on the list, too, but not on the disk.
+    static void LoadShipped(PatchMetaContainer into, string tag) {
+        into.Load(RuntimeUtils.CombinationFullVFSPath(PatchMetaContainer.BuiltInFileName), false, tag);
+        foreach (var (index, summary) in into.PathMetaSummaries.ToArray()) if (!DynamicResManager.Instance.IsBuiltinRes(summary.DynamicId)) into.RemoveData(FileNameCache.GetFileName(index));
+    }
 
     // ---- what there is ----
 

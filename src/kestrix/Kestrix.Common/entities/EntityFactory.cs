@@ -1,5 +1,4 @@
 using System.Diagnostics;
-using System.Linq.Expressions;
 using System.Reflection;
 using Kestrix.Logging;
 
@@ -34,10 +33,10 @@ public sealed class EntityFactory(BaseContext context) {
     /// <summary>The same for whoever files the entity himself.</summary>
     internal T Make<T>(string typeName, string? entityId) where T : BaseEntity {
         if (!_entityTypes.TryGetValue(typeName, out EntityClass? type)) throw new ArgumentException($"entity type: {typeName} is not found");
-        if (type.Create == null) throw new ArgumentException($"entity type: {typeName} constructor is not found");
+        if (type.Constructor == null) throw new ArgumentException($"entity type: {typeName} constructor is not found");
         // Asked before it is made, so that an entity of the wrong class never exists.
         if (!typeof(T).IsAssignableFrom(type.Type)) throw new InvalidCastException($"entity type: {typeName} is a {type.Type.FullName}, not a {typeof(T).FullName}");
-        return (T)type.Create(entityId);
+        return (T)type.Constructor.Invoke(entityId);
     }
 
     public static Assembly[] GetEntityAssemblies() => [.. AppDomain.CurrentDomain.GetAssemblies().Where(assembly => assembly.IsDefined(typeof(EntityDefinitionAttribute)))];
@@ -63,11 +62,9 @@ public sealed class EntityFactory(BaseContext context) {
         Log.Info(alias == null ? $"register entity type: {type.FullName}" : $"register entity type: {type.FullName}, alias as: {alias}");
     }
 
-    static Func<string?, BaseEntity>? Constructor(Type type) {
-        if (type.IsAbstract || type.GetConstructor([typeof(string)]) is not { } constructor) return null;
-        ParameterExpression id = Expression.Parameter(typeof(string));
-        return Expression.Lambda<Func<string?, BaseEntity>>(Expression.New(constructor, id), id).Compile();
-    }
+    /// <summary>Not compiled: a client starts faster, and calls what it uses often soon as fast.</summary>
+    static ConstructorInvoker? Constructor(Type type) =>
+        !type.IsAbstract && type.GetConstructor([typeof(string)]) is { } constructor ? ConstructorInvoker.Create(constructor) : null;
 
-    sealed record EntityClass(Type Type, Func<string?, BaseEntity>? Create);
+    sealed record EntityClass(Type Type, ConstructorInvoker? Constructor);
 }
