@@ -36,8 +36,20 @@ public static class Log {
     /// <summary>Text, stack and kind of each line, on the main thread.</summary>
     public static event Action<string, string, LogKind>? Written;
 
+    /// <summary>Whether the console shows what is only good to know. Handlers get it in any case.</summary>
+    public static bool PrintsInfo { get; set; } = true;
+
+    /// <summary>Where the script is that runs at this moment, if one does; main thread. Warnings and errors that it causes say so.</summary>
+    public static Func<string?>? Place { get; set; }
+
     /// <summary>Good to know.</summary>
     public static void Info(string text, EngineObject? about = null) => Write(LogKind.Info, With(text, about));
+
+    /// <summary>Good to know for whoever sits at the console, which always shows it.</summary>
+    public static void Tell(string text) {
+        Print(LogKind.Info, text, "");
+        Hand(LogKind.Info, text, "");
+    }
 
     /// <summary>Something may be wrong.</summary>
     public static void Warning(string text, EngineObject? about = null) => Write(LogKind.Warning, With(text, about));
@@ -51,10 +63,23 @@ public static class Log {
 
     /// <summary>Writes one line of any kind, with the place it came from if that is known.</summary>
     public static void Write(LogKind kind, string text, string stack = "") {
-        Print(kind, text, stack);
+        if (kind != LogKind.Info && string.IsNullOrEmpty(stack)) stack = PlaceNow;
+        if (kind != LogKind.Info || PrintsInfo) Print(kind, text, stack);
+        Hand(kind, text, stack);
+    }
+
+    static void Hand(LogKind kind, string text, string stack) {
         if (raising) return;                            // a handler's own lines are only printed
         if (MainThread.IsCurrent) Raise(text, stack, kind);
         else others.Enqueue((text, stack, kind));
+    }
+
+    /// <summary>The line of a script that has caused what happens now; empty when no script runs.</summary>
+    internal static string PlaceNow {
+        get {
+            if (Place == null || !MainThread.IsCurrent) return "";
+            try { return Place() ?? ""; } catch (Exception e) { return e.Message; }
+        }
     }
 
     /// <summary>Prints what still waits, unless the console takes longer than a second; on the main thread it also hands the lines of other threads to the handlers.</summary>

@@ -11,6 +11,7 @@ sealed class Playback {
     readonly float[] block = new float[Mixer.Block * 2];
     readonly SoundDevice? device;
     readonly int mostHeard;
+    readonly HashSet<uint> unknown = [];                // events that were asked for in vain
     uint lastId = 1_000_000;
     double owed;
     (Vector3 Position, Vector3 Right)? ears;
@@ -31,7 +32,10 @@ sealed class Playback {
     // ---- posting ----
 
     public uint Post(uint eventId, Emitter? on, Action<uint>? ended, SampleSource? samples = null, Action<uint, SampleFormat>? format = null) {
-        if (Banks.Event(eventId, out var bank) is not { } actions) return 0;
+        if (Banks.Event(eventId, out var bank) is not { } actions) {
+            if (unknown.Add(eventId)) Log.Warning($"No loaded bank has the sound event {Sound.NameOf(eventId)}");
+            return 0;
+        }
         var playing = Add(eventId, on, bank, ended, samples, format);
         foreach (var action in actions)
             if (action.Delay > 0) { later.Add((Time.Real + action.Delay, action, playing)); playing.Left++; }

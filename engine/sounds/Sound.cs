@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using System.Text;
 using Engine.Scenes;
 
@@ -6,6 +7,8 @@ namespace Engine.Sounds;
 /// <summary>Plays sounds: events of banks, single clips, and samples that somebody makes.</summary>
 public static class Sound {
     internal const int MostSends = 4;
+
+    static readonly ConcurrentDictionary<uint, string> names = new();      // first: the ids below go through it
     internal static readonly uint Master = IdOf("Master");
 
     static Playback? playback;
@@ -35,8 +38,12 @@ public static class Sound {
     public static uint IdOf(string name) {
         uint hash = 2166136261;
         foreach (byte b in Encoding.UTF8.GetBytes(name.ToLowerInvariant())) hash = (hash ^ b) * 16777619;
+        names.TryAdd(hash, name);
         return hash;
     }
+
+    /// <summary>The name whose id was asked for, to speak of it.</summary>
+    internal static string NameOf(uint id) => names.TryGetValue(id, out string? name) ? $"\"{name}\"" : $"{id}";
 
     // ---- banks ----
 

@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Runtime.InteropServices;
 using System.Security.Cryptography;
 using Delivery;
 using Kit;
@@ -40,8 +41,12 @@ try {
     Console.WriteLine($"{server.Address} serves {folder}; Ctrl+C ends it");
     var end = new ManualResetEventSlim();
     Console.CancelKeyPress += (_, e) => { e.Cancel = true; end.Set(); };
+    using var terminated = PosixSignalRegistration.Create(PosixSignal.SIGTERM, _ => end.Set());         // the web host would only stop answering
     end.Wait();
     return 0;
+} catch (AggregateException e) when (e.InnerException is IOException taken) {
+    Console.Error.WriteLine(taken.Message);             // the port, for example
+    return 2;
 } catch (Exception e) when (e is FormatException or IOException or InvalidDataException or UnauthorizedAccessException or CryptographicException) {
     Console.Error.WriteLine(e.Message);
     return 2;

@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Numerics;
+using Kestrix.Logging;
 
 namespace Bay;
 
@@ -8,8 +9,20 @@ namespace Bay;
 /// and down: "sailor 90 1.1 -21 1.2 2.2 > 4.5 1.2 1.7". What follows a # is for readers.
 /// </summary>
 public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vector3> Way) {
-    public static IEnumerable<Folk> ReadAll(string text) =>
-        from line in text.Split('\n') let told = line.Split('#')[0].Trim() where told != "" select Read(told);
+    /// <summary>A line that can't be read is told in the log, and nobody comes for it.</summary>
+    public static List<Folk> ReadAll(string text) {
+        List<Folk> all = [];
+        foreach (string line in text.Split('\n')) {
+            string told = line.Split('#')[0].Trim();
+            if (told == "") continue;
+            try {
+                all.Add(Read(told));
+            } catch (FormatException e) {
+                Log.Error($"one of the town's people is missing: {e.Message}");
+            }
+        }
+        return all;
+    }
 
     static Folk Read(string line) {
         string[] places = line.Split('>'), first = places[0].Split(' ', 4, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);

@@ -8,6 +8,7 @@ using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
+using Vexmoor;
 
 const string firstScene = "start";
 
@@ -43,6 +44,12 @@ try {
 
 int errors = 0;
 Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warning)) errors++; };
+
+// The console belongs to whoever makes a scene: mistakes, and what scripts print. All else is in the log file.
+Log.PrintsInfo = false;
+GS_Debug.InitLogging(true, true, CommonConst.LogDir);
+AppDomain.CurrentDomain.ProcessExit += static (_, _) => GS_Debug.UnregisterLogMessageReceive();
+if (fresh == null) Log.Tell($"The log is {GS_Debug.m_kFilePath}");
 
 SceneLayers.Register();
 Areas.Join();

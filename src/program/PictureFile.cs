@@ -9,7 +9,7 @@ static class PictureFile {
         var copy = Texture2D.CopyOf(RenderTexture.Screen);
         if (IsEmpty(copy.GetBytes())) Log.Error("The picture is empty: every pixel has the same colour");
         File.WriteAllBytes(path, copy.ToPng());
-        Log.Info($"Wrote {path}, {copy.Width} x {copy.Height}");
+        Log.Tell($"Wrote {path}, {copy.Width} x {copy.Height}");
         copy.DestroyNow();
     }
 

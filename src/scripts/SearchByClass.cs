@@ -58,6 +58,8 @@ static class AssetsByClass {
     /// <summary>The first asset of that class under a name, in open bundles and among the built-in ones; none when there is none.</summary>
     public static Asset? Load(string name, Type type) {
         foreach (var bundle in Bundle.All) if (bundle.Load(name, type) is { } asset) return asset;
-        return Asset.BuiltIn(name, type);
+        var builtIn = Asset.BuiltIn(name, type);
+        if (builtIn == null) Log.Warning($"There is no {type.Name} \"{name}\"");
+        return builtIn;
     }
 }

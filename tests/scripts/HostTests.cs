@@ -7,6 +7,7 @@ using Engine;
 using GlobalEvent;
 using Client.Base;
 using Engine.Scenes;
+using Engine.Sounds;
 using Engine.Tests;
 using Vexmoor.Base;
 
@@ -68,6 +69,46 @@ public class HostTests : EngineTest {
         Assert.Equal("LuaManager: can not find global function: Nothing", TakeError());
         Assert.Throws<LuaException>(() => manager.DoRequire("missing"));
         Assert.Equal("Can't Load Lua File: missing", TakeError());
+    }
+
+    [Fact]
+    public void What_a_script_asks_for_in_vain_is_told_with_its_line() {
+        files["bay.shop"] = """
+            local function picture(name) return Asset.load(name, Texture2D) end
+            Sound.open()
+            picture("nowhere/sign")
+            Sound.post(Sound.idOf("Play_Nothing"))
+            """;
+        var told = new List<string>();
+        Log.Written += Note;
+        manager.DoRequire("bay.shop");
+        Log.Written -= Note;
+        Sound.Close();
+        Assert.Equal(["There is no Texture2D \"nowhere/sign\" at bay/shop.lua:1", "No loaded bank has the sound event \"Play_Nothing\" at bay/shop.lua:4"], told);
+
+        void Note(string text, string stack, LogKind kind) { if (kind == LogKind.Warning) told.Add($"{text} {stack.Trim()}"); }
+    }
+
+    [Fact]
+    public void Scripts_hear_who_comes_into_a_trigger() {
+        Run("""
+            heard = {}
+            local room, guest = SceneObject("room"), SceneObject("guest")
+            room:add(BoxCollider).isTrigger = true
+            local events = room:add(ContactEvents)
+            events.entered:add(function(other) heard[#heard + 1] = "in " .. other.sceneObject.name end)
+            events.left:add(function(other) heard[#heard + 1] = "out " .. other.sceneObject.name end)
+            guest.transform.position = { 10, 0, 0 }
+            guest:add(SphereCollider)
+            guest:add(RigidBody).isKinematic = true
+            function go(x) guest.transform.position = { x, 0, 0 } end
+            """);
+        App.RunFrames(5);
+        foreach (int place in (int[])[0, 10]) {
+            Run($"go({place})");
+            App.RunFrames(5);
+        }
+        Assert.Equal(["in guest, out guest"], Run("return table.concat(heard, ', ')"));
     }
 
     [Theory]

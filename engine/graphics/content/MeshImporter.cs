@@ -73,7 +73,7 @@ internal static class MeshImporter {
                     if (squares[0] is < 1 or > 2048 || squares[1] is < 1 or > 2048) throw shape.Get("squares")!.Fault("expected 1 to 2048 squares each way");
                     builder.Grid(new(size.X, size.Y), (int)squares[0], (int)squares[1]);
                     break;
-                default: throw kind.Fault($"expected one of {string.Join(", ", Kinds)}");
+                default: throw kind.Fault($"expected {string.Join(", ", Kinds)}");
             }
             builder.Finish(first, shape.Get("taper")?.Number ?? 1, shape.Get("uneven")?.Number ?? 0, shape.Get("foot")?.Colour, shape.Get("flat")?.Bool ?? false);
             int bone = 0;

@@ -9,6 +9,7 @@ public sealed class BankRequest : Operation {
     readonly bool unloads;
     Operation<Bundle>? opening;
     Operation<Asset[]>? clips;
+    readonly string asked = Log.PlaceNow;
     string folder = "";
 
     internal BankRequest(Playback? playback, string file, bool unloads) {
@@ -85,7 +86,7 @@ public sealed class BankRequest : Operation {
     bool Fail(string why, bool isFault = false) {
         (Result, Error) = (SoundResult.Failed, why);
         string text = $"Bank {file} can't be {(unloads ? "unloaded" : "loaded")}: {why}";
-        if (isFault) Log.Error(text); else Log.Warning(text);
+        Log.Write(isFault ? LogKind.Error : LogKind.Warning, text, asked);
         return true;
     }
 }

@@ -20,11 +20,12 @@ public sealed partial class LightShowcase : Component {
     ];
 
     readonly List<Light> lamps = [];
+    readonly List<Button> names = [];
     Light sun = null!;
     SceneEnvironment air = null!;
     Material sky = null!, glow = null!;
-    int from = 0, to = 1;
-    float time = Seconds - ChangeSeconds;
+    int from, to;
+    float time;
 
     /// <summary>The material of lanterns and lit windows, which glow as the lamps do.</summary>
     [Stored] public Material? Glow { get; set; }
@@ -41,16 +42,22 @@ public sealed partial class LightShowcase : Component {
             int look = i;
             var button = Pieces.Control<Button>(panel.Transform, looks[i].Name);
             button.Rect().At(16 + i * 180, 12, 168, 48);
-            button.Clicked.Add(() => (from, to, time) = (to, look, 0));
+            button.Clicked.Add(() => Begin(look));
+            names.Add(button);
         }
-        Show(looks[0], looks[0], 0);
+        Begin(0);
     }
 
     protected override void OnUpdate() {
         time += Time.Delta;
-        if (time > Seconds) (from, to, time) = (to, (to + 1) % looks.Length, 0);
+        if (time > Seconds) Begin((to + 1) % looks.Length);
         float t = Calc.Clamp(time / ChangeSeconds, 0, 1);
         Show(looks[from], looks[to], t * t * (3 - 2 * t));
+    }
+
+    void Begin(int look) {
+        (from, to, time) = (to, look, 0);
+        for (int i = 0; i < names.Count; i++) names[i].Stress(i == look);
     }
 
     protected override void OnDestroyed() => sky.DestroyNow();

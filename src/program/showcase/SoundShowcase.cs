@@ -40,12 +40,12 @@ public sealed partial class SoundShowcase : Component {
     protected override void OnStart() {
         walker = Figure!.Instantiate();
         animator = walker.Get<Animator>()!;
-        walker.Add<Feet>();
         ears = new SceneObject("Ears").Add<SoundListener>().Transform;          // with the figure, turned like the picture
         MakePanel();
         Sound.Open();
         Sound.AddFolder(Folders.Shipped + "/sounds");
         Sound.LoadBank("Bay.bnk").Completed += () => {
+            walker.Add<Feet>();
             PlayMusic();
             Post("Play_River", Stream);
             Post("Play_Tavern", Tavern);

@@ -129,7 +129,7 @@ public sealed unsafe partial class LuaEnv {
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Print(nint state) {
         try {
-            if (ShowLog) Log.Info(Read.Text(state, 1) ?? "");
+            if (ShowLog) Log.Tell(Read.Text(state, 1) ?? "");
             return 0;
         } catch (Exception e) { return Raise(state, e); }
     }

@@ -127,6 +127,16 @@ public sealed unsafe partial class LuaEnv : IDisposable {
         }
     }
 
+    /// <summary>The line that runs at this moment, such as "at bay/things.lua:12"; none when no script does.</summary>
+    public string? Place {
+        get {
+            if (depth == 0 || State == 0 || isLooking) return null;
+            isLooking = true;
+            try { return LuaException.Places(StackTrace).FirstOrDefault() is { } place ? "   at " + place : null; } finally { isLooking = false; }
+        }
+    }
+    bool isLooking;
+
     // ---- the end
 
     /// <summary>Ends the state. A script that calls this itself runs to its end first; whatever it calls in the host still works.</summary>

@@ -1,9 +1,21 @@
+using System.Text.RegularExpressions;
+
 namespace Client.Scripts;
 
 /// <summary>An error that left a script. The message begins with file and line; the stack is that of the script, then that of the program.</summary>
-public sealed class LuaException(string message, string luaStack = "", Exception? inner = null) : Exception(message, inner) {
+public sealed partial class LuaException(string message, string luaStack = "", Exception? inner = null) : Exception(message, inner) {
     /// <summary>The calls of the script that led to the error.</summary>
     public string LuaStack => luaStack;
+
+    /// <summary>The places in a text that tells the calls of scripts, the innermost first, as "bay/things.lua:12".</summary>
+    internal static IEnumerable<string> Places(string calls) =>
+        Call().Matches(calls).Where(static c => c.Groups[1].Value is not ("prelude.lua" or "values.lua")).Select(static c => $"{FileOf(c.Groups[1].Value)}:{c.Groups[2].Value}");
+
+    // Modules go by the names that "require" takes.
+    static string FileOf(string chunk) => chunk.EndsWith(".lua", StringComparison.Ordinal) ? chunk : chunk.Replace('.', '/') + ".lua";
+
+    [GeneratedRegex(@"^\s+([^\s:\[\]]+):(\d+): in ", RegexOptions.Multiline)]
+    private static partial Regex Call();
 
     public override string StackTrace => luaStack.Length == 0 ? base.StackTrace ?? "" : $"{luaStack}\n{base.StackTrace}";
 }

@@ -27,6 +27,7 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
         if (m_kLuaEnv != null) return;
         m_kLuaEnv = new LuaEnv(objectTranslator);
         m_inited = true;
+        Log.Place = () => m_kLuaEnv?.Place;
         forgetCalls = AddCalls?.Invoke(m_kLuaEnv.State);
         m_kLuaEnv.AddLoader(LA_LuaLoader.Lua_loader);
         m_kLuaEnv.ReleaseView = static view => LA_LuaLoader.UnloadLuaData(ref view);

@@ -26,9 +26,9 @@ public static unsafe class ScriptSource {
 
     [MemberNotNull(nameof(LoadLuaFromFile), nameof(LoadLuaBytesFromFile), nameof(LoadDataViewFromFile), nameof(ReleaseUnmanagedView))]
     public static void UseBundles() {
-        LoadLuaFromFile = static name => ViewOf(Find(name));
+        LoadLuaFromFile = static name => ViewOf(Find(name)?.Bytes);
         LoadLuaBytesFromFile = static name => Find(name)?.Bytes;
-        LoadDataViewFromFile = static name => ViewOf(InBundles(name));
+        LoadDataViewFromFile = static name => ViewOf(InBundles(name)?.Bytes);
         ReleaseUnmanagedView = static view => NativeHeap.Free((void*)view.pointer);
     }
 
@@ -40,6 +40,17 @@ public static unsafe class ScriptSource {
         ReleaseUnmanagedView = view => resources.ReleaseUnmanagedView(ref view);
     }
 
+    /// <summary>Takes scripts as they lie on the disk now, where the program stands in the project that it was built from. What isn't there comes from the bundles.</summary>
+    public static void UseProject() {
+        const string scripts = "content/scripts";
+        string? project = AppContext.BaseDirectory;     // artifacts/bin/Program/release of it
+        while (project != null && !File.Exists(Path.Combine(project, scripts, "launch.lua"))) project = Path.GetDirectoryName(project);
+        if (project == null) return;
+        string FileOf(string module) => Path.Combine(project, scripts, module.Replace('.', '/') + ".lua");
+        LoadLuaFromFile = name => File.Exists(FileOf(name)) ? ViewOf(File.ReadAllBytes(FileOf(name))) : ViewOf(Find(name)?.Bytes);
+        LoadLuaBytesFromFile = name => File.Exists(FileOf(name)) ? File.ReadAllBytes(FileOf(name)) : Find(name)?.Bytes;
+    }
+
     static TextAsset? Find(string module) => InBundles($"scripts/{module.Replace('.', '/')}");
 
     static TextAsset? InBundles(string name) {
@@ -47,10 +58,10 @@ public static unsafe class ScriptSource {
         return null;
     }
 
-    static UnmanagedDataView ViewOf(TextAsset? text) {
-        if (text == null || text.Bytes.Length == 0) return UnmanagedDataView.NullValue;
-        void* copy = NativeHeap.Allocate(text.Bytes.Length, clear: false);
-        text.Bytes.CopyTo(new Span<byte>(copy, text.Bytes.Length));
-        return new((nint)copy, text.Bytes.Length);
+    static UnmanagedDataView ViewOf(byte[]? text) {
+        if (text is not { Length: > 0 }) return UnmanagedDataView.NullValue;
+        void* copy = NativeHeap.Allocate(text.Length, clear: false);
+        text.CopyTo(new Span<byte>(copy, text.Length));
+        return new((nint)copy, text.Length);
     }
 }

@@ -46,6 +46,10 @@ public sealed class LuaErrorPanel : Component {
         string line = text.Split('\n', 2)[0];
         foreach (string before in (ReadOnlySpan<string>)["!!! ", "LuaException: "])           // only the place and what is wrong
             if (line.IndexOf(before, StringComparison.Ordinal) is >= 0 and var at) line = line[(at + before.Length)..];
+        // A mistake often shows only in what a helper does with it, so the lines that led there are named too.
+        string file = line.Split(':', 2)[0].Replace('.', '/');
+        var callers = LuaException.Places(text + stack).Where(p => !p.StartsWith(file, StringComparison.Ordinal)).DistinctBy(static p => p.Split(':')[0]).Take(2).ToList();
+        if (callers.Count > 0) line = $"{line}  (called at {string.Join(", ", callers)})";
         int known = errors.FindIndex(e => e.Text == line);
         if (known >= 0) errors[known] = (line, errors[known].Times + 1);
         else errors.Add((line, 1));

@@ -14,6 +14,8 @@ public static class PatchPathRules {
 
     static readonly SearchValues<char> allowed = SearchValues.Create("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789#+-./@_");
 
+    static readonly SearchValues<char> hexDigits = SearchValues.Create("0123456789abcdef"), letters = SearchValues.Create("abcdefghijklmnopqrstuvwxyz_");
+
     public static bool IsManifestFile(string? path) =>
         string.Equals(path, ManifestFileName, StringComparison.OrdinalIgnoreCase) || string.Equals(path, SignatureFileName, StringComparison.OrdinalIgnoreCase);
 
@@ -27,10 +29,19 @@ public static class PatchPathRules {
         return at > 0 && relativePath.AsSpan(at + part.Length) is { Length: > 0 } number && !number.ContainsAnyExceptInRange('0', '9');
     }
 
-    public static bool IsBundle(string? path) => path != null && path.EndsWith(".bundle", StringComparison.OrdinalIgnoreCase);
+    /// <summary>Variants for a language or quality are bundles too: their names are a key, ".bundle", and what they are for.</summary>
+    public static bool IsBundle(string? path) {
+        const string bundle = ".bundle";
+        if (path == null) return false;
+        if (path.EndsWith(bundle, StringComparison.OrdinalIgnoreCase)) return true;
+        var name = path.AsSpan(path.LastIndexOf('/') + 1);
+        int at = name.IndexOf(bundle + ".", StringComparison.OrdinalIgnoreCase);
+        return at > 0 && !name[..at].ContainsAnyExcept(hexDigits) && !name[(at + bundle.Length + 1)..].ContainsAnyExcept(letters);
+    }
 
-    /// <summary>Everything but bundles may change what the program does, and is checked at each start and each reading.</summary>
-    public static bool IsCodeKind(string? path) => !string.IsNullOrEmpty(path) && (path.StartsWith("LuaOverride/", StringComparison.OrdinalIgnoreCase) || !IsBundle(path));
+    /// <summary>Everything but bundles may change what the program does, and is hashed at each start.</summary>
+    public static bool IsCodeKind(string? path) =>
+        !string.IsNullOrEmpty(path) && (path.StartsWith("LuaOverride/", StringComparison.OrdinalIgnoreCase) || path.EndsWith(".lua", StringComparison.OrdinalIgnoreCase) || !IsBundle(path));
 
     /// <summary>Throws for a path that could leave the folder, or that the program's own records have.</summary>
     public static void ValidateMemberPath(string? path) {

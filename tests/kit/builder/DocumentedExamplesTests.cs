@@ -2,7 +2,9 @@ using System.Text.RegularExpressions;
 using Builder;
 using Client.Base;
 using Engine;
+using Engine.Assets;
 using Engine.Graphics;
+using Engine.Scenes;
 
 namespace Kit.Tests;
 
@@ -47,9 +49,24 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
         foreach (string from in (string[])["town", "materials", "people", "sounds", "scripts"])
             foreach (string file in Directory.GetFiles(Path.Combine(Project, "content", from), "*", SearchOption.AllDirectories)) Put(Path.GetRelativePath(Path.Combine(Project, "content"), file), File.ReadAllBytes(file));
         var files = ReadmeFile().Matches(File.ReadAllText(Path.Combine(Project, "README.md")));
-        Assert.True(files.Count >= 3);
+        Assert.Equal(4, files.Count);
         foreach (Match file in files) Put(file.Groups[1].Value, file.Groups[2].Value);
-        Assert.Empty(Check());
+        Put("showcase/meadow.json", File.ReadAllBytes(Path.Combine(Project, "content/showcase/meadow.json")));
+        Assert.Empty(new ContentBuild(folder + "/in", folder + "/out", folder + "/cache", "", static _ => { }).Run());
+
+        var bundles = Directory.GetFiles(folder + "/out", "*.bundle").Select(static f => Bundle.Open(f)!).ToList();
+        var faults = new List<string>();
+        Log.Written += Note;
+        Scene.Load("showcase/first")!.Finish();
+        App.RunFrames(3);
+        var before = Scene.FindObject("Sails")!.Transform.EulerAngles;
+        App.RunFrames(30);
+        Log.Written -= Note;
+        Assert.Empty(faults);
+        Assert.NotEqual(before, Scene.FindObject("Sails")!.Transform.EulerAngles);
+        foreach (var bundle in bundles) bundle.Unload(true);
+
+        void Note(string text, string stack, LogKind kind) { if (kind != LogKind.Info) faults.Add(text + stack); }
     }
 
     [GeneratedRegex("```json\n(.*?)```", RegexOptions.Singleline)]

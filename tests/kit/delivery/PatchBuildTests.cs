@@ -81,7 +81,7 @@ public sealed class PatchBuildTests : ResourceTest {
         var files = Install(tree, 1);
         Assert.Equal([PatchPathRules.ManifestFileName, PatchPathRules.SignatureFileName], files.Take(2));
         Assert.Contains("LuaOverride/lantern.lua", files);
-        Assert.Equal(6, files.Count);                   // and the plain bundle that holds the scripts as text
+        Assert.Equal(5, files.Count);
         Restart();
         Assert.Equal(("Harbour of Lights", "la la"), (Resources.LoadStringFromFile("sign.txt"), Resources.LoadStringFromFile("song.txt")));
         Assert.False(Load("pier.engine").IsError);

@@ -68,6 +68,10 @@ public sealed class PatchManifestTests {
 
     [Theory]
     [InlineData("x.BUNDLE", false)]
+    [InlineData("3f/3fac7ff7.bundle.pc_hd", false)]
+    [InlineData("3f/3fac7ff7.bundle.lua", true)]
+    [InlineData("3f/town.bundle.korean", true)]
+    [InlineData("3f/3fac7ff7.bundle.so.1", true)]
     [InlineData("LuaOverride/x.bundle", true)]
     [InlineData("a/tables.bytes", true)]
     [InlineData("", false)]

@@ -8,6 +8,7 @@ namespace Client.Game;
 sealed class DownloadRun(int files, ulong size) {
     readonly Lock _completeFileLock = new();            // for all below
     readonly HashSet<Action> jobs = [];                 // what calls off each that isn't done
+    readonly List<int> numbers = [];                    // of all jobs so far
     int _completedCount, _submittedJobCount;
     ulong _downloadedSize;
 
@@ -61,6 +62,7 @@ sealed class DownloadRun(int files, ulong size) {
             if (Interlocked.Decrement(ref left) == 0) OnJobDone(job.CancelJob);
         }, true)!;
         lock (_completeFileLock) jobs.Add(job.CancelJob);
+        Note(job.m_iGuid);
         MuliThreadJobWork.Instance.AddJob(job, true);
     }
 
@@ -72,8 +74,14 @@ sealed class DownloadRun(int files, ulong size) {
             OnJobDone(download.Cancel);
         });
         lock (_completeFileLock) jobs.Add(download.Cancel);
+        download.OnJob = Note;
         download.Start();
     }
+
+    /// <summary>The queue knows none of its jobs any more: whatever those still have to tell is on its way to the disk.</summary>
+    public bool HasNoJobs { get { lock (_completeFileLock) return numbers.TrueForAll(static number => MuliThreadJobWork.Instance.GetJobByGuid(number) == null); } }
+
+    void Note(int number) { lock (_completeFileLock) numbers.Add(number); }
 
     void Add(uint bytes) { lock (_completeFileLock) _downloadedSize += bytes; }
 

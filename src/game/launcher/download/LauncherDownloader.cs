@@ -16,7 +16,7 @@ namespace Client.Game;
 /// what was installed. Main thread; the downloads themselves run elsewhere.
 /// </summary>
 public class LauncherDownloader : Singleton<LauncherDownloader> {
-    const double TraceSeconds = 10;
+    const double TraceSeconds = 10, SilenceSeconds = 10;
     const float MiB = 1024 * 1024;
 
     /// <summary>Holds until the program ends.</summary>
@@ -173,7 +173,8 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
     // After an error nothing new begins, and what has begun may end. An interrupted update ends at once.
     IEnumerator StartDownloadPatchFiles(DownloadRun run) {
         AssetLogger.ReleaseLog($"[LauncherDownloader] 开始分批提交任务: 批次数={_pendingDownloadQueue.Count}");
-        double nextTrace = Time.Real;
+        double nextTrace = Time.Real, lastSign = Time.Real;
+        int completed = 0;
         bool isCancelled = false;
         while (run.Submitted > 0 || run.Error == null && _pendingDownloadQueue.Count > 0) {
             if (!isCancelled && (_pipeline.IsPipelinePause() || _pipeline.IsPipelineAbort())) {
@@ -182,6 +183,12 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
                 _pipeline.ReportActionData(game_patch_down_pause, null);
                 run.Fail(PATCH_ABORT_ERROR, "Pipeline 暂停或中止");
                 run.Cancel();
+            }
+            // Should a job ever end without word of its files, the player can try again.
+            if (run.Submitted == 0 || run.Completed != completed || !run.HasNoJobs) (lastSign, completed) = (Time.Real, run.Completed);
+            else if (Time.Real > lastSign + SilenceSeconds) {
+                run.Fail(PATCH_DOWNLOAD_FILE_ERROR, $"{run.Submitted} jobs ended without word of their files");
+                break;
             }
             if (Time.Real >= nextTrace) {
                 Log.Info($"[QaPatchTrace] pending={_pendingDownloadQueue.Count} submitted={run.Submitted} completed={run.Completed}/{run.Files} limit={DownloadConst.BatchLimitCount}");

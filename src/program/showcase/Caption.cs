@@ -1,0 +1,31 @@
+using System.Numerics;
+using Engine;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.Showcase;
+
+/// <summary>A line at an edge of the picture that says what is seen and what can be done.</summary>
+public sealed class Caption : Component {
+    const float Size = 22, Edge = 20, Border = 12;       // full pages leave little room
+
+    /// <summary>The line.</summary>
+    [Stored] public string Text { get; set; } = "";
+
+    /// <summary>The corner or edge where it stands, from 0, 0 in the lower left to 1, 1.</summary>
+    [Stored] public Vector2 Place { get; set; } = new(0.5f, 0);
+
+    protected override void OnStart() {
+        var canvas = new SceneObject("Caption", Transform).Add<Canvas>();
+        (canvas.ReferenceSize, canvas.SortingOrder) = (new(1920, 1080), 100);
+        var plate = Pieces.Plate(canvas.Transform, Pieces.Ink with { A = 0.85f });
+        plate.PointerTarget = false;
+        var text = Pieces.Text(plate.Transform, Text, Size, align: TextAlign.Centre | TextAlign.Middle);
+        var room = text.Measure(Text, 1600);
+        plate.Rect.SetAnchors(Place, Place);
+        plate.Rect.Pivot = Place;
+        plate.Rect.Size = room + new Vector2(2 * Edge, Edge / 2);
+        plate.Rect.AnchoredPosition = (new Vector2(0.5f) - Place) * 2 * Border;
+        text.Rect.Fill();
+    }
+}

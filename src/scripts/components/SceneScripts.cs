@@ -1,0 +1,67 @@
+using Engine;
+using Engine.Inputs;
+using Engine.Scenes;
+using Vexmoor.Base;
+
+namespace Client.Scripts;
+
+/// <summary>Starts the scripts of a scene and lets them run with its frames. They start anew, as they are on the disk, with the key R or their function "Restart".</summary>
+public class SceneScripts : Component {
+    LA_BriskUpdater? updater;
+    readonly List<SceneObject> own = [];
+    bool restarts;
+
+    /// <summary>The module that begins, such as "showcase.first" for scripts/showcase/first.lua. Its functions Update(delta) and LateUpdate() run in each frame.</summary>
+    [Stored] public string Module { get; set; } = "";
+
+    /// <summary>More for the scripts to call, before they begin.</summary>
+    protected virtual void Prepare(LuaTable globals) { }
+
+    protected override void OnStart() {
+        if (Scene.Find<LuaErrorPanel>() == null) SceneObject.Add<LuaErrorPanel>();
+        Begin(true);
+    }
+
+    protected override void OnFixedStep() => updater?.FixedUpdate();
+
+    protected override void OnUpdate() {
+        if (restarts || Input.WentDown(Key.R)) Restart();
+        TimerManager.Instance.OnTick();
+        updater?.Update();
+    }
+
+    protected override void OnLateUpdate() {
+        updater?.LateUpdate();
+        updater?.FinalUpdate();
+    }
+
+    protected override void OnDestroyed() => LA_LuaManager.Instance.UnInit(true);
+
+    void Begin(bool first, ObjectTranslator? translator = null) {
+        ListRoots(own);
+        var manager = LA_LuaManager.Instance;
+        manager.Init(first, translator);
+        var globals = manager.GetLuaGlobalEnv()!.Global;
+        globals.Set<Action>("Restart", () => restarts = true);
+        Prepare(globals);
+        try { manager.DoRequire(Module); } catch (LuaException e) { Log.Exception(e); }
+        updater = manager.InitLuaUpdater();
+    }
+
+    /// <summary>Takes away what the scripts have made and lets them begin again.</summary>
+    void Restart() {
+        restarts = false;
+        ScriptSource.UseProject();
+        var translator = LA_LuaManager.Instance.GetLuaGlobalEnv()?.Translator;
+        LA_LuaManager.Instance.UnInit(true);
+        var now = new List<SceneObject>();
+        ListRoots(now);
+        foreach (var root in now.Except(own)) root.DestroyNow();
+        Begin(false, translator);
+    }
+
+    void ListRoots(List<SceneObject> into) {
+        into.Clear();
+        for (int i = 0; i < SceneObject.Scene!.RootCount; i++) into.Add(SceneObject.Scene.Root(i));
+    }
+}
