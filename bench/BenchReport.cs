@@ -87,7 +87,7 @@ public sealed class BenchReport {
         }
         // The compiler replaces its first code while this runs, so a few rounds more than the first that bring nothing.
         var best = Run(RoundsTogether).Select(static t => t.Min()).ToArray();
-        for (int i = 0, still = 0; i < MostWarming && still < 3; i++) {
+        for (int i = 0, still = 0; i < MostWarming && still < 5; i++) {
             var next = Run(RoundsTogether).Select(static t => t.Min()).ToArray();
             still = next.Zip(best).All(static p => p.First > p.Second * 0.97) ? still + 1 : 0;
             best = [.. next.Zip(best, Math.Min)];

@@ -102,7 +102,7 @@ public sealed class ContentTests() : EngineTest(new AppOptions { Mode = AppMode.
     [Theory]
     [InlineData("{ \"positions\": [[0, 0, 0]],\n \"triangles\": [[0, 0, 1]] }", 2, "there is no vertex 1")]
     [InlineData("{ \"positions\": [[0, 0]], \"triangles\": [] }", 1, "expected 3 numbers")]
-    [InlineData("{ \"shapes\": [\n { \"shape\": \"Bax\" } ] }", 2, "expected one of Box, ")]
+    [InlineData("{ \"shapes\": [\n { \"shape\": \"Bax\" } ] }", 2, "expected Box, ")]
     [InlineData("{ \"shapes\": [\n { \"shape\": \"Box\", \"bone\": \"Tail\" } ] }", 2, "no bone \"Tail\"")]
     public void Wrong_meshes_are_named(string text, int line, string expected) {
         var error = Assert.Throws<ContentException>(() => MeshImporter.Read(Node(text)));

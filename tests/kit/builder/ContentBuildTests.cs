@@ -102,7 +102,7 @@ public sealed class ContentBuildTests : IDisposable {
     [InlineData("a.json", "{ \"type\":\n \"Nothing\" }", 2, "no asset class \"Nothing\"")]
     [InlineData("a.json", "{ \"type\": \"Material\",\n \"quue\": 1 }", 2, "Material has no \"quue\"")]
     [InlineData("a.json", "{ \"type\": \"Material\",\n \"queue\": 1 ", 1, "never closed")]
-    [InlineData("a.mesh.json", "{ \"shapes\": [\n { \"shape\": \"Blob\" } ] }", 2, "expected one of Box")]
+    [InlineData("a.mesh.json", "{ \"shapes\": [\n { \"shape\": \"Blob\" } ] }", 2, "expected Box")]
     [InlineData("a.glsl", "#shader A\n#qeue 4\n", 2, "")]
     [InlineData("a.png", "no picture", 1, "no PNG or JPEG")]
     [InlineData("a.png.json", "{ }", 1, "there is no picture \"a.png\"")]
