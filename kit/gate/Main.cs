@@ -42,7 +42,7 @@ static int PrintHelp() {
           --bad SHARE                  frames that follow a broken one
           --quiet                      no line for each call
           --game                       a game behind the gate: accounts, avatars, and entities around them,
-                                       as ./play showcase/entities shows them
+                                       as ./play showcase/boats shows them
           --markers CLASS              what the client calls these entities
         Loss and order are the weather of KCP only; TCP mends them before anybody sees them.
 

@@ -53,6 +53,7 @@ if (fresh == null) Log.Tell($"The log is {GS_Debug.m_kFilePath}");
 
 SceneLayers.Register();
 Areas.Join();
+ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();
 ContentBundles.Open();

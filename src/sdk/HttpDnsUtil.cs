@@ -26,4 +26,10 @@ public static class HttpDnsUtil {
             callback(body ?? "");
         }
     }
+
+    /// <summary>This kit sends no requests of its own: there is no answer, and the usual way is taken.</summary>
+    public static Task<HttpResponseMessage?> HttpGetTask(string url, HttpRequestMessage httpRequestMessage, CancellationToken cancellationToken) => Task.FromResult<HttpResponseMessage?>(null);
+
+    /// <summary>Nor does it send requests that bring something.</summary>
+    public static Task<HttpResponseMessage?> HttpPostTask(string url, HttpRequestMessage httpRequestMessage, CancellationToken cancellationToken) => Task.FromResult<HttpResponseMessage?>(null);
 }

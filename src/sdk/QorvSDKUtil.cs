@@ -1,3 +1,4 @@
+using Client.Content;
 using Engine;
 using Engine.Assets;
 using Version;
@@ -10,9 +11,15 @@ public static class QorvSDKUtil {
     public static void RegisterEvents() {
         Uninit();
         MappingServerManager.Instance.OnBindMappingDataErrorEvent += HttpDnsUtil.ReqBodyAsync;
+        HttpDnsRequest.SetGetTask(HttpDnsUtil.HttpGetTask);
+        HttpDnsRequest.SetPostTask(HttpDnsUtil.HttpPostTask);
     }
 
-    public static void Uninit() => MappingServerManager.Instance.OnBindMappingDataErrorEvent -= HttpDnsUtil.ReqBodyAsync;
+    public static void Uninit() {
+        MappingServerManager.Instance.OnBindMappingDataErrorEvent -= HttpDnsUtil.ReqBodyAsync;
+        HttpDnsRequest.SetGetTask(null);
+        HttpDnsRequest.SetPostTask(null);
+    }
 
     public static bool IsMobile() => App.Device.IsPhone;
 

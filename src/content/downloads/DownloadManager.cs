@@ -181,7 +181,7 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         if (string.IsNullOrEmpty(fileName)) { Fail("can not down cdn file without filename"); return; }
         if (AssetMetaMapper.Instance.GetAssetMeta(fileName, false) is not { } meta) { Fail("can not find cdn file in asset meta: " + fileName); return; }
         if (LauncherUtils.IsFilePatched(meta.FileName)) { Succeed(LauncherUtils.GetPatchedFilePath(meta.FileName)); return; }
-        if (LauncherUtils.IsShippedFilePresent(meta)) { Succeed(meta.VFSFullPath); return; }
+        if (LauncherUtils.IsRodavadEzovLocalFilePresent(meta)) { Succeed(meta.VFSFullPath); return; }
         if (GetPatchMeta(meta.FileName) is not { } record) { Fail("can not find cdn file in patch meta: " + fileName); return; }
         StartDownload([record], (name, _, failed) => { if (failed) Fail("download file from cdn error: " + fileName); else Succeed(LauncherUtils.GetPatchedFilePath(name)); }, PRIORITY_HIGH);
 

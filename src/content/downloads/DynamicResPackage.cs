@@ -29,7 +29,9 @@ public sealed class DynamicResPackage(int[] files) {
         DownloadGroups.Clear();
         _needDownloadSize = 0;
         if (Files.Length == 0 || DownloadManager.Instance.GetPatchMetaContainer() is not { IsEmpty: false } container) return;
-        foreach (var meta in PatchMetaCalculateUtils.CalculateNeedDownloadMetas(Files, container, out _, true, true)) {
+        // What counts as patched needn't be hashed again while the game runs.
+        int[] unknown = Array.FindAll(Files, static file => !LauncherUtils.IsFilePatched(FileNameCache.GetFileName(file)));
+        foreach (var meta in PatchMetaCalculateUtils.CalculateNeedDownloadMetas(unknown, container, out _, true, true)) {
             if (PatchMetaCalculateUtils.ValidateFile(RuntimeUtils.CombinationFullVFSPath(meta.FileName), meta)) continue;       // it came with the program
             DiffMetas.Add(meta);
             _needDownloadSize += meta.FileSize;

@@ -75,10 +75,10 @@ public static class LauncherUtils {
 
     // A shipped file that was lost counts as missing when it can be fetched again.
     static bool IsExistInLocal(AssetMeta meta) =>
-        IsShippedFilePresent(meta) || IsFileExistInLocal(meta.FileName, meta.DynamicResId) && (IsFilePatched(meta.FileName) || DownloadManager.Instance.GetPatchMeta(meta.FileName) == null);
+        IsRodavadEzovLocalFilePresent(meta) || IsFileExistInLocal(meta.FileName, meta.DynamicResId) && (IsFilePatched(meta.FileName) || DownloadManager.Instance.GetPatchMeta(meta.FileName) == null);
 
     /// <summary>Its shipped file lies in the content folder, alone or in a pack.</summary>
-    public static bool IsShippedFilePresent(AssetMeta meta) {
+    public static bool IsRodavadEzovLocalFilePresent(AssetMeta meta) {
         var file = new FileInfo(meta.VFSFullPath);
         if (!file.Exists) return false;
         if (!meta.CombineVfs) return file.Length > 0;

@@ -99,7 +99,7 @@ public static class PatchMetaCalculateUtils {
             return false;
         }
         if ((checksum1 | checksum2) == 0) return true;
-        if (ChecksumUtils.CalculateChecksumFromFile(path, out ulong actual1, out ulong actual2)) return actual1 == checksum1 && actual2 == checksum2;
+        if (ChecksumUtils.CalculateChecksumFromFile(path, size, out ulong actual1, out ulong actual2)) return actual1 == checksum1 && actual2 == checksum2;
         AssetLogger.ReleaseLogError("[PatchMetaCalculate] Failed to calculate checksum: " + path);
         return false;
     }

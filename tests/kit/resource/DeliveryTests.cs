@@ -24,6 +24,7 @@ public sealed class DeliveryTests : ResourceTest {
         folder.Write();
         server ??= new DeliveryServer(Folder + "/delivery", FreePort());
         LauncherConfig.UpdateBuildConfig("content_server", server.Address);
+        CdnUrlManager.Instance.SetConnectCdnUrl([]);                    // what an update before this has set
         Assert.True(DownloadPatchListWork.Fetch().Wait(10_000));
     }
 

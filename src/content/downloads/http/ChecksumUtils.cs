@@ -21,11 +21,16 @@ public static class ChecksumUtils {
     /// <summary>False for a file that isn't there or can't be read.</summary>
     public static bool CalculateChecksumFromFile(string filePath, out ulong checksum1, out ulong checksum2) {
         checksum1 = checksum2 = 0;
-        if (!File.Exists(filePath)) return false;
+        var file = new FileInfo(filePath);
+        return file.Exists && CalculateChecksumFromFile(filePath, file.Length, out checksum1, out checksum2);
+    }
+
+    /// <summary>The same for a file that was found to have this length; false when it has another one now.</summary>
+    internal static bool CalculateChecksumFromFile(string filePath, long length, out ulong checksum1, out ulong checksum2) {
+        checksum1 = checksum2 = 0;
         try {
-            using var file = File.OpenHandle(filePath, share: FileShare.ReadWrite | FileShare.Delete, options: FileOptions.SequentialScan);
+            using var file = File.OpenHandle(filePath, share: FileShare.ReadWrite | FileShare.Delete);
             byte[] buffer = t_checksumBuffer ??= new byte[BufferSize];
-            long length = RandomAccess.GetLength(file);
             if (length <= BufferSize) {
                 int done = 0;
                 for (int count; done < length && (count = RandomAccess.Read(file, buffer.AsSpan(done, (int)length - done), done)) > 0;) done += count;
@@ -36,6 +41,7 @@ public static class ChecksumUtils {
             using var md5 = IncrementalHash.CreateHash(HashAlgorithmName.MD5);
             long position = 0;
             for (int count; (count = RandomAccess.Read(file, buffer, position)) > 0; position += count) md5.AppendData(buffer, 0, count);
+            if (position != length) return false;
             Finish(md5, out checksum1, out checksum2);
             return true;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or CryptographicException) {

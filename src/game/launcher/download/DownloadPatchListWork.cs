@@ -29,8 +29,8 @@ public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadP
             var manifest = PatchManifestVerifier.VerifyAndParse(File.ReadAllBytes(files[0]), File.ReadAllBytes(files[1]), PatchManifestRuntime.Key, null, 0);
             for (int i = 0; i < names.Length; i++) if (!RuntimeUtils.ReplaceFile(files[i], RuntimeUtils.CombinationFullPatchPath(names[i]))) return false;
             File.WriteAllText(RuntimeUtils.CombinationFullPatchPath("Version.txt"), manifest.Version);
-            (GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (manifest.VersionGame, (uint)manifest.Patch);       // where packages lie
             PatchedCache.Instance.LoadPatched(true);
+            (GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (manifest.VersionGame, (uint)manifest.Patch);       // where packages lie
             return true;
         } catch (Exception e) when (e is IOException or HttpRequestException or OperationCanceledException or UnauthorizedAccessException or PatchManifestException) {
             AssetLogger.ReleaseLogWarning($"The content server has no list of files: {e.Message}");
