@@ -19,10 +19,15 @@ sealed class BoatsGate : IDisposable {
     public string Address { get; }
 
     /// <summary>None where there is no practice gate to load.</summary>
-    public static BoatsGate? Open() {
+    public static BoatsGate? Open() => Find() is { } type ? new(type) : null;
+
+    /// <summary>What clients of practice gates must know.</summary>
+    public static string? PracticeKey => (string?)Find()?.GetProperty("PublicKey")!.GetValue(null);
+
+    static Type? Find() {
         string here = AppContext.BaseDirectory.TrimEnd(Path.DirectorySeparatorChar);
         string file = Path.GetFullPath(Path.Combine(here, "../../Gate", Path.GetFileName(here), "Gate.dll"));
-        return File.Exists(file) ? new(AssemblyLoadContext.Default.LoadFromAssemblyPath(file).GetType("Gate.InProcess")!) : null;
+        return File.Exists(file) ? AssemblyLoadContext.Default.LoadFromAssemblyPath(file).GetType("Gate.InProcess") : null;
     }
 
     static bool Answers(int port) {

@@ -14,7 +14,7 @@ namespace Client.Showcase;
 /// and come back as a change. Now and then the gate dies, and the client finds its way back.
 /// </summary>
 public sealed partial class BoatsShowcase : Component {
-    const uint EnterWorld = 1, Order = 2;               // game messages that the practice game knows
+    const uint EnterWorld = 3, Order = 2;               // game messages that the practice game knows
     const int MostPolls = 100, ConnectMs = 20000;
     const float LampSeconds = 0.6f, RestartSeconds = 2.5f, LifeSeconds = 25;
 
