@@ -15,16 +15,22 @@ namespace Gate;
 /// The game behind a practice gate: lets players in by their login token, gives them an account and then an avatar, answers what these
 /// say, and fills the world around them. Everything runs on the gate's loop.
 /// </summary>
-sealed class PracticeGame {
+sealed class PracticeGame : IGateGame {
     public const int Cluster = 1;
 
     const string Account = "account", Avatar = "avatar", Soul = "soul";
 
-    /// <summary>The game message with which an account asks for its avatar.</summary>
-    public const uint EnterWorld = 1;
+    /// <summary>A game message that measures the way. It comes back with what stood in its first field in the second.</summary>
+    const uint Heartbeat = 1;
 
     /// <summary>A game message whose text is a command, as typed at the gate's prompt; for this client alone.</summary>
     public const uint Order = 2;
+
+    /// <summary>The game message that a new account gets, and with which it asks for its avatar.</summary>
+    public const uint EnterWorld = 3;
+
+    /// <summary>The game message that an avatar gets when it stands in the world, also when its player has come back.</summary>
+    public const uint InWorld = 4;
 
     int _channels;
 
@@ -44,12 +50,18 @@ sealed class PracticeGame {
             case EntityMessage { HasMethodName: false } message when BinaryPrimitives.TryReadUInt32LittleEndian(message.Parameters.Span, out uint type) && type == Order:
                 session.Do(Encoding.UTF8.GetString(message.Parameters.Span[sizeof(uint)..]));
                 return true;
+            case EntityMessage { HasMethodName: false } message when BinaryPrimitives.TryReadUInt32LittleEndian(message.Parameters.Span, out uint type) && type == Heartbeat:
+                Tell(session, Heartbeat, AnswerHeartbeat(message.Parameters.Span[sizeof(uint)..]));
+                return true;
             case EntityMessage { HasMethodName: false } message: session.Send("entityMessage", message); return true; // the avatar's game messages come back
             case EntityMessage message: Call(session, message.MethodName.ToStringUtf8(), message.Parameters.Memory); return true;
             case ChannelMessage message: AnswerChannel(session, message); return true;
             default: return false;
         }
     }
+
+    /// <summary>Mailboxes say whose they are, so nobody is missed.</summary>
+    public void Leave(Session session) { }
 
     void Connect(Session session, ConnectServerReq request) {
         bool byToken = request.Type is ReqType.NewConnection or ReqType.SwitchToAccount;
@@ -85,8 +97,10 @@ sealed class PracticeGame {
             ChannelMode = (long)ChannelMode.RELIABLE,
             ReconnectInfo = ByteString.CopyFrom(MessagePackSerializer.Serialize(new ReconnectInfo { Auth = right, Mailbox = MessagePackSerializer.Serialize(mailbox) })),
         });
+        if (KindOf(mailbox) == Account) Tell(session, EnterWorld, []);
         if (!IsAvatar(mailbox)) return;
         session.Call("OnGetAuth", mailbox.Id, false, reconnect, right);
+        Tell(session, InWorld, []);
         World?.Show(session);
     }
 
@@ -97,7 +111,7 @@ sealed class PracticeGame {
                 uint type = reader.ReadUInt32();
                 byte[] body = MessagePackBytes.Read(ref reader) ?? [];
                 if (type == EnterWorld) BindAvatar(session);
-                else session.Send("entityMessage", new EntityMessage { Parameters = ByteString.CopyFrom([.. BitConverter.GetBytes(type), .. body]) });
+                else Tell(session, type, type == Heartbeat ? AnswerHeartbeat(body) : body);
                 break;
             case "Login": session.Call("OnWechatGetToken", MessagePackBytes.Read(ref reader)); break;
             case "EnterGame": BindAvatar(session); break;
@@ -106,6 +120,15 @@ sealed class PracticeGame {
             case "OnClientReadyInternal" or "OnClientCrossReadyInternal": break;
             default: session.Note($"calls {method}, which the practice game does not have"); break;
         }
+    }
+
+    /// <summary>A game message for the client's player.</summary>
+    static void Tell(Session session, uint type, byte[] body) => session.Send("entityMessage", new EntityMessage { Parameters = ByteString.CopyFrom([.. BitConverter.GetBytes(type), .. body]) });
+
+    static byte[] AnswerHeartbeat(ReadOnlySpan<byte> heartbeat) {
+        const byte question = 1 << 3 | 2, answer = 2 << 3 | 2; // both are fields of bytes
+        int length = heartbeat.Length > 1 && heartbeat[0] == question && heartbeat[1] < 0x80 ? heartbeat[1] : 0;
+        return length == 0 || length > heartbeat.Length - 2 ? [] : [answer, (byte)length, .. heartbeat.Slice(2, length)];
     }
 
     static void BindAvatar(Session session) {

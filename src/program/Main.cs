@@ -2,7 +2,9 @@ using Client;
 using Client.Base;
 using Client.Content;
 using Client.Game;
+using Client.Net;
 using Client.Scripts;
+using Client.Showcase;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -53,6 +55,11 @@ if (fresh == null) Log.Tell($"The log is {GS_Debug.m_kFilePath}");
 
 SceneLayers.Register();
 Areas.Join();
+if (wanted.Join != null) {
+    (TownServer.Address, TownServer.Player) = (wanted.Join, wanted.Name ?? Environment.UserName);
+    Kestrix.Common.Utils.GatePublicKey = BoatsGate.PracticeKey ?? "";
+}
+ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();
 ContentBundles.Open();

@@ -1,19 +1,24 @@
--- A small panel with a title, lines of names and values, and words to click:
+-- A small panel with a title, lines of names and values, words to click, and values to drag:
 --     local panel = Panel("Title", "speed", "height")
 --     panel:show(12, "3 m")
 --     panel:link("Stop", function() … end)
+--     panel:slider(0.5, function(value) … end)
 local Panel = {}
 Panel.__index = Panel
 
 local ink, text, accent <const> = "#1C2333D9", "#F4EFE6", "#FFB45A"
 
--- An element that keeps to the upper left corner of the one above it.
+-- Keeps to the upper left corner of what is above.
+local function place(rect, x, y, width, height)
+    rect:setAnchors({ 0, 1 }, { 0, 1 })
+    rect.pivot = { 0, 1 }
+    rect.size = { width, height }
+    rect.anchoredPosition = { x, -y }
+end
+
 local function element(above, class, x, y, width, height)
     local element = SceneObject("element", above):add(class)
-    element.rect:setAnchors({ 0, 1 }, { 0, 1 })
-    element.rect.pivot = { 0, 1 }
-    element.rect.size = { width, height }
-    element.rect.anchoredPosition = { x, -y }
+    place(element.rect, x, y, width, height)
     return element
 end
 
@@ -35,21 +40,36 @@ function Panel.new(_, title, ...)
     panel.ground.colour = ink
     label(panel, title, 28, text)
     grow(panel, 48)
-    for i, name in ipairs { ... } do
-        label(panel, name, 20, text)
-        panel.values[i] = label(panel, "", 20, accent, TextAlign.right)
-        grow(panel, 32)
-    end
+    for _, name in ipairs { ... } do panel:line(name) end
     return panel
+end
+
+-- One more name with a value. Returns its number.
+function Panel:line(name, colour)
+    label(self, name, 20, colour or text)
+    self.values[#self.values + 1] = label(self, "", 20, colour or accent, TextAlign.right)
+    grow(self, 32)
+    return #self.values
 end
 
 -- One value for each name, in their order. Only what has changed is written.
 function Panel:show(...)
-    for i, value in ipairs { ... } do
-        if self.shown[i] ~= value then
-            self.shown[i], self.values[i].text = value, tostring(value)
-        end
+    for i, value in ipairs { ... } do self:set(i, value) end
+end
+
+function Panel:set(i, value)
+    if self.shown[i] ~= value then
+        self.shown[i], self.values[i].text = value, tostring(value)
     end
+end
+
+-- A value from 0 to 1.
+function Panel:slider(value, changed)
+    local slider = Asset.load("UI/Slider", ObjectTemplate):instantiate(self.ground.transform):get(Slider)
+    place(slider.transform, 24, self.height, 260, 32)
+    slider.value = value
+    slider.changed:add(changed)
+    grow(self, 48)
 end
 
 function Panel:link(words, action)

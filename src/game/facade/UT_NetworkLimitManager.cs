@@ -41,7 +41,7 @@ public class UT_NetworkLimitManager : Singleton<UT_NetworkLimitManager> {
         lastDeltaBytes = delta;
         float limit = Limiter.GetLimitBps();
         if (speed >= limit * upperThreshold) SetLimit(limit + stepSize);
-        if (NW_VUVNetworkManager.m_iDownRtt > rttThresholdMs) SetLimit(limit * stepDownFactor);
+        if (NW_VUVNetworkManager.Instance.m_iDownRtt > rttThresholdMs) SetLimit(limit * stepDownFactor);
     }
 
     static void SetLimit(float limit) => Limiter.SetLimitBps((ulong)Math.Clamp((long)limit, minLimitBps, maxLimitBps));

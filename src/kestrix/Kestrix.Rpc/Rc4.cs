@@ -4,7 +4,7 @@ using System.Runtime.InteropServices;
 namespace Kestrix.Rpc;
 
 /// <summary>One running RC4 key stream.</summary>
-sealed class Rc4 {
+public sealed class Rc4 {
     // Wider than a byte: the processor then needs no partial writes.
     readonly uint[] _state = new uint[256];
     byte _i, _j;

@@ -17,6 +17,7 @@ public sealed class HeartbeatCore(IMonotonicClock clock) {
     readonly Lock gate = new();
     readonly ConditionalWeakTable<object, OwnerState> owners = [];
     readonly Pending?[] pending = new Pending?[128];
+    readonly List<ReadOnlyMemory<byte>> replies = [];
     long sequence;
 
     sealed class OwnerState { public long Accepted; }
@@ -73,11 +74,11 @@ public sealed class HeartbeatCore(IMonotonicClock clock) {
         milliseconds = 0;
         if (owner == null || id is not (Heartbeat or Batch)) return false;
         long arrival = clock.Ticks;
-        List<ReadOnlyMemory<byte>> replies = [];
-        if (id == Heartbeat) replies.Add(body); else if (!TrySplit(body, replies)) return false;
-        foreach (var reply in replies) if (reply.Length > MaxReplyBytes || !TryFind(reply.Span, 2, Side.Reply, out _)) return false;
-        if (replies.Count == 0) return false;
         lock (gate) {
+            replies.Clear();
+            if (id == Heartbeat) replies.Add(body); else if (!TrySplit(body, replies)) return false;
+            foreach (var reply in replies) if (reply.Length > MaxReplyBytes || !TryFind(reply.Span, 2, Side.Reply, out _)) return false;
+            if (replies.Count == 0) return false;
             Prune(clock.Ticks);
             OwnerState? state = null;
             long best = 0;

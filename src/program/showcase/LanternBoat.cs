@@ -26,7 +26,7 @@ public class LanternBoat(string? entityId) : ClientArenaEntity(entityId) {
     public static IEnumerable<string> Lamps => lamps.Keys;
 
     /// <summary>Where boats appear; none while nobody looks.</summary>
-    public static EntitiesShowcase? Harbour { get; set; }
+    public static BoatsShowcase? Harbour { get; set; }
 
     public override void OnCreated() {
         shown = Harbour?.Launch(this);

@@ -5,7 +5,7 @@ using Vexmoor.Base;
 
 namespace Client.Scripts;
 
-/// <summary>Starts the scripts of a scene and lets them run with its frames. They start anew, as they are on the disk, with the key R or their function "Restart".</summary>
+/// <summary>Starts the scripts of a scene and lets them run with its frames. They start anew, as they are on the disk, with the key R or their function "Restart". At the end their function Close() is called, if they have one.</summary>
 public class SceneScripts : Component {
     LA_BriskUpdater? updater;
     readonly List<SceneObject> own = [];
@@ -35,7 +35,7 @@ public class SceneScripts : Component {
         updater?.FinalUpdate();
     }
 
-    protected override void OnDestroyed() => LA_LuaManager.Instance.UnInit(true);
+    protected override void OnDestroyed() => End();
 
     void Begin(bool first, ObjectTranslator? translator = null) {
         ListRoots(own);
@@ -48,12 +48,17 @@ public class SceneScripts : Component {
         updater = manager.InitLuaUpdater();
     }
 
+    static void End() {
+        try { LA_LuaManager.Instance.GetLuaGlobalEnv()?.Global.Get<LuaFunction>("Close")?.Run(); } catch (LuaException e) { Log.Exception(e); }
+        LA_LuaManager.Instance.UnInit(true);
+    }
+
     /// <summary>Takes away what the scripts have made and lets them begin again.</summary>
     void Restart() {
         restarts = false;
         ScriptSource.UseProject();
         var translator = LA_LuaManager.Instance.GetLuaGlobalEnv()?.Translator;
-        LA_LuaManager.Instance.UnInit(true);
+        End();
         var now = new List<SceneObject>();
         ListRoots(now);
         foreach (var root in now.Except(own)) root.DestroyNow();

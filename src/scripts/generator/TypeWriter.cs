@@ -223,7 +223,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Dictionary<INamed
         return p.IsOptional ? $"(lua_type(s, {at}) <= 0 ? {ValueForms.Default(p)} : {read})" : read;
     }
 
-    bool Fits(IMethodSymbol m) => !m.ReturnsByRef && !m.ReturnsByRefReadonly && (m.ReturnsVoid || m.MethodKind == MethodKind.Constructor || forms.CanBe(m.ReturnType))
+    bool Fits(IMethodSymbol m) => !m.ReturnsByRef && !m.ReturnsByRefReadonly && (m.ReturnsVoid || m.MethodKind == MethodKind.Constructor || ValueForms.IsBytes(m.ReturnType) || forms.CanBe(m.ReturnType))
         && m.Parameters.All(p => forms.CanBe(p.Type) && !(p.IsParams && p.Type is not IArrayTypeSymbol));
 
     /// <summary>Whole numbers before fractions, then what can be made from either, anything last.</summary>

@@ -34,6 +34,7 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
 
     /// <summary>A statement that puts the value of an expression on the stack.</summary>
     public string? Push(ITypeSymbol type, string value) {
+        if (IsBytes(type)) return $"Push.Bytes(s, {value});";
         if (!CanBe(type)) return null;
         if (Inner(type) is { } inner) return $"if ({value} is {{ }} given) {{ {Push(inner, "given")} }} else lua_pushnil(s);";
         switch (type.SpecialType) {
@@ -79,6 +80,9 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         return named.DelegateInvokeMethod is not { } call
             || call.Parameters.Length <= 4 && !call.ReturnsByRef && call.Parameters.All(p => p.RefKind == RefKind.None && CanBe(p.Type)) && (call.ReturnsVoid || CanBe(call.ReturnType));
     }
+
+    /// <summary>Bytes that a method lets scripts see arrive as a text, with no array in between.</summary>
+    public static bool IsBytes(ITypeSymbol type) => type is INamedTypeSymbol { Name: "ReadOnlySpan", TypeArguments.Length: 1 } span && span.TypeArguments[0].SpecialType == SpecialType.System_Byte;
 
     public Exported? Struct(ITypeSymbol type) =>
         type is INamedTypeSymbol named && exported.TryGetValue(named, out var known) && known.IsStruct ? known : null;

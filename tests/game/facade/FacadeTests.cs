@@ -113,12 +113,12 @@ public sealed class HeapScannerTests : EngineTest {
         ];
         foreach (var (kilobytes, limit, answer, expected) in cases) {
             limiter.SetLimitBps(limit);
-            NW_VUVNetworkManager.m_iDownRtt = answer;
+            NW_VUVNetworkManager.Instance.m_iDownRtt = answer;
             Download(kilobytes * 1024L, 1.1f);
             Assert.Equal((kilobytes, expected), (kilobytes, limiter.GetLimitBps()));
             Assert.Equal(kilobytes > 0, JobDefine.DownSpeed > 0);
         }
-        NW_VUVNetworkManager.m_iDownRtt = 0;
+        NW_VUVNetworkManager.Instance.m_iDownRtt = 0;
     }
 
     [Fact]

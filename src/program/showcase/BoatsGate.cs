@@ -4,12 +4,12 @@ using System.Runtime.Loader;
 namespace Client.Showcase;
 
 /// <summary>The practice gate: one that runs on this machine, or else one of our own. It lies beside a built program and is never shipped.</summary>
-sealed class EntitiesGate : IDisposable {
+sealed class BoatsGate : IDisposable {
     const int UsualPort = 20000;
 
     readonly dynamic? own;
 
-    EntitiesGate(Type type) {
+    BoatsGate(Type type) {
         PublicKey = (string)type.GetProperty("PublicKey")!.GetValue(null)!;
         if (!Answers(UsualPort)) own = Activator.CreateInstance(type, nameof(LanternBoat), 9);
         Address = $"127.0.0.1:{own?.Port ?? UsualPort}";
@@ -19,10 +19,15 @@ sealed class EntitiesGate : IDisposable {
     public string Address { get; }
 
     /// <summary>None where there is no practice gate to load.</summary>
-    public static EntitiesGate? Open() {
+    public static BoatsGate? Open() => Find() is { } type ? new(type) : null;
+
+    /// <summary>What clients of practice gates must know.</summary>
+    public static string? PracticeKey => (string?)Find()?.GetProperty("PublicKey")!.GetValue(null);
+
+    static Type? Find() {
         string here = AppContext.BaseDirectory.TrimEnd(Path.DirectorySeparatorChar);
         string file = Path.GetFullPath(Path.Combine(here, "../../Gate", Path.GetFileName(here), "Gate.dll"));
-        return File.Exists(file) ? new(AssemblyLoadContext.Default.LoadFromAssemblyPath(file).GetType("Gate.InProcess")!) : null;
+        return File.Exists(file) ? AssemblyLoadContext.Default.LoadFromAssemblyPath(file).GetType("Gate.InProcess") : null;
     }
 
     static bool Answers(int port) {

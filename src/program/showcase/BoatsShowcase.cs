@@ -13,8 +13,8 @@ namespace Client.Showcase;
 /// Boats that a server creates, moves and takes away. Their lamps are replicated properties: who types a colour sees it go to the server
 /// and come back as a change. Now and then the gate dies, and the client finds its way back.
 /// </summary>
-public sealed partial class EntitiesShowcase : Component {
-    const uint EnterWorld = 1, Order = 2;               // game messages that the practice game knows
+public sealed partial class BoatsShowcase : Component {
+    const uint EnterWorld = 3, Order = 2;               // game messages that the practice game knows
     const int MostPolls = 100, ConnectMs = 20000;
     const float LampSeconds = 0.6f, RestartSeconds = 2.5f, LifeSeconds = 25;
 
@@ -24,15 +24,15 @@ public sealed partial class EntitiesShowcase : Component {
     readonly List<LanternBoat> boats = [];
     readonly Random random = new(3);
     readonly Stopwatch real = Stopwatch.StartNew();
-    readonly EntitiesPanel panel = new();
-    EntitiesGate? gate;
+    readonly BoatsPanel panel = new();
+    BoatsGate? gate;
     VexmoorClient? client;
     double since;
     bool isOurs;
     float lamp, restart, life = LifeSeconds;
 
     protected override void OnStart() {
-        gate = EntitiesGate.Open();
+        gate = BoatsGate.Open();
         if (gate == null) {
             Say("There is no practice gate beside this program.");
             return;

@@ -4,7 +4,7 @@ using Engine.UI;
 namespace Client.Showcase;
 
 /// <summary>What the client has heard, and what one can ask of the server.</summary>
-sealed class EntitiesPanel {
+sealed class BoatsPanel {
     const int Lines = 9;
 
     readonly List<string> lines = [];

@@ -1,0 +1,7 @@
+namespace Brenk.Common;
+
+/// <summary>Something that writes itself into a stream, and reads itself again.</summary>
+public interface Marshal {
+    OctetsStream marshal(OctetsStream stream);
+    OctetsStream unmarshal(OctetsStream stream);
+}

@@ -1,0 +1,7 @@
+using Client.Scripts;
+
+namespace Client.Showcase;
+
+/// <summary>What the scripts of showcases see besides all that a game's scripts do.</summary>
+[Export(typeof(SightField))]
+static partial class Exports;

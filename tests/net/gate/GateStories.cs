@@ -1,0 +1,108 @@
+namespace Client.Tests.Net;
+
+public sealed class GateStories : ScriptsOnline {
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_script_plays_over_any_transport(bool kcp) {
+        Start(kcp);
+        Play();
+        Assert.Equal("0", Ask<string>("table.concat(results, ' ')"));
+        Assert.Equal("ada", Ask<string>("account"));
+
+        // There and back, alone and in a batch.
+        State.DoString("for i = 1, 200 do net:SendMessage(100 + i, 'body ' .. i) end");
+        Until("#heard == 200");
+        Assert.True(Ask<bool>("(function() for i = 1, 200 do if heard[i] ~= (100 + i) .. ':body ' .. i then return false end end return true end)()"));
+        PracticeGate.Do($"send entityMessage parameters=typed(2, 0x{Convert.ToHexString(Batch((500, ""), (501, "hello"), (502, "hi")))})");
+        Until("#heard == 203");
+        Assert.Equal("500: 501:hello 502:hi", Ask<string>("table.concat(heard, ' ', 201)"));
+
+        // Services answer, and push.
+        State.DoString("for i = 1, 20 do ask('question ' .. i) end");
+        Until("#answers == 20");
+        Assert.True(Ask<bool>("(function() for i = 1, 20 do if answers[i] ~= '0:question ' .. i then return false end end return true end)()"));
+        PracticeGate.Do("push News pack([5])");
+        PracticeGate.Do("push PushMessageToClient pack([[2001, 0x4142], [2002, 0x43, 7], [2003]])");
+        Until("#pushes == 1 and #heard == 206");
+        Assert.Equal("2001:AB 2002:C 2003:", Ask<string>("table.concat(heard, ' ', 204)"));
+
+        // The ping knows how far away the gate is.
+        PracticeGate.Weather.Delay = TimeSpan.FromMilliseconds(40);
+        State.DoString("net:Ping()");
+        Until("net:GetPing() > 0");
+        Assert.InRange(Manager.GetPing(), 75, 5000);
+    }
+
+    [Fact]
+    public void After_a_crash_of_the_gate_the_player_goes_on_and_nothing_is_done_twice() {
+        Start();
+        Play();
+        State.DoString("""
+            confirmed, open = {}, {}
+            messages.on[700] = function(number)
+                confirmed[number] = (confirmed[number] or 0) + 1
+                open[number] = nil
+            end
+            function say(from, to) for i = from, to do open[tostring(i)] = true net:SendMessage(700, tostring(i)) end end
+            function count() local n = 0 for _, times in pairs(confirmed) do if times ~= 1 then return -1 end n = n + 1 end return n end
+            messages.on[4] = function()
+                isBack = true
+                for number in pairs(open) do net:SendMessage(700, number) end
+            end
+            say(1, 50)
+            """);
+        Until("count() == 50");
+        KillGate();
+        Until("not net:IsConnected()");
+        State.DoString("say(51, 60)");                  // nobody hears them now
+        Assert.Equal("0 7", Ask<string>("table.concat(results, ' ')"));
+        ReviveGate();
+        State.DoString("net:SetGateReconnectServer()");
+        Until("isBack and count() == 60");
+        Assert.Equal("0 7 0", Ask<string>("table.concat(results, ' ')"));
+        Until("net:IsMicroConnected()");
+        Expect("OnGateDisconnected", "OnMicroServiceDisconnected");
+        Errors.Clear();                                 // how often it tried in vain is up to the clock
+    }
+
+    [Fact]
+    public void A_login_that_fails_says_so_once_and_the_next_one_works() {
+        Start();
+        State.DoString($"login('{Address}', 'forged')");
+        Until("token == false");
+        Expect("verifyWithSdk", "VerifyWithSdk");
+        State.DoString("login('127.0.0.1:1')");
+        Until("token == false");
+        Errors.Clear();
+        State.DoString("results, services = {}, {}");
+        Play();
+        Assert.Equal("0", Ask<string>("table.concat(results, ' ')"));
+
+        // What waits for a client that is given up gets its answer.
+        State.DoString("net:SendMicroMessage('NoSuchService', 'ask', 'x', function(status) lost = status end) net:FIN()");
+        Until("lost == 1");
+        Assert.Throws<FormatException>(() => Manager.ConnectToGameServer([Address], "one", "practice"));
+        State.DoString($"enter('{Address}')");          // logs in again by itself
+        Arrive();
+    }
+
+    [Fact]
+    public void An_answer_counts_once_and_only_for_its_question() {
+        Start();
+        Play();
+        State.DoString("for i = 1, 3 do net:SendMicroMessageUnSafe('EchoService', 'say', 0, 0, function(status, address, length) answers[#answers + 1] = i .. ':' .. status .. ':' .. length end) end");
+        Until("#answers == 3");
+        PracticeGate.Loop.Post(() => {
+            var services = PracticeGate.Sessions.Single(static session => session.IsForServices);
+            for (int number = 0; number < 6; number++) services.Do($"send MicroServiceResponse rid={number} params=pack(1)");
+            services.Do("send MicroServiceResponse rid=999999 params=pack(1)");
+            services.Do("push News pack([5])");
+        });
+        Until("#pushes == 1");
+        State.DoString("for i = 1, 50 do ask('q' .. i) end");
+        Until("#answers == 53");
+        Assert.Equal("1:0:0 2:0:0 3:0:0", Ask<string>("table.concat(answers, ' ', 1, 3)"));
+        Assert.True(Ask<bool>("(function() for i = 1, 50 do if answers[i + 3] ~= '0:q' .. i then return false end end return true end)()"));
+    }
+}
