@@ -74,7 +74,7 @@ sealed class HostedGame : IGateGame, IDisposable {
     });
 
     public void Leave(Session session) => IOManager.Instance.ExecuteAsync(() => {
-        if (_clients.Remove(session, out HostedClient? client)) client.Owner?.OnLoseClientInternal();
+        if (_clients.Remove(session, out HostedClient? client)) client.Leave();
     });
 
     /// <summary>Everybody is saved when this returns.</summary>
