@@ -4,25 +4,25 @@ using System.Runtime.Loader;
 namespace Client.Showcase;
 
 /// <summary>The practice gate: one that runs on this machine, or else one of our own. It lies beside a built program and is never shipped.</summary>
-sealed class BoatsGate : IDisposable {
+sealed class PracticeGate : IDisposable {
     const int UsualPort = 20000;
 
     readonly dynamic? own;
 
-    BoatsGate(Type type) {
+    PracticeGate(Type type, int boats) {
         PublicKey = (string)type.GetProperty("PublicKey")!.GetValue(null)!;
-        if (!Answers(UsualPort)) own = Activator.CreateInstance(type, nameof(LanternBoat), 9);
+        if (boats == 0 || !Answers(UsualPort)) own = Activator.CreateInstance(type, nameof(LanternBoat), boats);
         Address = $"127.0.0.1:{own?.Port ?? UsualPort}";
     }
 
     public string PublicKey { get; }
     public string Address { get; }
 
-    /// <summary>None where there is no practice gate to load.</summary>
-    public static BoatsGate? Open() {
+    /// <summary>None where there is no practice gate to load. Without boats to show it is always one of our own.</summary>
+    public static PracticeGate? Open(int boats) {
         string here = AppContext.BaseDirectory.TrimEnd(Path.DirectorySeparatorChar);
         string file = Path.GetFullPath(Path.Combine(here, "../../Gate", Path.GetFileName(here), "Gate.dll"));
-        return File.Exists(file) ? new(AssemblyLoadContext.Default.LoadFromAssemblyPath(file).GetType("Gate.InProcess")!) : null;
+        return File.Exists(file) ? new(AssemblyLoadContext.Default.LoadFromAssemblyPath(file).GetType("Gate.InProcess")!, boats) : null;
     }
 
     static bool Answers(int port) {
