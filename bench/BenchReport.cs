@@ -56,7 +56,17 @@ public sealed class BenchReport {
         return each;
     }
 
-    public void Line(string text) => Console.WriteLine("  " + text);
+    public void Title(string text) => s_output.WriteLine(text);
+
+    public void Line(string text) => s_output.WriteLine("  " + text);
+
+    static TextWriter s_output = Console.Out;
+
+    /// <summary>What the measured code itself says is left out from now on, but for its errors.</summary>
+    public static void Silence() {
+        s_output = Console.Out;
+        Console.SetOut(TextWriter.Null);
+    }
 
     public static string Text(double seconds) => seconds switch {
         < 1e-6 => $"{seconds * 1e9:0.0} ns",
@@ -77,7 +87,7 @@ public sealed class BenchReport {
         }
         // The compiler replaces its first code while this runs, so a few rounds more than the first that bring nothing.
         var best = Run(RoundsTogether).Select(static t => t.Min()).ToArray();
-        for (int i = 0, still = 0; i < MostWarming && still < 3; i++) {
+        for (int i = 0, still = 0; i < MostWarming && still < 5; i++) {
             var next = Run(RoundsTogether).Select(static t => t.Min()).ToArray();
             still = next.Zip(best).All(static p => p.First > p.Second * 0.97) ? still + 1 : 0;
             best = [.. next.Zip(best, Math.Min)];

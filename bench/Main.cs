@@ -31,9 +31,11 @@ if (Environment.GetEnvironmentVariable(driver) is not { } isOff) {
 }
 
 int failed = 0;
+BenchReport.Silence();
 foreach (var (method, bench) in all.Where(m => m.Bench.NeedsPictures == (isOff != "true"))) {
-    Console.WriteLine($"{bench.Name}: {bench.Shows}");
-    try { method.Invoke(null, [new BenchReport()]); }
+    var report = new BenchReport();
+    report.Title($"{bench.Name}: {bench.Shows}");
+    try { method.Invoke(null, [report]); }
     catch (TargetInvocationException e) { failed++; Console.Error.WriteLine($"  failed: {e.InnerException}"); }
 }
 return failed == 0 ? 0 : 1;

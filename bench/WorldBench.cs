@@ -92,7 +92,9 @@ public static class WorldBench {
                 Directory.Delete(folder, true);
             }
         }
-        report.Line($"{what}: {string.Join("; ", costs.Select(static c => $"{c.Count:N0} {c.Cost}, each {BenchReport.Text(c.Cost.Best / c.Count)}"))}: {(costs[2].Cost.Best < 5e-6 ? "nothing that one can measure" : $"16 times as many cost {costs[2].Cost.Best / costs[0].Cost.Best:0.0} times as much")}");
+        double first = costs[0].Cost, last = costs[2].Cost;
+        string growth = last < 5e-6 ? "nothing that one can measure" : first < 5e-6 ? "too little at first to compare" : $"16 times as many cost {last / first:0.0} times as much";
+        report.Line($"{what}: {string.Join("; ", costs.Select(static c => $"{c.Count:N0} {c.Cost}, each {BenchReport.Text(c.Cost.Best / c.Count)}"))}: {growth}");
     }
 
     static List<Transform> Cubes(int count, Vector3 middle) {

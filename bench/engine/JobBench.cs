@@ -25,8 +25,8 @@ public static unsafe class JobBench {
             values.Span.Fill(5);
             return sum;
         }
-        Result();
         foreach (int count in (ReadOnlySpan<int>)[Count, 1000]) {
+            Result();
             void Ours() => Job.Each(new Grow { Values = all }, count).Wait();
             report.Compare($"{count:N0} items", Ours, "Parallel.ForEach over ranges", () => Parallel.ForEach(Partitioner.Create(0, count), range => {
                 for (int i = range.Item1; i < range.Item2; i++) all[i] = MathF.Sqrt(all[i]) * 3 + 1;

@@ -12,7 +12,7 @@ namespace Bench;
 public static class MotionBench {
     const int Figures = 300, Bones = 30, Pictures = 60;
 
-    [Bench("engine/motion", "300 walking figures with 30 bones each: the share of animation in a frame, without what the driver draws")]
+    [Bench("engine/motion", "300 walking figures with 30 bones each: a frame without what the driver draws, and what of it animation takes")]
     public static void Run(BenchReport report) {
         App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = 1280, Height = 720, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
         try {
@@ -39,7 +39,7 @@ public static class MotionBench {
                 foreach (var body in bodies) { _ = body.BoundsVersion; _ = body.LocalBounds; body.BeforeDraw(); }
                 Skinning.Send();
             });
-            report.Line($"a frame takes {BenchReport.Text(frame)}; posing {BenchReport.Text(posing)}, bones and bounds {BenchReport.Text(both - posing)}: together {both / frame:0.0%} of it");
+            report.Line($"a frame takes {BenchReport.Text(frame)}; posing alone {BenchReport.Text(posing)}, bones and bounds alone {BenchReport.Text(both - posing)}");
             report.Allocated("a frame", () => App.RunFrames(1), 20);
         } finally { App.Stop(); }
     }

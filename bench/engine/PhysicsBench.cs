@@ -39,7 +39,7 @@ public static class PhysicsBench {
         double loaded = Seconds(() => {
             for (int i = 0; i < Blocks; i++) {
                 var at = new Vector3(i % 20 * Side, 0, i / 20 * Side);
-                ground.AddShapes(TriangleShape.CreateAllShapes(TriangleMesh.Create<Vector3>([.. blocks[i].Positions.Select(p => p + at)], [.. Turned(blocks[i].Indices)])), MassInertiaUpdateMode.Preserve);
+                ground.AddShapes(TriangleShape.CreateAllShapes(TriangleMesh.Create<Vector3>([.. blocks[i].Positions.Select(p => p + at)], blocks[i].Indices)), MassInertiaUpdateMode.Preserve);
             }
         });
         report.Line($"{triangles:N0} triangles: prepared in {BenchReport.Text(baked)}, by the solver in {BenchReport.Text(loaded)}");
@@ -106,9 +106,6 @@ public static class PhysicsBench {
             }
         return new() { Positions = [.. positions], Indices = [.. indices] };
     }
-
-    // The solver counts corners the other way round.
-    static IEnumerable<int> Turned(int[] indices) => indices.Select((_, i) => indices[i % 3 == 0 ? i : i % 3 == 1 ? i + 1 : i - 1]);
 
     static double Seconds(Action work) {
         var watch = System.Diagnostics.Stopwatch.StartNew();

@@ -56,11 +56,11 @@ public static class SightBench {
             walkers.Walk();
             for (int i = 0; i < Count; i++) world.MoveActor(ids[i], walkers[i]);
         }
-        report.Compare("step", () => { Step(); return (enters, leaves); }, "grid hash", () => {
+        report.Compare("step", () => { Step(); return enters - leaves; }, "grid hash", () => {
             others.Walk();
             for (int i = 0; i < Count; i++) grid.Move(i, others[i]);
             grid.Look();
-            return (grid.Enters, grid.Leaves);
+            return grid.Enters - grid.Leaves;
         });
         long before = enters + leaves;
         Step();

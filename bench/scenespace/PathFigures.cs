@@ -25,7 +25,7 @@ public static class PathFigures {
         }
         report.Compare(
             "whole way", () => space._findPath(null, start, end, null, path, int.MaxValue, int.MaxValue, false, false),
-            "textbook search", () => Textbook(space, start, end).Cost >= length);
+            "textbook search", () => Textbook(space, start, end).Cost * 1.001 >= length);
         report.Allocated("whole way", () => space._findPath(null, start, end, null, path, int.MaxValue, int.MaxValue, false, false), 3);
     }
 

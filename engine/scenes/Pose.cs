@@ -13,7 +13,9 @@ unsafe struct Pose {
     public Vector3 Scale;
     public uint Version;
     public Pose* Parent;                                // of a free pose: the next free one
-    public uint ParentVersion, Written;
+    public uint ParentVersion;
+    public ushort Written;
+    public ushort Guarded;                              // somebody counts on it to stand still
     public Quaternion WorldRotation;
     public Matrix4 World;
 
@@ -22,6 +24,9 @@ unsafe struct Pose {
 
     /// <summary>Rises with every write that went past the transforms: those of jobs and animators.</summary>
     public static uint BulkWrites;
+
+    /// <summary>A guarded pose was written. It is guarded no longer, so whoever counts on any looks at them all, and takes this back.</summary>
+    public static volatile bool IsDisturbed;
 
     const int ChunkSize = 1024;
     static Pose* free;
@@ -47,7 +52,18 @@ unsafe struct Pose {
     public static void Give(Pose* p) { p->Parent = free; free = p; }
 
     /// <summary>Marks a write, after the value is stored.</summary>
-    public static void Touch(Pose* p) { p->Written = 1; Writes++; }
+    public static void Touch(Pose* p) { Mark(p); Writes++; }
+
+    /// <summary>Marks one of many; also from jobs. <see cref="TouchMany"/> follows.</summary>
+    public static void Mark(Pose* p) {
+        p->Written = 1;
+        if (p->Guarded != 0) Disturb(p);
+    }
+
+    static void Disturb(Pose* p) { p->Guarded = 0; IsDisturbed = true; }
+
+    /// <summary>From now on <see cref="IsDisturbed"/> tells when the pose may have another place in the world.</summary>
+    public static void Guard(Pose* p) { for (; p != null; p = p->Parent) p->Guarded = 1; }
 
     /// <summary>Marks that many were written, each of which says so itself.</summary>
     public static void TouchMany() { Writes++; BulkWrites++; }

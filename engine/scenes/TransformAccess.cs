@@ -40,7 +40,7 @@ public readonly unsafe struct TransformAccess {
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     Pose* Change() {
         if (!writes) throw new InvalidOperationException("The job was scheduled without writes");
-        pose->Written = 1;
+        Pose.Mark(pose);
         return pose;
     }
 }

@@ -1,5 +1,6 @@
 using System.Net;
 using System.Net.Sockets;
+using Bay;
 using Kestrix.Logging;
 using Kit;
 
@@ -20,13 +21,15 @@ static class GateConsole {
         var traffic = new Traffic(Console.Out) { Quiet = arguments.Flag("--quiet") };
         string markers = arguments.Option("--markers") ?? "LanternBoat";
         bool game = arguments.Flag("--game");
+        string? people = arguments.Option("--town"), storage = arguments.Option("--store");
         arguments.End();
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
         if (game) PracticeGame.PrepareRecords();
+        using HostedGame? town = people == null ? null : new HostedGame(Town.Of(Read(people)), storage ?? "", new NoteLog(traffic, LogLevel.Warning));
 
         PracticeGate gate;
         try {
-            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic, address) { Game = game ? new PracticeGame { World = new MarkerWorld(markers, 8) } : null };
+            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic, address) { Game = town ?? (IGateGame?)(game ? new PracticeGame { World = new MarkerWorld(markers, 8) } : null) };
         } catch (SocketException e) {
             throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
         }

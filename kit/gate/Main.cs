@@ -44,6 +44,9 @@ static int PrintHelp() {
           --game                       a game behind the gate: accounts, avatars, and entities around them,
                                        as ./play showcase/boats shows them
           --markers CLASS              what the client calls these entities
+          --town FILE                  the town of ./play as a server for many: FILE says who lives there, as
+                                       content/people/town.txt does. Players come with ./play --join 127.0.0.1:20000
+          --store FILE                 where the town keeps what its guests have done; without it, nowhere
         Loss and order are the weather of KCP only; TCP mends them before anybody sees them.
 
         Client

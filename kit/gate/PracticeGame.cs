@@ -15,7 +15,7 @@ namespace Gate;
 /// The game behind a practice gate: lets players in by their login token, gives them an account and then an avatar, answers what these
 /// say, and fills the world around them. Everything runs on the gate's loop.
 /// </summary>
-sealed class PracticeGame {
+sealed class PracticeGame : IGateGame {
     public const int Cluster = 1;
 
     const string Account = "account", Avatar = "avatar", Soul = "soul";
@@ -59,6 +59,9 @@ sealed class PracticeGame {
             default: return false;
         }
     }
+
+    /// <summary>Mailboxes say whose they are, so nobody is missed.</summary>
+    public void Leave(Session session) { }
 
     void Connect(Session session, ConnectServerReq request) {
         bool byToken = request.Type is ReqType.NewConnection or ReqType.SwitchToAccount;

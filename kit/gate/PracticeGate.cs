@@ -41,7 +41,7 @@ sealed class PracticeGate : IDisposable {
     public Loop Loop { get; }
 
     /// <summary>Without one, the gate lets everybody in and sends each message back.</summary>
-    public PracticeGame? Game { get; init; }
+    public IGateGame? Game { get; init; }
 
     public PracticeServices Services { get; }
 
@@ -71,6 +71,7 @@ sealed class PracticeGate : IDisposable {
         Traffic.Note($"{session.Name} connected over {link.Transport}");
         link.Ended = () => {
             _sessions.Remove(session);
+            Game?.Leave(session);
             Traffic.Note($"{session.Name} is gone");
         };
     }

@@ -44,6 +44,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Greet(string personId) {
+        this.CallOther(nameof(TownspersonOnClient.Wave));
         if (Space<Town>()?.GetEntity(personId) is Townsperson person) person.Answer();
     }
 

@@ -2,7 +2,9 @@ using Client;
 using Client.Base;
 using Client.Content;
 using Client.Game;
+using Client.Net;
 using Client.Scripts;
+using Client.Showcase;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -53,6 +55,8 @@ if (fresh == null) Log.Tell($"The log is {GS_Debug.m_kFilePath}");
 
 SceneLayers.Register();
 Areas.Join();
+(TownServer.Address, TownServer.Player) = (wanted.Join, wanted.Name);
+if (TownServer.Address != null) Kestrix.Common.Utils.GatePublicKey = PracticeGate.Key ?? "";
 ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();

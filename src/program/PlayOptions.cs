@@ -14,13 +14,15 @@ sealed record PlayOptions {
           --tour FOLDER      plays the game by itself, without a display, and keeps pictures of the way
           --phone            as on a phone: fingers, or the mouse in their place, hold the stick on the screen
           --headless         draws nothing
+          --join HOST:PORT   plays in the town of a server, with all others who are there; see kit/gate/gate --help
+          --name NAME        who plays there
           --figures          prints how long the start and the frames took, and whose time it was
           --size WxH         pixels of the window or picture, 1280x720 without it
         """;
 
     public string? Scene;
     public int Frames;
-    public string? Picture, Tour;
+    public string? Picture, Tour, Join, Name;
     public bool Headless, ShowHelp, HasSize, Figures, IsPhone;
     public int Width = 1280, Height = 720;
 
@@ -29,7 +31,8 @@ sealed record PlayOptions {
         var read = new PlayOptions {
             ShowHelp = words.Flag("--help") | words.Flag("-h"),
             Figures = words.Flag("--figures"), IsPhone = words.Flag("--phone"), Headless = words.Flag("--headless"),
-            Picture = words.Option("--picture"), Tour = words.Option("--tour")
+            Picture = words.Option("--picture"), Tour = words.Option("--tour"),
+            Join = words.Option("--join"), Name = words.Option("--name")
         };
         if (words.Option("--frames") is { } frames) read.Frames = Number(frames);
         if (words.Option("--size") is { } size) {

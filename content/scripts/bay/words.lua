@@ -15,7 +15,7 @@ local texts = {
         angler = "Shh. They are listening.", anglerName = "Angler", child = "You are it!", childName = "Child",
         lamplighter = "At dusk the bay puts on its necklace.", lamplighterName = "Lamplighter", porter = "I know every step by its name.", porterName = "Porter",
         neighbour = "From up here you see who comes home.", neighbourName = "Neighbour", watchman = "I walk until the light does.", watchmanName = "Watchman",
-        friend = "We have been saying goodbye for an hour.", friendName = "Friend", known = "You again! "
+        friend = "We have been saying goodbye for an hour.", friendName = "Friend", hero = "Good to meet you.", heroName = "Guest", known = "You again! "
     },
     chinesesimplified = {
         title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回",
@@ -30,7 +30,7 @@ local texts = {
         angler = "嘘，鱼在听。", anglerName = "钓鱼人", child = "来抓我呀！", childName = "孩子",
         lamplighter = "天黑以后，海湾就戴上项链。", lamplighterName = "点灯人", porter = "每一级台阶我都认识。", porterName = "搬运工",
         neighbour = "从这里看得见谁回家了。", neighbourName = "邻居", watchman = "灯塔亮了，我才休息。", watchmanName = "守夜人",
-        friend = "我们已经告别一个小时了。", friendName = "朋友", known = "又是你！"
+        friend = "我们已经告别一个小时了。", friendName = "朋友", hero = "很高兴认识你。", heroName = "客人", known = "又是你！"
     }
 }
 

@@ -16,7 +16,7 @@ public sealed partial class Mesh : Asset {
     readonly Stream[] streams = new Stream[Kinds];
     Part[] parts = [new() { Indices = [] }];
     Bounds bounds;
-    bool boundsSet, boundsOld;
+    bool boundsSet, boundsOld, isGuarded;
     int version;
 
     /// <summary>An empty one.</summary>
@@ -53,6 +53,7 @@ public sealed partial class Mesh : Asset {
             bytes.CopyTo(s.Data);
             (s.Count, s.Width) = (width == 0 ? 0 : bytes.Length / (width < 0 ? 4 : width * 4), width);
             version++;
+            Disturb();
         }
         changedStreams |= 1 << (int)data;
         if (data == VertexData.Position) boundsOld = true;
@@ -69,6 +70,7 @@ public sealed partial class Mesh : Asset {
         lock (guard) {
             from.CopyTo(to);
             version++;
+            Disturb();
         }
         if (data == VertexData.Position) boundsOld = true;
         if ((changedStreams & 1 << (int)data) == 0) changedVertices.Add(((int)data, first, values.Length));
@@ -82,6 +84,7 @@ public sealed partial class Mesh : Asset {
         lock (guard) {
             indices.CopyTo(to);
             version++;
+            Disturb();
         }
         if (!indicesChanged) changedIndices.Add((part, first, indices.Length));
     }
@@ -98,6 +101,7 @@ public sealed partial class Mesh : Asset {
             indices.CopyTo(p.Indices);
             (p.Count, p.Drawn, p.IsLines) = (indices.Length, indices.Length, lines);
             version++;
+            Disturb();
         }
         indicesChanged = true;
     }
@@ -122,6 +126,7 @@ public sealed partial class Mesh : Asset {
                 Array.Resize(ref parts, value);
                 for (int i = old; i < value; i++) parts[i].Indices = [];
             }
+            Disturb();
             indicesChanged = true;
         }
     }
@@ -149,6 +154,7 @@ public sealed partial class Mesh : Asset {
             for (int i = 0; i < Kinds; i++) streams[i].Count = 0;
             for (int i = 0; i < parts.Length; i++) (parts[i].Count, parts[i].Drawn) = (0, 0);
             version++;
+            Disturb();
         }
         PartCount = 1;
         Skin = null;
@@ -198,7 +204,19 @@ public sealed partial class Mesh : Asset {
     internal int DataVersion => version;
 
     /// <summary>Rises when the bounds may have changed.</summary>
-    internal int BoundsVersion { get => field + (boundsSet ? 0 : version); private set; }
+    internal int BoundsVersion { get => field + (boundsSet ? 0 : version); private set { field = value; Disturb(); } }
+
+    /// <summary>A guarded mesh was changed; it is guarded no longer.</summary>
+    internal static bool IsDisturbed { get; set; }
+
+    /// <summary>From now on <see cref="IsDisturbed"/> tells when it is changed.</summary>
+    internal void Guard() => isGuarded = true;
+
+    void Disturb() {
+        if (!isGuarded) return;
+        isGuarded = false;
+        IsDisturbed = true;
+    }
 
     /// <summary>Its data are not left to the GPU alone.</summary>
     internal bool IsReadable => hasData;

@@ -4,8 +4,9 @@ using Engine.Scenes;
 namespace Engine.Graphics;
 
 /// <summary>
-/// Everything that cameras can see, by slot. What culling and sorting read lies in native arrays, and is brought up to
-/// date once a frame where something has changed.
+/// Everything that cameras can see, by slot. What culling and sorting read lies in native arrays. Before each camera draws,
+/// that is brought up to date for slots that are awake, and then for what the camera sees. A slot whose box stays where it is
+/// falls asleep, and costs nothing until its pose or its mesh changes.
 /// </summary>
 internal static unsafe class Drawables {
     /// <summary>The part of a slot that the main thread looks at.</summary>
@@ -22,14 +23,21 @@ internal static unsafe class Drawables {
         public uint RenderLayers;
         public ShadowMode Shadows;
         public bool Mirrored;
+        public uint Followed;                           // the refresh that brought it up to date
+        public int AwakeAt, Still, Naps;                // its place in the list, -1 asleep; refreshes without a change; how often it was woken
     }
+
+    /// <summary>Refreshes without a change before a slot falls asleep, twice as many each time that it was woken.</summary>
+    const int StillBeforeSleep = 30, MostNaps = 7;
 
     /// <summary>Half a size that no plane can reach: nothing lies in the slot.</summary>
     const float Absent = -1e30f;
 
     static Slot[] slots = [];
     static readonly Stack<int> free = [];
-    static int room;
+    static int room, awakeCount, takenCount;
+    static int[] awake = [];
+    static uint refresh;
 
     // One array for each number of the box, and what belongs to it.
     public static float* CentreX, CentreY, CentreZ, ExtentX, ExtentY, ExtentZ;
@@ -39,6 +47,9 @@ internal static unsafe class Drawables {
 
     /// <summary>Slots up to the last one in use.</summary>
     public static int Count { get; private set; }
+
+    /// <summary>Slots that are looked at whether they are seen or not.</summary>
+    public static int AwakeCount => awakeCount;
 
     /// <summary>Places and instance values of all slots, on the GPU.</summary>
     public static readonly SlotData Data = new();
@@ -55,49 +66,117 @@ internal static unsafe class Drawables {
     public static void Forget() {
         slots = [];
         free.Clear();
-        (Count, room) = (0, 0);
+        (Count, room, awakeCount, awake) = (0, 0, 0, []);
         Data.Forget();
     }
 
     /// <summary>Before the first camera of a frame draws, and again before each one that draws on demand.</summary>
     public static void Refresh() {
-        for (int s = 0; s < Count; s++) {
-            ref var slot = ref slots[s];
-            if (slot.Owner is not { } owner) continue;
-            var mesh = owner.PlainMesh;
-            var renderer = (owner as RendererDrawable)?.Renderer;
-            if (slot.Part <= 0 && renderer != null) {
-                int wanted = mesh == null ? 1 : Math.Max(1, Math.Min(mesh.PartCount, renderer.Materials.Count));
-                if (wanted != owner.Slots.Length) { Resize(owner, wanted); slot = ref slots[s]; }
-            }
-            slot.Part = mesh == null ? -1 : Math.Max(0, slot.Part);
-            slot.Layer = owner.Owner.SceneObject.Layer;
-            if (renderer != null) (slot.RenderLayers, slot.Shadows, slot.LightmapIndex) = (renderer.RenderLayers, renderer.Shadows, renderer.LightmapIndex);
-            else (slot.RenderLayers, slot.Shadows, slot.LightmapIndex) = (owner.RenderLayers, owner.Shadows, -1);
-
-            var pose = Pose.Fresh(poses[s]);
-            int boundsVersion = owner.BoundsVersion;
-            slot.SharedValues = renderer?.SharedValues;
-            if (pose->Version != versions[s] || boundsVersion != slot.BoundsVersion || mesh != slot.Mesh) {
-                bool moved = pose->Version != versions[s];
-                (versions[s], slot.BoundsVersion) = (pose->Version, boundsVersion);
-                Place(s, owner.LocalBounds, pose->World);
-                if (moved) {
-                    slot.Mirrored = pose->World.Determinant3 < 0;
-                    Data.SetPlace(s, pose->World);
-                }
-            }
-
-            var material = mesh == null || renderer == null || slot.Part >= renderer.Materials.Count ? null : renderer.Materials[slot.Part];
-            if (!material.Alive()) material = null;
-            if (material != slot.Material || mesh != slot.Mesh || (material?.Version ?? 0) != slot.MaterialVersion) {
-                (slot.Material, slot.Mesh, slot.MaterialVersion, slot.Queue) = (material, mesh, material?.Version ?? 0, material?.Queue ?? 0);
-                Keys[s] = Key(material, mesh, slot.Part, slot.Mirrored);
-                slot.ValuesVersion = -1;                // another shader may take other values from the instance
-            }
-            if (renderer != null) FollowValues(s, ref slot, renderer);
+        refresh++;
+        if (TransformJobs.AreWriting) TransformJobs.Finish();
+        if (Pose.IsDisturbed || Mesh.IsDisturbed) WakeChanged();
+        for (int i = awakeCount - 1; i >= 0; i--) {     // whoever leaves the list gets its last one in his place
+            if (i >= awakeCount) continue;
+            int s = awake[i];
+            if (Follow(s)) slots[s].Still = 0;
+            else if (++slots[s].Still > StillBeforeSleep << slots[s].Naps && slots[s].Owner is RendererDrawable { Renderer.TellsChanges: true }) Sleep(s);
         }
         Data.Send();
+    }
+
+    /// <summary>Brings up to date what a view sees; true when something needs further slots, so the view must look again.</summary>
+    public static bool Follow(int* seen, int count) {
+        int taken = takenCount;
+        for (int i = 0; i < count; i++) if (slots[seen[i]].Followed != refresh) Follow(seen[i]);
+        Data.Send();
+        return taken != takenCount;
+    }
+
+    /// <summary>Its box may be another one.</summary>
+    public static void Wake(Drawable drawable) { foreach (int s in drawable.Slots) Wake(s); }
+
+    static void Wake(int s) {
+        ref var slot = ref slots[s];
+        if (slot.AwakeAt >= 0) return;
+        slot.Naps = Math.Min(slot.Naps + 1, MostNaps);
+        PutAwake(s);
+    }
+
+    static void PutAwake(int s) {
+        if (awakeCount == awake.Length) Array.Resize(ref awake, Math.Max(256, awakeCount * 2));
+        (slots[s].AwakeAt, slots[s].Still) = (awakeCount, 0);
+        awake[awakeCount++] = s;
+    }
+
+    static void Sleep(int s) {
+        LeaveAwake(s);
+        Pose.Guard(poses[s]);
+        slots[s].Mesh?.Guard();
+    }
+
+    static void LeaveAwake(int s) {
+        int at = slots[s].AwakeAt;
+        if (at < 0) return;
+        int last = awake[--awakeCount];
+        awake[at] = last;
+        slots[last].AwakeAt = at;
+        slots[s].AwakeAt = -1;
+    }
+
+    static void WakeChanged() {
+        Pose.IsDisturbed = Mesh.IsDisturbed = false;
+        for (int s = 0; s < Count; s++) {
+            ref var slot = ref slots[s];
+            if (slot.AwakeAt >= 0 || slot.Owner is not { } owner) continue;
+            if (Pose.Fresh(poses[s])->Version != versions[s] || owner.BoundsVersion != slot.BoundsVersion || owner.PlainMesh != slot.Mesh) Wake(s);
+            else slot.Mesh?.Guard();                    // it was changed, but not its box
+        }
+    }
+
+    // True when its box has changed.
+    static bool Follow(int s) {
+        ref var slot = ref slots[s];
+        slot.Followed = refresh;
+        if (slot.Owner is not { } owner) return false;
+        var mesh = owner.PlainMesh;
+        var renderer = (owner as RendererDrawable)?.Renderer;
+        if (slot.Part <= 0 && renderer != null) {
+            int wanted = mesh == null ? 1 : Math.Max(1, Math.Min(mesh.PartCount, renderer.Materials.Count));
+            if (wanted != owner.Slots.Length) {
+                int old = owner.Slots.Length;
+                Resize(owner, wanted);
+                for (int i = old; i < wanted; i++) Follow(owner.Slots[i]);
+                slot = ref slots[s];
+            }
+        }
+        slot.Part = mesh == null ? -1 : Math.Max(0, slot.Part);
+        slot.Layer = owner.Owner.SceneObject.Layer;
+        if (renderer != null) (slot.RenderLayers, slot.Shadows, slot.LightmapIndex) = (renderer.RenderLayers, renderer.Shadows, renderer.LightmapIndex);
+        else (slot.RenderLayers, slot.Shadows, slot.LightmapIndex) = (owner.RenderLayers, owner.Shadows, -1);
+
+        var pose = Pose.Fresh(poses[s]);
+        int boundsVersion = owner.BoundsVersion;
+        slot.SharedValues = renderer?.SharedValues;
+        bool isChanged = pose->Version != versions[s] || boundsVersion != slot.BoundsVersion || mesh != slot.Mesh;
+        if (isChanged) {
+            bool moved = pose->Version != versions[s];
+            (versions[s], slot.BoundsVersion) = (pose->Version, boundsVersion);
+            Place(s, owner.LocalBounds, pose->World);
+            if (moved) {
+                slot.Mirrored = pose->World.Determinant3 < 0;
+                Data.SetPlace(s, pose->World);
+            }
+        }
+
+        var material = mesh == null || renderer == null || slot.Part >= renderer.Materials.Count ? null : renderer.Materials[slot.Part];
+        if (!material.Alive()) material = null;
+        if (material != slot.Material || mesh != slot.Mesh || (material?.Version ?? 0) != slot.MaterialVersion) {
+            (slot.Material, slot.Mesh, slot.MaterialVersion, slot.Queue) = (material, mesh, material?.Version ?? 0, material?.Queue ?? 0);
+            Keys[s] = Key(material, mesh, slot.Part, slot.Mirrored);
+            slot.ValuesVersion = -1;                    // another shader may take other values from the instance
+        }
+        if (renderer != null) FollowValues(s, ref slot, renderer);
+        return isChanged;
     }
 
     // Queue, room for the depth that each camera puts in, material, mesh and part, mirrored, room for the slot.
@@ -146,7 +225,9 @@ internal static unsafe class Drawables {
     static int Take(Drawable owner, int part) {
         int s = free.Count > 0 ? free.Pop() : Count++;
         if (s >= room) Grow();
-        slots[s] = new() { Owner = owner, Part = part, BoundsVersion = -1, MaterialVersion = -1, ValuesVersion = -1 };
+        slots[s] = new() { Owner = owner, Part = part, BoundsVersion = -1, MaterialVersion = -1, ValuesVersion = -1, Followed = refresh - 1 };
+        takenCount++;
+        PutAwake(s);
         poses[s] = owner.Owner.Transform.Pose;
         versions[s] = poses[s]->Version - 1;
         Keys[s] = 0;
@@ -155,7 +236,8 @@ internal static unsafe class Drawables {
     }
 
     static void Give(int s) {
-        slots[s] = default;
+        LeaveAwake(s);
+        slots[s] = new() { AwakeAt = -1 };
         ExtentX[s] = Absent;
         free.Push(s);
     }

@@ -83,6 +83,10 @@ public sealed unsafe class VisibleObjects {
         Frustum.Planes(projection * worldToView, planes);
         BatchRenderer.Cull(planes, layers, isShadow, Batches);          // its jobs run while the rest is looked at
         int count = Culling.Cull(planes, seen);
+        if (Drawables.Follow(seen, count)) {
+            Make(Drawables.Count);
+            count = Culling.Cull(planes, seen);
+        }
         ahead = new(-worldToView.C0.Z, -worldToView.C1.Z, -worldToView.C2.Z, -worldToView.C3.Z);
         for (int i = 0; i < count; i++) {
             int s = seen[i];

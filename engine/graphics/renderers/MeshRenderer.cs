@@ -3,7 +3,7 @@ namespace Engine.Graphics;
 /// <summary>Shows a mesh at the place of its object.</summary>
 public sealed partial class MeshRenderer : Renderer {
     /// <summary>What it shows.</summary>
-    [Stored] public Mesh? Mesh { get; set; }
+    [Stored] public Mesh? Mesh { get; set { field = value; Wake(); } }
 
     /// <inheritdoc/>
     protected internal override void Collect(DrawQueue queue) {
@@ -12,6 +12,7 @@ public sealed partial class MeshRenderer : Renderer {
     }
 
     private protected override Bounds OwnBounds => Mesh.Alive() ? Mesh.Bounds : default;
+    internal override bool TellsChanges => true;
     internal override Mesh? PlainMesh => Mesh.Alive() ? Mesh : null;
     internal override int BoundsVersion => base.BoundsVersion + (Mesh?.BoundsVersion ?? 0);
 }

@@ -100,7 +100,10 @@ public abstract partial class Renderer : Component, IAfterLoad {
     /// <summary>A view sees it. Only asked of those with shared values.</summary>
     internal virtual void BeforeDraw() { }
     /// <summary>Rises when the box in its own space may have changed.</summary>
-    internal virtual int BoundsVersion { get; private protected set; }
+    internal virtual int BoundsVersion { get; private protected set { field = value; Wake(); } }
+    /// <summary>It calls <see cref="Wake"/> when its box changes otherwise than with its pose or its mesh, so nobody needs to look each frame.</summary>
+    internal virtual bool TellsChanges => false;
+    private protected void Wake() => Drawables.Wake(drawable);
 
     /// <inheritdoc/>
     protected override void OnEnabled() => Drawables.Add(drawable);

@@ -63,7 +63,7 @@ sealed unsafe class BoundBones {
             if (t.Rotation >= 0) pose->Rotation = MotionData.Turn(a + t.Rotation, b + t.Rotation, way); else if (t.Rotation == ClipTarget.Fixed) pose->Rotation = t.FixedRotation;
             if (t.Position >= 0) pose->Position = MotionData.Vector(a + t.Position, b + t.Position, way); else if (t.Position == ClipTarget.Fixed) pose->Position = t.FixedPosition;
             if (t.Scale >= 0) pose->Scale = MotionData.Vector(a + t.Scale, b + t.Scale, way); else if (t.Scale == ClipTarget.Fixed) pose->Scale = t.FixedScale;
-            pose->Written = 1;
+            Scenes.Pose.Mark(pose);
             if (note) bones[bone].Moved |= (t.Rotation == ClipTarget.Absent ? 0 : Parts.Rotation) | (t.Position == ClipTarget.Absent ? 0 : Parts.Position) | (t.Scale == ClipTarget.Absent ? 0 : Parts.Scale);
         }
     }
@@ -92,7 +92,7 @@ sealed unsafe class BoundBones {
                 pose->Scale = Vector((bone.Moved & Parts.Scale) != 0 ? pose->Scale : bone.RestScale, bone.ScaleSum, bone.ScaleShare);
                 bone.Moved |= Parts.Scale;
             }
-            pose->Written = 1;
+            Scenes.Pose.Mark(pose);
         }
         static Vector3 Vector(Vector3 under, Vector3 sum, float share) => share >= 1 ? sum / share : sum + under * (1 - share);
     }

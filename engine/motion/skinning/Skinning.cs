@@ -16,7 +16,7 @@ unsafe struct BoneLink {
 
 /// <summary>The matrices of all bones, in one buffer that every shader reads. Only those of what is seen are worked out.</summary>
 static unsafe class Skinning {
-    const int ColumnsPerBone = 3, BoneBytes = ColumnsPerBone * 16;
+    const int ColumnsPerBone = 3, BoneBytes = ColumnsPerBone * 16, FewFigures = 8;
 
     public static readonly ShaderValues FourBones = With("SKINNED"), OneBone = With("SKINNED", "engine_ONEBONE");
 
@@ -65,7 +65,9 @@ static unsafe class Skinning {
         }
         wanted.Clear();
         if (count == 0) return;
-        Job.Each(new MatrixJob { Items = items.Pointer }, count, 8).Wait();
+        var job = new MatrixJob { Items = items.Pointer };
+        if (count > FewFigures) Job.Each(job, count, FewFigures).Wait();
+        else for (int i = 0; i < count; i++) job.Run(i);                // waking a thread takes longer
 
         if (!buffer.Alive() || buffer.Count < room) {
             buffer.DestroyNow();

@@ -68,9 +68,10 @@ public sealed class FakeServer {
 
     public void TickServerAndClient() => _miniGate.NetworkTick();
 
-    public void OnNewConnection(IClientProxy clientProxy) {
+    /// <summary>Somebody comes in, without being asked who it is.</summary>
+    public void OnNewConnection(IClientProxy clientProxy, string? username = null) {
         FakeAccount account = GameServer.CreateEntity<FakeAccount>(nameof(FakeAccount), IdManager.GenerateId());
-        account.SetAccountName(_username);
+        account.SetAccountName(username ?? _username);
         account.DoLogin(clientProxy);
     }
 }

@@ -25,7 +25,7 @@ namespace Kestrix.GameHost;
 /// </code>
 /// All on one thread. What the client sees are its <see cref="Client"/>'s entities.
 /// </summary>
-public sealed class LocalWorld : IDisposable, IGameServerListenerProvider {
+public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     const int MostPolls = 100;
 
     readonly FakeServer _server;
@@ -33,7 +33,7 @@ public sealed class LocalWorld : IDisposable, IGameServerListenerProvider {
     readonly bool _ownsFramework;
     bool _isDisposed;
 
-    LocalWorld(Func<GameServer, IGameServerListener> game, string storageFile, string player, GameServerOptions? options) {
+    LocalWorld(Func<GameServer, IGameServerListener> game, string storageFile, string? player, GameServerOptions? options) {
         _game = game;
         _ownsFramework = !IOManager.Instance.IsRunning();
         if (_ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
@@ -41,10 +41,10 @@ public sealed class LocalWorld : IDisposable, IGameServerListenerProvider {
             options ??= new GameServerOptions { DisableFakeServerNoise = true };
             options.FakeServerStorageFile = storageFile;
             (Client, _server) = HostAPI.CreateFakeServer(options);
-            _server.SetUsername(player);
+            if (player != null) _server.SetUsername(player);
             _server.SetGameServerListenerProvider(this);
             _server.Start();
-            Client.Start(true);
+            if (player != null) Client.Start(true);
         } catch {
             if (_ownsFramework) VexmoorClient.Uninitialize();
             throw;
@@ -58,7 +58,14 @@ public sealed class LocalWorld : IDisposable, IGameServerListenerProvider {
     /// <summary>Starts whatever the game makes of its server.</summary>
     public static LocalWorld Start(Func<GameServer, IGameServerListener> game, string storageFile = "", string player = "player", GameServerOptions? options = null) => new(game, storageFile, player, options);
 
+    /// <summary>The same without a player of its own, for clients from elsewhere.</summary>
+    public static LocalWorld Open(Func<GameServer, IGameServerListener> game, string storageFile = "") => new(game, storageFile, null, null);
+
+    /// <summary>Lets a client in that a gate has brought. Whoever stands in front of the gate knows that it is this player's.</summary>
+    public void Enter(IClientProxy client, string player) => _server.OnNewConnection(client, player);
+
     public FakeClient Client { get; }
+    BaseGameClient IWorld.Client => Client;
     public GameServer Server => _server.GameServer;
 
     /// <summary>The player's entity on the client, once it is there.</summary>

@@ -177,6 +177,7 @@ public partial class AvatarEntity : ArenaEntity, IAvatarEntity {
 
     public override void OnDestroy(bool writeDb, EntityDestroyReason reason) {
         base.OnDestroy(writeDb, reason);
+        if (reason == EntityDestroyReason.DUPLICATED) DisconnectClient(DisconnectClientReason.BE_KICKED); // its player is in with another one
         DropClient();
     }
 

@@ -17,7 +17,6 @@ namespace Kestrix.Client;
 public sealed partial class GateClientHandler {
     const ushort EntityMessageIndex = 4;
 
-
     public void RequestEncryptToken() => _stub.requestEncryptToken(new Void());
 
     public void SendConnectServer() {

@@ -6,20 +6,20 @@ using Kestrix.GameHost;
 namespace Client.Net;
 
 /// <summary>
-/// The town as a world with a life of its own, which runs in this process: who is in sight, where the player was last time, and what it has
+/// The town as a world with a life of its own, in this process or where <see cref="TownServer"/> says: who is in sight, where the player was last time, and what it has
 /// done. Scripts give the people it sees their bodies, and tell it where the player goes.
 /// </summary>
 public sealed class TownWorld : ITownView {
     const float TellSeconds = 0.1f;
 
-    readonly LocalWorld world;
+    readonly IWorld world;
     readonly Dictionary<TownspersonOnClient, Neighbour> neighbours = [];
     float untilTold;
-    bool hasArrived;
+    GuestOnClient? arrived; // after a lost connection there is another one
 
     /// <summary>The people as a text of the content has them.</summary>
     public TownWorld(string people) {
-        world = Start(Town.Of(people), Path.Combine(Folders.Persistent, "town.json"));
+        world = TownServer.Address is { } address ? new JoinedWorld(address, TownServer.Player) : Start(Town.Of(people), Path.Combine(Folders.Persistent, "town.json"));
         world.Client.SetGlobalContext(this);
     }
 
@@ -75,13 +75,13 @@ public sealed class TownWorld : ITownView {
     /// <summary>Once a frame: the town's time goes on, and it hears where the player is.</summary>
     public void Update(float seconds, float x, float y, float z, float face, float speed) {
         untilTold -= seconds;
-        if (hasArrived && untilTold <= 0) {
+        if (arrived != null && arrived == Player && untilTold <= 0) {
             untilTold = TellSeconds;
-            Player?.CallServer(nameof(Guest.Go), x, y, z, face, speed);
+            arrived.CallServer(nameof(Guest.Go), x, y, z, face, speed);
         }
         world.Update(seconds);
-        if (!hasArrived && Player is { HasArrived: true }) {
-            hasArrived = true;
+        if (Player is { HasArrived: true } player && player != arrived) {
+            arrived = player;
             Arrived?.Invoke();
         }
         foreach (Neighbour neighbour in neighbours.Values) neighbour.Glide(seconds);

@@ -19,10 +19,15 @@ sealed class PracticeGate : IDisposable {
     public string Address { get; }
 
     /// <summary>None where there is no practice gate to load. Without boats to show it is always one of our own.</summary>
-    public static PracticeGate? Open(int boats) {
+    public static PracticeGate? Open(int boats) => Find() is { } type ? new(type, boats) : null;
+
+    /// <summary>What clients of practice gates must know.</summary>
+    public static string? Key => (string?)Find()?.GetProperty("PublicKey")!.GetValue(null);
+
+    static Type? Find() {
         string here = AppContext.BaseDirectory.TrimEnd(Path.DirectorySeparatorChar);
         string file = Path.GetFullPath(Path.Combine(here, "../../Gate", Path.GetFileName(here), "Gate.dll"));
-        return File.Exists(file) ? new(AssemblyLoadContext.Default.LoadFromAssemblyPath(file).GetType("Gate.InProcess")!, boats) : null;
+        return File.Exists(file) ? AssemblyLoadContext.Default.LoadFromAssemblyPath(file).GetType("Gate.InProcess") : null;
     }
 
     static bool Answers(int port) {

@@ -1,0 +1,85 @@
+using System.Diagnostics;
+using Kestrix.Common;
+using Kestrix.Core;
+using Kestrix.GameHost;
+using Kestrix.Logging;
+using Kestrix.Protocol;
+using static Kestrix.Protocol.ConnectServerReq;
+using static Kestrix.Protocol.ConnectServerResp;
+
+namespace Gate;
+
+/// <summary>
+/// A real game behind a practice gate: the same that runs inside a client without a server. It has a thread of its own. Whoever comes in by
+/// name gets that player's figure, wherever the last client of that name left it.
+/// </summary>
+sealed class HostedGame : IGateGame, IDisposable {
+    static readonly TimeSpan s_rest = TimeSpan.FromMilliseconds(5);
+
+    readonly Dictionary<Session, HostedClient> _clients = []; // of the game's thread
+    readonly Thread _thread;
+    volatile bool _ends;
+    LocalWorld _world = null!;
+
+    /// <summary>Returns when the game runs.</summary>
+    public HostedGame(Func<GameServer, IGameServerListener> game, string storageFile, ILogger log) {
+        using var started = new ManualResetEventSlim();
+        Exception? failure = null;
+        _thread = new Thread(() => {
+            try {
+                _world = LocalWorld.Open(game, storageFile);
+                Log.SetLogger(log);
+            } catch (Exception e) {
+                failure = e;
+                return;
+            } finally {
+                started.Set();
+            }
+            Run();
+        }) { Name = "Game" };
+        _thread.Start();
+        started.Wait();
+        if (failure != null) throw failure;
+    }
+
+    void Run() {
+        using LocalWorld world = _world;
+        for (long last = Stopwatch.GetTimestamp(); !_ends; Thread.Sleep(s_rest)) {
+            long now = Stopwatch.GetTimestamp();
+            world.Update((float)Stopwatch.GetElapsedTime(last, now).TotalSeconds);
+            last = now;
+        }
+    }
+
+    public bool Answer(Session session, IMessage call) {
+        switch (call) {
+            case ConnectServerReq request:
+                string? player = request.Type == ReqType.NewConnection ? PracticeUsers.Check(request.Token.Memory) : null;
+                session.Send("connectResponse", new ConnectServerResp { Type = player == null ? RespType.ConnectRefused : RespType.Connected });
+                if (player != null) IOManager.Instance.ExecuteAsync(() => _world.Enter(_clients[session] = new HostedClient(session), player));
+                return true;
+            case EntityMessage message:
+                With(session, client => _world.Server.OnEntityMessage(message, client));
+                return true;
+            case ChannelMessage message:
+                With(session, client => _world.Server.ChannelManager.GetChannelSC(client.BinarySessionId.ToByteArray())?.OnMessage(message));
+                return true;
+            default:
+                return false;
+        }
+    }
+
+    void With(Session session, Action<HostedClient> what) => IOManager.Instance.ExecuteAsync(() => {
+        if (_clients.TryGetValue(session, out HostedClient? client)) what(client);
+    });
+
+    public void Leave(Session session) => IOManager.Instance.ExecuteAsync(() => {
+        if (_clients.Remove(session, out HostedClient? client)) client.Leave();
+    });
+
+    /// <summary>Everybody is saved when this returns.</summary>
+    public void Dispose() {
+        _ends = true;
+        _thread.Join();
+    }
+}

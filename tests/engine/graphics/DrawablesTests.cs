@@ -1,0 +1,65 @@
+using System.Numerics;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Jobs;
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Engine.Tests;
+
+/// <summary>A plate of 2 x 2 metres stands far beside the picture until nobody looks at it any more. Then something brings it in.</summary>
+public sealed class DrawablesTests() : EngineTest(new AppOptions { Mode = AppMode.OffScreen, Width = 32, Height = 32 }) {
+    static readonly Vector3 away = new(500, 0, 5), inView = new(0, 0, 5);
+
+    struct Put : ITransformJob {
+        public Vector3 Place;
+        public readonly void Run(int index, TransformAccess transform) => transform.LocalPosition = Place;
+    }
+
+    public static TheoryData<string> Ways => ["own place", "place of a parent", "job", "other parent", "its vertices", "other mesh", "its bounds"];
+
+    [Theory]
+    [MemberData(nameof(Ways))]
+    public void What_nobody_looked_at_is_seen_at_once_when_it_comes_into_view(string way) {
+        var eye = new SceneObject("eye").Add<Camera>();
+        (eye.Clear, eye.Background) = (CameraClear.Colour, Colour.Black);
+        SceneObject top = new("top"), middle = new("middle", top.Transform);
+        var plate = new SceneObject("plate", middle.Transform).Add<MeshRenderer>();
+        plate.Material = new(Shader.Find("Unlit/Colour"));
+        var quad = Asset.BuiltIn<Mesh>("Quad")!;
+        Mesh At(Vector3 place) => new() { Positions = [.. quad.Positions.Select(p => p * 2 + place)], Indices = quad.Indices };
+        bool isMesh = way is "its vertices" or "other mesh";
+        plate.Mesh = At(isMesh ? away : default);
+        top.Transform.Position = isMesh ? default : way == "its bounds" ? inView : away;
+        using var list = new TransformList();
+        list.Add(top.Transform);
+        if (way == "its bounds") plate.LocalBounds = new(away, Vector3.One);
+
+        for (int round = 0; round < 2; round++) {       // it falls asleep again, and is found again
+            Assert.True(App.RunUntil(static () => Drawables.AwakeCount == 0, 60));
+            Assert.Equal(Colour.Black, Middle());
+            Bring(true);
+            Assert.Equal(Colour.White, Middle());
+            Bring(false);
+            Assert.Equal(Colour.Black, Middle());
+        }
+
+        void Bring(bool comes) {
+            var place = comes ? inView : away;
+            switch (way) {
+                case "own place": plate.Transform.Position = place; break;
+                case "place of a parent": top.Transform.Position = place; break;
+                case "job": Job.Each(new Put { Place = place }, list, writes: true); break;
+                case "other parent": middle.Transform.SetParent(comes ? new SceneObject("other") { Transform = { Position = inView } }.Transform : top.Transform, keepWorldPose: false); break;
+                case "its vertices": plate.Mesh!.Positions = At(place).Positions; break;
+                case "other mesh": plate.Mesh = At(place); break;
+                default: plate.LocalBounds = new(comes ? default : away, Vector3.One); break;
+            }
+        }
+    }
+
+    static Colour Middle() {
+        App.RunFrames(1);
+        return Texture2D.CopyOf(RenderTexture.Screen).GetPixel(16, 16);
+    }
+}
