@@ -49,6 +49,28 @@ public sealed class UpdateTests : UpdateTest {
         Restart();
         Assert.True(Load("log.txt").Asset is "all quiet", Last);
         Assert.Equal(2, packages);
+
+        // It gets lost, and isn't missed for ever.
+        Leave();
+        foreach (string file in Directory.GetFiles(Folder + "/patch", "*", SearchOption.AllDirectories)) if (Path.GetFileName(file) == Path.GetFileName(log.Name)) File.Delete(file);
+        Complaints.Clear();
+        Update(3);
+        Leave();
+        Restart();
+        Assert.True(Load("log.txt").Asset is "all quiet", Last);
+    }
+
+    [Fact]
+    public void A_new_game_that_has_all_of_a_patch_drops_it() {
+        Update(2);
+        Leave();
+        Publish("patch 2");
+        for (int start = 0; start < 2; start++) {
+            packages = 0;
+            Update(2);
+            Assert.Equal(("patch 2", 0), (Sign(), packages));
+        }
+        Assert.Empty(Complaints);
     }
 
     [Theory]
