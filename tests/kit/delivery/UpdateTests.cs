@@ -3,6 +3,7 @@ using Client.Content;
 using Client.Game;
 using Delivery;
 using Engine;
+using Vexmoor.Runtime.NewRuntimeSystem;
 
 namespace Kit.Tests;
 
@@ -108,6 +109,27 @@ public sealed class UpdateTests : UpdateTest {
         RunToEnd();
         Assert.True(LauncherPatchPipeline.LauncherPatchSkipped);
         Assert.Equal("patch 1", Sign());
+    }
+
+    [Fact]
+    public void Whoever_goes_on_with_half_an_update_plays_without_it() {
+        Update(1);
+        Offer(2);
+        string lastGood = "/p-000";                     // the first package comes, and later none
+        Server.Served += line => { if (line.Contains(lastGood)) Server.Misbehave(DeliveryFault.ShortBody); };
+        StartLauncher();
+        for (string asked = ""; asked != "PATCH_ERROR_AND_SKIP_TIPS"; Answer(asked != "PATCH_ERROR_AND_SKIP_TIPS")) {
+            asked = Question();
+            lastGood = "remotePatchMeta";
+            Server.Misbehave(DeliveryFault.None, 0);
+            Assert.All(Patched(), file => Assert.True(PatchManifestGate.CheckFile(file, $"{Folder}/patch/{file}"), $"{file} is used, and nobody has signed it"));
+        }
+        RunToEnd();
+        Assert.True(LauncherPatchPipeline.LauncherPatchSkipped);
+        Assert.Empty(Patched());
+        Assert.Equal("shipped", Sign());
+
+        IEnumerable<string> Patched() => Directory.GetFiles(Folder + "/patch", "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(Folder + "/patch", file)).Where(PatchedCache.Instance.IsFilePatched);
     }
 
     [Fact]
