@@ -25,6 +25,8 @@ public static class Log {
     static readonly ConcurrentQueue<(string Text, string Stack, LogKind Kind)> others = new(), unprinted = new();
     static readonly Lock console = new();
     static int printing, waiting, dropped;
+    static (string Text, string Stack, LogKind Kind) last;     // printed, and how often it came since then
+    static int times;
     static Thread? printer;
     [ThreadStatic] static bool raising;
 
@@ -127,11 +129,16 @@ public static class Log {
             while (unprinted.TryDequeue(out var line)) {
                 Interlocked.Add(ref waiting, -line.Text.Length - line.Stack.Length);
                 bool isError = line.Kind != LogKind.Info;
+                // What fails in every frame would bury all else.
+                times = isError && line == last ? times + 1 : 1;
+                last = line;
+                if (times > 1 && times is not (10 or 100 or 1000 or 10_000 or 100_000)) continue;
                 if (isError != toError || lines.Length > 1 << 16) PrintBatch(lines, toError);
                 toError = isError;
                 if (isError) lines.Append(line.Kind).Append(": ");
                 lines.AppendLine(Plain(line.Text));
-                if (isError && line.Stack.Length > 0) lines.AppendLine(line.Stack);
+                if (times > 1) lines.AppendLine($"({times} times)");
+                else if (isError && line.Stack.Length > 0) lines.AppendLine(line.Stack);
             }
             PrintBatch(lines, toError);
             int missing = Interlocked.Exchange(ref dropped, 0);

@@ -1,4 +1,5 @@
 using System.Text;
+using Client.Scripts;
 using Client.Scripts.Generator;
 using Microsoft.CodeAnalysis;
 using Microsoft.CodeAnalysis.CSharp;
@@ -25,6 +26,8 @@ static class ScriptAnnotations {
             if (!texts.TryGetValue(space, out var text)) texts[space] = text = new("---@meta _\n\n");
             text.Append(annotation);
         }
+        // Vectors are scripts themselves, and annotated there.
+        using (var values = new StreamReader(typeof(LuaEnv).Assembly.GetManifestResourceStream("values.lua")!)) texts["Vectors"] = new("---@meta _\n\n" + values.ReadToEnd());
         Directory.CreateDirectory(target);
         foreach (string old in Directory.GetFiles(target, "*.lua")) if (!texts.ContainsKey(Path.GetFileNameWithoutExtension(old))) File.Delete(old);
         foreach (var (space, text) in texts) File.WriteAllText(Path.Combine(target, space + ".lua"), text.ToString());

@@ -7,7 +7,7 @@ namespace Client.Showcase;
 
 /// <summary>A line at an edge of the picture that says what is seen and what can be done.</summary>
 public sealed class Caption : Component {
-    const float Size = 22, Edge = 20, Border = 12;       // full pages leave little room
+    const float Size = 26, Edge = 20, Border = 10;       // full pages leave little room
 
     /// <summary>The line.</summary>
     [Stored] public string Text { get; set; } = "";
@@ -24,7 +24,7 @@ public sealed class Caption : Component {
         var room = text.Measure(Text, 1600);
         plate.Rect.SetAnchors(Place, Place);
         plate.Rect.Pivot = Place;
-        plate.Rect.Size = room + new Vector2(2 * Edge, Edge / 2);
+        plate.Rect.Size = room + new Vector2(2 * Edge, Edge / 3);
         plate.Rect.AnchoredPosition = (new Vector2(0.5f) - Place) * 2 * Border;
         text.Rect.Fill();
     }

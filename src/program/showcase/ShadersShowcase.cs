@@ -21,6 +21,7 @@ public sealed class ShadersShowcase : Component {
         var (tiles, around) = (Tiles(256, 32), Tiles(512, 4));
         around.Filter = TextureFilter.Point;
         var canvas = new SceneObject("Canvas").Add<Canvas>();
+        canvas.ReferenceSize = new(1920, 1080);
         for (int i = 0; i < shaders.Length; i++) {
             var (name, colour) = shaders[i];
             var material = new Material(Shader.Find(name));
@@ -34,7 +35,7 @@ public sealed class ShadersShowcase : Component {
             float x = (i - (shaders.Length - 1) / 2f) * 2.3f;
             var ball = Thing("Sphere", new(x, 1.15f, 0), 1.5f, material);
             turning.Add(Thing("Cube", new(x, 3, 0.4f), 1, material));
-            var label = Pieces.Text(canvas.Transform, name, 24, align: TextAlign.Centre | TextAlign.Middle);
+            var label = Pieces.Text(canvas.Transform, name, 30, align: TextAlign.Centre | TextAlign.Middle);
             label.Rect.SetAnchors(default, default);
             label.Rect.Size = new(280, 40);
             names.Add((label, ball));

@@ -83,6 +83,19 @@ public sealed class StoreTests : IDisposable {
         again.Shutdown();
     }
 
+    [Theory]
+    [InlineData("$oid")]
+    [InlineData("$$date")]
+    public void ANameThatLooksLikeATypeLeavesTheFileReadable(string name) {
+        var document = new BsonDocument { { "_id", name }, { "friends", new BsonDocument(name, 5L) } };
+        var store = new LocalStore(null!, FilePath);
+        store.SaveEntity("account", name, document);
+        store.Shutdown();
+        var again = new LocalStore(null!, FilePath);
+        Assert.Equal(document, again.LoadEntity("account", name).Item2);
+        again.Shutdown();
+    }
+
     [Fact]
     public void AnEndedStoreWritesNoMore() {
         int timers = TimerManager.Instance.TotalTimerCount;

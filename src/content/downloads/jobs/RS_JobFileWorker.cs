@@ -46,7 +46,7 @@ public class RS_JobFileWorker : MJ_JobWorker {
         if (s_JobSystemInited) return;
         // Downloads mostly wait. Each has a place, so that a slow one holds up nobody, whatever the machine.
         MuliThreadJobWork.Instance.Init(Math.Max(Environment.ProcessorCount, DownloadConst.MaxConcurrentJobsDm + 1), 2 * Environment.ProcessorCount);
-        m_WriteThreadJob = HObjectPool<JobWriteFileThread>.Pop();
+        m_WriteThreadJob = new JobWriteFileThread();        // one at a time, so it needs no pool
         m_WriteThreadJob.Start();
         s_JobSystemInited = true;
     }
@@ -56,7 +56,6 @@ public class RS_JobFileWorker : MJ_JobWorker {
         if (!s_JobSystemInited) return;
         MuliThreadJobWork.Instance.Uninit();
         m_WriteThreadJob!.Stop();
-        m_WriteThreadJob.RecycleToPool();
         m_WriteThreadJob = null;
         s_JobSystemInited = false;
     }
