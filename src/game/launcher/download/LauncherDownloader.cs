@@ -6,6 +6,7 @@ using Engine;
 using Tq5.Security;
 using Vexmoor.Base;
 using Vexmoor.MuliThreadJobWork;
+using Vexmoor.Runtime.NewRuntimeSystem;
 using static Client.Game.AbortPipelineErrorCode;
 using static Client.Game.ReportActionDefine;
 
@@ -166,6 +167,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
         }
         string message = "下载失败: " + error.Message;
         AssetLogger.ReleaseLogError("[LauncherDownloader] " + message);
+        _pipeline.ReportActionData(game_remote_pm_down_failed, new() { ["error_msg"] = "[LauncherDownloader] " + message });
         _pipeline.ReportActionData(game_patch_down_failed, new() { ["error_msg"] = message });
         _pipeline.AbortPipelineWithError(error.Code);
     }
@@ -254,6 +256,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
 
     /// <summary>Deletes patched files of the old version that the new one has as they were shipped, or not at all.</summary>
     public void DropOutdatedFiles() {
+        PatchManifestRuntime.ForgetFiles(outdated);
         foreach (string file in outdated) {
             PatchedCache.Instance.RemoveFile(file);
             try { File.Delete(RuntimeUtils.CombinationFullPatchPath(file)); }
