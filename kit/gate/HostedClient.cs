@@ -11,13 +11,28 @@ namespace Gate;
 /// <summary>One client of the gate, as the game's server reaches it.</summary>
 sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender {
     ChannelSC? _channel;
+    bool _hasLeft;
 
     public string SessionId { get; } = IdManager.GenerateId();
     public ByteString BinarySessionId => field ??= ByteString.CopyFrom(IdManager.StrToBin(SessionId));
     public string GateId => "practice";
     public string Ip => "";
     public int Port => 0;
-    public IAvatarEntity? Owner { get; set; }
+
+    /// <summary>Whoever gets a client that left on the way in hears of it at once.</summary>
+    public IAvatarEntity? Owner {
+        get;
+        set {
+            field = value;
+            if (value != null && _hasLeft) IOManager.Instance.ExecuteAsync(Leave);
+        }
+    }
+
+    /// <summary>The connection has ended.</summary>
+    public void Leave() {
+        _hasLeft = true;
+        Owner?.OnLoseClientInternal();
+    }
 
     void Send(string method, IMessage message) => session.After(TimeSpan.Zero, () => session.Send(method, message));
 

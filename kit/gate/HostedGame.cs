@@ -56,7 +56,7 @@ sealed class HostedGame : IGateGame, IDisposable {
             case ConnectServerReq request:
                 string? player = request.Type == ReqType.NewConnection ? PracticeUsers.Check(request.Token.Memory) : null;
                 session.Send("connectResponse", new ConnectServerResp { Type = player == null ? RespType.ConnectRefused : RespType.Connected });
-                if (player != null) IOManager.Instance.ExecuteAsync(() => _world.Enter(_clients[session] = new HostedClient(session), player));
+                if (player != null) IOManager.Instance.ExecuteAsync(() => Enter(session, player));
                 return true;
             case EntityMessage message:
                 With(session, client => _world.Server.OnEntityMessage(message, client));
@@ -69,12 +69,18 @@ sealed class HostedGame : IGateGame, IDisposable {
         }
     }
 
+    /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>
+    void Enter(Session session, string player) {
+        if (_clients.Remove(session, out HostedClient? before)) before.Leave();
+        _world.Enter(_clients[session] = new HostedClient(session), player);
+    }
+
     void With(Session session, Action<HostedClient> what) => IOManager.Instance.ExecuteAsync(() => {
         if (_clients.TryGetValue(session, out HostedClient? client)) what(client);
     });
 
     public void Leave(Session session) => IOManager.Instance.ExecuteAsync(() => {
-        if (_clients.Remove(session, out HostedClient? client)) client.Owner?.OnLoseClientInternal();
+        if (_clients.Remove(session, out HostedClient? client)) client.Leave();
     });
 
     /// <summary>Everybody is saved when this returns.</summary>

@@ -16,7 +16,7 @@ public sealed class InProcess : IDisposable {
 
     public int Port => _gate.Port;
 
-    PracticeGate Open(int port) => new(port, new Script(), new Weather(), new Traffic(TextWriter.Null) { Quiet = true }) { Game = new PracticeGame { World = new MarkerWorld(_markers, _count) } };
+    PracticeGate Open(int port) => new(port, new Script(), new Weather(), new Traffic(TextWriter.Null) { Quiet = true }) { Game = new PracticeGame { World = _count == 0 ? null : new MarkerWorld(_markers, _count) } };
 
     /// <summary>Comes back at the same address.</summary>
     public void Restart() {

@@ -55,10 +55,8 @@ if (fresh == null) Log.Tell($"The log is {GS_Debug.m_kFilePath}");
 
 SceneLayers.Register();
 Areas.Join();
-if (wanted.Join != null) {
-    (TownServer.Address, TownServer.Player) = (wanted.Join, wanted.Name ?? Environment.UserName);
-    Kestrix.Common.Utils.GatePublicKey = BoatsGate.PracticeKey ?? "";
-}
+(TownServer.Address, TownServer.Player) = (wanted.Join, wanted.Name);
+if (TownServer.Address != null) Kestrix.Common.Utils.GatePublicKey = PracticeGate.Key ?? "";
 ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();

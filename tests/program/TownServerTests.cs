@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using Client.Net;
+using Kestrix.Tests.Runtime;
 
 namespace Client.Tests;
 
@@ -8,26 +9,35 @@ public sealed class TownServerTests : IDisposable {
     static readonly string gate = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../Gate/debug/Gate.dll"));
 
     readonly string folder = Directory.CreateTempSubdirectory("server").FullName;
-    readonly Process server;
+    Process server;
 
     public TownServerTests() {
-        File.WriteAllText(Path.Combine(folder, "people.txt"), "fisher 0 0 0 0 0");
-        server = Gate("--town", "people.txt", "--store", "store.json", "--port", "0", "--quiet");
-        string line;
-        do line = server.StandardOutput.ReadLine()!; while (!line.Contains("listens on port"));
-        TownServer.Address = $"127.0.0.1:{line.Split("port ")[1].Split(',')[0]}";
+        File.WriteAllText(Path.Combine(folder, "people.txt"), "fisher 0 0 0 0 0\nsailor 0 1 0 0 10 > 20 0 10");
+        server = Open("0");
         using var key = Gate("key");
         Kestrix.Common.Utils.GatePublicKey = key.StandardOutput.ReadToEnd();
+    }
+
+    Process Open(string port) {
+        var opened = Gate("--town", "people.txt", "--store", "store.json", "--port", port, "--quiet");
+        string line;
+        do line = opened.StandardOutput.ReadLine()!; while (!line.Contains("listens on port"));
+        TownServer.Address = $"127.0.0.1:{line.Split("port ")[1].Split(',')[0]}";
+        return opened;
     }
 
     Process Gate(params string[] arguments) => Process.Start(new ProcessStartInfo("dotnet", [gate, .. arguments]) { WorkingDirectory = folder, RedirectStandardInput = true, RedirectStandardOutput = true })!;
 
     public void Dispose() {
-        (TownServer.Address, TownServer.Player) = (null, "player");
+        (TownServer.Address, TownServer.Player) = (null, null);
+        Quit();
+        Directory.Delete(folder, true);
+    }
+
+    void Quit() {
         server.StandardInput.WriteLine("quit");
         if (!server.WaitForExit(10000)) server.Kill();
         server.Dispose();
-        Directory.Delete(folder, true);
     }
 
     static TownWorld Join(string name) {
@@ -64,5 +74,67 @@ public sealed class TownServerTests : IDisposable {
         Assert.Equal((5, 90), (jonas.X, jonas.Face));
         jonas.Close();
         mira.Close();
+    }
+
+    /// <summary>The server is started anew, somebody comes in twice, and somebody leaves before she is in: everybody is there once, and where she was.</summary>
+    [Fact]
+    public void Nobody_is_lost_or_there_twice() {
+        TownWorld mira = Join("Mira"), jonas = Join("Jonas");
+        var log = new LogCapture();
+        Kestrix.Logging.Log.SetLogger(log);
+        List<Neighbour> seen = [];
+        mira.Came += seen.Add;
+        mira.Left += who => seen.Remove(who);
+        List<TownWorld> jonases = [jonas];
+        int arrivals = 0;
+        jonas.Arrived += () => arrivals++;
+        void Until(Func<bool> so, string what) {
+            long start = Stopwatch.GetTimestamp();
+            while (!so()) {
+                mira.Update(0.02f, 2, 1, 0, 0, 0);
+                foreach (var each in jonases) each.Update(0.02f, 5, 1, 0, 90, 0);
+                Thread.Sleep(2);
+                Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 30, $"waited in vain until {what}");
+            }
+        }
+        bool SeesJonasAt(float x) => seen.Count(who => who.Who == "hero") == 1 && seen.Any(who => who.Who == "hero" && MathF.Abs(who.X - x) < 0.1f) && seen.Any(who => who.Who == "fisher");
+        Until(() => SeesJonasAt(5), "they meet");
+
+        string port = TownServer.Address!.Split(':')[1];
+        Quit();
+        Until(() => seen.Count == 0, "the town is gone");
+        server = Open(port);
+        Until(() => SeesJonasAt(5) && arrivals == 2, "they meet again");
+        Assert.Equal(5, jonas.X);
+
+        // A second game of the same player takes the figure over, and the first one doesn't fight for it.
+        var second = Join("Jonas");
+        jonases.Add(second);
+        bool isIn = false;
+        second.Arrived += () => isIn = second.IsKnown;
+        Until(() => isIn && SeesJonasAt(5), "the second game is in");
+        long calm = Stopwatch.GetTimestamp();
+        Until(() => Stopwatch.GetElapsedTime(calm).TotalSeconds > 3, "some time has passed");
+        Assert.True(SeesJonasAt(5));
+        Assert.Equal(2, arrivals);
+
+        // He leaves and comes back at once, as a game that is started again.
+        for (int i = 0; i < 3; i++) {
+            second.Close();
+            jonases.Remove(second);
+            jonases.Add(second = Join("Jonas"));
+            isIn = false;
+            second.Arrived += () => isIn = second.IsKnown;
+            Until(() => isIn && SeesJonasAt(5), "he is back");
+        }
+        Thread.Sleep(300); // what has arrived now, and was not heard before he leaves, is for nobody
+        second.Close();
+        jonases.Remove(second);
+        calm = Stopwatch.GetTimestamp();
+        Until(() => Stopwatch.GetElapsedTime(calm).TotalSeconds > 0.3, "all was delivered");
+        jonas.Close();
+        mira.Close();
+        Kestrix.Logging.Log.SetLogger(null);
+        Assert.DoesNotContain(log.Lines, line => line.Text.Contains("no target entity"));
     }
 }

@@ -32,10 +32,12 @@ local function body(neighbour)
     function body:use()
         hero.wave()
         world:Greet(neighbour)
+        if who == "hero" then return end                -- another player, who says something or doesn't
         things.tell(who, self, world:Done("greeted " .. who) > 0)
         people.note("greeted " .. who, 1)
     end
     neighbour.Waved:add(function()
+        if who == "hero" then things.tell(who, body) end
         body.busy = 2.2
         animator:play("Wave", 0, 0.2)
     end)
@@ -54,10 +56,12 @@ local function body(neighbour)
     return body
 end
 
--- She walks round whoever is there.
+-- She walks round whoever lives there. Other players are in nobody's way, on a narrow pier least of all.
 local function keepApart()
     hero.others = {}
-    for _, body in pairs(bodies) do hero.others[#hero.others + 1] = body.place end
+    for neighbour, body in pairs(bodies) do
+        if neighbour.Who ~= "hero" then hero.others[#hero.others + 1] = body.place end
+    end
 end
 
 function people.init()

@@ -16,7 +16,7 @@ unsafe struct BoneLink {
 
 /// <summary>The matrices of all bones, in one buffer that every shader reads. Only those of what is seen are worked out.</summary>
 static unsafe class Skinning {
-    const int ColumnsPerBone = 3, BoneBytes = ColumnsPerBone * 16, FewFigures = 8;
+    const int ColumnsPerBone = 3, BoneBytes = ColumnsPerBone * 16, FewFigures = 32;
 
     public static readonly ShaderValues FourBones = With("SKINNED"), OneBone = With("SKINNED", "engine_ONEBONE");
 

@@ -19,14 +19,13 @@ public static class LauncherUtils {
         if (cleanSettings) Settings.Clear();
         bool isCleared = true;
         try { ClearAllPatchCache(); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { isCleared = false; }     // told there
-        bool isRequested = BaseContentHealth.RequestRepair();
-        PatchManifestRuntime.ForgetProof();
-        return isRequested && isCleared;
+        return BaseContentHealth.RequestRepair() && isCleared;
     }
 
     /// <summary>Deletes all patches. Throws when some of them stay.</summary>
     public static void ClearAllPatchCache() {
         PatchedCache.Instance.ClearCache();
+        PatchManifestRuntime.ForgetProof();             // or the next update would miss files that come later
         try {
             if (Directory.Exists(RuntimeConst.PatchPath)) Directory.Delete(RuntimeConst.PatchPath, recursive: true);
             Directory.CreateDirectory(RuntimeConst.PatchPath);

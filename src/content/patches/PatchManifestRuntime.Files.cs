@@ -61,6 +61,21 @@ public static partial class PatchManifestRuntime {
         try { PrivateFiles.Delete(ProofFile); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Warn("forget proof: " + e.GetType().Name); }
     }
 
+    /// <summary>These files are gone, or go now. A check that still knew them would miss them, and refuse everything else with them.</summary>
+    public static void ForgetFiles(IReadOnlyCollection<string> fileNames) {
+        if (!Enabled || fileNames.Count == 0) return;
+        var kept = ReadProof();
+        foreach (string name in fileNames) {
+            kept.Forget(name);
+            s_proof?.Forget(name);
+        }
+        if (s_startRecord is { VerifiedPresent: { } present } start) s_startRecord = start with { VerifiedPresent = [.. present.Except(fileNames, StringComparer.Ordinal)] };
+        try { WriteProof(kept); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Warn("forget files: " + e.GetType().Name);
+            ForgetProof();                              // that takes no room on a full disk
+        }
+    }
+
     /// <summary>The highest patch that was ever accepted. An older one is refused, however well it is signed.</summary>
     static long ReadCounter() {
         if (PrivateFiles.Read(CounterFile) is not { } bytes) return 0;
@@ -68,6 +83,14 @@ public static partial class PatchManifestRuntime {
         Warn("rollback counter unreadable, reset");
         PrivateFiles.Delete(CounterFile);
         return 0;
+    }
+
+    /// <summary>Reads a signed list that could be in force here. Throws for any other, so that it never takes the place of a good one.</summary>
+    internal static PatchManifest ReadNewList(byte[] list, byte[] signature) {
+        LoadOwnVersion();
+        var manifest = PatchManifestVerifier.VerifyAndParse(list, signature, Key, null, ReadCounter());
+        return (manifest.VersionEngine, manifest.VersionGame) == (GameVersionProxy.LocalEngineVersion, GameVersionProxy.LocalGameVersion) ? manifest
+            : throw new PatchManifestException(PatchManifestError.VersionMismatch, $"{manifest.Version} vs installed {GameVersionProxy.LocalVersion()}");
     }
 
     static void WriteCounter(long value) => WriteChanged(CounterFile, Encoding.ASCII.GetBytes(value.ToString(CultureInfo.InvariantCulture)));
@@ -84,13 +107,16 @@ public static partial class PatchManifestRuntime {
     }
 
     /// <summary>Nothing in the patch folder counts any more, and the next update brings it all in order. Files that are right stay there for it.</summary>
-    static void DropLayer(IEnumerable<string> paths) {
+    static void DropLayer(PatchLayerCheckResult? result = null) {
         ForgetAll();
+        var damaged = result?.ToDeleteForRepair ?? [];
         try {
             // The version first: without it the rest isn't looked at, wherever the program is ended in here.
             foreach (string record in new[] { VersionFile, PatchedCache.FileName, "localPatchMeta.data" }) File.Delete(InPatch(record));
             GameVersionProxy.LocalPatchVersion = 0;
-            foreach (string path in paths) DeleteRelative(path);
+            // Some come back only when they are needed, and the update is right without them.
+            ForgetFiles([.. damaged, .. result?.Members?.Vanished.Select(static member => member.Path) ?? []]);
+            foreach (string path in damaged) DeleteRelative(path);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError("[PatchManifest] drop cleanup incomplete: " + e.GetType().Name); }
     }
 

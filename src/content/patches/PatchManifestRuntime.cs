@@ -53,7 +53,7 @@ public static partial class PatchManifestRuntime {
             var result = PatchLayerCheck.Run(RuntimeConst.PatchPath, Key, expected, ReadCounter(), proof, false, Threads, registeredNames, DeleteRelative);
             Log("start", result);
             if (!result.IsTrusted) {
-                DropLayer(result.ToDeleteForRepair);
+                DropLayer(result);
                 return [];
             }
             AcceptAtStart(result, proof, registeredNames);
@@ -61,7 +61,7 @@ public static partial class PatchManifestRuntime {
         } catch (Exception e) {                         // whatever it is, nothing was proven
             LastOutcome = "drop:exception";
             AssetLogger.ReleaseLogError($"[PatchManifest] start failed closed: {e.GetType().Name} {e.Message}");
-            DropLayer([]);
+            DropLayer();
             return [];
         }
     }
@@ -106,7 +106,7 @@ public static partial class PatchManifestRuntime {
         }
         if (GameVersionProxy.RemoteGameVersion != GameVersionProxy.LocalGameVersion) {
             AssetLogger.ReleaseLogError("[PatchManifest] after-download: game version change is not a patch");
-            DropLayer([]);
+            DropLayer();
             onDone(false);
             yield break;
         }
@@ -139,7 +139,7 @@ public static partial class PatchManifestRuntime {
         else {
             if (result != null) Log("after-download", result);
             else AssetLogger.ReleaseLogError($"[PatchManifest] after-download failed closed: {fault?.GetType().Name} {fault?.Message}");
-            DropLayer(result?.ToDeleteForRepair ?? []);
+            DropLayer(result);
         }
         onDone(result?.IsTrusted == true);
     }

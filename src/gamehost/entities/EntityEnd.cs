@@ -42,11 +42,15 @@ public partial class ServerEntity {
     }
 
     void TrySaveBeforeEnd(Action? cb) {
+        bool hasAnswered = false;
         try {
-            SaveEntity((status, errmsg) => SaveEntityCallback(status, errmsg, cb));
+            SaveEntity((status, errmsg) => {
+                hasAnswered = true;
+                SaveEntityCallback(status, errmsg, cb);
+            });
         } catch (Exception e) {
             ExceptionHandler.Default.HandleException(e);
-            SaveEntityCallback(false, e.Message, cb);
+            if (!hasAnswered) SaveEntityCallback(false, e.Message, cb); // else it was whoever waited for the end that failed
         }
     }
 

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Reflection;
 using Kestrix.Base;
 using Kestrix.Common;
@@ -137,6 +138,7 @@ public sealed partial class GameServer {
 
     /// <summary>Finds the game's kinds of timers with data. False when two have the same name.</summary>
     public bool RegisterTimerContextTypes() {
+        long start = Stopwatch.GetTimestamp();
         foreach (Assembly assembly in EntityFactory.GetEntityAssemblies()) {
             Log.Info($"found timer context definition assembly: {assembly.FullName}");
             try {
@@ -151,6 +153,7 @@ public sealed partial class GameServer {
                 Log.Warn($"assembly: {assembly.FullName} msg: {e.Message} {e}");
             }
         }
+        Log.Info($"register entities cost time: {Stopwatch.GetElapsedTime(start)}");
         return true;
     }
 

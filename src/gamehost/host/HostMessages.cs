@@ -56,7 +56,7 @@ public sealed partial class GameServer : IMicroPushDispatcher {
         ReadOnlyMemory<byte> parameters = message.Parameters.Memory;
         if (message.HasMethodName) {
             string method = Encoding.UTF8.GetString(message.MethodName.Span);
-            EngineMetrics.Instance.IncCSRpcCount(method);
+            if (target.GetCallableInfo(method).Method != null) EngineMetrics.Instance.IncCSRpcCount(method); // names that a client makes up would pile up there
             target.CallEntityRpcMethod(RpcKind.CLIENT_ONLY, method, parameters, null);
             return;
         }

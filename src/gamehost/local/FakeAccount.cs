@@ -20,40 +20,54 @@ public sealed class FakeAccount : BaseAccount {
 
     public void DoLogin(IClientProxy proxy) {
         _clientProxy = proxy;
-        DbFindDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, new BsonDocument("_id", GetUsername()), null, (ok, _, documents) => {
+        DbFindDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, new BsonDocument("_id", GetUsername()), null, (ok, _, documents) => Try(() => {
             if (IsDestroyed()) return;
             if (!ok) SaveAccount(IdManager.GenerateId());
             else if (documents is [{ } account, ..]) LoadAvatar(account[EntityIdKey].AsString);
             else throw new InvalidOperationException($"specified account [{GetUsername()}] not found");
-        });
+        }));
+    }
+
+    /// <summary>When a step fails the client hears that it isn't in, and the account doesn't stay behind.</summary>
+    void Try(Action step) {
+        try {
+            step();
+        } catch {
+            Refuse(DisconnectClientReason.CREATE_AVATAR_FAILED);
+            throw;
+        }
+    }
+
+    internal void Refuse(DisconnectClientReason reason) {
+        if (!IsEnding) Destroy(false);
+        _clientProxy?.NotifyGateDisconnect(reason, null);
     }
 
     public void SaveAccount(string avatarId) {
         var account = new BsonDocument { { "_id", GetUsername() }, { EntityIdKey, avatarId } };
-        DbInsertOneDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, account, null, (ok, _, _) => {
+        DbInsertOneDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, account, null, (ok, _, _) => Try(() => {
             Log.Info($"Save account : {ok}");
             if (!IsDestroyed()) CreateNewAvatar(avatarId, _clientProxy!);
-        });
+        }));
     }
 
-    public void LoadAvatar(string avatarId) => GameServer.CreateEntityFromDb("Avatar", avatarId, (ok, _, entity) => {
+    public void LoadAvatar(string avatarId) => GameServer.CreateEntityFromDb("Avatar", avatarId, (ok, _, entity) => Try(() => {
         if (IsDestroyed()) entity?.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
         else if (ok) ContinueLogin(entity as BaseAvatar, _clientProxy!);
         else CreateNewAvatar(avatarId, _clientProxy!);
-    });
+    }));
 
     /// <summary>Fails for a figure that is stored already but can't be read: nothing could be saved over it.</summary>
     public void CreateNewAvatar(string id, IClientProxy clientProxy) =>
-        GameServer.CreatePersistentEntity<BaseAvatar>("Avatar", id, null, avatar => avatar.SetUsernameAndUid(GetUsername(), UserId), (ok, message, avatar) => {
+        GameServer.CreatePersistentEntity<BaseAvatar>("Avatar", id, null, avatar => avatar.SetUsernameAndUid(GetUsername(), UserId), (ok, message, avatar) => Try(() => {
             if (IsDestroyed()) {
                 avatar?.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
             } else if (ok) {
                 ContinueLogin(avatar, clientProxy);
             } else {
-                Destroy(false);
                 throw new InvalidOperationException($"the figure {id} of {GetUsername()} can't be made: {message}");
             }
-        });
+        }));
 
     /// <summary>The figure gets the client, and the account is done.</summary>
     public void ContinueLogin(BaseAvatar? avatar, IClientProxy clientProxy) {

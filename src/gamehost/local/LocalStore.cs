@@ -2,7 +2,6 @@ using System.Text;
 using Kestrix.Base;
 using Kestrix.Core;
 using MongoDB.Bson;
-using MongoDB.Bson.IO;
 
 namespace Kestrix.GameHost.Fake;
 
@@ -12,7 +11,6 @@ namespace Kestrix.GameHost.Fake;
 /// </summary>
 sealed class LocalStore : IStore {
     static readonly TimeSpan s_flushInterval = TimeSpan.FromSeconds(1);
-    static readonly JsonWriterSettings s_JsonWriterSetting = new() { Indent = true, IndentChars = "  ", NewLineChars = "\r\n", OutputMode = JsonOutputMode.CanonicalExtendedJson };
     static readonly Dictionary<string, Func<BsonValue?, BsonValue, bool>> s_BsonOperatorHandlers = new() {
         ["$lt"] = static (stored, operand) => stored == null || stored.CompareTo(operand) < 0,
         ["$eq"] = AreEqual,
@@ -35,7 +33,7 @@ sealed class LocalStore : IStore {
     internal void InitLocalStore() {
         if (!File.Exists(_storageFile)) Write("{}");
         try {
-            _doc = BsonDocument.Parse(File.ReadAllText(_storageFile, Encoding.UTF8));
+            _doc = StoreText.Read(File.ReadAllText(_storageFile, Encoding.UTF8));
         } catch (Exception e) when (e is FormatException or BsonException or InvalidOperationException) {
             throw new FormatException($"JsonDocument.Parse failed : {_storageFile}", e);
         }
@@ -50,7 +48,7 @@ sealed class LocalStore : IStore {
     public void Flush() {
         EndWriting();
         if (!_isFileStorage || !_dirty) return;
-        Write(_doc.ToJson(s_JsonWriterSetting));
+        Write(StoreText.Write(_doc));
         _dirty = false;
     }
 
@@ -59,7 +57,7 @@ sealed class LocalStore : IStore {
         if (!_writing.IsCompleted) return;
         EndWriting();
         if (!_dirty) return;
-        string json = _doc.ToJson(s_JsonWriterSetting);
+        string json = StoreText.Write(_doc);
         _dirty = false;
         _writing = Task.Run(() => Write(json));
     }

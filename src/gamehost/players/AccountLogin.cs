@@ -62,12 +62,17 @@ public partial class BaseCustomAccount {
         SetLoginPhase(LoginPhase.VERIFIED);
         GameServer.Ask<LoginRequest, LoginResponse>(ServiceNames.AVATAR_SERVICE, "Login", request, Id, (response, error) => {
             if (IsDestroyed()) return;
-            if (error == null) {
-                HandleLoginResponse(response!);
+            if (error != null) {
+                Log.Error($"AvatarService-login micro rpc failure, err msg: {error}");
+                End(DisconnectClientReason.AVATAR_SERVICE_FAILED);
                 return;
             }
-            Log.Error($"AvatarService-login micro rpc failure, err msg: {error}");
-            End(DisconnectClientReason.AVATAR_SERVICE_FAILED);
+            try {
+                HandleLoginResponse(response!);
+            } catch {
+                if (!IsEnding) End(DisconnectClientReason.LOGIC_ERROR); // else its client would wait for ever
+                throw;
+            }
         });
     }
 

@@ -21,7 +21,8 @@ public partial class BaseAvatar {
         ulong id = GameServer.CallByPlayer(Id, serviceName, methodName, request, callbackName, options, routeOptions);
         if (callbackName == null) return id;
         TimeSpan timeout = options is { Timeout.Ticks: > 0 } ? options.Timeout : s_answerTimeout;
-        (_outstandingMicroRequests ??= []).Add(id, AddTimerContext(timeout, new MicroRequestAvatarCallContext { RequestId = id, CallbackName = callbackName }));
+        // A request from the server where the figure was before may have the same number.
+        (_outstandingMicroRequests ??= [])[id] = AddTimerContext(timeout, new MicroRequestAvatarCallContext { RequestId = id, CallbackName = callbackName });
         return id;
     }
 
@@ -57,7 +58,7 @@ public partial class BaseAvatar {
     public void OnTeleportRead(byte[]? data) {
         if (data is not { Length: > 0 }) return;
         var reader = new MessagePackReader(data);
-        for (int count = reader.ReadMapHeader(); count > 0; count--) (_outstandingMicroRequests ??= []).Add(reader.ReadUInt64(), reader.ReadUInt64());
+        for (int count = reader.ReadMapHeader(); count > 0; count--) (_outstandingMicroRequests ??= [])[reader.ReadUInt64()] = reader.ReadUInt64();
         Log.Info($"{this} OnTeleportRead");
     }
 }

@@ -57,11 +57,10 @@ public partial class BaseAvatar {
 
     void Leave(bool isSaved, Mailbox destination) {
         if (IsDestroyed()) return;
-        if (!isSaved) {
+        if (!isSaved || !Depart(destination)) {
             KickOffAndDestroy(DisconnectClientReason.MIGRATE_FAIL, true, EntityDestroyReason.MIGRATE_SAVE_FAILURE);
             return;
         }
-        CallServer(destination, nameof(CreateAvatarFromTeleport), "Avatar", Id, Pack());
         if (GameServer.TeleportDisconnect) {
             DisconnectClient(DisconnectClientReason.MIGRATE_OK);
         } else if (GetClient() is { } client) {
@@ -69,6 +68,20 @@ public partial class BaseAvatar {
             GameServer.RemoveClientProxy(client);
         }
         Destroy(false, EntityDestroyReason.MIGRATE);
+    }
+
+    /// <summary>False when nothing has left. The figure must end here then, or its player would be nowhere and yet count as being in.</summary>
+    bool Depart(Mailbox destination) {
+        try {
+            if (destination.ClusterId == GameServer.ClusterId ? GetGateProxy() != null : GetHubProxy() != null) {
+                CallServer(destination, nameof(CreateAvatarFromTeleport), "Avatar", Id, Pack());
+                return true;
+            }
+            Log.Error($"{this} can't leave for {destination.ServerName}: no gate or hub leads there");
+        } catch (Exception e) {
+            ExceptionHandler.Default.HandleException(e);
+        }
+        return false;
     }
 
     TeleportBundle Pack() {

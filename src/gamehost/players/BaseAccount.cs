@@ -111,7 +111,7 @@ public class BaseAccount : BaseCustomAccount {
             if (!ok) {
                 Log.Error($"{this} update account in database failed");
                 // Nobody would ever find the figure.
-                DbDeleteDoc(GameServer.DatabaseName, GlobalConst.ENTITIES_COLLECTION, new BsonDocument("_id", avatarId), null, null);
+                Guard(() => DbDeleteDoc(GameServer.DatabaseName, GlobalConst.ENTITIES_COLLECTION, new BsonDocument("_id", avatarId), null, null));
                 complete?.Invoke(false, null);
                 if (!IsDestroyed()) End(DisconnectClientReason.SYNC_ACCOUNT_AND_AVATAR_FAILED);
                 return;

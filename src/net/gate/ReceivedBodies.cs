@@ -27,11 +27,8 @@ sealed unsafe class ReceivedBodies {
     public int Add(ReadOnlySpan<byte> body, out long address) {
         int room = Math.Max(1, body.Length);            // an empty one has an address, too
         if (!HasRoom(blocks[current], room)) {
-            current = blocks.FindIndex(block => HasRoom(block, room));
-            if (current < 0) {
-                current = blocks.Count;
-                blocks.Add(new(Math.Max(BlockBytes, room)));
-            }
+            for (current = 0; current < blocks.Count && !HasRoom(blocks[current], room);) current++;
+            if (current == blocks.Count) blocks.Add(new(Math.Max(BlockBytes, room)));
         }
         var chosen = blocks[current];
         address = chosen.Address + chosen.Used;

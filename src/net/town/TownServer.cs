@@ -1,10 +1,24 @@
+using Client.Content;
+using Engine;
+
 namespace Client.Net;
 
-/// <summary>Where the town is. Set before the game begins; without an address it runs in this process.</summary>
+/// <summary>
+/// Where the town is. The build's settings say it with "town_server"; a program may say something else before the game begins. Without an
+/// address the town runs in this process.
+/// </summary>
 public static class TownServer {
-    /// <summary>As host:port.</summary>
-    public static string? Address { get; set; }
+    static PlayerPage? page;
 
-    /// <summary>Who plays there.</summary>
-    public static string Player { get; set; } = "player";
+    /// <summary>As host:port.</summary>
+    public static string? Address {
+        get => field ?? (LauncherConfig.GetBuildConfig("town_server") is { Length: > 0 } address ? address : null);
+        set;
+    }
+
+    /// <summary>Who plays there. Until somebody gives a name, each game that runs on this machine is a player of its own, and the same one the next time.</summary>
+    [System.Diagnostics.CodeAnalysis.AllowNull] public static string Player {
+        get => field ?? (page ??= new PlayerPage(Folders.Persistent)).Name;
+        set;
+    }
 }

@@ -25,14 +25,14 @@ public sealed partial class BoatsShowcase : Component {
     readonly Random random = new(3);
     readonly Stopwatch real = Stopwatch.StartNew();
     readonly BoatsPanel panel = new();
-    BoatsGate? gate;
+    PracticeGate? gate;
     VexmoorClient? client;
     double since;
     bool isOurs;
     float lamp, restart, life = LifeSeconds;
 
     protected override void OnStart() {
-        gate = BoatsGate.Open();
+        gate = PracticeGate.Open(9);
         if (gate == null) {
             Say("There is no practice gate beside this program.");
             return;

@@ -19,6 +19,9 @@ public sealed class VerificationProof {
     /// <summary>It was found right once, whatever has become of it.</summary>
     public bool Knows(PatchManifestMember member) { lock (entries) return entries.TryGetValue(member.Path, out var known) && known.Digest == member.Sha256Hex; }
 
+    /// <summary>Nobody misses it from now on.</summary>
+    public void Forget(string path) { lock (entries) entries.Remove(path); }
+
     /// <summary>It was found right, and hasn't changed since.</summary>
     public bool Covers(PatchManifestMember member, TreeEntry entry) {
         lock (entries) return entries.TryGetValue(member.Path, out var known) && known == (member.Sha256Hex, member.Size, entry.MTimeTicks) && entry.Size == member.Size;

@@ -78,6 +78,8 @@ public sealed class PatchManifestRuntimeTests : PatchTest {
         Install(1, first);
         Start();
         Assert.Equal("Drop:Rollback", PatchManifestRuntime.LastOutcome);
+        var (list, signature) = Sign(1, first);
+        Assert.Equal(PatchManifestError.Rollback, Assert.Throws<PatchManifestException>(() => PatchManifestRuntime.ReadNewList(list, signature)).Code);
         Assert.Empty(Used());
         Assert.Equal((false, 0u), (File.Exists(Path.Combine(Patch, "Version.txt")), GameVersionProxy.LocalPatchVersion));
         Install(2, second);
@@ -135,10 +137,42 @@ public sealed class PatchManifestRuntimeTests : PatchTest {
         Put("3f/town.bundle", "houses");
         PatchedCache.Instance.AddFile("3f/town.bundle");
         Assert.True(PatchedCache.Instance.IsFilePatched("3f/town.bundle") && PatchedCache.Instance.IsFileInRuntimeCache("3f/town.bundle"));
+        Put("3f/wood.bundle", "tr33s");                 // another one comes in the place of a right one
+        PatchedCache.Instance.AddFile("3f/wood.bundle");
+        Assert.False(PatchedCache.Instance.IsFilePatched("3f/wood.bundle"));
+        Put("3f/wood.bundle", "trees");
+        PatchedCache.Instance.AddFile("3f/wood.bundle");
         PatchManifestRuntime.KeepProof();
         Lines.Clear();
         Start();
         Assert.Contains(Lines, static line => line.Contains("present 3 hashed 1 proof 2"));
+    }
+
+    [Fact]
+    public void A_file_that_is_lost_is_missed_once_and_no_update_fails_for_it_again() {
+        Install(1, first);
+        Start();
+        File.Delete(Path.Combine(Patch, "3f/wood.bundle"));
+        Start();
+        Assert.Equal("Repair", PatchManifestRuntime.LastOutcome);
+        Assert.Empty(Used());
+
+        // It is fetched when it is needed, so that the update goes without it.
+        Install(1, first);
+        File.Delete(Path.Combine(Patch, "3f/wood.bundle"));
+        Assert.True(Update(1));
+        Assert.Equal(2, Used().Count);
+
+        // Nor is one that the launcher takes away itself, though nothing else has changed.
+        PatchManifestRuntime.CommitAfterVersionWritten();
+        Start();
+        PatchManifestRuntime.ForgetFiles(["3f/town.bundle"]);
+        File.Delete(Path.Combine(Patch, "3f/town.bundle"));
+        Assert.True(Update(1, queued: 0));
+        Assert.Equal("LuaOverride/lantern.lua", Assert.Single(Used()).Key);
+        PatchManifestRuntime.KeepProof();
+        Start();
+        Assert.Equal("Ok", PatchManifestRuntime.LastOutcome);
     }
 
     [Fact]

@@ -83,6 +83,20 @@ public sealed class StoreTests : IDisposable {
         again.Shutdown();
     }
 
+    [Theory]
+    [InlineData("$oid", "$oid")] // a type in the file's notation
+    [InlineData("$$date", "$$date")]
+    [InlineData("a\0b", "ab")]
+    public void ANameThatAPlayerMakesUpHarmsNobody(string name, string stored) {
+        BsonValue document = PropertyDocuments.ToBson(new Dictionary<string, object?> { [name] = 5L });
+        var store = new LocalStore(null!, FilePath);
+        store.SaveEntity("entities", stored, document.AsBsonDocument);
+        store.Shutdown();
+        var again = new LocalStore(null!, FilePath);
+        Assert.Equal(new BsonDocument(stored, 5L), again.LoadEntity("entities", stored).Item2);
+        again.Shutdown();
+    }
+
     [Fact]
     public void AnEndedStoreWritesNoMore() {
         int timers = TimerManager.Instance.TotalTimerCount;

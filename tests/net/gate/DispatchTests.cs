@@ -53,6 +53,15 @@ public sealed class DispatchTests : ScriptsOnline {
         Manager.OnMsgReceived(2, Batch(Many(100)));
         NextFrame();
         Assert.Equal("20 20 20", Groups());
+
+        NextFrame();
+        NextFrame();
+        Groups();
+        State.DoString("function onGroup() onGroup = nil net:PlayRecords({ m_uMessageId = shared[2], m_iCount = shared[3], m_kAddress = shared[4] }) end");
+        Manager.OnMsgReceived(9, "again"u8.ToArray());
+        NextFrame();
+        NextFrame();
+        Assert.Equal("1 1", Groups());
     }
 
     [Theory]

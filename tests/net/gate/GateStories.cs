@@ -27,6 +27,17 @@ public sealed class GateStories : ScriptsOnline {
         Until("#pushes == 1 and #heard == 206");
         Assert.Equal("2001:AB 2002:C 2003:", Ask<string>("table.concat(heard, ' ', 204)"));
 
+        // What a script reads can go on as it lies there.
+        State.DoString("""
+            net:SetSessionMicroRequestCallBack(function(name, address, length)
+                net:SendMessageUnSafe(800, address, length)
+                net:SendMicroMessageUnSafe("EchoService", "say", address, length, function(status, at, size) song = net:ReadBytes(at, size) end, "ada")
+            end)
+            """);
+        PracticeGate.Do("push Song pack([\"la la\"])");
+        Until("song and #heard == 207");
+        Assert.True(Ask<bool>("song:sub(-5) == 'la la' and heard[207] == '800:' .. song"));
+
         // The ping knows how far away the gate is.
         PracticeGate.Weather.Delay = TimeSpan.FromMilliseconds(40);
         State.DoString("net:Ping()");
@@ -104,5 +115,35 @@ public sealed class GateStories : ScriptsOnline {
         Until("#answers == 53");
         Assert.Equal("1:0:0 2:0:0 3:0:0", Ask<string>("table.concat(answers, ' ', 1, 3)"));
         Assert.True(Ask<bool>("(function() for i = 1, 50 do if answers[i + 3] ~= '0:q' .. i then return false end end return true end)()"));
+    }
+
+    [Fact]
+    public void Who_is_kicked_out_hears_why_and_may_come_in_anew() {
+        Start();
+        Play();
+        PracticeGate.Do("send disconnectClient reason=13");                     // only moves to another server
+        PracticeGate.Do("send disconnectClient reason=21 customData=0x4142");
+        Until("kicked and #results == 2");
+        State.DoString("net:SetGateReconnectServer()");                         // no way back to that figure
+        Assert.Equal("AB 0 29 4", Ask<string>("kicked .. ' ' .. table.concat(results, ' ')"));
+        State.DoString($"results = {{}} enter('{Address}')");
+        Arrive();
+        Assert.Equal("0", Ask<string>("table.concat(results, ' ')"));
+
+        State.DoString("results = {} net:ReConnected()");                       // with a login of its own
+        Arrive();
+        State.DoString("net:SetToken('forged') net:ReConnected()");
+        Until("#results == 2");
+        Assert.Equal("0 2", Ask<string>("table.concat(results, ' ')"));
+        Expect("OnKickOut:MIGRATE_OK", "OnKickOut:BE_KICKED", "verifyWithSdk", "VerifyWithSdk");
+    }
+
+    [Fact]
+    public void Where_KCP_is_blocked_TCP_takes_its_place() {
+        PracticeGate.Weather.Loss = 1;
+        Start(kcp: true);
+        Play();
+        Assert.Equal("0", Ask<string>("table.concat(results, ' ')"));
+        Errors.Clear();                                 // each try in vain is told
     }
 }

@@ -27,7 +27,9 @@ static class LuaHotfixCache {
             EnsureWritableDirectory(folder, false);
             string path = Path.Combine(folder, fixNum.ToString(CultureInfo.InvariantCulture) + LuaHotfixConst.FileExtension);
             EnsureWritable(path);
-            File.WriteAllBytes(path, envelope);
+            // Half a file would take the place of the last good one at the next start.
+            File.WriteAllBytes(path + ".tmp", envelope);
+            File.Move(path + ".tmp", path, overwrite: true);
         } catch (Exception e) when (IsFileFault(e)) { LuaHotfixLogger.LogException(e, true); }
     }
 

@@ -26,7 +26,7 @@ public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadP
         using var limit = new CancellationTokenSource(TimeSpan.FromSeconds(LongestSeconds));
         try {
             for (int i = 0; i < names.Length; i++) await PatchServer.Save(names[i], files[i], 0, -1, limit.Token).ConfigureAwait(false);
-            var manifest = PatchManifestVerifier.VerifyAndParse(File.ReadAllBytes(files[0]), File.ReadAllBytes(files[1]), PatchManifestRuntime.Key, null, 0);
+            var manifest = PatchManifestRuntime.ReadNewList(File.ReadAllBytes(files[0]), File.ReadAllBytes(files[1]));
             for (int i = 0; i < names.Length; i++) if (!RuntimeUtils.ReplaceFile(files[i], RuntimeUtils.CombinationFullPatchPath(names[i]))) return false;
             File.WriteAllText(RuntimeUtils.CombinationFullPatchPath("Version.txt"), manifest.Version);
             PatchedCache.Instance.LoadPatched(true);

@@ -6,6 +6,7 @@ using Engine;
 using Tq5.Security;
 using Vexmoor.Base;
 using Vexmoor.MuliThreadJobWork;
+using Vexmoor.Runtime.NewRuntimeSystem;
 using static Client.Game.AbortPipelineErrorCode;
 using static Client.Game.ReportActionDefine;
 
@@ -100,6 +101,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
     // The signed list goes first. Should the program end on the way, the next start finds a list of another version, and keeps what is there.
     void MakeBatches(List<PatchMeta> missing) {
         _patchMetaThisTime = missing;
+        foreach (var meta in missing) PatchManifestGate.Forget(meta.FileName);      // what takes its place counts once it was checked
         foreach (var meta in missing) if (meta.FileSize == 0) MakeEmpty(meta);
         var signed = DownloadBatch.Split(missing.FindAll(IsSignedList));
         var others = DownloadBatch.Split(missing.FindAll(static meta => meta.FileSize > 0 && !IsSignedList(meta)));
@@ -166,6 +168,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
         }
         string message = "下载失败: " + error.Message;
         AssetLogger.ReleaseLogError("[LauncherDownloader] " + message);
+        _pipeline.ReportActionData(game_remote_pm_down_failed, new() { ["error_msg"] = "[LauncherDownloader] " + message });
         _pipeline.ReportActionData(game_patch_down_failed, new() { ["error_msg"] = message });
         _pipeline.AbortPipelineWithError(error.Code);
     }
@@ -254,6 +257,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
 
     /// <summary>Deletes patched files of the old version that the new one has as they were shipped, or not at all.</summary>
     public void DropOutdatedFiles() {
+        PatchManifestRuntime.ForgetFiles(outdated);
         foreach (string file in outdated) {
             PatchedCache.Instance.RemoveFile(file);
             try { File.Delete(RuntimeUtils.CombinationFullPatchPath(file)); }

@@ -4,25 +4,25 @@ using System.Runtime.Loader;
 namespace Client.Showcase;
 
 /// <summary>The practice gate: one that runs on this machine, or else one of our own. It lies beside a built program and is never shipped.</summary>
-sealed class BoatsGate : IDisposable {
+sealed class PracticeGate : IDisposable {
     const int UsualPort = 20000;
 
     readonly dynamic? own;
 
-    BoatsGate(Type type) {
+    PracticeGate(Type type, int boats) {
         PublicKey = (string)type.GetProperty("PublicKey")!.GetValue(null)!;
-        if (!Answers(UsualPort)) own = Activator.CreateInstance(type, nameof(LanternBoat), 9);
+        if (boats == 0 || !Answers(UsualPort)) own = Activator.CreateInstance(type, nameof(LanternBoat), boats);
         Address = $"127.0.0.1:{own?.Port ?? UsualPort}";
     }
 
     public string PublicKey { get; }
     public string Address { get; }
 
-    /// <summary>None where there is no practice gate to load.</summary>
-    public static BoatsGate? Open() => Find() is { } type ? new(type) : null;
+    /// <summary>None where there is no practice gate to load. Without boats to show it is always one of our own.</summary>
+    public static PracticeGate? Open(int boats) => Find() is { } type ? new(type, boats) : null;
 
     /// <summary>What clients of practice gates must know.</summary>
-    public static string? PracticeKey => (string?)Find()?.GetProperty("PublicKey")!.GetValue(null);
+    public static string? Key => (string?)Find()?.GetProperty("PublicKey")!.GetValue(null);
 
     static Type? Find() {
         string here = AppContext.BaseDirectory.TrimEnd(Path.DirectorySeparatorChar);

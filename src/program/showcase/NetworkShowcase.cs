@@ -1,0 +1,47 @@
+using System.Diagnostics;
+using Client.Net;
+using Client.Scripts;
+using Engine;
+using Engine.Scenes;
+using Vexmoor;
+
+namespace Client.Showcase;
+
+/// <summary>Scripts that talk to a practice gate. They find its address as "Gate", and "RestartGate" for when it has died.</summary>
+public sealed class NetworkShowcase : SceneScripts {
+    readonly Stopwatch real = Stopwatch.StartNew();
+    readonly bool showedLog = GS_Debug.m_bShowLog;
+    PracticeGate? gate;
+    double since;
+
+    protected override void Prepare(LuaTable globals) {
+        GS_Debug.m_bShowLog = false;                    // it has a line for each message
+        since = Time.Game;
+        real.Restart();
+        gate ??= PracticeGate.Open(0);
+        if (gate == null) return;
+        Kestrix.Common.Utils.GatePublicKey = gate.PublicKey;
+        globals.Set("Gate", gate.Address);
+        globals.Set<Action>("RestartGate", gate.Restart);
+    }
+
+    protected override void OnUpdate() {
+        KeepRealTime();
+        NW_VUVNetworkManager.Instance.Poll();
+        base.OnUpdate();
+    }
+
+    /// <summary>Without a display frames are faster than life, but the gate isn't.</summary>
+    void KeepRealTime() {
+        if (App.Options.Mode == AppMode.Window) return;
+        int ahead = (int)((Time.Game - since) * 1000 - real.ElapsedMilliseconds);
+        if (ahead > 0) Thread.Sleep(Math.Min(ahead, 50));
+    }
+
+    protected override void OnDestroyed() {
+        base.OnDestroyed();
+        NW_VUVNetworkManager.Instance.SceneObject.DestroyNow();     // with the framework, which the next scene may want otherwise
+        gate?.Dispose();
+        GS_Debug.m_bShowLog = showedLog;
+    }
+}
