@@ -248,6 +248,7 @@ public static class App {
         Routine.Forget();
         Net.Connections.ForgetRoutes();
         AssetReader.Forget();
+        Asset.LoadBudget = Asset.UsualLoadBudget;
         Component.ClearSteps();
         Life.Forget();
         Layers.Reset();

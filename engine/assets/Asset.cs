@@ -24,7 +24,9 @@ public abstract partial class Asset : EngineObject {
     protected virtual void OnReleased() { }
 
     /// <summary>Main-thread milliseconds that loading may take of each frame.</summary>
-    public static float LoadBudget { get; set; } = 4;
+    public static float LoadBudget { get; set; } = UsualLoadBudget;
+
+    internal const float UsualLoadBudget = 4;
 
     /// <summary>From its text form, for tests. Throws when the text doesn't fit.</summary>
     public static T Parse<T>(string text) where T : Asset {
