@@ -34,12 +34,12 @@ public abstract class JobDownload : RS_JobFileWorker {
     // ---- a run ----
 
     public sealed override void Action() {
-        if (m_kFileMetas is not { Count: > 0 } files) AssetLogger.ReleaseLogError($"{Tag} m_kFileMetas is null or empty");
-        else if (!IsCancelled && !Run(files, m_kCancellationTokenSource!.Token)) {
-            m_eState = JobState.FAIL_AGAIN;
-            return;
-        }
-        SetFinish();
+        bool isOver = true;
+        try {
+            if (m_kFileMetas is not { Count: > 0 } files) AssetLogger.ReleaseLogError($"{Tag} m_kFileMetas is null or empty");
+            else isOver = IsCancelled || Run(files, m_kCancellationTokenSource!.Token);
+        } finally { if (isOver) ReportAll(IsCancelled ? EDownloadError.Abort : EDownloadError.Unknown); }        // whatever ended it, nobody may wait for ever
+        if (isOver) SetFinish(); else m_eState = JobState.FAIL_AGAIN;
     }
 
     // False: once more.

@@ -55,13 +55,14 @@ sealed class DownloadRun(int files, ulong size) {
             return record;
         });
         int left = records.Count;
-        RS_JobFileWorker job = null!;
-        job = RS_JobFileWorker.DownLoad(source, records, record => {
+        Action callOff = null!;
+        var job = RS_JobFileWorker.DownLoad(source, records, record => {
             if (!record.Error) Add(record.FileSize);
             OnFileDownloadComplete(record);
-            if (Interlocked.Decrement(ref left) == 0) OnJobDone(job.CancelJob);
+            if (Interlocked.Decrement(ref left) == 0) OnJobDone(callOff);
         }, true)!;
-        lock (_completeFileLock) jobs.Add(job.CancelJob);
+        callOff = job.CallOff;
+        lock (_completeFileLock) jobs.Add(callOff);
         Note(job.m_iGuid);
         MuliThreadJobWork.Instance.AddJob(job, true);
     }
