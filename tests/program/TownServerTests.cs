@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using Client.Net;
+using Kestrix.Tests.Runtime;
 
 namespace Client.Tests;
 
@@ -11,7 +12,7 @@ public sealed class TownServerTests : IDisposable {
     Process server;
 
     public TownServerTests() {
-        File.WriteAllText(Path.Combine(folder, "people.txt"), "fisher 0 0 0 0 0");
+        File.WriteAllText(Path.Combine(folder, "people.txt"), "fisher 0 0 0 0 0\nsailor 0 1 0 0 10 > 20 0 10");
         server = Open("0");
         using var key = Gate("key");
         Kestrix.Common.Utils.GatePublicKey = key.StandardOutput.ReadToEnd();
@@ -79,6 +80,8 @@ public sealed class TownServerTests : IDisposable {
     [Fact]
     public void Nobody_is_lost_or_there_twice() {
         TownWorld mira = Join("Mira"), jonas = Join("Jonas");
+        var log = new LogCapture();
+        Kestrix.Logging.Log.SetLogger(log);
         List<Neighbour> seen = [];
         mira.Came += seen.Add;
         mira.Left += who => seen.Remove(who);
@@ -114,8 +117,24 @@ public sealed class TownServerTests : IDisposable {
         Until(() => Stopwatch.GetElapsedTime(calm).TotalSeconds > 3, "some time has passed");
         Assert.True(SeesJonasAt(5));
         Assert.Equal(2, arrivals);
+
+        // He leaves and comes back at once, as a game that is started again.
+        for (int i = 0; i < 3; i++) {
+            second.Close();
+            jonases.Remove(second);
+            jonases.Add(second = Join("Jonas"));
+            isIn = false;
+            second.Arrived += () => isIn = second.IsKnown;
+            Until(() => isIn && SeesJonasAt(5), "he is back");
+        }
+        Thread.Sleep(300); // what has arrived now, and was not heard before he leaves, is for nobody
         second.Close();
+        jonases.Remove(second);
+        calm = Stopwatch.GetTimestamp();
+        Until(() => Stopwatch.GetElapsedTime(calm).TotalSeconds > 0.3, "all was delivered");
         jonas.Close();
         mira.Close();
+        Kestrix.Logging.Log.SetLogger(null);
+        Assert.DoesNotContain(log.Lines, line => line.Text.Contains("no target entity"));
     }
 }

@@ -147,4 +147,7 @@ function Update(dt)
     panel:show(state, kcp and ("KCP, %d%% lost"):format(loss) or "TCP", ("%.0f"):format(rate), ("%.0f ms"):format(trip), ("%.1f ms"):format(net:GetPing()), confirmed, openCount, calls)
 end
 
+-- While there is still somebody to hear what becomes of open calls.
+function Close() net:UnInit() end
+
 if Gate then start() else state = "there is no practice gate beside this program" end

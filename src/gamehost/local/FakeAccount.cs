@@ -33,10 +33,14 @@ public sealed class FakeAccount : BaseAccount {
         try {
             step();
         } catch {
-            if (!IsEnding) Destroy(false);
-            _clientProxy!.NotifyGateDisconnect(DisconnectClientReason.CREATE_AVATAR_FAILED, null);
+            Refuse(DisconnectClientReason.CREATE_AVATAR_FAILED);
             throw;
         }
+    }
+
+    internal void Refuse(DisconnectClientReason reason) {
+        if (!IsEnding) Destroy(false);
+        _clientProxy?.NotifyGateDisconnect(reason, null);
     }
 
     public void SaveAccount(string avatarId) {

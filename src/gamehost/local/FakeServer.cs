@@ -70,8 +70,11 @@ public sealed class FakeServer {
 
     /// <summary>Somebody comes in, without being asked who it is.</summary>
     public void OnNewConnection(IClientProxy clientProxy, string? username = null) {
+        string player = username ?? _username;
+        // Two logins of a new player side by side would make two figures, and only one would be found again.
+        foreach (FakeAccount earlier in GameServer.GetEntitys().OfType<FakeAccount>().Where(account => account.GetUsername() == player)) earlier.Refuse(DisconnectClientReason.BE_KICKED);
         FakeAccount account = GameServer.CreateEntity<FakeAccount>(nameof(FakeAccount), IdManager.GenerateId());
-        account.SetAccountName(username ?? _username);
+        account.SetAccountName(player);
         account.DoLogin(clientProxy);
     }
 }

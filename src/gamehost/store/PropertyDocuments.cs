@@ -16,10 +16,17 @@ static class PropertyDocuments {
         byte[] bytes => new BsonBinaryData(bytes),
         Enum number => ToBson(Convert.ChangeType(number, Enum.GetUnderlyingType(number.GetType()))),
         short or ushort or byte or sbyte => new BsonInt32(Convert.ToInt32(value)),
-        Dictionary<string, object?> document => new BsonDocument(document.Select(entry => new BsonElement(entry.Key, ToBson(entry.Value)))),
+        Dictionary<string, object?> entries => ToDocument(entries),
         object?[] list => new BsonArray(list.Select(ToBson)),
         _ => throw new ArgumentException($"a {value.GetType()} can't be stored", nameof(value)),
     };
+
+    /// <summary>No store takes a name with a zero in it, and with one that a player has made up nothing of the entity could be saved any more.</summary>
+    static BsonDocument ToDocument(Dictionary<string, object?> entries) {
+        BsonDocument document = [];
+        foreach ((string name, object? value) in entries) document[name.Replace("\0", "")] = ToBson(value);
+        return document;
+    }
 
     public static Dictionary<string, object?> ToDictionary(BsonDocument document) => document.ToDictionary(element => element.Name, element => ToValue(element.Value));
 

@@ -100,8 +100,9 @@ public sealed partial class GateClientHandler(GateClient gateClient, GameClient 
         if (IsCurrent) _gameClient.CreateEntity(message.Type.ToStringUtf8(), message.EntityId.ToStringUtf8(), message.Info.Memory, null)?.Source = this;
     }
 
-    public override void propertySync2Client(PropertySyncClientMessage message) =>
-        _gameClient.SyncPropertiesToClient(message.Ownerid.ToStringUtf8(), (uint)message.Propertyid, (byte)message.Optype, message.Name, message.Value);
+    public override void propertySync2Client(PropertySyncClientMessage message) {
+        if (IsCurrent) _gameClient.SyncPropertiesToClient(message.Ownerid.ToStringUtf8(), (uint)message.Propertyid, (byte)message.Optype, message.Name, message.Value);
+    }
 
     public override void disconnectClient(DisconnectClientInfo message) {
         if (!IsCurrent) return;

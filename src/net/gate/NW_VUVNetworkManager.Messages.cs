@@ -64,7 +64,7 @@ public sealed unsafe partial class NW_VUVNetworkManager {
     }
 
     /// <summary>
-    /// Messages arrive in groups from now on: the array gets their number at 1, then number, length and address of each from 2, 6, 10… on,
+    /// Messages arrive in groups from now on: the array gets how many there are at 1, then kind, length and address of each from 2, 6, 10… on,
     /// and the callback runs. The addresses hold until it is over, see <see cref="ReadBytes"/>.
     /// </summary>
     public void SetSessionRequestCallbackArray(Action? kLuaCallback, int iMessageCount, LuaArrAccess luaArrAccess, LuaArrAccess? prioritySetting = null) {

@@ -58,20 +58,26 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
         if (isOver) return;
         Log.Warn($"{address[0]}: {what}");
         isIn = false;
-        client.CleanAllEntities();
+        ForgetWorld();
         TimerManager.Instance.AddTimer(pause, _ => ComeIn());
+    }
+
+    /// <summary>What is still on its way from there finds nobody, and needs nobody.</summary>
+    void ForgetWorld() {
+        client.DisconnectGameGate(true);
+        client.CleanAllEntities();
     }
 
     /// <summary>The server has sent the player away, mostly because she came in from somewhere else.</summary>
     public override void OnNotifyDisconnect(int reason, byte[] customData) {
         Log.Warn($"{address[0]} has ended the visit: {(DisconnectClientReason)reason}");
         isOver = true;
-        client.CleanAllEntities();
+        ForgetWorld();
     }
 
     public void Dispose() {
         isOver = true;
-        client.CleanAllEntities();
+        ForgetWorld();
         client.Shutdown();
         if (ownsFramework) VexmoorClient.Uninitialize();
     }

@@ -16,7 +16,6 @@ public sealed class NetworkShowcase : SceneScripts {
 
     protected override void Prepare(LuaTable globals) {
         GS_Debug.m_bShowLog = false;                    // it has a line for each message
-        NW_VUVNetworkManager.Instance.UnInit();         // what earlier scripts have left
         since = Time.Game;
         real.Restart();
         gate ??= PracticeGate.Open(0);
@@ -40,8 +39,8 @@ public sealed class NetworkShowcase : SceneScripts {
     }
 
     protected override void OnDestroyed() {
-        NW_VUVNetworkManager.Instance.SceneObject.DestroyNow();     // with the framework, which the next scene may want otherwise
         base.OnDestroyed();
+        NW_VUVNetworkManager.Instance.SceneObject.DestroyNow();     // with the framework, which the next scene may want otherwise
         gate?.Dispose();
         GS_Debug.m_bShowLog = showedLog;
     }

@@ -124,6 +124,7 @@ sealed class ClassAnnotation(Exported exported, Dictionary<INamedTypeSymbol, Exp
         string space = named.ContainingNamespace.ToDisplayString();
         if (space == "System.Numerics") return named.Name;
         if (space == "System" && named.Name == "Type") return "table|string";
+        if (ValueForms.IsBytes(type)) return "string";
         if (space != "System.Collections.Generic") return "any";
         return named.TypeArguments.Length == 1 ? List(named.TypeArguments[0]) : named.TypeArguments.Length == 2 ? $"table<{Name(named.TypeArguments[0])}, {Name(named.TypeArguments[1])}>" : "any";
     }

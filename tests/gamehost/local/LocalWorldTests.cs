@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using GameHost.Tests.Players;
 using Kestrix.Common.Entity;
 using Kestrix.GameHost;
 
@@ -70,5 +71,22 @@ public sealed class LocalWorldTests : IDisposable {
         }
         File.Move(left, _file, overwrite: true);
         using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) Assert.Equal("Mira 42", Enter(world).Heard[0]);
+    }
+
+    /// <summary>A client that gets no answer in time tries again, and both tries may be read at once.</summary>
+    [Fact]
+    public void APlayerWhoComesInTwiceAtOnceHasOneFigure() {
+        for (int between = 0; between < 8; between++) {
+            string player = $"Mira {between}";
+            using LocalWorld world = LocalWorld.Start<Harbour>(_file);
+            PlayerClient first = new(), second = new();
+            world.Enter(first, player);
+            for (int i = 0; i < between; i++) world.Update(0);
+            world.Enter(second, player);
+            UpdateUntil(world, () => second.Owner is Guest { Visits: > 0 }, 0);
+            for (int i = 0; i < 10; i++) world.Update(0);
+            Assert.Equal(second.Owner, Assert.Single(world.Server.GetServerAvatars(), guest => guest.GetUsername() == player));
+            Assert.Equal("BE_KICKED", first.Told[^1]);
+        }
     }
 }

@@ -84,15 +84,16 @@ public sealed class StoreTests : IDisposable {
     }
 
     [Theory]
-    [InlineData("$oid")]
-    [InlineData("$$date")]
-    public void ANameThatLooksLikeATypeLeavesTheFileReadable(string name) {
-        var document = new BsonDocument { { "_id", name }, { "friends", new BsonDocument(name, 5L) } };
+    [InlineData("$oid", "$oid")] // a type in the file's notation
+    [InlineData("$$date", "$$date")]
+    [InlineData("a\0b", "ab")]
+    public void ANameThatAPlayerMakesUpHarmsNobody(string name, string stored) {
+        BsonValue document = PropertyDocuments.ToBson(new Dictionary<string, object?> { [name] = 5L });
         var store = new LocalStore(null!, FilePath);
-        store.SaveEntity("account", name, document);
+        store.SaveEntity("entities", stored, document.AsBsonDocument);
         store.Shutdown();
         var again = new LocalStore(null!, FilePath);
-        Assert.Equal(document, again.LoadEntity("account", name).Item2);
+        Assert.Equal(new BsonDocument(stored, 5L), again.LoadEntity("entities", stored).Item2);
         again.Shutdown();
     }
 

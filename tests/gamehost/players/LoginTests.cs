@@ -127,4 +127,27 @@ public sealed class LoginTests : IDisposable {
         Assert.Contains("tea", System.Text.Encoding.Latin1.GetString(arrived.BackupTimers()));
         Assert.Empty(_cluster.Runtime.Failures);
     }
+
+    [Fact]
+    public void AFigureThatCantLeaveIsStoredAndLoggedOut() {
+        GameServer town = Start("town");
+        (PlayerClient client, _) = Knock(town, "Mira");
+        _cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
+        var mira = (Guest)client.Owner!;
+        mira.Visits = 7;
+        mira.Teleport(new Mailbox("harbour", "moon", 2, false)); // no hub leads to that cluster
+        _cluster.PollUntil(() => _services.Sessions.Count == 0);
+        Assert.Equal("MIGRATE_FAIL", client.Told[^1]);
+        (PlayerClient again, _) = Knock(town, "Mira");
+        _cluster.PollUntil(() => again.Told.Contains("Welcome Mira 8"));
+    }
+
+    [Fact]
+    public void ALoginEndsWithAnAnswerThatNobodyUnderstands() {
+        GameServer town = Start("town");
+        _services.Sessions["Mira"] = ("BindNobody", new LoginInfo());
+        (PlayerClient client, Doorman account) = Knock(town, "Mira");
+        _cluster.PollUntil(account.IsDestroyed);
+        Assert.Equal("LOGIC_ERROR", client.Told[^1]);
+    }
 }
