@@ -22,6 +22,9 @@ sealed class DownloadRun(int files, ulong size) {
     public (AbortPipelineErrorCode Code, string Message)? Error { get; private set; }
 
     public int Completed { get { lock (_completeFileLock) return _completedCount; } }
+    /// <summary>Grows with each file that ends and each piece that arrives.</summary>
+    public ulong Signs { get { lock (_completeFileLock) return _downloadedSize + (ulong)_completedCount; } }
+
     public int Submitted { get { lock (_completeFileLock) return _submittedJobCount; } }
     public ulong Downloaded { get { lock (_completeFileLock) return _downloadedSize; } }
 
@@ -29,6 +32,7 @@ sealed class DownloadRun(int files, ulong size) {
 
     public void Submit(DownloadBatch batch) {
         lock (_completeFileLock) _submittedJobCount++;
+        Engine.Log.Info($"[QaPatchTrace] create batch files={batch.PatchMetas.Count} start={batch.StartOffset} end={batch.EndOffset}");
         if (batch.IsSingleLargeFile) FetchInPieces(batch.PatchMetas[0]);
         else Fetch(batch);
     }
