@@ -74,6 +74,7 @@ public sealed class StartupTests : EngineTest {
     [Theory]
     [InlineData("LuaPayload/launch.lua", "changed")]
     [InlineData("LuaPayload/also.lua", "added")]
+    [InlineData("Protocol/proto.pb.bytes", "added")]
     [InlineData("VFS/assetmeta.data", "changed")]
     [InlineData("VFS/assetmeta.data", null)]
     public void Content_that_will_be_used_is_what_is_checked(string file, string? text) {

@@ -43,9 +43,13 @@ public static class PatchManifestGate {
 
     /// <summary>Hashes a file that has just arrived; from then on it counts as patched, if it is what the list says.</summary>
     internal static PatchManifestMember? Admit(string path, string fullPath) {
-        if (Current is not { } layer || !layer.Manifest.TryGet(path, out var member) || !IsFile(member, fullPath)) return null;
-        layer.Present[path] = true;
-        return member;
+        if (Current is not { } layer || !layer.Manifest.TryGet(path, out var member)) return null;
+        if (IsFile(member, fullPath)) {
+            layer.Present[path] = true;
+            return member;
+        }
+        layer.Present.TryRemove(path, out _);           // it may have taken the place of a right one
+        return null;
     }
 
     internal static void Forget(string path) => Current?.Present.TryRemove(path, out _);

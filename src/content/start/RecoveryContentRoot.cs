@@ -48,10 +48,12 @@ public sealed class RecoveryContentRoot {
     /// <summary>The same for the player, who can't know where staged files lie.</summary>
     public string NameOf(string listed) => staged == null ? listed : PathOf(listed);
 
-    /// <summary>All scripts that can run, by the names that the list has for them.</summary>
-    public IEnumerable<string> FindScripts() {
-        string folder = PathOf(Recovery + Scripts);
-        return !Directory.Exists(folder) ? [] : Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories).Select(file => $"{Recovery}{Scripts}/{Path.GetRelativePath(folder, file).Replace('\\', '/')}");
+    /// <summary>All scripts that can run and the files that go with them, by the names that the list has for them.</summary>
+    public IEnumerable<string> FindScripts() => [.. FindIn(Scripts, "*.lua"), .. FindIn("Protocol", "*"), .. FindIn("Config", "*")];
+
+    IEnumerable<string> FindIn(string name, string pattern) {
+        string folder = PathOf(Recovery + name);
+        return !Directory.Exists(folder) ? [] : Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories).Select(file => $"{Recovery}{name}/{Path.GetRelativePath(folder, file).Replace('\\', '/')}");
     }
 
     // ---- opening it ----

@@ -137,6 +137,11 @@ public sealed class PatchManifestRuntimeTests : PatchTest {
         Put("3f/town.bundle", "houses");
         PatchedCache.Instance.AddFile("3f/town.bundle");
         Assert.True(PatchedCache.Instance.IsFilePatched("3f/town.bundle") && PatchedCache.Instance.IsFileInRuntimeCache("3f/town.bundle"));
+        Put("3f/wood.bundle", "tr33s");                 // another one comes in the place of a right one
+        PatchedCache.Instance.AddFile("3f/wood.bundle");
+        Assert.False(PatchedCache.Instance.IsFilePatched("3f/wood.bundle"));
+        Put("3f/wood.bundle", "trees");
+        PatchedCache.Instance.AddFile("3f/wood.bundle");
         PatchManifestRuntime.KeepProof();
         Lines.Clear();
         Start();

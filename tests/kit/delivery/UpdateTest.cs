@@ -19,7 +19,6 @@ public abstract class UpdateTest : ResourceTest {
 
     internal readonly DeliveryServer Server;
     internal readonly DeliveryTree Tree;
-    readonly string digest;
     Starter? starter;
 
     protected UpdateTest() {
@@ -38,7 +37,6 @@ public abstract class UpdateTest : ResourceTest {
         Put("game/@120-lighthouse/log.txt", "all quiet");
         Publish("shipped");
         Copy(Folder + "/out", Folder + "/shipped");
-        digest = File.ReadAllText(Path.Combine(Folder, "shipped", ContentTree.DigestFile)).Trim();
         for (uint patch = 1; patch <= 2; patch++) {
             Publish("patch " + patch);
             new PatchBuild(Tree, new PatchKeys(), Folder + "/shipped", Folder + "/out").Write(patch);
@@ -59,8 +57,8 @@ public abstract class UpdateTest : ResourceTest {
         DownloadConst.Reload();
     }
 
-    // Each version has its own sign, and a cargo that is fetched in pieces.
-    void Publish(string sign) {
+    /// <summary>Builds the game that players install. Each version has its own sign, and a cargo that is fetched in pieces.</summary>
+    protected void Publish(string sign) {
         Put("game/harbour/sign.txt", sign);
         var cargo = new byte[300_000];
         new Random(sign.Length + sign[^1]).NextBytes(cargo);
@@ -80,7 +78,7 @@ public abstract class UpdateTest : ResourceTest {
 
     /// <summary>From now on the server has this patch.</summary>
     protected void Offer(int patch) {
-        Tree.WriteFeed($"1.1.{patch}", digest);
+        Tree.WriteFeed($"1.1.{patch}", File.ReadAllText(Path.Combine(Folder, "out", ContentTree.DigestFile)).Trim());
         string feed = Path.Combine(Folder, "delivery/android/rodavadezov2689684/na-full-en-r1/clientconfig.json");
         File.WriteAllText(feed, File.ReadAllText(feed).Replace($"\"{Product.Identifier}\"", $"\"{App.Options.Identifier}\""));
     }

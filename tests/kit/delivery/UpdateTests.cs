@@ -3,6 +3,7 @@ using Client.Content;
 using Client.Game;
 using Delivery;
 using Engine;
+using Vexmoor.Runtime.NewRuntimeSystem;
 
 namespace Kit.Tests;
 
@@ -49,6 +50,28 @@ public sealed class UpdateTests : UpdateTest {
         Restart();
         Assert.True(Load("log.txt").Asset is "all quiet", Last);
         Assert.Equal(2, packages);
+
+        // It gets lost, and isn't missed for ever.
+        Leave();
+        foreach (string file in Directory.GetFiles(Folder + "/patch", "*", SearchOption.AllDirectories)) if (Path.GetFileName(file) == Path.GetFileName(log.Name)) File.Delete(file);
+        Complaints.Clear();
+        Update(3);
+        Leave();
+        Restart();
+        Assert.True(Load("log.txt").Asset is "all quiet", Last);
+    }
+
+    [Fact]
+    public void A_new_game_that_has_all_of_a_patch_drops_it() {
+        Update(2);
+        Leave();
+        Publish("patch 2");
+        for (int start = 0; start < 2; start++) {
+            packages = 0;
+            Update(2);
+            Assert.Equal(("patch 2", 0), (Sign(), packages));
+        }
+        Assert.Empty(Complaints);
     }
 
     [Theory]
@@ -86,6 +109,27 @@ public sealed class UpdateTests : UpdateTest {
         RunToEnd();
         Assert.True(LauncherPatchPipeline.LauncherPatchSkipped);
         Assert.Equal("patch 1", Sign());
+    }
+
+    [Fact]
+    public void Whoever_goes_on_with_half_an_update_plays_without_it() {
+        Update(1);
+        Offer(2);
+        string lastGood = "/p-000";                     // the first package comes, and later none
+        Server.Served += line => { if (line.Contains(lastGood)) Server.Misbehave(DeliveryFault.ShortBody); };
+        StartLauncher();
+        for (string asked = ""; asked != "PATCH_ERROR_AND_SKIP_TIPS"; Answer(asked != "PATCH_ERROR_AND_SKIP_TIPS")) {
+            asked = Question();
+            lastGood = "remotePatchMeta";
+            Server.Misbehave(DeliveryFault.None, 0);
+            Assert.All(Patched(), file => Assert.True(PatchManifestGate.CheckFile(file, $"{Folder}/patch/{file}"), $"{file} is used, and nobody has signed it"));
+        }
+        RunToEnd();
+        Assert.True(LauncherPatchPipeline.LauncherPatchSkipped);
+        Assert.Empty(Patched());
+        Assert.Equal("shipped", Sign());
+
+        IEnumerable<string> Patched() => Directory.GetFiles(Folder + "/patch", "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(Folder + "/patch", file)).Where(PatchedCache.Instance.IsFilePatched);
     }
 
     [Fact]

@@ -101,6 +101,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
     // The signed list goes first. Should the program end on the way, the next start finds a list of another version, and keeps what is there.
     void MakeBatches(List<PatchMeta> missing) {
         _patchMetaThisTime = missing;
+        foreach (var meta in missing) PatchManifestGate.Forget(meta.FileName);      // what takes its place counts once it was checked
         foreach (var meta in missing) if (meta.FileSize == 0) MakeEmpty(meta);
         var signed = DownloadBatch.Split(missing.FindAll(IsSignedList));
         var others = DownloadBatch.Split(missing.FindAll(static meta => meta.FileSize > 0 && !IsSignedList(meta)));

@@ -79,6 +79,7 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
                 if (!answer.ChooseOk && maySkip) {
                     AbortPipeline();
                     LauncherPatchSkipped = true;
+                    PatchedCache.Instance.LoadPatched(true);            // half of the update may lie there by now
                     work = work.NextWork;               // those that follow do nothing
                     continue;
                 }

@@ -2,6 +2,7 @@ using System.Collections;
 using System.Globalization;
 using Client.Content;
 using Engine;
+using Vexmoor.Runtime.NewRuntimeSystem;
 using ZkAsset;
 using static Client.Game.ReportActionDefine;
 
@@ -38,6 +39,7 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
         string patched = RuntimeUtils.CombinationFullPatchPath(PatchMetaContainer.LocalFileName);
         if (!File.Exists(patched)) return;
         _patchedContainer.Load(patched, true, "local_pn");
+        PatchManifestRuntime.ForgetFiles(_pipeline.MissingPatchedFiles ?? []);
         foreach (string missing in _pipeline.MissingPatchedFiles ?? []) {
             _patchedContainer.RemoveData(missing);
             PatchedCache.Instance.RemoveFile(missing);
@@ -153,6 +155,7 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
         later.CopySummariesAndMetasFrom(_remoteContainer, laterSummaries, laterMetas);
         DownloadManager.Instance.SetPatchMetaInfo(later);
 
-        static bool IsFirst(string file, ushort package) => PatchedCache.Instance.IsFilePatched(file) || DynamicResManager.Instance.ShouldPatch(package);
+        // An old copy must not stay beside the new list, whatever package it belongs to.
+        static bool IsFirst(string file, ushort package) => DynamicResManager.Instance.ShouldPatch(package) || File.Exists(RuntimeUtils.CombinationFullPatchPath(file));
     }
 }
