@@ -121,16 +121,6 @@ public abstract class JobDownload : RS_JobFileWorker {
         return true;
     }
 
-    /// <summary>For these files, with as much again left over.</summary>
-    protected bool HasRoom(IEnumerable<DownloadMeta> files) {
-        ulong total = 0;
-        foreach (var file in files) total += file.FileSize;
-        if (DiskSpaceUtils.IsEnoughDiskSpaceAvailable(total, total, false)) return true;
-        AssetLogger.ReleaseLogError($"{Tag} Insufficient disk space for {m_kFileMeta?.FileName}, required: {total >> 20}MB");
-        GiveUp(EDownloadError.InsufficientDisk);
-        return false;
-    }
-
     // ---- bytes of a file ----
 
     /// <summary>

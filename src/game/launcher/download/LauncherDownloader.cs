@@ -201,6 +201,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
             while (run.Error == null && _pendingDownloadQueue.Count > 0 && run.Submitted < (listIsComing ? 1 : DownloadConst.BatchLimitCount)) {
                 run.Submit(_pendingDownloadQueue.Dequeue());
                 listIsComing = signedBatches-- > 0;
+                if (_pendingDownloadQueue.Count == 0) AssetLogger.ReleaseLog($"[LauncherDownloader] 所有任务已提交，等待完成: {run.Completed}/{run.Files}");
             }
             yield return null;
         }
