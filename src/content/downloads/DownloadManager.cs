@@ -237,20 +237,25 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         foreach (var file in files) Track(job.m_iGuid, file.FileName);
         MuliThreadJobWork.Instance.AddJob(job, queue.IsHigh);
 
-        // On other threads, once a file. Only what the signed list names counts as patched.
+        // On other threads, once a file.
         void End(DownloadMeta file) {
-            string name = file.FileName;
-            var error = file.GetErrorType();
-            if (error == EDownloadError.NoError) {
-                PatchedCache.Instance.AddFile(name);
-                if (!PatchedCache.Instance.IsFilePatched(name)) {
-                    AssetLogger.ReleaseLogError($"[DownloadManager] {name} is not what the signed list says");
-                    MemoryBlock.DeleteTempFile(file.GetLocalPersistentPath());
-                    error = EDownloadError.ChecksumError;
-                }
-            }
-            ended.Enqueue(new(present, name, file.FileSize, error, Interlocked.Decrement(ref left) == 0));
+            var error = file.Error ? file.GetErrorType() : Accept(file);
+            ended.Enqueue(new(present, file.FileName, file.FileSize, error, Interlocked.Decrement(ref left) == 0));
         }
+    }
+
+    // Only what the signed list names counts as patched. To find that out, the file is read.
+    static EDownloadError Accept(DownloadMeta file) {
+        try {
+            PatchedCache.Instance.AddFile(file.FileName);
+            if (PatchedCache.Instance.IsFilePatched(file.FileName)) return EDownloadError.NoError;
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogError($"[DownloadManager] {file.FileName} can't be checked: {e.Message}");
+            return FileFault.Of(e);
+        }
+        AssetLogger.ReleaseLogError($"[DownloadManager] {file.FileName} is not what the signed list says");
+        MemoryBlock.DeleteTempFile(file.GetLocalPersistentPath());
+        return EDownloadError.ChecksumError;
     }
 
     // A large file may take several jobs, which begin on other threads.

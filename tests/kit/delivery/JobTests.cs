@@ -1,6 +1,7 @@
 using System.Collections.Concurrent;
 using Client.Content;
 using Delivery;
+using Vexmoor.Base;
 using Vexmoor.MuliThreadJobWork;
 
 namespace Kit.Tests;
@@ -124,6 +125,25 @@ public sealed class JobTests : DownloadTest {
         Fetch(Kind.OneAfterAnother, large);
         Assert.Equal(299_000, First.Sent - before);
         Assert.Equal(EDownloadError.NoError, ends.Last().Error);
+    }
+
+    [Fact]
+    public void Who_calls_off_a_job_too_late_hits_nobody_else() {
+        HObjectPool<JobDownloadFile>.Clear();           // the next request gets the same job
+        using var disk = new ManualResetEventSlim();
+        EDownloadError? end = null;
+        var large = new LargeFileDownload(Records(Kind.InPieces)[0], true, _ => disk.Wait(), file => end = file.GetErrorType());
+        int number = -1;
+        large.OnJob = job => number = number < 0 ? job : number;
+        large.Start();
+        Run(() => MuliThreadJobWork.Instance.GetJobByGuid(number) == null);     // it has ended, its files are still being written
+        large.Cancel();
+        disk.Set();
+        var others = Records(Kind.OneAfterAnother);
+        Fetch(Kind.OneAfterAnother, others);
+        Assert.All(others, AssertIsHere);
+        Run(() => end != null);
+        Assert.Equal(EDownloadError.Abort, end);
     }
 
     [Fact]

@@ -34,12 +34,12 @@ public abstract class JobDownload : RS_JobFileWorker {
     // ---- a run ----
 
     public sealed override void Action() {
-        if (m_kFileMetas is not { Count: > 0 } files) AssetLogger.ReleaseLogError($"{Tag} m_kFileMetas is null or empty");
-        else if (!IsCancelled && !Run(files, m_kCancellationTokenSource!.Token)) {
-            m_eState = JobState.FAIL_AGAIN;
-            return;
-        }
-        SetFinish();
+        bool isOver = true;
+        try {
+            if (m_kFileMetas is not { Count: > 0 } files) AssetLogger.ReleaseLogError($"{Tag} m_kFileMetas is null or empty");
+            else isOver = IsCancelled || Run(files, m_kCancellationTokenSource!.Token);
+        } finally { if (isOver) ReportAll(IsCancelled ? EDownloadError.Abort : EDownloadError.Unknown); }        // whatever ended it, nobody may wait for ever
+        if (isOver) SetFinish(); else m_eState = JobState.FAIL_AGAIN;
     }
 
     // False: once more.
@@ -119,16 +119,6 @@ public abstract class JobDownload : RS_JobFileWorker {
         else if (file.FileSize == 0) PushCompleteBlock(file);
         else return false;
         return true;
-    }
-
-    /// <summary>For these files, with as much again left over.</summary>
-    protected bool HasRoom(IEnumerable<DownloadMeta> files) {
-        ulong total = 0;
-        foreach (var file in files) total += file.FileSize;
-        if (DiskSpaceUtils.IsEnoughDiskSpaceAvailable(total, total, false)) return true;
-        AssetLogger.ReleaseLogError($"{Tag} Insufficient disk space for {m_kFileMeta?.FileName}, required: {total >> 20}MB");
-        GiveUp(EDownloadError.InsufficientDisk);
-        return false;
     }
 
     // ---- bytes of a file ----

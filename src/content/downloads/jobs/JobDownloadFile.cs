@@ -35,6 +35,16 @@ public sealed class JobDownloadFile : JobDownload {
         return true;
     }
 
+    // For these files, with as much again left over.
+    bool HasRoom(IEnumerable<DownloadMeta> files) {
+        ulong total = 0;
+        foreach (var file in files) total += file.FileSize;
+        if (DiskSpaceUtils.IsEnoughDiskSpaceAvailable(total, total, false)) return true;
+        AssetLogger.ReleaseLogError($"{Tag} Insufficient disk space for {m_kFileMeta?.FileName}, required: {total >> 20}MB");
+        GiveUp(EDownloadError.InsufficientDisk);
+        return false;
+    }
+
     // The next file that has to be fetched.
     bool MoveNextFMeta(List<DownloadMeta> files, ref int index) {
         while (index < files.Count && IsThere(files[index])) index++;

@@ -18,7 +18,6 @@ public sealed class JobDownloadMultiRange : JobDownload {
         }
         if (kDownLoadDic.Count == 0) return true;
         m_kFileMeta = kDownLoadDic.First().Value[0];
-        if (!HasRoom(kDownLoadDic.Values.SelectMany(static same => same))) return false;
 
         var ranges = new RangeHeaderValue();
         foreach (var (from, to) in kDownLoadDic.Keys) ranges.Ranges.Add(new RangeItemHeaderValue(from, to));

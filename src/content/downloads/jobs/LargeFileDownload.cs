@@ -14,8 +14,9 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
     };
     readonly DownloadMeta whole = new();
     List<DownloadMeta> chunks = [];
-    volatile RS_JobFileWorker? job;                     // that works for it now
-    volatile bool isCancelled;
+    readonly Lock cancelling = new();
+    Action? callOff;                                    // the job that works for it now
+    bool isCancelled;
     int left, attempts;
     EDownloadError fault;
 
@@ -41,16 +42,20 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
     }
 
     void Run(RS_JobFileWorker next) {
-        job = next;
         OnJob?.Invoke(next.m_iGuid);
+        lock (cancelling) {
+            callOff = next.CallOff;
+            if (isCancelled) next.CancelJob();          // before it is queued, as long as it is surely ours
+        }
         MuliThreadJobWork.Instance.AddJob(next, isHigh);
-        if (isCancelled) next.CancelJob();
     }
 
     /// <summary>Calls it off; it ends with word of that, unless it is done before. Main thread.</summary>
     public void Cancel() {
-        isCancelled = true;
-        job?.CancelJob();
+        lock (cancelling) {
+            isCancelled = true;
+            callOff?.Invoke();
+        }
     }
 
     /// <summary>Records for the pieces of a file, in their order.</summary>
@@ -85,7 +90,6 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
     }
 
     void End(EDownloadError outcome) {
-        job = null;
         whole.SetErrorType(outcome);
         onEnd(whole);
     }

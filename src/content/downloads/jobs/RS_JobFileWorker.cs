@@ -33,6 +33,7 @@ public class RS_JobFileWorker : MJ_JobWorker {
     public Action<DownloadMeta>? m_kCallback;
 
     volatile bool isCancelled;
+    volatile int uses;                                  // how often it went back to its pool
 
     protected static int m_iMaxRetry => DownloadConst.JobMaxRetry;
 
@@ -157,8 +158,20 @@ public class RS_JobFileWorker : MJ_JobWorker {
         try { m_kCancellationTokenSource?.Cancel(); } catch (ObjectDisposedException) { /* it has just ended */ }
     }
 
+    /// <summary>
+    /// Calls off what the job does now. The queue may have the job back, and somebody else use it, before the last of its files is
+    /// written; from then on this does nothing. Take it before the job is queued, call it on the main thread.
+    /// </summary>
+    public Action CallOff {
+        get {
+            int use = uses;
+            return () => { if (use == uses) CancelJob(); };
+        }
+    }
+
     public override void Dispose() {
         if (m_bDisposed) return;
+        uses++;
         foreach (var meta in m_kFileMetas ?? []) HObjectPool<DownloadMeta>.Push(meta);
         ListPool<DownloadMeta>.Push(m_kFileMetas);
         (m_kRemoteMeta, m_Params, m_kResult, m_kPath, m_kFileMeta, m_kFileMetas, m_kCallback, m_iRetry, isCancelled) = (default, null, null, "", null, null, null, 0, false);

@@ -22,6 +22,9 @@ sealed class DownloadRun(int files, ulong size) {
     public (AbortPipelineErrorCode Code, string Message)? Error { get; private set; }
 
     public int Completed { get { lock (_completeFileLock) return _completedCount; } }
+    /// <summary>Grows with each file that ends and each piece that arrives.</summary>
+    public ulong Signs { get { lock (_completeFileLock) return _downloadedSize + (ulong)_completedCount; } }
+
     public int Submitted { get { lock (_completeFileLock) return _submittedJobCount; } }
     public ulong Downloaded { get { lock (_completeFileLock) return _downloadedSize; } }
 
@@ -29,6 +32,7 @@ sealed class DownloadRun(int files, ulong size) {
 
     public void Submit(DownloadBatch batch) {
         lock (_completeFileLock) _submittedJobCount++;
+        Engine.Log.Info($"[QaPatchTrace] create batch files={batch.PatchMetas.Count} start={batch.StartOffset} end={batch.EndOffset}");
         if (batch.IsSingleLargeFile) FetchInPieces(batch.PatchMetas[0]);
         else Fetch(batch);
     }
@@ -55,13 +59,14 @@ sealed class DownloadRun(int files, ulong size) {
             return record;
         });
         int left = records.Count;
-        RS_JobFileWorker job = null!;
-        job = RS_JobFileWorker.DownLoad(source, records, record => {
+        Action callOff = null!;
+        var job = RS_JobFileWorker.DownLoad(source, records, record => {
             if (!record.Error) Add(record.FileSize);
             OnFileDownloadComplete(record);
-            if (Interlocked.Decrement(ref left) == 0) OnJobDone(job.CancelJob);
+            if (Interlocked.Decrement(ref left) == 0) OnJobDone(callOff);
         }, true)!;
-        lock (_completeFileLock) jobs.Add(job.CancelJob);
+        callOff = job.CallOff;
+        lock (_completeFileLock) jobs.Add(callOff);
         Note(job.m_iGuid);
         MuliThreadJobWork.Instance.AddJob(job, true);
     }

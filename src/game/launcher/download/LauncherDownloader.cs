@@ -177,7 +177,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
     IEnumerator StartDownloadPatchFiles(DownloadRun run) {
         AssetLogger.ReleaseLog($"[LauncherDownloader] 开始分批提交任务: 批次数={_pendingDownloadQueue.Count}");
         double nextTrace = Time.Real, lastSign = Time.Real;
-        int completed = 0;
+        ulong signs = 0;
         bool isCancelled = false;
         while (run.Submitted > 0 || run.Error == null && _pendingDownloadQueue.Count > 0) {
             if (!isCancelled && (_pipeline.IsPipelinePause() || _pipeline.IsPipelineAbort())) {
@@ -188,7 +188,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
                 run.Cancel();
             }
             // Should a job ever end without word of its files, the player can try again.
-            if (run.Submitted == 0 || run.Completed != completed || !run.HasNoJobs) (lastSign, completed) = (Time.Real, run.Completed);
+            if (run.Submitted == 0 || run.Signs != signs || !run.HasNoJobs) (lastSign, signs) = (Time.Real, run.Signs);
             else if (Time.Real > lastSign + SilenceSeconds) {
                 run.Fail(PATCH_DOWNLOAD_FILE_ERROR, $"{run.Submitted} jobs ended without word of their files");
                 break;
@@ -201,6 +201,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
             while (run.Error == null && _pendingDownloadQueue.Count > 0 && run.Submitted < (listIsComing ? 1 : DownloadConst.BatchLimitCount)) {
                 run.Submit(_pendingDownloadQueue.Dequeue());
                 listIsComing = signedBatches-- > 0;
+                if (_pendingDownloadQueue.Count == 0) AssetLogger.ReleaseLog($"[LauncherDownloader] 所有任务已提交，等待完成: {run.Completed}/{run.Files}");
             }
             yield return null;
         }
