@@ -1,6 +1,6 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
-local people, gulls, sounds, hands = require "bay.people", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
+local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
 Launch = {}
 
@@ -55,6 +55,7 @@ function Update(delta)
     if leads then steer(delta) else hero.update(delta, 0, 0, false, false) end
     people.update(delta)
     things.update(delta, leads)
+    far.update(delta)
     gulls.update(delta, time)
     sounds.update(delta)
     hands.update(leads, things.canUse())
