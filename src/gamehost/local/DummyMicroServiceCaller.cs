@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Kestrix.Common;
 using Kestrix.Common.Micro;
 using Kestrix.Core;
@@ -40,8 +41,8 @@ sealed class DummyMicroServiceCaller(GameServer gameServer, bool makeSound) : IM
         IOManager.Instance.ExecuteAsync(() => _gameServer.OnMicroServicePush(avatarIds, context, method, parameters));
     }
 
-    void Refuse() {
-        if (_makeSound) throw new NotImplementedException();
+    void Refuse([CallerMemberName] string what = "") {
+        if (_makeSound) throw InProcess.Lacks(what);
     }
 
     /// <summary>Each has a number of its own, so that each caller hears of its time-out.</summary>

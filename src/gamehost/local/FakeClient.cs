@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Kestrix.Common;
 using Kestrix.Common.Entity;
 using Kestrix.Common.Micro;
@@ -32,7 +33,7 @@ public sealed class FakeClient : BaseGameClient {
 
     public override void Shutdown() => ShutdownChannelManager();
 
-    T? Refuse<T>(T? quiet = default) => _makeSound ? throw new NotImplementedException() : quiet;
+    T? Refuse<T>([CallerMemberName] string what = "") => _makeSound ? throw InProcess.Lacks(what) : default;
 
     public override void DisconnectAvatar(bool noDisconnectCallBack) => Refuse<object>();
     public override void DisconnectSoul(bool noDisconnectCallBack) => Refuse<object>();

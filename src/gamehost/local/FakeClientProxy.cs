@@ -1,4 +1,5 @@
 using System.Text;
+using System.Runtime.CompilerServices;
 using Kestrix.Common;
 using Kestrix.Common.Network;
 using Kestrix.Core;
@@ -64,12 +65,12 @@ sealed class FakeClientProxy(MiniGate miniGate, bool isAvatar) : IClientProxy, I
     public void SetFilterKvs(Dictionary<string, object?> values) => Refuse();
     public void UnsetFilterKeys(IReadOnlyCollection<string> keys) => Refuse();
 
-    void Refuse() {
-        if (_miniGate.MakesSound) throw new NotImplementedException();
+    void Refuse([CallerMemberName] string what = "") {
+        if (_miniGate.MakesSound) throw InProcess.Lacks(what);
     }
 
-    public void LoseConnection() => throw new NotImplementedException();
-    public void NotifyClientBindAvatar(string username, LoginInfo loginInfo) => throw new NotImplementedException();
-    public void NotifyClientBindAccount(string username, LoginInfo loginInfo) => throw new NotImplementedException();
-    public void CallRpcMessage(uint msgId, ReadOnlySpan<byte> msg) => throw new NotImplementedException();
+    public void LoseConnection() => throw InProcess.Lacks();
+    public void NotifyClientBindAvatar(string username, LoginInfo loginInfo) => throw InProcess.Lacks();
+    public void NotifyClientBindAccount(string username, LoginInfo loginInfo) => throw InProcess.Lacks();
+    public void CallRpcMessage(uint msgId, ReadOnlySpan<byte> msg) => throw InProcess.Lacks();
 }

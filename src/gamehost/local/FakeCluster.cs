@@ -12,10 +12,10 @@ sealed class FakeCluster(MiniGate miniGate) : ICluster {
     public void UpdateClientRoute(string gateId, byte[] binarySessionId, string gameServerName) { }
     public void RemoveClientProxy(IClientProxy client) { }
 
-    public IReadOnlyCollection<IGateProxy> GetAllGateProxies() => throw new NotImplementedException();
-    public IClientProxy CreateClientProxy(string ip, int port, string gateId, ReadOnlySpan<byte> sessionId) => throw new NotImplementedException();
-    public IHubProxy GetHubProxy(string hubId) => throw new NotImplementedException();
-    public IHubProxy GetRandomHubProxy() => throw new NotImplementedException();
-    public void NotifyClusterManagerOnStart() => throw new NotImplementedException();
-    public void NotifyClusterManagerCanBeClosed() => throw new NotImplementedException();
+    public IReadOnlyCollection<IGateProxy> GetAllGateProxies() => throw InProcess.Lacks();
+    public IClientProxy CreateClientProxy(string ip, int port, string gateId, ReadOnlySpan<byte> sessionId) => throw InProcess.Lacks();
+    public IHubProxy GetHubProxy(string hubId) => throw InProcess.Lacks();
+    public IHubProxy GetRandomHubProxy() => throw InProcess.Lacks();
+    public void NotifyClusterManagerOnStart() => throw InProcess.Lacks();
+    public void NotifyClusterManagerCanBeClosed() => throw InProcess.Lacks();
 }

@@ -15,10 +15,10 @@ sealed class FakeGateProxy(MiniGate miniGate) : IGateProxy {
     public string PublicIp => s_fakePublicIp;
     public int Port => s_fakePort;
     public bool Connected => true;
-    public IGateHandler Handler => throw new NotImplementedException();
+    public IGateHandler Handler => throw InProcess.Lacks();
 
     public void ForwardEntityMessage(ForwardEntityMessage message, Mailbox mailbox) => miniGate.SendToServer(new MessageForwardEntityMessage(message, mailbox));
     public void ChannelHeartBeat(ChannelHeartBeatMessage message) => miniGate.SendToServer(new MessageChannelHeartBeat(message));
-    public void OnDisconencted() => throw new NotImplementedException();
-    public void UpdateClientRoute(ByteString sessionId, string gameServerName) => throw new NotImplementedException();
+    public void OnDisconencted() => throw InProcess.Lacks();
+    public void UpdateClientRoute(ByteString sessionId, string gameServerName) => throw InProcess.Lacks();
 }

@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using MongoDB.Bson;
 
 namespace Kestrix.GameHost.Fake;
@@ -6,8 +7,8 @@ namespace Kestrix.GameHost.Fake;
 sealed class FakeStore(FakeServer fakeServer) : IStore {
     readonly FakeServer _fakeServer = fakeServer;
 
-    void Refuse() {
-        if (!_fakeServer.IsDummy) throw new NotImplementedException();
+    void Refuse([CallerMemberName] string what = "") {
+        if (!_fakeServer.IsDummy) throw InProcess.Lacks(what);
     }
 
     public void DbFindDoc(string db, string collection, BsonDocument query, FindOptions? options, Action<bool, string?, List<BsonDocument>?>? callback, string? entityId) => Refuse();

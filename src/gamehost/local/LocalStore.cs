@@ -157,12 +157,12 @@ sealed class LocalStore : IStore {
     }
 
     public void DbDeleteDoc(string db, string collection, BsonDocument filter, DeleteOptions? options, Action<bool, string?, long>? callback, string? entityId) {
-        if (!_fakeServer.IsDummy) throw new NotImplementedException();
+        if (!_fakeServer.IsDummy) throw InProcess.Lacks();
     }
 
-    public void DbUpdateDoc(string db, string collection, BsonDocument query, BsonDocument update, UpdateOptions? options, Action<bool, string?, BsonDocument?>? callback, string? entityId) => throw new NotImplementedException();
+    public void DbUpdateDoc(string db, string collection, BsonDocument query, BsonDocument update, UpdateOptions? options, Action<bool, string?, BsonDocument?>? callback, string? entityId) => throw InProcess.Lacks();
 
-    public void DbInsertManyDoc(string? entityId) => throw new NotImplementedException();
+    public void DbInsertManyDoc(string? entityId) => throw InProcess.Lacks();
 
-    public void DbCountDoc(string db, string collection, BsonDocument query, CountOptions? options, Action<bool, string?, long>? callback, string? entityId) => throw new NotImplementedException();
+    public void DbCountDoc(string db, string collection, BsonDocument query, CountOptions? options, Action<bool, string?, long>? callback, string? entityId) => throw InProcess.Lacks();
 }

@@ -118,12 +118,12 @@ public sealed class MiniGate : IGateHandler {
     }
 
     // One client needs no broadcasts.
-    public void BroadcastToClientRaw(IReadOnlyCollection<ByteString> sessionIds, uint msgId, ReadOnlyMemory<byte> msg) => throw new NotImplementedException();
-    public void BroadcastToClient<TArguments>(IReadOnlyCollection<ByteString> sessionIds, string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw new NotImplementedException();
-    public void BroadcastToAllClientsRaw(uint msgId, ReadOnlyMemory<byte> msg) => throw new NotImplementedException();
-    public void BroadcastToAllClients<TArguments>(string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw new NotImplementedException();
-    public void BroadcastByFilterRaw(BroadcastFilter filter, uint msgId, ReadOnlyMemory<byte> msg) => throw new NotImplementedException();
-    public void BroadcastByFilter<TArguments>(BroadcastFilter filter, string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw new NotImplementedException();
+    public void BroadcastToClientRaw(IReadOnlyCollection<ByteString> sessionIds, uint msgId, ReadOnlyMemory<byte> msg) => throw InProcess.Lacks();
+    public void BroadcastToClient<TArguments>(IReadOnlyCollection<ByteString> sessionIds, string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw InProcess.Lacks();
+    public void BroadcastToAllClientsRaw(uint msgId, ReadOnlyMemory<byte> msg) => throw InProcess.Lacks();
+    public void BroadcastToAllClients<TArguments>(string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw InProcess.Lacks();
+    public void BroadcastByFilterRaw(BroadcastFilter filter, uint msgId, ReadOnlyMemory<byte> msg) => throw InProcess.Lacks();
+    public void BroadcastByFilter<TArguments>(BroadcastFilter filter, string name, TArguments arguments) where TArguments : struct, IRpcArguments => throw InProcess.Lacks();
 
     /// <summary>One for the player's figure, one for its soul.</summary>
     sealed class Connection {

@@ -25,5 +25,5 @@ public abstract class BaseTimerContext : ITimerContext {
 
     public abstract void Deserialize(byte[]? data);
 
-    public virtual void OnTimer() => throw new NotImplementedException();
+    public virtual void OnTimer() => throw new NotImplementedException($"{GetType().Name} has no {nameof(OnTimer)}");
 }
