@@ -10,7 +10,7 @@ static class PropertyContainer {
     public static void Register(ICustomTypeClient container, ref MessagePackReader reader, IPropertyRepo? repo) {
         uint id = 0;
         for (int count = reader.ReadMapHeader(); count > 0; count--) {
-            if (reader.ReadString() == "pid") id = reader.ReadUInt32();
+            if (reader.ReadString() == PropertyMeta.PidKey) id = reader.ReadUInt32();
             else reader.Skip();
         }
         if (repo != null) Register(container, id, repo);

@@ -2,7 +2,7 @@ namespace Kestrix.Property.Common;
 
 /// <summary>A nested container's id in its entity, and the flags of the field that holds it. Id 0 means none.</summary>
 public record struct PropertyMeta(uint PropertyId, uint PropertyFlag) {
-    const string PidKey = "pid";
+    internal const string PidKey = "pid";
 
     /// <summary>Where documents keep the id of a container.</summary>
     public const string Key = "$";

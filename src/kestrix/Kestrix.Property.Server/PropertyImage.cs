@@ -33,7 +33,7 @@ public static class PropertyImage {
     /// <summary>The id by which changes address a container.</summary>
     public static void WriteMeta(ref MessagePackWriter writer, uint propertyId) {
         writer.WriteMapHeader(1);
-        writer.Write("pid");
+        writer.Write(PropertyMeta.PidKey);
         writer.WriteUInt32(propertyId);
     }
 }

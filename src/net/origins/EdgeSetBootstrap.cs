@@ -2,6 +2,7 @@ using System.Collections;
 using System.Globalization;
 using System.Runtime.CompilerServices;
 using System.Text;
+using Client.Content;
 using Engine;
 using Engine.Net;
 using TQ5.EdgeGuard;
@@ -91,9 +92,9 @@ public static class EdgeSetBootstrap {
         if (!Guard.Install(document, signature, folder == null ? 1 : ReadFloor(folder), out string? reason)) return reason == "stale" ? "current" : $"rejected:{reason}";
         if (folder == null) return "ok_not_cached";
         try {
-            WriteAtomic(Path.Combine(folder, DocumentName), document);
-            WriteAtomic(Path.Combine(folder, SignatureName), signature);
-            WriteAtomic(Path.Combine(folder, FloorName), Encoding.ASCII.GetBytes(Guard.ActiveVersion.ToString(CultureInfo.InvariantCulture)));
+            PrivateFiles.Write(Path.Combine(FolderName, DocumentName), document);
+            PrivateFiles.Write(Path.Combine(FolderName, SignatureName), signature);
+            PrivateFiles.Write(Path.Combine(FolderName, FloorName), Encoding.ASCII.GetBytes(Guard.ActiveVersion.ToString(CultureInfo.InvariantCulture)));
             return "ok";
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return "ok_not_cached"; }
     }
@@ -104,11 +105,6 @@ public static class EdgeSetBootstrap {
             string text = File.ReadAllText(Path.Combine(folder, FloorName)).Trim();
             return text.Length < 16 && long.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out long floor) ? Math.Max(1, floor) : 1;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return 1; }
-    }
-
-    static void WriteAtomic(string path, byte[] bytes) {
-        File.WriteAllBytes(path + ".tmp", bytes);
-        File.Move(path + ".tmp", path, overwrite: true);
     }
 
     static string PrivateDirectory() => Directory.CreateDirectory(Path.Combine(Folders.Private, FolderName)).FullName;
