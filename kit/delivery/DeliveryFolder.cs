@@ -1,5 +1,4 @@
 using System.Globalization;
-using System.Security.Cryptography;
 using System.Text;
 using Builder;
 using Client.Content;
@@ -37,8 +36,7 @@ sealed class DeliveryFolder(string folder) {
                 package.Write(data);
             }
         records.SaveToPath(Path.Combine(folder, PatchMetaContainer.FileName));
-        var members = files.Select(static f => $$"""{"path":"{{f.Key}}","size":{{f.Value.Data.Length}},"sha256":"{{Convert.ToHexStringLower(SHA256.HashData(f.Value.Data))}}"}""");
-        Sign($$"""{"schema":"tq5-android-patch-manifest/v1","version":"{{version}}","patch":{{numbers[2]}},"members":[{{string.Join(",\n", members)}}]}""");
+        Sign(PatchBuild.ListOf(version, numbers[2], files.Select(static f => PatchBuild.MemberOf(f.Key, f.Value.Data))));
     }
 
     internal void Sign(string list) {

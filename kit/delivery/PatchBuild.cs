@@ -41,12 +41,18 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
         Directory.CreateDirectory(folder);
 
         var records = WriteFiles(folder, patch, out var members);
-        byte[] list = Encoding.ASCII.GetBytes($$"""{"schema":"{{PatchManifest.SchemaV1}}","version":"{{version}}","patch":{{patch}},"members":[{{string.Join(",\n", members)}}]}""");
+        byte[] list = Encoding.ASCII.GetBytes(ListOf(version, patch, members));
         WriteList(folder, records, patch, list);
         WriteRecords(folder, records);
         tree.WriteFeed(version, ReadTreeDigest());
         return version;
     }
+
+    /// <summary>The list that is signed, of what <see cref="MemberOf"/> gives for each file.</summary>
+    public static string ListOf(string version, uint patch, IEnumerable<string> members) =>
+        $$"""{"schema":"{{PatchManifest.SchemaV1}}","version":"{{version}}","patch":{{patch}},"members":[{{string.Join(",\n", members)}}]}""";
+
+    public static string MemberOf(string name, byte[] data) => $$"""{"path":"{{name}}","size":{{data.Length}},"sha256":"{{Sha256Util.ToHex(Sha256Util.Hash(data))}}"}""";
 
     // ---- what is different ----
 
@@ -97,7 +103,7 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
                     package?.Dispose();
                     package = File.Create(Path.Combine(folder, string.Create(CultureInfo.InvariantCulture, $"p-{++packages:0000}.pkg")));
                 }
-                members.Add(string.Create(CultureInfo.InvariantCulture, $$"""{"path":"{{file.Name}}","size":{{data.Length}},"sha256":"{{Sha256Util.ToHex(Sha256Util.Hash(data))}}"}"""));
+                members.Add(MemberOf(file.Name, data));
                 records.Add(In(package, GameFiles.RecordOf(file, data), patch));
                 package.Write(data);
                 Bytes += data.Length;
