@@ -105,10 +105,12 @@ public abstract class ScriptsOnline : EngineTest {
 
     protected void Until(string condition) {
         using var test = (LuaFunction)State.DoString($"return function() return ({condition}) and true or false end")[0]!;
-        Assert.True(App.RunUntil(() => {
+        bool isTrue = App.RunUntil(() => {
             Manager.Poll();
             return test.Ask<bool>();
-        }, 30), $"waited in vain for {condition}; heard {Ask<string>("table.concat(results, ' ') .. ' | ' .. table.concat(heard, ' ')")}\n{string.Join('\n', Errors)}\n{traffic}");
+        }, 30);
+        // Only now: the gate's own thread writes into the traffic.
+        if (!isTrue) Assert.Fail($"waited in vain for {condition}; heard {Ask<string>("table.concat(results, ' ') .. ' | ' .. table.concat(heard, ' ')")}\n{string.Join('\n', Errors)}\n{traffic}");
     }
 
     /// <summary>Those errors were meant to be told.</summary>
