@@ -78,7 +78,7 @@ public static partial class AndroidQaCdnUpdates {
     static void Retain(string installed) {
         if (!LauncherUtils.ParseVersion(installed, out uint engine, out uint game, out uint patch)
             || (engine, game) != (GameVersionProxy.LocalEngineVersion, GameVersionProxy.LocalGameVersion)
-            || !File.Exists(RuntimeUtils.CombinationFullPatchPath("patched.data")) || !File.Exists(RuntimeUtils.CombinationFullPatchPath("localPatchMeta.data"))) return;
+            || !File.Exists(RuntimeUtils.CombinationFullPatchPath(PatchedCache.FileName)) || !File.Exists(RuntimeUtils.CombinationFullPatchPath(PatchMetaContainer.LocalFileName))) return;
         (GameVersionProxy.LocalPatchVersion, GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (patch, game, patch);
         Log.Info("[AndroidCdnUpdate] retaining installed patch " + installed);
     }

@@ -60,7 +60,7 @@ public sealed class HttpDnsRequest : IDisposable {
             yield break;
         }
         byte[]? data = null;
-        yield return AskInRounds(urls, "", timeout, retryCount, headers, QueryOf(body), bytes => data = bytes);
+        yield return AskInRounds(urls, "", timeout, retryCount, headers, body, bytes => data = bytes);
         if (data == null) AssetLogger.ReleaseLogError($"{Tag} All {urls.Count} URLs failed after {retryCount} retry rounds, urls: {_FormatUrlPaths(urls)}");
         onComplete(data != null, data);
     }
@@ -85,16 +85,16 @@ public sealed class HttpDnsRequest : IDisposable {
             yield break;
         }
         byte[]? data = null;
-        yield return AskInRounds([url], "GET ", timeoutMs, retryCount, headers, "", bytes => data = bytes);
+        yield return AskInRounds([url], "GET ", timeoutMs, retryCount, headers, null, bytes => data = bytes);
         if (data == null) AssetLogger.ReleaseLogError($"{Tag} GET failed after {retryCount} retry rounds, urls: {_FormatUrlPaths([url])}");
         Decode(data != null, data, onComplete, "UTF8", TextOf);
     }
 
     // Every address once in each round. What comes goes to the callback; nothing comes when all fail.
-    static IEnumerator AskInRounds(IReadOnlyList<string> urls, string kind, int timeout, int retryCount, Dictionary<string, string>? headers, string query, Action<byte[]> onData) {
+    static IEnumerator AskInRounds(IReadOnlyList<string> urls, string kind, int timeout, int retryCount, Dictionary<string, string>? headers, Dictionary<string, string>? body, Action<byte[]> onData) {
         for (int round = 1; round <= retryCount; round++) {
             for (int i = 0; i < urls.Count; i++) {
-                string url = query.Length == 0 ? urls[i] : urls[i] + (urls[i].Contains('?') ? '&' : '?') + query, named = $"{Tag} {kind}URL[{i}] path:{PathOf(urls[i])}";
+                string url = LuaHotfixRequestUtils.FormatGetUrl(urls[i], body), named = $"{Tag} {kind}URL[{i}] path:{PathOf(urls[i])}";
                 using var message = new HttpRequestMessage(HttpMethod.Get, (Uri?)null);
                 foreach (var (name, value) in headers ?? []) message.Headers.TryAddWithoutValidation(name, value);
                 using var limit = new CancellationTokenSource();
@@ -172,9 +172,6 @@ public sealed class HttpDnsRequest : IDisposable {
         }
         onComplete(false, $"Upload failed after {retryCount} attempts");
     }
-
-    static string QueryOf(Dictionary<string, string>? body) =>
-        string.Join('&', (body ?? []).Select(static pair => $"{Uri.EscapeDataString(pair.Key)}={Uri.EscapeDataString(pair.Value)}"));
 
     internal static void DecodeText(string tag, bool success, byte[]? data, Action<bool, string?> onComplete) => Decode(success, data, onComplete, "UTF8", TextOf, tag);
 
