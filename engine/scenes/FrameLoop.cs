@@ -48,18 +48,14 @@ public static class FrameLoop {
     }
 
     static void Run(FrameStage stage) {
-        if (core[(int)stage] is { } first) Step(first);
+        if (core[(int)stage] is { } first) Guard.Run(first);
         Run(ref own[(int)stage]);
         Run(ref added[(int)stage]);
     }
 
     static void Run(ref Listeners<Action> steps) {
         int count = steps.Begin();
-        for (int i = 0; i < count; i++) if (steps.At(i) is { } step) Step(step);
+        for (int i = 0; i < count; i++) if (steps.At(i) is { } step) Guard.Run(step);
         steps.End();
-    }
-
-    static void Step(Action step) {
-        try { step(); } catch (Exception e) { Log.Exception(e); }
     }
 }

@@ -38,7 +38,7 @@ internal sealed unsafe class FontTables {
             shapes = Need("glyf"u8, 0);
             places = Need("loca"u8, (GlyphCount + 1) * (hasLongPlaces ? 4 : 2));
             for (int i = 0, last = 0; i <= GlyphCount; i++) {
-                long place = hasLongPlaces ? U32(places, i * 4) : U16(places, i * 2) * 2;
+                long place = PlaceOf(i);
                 if (place < last || place > shapes.Length) throw new InvalidDataException($"glyph {i} of this font lies outside of it");
                 last = (int)place;
             }
@@ -67,9 +67,11 @@ internal sealed unsafe class FontTables {
     /// <summary>What the file says about the shape of a glyph; nothing for one without a shape.</summary>
     public ReadOnlySpan<byte> ShapeOf(int glyph) {
         if ((uint)glyph >= (uint)GlyphCount) return default;
-        int start = hasLongPlaces ? (int)U32(places, glyph * 4) : U16(places, glyph * 2) * 2, end = hasLongPlaces ? (int)U32(places, glyph * 4 + 4) : U16(places, glyph * 2 + 2) * 2;
+        int start = (int)PlaceOf(glyph), end = (int)PlaceOf(glyph + 1);
         return new(data + shapes.Start + start, end - start);
     }
+
+    long PlaceOf(int glyph) => hasLongPlaces ? U32(places, glyph * 4) : U16(places, glyph * 2) * 2;
 
     // ---- the contents ----
 
