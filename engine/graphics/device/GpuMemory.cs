@@ -10,9 +10,9 @@ internal static class GpuMemory {
 
     public static void Count(Texture texture, int sign) {
         long bytes = texture.TotalBytes * sign;
-        if (texture is not RenderTexture target) { textures += sign; textureBytes += bytes; return; }
+        if (texture is not RenderTexture) { textures += sign; textureBytes += bytes; return; }
         targets += sign;
-        targetBytes += bytes + (target.OwnsDepth ? 4L * target.Width * target.Height * sign : 0);
+        targetBytes += bytes;
     }
 
     public static void CountBuffer(long bytes) => bufferBytes += bytes;

@@ -46,6 +46,7 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
     internal override TextureTarget Target => TextureTarget.Texture2D;
     internal bool HasDepth => OwnsDepth || LentDepth.Alive();
     internal bool OwnsDepth { get; private set; }
+    internal override long TotalBytes => base.TotalBytes + (OwnsDepth ? 4L * Width * Height : 0);
 
     /// <summary>The depth of this one serves while a camera draws into a texture that has none.</summary>
     internal RenderTexture? LentDepth;
@@ -93,7 +94,7 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
         long unused = 0;
         for (int i = free.Count - 1; i >= 0; i--) {     // the newest first
             var t = free[i];
-            if (t.Alive() && t.freeSince < Time.Frame) unused += t.TotalBytes + (t.OwnsDepth ? t.Width * t.Height * 4L : 0);
+            if (t.Alive() && t.freeSince < Time.Frame) unused += t.TotalBytes;
             if (t.Alive() && Time.Frame - t.freeSince <= KeptFrames && (t.freeSince == Time.Frame || unused <= KeptBytes)) continue;
             t.DestroyNow();
             free.RemoveAt(i);

@@ -55,7 +55,7 @@ public abstract unsafe class Texture : Asset {
     internal int MipWidth(int mip) => Math.Max(1, Width >> mip);
     internal int MipHeight(int mip) => Math.Max(1, Height >> mip);
     internal int MipBytes(int mip) => checked((int)Info.Size(MipWidth(mip), MipHeight(mip)));
-    internal long TotalBytes {
+    internal virtual long TotalBytes {
         get {
             long sum = 0;
             for (int i = 0; i < MipCount; i++) sum += MipBytes(i);

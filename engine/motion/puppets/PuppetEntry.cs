@@ -4,7 +4,7 @@ namespace Engine.Motion;
 public sealed class PuppetEntry {
     internal readonly PuppetAnimation Source;
     internal PuppetEntry? From, Next;                   // what it fades from, which may itself still be fading; what follows it
-    internal double Begins;                              // as the next one: the time of the one before
+    internal double Begins;                             // as the next one: the time of the one before
     internal float Faded;
 
     internal PuppetEntry(PuppetAnimation source, bool loops) => (Source, Loops) = (source, loops);
