@@ -127,11 +127,5 @@ public partial class ServerEntity {
         if (!_isLeaving) Destroy(true, reason);
     });
 
-    private protected static void Guard(Action hook) {
-        try {
-            hook();
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-        }
-    }
+    private protected static void Guard(Action hook) => GameServer.Guard(hook);
 }

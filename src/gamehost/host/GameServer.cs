@@ -116,7 +116,8 @@ public sealed partial class GameServer {
         }
     }
 
-    static void Guard(Action action) {
+    /// <summary>What goes wrong in the action is reported, and its caller goes on.</summary>
+    internal static void Guard(Action action) {
         try {
             action();
         } catch (Exception e) {

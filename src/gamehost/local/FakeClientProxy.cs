@@ -1,4 +1,3 @@
-using System.Text;
 using System.Runtime.CompilerServices;
 using Kestrix.Common;
 using Kestrix.Common.Network;
@@ -35,7 +34,7 @@ sealed class FakeClientProxy(MiniGate miniGate, bool isAvatar) : IClientProxy, I
         Sync(ownerEntityId, propertyId, opType, ByteString.CopyFrom(propertyData.Span), ByteString.Empty);
 
     public void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) =>
-        Sync(ownerEntityId, 0, opType, ByteString.CopyFrom(Encoding.UTF8.GetBytes(methodName)), ByteString.CopyFrom(data.Span));
+        Sync(ownerEntityId, 0, opType, ByteString.CopyFromUtf8(methodName), ByteString.CopyFrom(data.Span));
 
     public void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) =>
         Sync(ownerEntityId, 0, opType, ByteString.CopyFrom(data.Span), ByteString.Empty);

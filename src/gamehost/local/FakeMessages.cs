@@ -1,4 +1,3 @@
-using System.Text;
 using Kestrix.Common;
 using Kestrix.Core;
 using Kestrix.Protocol;
@@ -29,7 +28,7 @@ record FakeMessage(MessageType MessageType = MessageType.UNKNOWN) {
     public static EntityMessage Call<TArguments>(string name, TArguments arguments) where TArguments : struct, IRpcArguments {
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
         arguments.Write(ref writer);
-        return new EntityMessage { MethodName = ByteString.CopyFrom(Encoding.UTF8.GetBytes(name)), Parameters = ByteString.CopyFrom(GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer)) };
+        return new EntityMessage { MethodName = ByteString.CopyFromUtf8(name), Parameters = ByteString.CopyFrom(GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer)) };
     }
 }
 
@@ -58,7 +57,7 @@ sealed record MessageForwardEntityMessage : FakeMessage {
     /// <summary>Writes the target into the message.</summary>
     public MessageForwardEntityMessage(ForwardEntityMessage message, Mailbox target) : base(MessageType.SS_ENTITY_MESSAGE) {
         var mailbox = new EntityMailbox { EntityId = ByteString.CopyFrom(IdManager.StrToBin(target.Id ?? "")), ServerName = target.ServerName ?? "", ClusterId = target.ClusterId };
-        message.EntityMailbox = ByteString.CopyFrom(mailbox.ToByteArray());
+        message.EntityMailbox = mailbox.ToByteString();
         ForwardEntityMessage = message;
     }
 

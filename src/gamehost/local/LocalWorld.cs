@@ -1,4 +1,3 @@
-using Kestrix.Base;
 using Kestrix.ClientForEngine;
 using Kestrix.Common;
 using Kestrix.Common.Entity;
@@ -82,17 +81,8 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
         if (_ownsFramework) {
             for (int i = 0; i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
         }
-        Guard(_server.Update);
-        Guard(Client.Update);
-    }
-
-    /// <summary>One bad message doesn't stop the game.</summary>
-    static void Guard(Action tick) {
-        try {
-            tick();
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-        }
+        GameServer.Guard(_server.Update); // one bad message doesn't stop the game
+        GameServer.Guard(Client.Update);
     }
 
     /// <summary>Everybody is saved when this returns; if the disk takes nothing, it says so with an error, and the world ends all the same.</summary>

@@ -1,4 +1,3 @@
-using Kestrix.Base;
 using Kestrix.Logging;
 
 namespace Kestrix.GameHost;
@@ -24,11 +23,7 @@ public sealed class SavingEntityManager {
         while (!Contain(entityId) && _waiting.TryGetValue(entityId, out Queue<Action>? waiting)) {
             Action next = waiting.Dequeue();
             if (waiting.Count == 0) _waiting.Remove(entityId);
-            try {
-                next();
-            } catch (Exception e) {
-                ExceptionHandler.Default.HandleException(e);
-            }
+            GameServer.Guard(next);
         }
     }
 
