@@ -1,0 +1,13 @@
+namespace Builder;
+
+/// <summary>The ground of a level before it becomes a terrain: points in rows from the corner with the lowest x and z, as many along each side.</summary>
+sealed class GroundField(int side, int layers) {
+    /// <summary>Points along each side: a power of two, plus one.</summary>
+    public int Side => side;
+
+    /// <summary>From 0, the lowest, to 65535, the terrain's full height.</summary>
+    public ushort[] Heights { get; } = new ushort[side * side];
+
+    /// <summary>How much of each layer of ground lies at each point; those of a point add up to 255.</summary>
+    public byte[][] Cover { get; } = [.. Enumerable.Range(0, layers).Select(_ => new byte[side * side])];
+}
