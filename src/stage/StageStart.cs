@@ -8,6 +8,8 @@ namespace Client.Stage;
 public static class StageStart {
     public static void Join(AreaSteps steps) {
         steps.Add("LC_WorldManager.Init", static () => LC_WorldManager.Instance.Init());
+        steps.Add("LC_WorldManager.UpdateLogic", static () => LC_WorldManager.Instance.UpdateLogic());
+        steps.Add("LC_WorldManager.CameraBrain", static () => LC_WorldManager.Instance.m_kCameraBrain?.Step());
         steps.Add("QS_ProfilerRecord.Update", static () => QS_ProfilerRecord.Instance.Update());
         steps.Add("LC_WorldManager.UnInit", static () => Scene.Find<LC_WorldManager>(true)?.UnInit());
     }
