@@ -10,6 +10,8 @@ public static class StageStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         steps.Add("LC_WorldManager.Init", static () => LC_WorldManager.Instance.Init());
+        steps.Add("LC_WorldManager.UpdateLogic", static () => LC_WorldManager.Instance.UpdateLogic());
+        steps.Add("LC_WorldManager.CameraBrain", static () => LC_WorldManager.Instance.m_kCameraBrain?.Step());
         steps.Add("AutoSmoothPositionManager.LateUpdate", static () => AutoSmoothPositionManager.Instance.LateUpdate());
         steps.Add("QS_ProfilerRecord.Update", static () => QS_ProfilerRecord.Instance.Update());
         steps.Add("LC_WorldManager.UnInit", static () => Scene.Find<LC_WorldManager>(true)?.UnInit());

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Engine.Maths;
 
 namespace Client.Stage;

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Client.Stage;
 using Engine.Tests;
 using static Client.Stage.UT_ShapeManager;

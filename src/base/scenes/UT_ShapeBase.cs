@@ -1,6 +1,6 @@
 using System.Numerics;
 
-namespace Client.Stage;
+namespace Client.Base;
 
 /// <summary>Kinds of flat shapes.</summary>
 public enum ShapeType { ST_NONE, ST_CIRCLE, ST_RECT, ST_FAN }

@@ -2,7 +2,7 @@ using System.Numerics;
 using Engine;
 using Engine.Maths;
 
-namespace Client.Stage;
+namespace Client.Base;
 
 // Shapes on the ground against circles: only x and z count.
 public static partial class UT_Math {
@@ -54,13 +54,13 @@ public static partial class UT_Math {
         Vector2.DistanceSquared(NearestOnLine(Flat(kCircle.kCenter), kLineP0, kLineP1), Flat(kCircle.kCenter)) <= Square(kCircle.fRadius);
 
     /// <summary>The point between two others that is nearest to p; a line without length is its first point.</summary>
-    internal static Vector2 NearestOnLine(Vector2 p, Vector2 p0, Vector2 p1) {
+    public static Vector2 NearestOnLine(Vector2 p, Vector2 p0, Vector2 p1) {
         var d = p1 - p0;
         float length = d.LengthSquared();
         return length > 0 ? p0 + d * Calc.Clamp(Vector2.Dot(p - p0, d) / length, 0, 1) : p0;
     }
 
-    internal static Vector2 Flat(Vector3 v) => new(v.X, v.Z);
+    static Vector2 Flat(Vector3 v) => new(v.X, v.Z);
 
     static float Square(float a) => a * a;
 }
