@@ -5,7 +5,7 @@ using Engine.Graphics;
 namespace Client.Base;
 
 /// <summary>Numbers and curves of play.</summary>
-public static class UT_Math {
+public static partial class UT_Math {
     /// <summary>What counts as no difference in play.</summary>
     public const float Epsilon = 0.001f;
     const float m_fLogNegligibleResidual = -4.6051702f;     // the logarithm of the hundredth that damping leaves
