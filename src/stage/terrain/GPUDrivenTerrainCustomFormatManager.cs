@@ -8,7 +8,8 @@ namespace Vexmoor.CustomScene.Runtime;
 
 /// <summary>Makes terrains out of a world's terrain file and their packages, and keeps them going.</summary>
 public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : IDisposable {
-    readonly List<GPUDrivenTerrainController> componentControllerList = [];
+    /// <summary>One for each terrain, in the order they were built.</summary>
+    public readonly List<GPUDrivenTerrainController> componentControllerList = [];
     readonly List<GPUDrivenTerrainSetterController> setterControllerList = [];
     readonly List<GPUDrivenTextureResourceManager> resourceManagerList = [];
 
@@ -17,7 +18,6 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
     public bool IsDisposed { get; private set; }
     /// <summary>Packages that are on their way.</summary>
     public HashSet<IVexaResHandle> OnLoadingHandles { get; } = [];
-    public IReadOnlyList<GPUDrivenTerrainController> ComponentControllerList => componentControllerList;
     public int TerrainCount => componentControllerList.Count;
 
     /// <summary>Loads the package of a terrain and builds it. The callback tells whether the package came, not whether it was sound.</summary>
@@ -111,6 +111,7 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
 
     public void Dispose() {
         IsDisposed = true;
+        SubsceneLoadingCallback.OnTerrainDisposed?.Invoke();
         foreach (var controller in componentControllerList) {
             controller.OnDestroy();
             controller.terrainAsset.terrainMaterial.DestroyNow();
