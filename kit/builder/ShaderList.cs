@@ -19,10 +19,9 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
     readonly HashSet<string> shown = [];
     readonly SortedSet<(string Shader, string Keywords)> found = [];
 
-    /// <summary>The list as an asset of its own; a maker's own one comes first.</summary>
-    public static void AddTo(List<Imported> imported, string cacheFolder) {
-        if (!imported.Exists(static i => i.Path == Path)) imported.Add(new ShaderList(imported, cacheFolder).Make());
-    }
+    /// <summary>All files, and the list as one of them, unless the content has its own.</summary>
+    public static List<Imported> AddTo(List<Imported> imported, string cacheFolder) =>
+        imported.Exists(static i => i.Path == Path) ? imported : [.. imported, new ShaderList(imported, cacheFolder).Make()];
 
     Imported Make() {
         // The engine itself draws with these.
