@@ -10,7 +10,7 @@ public sealed class GroundTests {
           "shore": [[-200, -30, 0], [200, -30, 12]],
           "hills": [{ "at": [0, 30], "size": [60, 50], "height": 40 }],
           "places": { "Yard": { "at": [-40, 40], "radius": 6, "height": 5 } },
-          "roads": [{ "width": 4, "points": [[-40, 20, 7], [30, 0, 9]] }] }
+          "roads": { "Lane": { "width": 4, "points": [[-40, 20, 7], [30, 0, 9]] } } }
         """;
 
     static Ground Read(string rules) => new(ContentNode.Read("a.ground.json", System.Text.Encoding.UTF8.GetBytes(rules)));
