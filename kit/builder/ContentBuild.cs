@@ -26,8 +26,9 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         var build = new GameBuild(target, game);
         var imported = Import(build);
         if (faults.Count > 0) return Sorted();
-        build.Write(imported);
-        int written = WriteBundles(imported) + sounds.Write();
+        var all = ShaderList.AddTo(imported, cacheFolder);
+        build.Write(all);
+        int written = WriteBundles(all) + sounds.Write();
         if (importedCount + written > 0) tell($"content: {importedCount} of {imported.Count} files and {written} bundles made in {clock.Elapsed.TotalSeconds:0.0} s");
         return faults;
     }
