@@ -24,7 +24,7 @@ sealed class LevelImporter : IImporter {
     public void Import(Source file) => new Level(file).Make();
 
     sealed class Level(Source file) {
-        const int GroundSide = 2049, MidLayer = 2;      // points; where people and colliders of a scene come
+        const int MidLayer = 2;                         // where what lives in a scene comes
 
         readonly string place = file.Path[..(file.Path.LastIndexOf('/') + 1)], name = AssetData.NameOf(file.Path).ToLowerInvariant();
         readonly AssetList shared = new(file), scenery = new(file);
@@ -44,7 +44,7 @@ sealed class LevelImporter : IImporter {
             GroundField? field = null;
             if (ground != null) {
                 var kinds = Needed(Needed(from, "terrain"), "layers").List;
-                field = ground.ToField(GroundSide, kinds);
+                field = ground.ToField(kinds);
                 AddGrown(from, ground, new(ground, field, kinds.ConvertAll(static k => k.Text)));
             }
             if (areas.Count == 0) throw (from.Get("sectors") ?? from).Fault("expected at least one sector");

@@ -200,8 +200,9 @@ sealed class Ground {
 
     // ---- as a whole ----
 
-    /// <summary>The ground in points, with the cover in the order of these kinds.</summary>
-    public GroundField ToField(int side, List<ContentNode> layers) {
+    /// <summary>The ground in points about two metres apart, with the cover in the order of these kinds.</summary>
+    public GroundField ToField(List<ContentNode> layers) {
+        int side = Math.Min((int)BitOperations.RoundUpToPowerOf2((uint)Math.Ceiling(Size / 2)) + 1, GroundField.MostSide);
         var kinds = layers.ConvertAll(static l => Array.IndexOf(Kinds, l.Text) is >= 0 and var kind ? kind : throw l.Fault($"expected one of {string.Join(", ", Kinds)}"));
         var field = new GroundField(side, kinds.Count);
         float step = Size / (side - 1);
