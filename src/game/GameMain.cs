@@ -70,7 +70,7 @@ public sealed partial class GameMain : Component {
         DOTSPathResolver.EnableDOTS = LA_Utils.ENABLE_DOTS;
         GlobalEventManager.Init(8);
         GlobalEventManager.SetTypeMapping(GlobalEventType.Arguments());
-        (StreamingLog.IsEnableLog, StreamingLog.MinLogLevel) = (m_bEnableStreamLog, StreamLogLevel);
+        (StreamingLog.IsEnableLog, StreamingLog.MinLogLevel) = (m_bEnableStreamLog, (LogLevel)StreamLogLevel);
     }
 
     protected override void OnStart() {
@@ -108,7 +108,7 @@ public sealed partial class GameMain : Component {
     public void OpenDotsAnimation(bool isOpen) => m_bEnableDOTS = DOTSPathResolver.EnableDOTS = isOpen;
 
     public void SetStreamLogEnable(bool isEnable) => m_bEnableStreamLog = StreamingLog.IsEnableLog = isEnable;
-    public void SetStreamLogLevel(int logLevel) => StreamLogLevel = StreamingLog.MinLogLevel = Math.Clamp(logLevel, 0, 2);
+    public void SetStreamLogLevel(int logLevel) => StreamingLog.MinLogLevel = (LogLevel)(StreamLogLevel = Math.Clamp(logLevel, 0, 2));
     public SceneObject? GetTestObject() => TestObject;
     public List<int>? GetDisabledLogMessageId() => null;
 

@@ -1,8 +1,9 @@
+using System.Numerics;
 using Client.Scripts;
-using Client.Stage;
 using Engine;
-using Engine.Maths;
 using Vexmoor;
+using Vexmoor.DovelLib;
+using static Vexmoor.DovelLib.GeoUtility;
 
 namespace Client.Game;
 
@@ -14,7 +15,7 @@ public static class UT_SceneObjectManagerHelper {
     const string NOT_FIND_SCENEOBJECTMANAGER = "对象没找到", NOT_FIND_SCENEOBJECTMANAGER_TOREMOVE = "对象没找到要删除的对象";
 
     static readonly Dictionary<int, SceneObjectManager> m_kCsCache = [];
-    static readonly HashSet<SceneObjectManager.Item> m_kUsedForOverlapRet = [];
+    static readonly HashSet<IObjectData> m_kUsedForOverlapRet = [];
     static LuaArrAccess? m_kluaArrAccess;
     static int lastHandle;
 
@@ -24,7 +25,7 @@ public static class UT_SceneObjectManagerHelper {
 
     public static int CreateSceneObjectManager() {
         var a = Shared;
-        m_kCsCache.Add(++lastHandle, new(Number(1), Number(2), Number(3), Number(4), a.GetInt(5)));
+        m_kCsCache.Add(++lastHandle, new(new(Number(1), Number(2)), Number(3), Number(4), a.GetInt(5)));
         return lastHandle;
     }
 
@@ -34,7 +35,7 @@ public static class UT_SceneObjectManagerHelper {
 
     public static void RemoveObject() => Find()?.Remove(Id(2));
 
-    public static void MoveObject() => Find()?.Modify(Id(2), new(Number(3), Number(4)));
+    public static void MoveObject() => Find()?.Modify(Id(2), new Vector2(Number(3), Number(4)));
 
     /// <summary>Writes the numbers of what it hits from element 2 on; element 1 names the last one written.</summary>
     public static void OverLapTest() {
@@ -57,7 +58,8 @@ public static class UT_SceneObjectManagerHelper {
         m_kUsedForOverlapRet.Clear();
     }
 
-    public static void DebugDraw() { }
+    /// <summary>Shows the cells of all for a frame.</summary>
+    public static void DebugDraw() { foreach (var manager in m_kCsCache.Values) manager.DebugDraw(); }
 
     /// <summary>Their state ends: its array is gone with it.</summary>
     internal static void ForgetScripts() {
@@ -73,5 +75,5 @@ public static class UT_SceneObjectManagerHelper {
 
     static float Number(int element) => (float)Shared.GetDouble(element);
     static long Id(int element) => (long)Shared.GetDouble(element);
-    static Rect Area(int first) => new(Number(first), Number(first + 1), Number(first + 2), Number(first + 3));
+    static AABBRect Area(int first) => new(Number(first), Number(first + 1), Number(first + 2), Number(first + 3));
 }

@@ -1,29 +1,140 @@
-using Client;
 using Client.Base;
+using Client.Content;
+using Engine;
+using Engine.Cameras;
+using Engine.Collisions;
 using Engine.Graphics;
+using Engine.Maths;
 using Engine.Scenes;
+using Engine.UI;
+using Engine.Videos;
 using Vexmoor.Base;
 
 namespace Client.Stage;
 
-/// <summary>The world that the player is in. Only its camera and its nodes are here yet.</summary>
-public sealed class LC_WorldManager : SingletonBehaviour<LC_WorldManager> {
+/// <summary>The root of the world: where its cameras and its main nodes are, and who the player is. The scenes own what it names.</summary>
+public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager> {
+    /// <summary>Hears each time that input in the world is blocked or free again.</summary>
+    public delegate void OnBlockInputChanged(bool state);
+
     Camera? mainCamera;
-    Transform? poolNode, gfxNode;
+    Transform? mainCameraTr, poolNode, gfxNode, audioNode, uiNode, player;
+    CameraBrain? cameraBrain;
+    OnBlockInputChanged? onBlockInputChanged;
+    bool inited, inputBlocked;
 
-    /// <summary>The camera of the player; the scene's main one until another is set.</summary>
-    public Camera? m_kMainCamera { get => mainCamera ?? Camera.Main; set => mainCamera = value; }
-
-    public Transform? m_kMainCameraTr => m_kMainCamera?.Transform;
+    // ---- its places ----
 
     /// <summary>Idle objects of the pools hang below it.</summary>
-    public Transform m_kPoolNode => poolNode ??= new SceneObject("PoolNode", Transform).Transform;
-
+    [Stored] public Transform? m_kPoolNode { get => Node(ref poolNode, "PoolNode"); set => poolNode = value; }
     /// <summary>Effects hang below it.</summary>
-    public Transform m_kGfxNode => gfxNode ??= new SceneObject("GfxNode", Transform).Transform;
+    [Stored] public Transform? m_kGfxNode { get => Node(ref gfxNode, "GfxNode"); set => gfxNode = value; }
+    /// <summary>What is heard hangs below it.</summary>
+    [Stored] public Transform? m_kAudioNode { get => Node(ref audioNode, "AudioNode"); set => audioNode = value; }
+    /// <summary>Panels hang below it.</summary>
+    [Stored] public Transform? m_kUINode { get => Node(ref uiNode, "UINode"); set => uiNode = value; }
+    /// <summary>What stands over the heads of people hangs below it.</summary>
+    [Stored] public Transform? m_kUIHUDNode { get; set; }
+    [Stored] public UIRect? m_kUIHUDRect { get; set; }
+    /// <summary>The pointers that scenes show hang below it.</summary>
+    [Stored] public Transform? m_kCursorDisplayNode { get; set; }
+    /// <summary>What panels show of people and things hangs below it.</summary>
+    [Stored] public Transform? m_kModelDisplayNode { get; set; }
 
-    /// <summary>Where the player is.</summary>
-    public Transform? GetPlayer() => StandIn.Answer<Transform?>("The player in the world", null);
+    // ---- its cameras ----
 
-    public void UnInit() => mainCamera = null;
+    /// <summary>The camera of the player; the scene's main one until another is set.</summary>
+    [Stored] public Camera? m_kMainCamera { get => mainCamera.Alive() ? mainCamera : Camera.Main; set => mainCamera = value; }
+    [Stored] public Transform? m_kMainCameraTr { get => mainCameraTr.Alive() ? mainCameraTr : m_kMainCamera?.Transform; set => mainCameraTr = value; }
+    [Stored] public Camera? m_kUICamera { get; set; }
+    /// <summary>Draws what panels show of people and things, when they ask for it.</summary>
+    [Stored] public Camera? m_kModelDisplayCamera { get; set; }
+    /// <summary>The canvas whose size counts for all; it has its scaler in it.</summary>
+    [Stored] public Canvas? m_kReferenceCanvas { get; set; }
+    [Stored] public VideoPlayer? m_kVideoPlayer { get; set; }
+
+    /// <summary>Moves the player's camera, if that is one with virtual cameras.</summary>
+    [Stored] public CameraBrain? m_kCameraBrain { get => cameraBrain.Alive() ? cameraBrain : cameraBrain = m_kMainCameraTr?.SceneObject.Get<CameraBrain>(); set => cameraBrain = value; }
+
+    /// <summary>What <see cref="m_kModelDisplayCamera"/> draws into, and the number of its load.</summary>
+    internal RenderTexture? m_kModelDisplayTexture;
+    internal long m_iModelDisplayTextureId;
+
+    /// <summary>The scenery that comes as messages, while a scene with it is there.</summary>
+    internal UM_SceneStreamManager? m_streamscene;
+
+    /// <summary>Tells whether a key can have a meaning now; the input of the game sets it.</summary>
+    internal Func<bool>? CanHandleInput;
+    /// <summary>Ends whatever keys have begun; the input of the game sets it.</summary>
+    internal Action? CancelAllProcessAction;
+    /// <summary>Hears who the player is, or null.</summary>
+    internal event Action<Transform?>? PlayerChanged;
+
+    public override void Init() {
+        if (inited) {
+            Log.Info("Repeat Init LC_WorldManager");
+            return;
+        }
+        inited = true;
+        if (m_kModelDisplayCamera.Alive()) m_kModelDisplayCamera.Enabled = false;
+    }
+
+    /// <summary>Every second frame.</summary>
+    public void UpdateLogic() { if (GetPlayer() is { } here && m_streamscene.Alive()) m_streamscene.SetPlayerPos(here); }
+
+    public void UnInit() {
+        if (m_iModelDisplayTextureId == 0) return;
+        NewResourceManager.Instance.DisposeHandle(m_iModelDisplayTextureId);
+        (m_iModelDisplayTextureId, m_kModelDisplayTexture) = (0, null);
+    }
+
+    // ---- the player ----
+
+    /// <summary>Where the player is; null while there is none.</summary>
+    public Transform? GetPlayer() => player.Alive() ? player : null;
+
+    public void SetPlayer(Transform? node) {
+        player = node;
+        PlayerChanged?.Invoke(node);
+    }
+
+    public void ClearPlayer() => SetPlayer(null);
+
+    internal void SetStreamScene(UM_SceneStreamManager? manager) => m_streamscene = manager;
+
+    // ---- whether keys reach the world ----
+
+    /// <summary>There is one listener: the next takes its place.</summary>
+    internal void AddListenerForBlockInputChanged(Action<bool> listener) => onBlockInputChanged = new(listener);
+
+    /// <summary>Blocked, or keys have another meaning just now.</summary>
+    public bool GetInputBlock() => inputBlocked || CanHandleInput?.Invoke() == false;
+
+    /// <summary>Blocked by <see cref="SetInputBlock"/>, whatever else keys are for.</summary>
+    internal bool RecoveryRawInputBlock => inputBlocked;
+
+    public void SetInputBlock(bool state) {
+        if (state != inputBlocked)
+            Log.Warning($"[RecoveryInputTrace] kind=world-block frame={Time.Frame} previousRaw={inputBlocked} requested={state} canHandle={CanHandleInput?.Invoke() ?? false} caller={Environment.StackTrace}");
+        if (state && !GetInputBlock()) CancelAllProcessAction?.Invoke();
+        inputBlocked = state;
+        onBlockInputChanged?.Invoke(state);
+    }
+
+    // ---- what lies under a ray ----
+
+    /// <summary>The nearest thing; empty when there is none.</summary>
+    public static CastHit TryRayCast(Ray ray) {
+        Physics.RayCast(ray, out var hit);
+        return hit;
+    }
+
+    /// <summary>The ground; empty when there is none.</summary>
+    public static CastHit TryGroundRayCast(Ray ray) {
+        Physics.RayCast(ray, out var hit, layers: UT_Layer.MASK_GROUND);
+        return hit;
+    }
+
+    // Those that the main scene doesn't name are made here.
+    Transform Node(ref Transform? node, string name) => node.Alive() ? node : node = new SceneObject(name, Transform).Transform;
 }

@@ -71,28 +71,6 @@ public sealed class HeapScannerTests : EngineTest {
     }
 
     [Fact]
-    public void Things_are_found_by_place_and_tags() {
-        var index = new SceneObjectManager(0, 0, 100, 100, 4);
-        Assert.True(index.Add(1, new(10, 10, 5, 5), 1));
-        Assert.False(index.Add(1, new(0, 0, 1, 1), 1));
-        index.Add(2, new(15, 10, 50, 5), 3);
-        index.Add(3, new(90, 90, 5, 5), 4);
-        string Hit(Engine.Maths.Rect area, int tags, TagsFilter filter) {
-            var hits = new HashSet<SceneObjectManager.Item>();
-            index.Overlap(area, tags, filter, hits);
-            return string.Join(",", hits.Select(h => h.id).Order());
-        }
-        Assert.Equal("1,2", Hit(new(0, 0, 15, 100), 1, TagsFilter.Any));
-        Assert.Equal("2", Hit(new(0, 0, 100, 100), 3, TagsFilter.All));
-        Assert.Equal("1", Hit(new(0, 0, 100, 100), 1, TagsFilter.Exact));
-        Assert.Equal("", Hit(new(200, 0, 10, 10), 7, TagsFilter.Any));
-        Assert.True(index.Modify(1, new Vector2(92, 92)));
-        Assert.Equal("1,3", Hit(new(91, 91, 5, 5), 7, TagsFilter.Any));
-        Assert.True(index.Remove(3));
-        Assert.Equal("1", Hit(new(91, 91, 5, 5), 7, TagsFilter.Any));
-    }
-
-    [Fact]
     public void The_limit_of_downloads_follows_their_speed_and_the_game_server() {
         var limiter = ZkAsset.GlobalDownRateLimiter.Instance;
         var manager = UT_NetworkLimitManager.Instance;

@@ -1,0 +1,23 @@
+using System.Numerics;
+using Engine;
+
+namespace Client.Stage;
+
+/// <summary>Where the heights of colliders are worked out.</summary>
+public enum BakeMode { CPU, GPU }
+
+/// <summary>The colliders that a streamed terrain has round the player.</summary>
+[Stored]
+public sealed partial class StreamingTerrainColliderConfig {
+    public bool enable = true;
+    public LayerMask terrainLayerMask;
+    public BakeMode bakeMode = BakeMode.GPU;
+    public int patchSize = 5;
+    /// <summary>In pixels of the height map.</summary>
+    public int gridPixelSizeX = 17, gridPixelSizeZ = 17;
+    /// <summary>Metres along x and z; at 0 there are no colliders.</summary>
+    public Vector2 terrainSize;
+    public float terrainHeight;
+    /// <summary>Its corner in the world.</summary>
+    public Vector3 terrainPositionOffset;
+}

@@ -1,0 +1,144 @@
+using Engine;
+using Vexmoor.CustomScene.Runtime.ResourceManagement;
+
+namespace Vexmoor.CustomScene.Runtime;
+
+/// <summary>
+/// Switches a world between the levels of its quality without a gap: every listener keeps what it has until all of them can
+/// have the new. Main thread only.
+/// </summary>
+public class QualityManager : IDisposable {
+    readonly Dictionary<IQualityListener, QualityListenerInfo> _qualityListeners = [];
+    int deliveries, wanted = -1;                        // a change that was asked for while listeners are served
+
+    /// <summary>The level that everybody has; -1 before the first.</summary>
+    public int Quality { get; private set; } = -1;
+
+    /// <summary>The level that is being loaded; -1 while none is.</summary>
+    public int LoadingQuality { get; private set; } = -1;
+
+    /// <summary>Loads a level for everybody, in place of one that is still loading. The current level ends such a change.</summary>
+    public void ChangeQuality(int quality) {
+        if (quality < 0) return;
+        if (deliveries > 0) wanted = quality;
+        else if (quality == Quality) Cancel();
+        else if (quality != LoadingQuality) Start(quality);
+    }
+
+    /// <summary>The listener gets its first resources as soon as they are there, maybe at once; during a change, after it.</summary>
+    public void RegisterQualityListener(IQualityListener listener) {
+        var info = new QualityListenerInfo { Listener = listener };
+        if (!_qualityListeners.TryAdd(listener, info)) {
+            Log.Warning("Listener is already registered");
+            return;
+        }
+        int level = LoadingQuality >= 0 ? LoadingQuality : Quality;
+        if (level >= 0) Ask(info, level);
+        if (info.LoadingResourceGroup == null) Deliver(info);
+        else Load(info, info.LoadingResourceGroup);
+    }
+
+    /// <summary>Releases what the listener has. A change doesn't wait for it any more.</summary>
+    public void UnregisterQualityListener(IQualityListener listener) {
+        if (!_qualityListeners.Remove(listener, out var info)) return;
+        info.Release();
+        if (LoadingQuality >= 0) FinishWhenComplete();
+    }
+
+    public virtual void Dispose() {
+        var all = _qualityListeners.Values.ToArray();
+        _qualityListeners.Clear();
+        foreach (var info in all) info.Release();
+    }
+
+    void Start(int quality) {
+        DropLoading();
+        LoadingQuality = quality;
+        var all = _qualityListeners.Values.ToArray();
+        foreach (var info in all) {
+            info.Awaited = true;
+            Ask(info, quality);
+        }
+        var groups = Array.ConvertAll(all, info => info.LoadingResourceGroup);
+        for (int i = 0; i < all.Length; i++) if (groups[i] is { } group) Load(all[i], group);
+        if (LoadingQuality >= 0) FinishWhenComplete();
+    }
+
+    // Who came during the change has nothing yet, and gets what the current level has.
+    void Cancel() {
+        if (LoadingQuality < 0) return;
+        DropLoading();
+        foreach (var info in _qualityListeners.Values.ToArray()) {
+            if (info.Registered || info.Listener == null) continue;
+            Ask(info, Quality);
+            if (info.LoadingResourceGroup is { } group) Load(info, group);
+        }
+    }
+
+    void DropLoading() {
+        LoadingQuality = -1;
+        foreach (var info in _qualityListeners.Values) {
+            info.LoadingResourceGroup?.Dispose();
+            info.LoadingResourceGroup = null;
+            info.Awaited = false;
+        }
+    }
+
+    static void Ask(QualityListenerInfo info, int quality) {
+        try { info.LoadingResourceGroup = info.Listener?.GetQualityResources(quality); } catch (Exception e) { Log.Exception(e); }
+    }
+
+    void Load(QualityListenerInfo info, SubsceneResourceGroup group) => group.LoadResourcesAsync(_ => {
+        if (info.LoadingResourceGroup != group) return;
+        if (LoadingQuality >= 0) FinishWhenComplete();
+        else Deliver(info);
+    });
+
+    void FinishWhenComplete() {
+        foreach (var info in _qualityListeners.Values) if (info is { Awaited: true, LoadingResourceGroup.IsCompleted: false }) return;
+        Quality = LoadingQuality;
+        LoadingQuality = -1;
+        deliveries++;                                   // listeners come, go and ask for other levels meanwhile
+        foreach (var info in _qualityListeners.Values.ToArray()) {
+            info.Awaited = false;
+            if (info.LoadingResourceGroup is { IsCompleted: true }) Deliver(info);
+        }
+        EndDelivery();
+    }
+
+    void Deliver(QualityListenerInfo info) {
+        if (info.Listener is not { } listener) return;
+        var (former, group, first) = (info.ResourceGroup, info.LoadingResourceGroup, !info.Registered);
+        (info.ResourceGroup, info.LoadingResourceGroup, info.Registered) = (group, null, true);
+        deliveries++;
+        try {
+            if (first) listener.OnQualityListenerRegistered(Quality, group);
+            else listener.ApplyQualityResources(Quality, group!);
+        } catch (Exception e) {
+            Log.Exception(e);
+        }
+        former?.Dispose();
+        EndDelivery();
+    }
+
+    void EndDelivery() {
+        if (--deliveries > 0 || wanted < 0) return;
+        int next = wanted;
+        wanted = -1;
+        ChangeQuality(next);
+    }
+
+    sealed class QualityListenerInfo {
+        public IQualityListener? Listener;              // none: it has left
+        public SubsceneResourceGroup? ResourceGroup, LoadingResourceGroup;
+        public bool Registered;                         // it had its first delivery
+        public bool Awaited;                            // the running change waits for it
+
+        public void Release() {
+            Listener = null;
+            ResourceGroup?.Dispose();
+            LoadingResourceGroup?.Dispose();
+            ResourceGroup = LoadingResourceGroup = null;
+        }
+    }
+}
