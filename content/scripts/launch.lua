@@ -1,6 +1,7 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
-local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
+local coast, people, far, gulls, sounds = require "bay.coast", require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds"
+local hands = LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
 Launch = {}
 
@@ -27,13 +28,14 @@ function Launch.Init()
         things.init(hands.useKey)
         people.init()
         gulls.init()
+        menu.places = coast.places
         menu.init(start)
         veil = ui.veil()
         sounds.init()
         hands.init(menu.open)
-        menu.onSound, things.onBell, things.onUsed = sounds.setVolume, sounds.bell, people.note
+        menu.onSound, menu.onTravel, things.onBell, things.onUsed = sounds.setVolume, coast.travel, sounds.bell, people.note
         isReady = true
-        GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
+        coast.init(function() GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish) end)     -- the splash screen goes
     end)
 end
 
@@ -52,7 +54,8 @@ function Update(delta)
         if menu.isOpen then menu.close() else menu.open() end
     end
     local leads = isPlaying and not menu.isOpen
-    if leads then steer(delta) else hero.update(delta, 0, 0, false, false) end
+    coast.update(delta)
+    if coast.isAway() then leads = false elseif leads then steer(delta) else hero.update(delta, 0, 0, false, false) end
     people.update(delta)
     things.update(delta, leads)
     far.update(delta)
@@ -70,12 +73,13 @@ function LateUpdate()
     if not isReady then return end
     eye.update(Time.delta, time, isPlaying)
     things.follow()
-    veil.colour = Colour(0.08, 0.1, 0.16, hero.veil)
+    veil.colour = Colour(0.08, 0.1, 0.16, math.max(hero.veil, coast.veil))
 end
 
 -- Before a restart, and before the program ends.
 function GameMain.OnDestroy()
     Sound.stopAll()
     hands.close()
+    coast.close()
     people.close()
 end

@@ -4,6 +4,6 @@ using Client.Scripts;
 namespace Client.Stage;
 
 /// <summary>What scripts see of the world.</summary>
-[Export(typeof(LC_WorldManager), typeof(UT_Layer), typeof(UT_DebugDraw))]
+[Export(typeof(LC_WorldManager), typeof(UT_Layer), typeof(UT_DebugDraw), typeof(WS_WorldStreamProxy))]
 [Export(typeof(UT_ShapeManager), typeof(AutoSmoothPosition), typeof(RD_ShaderManager))]
 static partial class Exports;

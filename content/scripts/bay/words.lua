@@ -5,6 +5,7 @@ local texts = {
     english = {
         title = "Lantern Bay", start = "Go ashore", resume = "Go on", settings = "Settings", leave = "Leave", back = "Back",
         sound = "Sound", window = "Full screen", language = "Language", again = "Start again",
+        travel = "Travel", town = "Lantern Bay", cove = "Cove under the cliff", mill = "Mill on the hill", tower = "Tower in the woods", shrine = "Shrine on the headland",
         jump = "Jump", use = "Use", pause = "Menu",
         touchHint = "Left thumb: walk     Anywhere else: look round",
         hint = "<b>W A S D</b> walk     <b>Shift</b> slowly     <b>Space</b> jump     <b>Mouse</b> look round     <b>Esc</b> menu",
@@ -20,6 +21,7 @@ local texts = {
     chinesesimplified = {
         title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回",
         sound = "声音", window = "全屏", language = "语言", again = "重新开始",
+        travel = "出行", town = "灯笼湾", cove = "崖下渔村", mill = "山上磨坊", tower = "林中古塔", shrine = "海角神社",
         jump = "跳跃", use = "使用", pause = "菜单",
         touchHint = "左手拇指：行走     其他位置：环顾",
         hint = "<b>W A S D</b> 行走     <b>Shift</b> 慢走     <b>空格</b> 跳跃     <b>鼠标</b> 环顾     <b>Esc</b> 菜单",

@@ -16,7 +16,22 @@ public sealed class QS_DevicesLevel {
     /// <summary>The grade that the device was given.</summary>
     public QualityGradeType _hardwareGradeAdeviceType = QualityGradeType.High;
 
+    /// <summary>The grade in force.</summary>
+    QualityGradeType _hardwareGradeType = QualityGradeType.High;
+
+    /// <summary>Hears of each new grade.</summary>
+    public event Action<int>? QualityChange;
+
     public static QS_DevicesLevel GetInstance() => instance;
+
+    public QualityGradeType GetQualityLevel() => _hardwareGradeType;
+
+    public void SetHardwareLevel(int level) {
+        var grade = (QualityGradeType)Math.Clamp(level, 0, 4);
+        if (grade == _hardwareGradeType) return;
+        _hardwareGradeType = grade;
+        QualityChange?.Invoke((int)grade);
+    }
 
     public static DevicesLevelLogger? m_kLog;
 
