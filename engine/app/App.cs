@@ -178,6 +178,9 @@ public static class App {
     /// <summary>How the machine is connected, asked anew at every call.</summary>
     public static NetworkKind Network => Device.Network ?? Machine.Network();
 
+    /// <summary>The battery of the machine, asked anew at every call.</summary>
+    public static Battery Battery => Device.Battery ?? Machine.Battery();
+
     static void Frame(float? exactDelta) {
         bool isInner = inFrame;
         inFrame = true;

@@ -39,6 +39,7 @@ public sealed record DeviceProfile {
         ProcessorType = Machine.ProcessorFact("model name") ?? Environment.GetEnvironmentVariable("PROCESSOR_IDENTIFIER") ?? RuntimeInformation.ProcessArchitecture.ToString(),
         ProcessorMegahertz = float.TryParse(Machine.ProcessorFact("cpu MHz"), CultureInfo.InvariantCulture, out float megahertz) ? (int)megahertz : 0,
         Language = Machine.LanguageOf(Machine.Locale()),
+        Country = Machine.CountryOf(Machine.Locale()),
         ProcessorCount = Environment.ProcessorCount,
         MemoryMegabytes = (int)(GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20)
     };
@@ -65,6 +66,8 @@ public sealed record DeviceProfile {
     public string ProcessorType = "";
     /// <summary>"English", "ChineseSimplified".</summary>
     public string Language = "";
+    /// <summary>"DE", "TW"; empty when the system doesn't tell.</summary>
+    public string Country = "";
     /// <summary>Logical processors.</summary>
     public int ProcessorCount = 1;
     /// <summary>0 when unknown.</summary>
@@ -81,4 +84,6 @@ public sealed record DeviceProfile {
     public string GraphicsVersion = "";
     /// <summary>Set: <see cref="App.Network"/> always answers this.</summary>
     public NetworkKind? Network;
+    /// <summary>Set: <see cref="App.Battery"/> always answers this.</summary>
+    public Battery? Battery;
 }

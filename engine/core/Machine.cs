@@ -30,6 +30,16 @@ static class Machine {
         return at >= 0 ? languages[at + 1] : code is "" or "c" or "posix" ? "English" : "Unknown";
     }
 
+    /// <summary>The country of such a locale; empty when it names none.</summary>
+    public static string CountryOf(string locale) =>
+        locale.Split('.', '@')[0].Split('-', '_').Skip(1).FirstOrDefault(static p => p.Length == 2 && p.All(char.IsAsciiLetter))?.ToUpperInvariant() ?? "";
+
+    public static unsafe Battery Battery() {
+        int percent;
+        var state = SDL.SDL3.SDL_GetPowerInfo(null, &percent);
+        return new(percent < 0 ? -1 : percent / 100f, state is SDL.SDL_PowerState.SDL_POWERSTATE_CHARGING or SDL.SDL_PowerState.SDL_POWERSTATE_CHARGED);
+    }
+
     // The base library knows no locales here, so that numbers and texts are the same on every machine.
     public static unsafe string Locale() {
         if (!System.OperatingSystem.IsWindows())

@@ -1,0 +1,54 @@
+using System.Collections.Concurrent;
+using Engine;
+
+namespace Zk;
+
+/// <summary>The platform of a desktop. Its modules are classes; whoever brings one adds it here.</summary>
+public sealed class DesktopSDKBridge : SDKBridge {
+    // Answers of the platform itself. No module has this name, so receivers are found by the function.
+    const string Platform = "Platform";
+
+    static readonly ConcurrentDictionary<string, SDKModule> modules = new() { ["CommonSDK"] = new CommonModule() };
+    static Dictionary<string, string> _androidSetting = [];
+
+    /// <summary>Adds a module, or replaces the one of the same name.</summary>
+    public static void Add(SDKModule module) => modules[module.Id] = module;
+
+    /// <summary>Brings an answer to its receiver, on a later turn of the main thread. Any thread.</summary>
+    public static void Answer(string sdkId, string functionName, ZkSDKBaseRet result) {
+        string text = SdkJson.Write(new ZkSDKNativeRet { sdkId = sdkId, funcName = functionName, data = SdkJson.Write(new { result.code, result.msg, result.data }) });
+        MainThread.Post(() => ZkSDKProxy.OnSDKCallback(text));
+    }
+
+    public override void InitSDK(string objectName, string data) {
+        LoadConfig();
+        App.PauseChanged -= TellPause;
+        App.PauseChanged += TellPause;
+        Answer(Platform, "init", new(ResultCode.SUCCESS, "", ""));
+    }
+
+    public override void Call(string moduleName, string functionName, string paramsJson) {
+        if (modules.TryGetValue(moduleName, out var module)) module.Call(functionName, paramsJson);
+        else Answer(moduleName, functionName, new(ResultCode.ERROR, $"There is no {moduleName} on this platform", ""));
+    }
+
+    public override void CallGroup(string sdkType, string functionName, string paramsJson) {
+        foreach (var (_, module) in modules) if (module.Type == sdkType) module.Call(functionName, paramsJson);
+    }
+
+    public override bool Callbool(string moduleName, string functionName, string paramsJson) => modules.GetValueOrDefault(moduleName)?.CallBool(functionName, paramsJson) ?? false;
+
+    public override int CallInt(string moduleName, string functionName, string paramsJson) => modules.GetValueOrDefault(moduleName)?.CallInt(functionName, paramsJson) ?? 0;
+
+    public override string? CallString(string moduleName, string functionName, string paramsJson) => modules.GetValueOrDefault(moduleName)?.CallString(functionName, paramsJson);
+
+    public override string GetConfigString(string configKey) => _androidSetting.GetValueOrDefault(configKey, "");
+
+    // Values of earlier settings stay where the new ones say nothing.
+    static void LoadConfig() {
+        if (SdkResources.Text("ZkSDK/AndroidSDKSetting") is not { } text) Log.E("Loading android config error");
+        else if (SdkJson.Read<Dictionary<string, string>>(text) is { } parsed) _androidSetting = _androidSetting.MergeWith(parsed);
+    }
+
+    static void TellPause(bool paused) => Answer(Platform, paused ? "onPause" : "onResume", new(ResultCode.SUCCESS, "", ""));
+}

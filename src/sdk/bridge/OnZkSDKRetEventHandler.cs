@@ -1,0 +1,4 @@
+namespace Zk;
+
+/// <summary>Hears of results of the platform's services.</summary>
+public delegate void OnZkSDKRetEventHandler<T>(T result);

@@ -1,0 +1,19 @@
+namespace Zk;
+
+/// <summary>What pages in the platform's browser tell the program.</summary>
+public static class ZkSDKWebHandle {
+    static readonly WebviewCallback callback = new();
+
+    static ZkSDKWebHandle() => ZkSDKProxy.RegisterCallback("OnRecieveJSCallback", callback);
+
+    public static event OnZkSDKRetEventHandler<ZkSDKJSCallbackRet>? OnMessageRetEvent;
+
+    public static void OnRecieveJSCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
+        var message = SdkJson.ReadTexts(result.data ?? "");
+        OnMessageRetEvent?.Invoke(new() { funcName = message["funcName"] ?? "", data = message["data"] ?? "" });
+    }
+
+    sealed class WebviewCallback : ISDKCallback {
+        public void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) => OnRecieveJSCallback(moduleName, functionName, result);
+    }
+}

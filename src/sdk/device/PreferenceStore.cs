@@ -1,0 +1,65 @@
+using System.Runtime.CompilerServices;
+using System.Text.Json;
+using Engine;
+
+namespace Zk;
+
+/// <summary>Texts by key in a file of their own, written at every change. Any thread.</summary>
+sealed class PreferenceStore(string path, bool isSecret) {
+    static readonly ConditionalWeakTable<AppOptions, PreferenceStore> plain = [], secrets = [];
+
+    readonly Lock access = new();
+    Dictionary<string, string>? values;
+
+    /// <summary>What may be known.</summary>
+    public static PreferenceStore Plain => plain.GetValue(App.Options, static _ => new(Folders.Persistent + "/platform.json", isSecret: false));
+
+    /// <summary>What only the player's own account on this machine can read.</summary>
+    public static PreferenceStore Secrets => secrets.GetValue(App.Options, static _ => new(Folders.Private + "/platform-secrets.json", isSecret: true));
+
+    /// <summary>None when there is no value, or the file can't be read at the moment.</summary>
+    public string? Get(string key) { lock (access) return Load()?.GetValueOrDefault(key); }
+
+    /// <summary>Keeps the value, or forgets the key. False when the file can't take it; it is then kept for this run only, or not at all when the old values can't be read.</summary>
+    public bool Save(string key, string? value) {
+        lock (access) {
+            if (Load() is not { } known) return false;
+            if (known.GetValueOrDefault(key) == value) return true;
+            if (value == null) known.Remove(key); else known[key] = value;
+            return Write(known);
+        }
+    }
+
+    Dictionary<string, string>? Load() {
+        if (values != null) return values;
+        try {
+            if (!File.Exists(path)) return values = [];
+            try { return values = SdkJson.Read<Dictionary<string, string>>(File.ReadAllText(path)) ?? []; } catch (JsonException) {
+                File.Move(path, path + ".broken", true);
+                Log.W($"{Path.GetFileName(path)} is damaged and begins anew; what it held is in {Path.GetFileName(path)}.broken");
+                return values = [];
+            }
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.E($"{Path.GetFileName(path)} can't be read: {e.Message}");
+            return null;                                // to be tried again: its values must not be overwritten
+        }
+    }
+
+    bool Write(Dictionary<string, string> known) {
+        string fresh = path + ".new";
+        try {
+            File.Delete(fresh);                         // one from a crash would keep its rights
+            var options = new FileStreamOptions { Mode = FileMode.CreateNew, Access = FileAccess.Write };
+            if (isSecret && !OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+            using (var file = new FileStream(fresh, options)) {
+                file.Write(JsonSerializer.SerializeToUtf8Bytes(known));
+                file.Flush(flushToDisk: true);
+            }
+            File.Move(fresh, path, true);               // in one step, so that a crash leaves the old file or the new one
+            return true;
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.E($"{Path.GetFileName(path)} can't be written: {e.Message}");
+            return false;
+        }
+    }
+}

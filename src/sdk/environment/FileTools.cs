@@ -1,0 +1,26 @@
+using System.IO.Compression;
+
+namespace Zk;
+
+/// <summary>Files that the platform's services handle.</summary>
+public sealed class FileTools {
+    /// <summary>0 when there is no such file.</summary>
+    public static long GetFileSize(string path) => File.Exists(path) ? new FileInfo(path).Length : 0;
+
+    /// <summary>False when an entry exists already, would land outside of the folder, or can't be read.</summary>
+    public static bool UnzipFile(string sourceFile, string destination) => Unzip(sourceFile, destination, "Unzip file failed");
+
+    /// <summary>The same on a worker.</summary>
+    public static Task<bool> UnzipFileAsync(string sourceFile, string destination) => Task.Run(() => Unzip(sourceFile, destination, ""));
+
+    static bool Unzip(string sourceFile, string destination, string failure) {
+        try {
+            Directory.CreateDirectory(destination);
+            ZipFile.ExtractToDirectory(sourceFile, destination);
+            return true;
+        } catch (Exception e) {
+            Log.E(failure + e.Message);
+            return false;
+        }
+    }
+}
