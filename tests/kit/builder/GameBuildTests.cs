@@ -124,14 +124,12 @@ public sealed class GameBuildTests : ResourceTest {
             var terrain = layer.GetRootObject<GPUDrivenTerrainData>().terrainAssetData;
             var assets = List("quay_terrain_resources.asset");
             Assert.Equal("quay_terrain", terrain.terrainName);
-            Assert.Equal("hills", assets.GetAsset<Engine.Graphics.Texture2D>(terrain.terrainMaterial.TextureProperties.Single(static p => p.Key == "_HeightMap").Value.TextureIndex)!.Name);
+            Assert.Equal("HeightMap", assets.GetAsset<Engine.Graphics.Texture2D>(terrain.terrainMaterial.TextureProperties.Single(static p => p.Key == "_HeightMap").Value.TextureIndex)!.Name);
             // Patches of 8 metres: the cliff lies in the second of four, and a mesh of wider quads misses it.
             var maps = terrain.minMaxHeightMipmap.Select(map => assets.GetAsset<Engine.Graphics.Texture2D>(map.TextureIndex)!).ToList();
             Assert.Equal([4, 2, 1], maps.Select(static map => map.Width));
-            Assert.Equal([0, 0, 255, 255], Enumerable.Range(0, 4).Select(x => (int)maps[0].Pixels[x * 4]));
-            Assert.Equal([0, 255, 255, 255], Enumerable.Range(0, 4).Select(x => (int)maps[0].Pixels[x * 4 + 1]));
-            Assert.Equal((0, 255), (maps[2].Pixels[0], maps[2].Pixels[1]));
-            Assert.True(maps[0].Pixels[6] == 0 && maps[2].Pixels[2] > 0);
+            Assert.Equal([(0, 0, 0), (0, 1, 0), (1, 1, 0), (1, 1, 0)], Enumerable.Range(0, 4).Select(x => maps[0].GetPixel(x, 0)).Select(static p => (p.R, p.G, p.B)));
+            Assert.True(maps[2].GetPixel(0, 0) is { R: 0, G: 1, B: > 0.4f });
             // The pictures of the layers side by side, down to a pixel for each.
             var layers = layer.GetRootObject<GPUDrivenTerrainData>().terrainSetterData;
             var atlas = layers.atlasMipmaps.Select(map => assets.GetAsset<Engine.Graphics.Texture2D>(map.TextureIndex)!).ToList();
