@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Scripts;
+using Client.Stage;
 using Engine.UI;
 using Vexmoor;
 
@@ -10,6 +11,8 @@ public static class GameStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         LA_LuaManager.AddCalls = static state => new LA_CustomPInvokeCalls(state).OnDispose;
+        SkillIndicatorCom.WalkHeight = static place => UT_Utils.FindGround(place, true);
+        SkillIndicatorCom.IsTouchMode = LC_OnHookHelper.IsMobile;
 
         steps.Add("ResolutionManager.Init", static () => ResolutionManager.Instance.Init());
         steps.Add("LC_WindowsHookManager.Init", static () => LC_WindowsHookManager.Instance.Init());

@@ -48,7 +48,7 @@ public partial class CP_ColliderBase : Component {
     public void SetSelfColliderSize(float height, float radius) {
         if (!m_kSelfCollider.Alive()) return;
         m_bDisableAllChildCollider = true;
-        (m_kSelfCollider.Height, m_kSelfCollider.Radius, m_kSelfCollider.Centre) = (height * 0.01f, radius * 0.01f, new(0, height * 0.005f, 0));
+        (m_kSelfCollider.Height, m_kSelfCollider.Radius, m_kSelfCollider.Centre) = (height / 100, radius / 100, new(0, height / 200, 0));
         foreach (var collider in SceneObject.GetAll<Collider>()) collider.Enabled = true;
         prepareCollider();
     }

@@ -25,6 +25,8 @@ public sealed partial class LC_Parabola : Component {
     public float endY;
     public Vector3 endPos;
     [Stored] public LineRenderer? lineRenderer;
+    /// <summary>The mark on the ground. Nothing is shown without one.</summary>
+    [Stored] public Transform? m_kRangeGfxTrans;
     /// <summary>Points of the line to each metre, and how many there can be.</summary>
     [Stored] public float segmentsPerMeter = 0.2f;
     [Stored] public int segmentMaxCount = 50;
@@ -37,7 +39,6 @@ public sealed partial class LC_Parabola : Component {
     readonly List<float> m_kPathLengths = new(50);
     readonly List<Vector3> points = new(50);
     float m_fHitTime = -1;
-    Transform? m_kRangeGfxTrans;
     long m_iGfxResId = -1;
     bool m_bUpdateDir;
 

@@ -10,7 +10,12 @@ namespace Client.Stage;
 public sealed partial class RD_Gfx : Component {
     static readonly ValueName colour = "_Color", ring = "_FanRing";
 
+    static readonly HashSet<RD_Gfx> decals = [];
+
     readonly List<Renderer> layers = [];
+
+    /// <summary>It lies on what is drawn already, and must know how far away that is.</summary>
+    [Stored] public bool IsDecal;
 
     /// <summary>The bone that it hangs on, if it hangs on one.</summary>
     public Transform? m_cachedTrans;
@@ -22,6 +27,7 @@ public sealed partial class RD_Gfx : Component {
     public void SetVisible(bool active, int defaultLayer) {
         foreach (var layer in Layers()) layer.SceneObject.Layer = active ? defaultLayer : UT_Layer.ID_HIDE;
         foreach (var layer in layers) layer.Enabled = active;
+        NeedDepth(active);
     }
 
     /// <summary>Sets a value that its shaders know by a number.</summary>
@@ -31,6 +37,16 @@ public sealed partial class RD_Gfx : Component {
     public void SetFanRing(float outerRadius, float innerRadius, float angle) { foreach (var layer in Layers()) layer.Values.SetVector(ring, new(outerRadius, innerRadius, angle, 0)); }
 
     public void ChangeColor(Colour color) { foreach (var layer in Layers()) layer.Values.SetColour(colour, color); }
+
+    protected override void OnEnabled() => NeedDepth(true);
+
+    protected override void OnDisabled() => NeedDepth(false);
+
+    void NeedDepth(bool isSeen) {
+        if (!IsDecal) return;
+        if (isSeen) decals.Add(this); else decals.Remove(this);
+        RenderPipeline.Current.NeedsDepth = decals.Count > 0;
+    }
 
     List<Renderer> Layers() => SceneObject.GetAllBelow(true, layers);
 }
