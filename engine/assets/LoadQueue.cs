@@ -6,13 +6,14 @@ sealed class LoadQueue(IEnumerable<AssetEntry> first) {
 
     readonly List<AssetEntry> entries = [.. first];
     readonly HashSet<AssetEntry> seen = [.. first];
+    ReadyList? ready;
     int begun, read, made;
 
     /// <summary>0 to 1.</summary>
     public float Progress => entries.Count == 0 ? 1 : (read + made) / 2f / entries.Count;
 
     /// <summary>True when all are there, or known to be broken.</summary>
-    public bool Advance(bool wait) => LoadTime.Run(wait, time => Read(time, wait) && Make(time));
+    public bool Advance(bool wait) => LoadTime.Run(wait, time => Read(time, wait) && Make(time) && GetReady(time));
 
     bool Read(LoadTime time, bool wait) {
         for (; read < entries.Count; read++) {
@@ -32,5 +33,13 @@ sealed class LoadQueue(IEnumerable<AssetEntry> first) {
             if (time.IsUp || !entries[^(made + 1)].Make(time)) return false;
         }
         return true;
+    }
+
+    bool GetReady(LoadTime time) {
+        if (ready == null) {
+            ready = new();
+            foreach (var entry in entries) ready.Add(entry.Asset);
+        }
+        return ready.Advance(time);
     }
 }

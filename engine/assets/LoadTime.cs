@@ -11,7 +11,10 @@ sealed class LoadTime {
     long until;
 
     /// <summary>No more in this frame.</summary>
-    public bool IsUp => until != long.MaxValue && Stopwatch.GetTimestamp() >= until;
+    public bool IsUp => !IsEndless && Stopwatch.GetTimestamp() >= until;
+
+    /// <summary>Somebody waits inside the call.</summary>
+    public bool IsEndless => until == long.MaxValue;
 
     /// <summary>For work that has to be done inside the call.</summary>
     public static LoadTime Endless => endless;

@@ -10,6 +10,7 @@ public sealed class SceneLoad : Operation {
     readonly Task<ObjectPlan>? reading;
     LoadQueue? needs;
     ObjectReader? objects;
+    ReadyList? ready;
     bool isMade;
 
     internal SceneLoad(AssetEntry entry, SceneMode mode) {
@@ -61,6 +62,11 @@ public sealed class SceneLoad : Operation {
         }
         if (!isMade) {
             if (!needs.Advance(wait) || !LoadTime.Run(wait, objects!.Advance)) return false;
+            if (ready == null) {
+                ready = new();
+                foreach (var root in objects.Roots) ready.Add(root);
+            }
+            if (!LoadTime.Run(wait, ready.Advance)) return false;
             isMade = true;
             if (!wait) return false;                    // they come in with the next frame: their first callbacks take time of their own
         }

@@ -26,8 +26,9 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         var build = new GameBuild(target, game);
         var imported = Import(build);
         if (faults.Count > 0) return Sorted();
-        build.Write(imported);
-        int written = WriteBundles(imported) + sounds.Write();
+        var all = ShaderList.AddTo(imported, cacheFolder);
+        build.Write(all);
+        int written = WriteBundles(all) + sounds.Write();
         if (importedCount + written > 0) tell($"content: {importedCount} of {imported.Count} files and {written} bundles made in {clock.Elapsed.TotalSeconds:0.0} s");
         return faults;
     }
@@ -56,7 +57,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
 
     List<Imported> ImportAll(string[] files) {
         var atlases = new AtlasPlan(root, files);
-        importers = [new PicturesImporter(), new MeshFileImporter(), new MotionFileImporter(), new ShaderFileImporter(), new PictureImporter(atlases), new AtlasImporter(atlases), new FontFileImporter(), new SoundImporter(), new FilmImporter(), new LevelImporter(), new ScriptImporter(), new TextImporter()];
+        importers = [new PicturesImporter(), new MeshFileImporter(), new MotionFileImporter(), new ShaderFileImporter(), new PictureImporter(atlases), new AtlasImporter(atlases), new FontFileImporter(), new SoundImporter(), new FilmImporter(), new GroundImporter(), new LevelImporter(), new ScriptImporter(), new TextImporter()];
         var results = new Imported?[files.Length];
         var work = files.Select((path, index) => (Path: path, Index: index, By: importers.First(i => i.Takes(path)))).ToLookup(static w => w.By.NeedsMainThread);
         var others = Task.Run(() => Parallel.ForEach(work[false], w => results[w.Index] = Import(w.Path, w.By, files.Length)));

@@ -9,11 +9,16 @@ namespace Client.Stage;
 public static class StageStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
+        steps.Add("RD_ShaderManager.Init", static () => {
+            RD_ShaderManager.Instance.Init();
+            RD_ShaderManager.Instance.WarmupVariantsForScene("start");
+        });
         steps.Add("LC_WorldManager.Init", static () => LC_WorldManager.Instance.Init());
         steps.Add("LC_WorldManager.UpdateLogic", static () => LC_WorldManager.Instance.UpdateLogic());
         steps.Add("LC_WorldManager.CameraBrain", static () => LC_WorldManager.Instance.m_kCameraBrain?.Step());
         steps.Add("AutoSmoothPositionManager.LateUpdate", static () => AutoSmoothPositionManager.Instance.LateUpdate());
         steps.Add("QS_ProfilerRecord.Update", static () => QS_ProfilerRecord.Instance.Update());
+        steps.Add("RD_ShaderManager.Uninit", static () => Scene.Find<RD_ShaderManager>(true)?.Uninit());
         steps.Add("LC_WorldManager.UnInit", static () => Scene.Find<LC_WorldManager>(true)?.UnInit());
     }
 }

@@ -18,7 +18,10 @@ public abstract class GameTest : EngineTest {
         File.WriteAllBytes(Path.Combine(Shipped, "VFS", Tq5Manifest.FileName), new byte[4]);
         RuntimeConst.SetFolders(Path.Combine(Shipped, "VFS"), Path.Combine(TemporaryFolder, "patch"));
         RuntimeConst.PreLoadBundle.Clear();
-        Log.Written += (text, _, _) => Lines.Add(text);
+        Log.Written += (text, _, _) => {
+            Lines.Add(text);
+            if (text == "RD_ShaderManager: UI材质球加载失败") Errors.Remove(text);          // this content has none
+        };
     }
 
     public override void Dispose() {

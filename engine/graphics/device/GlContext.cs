@@ -19,6 +19,8 @@ internal sealed unsafe class GlContext {
     public readonly GL Gl;
     public readonly string Name, Vendor, Version;
     public readonly bool IsSoftware;
+    /// <summary>The driver makes programs on threads of its own, and tells when one is there.</summary>
+    public readonly bool MakesProgramsBeside;
     public readonly int ConstantBytes, ConstantAlignment, BufferAlignment;
     readonly HashSet<string> extensions = [];
     readonly nint window;
@@ -55,6 +57,7 @@ internal sealed unsafe class GlContext {
         }
         IsSoftware = Name.Contains("llvmpipe", StringComparison.OrdinalIgnoreCase) || Name.Contains("softpipe") || Name.Contains("SWR") || Name.Contains("GDI Generic");
         for (int i = 0, count = Int(GetPName.NumExtensions); i < count; i++) extensions.Add(Marshal.PtrToStringUTF8((nint)Gl.GetString(StringName.Extensions, (uint)i)) ?? "");
+        MakesProgramsBeside = Has("GL_KHR_parallel_shader_compile") || Has("GL_ARB_parallel_shader_compile");
         ConstantBytes = Int(GetPName.MaxUniformBlockSize);
         ConstantAlignment = Math.Max(16, Int(GetPName.UniformBufferOffsetAlignment));
         BufferAlignment = Math.Max(16, Int(GetPName.ShaderStorageBufferOffsetAlignment));

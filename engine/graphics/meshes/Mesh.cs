@@ -5,7 +5,7 @@ using Engine.Assets;
 namespace Engine.Graphics;
 
 /// <summary>Triangles or lines in one or more parts. What has changed goes to the GPU once, when the mesh is next drawn.</summary>
-public sealed partial class Mesh : Asset {
+public sealed partial class Mesh : Asset, IGetsReady {
     internal const int Kinds = 8;
 
     // One kind of vertex data. A width of -1 means four bytes.

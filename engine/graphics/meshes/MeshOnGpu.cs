@@ -1,4 +1,5 @@
 using System.Runtime.InteropServices;
+using Engine.Assets;
 using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
@@ -23,8 +24,8 @@ public sealed unsafe partial class Mesh {
     internal uint GlArray => array;
     internal int FirstIndex(int part) => firstIndex[part];
 
-    /// <summary>Sends what has changed to the GPU; false when there is nothing to draw.</summary>
-    internal bool Prepare() {
+    /// <summary>Sends what has changed to the GPU now, not only when it is next drawn; false when there is nothing to draw.</summary>
+    public bool Prepare() {
         if (GlContext.Current is not { } context || IsGone) return false;
         var gl = context.Gl;
         if (generation != GlContext.Generation) {
@@ -46,6 +47,29 @@ public sealed unsafe partial class Mesh {
         if (changedVertices.Count + changedIndices.Count > 0) SendChanges(gl);
         return VertexCount > 0;
     }
+
+    /// <summary>The same within the time that loads may take of each frame, for meshes made at run time. Those out of bundles are ready when their load is done.</summary>
+    public Operation PrepareSoon() => new Sending(this);
+
+    sealed class Sending : Operation {
+        readonly IGetsReady mesh;
+
+        public Sending(Mesh mesh) {
+            this.mesh = mesh;
+            Begin();
+        }
+
+        protected override bool Advance(bool wait) => LoadTime.Run(wait, mesh.GetReady);
+    }
+
+    bool IGetsReady.GetReady(LoadTime time) {
+        if (!IsChanged) return true;
+        if (time.IsUp) return false;
+        Prepare();
+        return true;
+    }
+
+    bool IsChanged => hasData && !IsGone && GlContext.Current != null && (generation != GlContext.Generation || indicesChanged || skinChanged || changedStreams != 0 || changedVertices.Count + changedIndices.Count > 0);
 
     /// <summary>Takes instances from a buffer, each draw from its first one on: whole records, only numbers (4 bytes), or nothing.</summary>
     internal void UseInstances(GL gl, GpuStream.Place place, int stride) {

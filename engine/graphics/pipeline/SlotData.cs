@@ -38,6 +38,8 @@ internal sealed unsafe class SlotData : InstanceData {
 
     public override uint Buffer => buffer;
     public override uint Places => GlslWriter.NoAddress;
+    /// <summary>Always, so that no program changes when the first renderer sets a value.</summary>
+    public override bool HasAny(ShaderFile file) => file.InstanceCount > 0;
     public override uint AddressOf(ShaderValue value) => Find(value.Id) is >= 0 and var at ? (uint)(at * room) : GlslWriter.NoAddress;
 
     public void SetRoom(int slots) {

@@ -1,3 +1,4 @@
+using Engine.Assets;
 using Engine.Scenes;
 
 namespace Engine.Graphics;
@@ -15,7 +16,7 @@ public enum ShadowMode {
 }
 
 /// <summary>A component that shows something with materials.</summary>
-public abstract partial class Renderer : Component, IAfterLoad {
+public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     readonly RendererDrawable drawable;
     readonly List<Material?> own = [];                  // copies that end with the renderer
     ShaderValues? values;
@@ -97,6 +98,8 @@ public abstract partial class Renderer : Component, IAfterLoad {
     internal virtual Mesh? PlainMesh => null;
     /// <summary>Values that it shares with others like it, so that they are still drawn together.</summary>
     internal virtual ShaderValues? SharedValues => null;
+    /// <summary>The same before it is enabled.</summary>
+    internal virtual ShaderValues? FutureValues => SharedValues;
     /// <summary>A view sees it. Only asked of those with shared values.</summary>
     internal virtual void BeforeDraw() { }
     /// <summary>Rises when the box in its own space may have changed.</summary>
@@ -104,6 +107,23 @@ public abstract partial class Renderer : Component, IAfterLoad {
     /// <summary>It calls <see cref="Wake"/> when its box changes otherwise than with its pose or its mesh, so nobody needs to look each frame.</summary>
     internal virtual bool TellsChanges => false;
     private protected void Wake() => Drawables.Wake(drawable);
+
+    // Its mesh and the programs of its materials.
+    bool IGetsReady.GetReady(LoadTime time) {
+        if (GlContext.Current is not { } context) return true;
+        if (PlainMesh is IGetsReady mesh && !mesh.GetReady(time)) return false;
+        bool isReady = true;
+        foreach (var material in Materials) {
+            if (!material.Alive()) continue;
+            var programs = material.Shader.Programs;
+            ulong keywords = new ValueSource(FutureValues, values, material).Keywords(programs.File) | (PlainMesh != null ? ShaderFile.HasValues : 0);
+            for (int pass = 0; pass < programs.File.Passes.Count; pass++) {
+                bool isLightmapped = LightmapIndex >= 0 && programs.File.Passes[pass].Tag != "Shadow";
+                isReady &= programs.Expect(context, pass, keywords | (isLightmapped ? ShaderFile.Lightmapped : 0), time);
+            }
+        }
+        return isReady || time.IsEndless;
+    }
 
     /// <inheritdoc/>
     protected override void OnEnabled() => Drawables.Add(drawable);

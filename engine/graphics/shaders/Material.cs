@@ -18,6 +18,9 @@ public sealed partial class Material : ShaderValues {
         set { shader = value; Changed(0); }
     }
 
+    /// <summary>It has one of its own that is there; else it is drawn as an error.</summary>
+    public bool HasShader => shader.Alive();
+
     /// <summary>Opaque up to 2500, then transparent. That of its shader until set.</summary>
     [Stored] public int Queue { get => queue >= 0 ? queue : Shader.File.Queue; set { queue = value; Changed(0); } }
 

@@ -1,4 +1,5 @@
 using System.Text.RegularExpressions;
+using Engine.Assets;
 using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
@@ -47,7 +48,7 @@ internal abstract class InstanceData {
     protected void AddressesChanged() => Stamp = ++lastStamp;
 
     /// <summary>Whether there is an array for any instance value of a shader.</summary>
-    public bool HasAny(ShaderFile file) {
+    public virtual bool HasAny(ShaderFile file) {
         if (file.InstanceCount > 0) foreach (var v in file.Values) if (v.Use == ValueUse.Instance && AddressOf(v) != GlslWriter.NoAddress) return true;
         return false;
     }
@@ -62,9 +63,10 @@ internal abstract class InstanceData {
     public abstract uint AddressOf(ShaderValue value);
 }
 
-/// <summary>A shader file with its programs: one for each pass or kernel and set of keywords, compiled when first needed.</summary>
+/// <summary>A shader file with its programs: one for each pass or kernel and set of keywords, made before or when first needed.</summary>
 internal sealed unsafe partial class ProgramSet {
     Dictionary<(int Pass, ulong Keywords), ShaderProgram?> programs = [];
+    readonly Dictionary<(int Pass, ulong Keywords), ProgramDraft> drafts = [];
     ShaderFile file;
     int generation;
 
@@ -77,11 +79,24 @@ internal sealed unsafe partial class ProgramSet {
 
     /// <summary>The program of a pass; null when it does not compile, which is logged once.</summary>
     public ShaderProgram? Find(GlContext context, int pass, ulong keywords) {
-        if (generation != GlContext.Generation) { programs.Clear(); generation = GlContext.Generation; }
+        FollowContext();
         if (programs.TryGetValue((pass, keywords), out var known)) return known;
-        try { known = Make(context, pass, keywords); } catch (ShaderException e) { Log.Error(e.Message); }
+        try { known = Finish(drafts.Remove((pass, keywords), out var draft) ? draft : Begin(context, pass, keywords), pass); } catch (ShaderException e) { Log.Error(e.Message); }
         programs.Add((pass, keywords), known);
         return known;
+    }
+
+    /// <summary>Lets the driver begin with a program that somebody will soon draw with; true once it can be had without waiting.</summary>
+    public bool Expect(GlContext context, int pass, ulong keywords, LoadTime time) {
+        FollowContext();
+        if (programs.ContainsKey((pass, keywords))) return true;
+        if (!drafts.TryGetValue((pass, keywords), out var draft)) {
+            if (time.IsUp) return false;
+            drafts.Add((pass, keywords), draft = Begin(context, pass, keywords));
+        }
+        if (!draft.IsMade || time.IsUp) return false;
+        Find(context, pass, keywords);
+        return true;
     }
 
     /// <summary>
@@ -89,6 +104,7 @@ internal sealed unsafe partial class ProgramSet {
     /// stays as it was, and a <see cref="ShaderException"/> is thrown.
     /// </summary>
     public void Replace(ShaderFile next) {
+        DropDrafts();
         var (old, oldPrograms) = (file, programs);
         (file, programs) = (next, []);
         try {
@@ -96,7 +112,7 @@ internal sealed unsafe partial class ProgramSet {
                 foreach (var (pass, keywords) in oldPrograms.Keys) {
                     if (pass >= Math.Max(next.Passes.Count, next.Kernels.Count)) continue;
                     ulong now = next.KeywordBits([.. old.Keywords.Where((_, i) => (keywords >> i & 1) != 0)]);
-                    if (!programs.ContainsKey((pass, now))) programs.Add((pass, now), Make(context, pass, now));
+                    if (!programs.ContainsKey((pass, now))) programs.Add((pass, now), Finish(Begin(context, pass, now), pass));
                 }
             (programs, oldPrograms) = (oldPrograms, programs);
             Drop();
@@ -116,45 +132,37 @@ internal sealed unsafe partial class ProgramSet {
     bool warned;
 
     public void Drop() {
+        DropDrafts();
         if (GlContext.Current is { } context && generation == GlContext.Generation)
             foreach (var p in programs.Values)
                 if (p != null) { context.ForgetProgram(p.Id); context.Gl.DeleteProgram(p.Id); }
         programs.Clear();
     }
 
-    ShaderProgram Make(GlContext context, int pass, ulong keywords) {
+    void DropDrafts() {
+        if (GlContext.Current != null && generation == GlContext.Generation) foreach (var draft in drafts.Values) draft.Drop();
+        drafts.Clear();
+    }
+
+    // What an earlier connection to OpenGL had made went with it.
+    void FollowContext() {
+        if (generation == GlContext.Generation) return;
+        programs.Clear();
+        drafts.Clear();
+        generation = GlContext.Generation;
+    }
+
+    ProgramDraft Begin(GlContext context, int pass, ulong keywords) {
         var stages = new List<(ShaderType, string)>();
         if (file.Kernels.Count > 0) stages.Add((ShaderType.ComputeShader, GlslWriter.Compute(file, file.Kernels[pass], keywords)));
         else {
             stages.Add((ShaderType.VertexShader, GlslWriter.Vertex(file, file.Passes[pass], keywords)));
             if (GlslWriter.Fragment(file, file.Passes[pass], keywords) is { } fragment) stages.Add((ShaderType.FragmentShader, fragment));
         }
-        var gl = context.Gl;
-        uint program = gl.CreateProgram();
-        if (ProgramCache.Load(context, program, stages)) return new(program);
-
-        gl.ProgramParameter(program, ProgramParameterPName.BinaryRetrievableHint, 1);
-        var made = new List<uint>();
-        try {
-            foreach (var (type, text) in stages) {
-                uint shader = gl.CreateShader(type);
-                made.Add(shader);
-                gl.ShaderSource(shader, text);
-                gl.CompileShader(shader);
-                if (gl.GetShader(shader, ShaderParameterName.CompileStatus) == 0) throw Fault(gl.GetShaderInfoLog(shader), type, pass);
-                gl.AttachShader(program, shader);
-            }
-            gl.LinkProgram(program);
-            if (gl.GetProgram(program, ProgramPropertyARB.LinkStatus) == 0) throw Fault(gl.GetProgramInfoLog(program), 0, pass);
-        } catch (ShaderException) {
-            gl.DeleteProgram(program);
-            throw;
-        } finally {
-            foreach (uint shader in made) gl.DeleteShader(shader);
-        }
-        ProgramCache.Save(context, program, stages);
-        return new(program);
+        return new(context, stages);
     }
+
+    ShaderProgram Finish(ProgramDraft draft, int pass) => draft.Finish(out var stage, out var fault) ?? throw Fault(fault, stage, pass);
 
     // "0:12(5): error: …", "0(12) : error …" or "ERROR: 0:12: …": file, then line.
     [GeneratedRegex(@"^(?:ERROR:\s*)?(\d+)[:(](\d+)\)?(?:\(\d+\))?\s*:?\s*(?:error\s*:?\s*)?(.*)", RegexOptions.Multiline | RegexOptions.IgnoreCase)]

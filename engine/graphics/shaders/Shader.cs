@@ -37,13 +37,6 @@ public sealed class Shader : Asset {
     /// <summary>Whether its file lists the keyword.</summary>
     public bool HasKeyword(string keyword) => File.Keywords.IndexOf(keyword) >= ShaderFile.EngineKeywords.Length;
 
-    /// <summary>Compiles all passes with these keywords now, not only when first drawn.</summary>
-    public void Compile(params string[] keywords) {
-        if (GlContext.Current is not { } context) return;
-        ulong bits = File.KeywordBits([.. keywords]);
-        for (int i = 0; i < PassCount; i++) Programs.Find(context, i, bits);
-    }
-
     /// <summary>During work: a file saved below this folder is in use one frame later.</summary>
     public static string? SourceFolder { get => ShaderReload.Folder; set => ShaderReload.Folder = value; }
 

@@ -8,8 +8,8 @@ internal sealed class ShaderFile {
     /// <summary>Keywords that every shader knows without a line: the engine sets them.</summary>
     public static readonly string[] EngineKeywords = ["SKINNED", "engine_CLIPPED", "engine_LISTED", "engine_VALUES", "LIGHTMAP", "engine_ONEBONE", "engine_PROBES"];
 
-    /// <summary>The bits of the others: the draw has a clip area, its places lie with its data, its data have instance values, and light from probes.</summary>
-    public const ulong Clipped = 2, Listed = 4, HasValues = 8, HasProbes = 64;
+    /// <summary>The bits of the others: the draw has a clip area, its places lie with its data, its data have instance values, its light lies in a lightmap, and light from probes.</summary>
+    public const ulong Clipped = 2, Listed = 4, HasValues = 8, Lightmapped = 16, HasProbes = 64;
 
     public string Name = "";
     public string Path = "";

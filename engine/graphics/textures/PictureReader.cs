@@ -1,4 +1,5 @@
 using System.Buffers.Binary;
+using System.Runtime.InteropServices;
 using StbImageSharp;
 
 namespace Engine.Graphics;
@@ -13,24 +14,37 @@ internal static class PictureReader {
 
     /// <summary>RGBA with the lowest row first. Throws <see cref="InvalidDataException"/>, with what is wrong.</summary>
     public static (int Width, int Height, byte[] Data) Read(ReadOnlySpan<byte> file, long mostSide) {
+        var read = Decoded(file, mostSide, static from => ImageResult.FromStream(from, ColorComponents.RedGreenBlueAlpha));
+        int row = read.Width * 4;
+        var data = new byte[row * read.Height];
+        for (int y = 0; y < read.Height; y++) read.Data.AsSpan(y * row, row).CopyTo(data.AsSpan((read.Height - 1 - y) * row));
+        return (read.Width, read.Height, data);
+    }
+
+    /// <summary>Its red as numbers of 16 bits with the lowest row first, all of them when the file has as many. Throws like <see cref="Read"/>.</summary>
+    public static unsafe (int Width, int Height, ushort[] Data) ReadHeights(ReadOnlySpan<byte> file, long mostSide) => Decoded(file, mostSide, static from => {
+        int width, height, channels;
+        ushort* read = StbImage.stbi__load_and_postprocess_16bit(new(from), &width, &height, &channels, 4);
+        if (read == null) throw new InvalidDataException(StbImage.stbi__g_failure_reason);
+        var data = new ushort[width * height];
+        for (int y = 0, i = 0; y < height; y++) for (int x = 0; x < width; x++) data[i++] = read[((height - 1 - y) * width + x) * 4];
+        Marshal.FreeHGlobal((nint)read);
+        return (width, height, data);
+    });
+
+    static T Decoded<T>(ReadOnlySpan<byte> file, long mostSide, Func<Source, T> decode) {
         var (width, height) =
             file.StartsWith((ReadOnlySpan<byte>)[0x89, (byte)'P', (byte)'N', (byte)'G', 13, 10, 26, 10]) ? MeasurePng(file)
             : file.StartsWith((ReadOnlySpan<byte>)[0xFF, 0xD8]) ? MeasureJpeg(file)
             : throw new InvalidDataException("this is no PNG or JPEG");
         if (width == 0 || height == 0) throw new InvalidDataException("this picture has no pixels");
         if (Math.Max(width, height) > mostSide) throw new InvalidDataException($"this picture has {width} x {height} pixels, {mostSide} a side are possible");
-
-        ImageResult read;
         try {
             using var from = new Source(file.ToArray(), width * height);
-            read = ImageResult.FromStream(from, ColorComponents.RedGreenBlueAlpha);
+            return decode(from);
         } catch (Exception e) when (e is not OutOfMemoryException) {        // the decoder throws all sorts of things at broken files
             throw new InvalidDataException("this picture is broken", e);
         }
-        int row = read.Width * 4;
-        var data = new byte[row * read.Height];
-        for (int y = 0; y < read.Height; y++) read.Data.AsSpan(y * row, row).CopyTo(data.AsSpan((read.Height - 1 - y) * row));
-        return (read.Width, read.Height, data);
     }
 
     // Blocks with a length, a name and a check sum; the first has the size.

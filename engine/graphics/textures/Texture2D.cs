@@ -12,6 +12,14 @@ public sealed unsafe class Texture2D : Texture {
     public Texture2D(int width, int height, TextureFormat format = TextureFormat.Rgba8, bool mips = false, bool linear = false)
         : base(width, height, 1, format, mips, linear) => pixels = new(MipBytes(0));
 
+    Texture2D(int width, int height, TextureFormat format, int mips, bool linear) : base(width, height, 1, format, mips > 1, linear) {
+        SetMipCount(mips);
+        IsReadable = false;
+    }
+
+    /// <summary>One that only the GPU fills, by copies; its pixels take no other memory.</summary>
+    public static Texture2D OnGpu(int width, int height, TextureFormat format, int mips = 1, bool linear = false) => new(width, height, format, mips, linear);
+
     /// <summary>Out of a content file, which sends its own mips.</summary>
     internal Texture2D(TextureFile file) : base(file.Width, file.Height, 1, file.Format, file.Mips > 1, file.IsLinear) {
         IsReadable = file.IsReadable || GlContext.Current == null;
@@ -109,6 +117,26 @@ public sealed unsafe class Texture2D : Texture {
         pixels = default;
     }
 
+    /// <summary>Makes it readable with the pixels that the GPU has already.</summary>
+    public void KeepPixels(ReadOnlySpan<byte> known) {
+        if (known.Length != MipBytes(0)) throw new ArgumentException($"{known.Length} bytes for a texture of {MipBytes(0)}");
+        if (!IsReadable) pixels = new(known.Length, clear: false);
+        known.CopyTo(pixels.Span);
+        IsReadable = true;
+    }
+
+    /// <summary>Makes it readable again: brings the largest mip back from the GPU and waits for that.</summary>
+    public void FetchPixels() {
+        if (IsReadable) return;
+        MainThread.Check();
+        pixels = new(MipBytes(0));
+        IsReadable = true;
+        if (GlId == 0) return;
+        var gl = GlContext.Current!.Gl;
+        if (Info.IsBlocks) gl.GetCompressedTextureImage(GlId, 0, (uint)pixels.Length, pixels.Pointer);
+        else gl.GetTextureImage(GlId, 0, Info.Pixels, Info.Type, (uint)pixels.Length, pixels.Pointer);
+    }
+
     /// <summary>Any texture as a readable Rgba8 one. Waits for the GPU.</summary>
     public static Texture2D CopyOf(Texture source) {
         MainThread.Check();
@@ -153,6 +181,15 @@ public sealed unsafe class Texture2D : Texture {
     internal static (int Width, int Height, byte[] Data)? Decode(ReadOnlySpan<byte> image, out string fault) {
         fault = "";
         try { return PictureReader.Read(image, Gpu.Limit(GpuLimit.TextureSize)); } catch (InvalidDataException e) {
+            fault = e.Message;
+            return null;
+        }
+    }
+
+    /// <summary>The red of a PNG or JPEG as numbers of 16 bits; otherwise like <see cref="Decode"/>.</summary>
+    internal static (int Width, int Height, ushort[] Data)? DecodeHeights(ReadOnlySpan<byte> image, out string fault) {
+        fault = "";
+        try { return PictureReader.ReadHeights(image, Gpu.Limit(GpuLimit.TextureSize)); } catch (InvalidDataException e) {
             fault = e.Message;
             return null;
         }

@@ -145,7 +145,8 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
     // ---- what cameras ask ----
 
     internal override Mesh? PlainMesh => Mesh.Alive() ? Mesh : null;
-    internal override ShaderValues? SharedValues => links == null ? null : BonesPerVertex == 1 ? Skinning.OneBone : Skinning.FourBones;
+    internal override ShaderValues? SharedValues => links == null ? null : FutureValues;
+    internal override ShaderValues? FutureValues => Mesh?.Skin == null ? null : BonesPerVertex == 1 ? Skinning.OneBone : Skinning.FourBones;
     internal override int BoundsVersion { get { Follow(); return base.BoundsVersion + boundsChanges + (skin == null ? Mesh?.BoundsVersion ?? 0 : 0); } }
 
     private protected override Bounds OwnBounds {

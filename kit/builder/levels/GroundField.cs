@@ -2,6 +2,9 @@ namespace Builder;
 
 /// <summary>The ground of a level before it becomes a terrain: points in rows from the corner with the lowest x and z, as many along each side.</summary>
 sealed class GroundField(int side, int layers) {
+    /// <summary>A point for each metre of 4 km.</summary>
+    public const int MostSide = 4097;
+
     /// <summary>Points along each side: a power of two, plus one.</summary>
     public int Side => side;
 

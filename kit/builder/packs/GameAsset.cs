@@ -72,7 +72,7 @@ sealed record GameAsset {
         string name = stem + ending;
         string bundle = bundleFolder ?? textureBundle ?? type switch {
             LoadType.SdfFontAsset => "tqfonts",
-            _ => asset.Kind is nameof(Shader) or nameof(ComputeProgram) ? "tqshaders" : name.Replace('.', '_')
+            _ => asset.Kind is nameof(Shader) or nameof(ComputeProgram) or nameof(ShaderVariants) ? "tqshaders" : name.Replace('.', '_')
         };
         bool isAlwaysOpen = bundle is "tqfonts" or "tqshaders";
         // The name of a file tells its variant only for languages and qualities of bundles. And what is open since the start can't be opened in another variant.

@@ -6,8 +6,18 @@ public interface DevicesLevelLogger {
     void LogWarning(string message);
 }
 
+/// <summary>Grades of devices.</summary>
+public enum QualityGradeType { None = -1, VeryLow, Low, Middle, High, VeryHigh, ENum }
+
 /// <summary>How much the device can do. The rating is not built yet.</summary>
-public static class QS_DevicesLevel {
+public sealed class QS_DevicesLevel {
+    static readonly QS_DevicesLevel instance = new();
+
+    /// <summary>The grade that the device was given.</summary>
+    public QualityGradeType _hardwareGradeAdeviceType = QualityGradeType.High;
+
+    public static QS_DevicesLevel GetInstance() => instance;
+
     public static DevicesLevelLogger? m_kLog;
 
     /// <summary>May change the level that the graphics processor was given.</summary>

@@ -1,15 +1,176 @@
-using Client.Base;
+using System.Numerics;
+using Engine;
+using Engine.Graphics;
 using Format;
+using Vexmoor.GPUDrivenTerrain;
 
 namespace Vexmoor.CustomScene.Runtime;
 
-/// <summary>Makes terrains of what the files of a world say. It is not built yet: the world has no ground.</summary>
-public class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : IDisposable {
+/// <summary>Makes terrains out of a world's terrain file and their packages, and keeps them going.</summary>
+public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : IDisposable {
+    /// <summary>One for each terrain, in the order they were built.</summary>
+    public readonly List<GPUDrivenTerrainController> componentControllerList = [];
+    readonly List<GPUDrivenTerrainSetterController> setterControllerList = [];
+    readonly List<GPUDrivenTextureResourceManager> resourceManagerList = [];
+
+    /// <summary>Terrains are chosen by jobs, and their baked ground is not compressed.</summary>
     public bool CompactibleMode { get; set; } = compactibleMode;
+    public bool IsDisposed { get; private set; }
+    /// <summary>Packages that are on their way.</summary>
+    public HashSet<IVexaResHandle> OnLoadingHandles { get; } = [];
+    public int TerrainCount => componentControllerList.Count;
 
-    public void RegisterGPUDrivenTerrainResources(string terrainName, GPUDrivenTerrainData terrainData, Action<bool>? callback) =>
-        callback?.Invoke(StandIn.Answer("The terrain of a world", true));
+    /// <summary>Loads the package of a terrain and builds it. The callback tells whether the package came, not whether it was sound.</summary>
+    public void RegisterGPUDrivenTerrainResources(string terrainName, GPUDrivenTerrainData terrainData, Action<bool>? callback) {
+        bool isOver = false;
+        var handle = ResMgr.Instance.CreateAssetAsync(terrainName + "_resources.asset", found => {
+            isOver = true;
+            OnLoadingHandles.Remove(found);
+            OnPackage(found, terrainName, terrainData, callback);
+        }, EVexaResType.Asset);
+        if (handle != null && !isOver) OnLoadingHandles.Add(handle);
+    }
 
-    public void Update() { }
-    public virtual void Dispose() { }
+    void OnPackage(IVexaResHandle handle, string terrainName, GPUDrivenTerrainData terrainData, Action<bool>? callback) {
+        if (IsDisposed) {
+            Log.Info($"[GPUTerrain] GPU Resource Handle disposed: {terrainName} Because Manager Has Disposed");
+            handle.Dispose();
+            return;
+        }
+        if (handle.IsFailed) {
+            Log.Error($"Terrain asset load failed {terrainName}");
+            callback?.Invoke(false);
+            return;
+        }
+        if (handle.GetObject<CustomAssets>() is { } package && package.Alive()) {
+            if (IsComplete(package, terrainName)) try { AddGPUDrivenTerrain(package, terrainData); } catch (Exception e) { Log.Exception(e); }
+        } else Log.Error($"Asset is not a CustomAssets: {terrainName}");
+        callback?.Invoke(true);
+        handle.Dispose();
+        Log.Info($"GPU Resource Handle disposed: {terrainName}");
+    }
+
+    static bool IsComplete(CustomAssets package, string terrainName) {
+        bool isComplete = true;
+        for (int i = 0; i < (package.assets?.Length ?? 0); i++) {
+            if (package.assets![i].asset.Alive()) continue;
+            Log.Error($"[GPUTerrain] Asset_{i} is null in CustomAssets: {terrainName}");
+            isComplete = false;
+        }
+        if (!isComplete) Log.Error("[GPUTerrain] One or more assets are invalid in CustomAssets");
+        return isComplete;
+    }
+
+    public void AddGPUDrivenTerrain(CustomAssets terrainCustomAssets, GPUDrivenTerrainData terrainData) {
+        if (!terrainData.IsValid) Log.Error("terrainAsset is null");
+        var resources = new GPUDrivenTextureResourceManager();
+        try { Build(terrainCustomAssets, terrainData, resources); } catch {
+            resources.Dispose();
+            throw;
+        }
+    }
+
+    void Build(CustomAssets terrainCustomAssets, GPUDrivenTerrainData terrainData, GPUDrivenTextureResourceManager resources) {
+        var controller = new GPUDrivenTerrainController { resourceManager = resources, ForceCPUMode = CompactibleMode };
+        var setter = new GPUDrivenTerrainSetterController { resourceManager = resources };
+        var (render, asset) = (terrainData.terrainRenderData, terrainData.terrainAssetData);
+        controller.renderParams = new() {
+            boundsHeightRedundance = render.boundsHeightRedundance, evaluateNodeMode = render.evaluateNodeMode, distanceEvaluation = render.distanceEvaluation,
+            screenPercentage = render.screenPercentage, localToWorldTransform = render.localToWorldTransform
+        };
+        controller.terrainAsset = new() {
+            terrainName = asset.terrainName.ToString(), maxLOD = asset.maxLOD, terrainSize = asset.terrainSize, patchQuadNum = asset.patchQuadNum, nodePatchNum = asset.nodePatchNum,
+            heightmapPixelError = asset.heightmapPixelError, quadAccuracy = asset.quadAccuracy, terrainMaterial = GetMaterial(asset.terrainMaterial, terrainCustomAssets, resources),
+            bakedTerrainMaterial = GetMaterial(asset.bakedTerrainMaterial, terrainCustomAssets, resources),
+            minMaxHeightMipmap = GetTexture2Ds(asset.minMaxHeightMipmap, terrainCustomAssets, resources, GPUDrivenTextureType.MinMaxHeightMipmap)
+        };
+        var layers = terrainData.terrainSetterData;
+        (setter.enableColorArray, setter.enableNormalArray, setter.enableMSEArray) = (layers.enableColorArray, layers.enableNormalArray, layers.enableMSEArray);
+        (setter.atlasMipCount, setter.atlasMipmaps) = (layers.atlasMipCount, GetTexture2Ds(layers.atlasMipmaps, terrainCustomAssets, resources, GPUDrivenTextureType.AtlasMipmaps));
+        (setter.uvScale, setter.color) = ([.. layers.uvScale], [.. layers.color]);
+        (setter.metallic, setter.smoothness, setter.heightWeight, setter.normalPower) = ([.. layers.metallic], [.. layers.smoothness], [.. layers.heightWeight], [.. layers.normalPower]);
+        (setter.specular, setter.hasMask, setter.heightAOStart, setter.heightAOEnd) = ([.. layers.specular], [.. layers.hasMask], [.. layers.heightAOStart], [.. layers.heightAOEnd]);
+        (setter.normalScale, setter.useOpacityAsDensityParam) = ([.. layers.normalScale], [.. layers.useOpacityAsDensityParam]);
+        componentControllerList.Add(controller);
+        setterControllerList.Add(setter);
+        resourceManagerList.Add(resources);
+        controller.OnEnable();
+        setter.Start(controller.terrainAsset.terrainMaterial);
+        setter.OnEnable();
+    }
+
+    public void Update() { foreach (var controller in componentControllerList) controller.Update(null); }
+
+    /// <summary>False when no terrain has this name.</summary>
+    public bool SetTerrainLightmapAndShadowSDF(string terrainName, Texture? lightmap, Vector4 lightmapST, Texture? shadowSDF) =>
+        Named(terrainName)?.SetTerrainLightmapAndShadowSDF(lightmap, lightmapST, shadowSDF) ?? false;
+
+    /// <summary>For the ground near the player. False when no terrain has this name.</summary>
+    public bool SetTerrainHighResLightmapAndShadowSDF(string terrainName, Texture2D? lightmap, Vector4 lightmapST, Texture2D? shadowSDF, Vector4 rect) =>
+        Named(terrainName)?.SetTerrainHighResLightmapAndShadowSDF(lightmap, lightmapST, shadowSDF, rect) ?? false;
+
+    public void Dispose() {
+        IsDisposed = true;
+        SubsceneLoadingCallback.OnTerrainDisposed?.Invoke();
+        foreach (var controller in componentControllerList) {
+            controller.OnDestroy();
+            controller.terrainAsset.terrainMaterial.DestroyNow();
+            controller.terrainAsset.bakedTerrainMaterial.DestroyNow();
+        }
+        foreach (var setter in setterControllerList) setter.OnDisable();
+        foreach (var resources in resourceManagerList) resources.Dispose();
+        componentControllerList.Clear();
+        setterControllerList.Clear();
+        resourceManagerList.Clear();
+        foreach (var handle in OnLoadingHandles) handle.Dispose();
+        OnLoadingHandles.Clear();
+    }
+
+    GPUDrivenTerrainController? Named(string terrainName) => componentControllerList.Find(c => c.terrainAsset.terrainName == terrainName);
+
+    static Material GetMaterial(MaterialData data, CustomAssets package, GPUDrivenTextureResourceManager resources) {
+        if (!data.IsValid || data.ShaderAssetIndex < 0 || package.GetAsset<Shader>(data.ShaderAssetIndex) is not { } shader || !shader.Alive()) return new(null);
+        var material = new Material(shader) { Name = "Terrain" };
+        SetupMaterialBaseProperties(material, data, package, resources);
+        return material;
+    }
+
+    static void SetupMaterialBaseProperties(Material material, MaterialData data, CustomAssets package, GPUDrivenTextureResourceManager resources) {
+        foreach (var (name, value) in data.FloatProperties) material.SetFloat(name.ToString(), value);
+        foreach (var (name, value) in data.VectorProperties) material.SetVector(name.ToString(), value);
+        foreach (var (name, value) in data.TextureProperties) {
+            int index = value.TextureIndex;
+            if (!resources.TryGetIndexTexture(index, out var texture) && index >= 0) {
+                if (package.GetAsset<Texture2D>(index) is not { } source || !source.Alive()) {
+                    Log.Error($"Failed to load texture asset at index {index} for material property {name}");
+                    continue;
+                }
+                resources.AddTexture(index, texture = GPUDrivenTextureResourceManager.CopyTexture(source));
+            }
+            material.SetTexture(name.ToString(), texture);
+        }
+        foreach (var (name, scale) in data.TextureScales) SetPlace(material, name.ToString(), scale, null);
+        foreach (var (name, offset) in data.TextureOffsets) SetPlace(material, name.ToString(), null, offset);
+        foreach (var keyword in data.Keywords) material.SetKeyword(keyword.ToString(), true);
+    }
+
+    static void SetPlace(Material material, string texture, Vector2? scale, Vector2? offset) {
+        ValueName name = texture + "_ST";
+        var now = material.GetVector(name);
+        material.SetVector(name, new(scale ?? new(now.X, now.Y), offset?.X ?? now.Z, offset?.Y ?? now.W));
+    }
+
+    static Texture2D?[] GetTexture2Ds(IEnumerable<Texture2DData> textures, CustomAssets package, GPUDrivenTextureResourceManager resources, GPUDrivenTextureType type) =>
+        [.. textures.Select(texture => GetTexture2D(texture, package, resources, type))];
+
+    static Texture2D? GetTexture2D(Texture2DData data, CustomAssets package, GPUDrivenTextureResourceManager resources, GPUDrivenTextureType type) {
+        if (!data.IsValid) return null;
+        if (data.TextureIndex < 0 || package.GetAsset<Texture2D>(data.TextureIndex) is not { } source || !source.Alive()) {
+            Log.Error($"Failed to load texture asset at index {data.TextureIndex} for texture type {type}");
+            return null;
+        }
+        var texture = GPUDrivenTextureResourceManager.CopyTexture(source);
+        resources.AddTexture(type, texture);
+        return texture;
+    }
 }

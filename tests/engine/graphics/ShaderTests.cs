@@ -1,6 +1,7 @@
 using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;
+using Engine.Scenes;
 
 namespace Engine.Tests;
 
@@ -71,6 +72,23 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
     }
 
     [Fact]
+    public void What_was_prepared_is_not_made_again_when_a_camera_first_sees_it() {
+        int Kept() => Directory.Exists(Folders.Cache + "/shaders") ? Directory.GetFiles(Folders.Cache + "/shaders").Length : 0;
+        var shader = new Shader("green.glsl", green);
+        var variants = new ShaderVariants { Variants = [new() { Shader = shader, Keywords = ["engine_VALUES"] }, new() { Shader = shader, Keywords = ["engine_VALUES", "SKINNED"] }, new()] };
+        variants.Prepare().Finish();
+        Assert.Equal(2, Kept());
+        var shown = new SceneObject("Shown").Add<MeshRenderer>();
+        (shown.Mesh, shown.Material) = (Asset.BuiltIn<Mesh>("Cube"), new(shader));
+        var camera = new SceneObject("Eye").Add<Camera>();
+        (camera.Clear, camera.Transform.Position) = (CameraClear.Colour, new(0, 0, -5));
+        App.RunFrames(2);
+        Assert.Equal(2, Kept());
+        Assert.True(variants.Prepare().Progress == 0);
+        App.RunFrames(2);
+    }
+
+    [Fact]
     public void Compiled_programs_are_kept_for_the_next_run() {
         Drawn(new Material(new Shader("green.glsl", green)));
         var kept = Directory.GetFiles(Folders.Cache + "/shaders");
@@ -85,8 +103,7 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
             var text = BuiltInFiles.Text(file);
             if (!text.Contains("#shader")) continue;
             var shader = new Shader(file, text, BuiltInGraphics.Include);
-            shader.Compile();
-            shader.Compile([.. shader.File.Keywords]);
+            new ShaderVariants { Variants = [new() { Shader = shader }, new() { Shader = shader, Keywords = [.. shader.File.Keywords] }] }.Prepare().Finish();
         }
     }
 }

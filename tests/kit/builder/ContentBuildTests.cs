@@ -65,6 +65,8 @@ public sealed class ContentBuildTests : IDisposable {
         App.Stop();
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder + "/user", ShippedFolder = folder + "/out" });
         Assert.Equal("hello", Asset.BuiltIn<TextAsset>("Words/Hello")!.Text);
+        Bundle.Open(folder + "/out/town.bundle");
+        Assert.Contains(Asset.BuiltIn<ShaderVariants>("Shader/WarmUp")!.Variants, static v => v.Shader!.Name == "Town/Wood" && v.Keywords is ["engine_VALUES"]);
     }
 
     [Fact]
@@ -81,7 +83,7 @@ public sealed class ContentBuildTests : IDisposable {
         File.Delete(folder + "/in/pictures/glass.png.json");
         Put("town/post.json", """{ "type": "Material", "shader": "Standard" }""");
         Build();
-        Assert.Contains(told, static t => t.Contains("2 of 7 files and 2 bundles"));
+        Assert.Contains(told, static t => t.Contains("2 of 7 files and 3 bundles"));           // the list of shaders, too
         Build("other classes");                                                 // texts are checked again, the result is the same
         Assert.Contains(told, static t => t.Contains("3 of 7 files and 0 bundles"));
 

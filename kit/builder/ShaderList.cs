@@ -1,0 +1,74 @@
+using System.Security.Cryptography;
+using System.Text.Json;
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Motion;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Builder;
+
+/// <summary>Notes with which shaders, and in which of their forms, the content is drawn, so that the game can make them before anybody looks.</summary>
+sealed class ShaderList(List<Imported> imported, string cacheFolder) {
+    const string Path = "builtin/Shader/WarmUp.json";
+
+    static readonly string[] plain = [], clipped = ["engine_CLIPPED"], placed = ["engine_VALUES"];
+
+    readonly Dictionary<string, ImportedAsset> assets = imported.SelectMany(static i => i.Assets).GroupBy(static a => a.Path).ToDictionary(static g => g.Key, static g => g.First());
+    readonly HashSet<string> shown = [];
+    readonly SortedSet<(string Shader, string Keywords)> found = [];
+
+    /// <summary>All files, and the list as one of them, unless the content has its own.</summary>
+    public static List<Imported> AddTo(List<Imported> imported, string cacheFolder) =>
+        imported.Exists(static i => i.Path == Path) ? imported : [.. imported, new ShaderList(imported, cacheFolder).Make()];
+
+    Imported Make() {
+        // The engine itself draws with these.
+        foreach (string shader in new[] { "UI/Default", "UI/Text" }) { Add(shader, [], plain); Add(shader, [], clipped); }
+        foreach (string shader in new[] { "Copy", "Smooth" }) Add(shader, [], plain);
+        foreach (var asset in assets.Values) {
+            if (asset.Kind is not (nameof(ObjectTemplate) or nameof(Scene))) continue;
+            var node = ContentNode.Read(asset.Path, asset.Data());
+            var plan = asset.Kind == nameof(Scene) ? ObjectPlan.OfScene(node, new Silent()) : ObjectPlan.OfTemplate(node, "", new Silent());
+            foreach (var item in plan.Items) foreach (var component in item.Components) Look(component.Type, component.Node);
+        }
+        // What no file shows, scripts will.
+        foreach (var asset in assets.Values) if (asset.Kind == nameof(Material) && !shown.Contains(asset.Path)) AddMaterial(asset.Path, placed);
+        byte[] data = JsonSerializer.SerializeToUtf8Bytes(new {
+            type = nameof(ShaderVariants), variants = found.Select(static f => new { shader = f.Shader, keywords = f.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries) })
+        });
+        string file = System.IO.Path.Combine(cacheFolder, "shaders.list");
+        Directory.CreateDirectory(cacheFolder);
+        File.WriteAllBytes(file, data);
+        return new(Path, file, [], [], [new(file, 0, data.Length, Path, AssetData.RequestNameOf(Path), nameof(ShaderVariants), true, Convert.ToHexString(SHA256.HashData(data), 0, 16))]);
+    }
+
+    void Look(Type component, ContentNode node) {
+        foreach (var material in Materials(node)) {
+            if (typeof(Graphic).IsAssignableFrom(component)) { AddMaterial(material, plain); AddMaterial(material, clipped); }
+            else if (component == typeof(SkinnedRenderer)) AddMaterial(material, [.. placed, "SKINNED", .. node.Get("bonesPerVertex")?.Int == 1 ? ["engine_ONEBONE"] : plain]);
+            else AddMaterial(material, component == typeof(MeshRenderer) ? placed : plain);
+        }
+    }
+
+    static IEnumerable<string> Materials(ContentNode node) {
+        foreach (string name in new[] { "material", "sky" }) if (node.Get(name) is { IsText: true } one) yield return one.Text;
+        if (node.Get("materials") is { IsList: true } many) foreach (var m in many.List) if (m.IsText) yield return m.Text;
+    }
+
+    void AddMaterial(string path, string[] form) {
+        shown.Add(path);
+        if (!assets.TryGetValue(path, out var asset)) {
+            if (Asset.BuiltIn<Material>(path) is { } builtIn) Add(builtIn.Shader.Name, builtIn.Keywords, form);
+        } else if (asset.Kind == nameof(Material) && ContentNode.Read(path, asset.Data()) is var material && material.Get("shader") is { IsText: true } shader)
+            Add(shader.Text, [.. material.Get("keywords")?.List.Select(static k => k.Text) ?? []], form);
+    }
+
+    void Add(string shader, string[] keywords, string[] form) => found.Add((shader, string.Join(' ', keywords.Concat(form))));
+
+    sealed class Silent : ContentVisitor {
+        public override void Fault(ContentException fault) { }                  // each file was checked before
+        public override void Reference(ContentNode node, Type type) { }
+    }
+}

@@ -1,0 +1,264 @@
+using System.Numerics;
+using Engine;
+using Engine.Graphics;
+using Engine.Scenes;
+using Format;
+using Vexmoor;
+using Vexmoor.CustomScene.Runtime;
+using Vexmoor.CustomScene.Runtime.ResourceManagement;
+
+namespace Client.Stage;
+
+/// <summary>The colliders of the ground round the player.</summary>
+public interface ITerrainColliders : IDisposable { void Update(); }
+
+/// <summary>
+/// One scene that streams: what its level has near any of the views is there, the rest isn't. Only when a view has moved on
+/// a little is that worked out anew. Main thread only.
+/// </summary>
+public sealed partial class StreamingWorld : IDisposable, IQualityListener {
+    public enum EWorldState { NotInitialized, Initializing, Initialized, Disposed, Failed }
+
+    const int MostLayers = 5;
+    const double updateDistance = 5;                    // metres that a view goes before sectors are worked out anew
+
+    readonly List<StreamingWorldView> _views = [];
+    readonly List<LevelStreamingLoadingMark> marks = [];
+    StreamingWorldLayer?[]? _levelStreamingLayers;
+    LevelStreamingData _levelStreamingData;
+    bool _viewDirty;
+
+    public StreamingWorld(LevelStreaming levelStreaming, bool compatibleMode) {
+        (LevelStreaming, SceneName) = (levelStreaming, levelStreaming.SceneName);
+        QualityManager = new();
+        SubsceneManager = new(SceneName, QualityManager, compatibleMode);
+        SyncViewsFromFacade(true);
+    }
+
+    public QualityManager QualityManager { get; }
+    /// <summary>The component that this world is for; its scene may have gone.</summary>
+    public LevelStreaming LevelStreaming { get; }
+    /// <summary>Everything that comes with sectors hangs below it.</summary>
+    public Transform? StreamingRoot { get; private set; }
+    /// <summary>None once this is disposed.</summary>
+    public SubsceneManager? SubsceneManager { get; private set; }
+    public TerrainLightmapManager? TerrainLightmapManager { get; private set; }
+    public ITerrainColliders? TerrainColliderManager { get; private set; }
+    public bool CompatibleMode { get; set; }
+    public EWorldState worldState { get; private set; }
+    public event Action<StreamingWorld, EWorldState>? OnWorldStateChanged;
+
+    /// <summary>Makes colliders for the ground of a world; none before there is a ground.</summary>
+    internal static Func<StreamingWorld, StreamingWorldView, ITerrainColliders?>? MakeTerrainColliders;
+
+    public bool IsInitialized => worldState == EWorldState.Initialized;
+    public List<StreamingWorldView> AllViews => _views;
+    public int NumQuality => LevelStreaming.Alive() ? LevelStreaming.NumLightmapSet : 0;
+    /// <summary>-1 before the first quality is there.</summary>
+    public int LightmapSet => QualityManager.Quality;
+    internal string SceneName { get; }
+
+    // ---- the start ----
+
+    public void Init() {
+        SetState(EWorldState.Initializing);
+        StreamingRoot = new SceneObject("StreamingRoot") { Scene = LevelStreaming.SceneObject.Scene }.Transform;
+        SubsceneManager!.Initialize(StreamFileHelper.GetCoreFileName(SceneName), StreamFileHelper.GetMainResourcesFileName(SceneName), InitStreamingInfoCallback, this);
+    }
+
+    void InitStreamingInfoCallback(bool result, object? world) {
+        if (result) {
+            _levelStreamingData = SubsceneManager!.LevelStreamingData;
+            QualityManager.RegisterQualityListener(this);
+            return;
+        }
+        StreamingLog.Log("Initialize SubsceneManager failed", LogLevel.Error);
+        SetState(EWorldState.Failed);
+    }
+
+    void SetState(EWorldState state) {
+        worldState = state;
+        OnWorldStateChanged?.Invoke(this, state);
+    }
+
+    void CreateLayers() {
+        var layers = _levelStreamingLayers = new StreamingWorldLayer?[MostLayers];
+        if (!_levelStreamingData.IsValid) {
+            StreamingLog.Log("Load LevelStreamingData failed", LogLevel.Error);
+            return;
+        }
+        for (int i = 0; i < MostLayers; i++) if (GetBvhTreeData(i).IsValid) layers[i] = new(this, i);
+        foreach (var layer in layers) layer?.EnterScene();
+    }
+
+    // ---- every frame ----
+
+    public void LateUpdate(bool forceUpdate) {
+        if (!IsInitialized) return;
+        if (forceUpdate || IsAnyViewOutdated()) UpdateSectorLoading();
+        InitializeTerrainColliderManager();
+        TerrainLightmapManager?.Update();
+        SubsceneManager?.Update();
+        TerrainColliderManager?.Update();
+        TryLogLateUpdateDebugInfo();
+    }
+
+    bool IsAnyViewOutdated() {
+        if (_viewDirty) return true;
+        if (_views.Count == 0) {
+            if (WorldStreamFacade.Instance.NumViews == 0) return false;
+            SyncViewsFromFacade(false);
+            return true;
+        }
+        foreach (var view in _views)
+            if (view.prevPosition is not { } before || updateDistance * updateDistance < Vector3.DistanceSquared(before, view.GetViewPosition())) return true;
+        return false;
+    }
+
+    void UpdateSectorLoading() {
+        SyncViewsFromFacade(false);
+        foreach (var layer in _levelStreamingLayers ?? []) layer?.Update();
+        foreach (var view in _views) view.prevPosition = view.GetViewPosition();
+        if (_views.Count > 0) _viewDirty = false;
+    }
+
+    void InitializeTerrainColliderManager() {
+        if (TerrainColliderManager != null || MakeTerrainColliders == null || WorldStreamFacade.Instance.MainView is not { } view) return;
+        if (LevelStreaming.streamingColliderConfig is { enable: true, patchSize: > 0, gridPixelSizeX: > 0, gridPixelSizeZ: > 0, terrainSize: { X: > 0, Y: > 0 } }) TerrainColliderManager = MakeTerrainColliders(this, view);
+    }
+
+    // ---- views ----
+
+    public void AddView(StreamingWorldView view) {
+        if (!_views.Contains(view)) _views.Add(view);
+        _viewDirty = true;
+    }
+
+    public void RemoveView(StreamingWorldView view) {
+        _views.Remove(view);
+        _viewDirty = true;
+    }
+
+    /// <summary>Takes over the views that it doesn't know yet; with reset, all of them count as new.</summary>
+    public void SyncViewsFromFacade(bool resetPrevPosition) {
+        var views = WorldStreamFacade.Instance.AllViews;
+        foreach (var view in views) {
+            if (!_views.Contains(view)) _views.Add(view);
+            if (resetPrevPosition) view.prevPosition = null;
+        }
+        if (views.Count > 0 || resetPrevPosition) _viewDirty = true;
+    }
+
+    // ---- what the level has ----
+
+    /// <summary>An empty record when there is no such sector.</summary>
+    public SectorData GetSectorData(int sectorIndex) =>
+        _levelStreamingData.IsValid && (uint)sectorIndex < (uint)_levelStreamingData.Sectors.Count ? _levelStreamingData.Sectors[sectorIndex] : default;
+
+    /// <summary>Not valid when there is no such layer.</summary>
+    public BvhTreeData GetBvhTreeData(int layer) =>
+        _levelStreamingData.IsValid && (uint)layer < (uint)_levelStreamingData.Bvh.Count ? _levelStreamingData.Bvh[layer] : default;
+
+    public StreamingWorldLayer? GetLevelStreamingLayer(int index) => _levelStreamingLayers is { } layers && (uint)index < (uint)layers.Length ? layers[index] : null;
+
+    public void GetAllSectorLoaders(List<LevelStreamingSectorLoader> list) {
+        foreach (var layer in _levelStreamingLayers ?? []) if (layer != null) list.AddRange(layer.SectorLoaders.Values);
+    }
+
+    /// <summary>Calls back once all sectors are there that the views want now; maybe before this returns.</summary>
+    public LevelStreamingLoadingMark CreateLeveStreamingLoadingMark(Action callback) {
+        var mark = new LevelStreamingLoadingMark();
+        marks.RemoveAll(static old => old.IsComplete);
+        marks.Add(mark);
+        mark.OnComplete += callback;
+        var all = new List<LevelStreamingSectorLoader>();
+        GetAllSectorLoaders(all);
+        mark.AddSectors(all);
+        WSDiag.Log($"mark created loaders={all.Count}");
+        return mark;
+    }
+
+    // ---- quality ----
+
+    public void ChangeQuality(int quality) => QualityManager.ChangeQuality(quality);
+
+    /// <summary>The light for a quality. The last set stands for all that the scene doesn't have.</summary>
+    internal int LightmapSetFor(int quality) => NumQuality > 0 ? Math.Min(quality, NumQuality - 1) : quality;
+
+    LevelSteamingLightmapSet? Lightmaps(int quality) => LightmapSetFor(quality) is >= 0 and var set && set < NumQuality ? LevelStreaming.lightmapSets![set] : null;
+
+    public SubsceneResourceGroup GetQualityResources(int quality) {
+        var group = new SubsceneResourceGroup();
+        if (Lightmaps(quality) is not { lightmaps: { } names } set) return group;
+        foreach (string name in names) group.AddResource(name?.ToLowerInvariant(), EVexaResType.Texture);
+        for (int i = 0; i < names.Length; i++) group.AddResource(ShadowMask(set, i), EVexaResType.Texture);
+        return group;
+    }
+
+    static string? ShadowMask(LevelSteamingLightmapSet set, int index) => index < (set.shadowMasks?.Length ?? 0) ? set.shadowMasks![index]?.ToLowerInvariant() : null;
+
+    public void OnQualityListenerRegistered(int quality, SubsceneResourceGroup? group) {
+        SubsceneManager!.InitializeGrassManager();
+        ApplyQualityResources(quality, group);
+        CreateLayers();
+        if (LevelStreaming.terrainLightmapSets.terrainLightmapInfo is { Length: > 0 }) {
+            TerrainLightmapManager = new(LevelStreaming.terrainLightmapSets);
+            RegisterTerrainLightmapUpdataAction(TerrainLightmapManager);
+            TerrainLightmapManager.ApplyLightMap(LightmapSetFor(quality));
+        }
+        UpdateSectorLoading();
+        SetState(EWorldState.Initialized);
+    }
+
+    public void ApplyQualityResources(int quality, SubsceneResourceGroup? group) {
+        if (Lightmaps(quality) is not { } set) return;
+        set.lightBakeInfo.Apply();
+        var lightmaps = new List<Lightmap>();
+        for (int i = 0; i < (set.lightmaps?.Length ?? 0); i++)
+            lightmaps.Add(new() { Colour = group?.GetResource(set.lightmaps![i]?.ToLowerInvariant()) as Texture2D, ShadowMask = group?.GetResource(ShadowMask(set, i)) as Texture2D });
+        SceneEnvironment.Current.Lightmaps = lightmaps;
+        TerrainLightmapManager?.ApplyLightMap(LightmapSetFor(quality));
+    }
+
+    // The fine light near the player, and the coarse one of everything.
+    void RegisterTerrainLightmapUpdataAction(TerrainLightmapManager manager) {
+        manager.RegisterPartLightmapUpdated(UpdateHighResTerrainGrassLightmap);
+        manager.RegisterFullLightmapUpdated(UpdateLowResTerrainGrassLightmap);
+    }
+
+    void UpdateHighResTerrainGrassLightmap(Texture? lightmap, Texture? shadowMask, Vector4 scaleOffset, Vector4 loadedArea) =>
+        SubsceneManager?.GrassRenderer?.UpdateHighResLightmaps(lightmap, shadowMask, scaleOffset, loadedArea);
+
+    void UpdateLowResTerrainGrassLightmap(Texture? lightmap, Texture? shadowMask, Vector4 scaleOffset, Vector4 loadedArea) =>
+        SubsceneManager?.GrassRenderer?.UpdateLightmaps(lightmap, shadowMask, scaleOffset);
+
+    // ---- the end ----
+
+    public void Dispose() {
+        if (worldState == EWorldState.Disposed) {
+            StreamingLog.Log("StreamingWorld object is already disposed", LogLevel.Error);
+            return;
+        }
+        string where = LevelStreaming.Alive() ? SceneName : "?";
+        int failures = 0;
+        foreach (var mark in marks) mark.Dispose();     // whoever waits must not hear that all is there
+        marks.Clear();
+        foreach (var layer in _levelStreamingLayers ?? [])
+            if (layer != null) failures += Step(layer.Dispose, "StreamingWorldLayer.Dispose") + layer.DisposeFailures;
+        _levelStreamingLayers = null;
+        failures += Step(() => {
+            QualityManager.UnregisterQualityListener(this);
+            QualityManager.Dispose();
+        }, "QualityManager");
+        var (subscenes, lightmaps, colliders) = (SubsceneManager, TerrainLightmapManager, TerrainColliderManager);
+        (SubsceneManager, TerrainLightmapManager, TerrainColliderManager, _levelStreamingData) = (null, null, null, default);
+        if (subscenes != null) failures += Step(subscenes.Dispose, "SubsceneManager.Dispose");
+        if (StreamingRoot.Alive()) failures += Step(() => StreamingRoot.SceneObject.Destroy(), "Destroy StreamingRoot");
+        if (lightmaps != null) failures += Step(lightmaps.Dispose, "TerrainLightmapManager.Dispose");
+        if (colliders != null) failures += Step(colliders.Dispose, "TerrainColliderManager.Dispose");
+        failures += Step(() => SetState(EWorldState.Disposed), "OnWorldStateChanged");
+        if (failures > 0) StreamingLog.Log($"[WorldStream] world {where} disposed with {failures} teardown failure(s)", LogLevel.Error);
+
+        int Step(Action action, string what) => WorldStreamTeardown.Step(action, where, what);
+    }
+}

@@ -1,0 +1,124 @@
+using System.Numerics;
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+
+namespace Vexmoor.GPUDrivenTerrain;
+
+/// <summary>Puts the layers of ground on a terrain's material: their pictures, and how each of them looks.</summary>
+[Stored]
+public partial class GPUDrivenTerrainSetterController {
+    const int Layers = 16;
+    static readonly ValueName splatAtlas = "_SplatAtlas", mipmapCtrl = "_MipmapCtrl";
+    static readonly ValueName _TilingOffsetID = "_tilingOffset", _TerrainMetallicID = "_TerrainMetallic", _TerrainSmoothnessID = "_TerrainSmoothness", _TintColorID = "_TintColor",
+        _TerrainHeightWeightID = "_TerrainHeightWeight", _TerrainNormalPowerID = "_TerrainNormalPower", _TerrainSpecularID = "_TerrainSpecular", _TerrainHasMaskID = "_TerrainHasMask",
+        _TerrainHeightAOStartID = "_TerrainHeightAOStart", _TerrainHeightAOEndID = "_TerrainHeightAOEnd", _TerrainNormalScaleID = "_TerrainNormalScale", _TerrainUseOpacityAsDensityParamID = "_TerrainUseOpacityAsDensityParam";
+
+    /// <summary>For the developers' view of the atlas, while that is wanted.</summary>
+    public static Texture2D?[]? GlobalAtlasMipmaps { get; private set; }
+
+    public bool enableColorArray = true, enableNormalArray, enableMSEArray;
+    public Texture2D?[] sourceTextures = new Texture2D?[Layers], sourceNormalTextures = new Texture2D?[Layers], sourceMseTextures = new Texture2D?[Layers];
+    /// <summary>The pictures of all layers in one, each texture half as large as the one before.</summary>
+    public Texture2D?[]? atlasMipmaps = new Texture2D?[8];
+    public int atlasMipCount;
+    public Vector4[] uvScale = new Vector4[Layers];
+    public float[] metallic = new float[Layers], smoothness = new float[Layers], heightWeight = Filled(-1), normalPower = Filled(1), specular = new float[Layers], hasMask = new float[Layers],
+        heightAOStart = new float[Layers], heightAOEnd = new float[Layers], normalScale = new float[Layers], useOpacityAsDensityParam = new float[Layers];
+    public Colour[] color = new Colour[Layers];
+
+    internal GPUDrivenTextureResourceManager? resourceManager;
+    Texture2D? atlas;
+    TextureArray? texture2DArray, normalTexture2DArray, mseTexture2DArray;
+    Material? material;
+    string? shaderName;
+
+    public void Start(Material? terrainMaterial) {
+        material = terrainMaterial;
+        if (material.Alive()) shaderName = material.Shader.Name;
+    }
+
+    public void OnEnable() => RefreshMaterialData();
+
+    public void OnDisable() {
+        GPUDrivenTerrainManager.SafeDestoryObject(atlas);
+        atlas = null;
+        ReleaseTexture2DArray();
+    }
+
+    public void RefreshMaterialData() {
+        if (!material.Alive() || shaderName == null) return;
+        if (shaderName.Contains("Base/GPUDrivenTerrainAtlas") || !sourceTextures.Any(static t => t.Alive())) {
+            if (atlasMipCount > (atlasMipmaps?.Length ?? 0)) throw new InvalidDataException($"A terrain claims an atlas of {atlasMipCount} levels and has {atlasMipmaps?.Length ?? 0}");
+            if (atlasMipCount > 0 && atlasMipmaps![atlasMipCount - 1].Alive()) SetAtlas();
+        } else TryToCreate2DArray();
+        SetMaterialProp();
+        _SyncGlobalAtlasMipmapsIfEnabled(this);
+    }
+
+    public void SetAtlas() {
+        if (atlasMipmaps is not [{ } first, ..] || atlasMipCount == 0) {
+            Log.Error("没有导出图集");
+            return;
+        }
+        GPUDrivenTerrainManager.SafeDestoryObject(atlas);
+        atlas = Texture2D.OnGpu(first.Width, first.Height, first.Format, atlasMipCount, linear: true);
+        (atlas.Name, atlas.Filter, atlas.Wrap) = ("TerrainAtlas", TextureFilter.Trilinear, TextureWrap.Clamp);
+        for (int i = 0; i < atlas.MipCount; i++) if (atlasMipmaps[i] is { } level && level.Alive()) CommandList.Now.Copy(level, new(0, 0, level.Width, level.Height), atlas, 0, 0, targetMip: i);
+        material!.SetTexture(splatAtlas, atlas);
+        material.SetFloat(mipmapCtrl, 0.0125f);
+    }
+
+    public void TryToCreate2DArray() {
+        ReleaseTexture2DArray();
+        texture2DArray = SetArray2D(enableColorArray, sourceTextures, "_SplatArr");
+        normalTexture2DArray = SetArray2D(enableNormalArray, sourceNormalTextures, "_NormalArr");
+        mseTexture2DArray = SetArray2D(enableMSEArray, sourceMseTextures, "_MSEArr");
+    }
+
+    // A slot that is empty, or unlike the first one, shows the first one.
+    TextureArray? SetArray2D(bool isWanted, Texture2D?[] sources, string propertyName) {
+        if (!isWanted || sources is not [{ } first, ..] || !first.Alive()) return null;
+        var slots = new Texture2D[sources.Length];
+        for (int i = 0; i < sources.Length; i++) {
+            var source = sources[i];
+            bool fits = source.Alive() && (source.Width, source.Height, source.Format, source.MipCount) == (first.Width, first.Height, first.Format, first.MipCount);
+            if (!fits && source.Alive()) Log.Warning($"{propertyName} {i}: \"{source.Name}\" has {source.Width} x {source.Height} pixels in {source.Format}, the first layer {first.Width} x {first.Height} in {first.Format}", source);
+            slots[i] = fits ? source! : first;
+        }
+        var array = TextureArray.Of(slots);
+        (array.Filter, array.Wrap) = (TextureFilter.Bilinear, TextureWrap.Repeat);
+        material!.SetTexture(propertyName, array);
+        return array;
+    }
+
+    public void SetMaterialProp() {
+        if (!material.Alive()) return;
+        material.SetVectors(_TilingOffsetID, uvScale);
+        material.SetFloats(_TerrainMetallicID, metallic);
+        material.SetFloats(_TerrainSmoothnessID, smoothness);
+        material.SetVectors(_TintColorID, [.. color.Select(static c => new Vector4(c.R, c.G, c.B, c.A))]);
+        material.SetFloats(_TerrainHeightWeightID, heightWeight);
+        material.SetFloats(_TerrainNormalPowerID, normalPower);
+        material.SetFloats(_TerrainSpecularID, specular);
+        material.SetFloats(_TerrainHasMaskID, hasMask);
+        material.SetFloats(_TerrainHeightAOStartID, heightAOStart);
+        material.SetFloats(_TerrainHeightAOEndID, heightAOEnd);
+        material.SetFloats(_TerrainNormalScaleID, normalScale);
+        material.SetFloats(_TerrainUseOpacityAsDensityParamID, useOpacityAsDensityParam);
+    }
+
+    /// <summary>Set by the developers' view: whether it wants to see the atlas.</summary>
+    public static Func<bool>? EnableAtlasPreviewUI { get; set; }
+
+    public static void _SyncGlobalAtlasMipmapsIfEnabled(GPUDrivenTerrainSetterController controller) => GlobalAtlasMipmaps = EnableAtlasPreviewUI?.Invoke() == true ? controller.atlasMipmaps : null;
+
+    public void ReleaseTexture2DArray() {
+        GPUDrivenTerrainManager.SafeDestoryObject(texture2DArray);
+        GPUDrivenTerrainManager.SafeDestoryObject(normalTexture2DArray);
+        GPUDrivenTerrainManager.SafeDestoryObject(mseTexture2DArray);
+        (texture2DArray, normalTexture2DArray, mseTexture2DArray) = (null, null, null);
+    }
+
+    static float[] Filled(float value) => [.. Enumerable.Repeat(value, Layers)];
+}

@@ -1,0 +1,61 @@
+using Builder;
+using Engine;
+
+namespace Kit.Tests;
+
+/// <summary>Grounds made by rules, and the one that the game has.</summary>
+public sealed class GroundTests {
+    const string Small = """
+        { "corner": [-64, -64], "size": 128, "lowest": -10, "highest": 90,
+          "shore": [[-200, -30, 0], [200, -30, 12]],
+          "hills": [{ "at": [0, 30], "size": [60, 50], "height": 40 }],
+          "places": { "Yard": { "at": [-40, 40], "radius": 6, "height": 5 } },
+          "roads": { "Lane": { "width": 4, "points": [[-40, 20, 7], [30, 0, 9]] } } }
+        """;
+
+    static Ground Read(string rules) => new(ContentNode.Read("a.ground.json", System.Text.Encoding.UTF8.GetBytes(rules)));
+
+    static Ground Coast() => new(ContentNode.Read("coast.ground.json", File.ReadAllBytes(Path.Combine(DocumentedExamplesTests.Project, "content/coast/coast.ground.json"))));
+
+    /// <summary>Worked out in tiles, each with only what lies near it, by several threads.</summary>
+    [Fact]
+    public void The_field_is_the_same_each_time_and_as_high_as_the_ground() {
+        var ground = Read(Small);
+        var layers = ContentNode.Read("b", "[\"path\", \"grass\", \"sand\", \"rock\", \"earth\", \"scrub\", \"meadow\", \"fields\"]"u8.ToArray()).List;
+        GroundField field = ground.ToField(layers), again = Read(Small).ToField(layers);
+        Assert.Equal(65, field.Side);
+        Assert.Equal(field.Heights, again.Heights);
+        for (int z = 0; z <= 64; z += 3)
+            for (int x = 0; x <= 64; x += 3) {
+                int at = z * 65 + x;
+                Assert.Equal(ground.Height(new(x * 2 - 64, z * 2 - 64)), field.Heights[at] / 65535f * 100 - 10, 0.01f);
+                Assert.Equal(255, field.Cover.Sum(c => c[at]));
+                Assert.Equal(field.Cover.Select(c => c[at]), again.Cover.Select(c => c[at]));
+            }
+        Assert.Equal(5, ground.Height(new(-41, 42)), 0.01f);
+        Assert.True(field.Cover[0][42 * 65 + 12] > 200, "no path on the road");
+        Assert.True(ground.Height(new(0, -60)) < -1, "the sea lies on the right of the shore");
+    }
+
+    [Theory]
+    [InlineData("\"height\": 40", "\"heigth\": 40", 3, "there is no \"heigth\" here")]
+    [InlineData("\"size\": [60, 50]", "\"size\": [60, 0]", 3, "expected sizes above 0")]
+    [InlineData("[[-200, -30, 0], [200, -30, 12]]", "[[-200, -30, 0]]", 2, "expected at least two points")]
+    [InlineData("\"highest\": 90", "\"highest\": -20", 1, "expected more than \"lowest\"")]
+    [InlineData("[30, 0, 9]", "[30]", 5, "expected 2 numbers")]
+    public void A_wrong_rule_is_told_with_its_line(string right, string wrong, int line, string text) {
+        var fault = Assert.Throws<ContentException>(() => Read(Small.Replace(right, wrong)));
+        Assert.Equal(line, fault.Line);
+        Assert.Contains(text, fault.Text);
+    }
+
+    /// <summary>Quay, terraces and headland of the town stand on ground of their own: the coast stays below, and meets it at the sides.</summary>
+    [Fact]
+    public void The_town_and_the_coast_leave_no_gap_and_no_double_ground() {
+        var coast = Coast();
+        foreach (var (x, z, top) in new[] { (-20f, 5f, 1.25f), (15, 8, 1.25f), (-24, 18, 4.8f), (14, 22, 4.8f), (-26, 32, 8.8f), (10, 36, 8.8f), (30, 46, 4), (18, 24, -1) })
+            Assert.True(coast.Height(new(x, z)) < top - 0.2f, $"the coast stands out of the town at {x}, {z}");
+        foreach (var (x, z, low, high) in new[] { (-27f, 6.5f, 0.5f, 1.3f), (-20, 39.5f, 7, 10.5f), (1, 38.5f, 8, 9.5f), (8, 39, 7, 10.5f) })
+            Assert.InRange(coast.Height(new(x, z)), low, high);
+    }
+}

@@ -1,0 +1,203 @@
+using System.Numerics;
+using Client.Stage;
+using Engine;
+using Engine.Scenes;
+using Engine.Tests;
+using Vexmoor;
+using EWorldState = Client.Stage.StreamingWorld.EWorldState;
+
+namespace Stage.Tests;
+
+public sealed class StreamingWorldTests : EngineTest {
+    readonly WorldStreamFacade facade = WorldStreamFacade.Instance;
+    readonly List<EWorldState> states = [];
+    Vector3 place;
+
+    public StreamingWorldTests() {
+        facade.OnWorldStateChanged += Note;
+        (StreamingLog.IsEnableLog, StreamingLog.MinLogLevel) = (true, LogLevel.Warning);
+    }
+
+    void Note(StreamingWorld world, EWorldState state) => states.Add(state);
+
+    public override void Dispose() {
+        foreach (var component in Scene.FindAll<LevelStreaming>(true)) component.SceneObject.DestroyNow();
+        while (facade.GetViewByIndex(0) is { } view) facade.DestroyView(view);
+        facade.OnWorldStateChanged -= Note;
+        facade.ChangeQuality(0);
+        ResMgr.Instance.Init(null);
+        StreamingLog.IsEnableLog = false;
+        base.Dispose();
+    }
+
+    LevelFiles Enter(LevelFiles files, bool deliver = true) {
+        ResMgr.Instance.Init(files);
+        facade.CreateView(true).ViewPositionFunc = () => place;
+        new SceneObject("level").Add<LevelStreaming>();
+        if (deliver) files.Deliver();
+        return files;
+    }
+
+    /// <summary>The sectors that are there or on their way.</summary>
+    string Sectors() => string.Join(" ", facade.World!.GetLevelStreamingLayer(0)!.SectorLoaders.Keys.Order());
+
+    string SectorsAt(float x) {
+        place.X = x;
+        App.RunFrames(1);
+        return Sectors();
+    }
+
+    [Fact]
+    public void Sectors_come_within_the_view_and_go_later() {
+        var files = Enter(new("", 10));
+        Assert.Equal([EWorldState.Initializing, EWorldState.Initialized], states);
+        Assert.Equal("0 1 2", Sectors());               // the third begins exactly at 35 metres
+        Assert.Equal("0 1 2", SectorsAt(5));            // not more than 5 metres
+        Assert.Equal("0 1 2", SectorsAt(5.1f));
+        Assert.Equal("0 1 2 3 4", SectorsAt(47));       // the first ends exactly 42 metres behind
+        Assert.Equal("1 2 3 4", SectorsAt(52.5f));
+        Assert.Equal("8 9", SectorsAt(200));
+        Assert.Equal("", SectorsAt(1000));
+        var other = facade.CreateView(false);
+        other.ViewPositionFunc = static () => new(180, 0, 0);
+        Assert.Equal("7 8 9", SectorsAt(1000));
+        other.LayerSettings[0].IsActive = false;
+        facade.ForceNextUpdate();
+        Assert.Equal("", SectorsAt(1000));
+        Scene.Find<LevelStreaming>()!.Enabled = false;
+        Assert.Equal((true, null), (files.IsEmpty, facade.World));
+        Assert.Equal(EWorldState.Disposed, states[^1]);
+    }
+
+    [Fact]
+    public void Each_quality_adds_objects() {
+        var files = new LevelFiles("", 1, ["hut.prefab", "", "flag.prefab"]);
+        files.Templates["hut.prefab"] = files.Templates["flag.prefab"] = LevelFiles.Hut;
+        Enter(files);
+        int Huts() => Scene.FindAll<LevelStreamingSector>().Count;
+        Assert.Equal(1, Huts());
+        facade.ChangeQuality(2);
+        Assert.Equal(1, Huts());                        // until all of it is there
+        files.Deliver();
+        Assert.Equal(2, Huts());
+        Assert.All(Scene.FindAll<LevelStreamingSector>(), hut => Assert.Same(facade.World!.StreamingRoot, hut.Transform.Parent));
+        facade.ChangeQuality(1);
+        Assert.Equal(1, Huts());
+        Scene.Find<LevelStreaming>()!.SceneObject.DestroyNow();
+        Assert.Equal((0, true), (Huts(), files.IsEmpty));
+    }
+
+    /// <summary>A template that doesn't exist, and a piece without its file: the player goes on without them.</summary>
+    [Theory]
+    [InlineData("gone.prefab", "", "ResourceHandleFailed")]
+    [InlineData("plain.prefab", "", "LevelStreamingSector component missing")]
+    [InlineData(null, "gone", "SubsceneData:gone not Loaded")]
+    public void What_cant_come_keeps_nobody_waiting(string? template, string subscene, string fault) {
+        var files = new LevelFiles("", 1, template == null ? null : [template], subscene);
+        files.Templates["plain.prefab"] = static () => new("plain");
+        bool isWhole = false;
+        void Mark(StreamingWorld world, EWorldState state) { if (state == EWorldState.Initialized) world.CreateLeveStreamingLoadingMark(() => isWhole = true); }
+        facade.OnWorldStateChanged += Mark;
+        Enter(files);
+        facade.OnWorldStateChanged -= Mark;
+        Assert.True(isWhole);
+        Assert.Contains(fault, TakeError());
+        Scene.Find<LevelStreaming>()!.SceneObject.DestroyNow();
+        Assert.True(files.IsEmpty);
+    }
+
+    [Fact]
+    public void A_level_without_its_file_fails_and_can_be_left() {
+        Enter(new("another", 1));
+        Assert.Equal([EWorldState.Initializing, EWorldState.Failed], states);
+        Assert.Contains(Errors, static e => e.EndsWith("Initialize SubsceneManager failed", StringComparison.Ordinal));
+        Errors.Clear();
+        App.RunFrames(2);
+        Scene.Find<LevelStreaming>()!.SceneObject.DestroyNow();
+    }
+
+    /// <summary>After so many deliveries the scene is left, or the player is somewhere else: nothing stays, nobody is told too much.</summary>
+    [Fact]
+    public void Leaving_and_jumping_while_it_arrives() {
+        for (int arrived = 0; arrived < 8; arrived++) {
+            var files = new LevelFiles("", 10, ["hut.prefab"]);
+            files.Templates["hut.prefab"] = LevelFiles.Hut;
+            int told = 0;
+            void Mark(StreamingWorld world, EWorldState state) { if (state == EWorldState.Initialized) world.CreateLeveStreamingLoadingMark(() => told++); }
+            facade.OnWorldStateChanged += Mark;
+            place = default;
+            Enter(files, false);
+            files.Deliver(arrived);
+            if (arrived % 2 == 0 && facade.World!.IsInitialized) {
+                int before = told;
+                Assert.Equal("7 8 9", SectorsAt(180));
+                Assert.Equal(1, told);                  // what was left behind isn't waited for
+                files.Deliver();
+                Assert.Equal(3, Scene.FindAll<LevelStreamingSector>().Count);
+            }
+            int heard = told;
+            Scene.Find<LevelStreaming>()!.SceneObject.DestroyNow();
+            files.Deliver();
+            App.RunFrames(1);
+            Assert.Equal((heard, true, 0), (told, files.IsEmpty, Scene.FindAll<LevelStreamingSector>().Count));
+            facade.OnWorldStateChanged -= Mark;
+            facade.DestroyView(facade.GetViewByIndex(0)!);
+        }
+    }
+
+    [Fact]
+    public void One_who_hears_that_all_is_there_may_change_what_is_seen() {
+        var files = new LevelFiles("", 10, ["hut.prefab"]);
+        files.Templates["hut.prefab"] = LevelFiles.Hut;
+        void Mark(StreamingWorld world, EWorldState state) {
+            if (state == EWorldState.Initialized) world.CreateLeveStreamingLoadingMark(() => {
+                facade.MainView!.LayerSettings[0].ViewRange = 1000;
+                facade.LateUpdate(true, null);
+            });
+        }
+        facade.OnWorldStateChanged += Mark;
+        Enter(files);
+        facade.OnWorldStateChanged -= Mark;
+        Assert.Equal("0 1 2", Sectors());
+        App.RunFrames(1);
+        Assert.Equal("0 1 2 3 4 5 6 7 8 9", Sectors());
+    }
+
+    [Fact]
+    public void Scenes_wait_for_the_one_before_them() {
+        Enter(new("", 1));
+        var first = Scene.Find<LevelStreaming>()!;
+        var (second, third) = (new SceneObject("second").Add<LevelStreaming>(), new SceneObject("third").Add<LevelStreaming>());
+        Assert.Equal((first, null), (facade.World!.LevelStreaming, second.World));
+        second.Enabled = false;
+        first.Enabled = false;
+        Assert.Same(third, facade.World!.LevelStreaming);
+    }
+
+    [Fact]
+    public void The_newest_main_view_leads_and_scenes_say_how_far_it_sees() {
+        var (a, b, c) = (facade.CreateView(false), facade.CreateView(true), facade.CreateView(false));
+        Assert.Same(b, facade.MainView);
+        new SceneObject("air").Add<StreamingViewOverrideConfig>().StreamingViewOverrides = [new() { ViewDistance = 0 }, new() { ViewDistance = 80 }];
+        Enter(new("", 1));
+        Assert.Equal([35, 80, 45, 55, 65], Enumerable.Range(0, 5).Select(b.GetLayerViewRange));
+        Assert.Equal([35, 35, 45, 55, 65], Enumerable.Range(0, 5).Select(c.GetLayerViewRange));
+        Assert.Equal([42, 42, 54, 66, 78], Enumerable.Range(0, 5).Select(c.GetLayerUnloadRange), static (x, y) => MathF.Abs(x - y) < 0.01f);
+        Assert.Equal((65, false, 0, 20), (c.GetLayerViewRange(9), c.IsLayerActive(9), new StreamingWorldView(false).GetLayerViewRange(0), new StreamingWorldView(false).GetLayerUnloadRange(0)));
+        facade.DestroyView(facade.MainView!);
+        facade.DestroyView(b);
+        Assert.Same(c, facade.MainView);
+    }
+
+    [Fact]
+    public void Frames_allocate_nothing() {
+        Enter(new("", 10));
+        SectorsAt(10);
+        Assert.Equal(0, LeastAllocated(() => {
+            for (int i = 0; i < 20; i++) {
+                place.X = 10 + i % 2 * 6;               // worked out anew each time
+                facade.LateUpdate(false, facade.World);
+            }
+        }));
+    }
+}
