@@ -10,7 +10,7 @@ using WebRequest = Engine.Net.WebRequest;
 namespace Client.Net;
 
 /// <summary>The web services of a practice gate, for a game without an operator: the hosts that exist nowhere lead to them.</summary>
-public static class PracticeServices {
+public static class PracticeOrigins {
     const int LimitMilliseconds = 1000;
 
     static readonly string[] hosts = ["web1", "web2", "web3", "web4", "web5", "content", "api", "web", "login", "publisher"];
