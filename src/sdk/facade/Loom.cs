@@ -45,9 +45,9 @@ public sealed class Loom : Component {
     protected override void OnUpdate() {
         lock (access) {
             (_actions, _currentActions) = (_currentActions, _actions);       // what they queue in turn waits for the next frame
-            double now = Time.Game;
-            for (int i = 0; i < _delayed.Count; i++) if (now > _delayed[i].Time) _currentDelayed.Add(_delayed[i].Action);
-            if (_currentDelayed.Count > 0) _delayed.RemoveAll(item => now > item.Time);
+            int left = 0;
+            for (int i = 0; i < _delayed.Count; i++) if (Time.Game > _delayed[i].Time) _currentDelayed.Add(_delayed[i].Action); else _delayed[left++] = _delayed[i];
+            _delayed.RemoveRange(left, _delayed.Count - left);
         }
         Run(_currentActions);
         if (onRegisterUpdate is { } listeners) foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Run(listener);
