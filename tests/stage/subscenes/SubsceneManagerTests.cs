@@ -3,6 +3,7 @@ using Engine;
 using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;
+using Engine.Native;
 using Engine.Scenes;
 using Engine.Tests;
 using Format;
@@ -160,6 +161,31 @@ public sealed class SubsceneManagerTests : EngineTest {
         quality.ChangeQuality(1);
         files.Deliver();
         Assert.Equal("b.b.....", Picture());
+    }
+
+    [Fact]
+    public void Every_view_sees_what_lies_in_it_and_on_its_layers() {
+        var random = new Random(5);
+        float Far() => random.NextSingle() * 60 - 30;
+        var pieces = Enumerable.Range(0, 5).Select(_ => Piece([.. Enumerable.Range(0, 60).Select(_ => {
+            var block = Block(0, red);
+            (block.Position, block.Layer) = (new(Far(), Far(), Far()), random.Next(3));
+            return block;
+        })])).ToArray();
+        files["bay.vsf"] = DataFileWriter.Write(pieces);
+        for (int i = 0; i < pieces.Length; i++) Load("bay_a", i);
+        files.Deliver();
+        eye.Orthographic = false;
+        var planes = new NativeArray<Vector4>(6);
+        for (int view = 0; view < 30; view++) {
+            eye.Layers = random.Next(1, 8);
+            eye.Transform.SetPose(new(Far(), Far(), Far()), Quaternion.Euler(random.Next(360), random.Next(360), 0));
+            FrustumPlanes.FromCamera(eye, planes);
+            int seen = pieces.SelectMany(static p => p.MeshRenderers!).Count(b => (eye.Layers.Bits >> b.Layer & 1) != 0 && FrustumPlanes.Intersect(planes, new AABB(b.Position, new(0.5f))) != FrustumPlanes.IntersectResult.Out);
+            Picture();
+            Assert.Equal(seen * 12, Gpu.LastFrame.Triangles);
+        }
+        planes.Dispose();
     }
 
     [Theory]
