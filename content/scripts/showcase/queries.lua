@@ -115,6 +115,7 @@ local function askLights(delta, x, z)
     tellInt(6, 1)
     tellInt(7, 1)                                       -- one tag in common
     UT_SceneObjectManagerHelper.OverLapTest()
+    UT_SceneObjectManagerHelper.DebugDraw()
     found = {}
     for i = 2, math.floor(shared:GetDouble(1)) do found[math.floor(shared:GetDouble(i))] = true end
     local count = 0
