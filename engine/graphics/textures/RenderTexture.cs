@@ -35,7 +35,7 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
         SetShape(Math.Clamp(StoredWidth, 1, most), Math.Clamp(StoredHeight, 1, most), 1, StoredFormat, StoredMips, StoredLinear);
     }
 
-    /// <summary>An empty one. With depth it has 24 bits of depth and 8 of stencil.</summary>
+    /// <summary>An empty one. With depth it has 32 bits of depth and 8 of stencil.</summary>
     public RenderTexture(int width, int height, TextureFormat format = TextureFormat.Rgba8, bool depth = false, bool mips = false, bool linear = false)
         : base(width, height, 1, format, mips, linear) {
         if (!Info.IsTarget) throw new ArgumentException($"Nobody can draw into {format}");
@@ -46,7 +46,7 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
     internal override TextureTarget Target => TextureTarget.Texture2D;
     internal bool HasDepth => OwnsDepth || LentDepth.Alive();
     internal bool OwnsDepth { get; private set; }
-    internal override long TotalBytes => base.TotalBytes + (OwnsDepth ? 4L * Width * Height : 0);
+    internal override long TotalBytes => base.TotalBytes + (OwnsDepth ? 8L * Width * Height : 0);
 
     /// <summary>The depth of this one serves while a camera draws into a texture that has none.</summary>
     internal RenderTexture? LentDepth;
@@ -139,7 +139,7 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
             var gl = GlContext.Current!.Gl;
             gl.CreateTextures(TextureTarget.Texture2D, 1, out depth);
             depthNumber = ++lastDepth;
-            gl.TextureStorage2D(depth, 1, SizedInternalFormat.Depth24Stencil8, (uint)Width, (uint)Height);
+            gl.TextureStorage2D(depth, 1, SizedInternalFormat.Depth32fStencil8, (uint)Width, (uint)Height);
             gl.TextureParameter(depth, TextureParameterName.TextureMinFilter, (int)TextureMinFilter.Nearest);
             gl.TextureParameter(depth, TextureParameterName.TextureMagFilter, (int)TextureMagFilter.Nearest);
             gl.TextureParameter(depth, TextureParameterName.TextureWrapS, (int)TextureWrapMode.ClampToEdge);
