@@ -104,11 +104,15 @@ float sunAt(vec3 place, vec3 normal) {
     float facing = clamp(dot(normal, light.sunDirection.xyz), 0, 1);
     vec3 at = (light.toShadow * vec4(place, 1)).xyz, up = mat3(light.toShadow) * normal * (0.5 + 2.5 * sqrt(1 - facing * facing));
     int part = 0, last = int(light.shadowSize.y) - 1;
-    float edge = edgeOfShadow(0, at);
-    while (edge > 0.98 && part < last) edge = edgeOfShadow(++part, at);
-    if (edge > 0.98) return 1;
-    float lit = sunIn(part, at, up);
-    if (edge > 0.88 && part < last) lit = mix(lit, sunIn(part + 1, at, up), (edge - 0.88) * 10);
+    while (part < last && edgeOfShadow(part, at) > 0.98) part++;
+    if (edgeOfShadow(part, at) > 0.98) return 1;
+    // Towards its edge a part gives way to the next one. As a loop, since no GPU goes through that for nothing.
+    float lit = 0, left = 1;
+    for (; left > 0; part++) {
+        float share = part == last ? left : left * clamp((0.98 - edgeOfShadow(part, at)) * 10, 0, 1);
+        lit += share * sunIn(part, at, up);
+        left -= share;
+    }
     return mix(lit, 1, fade);
 }
 

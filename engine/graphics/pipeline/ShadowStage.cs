@@ -61,7 +61,7 @@ internal sealed class ShadowStage : RenderPass {
         size = Math.Min(size, (int)Gpu.Limit(GpuLimit.TextureSize));
         if (target.Alive() && target.Width == size) return;
         target.DestroyNow();
-        target = new(size, size, TextureFormat.R8, depth: true) { Name = "Shadow map" };
+        target = new(size, size, TextureFormat.R8, depth: true) { Name = "Shadow map", HasStencil = false };
         texture = new(target);
         texture.Compare();
     }
