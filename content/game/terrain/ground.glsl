@@ -52,7 +52,18 @@ vec3 groundAt(vec2 uv, vec2 across, vec2 up) {
 varying vec2 ground;                        // metres on the terrain
 
 // Baking: a piece of the ground fills its place in a level, in the colours of a screen.
-#ifdef engine_FRAGMENT
+uniform vec4 patchScale = vec4(96);         // how wide a level is; last: where the terrain begins
+#ifdef engine_VERTEX
+uniform vec4 patchScaleOffset;              // size and corner of the piece, in the world
+uniform mat4 _DownViewMatrix;
+uniform mat4 _DownProjectionMatrix;
+
+vec4 bakePlace() {
+    vec2 at = vertexPosition.xz * patchScaleOffset.xy + patchScaleOffset.zw;
+    ground = at - patchScale.zw;
+    return _DownProjectionMatrix * _DownViewMatrix * vec4(at.x, 50, at.y, 1);
+}
+#else
 uniform vec4 _BakeSteps;                    // of the target's colours; scattered, so that they leave no bands
 
 vec4 baked() {
@@ -63,7 +74,6 @@ vec4 baked() {
 #endif
 
 #pass Forward
-#cull off
 varying vec3 place;
 varying vec4 area;                          // of the patch: its middle, its level
 #vertex
@@ -111,7 +121,6 @@ uniform sampler2D _ClipmapVTs2 = black;
 uniform sampler2D _ClipmapVTs3 = black;
 uniform sampler2D _HorizonTex = black;
 uniform vec4 _ClipmapLTRBs[4];              // what each level shows, in the world
-uniform vec4 patchScale = vec4(96);         // how wide the first level is
 uniform float _RVTSize = 1;
 uniform int _ClipmapCount = 0;
 
@@ -172,30 +181,15 @@ void main() {
 #cull off
 #depth always off
 #vertex
-uniform vec4 patchScaleOffset;              // size and corner of the piece, in the world
-uniform vec4 patchScale;                    // last: where the terrain begins
-uniform mat4 _DownViewMatrix;
-uniform mat4 _DownProjectionMatrix;
-void main() {
-    vec2 at = vertexPosition.xz * patchScaleOffset.xy + patchScaleOffset.zw;
-    ground = at - patchScale.zw;
-    gl_Position = _DownProjectionMatrix * _DownViewMatrix * vec4(at.x, 50, at.y, 1);
-}
+void main() { gl_Position = bakePlace(); }
 #fragment
 void main() { pixel = baked(); }
 
+// The same for more layers.
 #pass 16LayersBake
 #cull off
 #depth always off
 #vertex
-uniform vec4 patchScaleOffset;
-uniform vec4 patchScale;
-uniform mat4 _DownViewMatrix;
-uniform mat4 _DownProjectionMatrix;
-void main() {
-    vec2 at = vertexPosition.xz * patchScaleOffset.xy + patchScaleOffset.zw;
-    ground = at - patchScale.zw;
-    gl_Position = _DownProjectionMatrix * _DownViewMatrix * vec4(at.x, 50, at.y, 1);
-}
+void main() { gl_Position = bakePlace(); }
 #fragment
 void main() { pixel = baked(); }

@@ -3,7 +3,7 @@ local Panel = require "showcase.panel"
 
 local eye = Scene.findObject("Eye").transform
 local panel = Panel("Ground", "patches", "chosen by")
-local time, speed, x, z, height, turn, isSteered = 0, 0.3, 120, 345, 74, 200, true
+local time, speed, x, z, height, turn, isSteered = 0, 60, -420, -420, 60, 25, false
 local chosen, shown = "jobs", ""
 
 local function look(what)
@@ -35,9 +35,10 @@ function Update(dt)
     isSteered = isSteered or faster ~= 0 or right ~= 0 or up ~= 0
     speed = math.max(0, math.min(400, speed + faster * 120 * dt))
     turn = turn + (isSteered and right * 50 or math.sin(time * 0.13) * 6) * dt
-    height = math.max(2, height + up * (20 + height * 0.6) * dt)
+    height = height + up * (20 + math.abs(height) * 0.6) * dt
     local angle = math.rad(turn)
     x, z = x + math.sin(angle) * speed * dt, z + math.cos(angle) * speed * dt
+    height = math.max(height, GroundAt(x, z) + 2, 2)
     eye.position = { x, height, z }
     eye.eulerAngles = { 6, turn, isSteered and -right * 6 or 0 }
     panel:show(CountPatches(), chosen)

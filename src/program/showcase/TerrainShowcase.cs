@@ -46,6 +46,7 @@ public sealed partial class TerrainShowcase : SceneScripts {
             controller.computeMode = onCard ? GPUComputeMode.GPU : GPUComputeMode.CPUInstance;
             return controller.computeMode.ToString();
         });
+        globals.Set<Func<float, float, float>>("GroundAt", GroundAt);
         globals.Set<Func<int>>("CountPatches", () => (Controller?.GetTerrainBase() as GPUDrivenTerrainCPUMock)?.VisiblePatches.Length ?? 0);
     }
 
@@ -70,6 +71,14 @@ public sealed partial class TerrainShowcase : SceneScripts {
         }
         using (var file = DataFile.FromUnmanagedBuffer(view.pointer, view.length, false)) data = file.GetDataLayer(0);
         terrains.RegisterGPUDrivenTerrainResources(Terrain, data.GetRootObject<GPUDrivenTerrainData>(), null);
+    }
+
+    // In the world; 0 as long as there is no ground.
+    float GroundAt(float x, float z) {
+        if (Controller?.GetTerrainBase() is not { RenderParams: { } shown } terrain || terrain.GetTextureFromMaterial("_HeightMap") is not { IsReadable: true } heights) return 0;
+        var (size, local) = (terrain.TerrainAsset.terrainSize, shown.localToWorldTransform.Inverse.Point(new(x, 0, z)));
+        float part = heights.GetPixel((int)(local.X / size.X * (heights.Width - 1)), (int)(local.Z / size.Z * (heights.Height - 1))).R;
+        return shown.localToWorldTransform.Point(new(local.X, part * size.Y, local.Z)).Y;
     }
 
     protected override void OnUpdate() {
