@@ -10,7 +10,6 @@ local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
 local stop, isThere                                     -- where she is going, and whether all of it has come
 
 function coast.init(whenThere)
-    LC_WorldManager.Instance:SetPlayer(hero.transform)
     coast.update(0)
     streams.InitDelegate()
     streams.CustomTracePosition = function() return here end

@@ -1,7 +1,10 @@
+using System.Diagnostics;
 using System.Numerics;
+using Client.Base;
 using Client.Stage;
 using Engine;
 using Engine.Graphics;
+using Engine.Maths;
 using Engine.Scenes;
 using Vexmoor;
 
@@ -9,14 +12,16 @@ namespace Client.Showcase;
 
 /// <summary>A level that streams round a place that scripts move about, and what that costs.</summary>
 public sealed partial class WorldFlight : Component {
-    const int MostFrames = 100_000;
+    const int MostFrames = 100_000, FarLayer = 3;       // from there on sectors are larger than the picture
+
+    static readonly Colour[] Colours = LevelStreamingDebugUtilities.DebugColors;
 
     readonly GameFiles files = new();
     readonly List<LevelStreamingSectorLoader> sectors = [];
     readonly float[] frames = new float[MostFrames];
     StreamingWorldView? view;
     int count;
-    long allocated, quietBytes, startMemory;
+    long last, allocated, quietBytes, startMemory;
     (int, int, int, int) before;
 
     /// <summary>The scene with the level.</summary>
@@ -33,19 +38,27 @@ public sealed partial class WorldFlight : Component {
     /// <summary>Megabytes of the whole program.</summary>
     public int Memory => (int)(Environment.WorkingSet >> 20);
 
-    /// <summary>Shows the boxes of the sectors that are there, in the colours of their layers. Those on their way are white.</summary>
+    /// <summary>Draws how far each layer is there, and the sectors in the colour of their layer. Those on their way are white.</summary>
     public void DrawSectors() {
-        if (World is not { } world) return;
+        if (World is not { } world || view == null) return;
+        for (int layer = 0; layer < FarLayer; layer++) UT_DebugDraw.DrawFanRing(Place, 0, view.GetLayerViewRange(layer), Vector3.UnitZ, 359.9f, Colours[layer + 1] with { A = 0.8f }, fullSegmentCount: 60);
         sectors.Clear();
         world.GetAllSectorLoaders(sectors);
-        foreach (var sector in sectors)
-            if (sector.WorldLayer is { } layer) DebugDraw.Box(sector.SectorBounds, sector.IsLoaded ? LevelStreamingDebugUtilities.DebugColors[layer.LayerIndex + 1] with { A = 0.6f } : LevelStreamingDebugUtilities.DebugColors[0]);
+        foreach (var sector in sectors) {
+            if (sector.WorldLayer is not { LayerIndex: < FarLayer } layer) continue;
+            var (box, colour) = (sector.SectorBounds, sector.IsLoaded ? Colours[layer.LayerIndex + 1] : Colours[0]);
+            Vector3 x = new(box.Extents.X, 0, 0), z = new(0, 0, box.Extents.Z);
+            DebugDraw.Line(box.Centre - x - z, box.Centre + x - z, colour);
+            DebugDraw.Line(box.Centre + x - z, box.Centre + x + z, colour);
+            DebugDraw.Line(box.Centre + x + z, box.Centre - x + z, colour);
+            DebugDraw.Line(box.Centre - x + z, box.Centre - x - z, colour);
+        }
     }
 
     /// <summary>From here on frames count.</summary>
     public void Begin() {
         GC.Collect();
-        (count, quietBytes, startMemory, allocated) = (0, 0, Environment.WorkingSet, 0);
+        (count, quietBytes, startMemory, allocated, last) = (0, 0, Environment.WorkingSet, 0, 0);
     }
 
     /// <summary>What they were like since then.</summary>
@@ -66,7 +79,8 @@ public sealed partial class WorldFlight : Component {
         long now = GC.GetAllocatedBytesForCurrentThread();
         var stats = world.CollectSectorStats;
         if (allocated > 0 && stats == before && stats.Loading == 0) quietBytes = Math.Max(quietBytes, now - allocated);
-        if (count < MostFrames) frames[count++] = Time.RealDelta;
+        if (last > 0 && count < MostFrames) frames[count++] = (float)Stopwatch.GetElapsedTime(last).TotalSeconds;
+        last = Stopwatch.GetTimestamp();
         (before, allocated) = (stats, GC.GetAllocatedBytesForCurrentThread());
     }
 
