@@ -33,7 +33,10 @@ sealed class Ground {
     public IEnumerable<string> RoadNames => roads.Select(static r => r.Name);
 
     /// <summary>Metres from the nearest road.</summary>
-    public float ToRoad(Vector2 place) => roads.Min(r => r.Line.To(place).Distance - r.Width / 2);
+    public float ToRoad(Vector2 place) => roads.Length == 0 ? float.MaxValue : roads.Min(r => r.Line.To(place).Distance - r.Width / 2);
+
+    /// <summary>Whether a road or a place of people is so near.</summary>
+    public bool IsNearPeople(Vector2 place, float metres) => ToRoad(place) < metres || Array.Exists(places, p => Vector2.Distance(p.Centre, place) < p.Radius + metres);
 
     /// <summary>Whether something may grow there: no place of people, and no other ground.</summary>
     public bool IsOpen(Vector2 place) =>
