@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Engine.Scenes;
 using Vexmoor;
@@ -8,10 +9,15 @@ namespace Client.Showcase;
 /// <summary>The static pieces of a level, one for each of its sectors that has one. Scripts say which are there, and how good they look.</summary>
 public sealed partial class LevelPieces : Component {
     readonly GameFiles files = new();
-    readonly List<int> sectors = [];
-    readonly List<Subscene?> pieces = [];
+    readonly List<Piece> pieces = [];
     QualityManager? quality;
     SubsceneManager? manager;
+
+    sealed class Piece {
+        public int Sector;
+        public Vector3 Place;
+        public Subscene? Subscene;
+    }
 
     /// <summary>Its file is called like this, and "_core.zksf".</summary>
     [Stored] public string Level { get; set; } = "";
@@ -19,22 +25,27 @@ public sealed partial class LevelPieces : Component {
     /// <summary>How many pieces the level has; 0 until they can be asked for.</summary>
     public int Count => pieces.Count;
 
-    /// <summary>The quality that all pieces have, counted from 0.</summary>
+    /// <summary>The quality that all pieces have, counted from 0. Another one takes effect when all of them can have it.</summary>
     public int Quality { get => quality?.Quality ?? -1; set => quality?.ChangeQuality(value); }
 
-    public string NameOf(int piece) => manager!.LevelStreamingData.Sectors[sectors[piece]].SubsceneName;
-    public bool IsThere(int piece) => pieces[piece]?.SubsceneProxy != null;
+    /// <summary>The names of the qualities.</summary>
+    public int QualityCount => manager?.LevelStreamingData.Qualities.Count ?? 0;
+
+    /// <summary>The middle of a piece; pieces are counted from 0.</summary>
+    public Vector3 PlaceOf(int piece) => pieces[piece].Place;
+
+    public bool IsDrawn(int piece) => pieces[piece].Subscene?.SubsceneProxy != null;
 
     /// <summary>Loads a piece, or lets go of it.</summary>
     public void Show(int piece, bool shown) {
-        if (shown == (pieces[piece] != null)) return;
-        if (pieces[piece] is { } old) {
-            manager!.UnloadSubscene(old);
-            pieces[piece] = null;
-            return;
+        var of = pieces[piece];
+        if (shown == (of.Subscene != null)) return;
+        var sector = manager!.LevelStreamingData.Sectors[of.Sector];
+        if (shown) of.Subscene = manager.LoadSubscene(of.Sector, sector.SubsceneName, sector.DataFileName, sector.DataLayerIndex, null, null);
+        else {
+            manager.UnloadSubscene(of.Subscene!);
+            of.Subscene = null;
         }
-        var sector = manager!.LevelStreamingData.Sectors[sectors[piece]];
-        pieces[piece] = manager.LoadSubscene(sectors[piece], sector.SubsceneName, sector.DataFileName, sector.DataLayerIndex, null, null);
     }
 
     protected override void OnStart() => StartRoutine(files.Open());
@@ -49,16 +60,14 @@ public sealed partial class LevelPieces : Component {
         quality = new();
         quality.ChangeQuality(0);
         manager = new(Level, quality, false);
-        manager.Initialize($"{Level}_core.zksf", $"{Level}_resources.asset", OnOpened, null);
+        manager.Initialize($"{Level}_core.zksf", $"{Level}_resources.asset", (success, _) => { if (success) ListPieces(); }, null);
     }
 
-    void OnOpened(bool success, object? with) {
-        if (!success) return;
-        var all = manager!.LevelStreamingData.Sectors;
-        for (int i = 0; i < all.Count; i++) {
-            if (all[i].SubsceneName.ToString().Length == 0) continue;
-            sectors.Add(i);
-            pieces.Add(null);
+    void ListPieces() {
+        foreach (var layer in manager!.LevelStreamingData.Bvh) {
+            if (!layer.IsValid) continue;
+            foreach (var node in layer.Node)
+                if (node.DataIndex >= 0 && manager.LevelStreamingData.Sectors[node.DataIndex].SubsceneName != "") pieces.Add(new() { Sector = node.DataIndex, Place = node.Center });
         }
     }
 
