@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using System.Numerics;
 using Client.Base;
+using Client.Content;
 using Client.Stage;
 using Engine;
 using Engine.Graphics;
@@ -20,6 +21,7 @@ public sealed partial class WorldFlight : Component {
     readonly List<LevelStreamingSectorLoader> sectors = [];
     readonly float[] frames = new float[MostFrames];
     StreamingWorldView? view;
+    RenderPipeline? pipeline;                           // of the game, or none with a ground
     int count;
     long last, allocated, quietBytes, startMemory;
     (int, int, int, int) before;
@@ -86,15 +88,18 @@ public sealed partial class WorldFlight : Component {
 
     void Enter() {
         if (ResMgr.Instance.Impl == null) WS_WorldStreamProxy.InitDelegate();
+        pipeline = RenderPipeline.Current;
         view = WorldStreamFacade.Instance.CreateView(true);
         view.ViewPositionFunc = () => Place;
         Scene.Load(Level, SceneMode.Add)?.Finish();
+        NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset", static handle => RenderPipeline.Current = handle.GetAsset<RenderPipeline>());
     }
 
     // The world gives back what it has before there are no files any more.
     protected override void OnDestroyed() {
         WS_WorldStreamProxy.Uninit();
         if (view != null) WorldStreamFacade.Instance.DestroyView(view);
+        if (pipeline != null) RenderPipeline.Current = pipeline;
         files.Close();
     }
 }
