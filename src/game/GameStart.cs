@@ -1,7 +1,9 @@
 using Client.Base;
 using Client.Scripts;
+using Client.Sdk;
 using Engine.UI;
 using Vexmoor;
+using ZkQS;
 
 namespace Client.Game;
 
@@ -10,6 +12,9 @@ public static class GameStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         LA_LuaManager.AddCalls = static state => new LA_CustomPInvokeCalls(state).OnDispose;
+
+        QorvSDKUtil.FrameRate = static () => QS_ProfilerRecord.Instance.fps;
+        QorvSDKUtil.DownloadedSize = static () => UT_ResourceLoadManager.Instance.GetDownLoadBundleSize();
 
         steps.Add("ResolutionManager.Init", static () => ResolutionManager.Instance.Init());
         steps.Add("LC_WindowsHookManager.Init", static () => LC_WindowsHookManager.Instance.Init());

@@ -3,7 +3,7 @@
 --     words.follow(label, "start")      a label that changes with the language
 local texts = {
     english = {
-        title = "Lantern Bay", start = "Go ashore", resume = "Go on", settings = "Settings", leave = "Leave", back = "Back",
+        title = "Lantern Bay", start = "Go ashore", resume = "Go on", settings = "Settings", leave = "Leave", back = "Back", done = "Close", more = "Read on",
         sound = "Sound", window = "Full screen", language = "Language", again = "Start again",
         jump = "Jump", use = "Use", pause = "Menu",
         touchHint = "Left thumb: walk     Anywhere else: look round",
@@ -18,7 +18,7 @@ local texts = {
         friend = "We have been saying goodbye for an hour.", friendName = "Friend", hero = "Good to meet you.", heroName = "Guest", known = "You again! "
     },
     chinesesimplified = {
-        title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回",
+        title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回", done = "关闭", more = "继续阅读",
         sound = "声音", window = "全屏", language = "语言", again = "重新开始",
         jump = "跳跃", use = "使用", pause = "菜单",
         touchHint = "左手拇指：行走     其他位置：环顾",

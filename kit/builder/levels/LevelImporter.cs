@@ -140,7 +140,7 @@ sealed class LevelImporter : IImporter {
                 var given = file.Node.Get("grass") ?? throw file.Node.Fault("expected \"grass\" with its mesh and material");
                 grass = GrassField.Make(cell.Grass.ConvertAll(static g => Matrix4.Pose(g.Position, g.Rotation, g.Scale)), p => points.Normal(new(p.X, p.Z)), given.Get("colour")?.Colour ?? Colour.White, Blade(given));
             }
-            AddPieces(cell.Layer, called, cell.Pieces, cell.Template is { } template ? [Template(called, template)] : [], grass, [.. cell.Solids.Select(static s => new Bounds(s.Centre, new(s.Radius))), .. cell.Grass.Select(static g => new Bounds(g.Position, Vector3.One))]);
+            AddPieces(cell.Layer, called, cell.Pieces, cell.Template is { } template ? [Template(called, template)] : [], grass, [.. cell.Solids.Select(static s => s.Piece.BoxOf(s.Mesh)), .. cell.Grass.Select(static g => new Bounds(g.Position, Vector3.One))]);
         }
 
         void AddPieces(int layer, string called, IEnumerable<ScenePiece> all, List<string> templates, GrassData.Source? grass, List<Bounds>? around = null) {

@@ -19,25 +19,27 @@ sealed class SectorGrid(Func<ContentNode, Bounds> boxOf) {
         public string Name => name;
         public List<ScenePiece> Pieces { get; } = [];
         public List<ScenePiece> Grass { get; } = [];
-        /// <summary>Upright capsules: the middle, radius and height.</summary>
-        public List<(Vector3 Centre, float Radius, float Height)> Solids { get; } = [];
+        /// <summary>What one walks into: an upright capsule of this radius, or without one the box of the mesh.</summary>
+        public List<(ScenePiece Piece, Bounds Mesh, float Radius)> Solids { get; } = [];
 
         /// <summary>An object template with the solids; none without any.</summary>
         public byte[]? Template => Solids.Count == 0 ? null : JsonSerializer.SerializeToUtf8Bytes(new {
-            name, components = Solids.Select(static s => (object)new { type = "CapsuleCollider", centre = new[] { s.Centre.X, s.Centre.Y, s.Centre.Z }, radius = s.Radius, height = s.Height }).Prepend(new { type = "LevelStreamingSector" })
+            name, components = new[] { new { type = "LevelStreamingSector" } }, children = Solids.Select(static s => new {
+                position = Numbers(s.Piece.Position), rotation = Numbers(s.Piece.Rotation.ToEuler()), scale = Numbers(s.Piece.Scale),
+                components = new[] { s.Radius > 0 ? (object)new { type = "CapsuleCollider", centre = Numbers(s.Mesh.Centre), radius = s.Radius, height = s.Mesh.Size.Y } : new { type = "BoxCollider", centre = Numbers(s.Mesh.Centre), size = Numbers(s.Mesh.Size) } }
+            })
         });
+
+        static float[] Numbers(Vector3 v) => [v.X, v.Y, v.Z];
     }
 
     readonly SortedDictionary<(int Layer, int X, int Z), Cell> cells = [];
 
     public IEnumerable<Cell> Cells => cells.Values;
 
-    /// <summary>With a radius one walks into it.</summary>
-    public void Add(ScenePiece piece, float solid = 0) {
-        var box = piece.BoxOf(boxOf(piece.Mesh));
-        At(LayerOf(box), piece.Position).Pieces.Add(piece);
-        if (solid > 0) At(1, piece.Position).Solids.Add((piece.Position with { Y = box.Centre.Y }, solid * piece.Scale.X, box.Size.Y));
-    }
+    public void Add(ScenePiece piece) => At(LayerOf(piece.BoxOf(boxOf(piece.Mesh))), piece.Position).Pieces.Add(piece);
+
+    public void AddSolid(ScenePiece piece, float radius) => At(1, piece.Position).Solids.Add((piece, boxOf(piece.Mesh), radius));
 
     public void AddGrass(ScenePiece piece) => At(0, piece.Position).Grass.Add(piece);
 

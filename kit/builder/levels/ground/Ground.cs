@@ -87,7 +87,7 @@ sealed class Ground {
         foreach (var river in rivers)
             if (river.Line.To(place) is { Distance: < RiverReach } near) {
                 float bank = Math.Max(0, near.Distance - river.Width / 2);
-                height = Math.Min(height, near.Value + bank * 0.22f + bank * bank * 0.006f);
+                height = Math.Min(height, near.Value + bank * 0.26f + bank * bank * 0.012f);
             }
         foreach (var (from, to, below, slope) in low) {
             var outside = Vector2.Max(Vector2.Max(from - place, place - to), default);

@@ -24,7 +24,7 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
 
     // One try in each square of a grid, somewhere in there.
     void Scatter(ContentNode rule, ContentNode mesh, int number) {
-        float apart = rule.Get("apart")!.Number, share = rule.Get("share")?.Number ?? 1, steepest = rule.Get("slope")?.Number ?? 35, clumps = rule.Get("clumps")?.Number ?? 0, solid = rule.Get("solid")?.Number ?? 0;
+        float apart = rule.Get("apart")!.Number, share = rule.Get("share")?.Number ?? 1, steepest = rule.Get("slope")?.Number ?? 35, clumps = rule.Get("clumps")?.Number ?? 0;
         var (height, size) = (rule.Get("height")?.Numbers(2) ?? [1.5f, 10000], rule.Get("size")?.Numbers(2) ?? [0.8f, 1.2f]);
         var kinds = rule.Get("on")!.List.ConvertAll(static k => Ground.Kinds.Contains(k.Text) ? k.Text : throw k.Fault($"expected one of {string.Join(", ", Ground.Kinds)}"));
         bool isGrass = rule.Get("grass")?.Bool ?? false;
@@ -53,7 +53,7 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
                 float Chance(int use) => Noise.Hash(x, z, number * 16 + use);
             }
         });
-        foreach (var piece in found.SelectMany(static f => f)) if (isGrass) sectors.AddGrass(piece); else Add(rule, piece, solid);
+        foreach (var piece in found.SelectMany(static f => f)) if (isGrass) sectors.AddGrass(piece); else Add(rule, piece);
     }
 
     // Its length lies along the road, and it leans with the way up or down.
@@ -71,7 +71,7 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
                 if (!ground.IsOpen(new(start.X, start.Z))) continue;
                 bool leans = turn == 0;
                 var rotation = Quaternion.Euler(leans ? -MathF.Atan2(way.Y, new Vector2(way.X, way.Z).Length()) * 180 / MathF.PI : 0, MathF.Atan2(way.X, way.Z) * 180 / MathF.PI + (side > 0 ? turn : turn + 180), 0);
-                Add(rule, PieceOf(rule, mesh, leans && side < 0 ? end : start, rotation, 1), rule.Get("solid")?.Number ?? 0);
+                Add(rule, PieceOf(rule, mesh, leans && side < 0 ? end : start, rotation, 1));
             }
 
         Vector3 Beside(float along, int side) {
@@ -81,8 +81,9 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
     }
 
     // What can only be seen close by comes on top.
-    void Add(ContentNode rule, ScenePiece piece, float solid) {
-        sectors.Add(piece, solid);
+    void Add(ContentNode rule, ScenePiece piece) {
+        sectors.Add(piece);
+        if (rule.Get("solid") is { } solid && (solid.IsNumber || solid.Bool)) sectors.AddSolid(piece, solid.IsNumber ? solid.Number : 0);
         if (rule.Get("close") is { } close) sectors.Add(piece with { Mesh = close });
     }
 
