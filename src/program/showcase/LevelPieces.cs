@@ -1,7 +1,6 @@
 using System.Numerics;
 using Engine;
 using Engine.Scenes;
-using Vexmoor;
 using Vexmoor.CustomScene.Runtime;
 
 namespace Client.Showcase;
@@ -56,7 +55,6 @@ public sealed partial class LevelPieces : Component {
     }
 
     void Open() {
-        if (ResMgr.Instance.Impl == null) ResMgr.Instance.Init(new VexaResManagerImpl());
         quality = new();
         quality.ChangeQuality(0);
         manager = new(Level, quality, false);
