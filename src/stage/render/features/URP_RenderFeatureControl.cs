@@ -4,7 +4,7 @@ using ZkQS.Render;
 
 namespace Client.Stage;
 
-/// <summary>Switches effects over the whole picture, and marks of figures, by number. Lies on the main camera.</summary>
+/// <summary>Switches effects over the whole picture, and marks of figures, by number. Lies on the main camera, or speaks for it.</summary>
 public sealed class URP_RenderFeatureControl : SingletonBehaviour<URP_RenderFeatureControl>, IURP_RenderFeatureImpl {
     public const string
         DualKawaseBlurFeatureName = "DualKawaseBlurFeature", RadialBlurFeatureName = "RadialBlurFeature", HighLightOutline = "HighLightOutline", ObstructedHighlight = "ObstructedHighlight",
@@ -15,7 +15,7 @@ public sealed class URP_RenderFeatureControl : SingletonBehaviour<URP_RenderFeat
     /// <summary>Takes the path of its camera, and switches everything off.</summary>
     public override void Init() {
         var paths = RenderPipeline.Current.Paths;
-        m_kScriptableRenderer = SceneObject.Get<Camera>() is { } camera && paths.Count > 0 ? paths[Math.Clamp(camera.Path, 0, paths.Count - 1)] : null;
+        m_kScriptableRenderer = (SceneObject.Get<Camera>() ?? RD_RenderSetting.m_kMainCamera) is { } camera && paths.Count > 0 ? paths[Math.Clamp(camera.Path, 0, paths.Count - 1)] : null;
         Reset();
     }
 
