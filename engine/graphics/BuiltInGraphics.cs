@@ -22,6 +22,7 @@ internal static class BuiltInGraphics {
             var text = BuiltInFiles.Text(file);
             int at = text.IndexOf("#shader ", StringComparison.Ordinal);
             if (at >= 0) Asset.AddBuiltIn(text[(at + 8)..text.IndexOf('\n', at)].Trim(), () => new Shader(Path.GetFileName(file), text, Include));
+            else if (text.Contains("\n#kernel ")) Asset.AddBuiltIn("Shader/" + Path.GetFileNameWithoutExtension(file), () => new ComputeProgram(new(ShaderParser.Parse(Path.GetFileName(file), text, Include))));
         }
     }
 

@@ -50,6 +50,9 @@ public sealed class WebRequest : Operation, IDisposable {
     /// <summary>How many redirects it follows. With 0 a redirect is a failure with its status.</summary>
     public int RedirectLimit { get; set; } = 10;
 
+    /// <summary>The longest answer that is taken; 0 for any. A longer one is a failure.</summary>
+    public long SizeLimit { get; set; }
+
     /// <summary>A file that takes the answer instead of memory, behind what it holds. Only a success is written. After asking for a
     /// range, the file begins anew when the server sends everything instead. A file that another request is writing into is refused.</summary>
     public string? AppendTo { get; set; }
@@ -214,6 +217,7 @@ public sealed class WebRequest : Operation, IDisposable {
         while (received < most) {
             int count = await from.ReadAsync(buffer.AsMemory(0, (int)Math.Min(buffer.Length, most - received)), drop.Token).ConfigureAwait(false);
             if (count == 0) return;
+            if (SizeLimit > 0 && received + count > SizeLimit) throw new IOException($"The answer is longer than {SizeLimit} bytes");
             await to.WriteAsync(buffer.AsMemory(0, count), drop.Token).ConfigureAwait(false);
             Volatile.Write(ref received, received + count);
         }

@@ -14,7 +14,7 @@ const string help = """
 
     A game fetches from here when the file "Tq5BuildSetting.json" beside its content says
     { "content_server": "http://127.0.0.1:8123" }
-    To have a package come later, delete its files there, and take its number out of VFS/builtinDynamic.txt.
+    With "FirstDownloadDynamicRes": "1" in there, packages from 100 on come while one plays, and not before.
     """;
 
 var words = new Arguments(args);
@@ -23,7 +23,7 @@ try {
         Console.WriteLine($"{Making.Help}\n\n{help}");
         return args.Length == 0 ? 2 : 0;
     }
-    if (args[0] is "patch" or "hotfix") return Making.Run(words);
+    if (args[0] is "patch" or "hotfix" or "lighten") return Making.Run(words.Word()!, words);
     int port = int.Parse(words.Option("--port") ?? "8123", NumberStyles.None, CultureInfo.InvariantCulture);
     var fault = words.Option("--fault") is not { } kind ? DeliveryFault.None : Enum.TryParse(kind, ignoreCase: true, out DeliveryFault known) ? known : throw new FormatException($"There is no fault {kind}");
     string? folder = words.Option("--folder"), named = words.Word();

@@ -1,6 +1,7 @@
 using System.Globalization;
 using Builder;
 using Client.Content;
+using Client.Game;
 using Kit;
 
 namespace Delivery;
@@ -10,6 +11,8 @@ static class Making {
     public const string Help = """
         delivery patch SHIPPED NEW [--number 2]    a patch that brings players from one built content folder to another
         delivery hotfix NUMBER SCRIPT.lua          a script that games run when their server names its number
+        delivery lighten CONTENT NUMBER            takes a package, from 100 on, out of built content: games fetch it when they need it,
+                                                   with a patch from there to the whole content
 
           SHIPPED    the folder "content" of the game that players have: the patch is everything that is different in NEW
           --number   of the patch; one more than the last without it
@@ -21,13 +24,14 @@ static class Making {
         """;
 
     /// <summary>Gives the exit code.</summary>
-    public static int Run(Arguments words) {
+    public static int Run(string command, Arguments words) {
+        if (command == "lighten") return TakeOut(words);
         string folder = words.Option("--folder") ?? "delivery";
         var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", words.Option("--zone") ?? LauncherConfig.ZoneName);
         if (words.Option("--server") is { } servers) tree.Servers = servers.Split(' ', StringSplitOptions.RemoveEmptyEntries);
         var keys = new PatchKeys(words.Option("--key"));
         string? wanted = words.Option("--number");      // options first: their values look like words
-        return words.Word() == "patch" ? MakePatch(tree, keys, wanted, words) : MakeHotfix(tree, keys, words);
+        return command == "patch" ? MakePatch(tree, keys, wanted, words) : MakeHotfix(tree, keys, words);
     }
 
     static int MakePatch(DeliveryTree tree, PatchKeys keys, string? wanted, Arguments words) {
@@ -41,8 +45,22 @@ static class Making {
         return 0;
     }
 
+    static int TakeOut(Arguments words) {
+        string content = FolderIn(words), vfs = Path.Combine(content, "VFS");
+        if (!ushort.TryParse(words.Word(), NumberStyles.None, CultureInfo.InvariantCulture, out ushort package) || DynamicResDefine.IsInRange(package, 0, 99)) throw new FormatException("Packages that can come later are numbered from 100 on");
+        words.End();
+        string[] files = [.. GameFiles.In(vfs).Where(file => file.Package == package).Select(static file => file.Place).Distinct()];
+        if (files.Length == 0) throw new FormatException($"{content} has no package {package}");
+        foreach (string file in files) File.Delete(Path.Combine(vfs, file));
+        string list = Path.Combine(vfs, DynamicResManager.BuiltInName), number = package.ToString(CultureInfo.InvariantCulture);
+        File.WriteAllLines(list, File.ReadAllLines(list).Where(line => line != number));
+        ContentTree.Write(content);
+        Console.WriteLine($"Package {package} comes later: {files.Length} files");
+        return 0;
+    }
+
     static string FolderIn(Arguments words) {
-        string folder = words.Word() ?? throw new FormatException("Two built content folders are needed; --help says more");
+        string folder = words.Word() ?? throw new FormatException("A built content folder is missing; --help says more");
         return Directory.Exists(Path.Combine(folder, "VFS")) ? Path.GetFullPath(folder) : throw new FormatException($"{folder} is no built content: it has no folder \"VFS\"");
     }
 

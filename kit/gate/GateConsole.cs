@@ -22,6 +22,8 @@ static class GateConsole {
         string markers = arguments.Option("--markers") ?? "LanternBoat";
         bool game = arguments.Flag("--game");
         string? people = arguments.Option("--town"), storage = arguments.Option("--store");
+        int webPort = Ports.Port(arguments.Option("--web") ?? $"{(port == 0 ? 0 : port + 1)}");
+        string? notices = arguments.Option("--notices");
         arguments.End();
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
         if (game) PracticeGame.PrepareRecords();
@@ -33,6 +35,7 @@ static class GateConsole {
         } catch (SocketException e) {
             throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
         }
+        using PracticeWeb? web = OpenWeb(address, webPort, notices, traffic);
         traffic.Note($"the practice gate listens on port {gate.Port}, {(IPAddress.IsLoopback(address) ? "for this machine only" : $"at {address}")}; type help or quit");
         if (weather.Loss + weather.Reorder + weather.Bad + weather.Delay.TotalSeconds > 0) traffic.Note($"the weather: {weather}");
         Console.CancelKeyPress += (_, pressed) => {
@@ -42,6 +45,18 @@ static class GateConsole {
         new Thread(() => ReadCommands(gate)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
         return 0;
+    }
+
+    // The gate is of use without them, too.
+    static PracticeWeb? OpenWeb(IPAddress address, int port, string? notices, Traffic traffic) {
+        try {
+            var web = new PracticeWeb(address, port, notices, traffic.Note);
+            traffic.Note($"the web services (sign-in, notices) are on port {web.Port}");
+            return web;
+        } catch (SocketException e) {
+            traffic.Note($"there are no web services, since port {port} cannot be used: {e.Message}. Try --web.");
+            return null;
+        }
     }
 
     static Script ReadScript(string file) {

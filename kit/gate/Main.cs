@@ -46,6 +46,10 @@ static int PrintHelp() {
           --markers CLASS              what the client calls these entities
           --town FILE                  the town of ./play as a server for many: FILE says who lives there, as
                                        content/people/town.txt does. Players come with ./play --join 127.0.0.1:20000
+          --web PORT                   where the web services are; the next port unless told otherwise. They sign in
+                                       any account whose password isn't "wrong", and have notices for the title
+          --notices FOLDER             notices.json and pictures in place of the gate's own, kit/gate/notices; changes
+                                       are seen at once
           --store FILE                 where the town keeps what its guests have done; without it, nowhere
         Loss and order are the weather of KCP only; TCP mends them before anybody sees them.
 

@@ -15,10 +15,9 @@ sealed class PracticeServices(PracticeGate gate) {
         ReadOnlyMemory<byte> data = request.Params.Memory;
         switch (request.Service, request.Method) {
             case ("LoginService", "verifySdk"):
-                string? ticket = Read<LoginAgent.VerifyWithSdkRequest>(data).Ticket;
-                return ticket == PracticeUsers.Ticket
-                    ? Write(new LoginAgent.VerifyWithSdkResponse { Token = PracticeUsers.Issue(PracticeUsers.TicketUser) })
-                    : Write(new LoginAgent.VerifyWithSdkResponse { Ret = [false, $"the only ticket here is {PracticeUsers.Ticket}"] });
+                return PracticeUsers.CheckTicket(Read<LoginAgent.VerifyWithSdkRequest>(data).Ticket) is { } player
+                    ? Write(new LoginAgent.VerifyWithSdkResponse { Token = PracticeUsers.Issue(player) })
+                    : Write(new LoginAgent.VerifyWithSdkResponse { Ret = [false, $"tickets come from /sdk/login; without it, the only one here is {PracticeUsers.Ticket}"] });
             case ("LoginService", "verifyWithoutSdk"):
                 string? user = Read<LoginAgent.VerifyWithoutSdkRequest>(data).Username;
                 return session.IsLocal && !string.IsNullOrEmpty(user)

@@ -1,5 +1,7 @@
+using System.Buffers.Text;
 using System.Security.Cryptography;
 using System.Text;
+using System.Text.Json.Nodes;
 using Kestrix.Common;
 using MessagePack;
 
@@ -29,6 +31,19 @@ static class PracticeUsers {
         } catch (MessagePackSerializationException) {
             return null;
         }
+    }
+
+    /// <summary>A ticket of the platform for any player: three parts, of which the second says whose it is.</summary>
+    public static string TicketOf(string user) {
+        string claims = Base64Url.EncodeToString("{}"u8) + "." + Base64Url.EncodeToString(Encoding.UTF8.GetBytes(new JsonObject { ["account_id"] = IdOf(user, "account"), ["name"] = user }.ToJsonString()));
+        return $"{claims}.{Sign("ticket", claims)}";
+    }
+
+    /// <summary>Whose ticket it is; none if it is nobody's.</summary>
+    public static string? CheckTicket(string? ticket) {
+        if (ticket == Ticket) return TicketUser;
+        string[] parts = (ticket ?? "").Split('.');
+        return parts.Length == 3 && parts[2] == Sign("ticket", $"{parts[0]}.{parts[1]}") ? JsonNode.Parse(Base64Url.DecodeFromChars(parts[1]))!["name"]!.ToString() : null;
     }
 
     /// <summary>Shows that the bearer may have that entity.</summary>

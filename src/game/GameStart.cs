@@ -1,7 +1,10 @@
 using Client.Base;
 using Client.Scripts;
+using Client.Stage;
+using Client.Sdk;
 using Engine.UI;
 using Vexmoor;
+using ZkQS;
 
 namespace Client.Game;
 
@@ -10,6 +13,11 @@ public static class GameStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         LA_LuaManager.AddCalls = static state => new LA_CustomPInvokeCalls(state).OnDispose;
+        SkillIndicatorCom.WalkHeight = static place => UT_Utils.FindGround(place, true);
+        SkillIndicatorCom.IsTouchMode = LC_OnHookHelper.IsMobile;
+
+        QorvSDKUtil.FrameRate = static () => QS_ProfilerRecord.Instance.fps;
+        QorvSDKUtil.DownloadedSize = static () => UT_ResourceLoadManager.Instance.GetDownLoadBundleSize();
 
         steps.Add("ResolutionManager.Init", static () => ResolutionManager.Instance.Init());
         steps.Add("LC_WindowsHookManager.Init", static () => LC_WindowsHookManager.Instance.Init());

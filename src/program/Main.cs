@@ -58,7 +58,10 @@ if (fresh == null) Log.Tell($"The log is {GS_Debug.m_kFilePath}");
 SceneLayers.Register();
 Areas.Join();
 (TownServer.Address, TownServer.Player) = (wanted.Join, wanted.Name);
-if (TownServer.Address != null) Kestrix.Common.Utils.GatePublicKey = PracticeGate.Key ?? "";
+if (TownServer.Address is { } town) {
+    Kestrix.Common.Utils.GatePublicKey = PracticeGate.Key ?? "";
+    if (PracticeGate.Key is { } key) PracticeOrigins.Use(town, key);
+}
 ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();

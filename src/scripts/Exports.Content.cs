@@ -5,5 +5,5 @@ using Vexmoor;
 namespace Client.Scripts;
 
 // What the game loads, and which version of it.
-[Export(typeof(ResHandle), typeof(ZkAsset.LoadGroupTag), typeof(UT_PrefabPoolManager), typeof(UT_PrefabPoolManager.PrefabType), typeof(DynamicResManager), typeof(GameVersionProxy), typeof(VersionNoticeUtil))]
+[Export(typeof(ResHandle), typeof(ZkAsset.LoadGroupTag), typeof(UT_PrefabPoolManager), typeof(UT_PrefabPoolManager.PrefabType), typeof(DynamicResManager), typeof(GameVersionProxy))]
 static partial class Exports;

@@ -7,14 +7,17 @@ using Engine.Scenes;
 namespace Client.Tests;
 
 /// <summary>The whole sample game without a window, as often as a test starts it, with one folder for what it keeps.</summary>
-sealed class Run : IDisposable {
+sealed class Run(string? content = null) : IDisposable {
+    /// <summary>What the build has made.</summary>
+    public static readonly string Content = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../Program/debug/content"));
+
     readonly string folder = Directory.CreateTempSubdirectory("run").FullName;
 
     public List<string> Errors { get; } = [];
 
     /// <summary>Up to the title.</summary>
     public void Start() {
-        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder, ShippedFolder = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../Program/debug/content")) });
+        App.Start(new AppOptions { Mode = AppMode.Headless, Identifier = Product.Identifier, PersistentFolder = folder, ShippedFolder = content ?? Content });
         Log.Written += (text, _, kind) => { if (kind is LogKind.Error or LogKind.Exception or LogKind.Assert) Errors.Add(text); };
         SceneLayers.Register();
         Areas.Join();

@@ -1,5 +1,5 @@
 -- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
-local ui, words, quality = require "bay.ui", require "bay.words", require "bay.quality"
+local ui, words, notices, quality = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality"
 
 local menu = { isOpen = true }
 local show
@@ -39,8 +39,17 @@ function show(name)
     for key, page in pairs(pages) do page.active = key == name end
     shown, age, menu.isOpen, menu.page = name and pages[name], 0, name ~= nil, name
     mark.sceneObject.active = false
+    mark.transform:setParent(canvas.transform)                              -- a notice goes once it is read
     canvas.sceneObject:get(UIGroup).alpha = 0
     Cursor.visible = menu.isOpen
+end
+
+-- A notice stands in the place of the title. Whoever has gone ashore meanwhile reads it the next time.
+local function showNotice(page, itsControls)
+    if menu.page ~= "title" and menu.page ~= "notice" then return page:destroy() end
+    pages.notice, controls.notice, number.notice = page, itsControls, nil
+    show("notice")
+    pages.notice = nil                                                      -- who reads it lets it go
 end
 
 -- What the player set is kept by the program, and counts from the start.
@@ -100,6 +109,7 @@ function menu.init(onStart)
         pages[name], controls[name] = make(onStart), ui.controls
     end
     show("title")
+    notices.open(canvas, showNotice, function() show("title") end)
 end
 
 function menu.close() show(nil) end

@@ -4,12 +4,12 @@
 --     words.follow(list, show)          calls show(list) now and with each language
 local texts = {
     english = {
-        title = "Lantern Bay", start = "Go ashore", resume = "Go on", settings = "Settings", leave = "Leave", back = "Back",
+        title = "Lantern Bay", start = "Go ashore", resume = "Go on", settings = "Settings", leave = "Leave", back = "Back", done = "Close", more = "Read on",
         sound = "Sound", window = "Full screen", language = "Language", picture = "Picture", again = "Start again",
         grade1 = "Very simple", grade2 = "Simple", grade3 = "Good", grade4 = "Rich", grade5 = "Richest",
         jump = "Jump", use = "Use", pause = "Menu",
         touchHint = "Left thumb: walk     Anywhere else: look round",
-        hint = "<b>W A S D</b> walk     <b>Shift</b> slowly     <b>Space</b> jump     <b>Mouse</b> look round     <b>Esc</b> menu",
+        hint = "<b>W A S D</b> walk     <b>Shift</b> slowly     <b>Space</b> jump     <b>Mouse</b> look round     <b>Right button</b> throw a stone     <b>Esc</b> menu",
         open = "Open the door", close = "Close the door", ring = "Ring the bell", greet = "Say hello",
         fisher = "Mind the third plank. The sea likes it.", keeper = "Tea is on the stove, and the lanterns are lit.", sailor = "We leave with the wind. Not before.",
         gardener = "The bridge takes you to the light.",
@@ -20,12 +20,12 @@ local texts = {
         friend = "We have been saying goodbye for an hour.", friendName = "Friend", hero = "Good to meet you.", heroName = "Guest", known = "You again! "
     },
     chinesesimplified = {
-        title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回",
+        title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回", done = "关闭", more = "继续阅读",
         sound = "声音", window = "全屏", language = "语言", picture = "画质", again = "重新开始",
         grade1 = "最低", grade2 = "低", grade3 = "中", grade4 = "高", grade5 = "最高",
         jump = "跳跃", use = "使用", pause = "菜单",
         touchHint = "左手拇指：行走     其他位置：环顾",
-        hint = "<b>W A S D</b> 行走     <b>Shift</b> 慢走     <b>空格</b> 跳跃     <b>鼠标</b> 环顾     <b>Esc</b> 菜单",
+        hint = "<b>W A S D</b> 行走     <b>Shift</b> 慢走     <b>空格</b> 跳跃     <b>鼠标</b> 环顾     <b>右键</b> 扔石子     <b>Esc</b> 菜单",
         open = "开门", close = "关门", ring = "敲钟", greet = "打招呼",
         fisher = "小心第三块木板，大海最喜欢它。", keeper = "茶已煮好，灯笼也点上了。", sailor = "风来了我们就走，不早不晚。",
         gardener = "过了桥就是灯塔。",

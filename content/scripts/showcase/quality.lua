@@ -50,8 +50,10 @@ function Update(delta)
         if Input.wentDown(key) then touched = true; switch(effect, not on[effect]) end
     end
     if not touched and time > turn * 2 then
+        local order <const> = { 4, 9, 10 }
+        switch(order[turn % 3 + 1], false)
         turn = turn + 1
-        switch(({ 4, 9, 10 })[turn % 3 + 1], turn % 2 == 1)
+        switch(order[turn % 3 + 1], true)
         if turn % 4 == 0 then choose(turn // 4 % 5 + 1) end
     end
     level:UpdateRenderScaleInterpolation()

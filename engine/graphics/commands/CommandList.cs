@@ -237,7 +237,7 @@ public sealed unsafe partial class CommandList : IDisposable {
     /// <summary>Runs so many groups of a kernel.</summary>
     public void Dispatch(ComputeProgram program, int kernel, int groupsX, int groupsY = 1, int groupsZ = 1) {
         if (groupsX <= 0 || groupsY <= 0 || groupsZ <= 0) return;
-        Dispatch(program, kernel, new DrawCommand { Groups = (groupsX, groupsY, groupsZ) }, $"{groupsX} {groupsY} {groupsZ}");
+        Dispatch(program, kernel, new DrawCommand { Groups = (groupsX, groupsY, groupsZ) }, Trace == null ? "" : $"{groupsX} {groupsY} {groupsZ}");
     }
 
     /// <summary>Runs as many groups as a buffer says: three uint32 from the offset on.</summary>

@@ -1,6 +1,5 @@
 using System.Numerics;
 using Engine;
-using Engine.Assets;
 using Engine.Maths;
 using Format;
 using Colour = Engine.Maths.Colour;
@@ -11,21 +10,25 @@ namespace Builder;
 static class GrassField {
     const int ChunkSide = 4;                            // chunks along each side of a sector
 
-    /// <summary>The same seed gives the same grass. The blade is the box of the mesh that all of it has.</summary>
+    /// <summary>Spread evenly over the area; the same seed gives the same grass. The blade is the box of the mesh that all of it has.</summary>
     public static GrassData.Source Make(ContentNode grass, Bounds area, Bounds blade) {
         grass.Allow("count", "seed", "colour", "height");
         var random = new Random(grass.Get("seed")?.Int ?? 0);
-        var colour = grass.Get("colour")?.Colour ?? Colour.White;
         float height = grass.Get("height")?.Number ?? area.Min.Y;
         var places = Enumerable.Range(0, grass.Get("count")?.Int ?? 100).Select(_ => (X: random.NextSingle(), Z: random.NextSingle(), Turn: random.NextSingle() * 360, Size: 0.7f + random.NextSingle() * 0.6f));
+        return Make([.. places.Select(p => Matrix4.Pose(new(area.Min.X + p.X * area.Size.X, height, area.Min.Z + p.Z * area.Size.Z), Quaternion.Euler(0, p.Turn, 0), new Vector3(p.Size)))], static _ => Vector3.UnitY, grass.Get("colour")?.Colour ?? Colour.White, blade);
+    }
+
+    public static GrassData.Source Make(List<Matrix4> places, Func<Vector3, Vector3> normalAt, Colour colour, Bounds blade) {
         var (items, chunks, around) = (new List<GrassItemData.Source>(), new List<GrassChunkData.Source>(), new List<Bounds>());
-        foreach (var chunk in places.GroupBy(static p => ((int)(p.X * ChunkSide), (int)(p.Z * ChunkSide))).OrderBy(static c => c.Key)) {
+        var area = new Bounds(places[0].Point(default), default);
+        foreach (var place in places) area.Include(place.Point(default));
+        foreach (var chunk in places.GroupBy(p => (Part(p.Point(default).X - area.Min.X, area.Size.X), Part(p.Point(default).Z - area.Min.Z, area.Size.Z))).OrderBy(static c => c.Key)) {
             Bounds? box = null;
             chunks.Add(new() { GrassOffset = items.Count, GrassCount = chunk.Count() });
-            foreach (var (x, z, turn, size) in chunk) {
-                var at = new Vector3(area.Min.X + x * area.Size.X, height, area.Min.Z + z * area.Size.Z);
-                items.Add(new() { Matrix = Matrix4.Pose(at, Quaternion.Euler(0, turn, 0), new Vector3(size)), Color = colour, Normal = Vector3.UnitY });
-                var own = blade.Transformed(items[^1].Matrix);
+            foreach (var place in chunk) {
+                items.Add(new() { Matrix = place, Color = colour, Normal = normalAt(place.Point(default)) });
+                var own = blade.Transformed(place);
                 if (box is { } grown) { grown.Include(own); box = grown; } else box = own;
             }
             around.Add(box!.Value);
@@ -36,4 +39,6 @@ static class GrassField {
             GrassLayerData = [new() { GrassCount = items.Count, FirstLeafNodeIndex = Math.Max(0, tree.Node!.FindIndex(static n => n.DataIndex >= 0)) }]
         };
     }
+
+    static int Part(float from, float size) => Math.Min((int)(from / Math.Max(size, 0.001f) * ChunkSide), ChunkSide - 1);
 }

@@ -7,7 +7,7 @@ namespace Builder;
 /// <summary>The look of a kind of ground that needs no picture: soft spots of two colours that go on at the edges. Opacity is how far a spot stands out.</summary>
 sealed record GroundTile(string Name, string Low, string High, int Spots, float Stretch = 1) {
     /// <summary>Pixels a side, unless other layers of the terrain have pictures.</summary>
-    public const int Side = 128;
+    public const int Side = 256;
 
     static readonly GroundTile[] all = [
         new("sand", "#D9BF8E", "#EBD7AC", 7, 3), new("grass", "#7F9C52", "#9DB35A", 9), new("meadow", "#8FAB52", "#B4BD62", 6), new("scrub", "#48684A", "#5C7F5B", 8), new("earth", "#7E6248", "#9A7A58", 8),
@@ -23,8 +23,8 @@ sealed record GroundTile(string Name, string Low, string High, int Spots, float 
         for (int y = 0, at = 0; y < side; y++)
             for (int x = 0; x < side; x++, at += 4) {
                 float u = (float)x / side, v = (float)y / side;
-                float spot = Spot(u, v, Spots, 0) * 0.6f + Spot(u, v, Spots * 2, 1) * 0.28f + Spot(u, v, Spots * 5, 2) * 0.12f;
-                float edge = Math.Clamp((spot - 0.5f) * 2.6f + 0.5f, 0, 1);
+                float spot = Spot(u, v, Spots, 0) * 0.5f + Spot(u, v, Spots * 3, 1) * 0.28f + Spot(u, v, Spots * 9, 2) * 0.22f;
+                float edge = Math.Clamp((spot - 0.5f) * 4 + 0.5f, 0, 1);
                 var colour = Vector3.Lerp(new(low.R, low.G, low.B), new(high.R, high.G, high.B), edge) * 255;
                 (pixels[at], pixels[at + 1], pixels[at + 2], pixels[at + 3]) = ((byte)colour.X, (byte)colour.Y, (byte)colour.Z, (byte)(Math.Clamp(spot, 0, 1) * 255));
             }

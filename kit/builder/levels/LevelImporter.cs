@@ -5,6 +5,7 @@ using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
 using Format;
+using Colour = Engine.Maths.Colour;
 
 namespace Builder;
 
@@ -13,50 +14,47 @@ namespace Builder;
 ///   bay_core.zksf with bay_resources.asset                  the sectors, and what the grass of all of them shares,
 ///   bay.vsf with bay_square_low_resources.asset and so on   a layer for each subscene, and what it needs from each quality on,
 ///   bay_terrain.vgdf with bay_terrain_resources.asset       the terrain.
-/// Records name meshes, shaders and textures by their place in the list beside them.
+/// Records name meshes, shaders and textures by their place in the list beside them. Sectors are written down one by one, or made out of the
+/// rules of a ground, of scenes that stand on it, and of what grows there.
 /// </summary>
 sealed class LevelImporter : IImporter {
-    public int Version => 2;
+    public int Version => 3;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
     public void Import(Source file) => new Level(file).Make();
 
     sealed class Level(Source file) {
-        // From the smallest things, that are there only close by, to those seen from afar.
-        static readonly string[] streamingLayers = ["tiny", "near", "mid", "far", "spe"];
+        const int MidLayer = 2;                         // where what lives in a scene comes
 
         readonly string place = file.Path[..(file.Path.LastIndexOf('/') + 1)], name = AssetData.NameOf(file.Path).ToLowerInvariant();
         readonly AssetList shared = new(file), scenery = new(file);
         readonly Dictionary<string, Bounds> boxes = [];
         readonly List<RecordSource> subscenes = [];
+        readonly List<SectorData.Source> sectors = [];
+        readonly List<Bounds> areas = [];
+        readonly List<int>?[] layers = new List<int>[SectorGrid.Layers.Length];
         List<string> qualities = [];
 
         public void Make() {
             var from = file.Node;
-            from.Allow("qualities", "grass", "terrain", "sectors");
+            from.Allow("qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors");
             qualities = from.Get("qualities")?.List.ConvertAll(static q => q.Text) ?? ["all"];
-            var sectors = new List<SectorData.Source>();
-            var areas = new List<Bounds>();
-            var layers = new List<int>[streamingLayers.Length];
-            foreach (var sector in from.Get("sectors")?.List ?? throw from.Fault("expected \"sectors\"")) {
-                sector.Allow("centre", "size", "layer", "subscene", "templates", "objects", "grass");
-                (layers[LayerOf(sector)] ??= []).Add(sectors.Count);
-                areas.Add(new Bounds(Vector(sector, "centre", default), Vector(sector, "size", Vector3.One) / 2));
-                var made = new SectorData.Source { PrefabNames = sector.Get("templates")?.List.ConvertAll(TemplateName) ?? [] };
-                if (sector.Get("subscene") is { } subscene) {
-                    (made.SubsceneName, made.DataFileName, made.DataLayerIndex) = (subscene.Text, name, subscenes.Count);
-                    subscenes.Add(Subscene(sector, subscene.Text, areas[^1]));
-                }
-                sectors.Add(made);
+            foreach (var sector in from.Get("sectors")?.List ?? []) AddWritten(sector);
+            var ground = from.Get("ground") is { } rules ? new Ground(ContentNode.Read(rules.Text, Opened(rules))) : null;
+            GroundField? field = null;
+            if (ground != null) {
+                var kinds = Needed(Needed(from, "terrain"), "layers").List;
+                field = ground.ToField(kinds);
+                AddGrown(from, ground, new(ground, field, kinds.ConvertAll(static k => k.Text)));
             }
-            if (areas.Count == 0) throw from.Get("sectors")!.Fault("expected at least one sector");
-            var whole = areas.Aggregate(static (a, b) => { a.Include(b); return a; });
+            if (areas.Count == 0) throw (from.Get("sectors") ?? from).Fault("expected at least one sector");
+            var whole = ground?.Box ?? areas.Aggregate(static (a, b) => { a.Include(b); return a; });
             var level = new LevelStreamingData.Source {
                 Bvh = [.. layers.Select(layer => layer == null ? null! : BoxTree.Over([.. layer.Select(i => areas[i])], layer))],       // none for a layer without sectors
                 Sectors = sectors, InstanceLightmaps = [], InstanceShadowmasks = [], Qualities = qualities, TerrainNames = []
             };
             if (from.Get("grass") is { } grass) {
-                grass.Allow("mesh", "material");
+                grass.Allow("mesh", "material", "colour");
                 level.GrassStreamingConfigData = new() {
                     terrainPos = whole.Min, terrainDataXZ = new(whole.Size.X, whole.Size.Z), GrassDataCount = subscenes.Count,
                     MeshDatas = [shared.MeshOf(Needed(grass, "mesh"))], MaterialDatas = [shared.MaterialOf(Needed(grass, "material"))]
@@ -64,7 +62,7 @@ sealed class LevelImporter : IImporter {
             }
             if (from.Get("terrain") is { } terrain) {
                 level.TerrainNames.Add(name + "_terrain");
-                Add(name + "_terrain.vgdf", DataFileWriter.Write(new TerrainSource(file, $"{place}{name}_terrain").Make(terrain, whole)));
+                Add(name + "_terrain.vgdf", DataFileWriter.Write(new TerrainSource(file, $"{place}{name}_terrain").Make(terrain, whole, field)));
             }
             Add(name + "_core.zksf", DataFileWriter.Write(level));
             if (subscenes.Count > 0) Add(name + ".vsf", DataFileWriter.Write([.. subscenes]));
@@ -73,10 +71,34 @@ sealed class LevelImporter : IImporter {
 
         void Add(string data, byte[] bytes) => file.AddFor(place + data, typeof(TextAsset), bytes);
 
+        // ---- sectors that are written down ----
+
+        void AddWritten(ContentNode sector) {
+            sector.Allow("centre", "size", "layer", "subscene", "templates", "objects", "grass");
+            var area = new Bounds(Vector(sector, "centre", default), Vector(sector, "size", Vector3.One) / 2);
+            SubsceneData.Source? data = null;
+            if (sector.Get("subscene") != null) {
+                var pieces = new SubscenePieces(scenery, BoxOf);
+                foreach (var item in sector.Get("objects")?.List ?? []) {
+                    item.Allow("mesh", "materials", "position", "rotation", "scale", "quality", "turn", "move");
+                    var turn = Vector(item, "rotation", default);
+                    pieces.Add(new(Needed(item, "mesh"), item.Get("materials")?.List ?? [], Vector(item, "position", default), Quaternion.Euler(turn.X, turn.Y, turn.Z), Vector(item, "scale", Vector3.One), QualityOf(item)), item);
+                }
+                data = pieces.ToData();
+                if (sector.Get("grass") is { } grass) data.Grass = GrassField.Make(grass, area, Blade(grass));
+            }
+            AddSector(LayerOf(sector), area, sector.Get("templates")?.List.ConvertAll(TemplateName) ?? [], sector.Get("subscene")?.Text, data);
+        }
+
+        int QualityOf(ContentNode item) {
+            int quality = item.Get("quality")?.Int ?? 0;
+            return quality >= 0 && quality < qualities.Count ? quality : throw item.Get("quality")!.Fault($"expected a quality from 0 to {qualities.Count - 1}");
+        }
+
         static int LayerOf(ContentNode sector) {
-            if (sector.Get("layer") is not { } layer) return Array.IndexOf(streamingLayers, "far");
-            int index = Array.IndexOf(streamingLayers, layer.Text);
-            return index >= 0 ? index : throw layer.Fault($"expected one of {string.Join(", ", streamingLayers)}");
+            if (sector.Get("layer") is not { } layer) return Array.IndexOf(SectorGrid.Layers, "far");
+            int index = Array.IndexOf(SectorGrid.Layers, layer.Text);
+            return index >= 0 ? index : throw layer.Fault($"expected one of {string.Join(", ", SectorGrid.Layers)}");
         }
 
         // One for each quality, "" for none. The game asks for them by their bare names.
@@ -86,35 +108,77 @@ sealed class LevelImporter : IImporter {
             return AssetData.NameOf(template.Text).ToLowerInvariant() + ".prefab";
         }
 
-        SubsceneData.Source Subscene(ContentNode sector, string subscene, Bounds area) {
-            var renderers = new List<MeshRendererData.Source>();
-            var motions = new List<SimpleMotionData.Source>();
-            var around = new List<Bounds>();
-            foreach (var item in sector.Get("objects")?.List ?? []) {
-                item.Allow("mesh", "materials", "position", "rotation", "scale", "quality", "turn", "move");
-                var mesh = Needed(item, "mesh");
-                int quality = item.Get("quality")?.Int ?? 0;
-                if (quality < 0 || quality >= qualities.Count) throw item.Get("quality")!.Fault($"expected a quality from 0 to {qualities.Count - 1}");
-                var turn = Vector(item, "rotation", default);
-                var renderer = new MeshRendererData.Source {
-                    Key = $"{AssetData.NameOf(mesh.Text)} {renderers.Count}", Position = Vector(item, "position", default), Rotation = Quaternion.Euler(turn.X, turn.Y, turn.Z), Scale = Vector(item, "scale", Vector3.One),
-                    MeshData = scenery.MeshOf(mesh), Materials = item.Get("materials")?.List.ConvertAll(scenery.MaterialOf) ?? [],
-                    ShadowCastingMode = 1, ReceiveShadows = true, RenderingLayerMask = 1, Quality = (uint)quality,
-                    SubsceneLightmapID = -1, InstanceGroupID = -1, LightmapSTIndex = -1, SHCoefficientsIndex = -1, SimpleMotionID = -1
-                };
-                var box = BoxOf(mesh).Transformed(Matrix4.Pose(renderer.Position, renderer.Rotation, renderer.Scale));
-                if (SceneryMotion.Of(item, renderer, ref box) is { } motion) {
-                    renderer.SimpleMotionID = motions.Count;
-                    motion.RenderIndices = [renderers.Count];
-                    motions.Add(motion);
-                }
-                renderers.Add(renderer);
-                around.Add(box);
+        // ---- sectors that follow from rules ----
+
+        void AddGrown(ContentNode from, Ground ground, GroundPoints points) {
+            var grid = new SectorGrid(BoxOf);
+            foreach (var (called, scene) in from.Get("scenes")?.Members ?? []) {
+                var at = ground.Place(called) ?? throw scene.Fault($"the ground has no place \"{called}\"; it has {string.Join(", ", ground.PlaceNames)}");
+                AddScene(scene, $"{name}_{called.ToLowerInvariant()}", new(scene.Text, Opened(scene), called, points.At(at.Centre), at.Turn));
             }
-            var made = new SubsceneData.Source { MeshRenderers = renderers, Bvh = BoxTree.Over(around), LightmapSets = [], SimpleMotions = motions };
-            if (sector.Get("grass") is { } grass) made.Grass = GrassField.Make(grass, area, BoxOf(Needed(file.Node.Get("grass") ?? throw grass.Fault("the level itself must have a \"grass\" with its mesh and material"), "mesh")));
-            WriteAssets(made, subscene);
-            return made;
+            var growth = new Growth(ground, points, grid);
+            int number = 0;
+            foreach (var rule in from.Get("growth")?.List ?? []) {
+                QualityOf(rule);
+                growth.Add(rule, number++);
+            }
+            foreach (var cell in grid.Cells) AddCell(cell, points);
+        }
+
+        // All of a scene that has the same size comes at once.
+        void AddScene(ContentNode node, string called, PlacedScene scene) {
+            if (scene.Pieces.Count == 0) throw node.Fault($"\"{node.Text}\" has nothing that stands there");
+            var whole = scene.Pieces.Select(p => p.BoxOf(BoxOf(p.Mesh))).Aggregate(static (a, b) => { a.Include(b); return a; });
+            foreach (var layer in scene.Pieces.GroupBy(p => SectorGrid.LayerOf(p.BoxOf(BoxOf(p.Mesh)))).OrderBy(static l => l.Key)) AddPieces(layer.Key, $"{called}_{SectorGrid.Layers[layer.Key]}", layer, [], null);
+            if (scene.Template is { } template) AddSector(MidLayer, whole, [Template(called, template)], null, null);
+        }
+
+        void AddCell(SectorGrid.Cell cell, GroundPoints points) {
+            string called = $"{name}_{cell.Name}";
+            GrassData.Source? grass = null;
+            if (cell.Grass.Count > 0) {
+                var given = file.Node.Get("grass") ?? throw file.Node.Fault("expected \"grass\" with its mesh and material");
+                grass = GrassField.Make(cell.Grass.ConvertAll(static g => Matrix4.Pose(g.Position, g.Rotation, g.Scale)), p => points.Normal(new(p.X, p.Z)), given.Get("colour")?.Colour ?? Colour.White, Blade(given));
+            }
+            AddPieces(cell.Layer, called, cell.Pieces, cell.Template is { } template ? [Template(called, template)] : [], grass, [.. cell.Solids.Select(static s => s.Piece.BoxOf(s.Mesh)), .. cell.Grass.Select(static g => new Bounds(g.Position, Vector3.One))]);
+        }
+
+        void AddPieces(int layer, string called, IEnumerable<ScenePiece> all, List<string> templates, GrassData.Source? grass, List<Bounds>? around = null) {
+            var pieces = new SubscenePieces(scenery, BoxOf);
+            foreach (var piece in all) pieces.Add(piece);
+            if (all.Any()) (around ??= []).Add(pieces.Box);
+            var data = pieces.ToData();
+            data.Grass = grass;
+            bool isEmpty = !all.Any() && grass == null;
+            AddSector(layer, around!.Aggregate(static (a, b) => { a.Include(b); return a; }), templates, isEmpty ? null : called, isEmpty ? null : data);
+        }
+
+        // Made here, with references that only it needs.
+        string Template(string called, byte[] text) {
+            string path = $"{place}{called}.object.json";
+            file.AddFor(path, typeof(ObjectTemplate), text, compress: true);
+            ObjectPlan.OfTemplate(ContentNode.Read(path, text), "", new References(file, path));
+            return called + ".prefab";
+        }
+
+        /// <summary>Faults are told where the scene itself is checked.</summary>
+        sealed class References(Source file, string by) : ContentVisitor {
+            public override void Fault(ContentException fault) { }
+            public override void Reference(ContentNode node, Type type) { if (!node.IsPlace) file.References.Add(new(1, node.Text, type.Name, by)); }
+        }
+
+        // ---- what all of them have ----
+
+        void AddSector(int layer, Bounds area, List<string> templates, string? subscene, SubsceneData.Source? data) {
+            (layers[layer] ??= []).Add(sectors.Count);
+            areas.Add(area);
+            var made = new SectorData.Source { PrefabNames = templates };
+            if (data != null) {
+                (made.SubsceneName, made.DataFileName, made.DataLayerIndex) = (subscene!, name, subscenes.Count);
+                WriteAssets(data, subscene!);
+                subscenes.Add(data);
+            }
+            sectors.Add(made);
         }
 
         // Each quality loads its own list, on top of those below it.
@@ -129,16 +193,19 @@ sealed class LevelImporter : IImporter {
             }
         }
 
+        Bounds Blade(ContentNode grass) => BoxOf(Needed(file.Node.Get("grass") ?? throw grass.Fault("the level itself must have a \"grass\" with its mesh and material"), "mesh"));
+
         Bounds BoxOf(ContentNode mesh) {
             if (boxes.TryGetValue(mesh.Text, out var known)) return known;
-            byte[] source = file.Open(mesh.Text) ?? throw mesh.Fault($"there is no file \"{mesh.Text}\"");
-            var data = AssetData.Read(mesh.Text, typeof(Mesh), MeshImporter.Import(ContentNode.Read(mesh.Text, source)));
+            var data = AssetData.Read(mesh.Text, typeof(Mesh), MeshImporter.Import(ContentNode.Read(mesh.Text, Opened(mesh))));
             var made = (Mesh)data.Create();
             data.Fill(made, LoadTime.Endless);
             boxes.Add(mesh.Text, known = made.Bounds);
             made.DestroyNow();
             return known;
         }
+
+        byte[] Opened(ContentNode name) => file.Open(name.Text) ?? throw name.Fault($"there is no file \"{name.Text}\"");
 
         static ContentNode Needed(ContentNode node, string member) => node.Get(member) ?? throw node.Fault($"expected \"{member}\"");
         static Vector3 Vector(ContentNode node, string member, Vector3 missing) => node.Get(member)?.Vector3 ?? missing;

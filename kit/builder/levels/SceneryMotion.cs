@@ -14,18 +14,11 @@ static class SceneryMotion {
     public static SimpleMotionData.Source? Of(ContentNode item, MeshRendererData.Source renderer, ref Bounds box) {
         var (turn, move) = (item.Get("turn"), item.Get("move"));
         if ((turn ?? move) is not { } any) return null;
-        if (renderer.Scale != Vector3.One) throw any.Fault("what moves has the size of its mesh: \"scale\" would be lost");
-        var made = new SimpleMotionData.Source {
-            Key = renderer.Key, Position = renderer.Position, Rotation = renderer.Rotation, Scale = renderer.Scale,
-            LocalToWorldMatrix = Matrix4.Identity, OriPos = renderer.Position, OriRot = renderer.Rotation
-        };
+        var made = For(renderer, any);
         if (turn != null) {
             turn.Allow("axis", "seconds", "degrees");
             float degrees = turn.Get("degrees")?.Number ?? 360;
-            (made.EnableRotation, made.RotationDuration, made.RotationAxis) = (true, Seconds(turn), turn.Get("axis")?.Enum<Axis>() ?? Axis.Y);
-            made.RotationCurve = degrees % 360 == 0 ? Steady(degrees) : Between(-degrees, degrees);
-            var reach = Vector3.Abs(box.Centre - renderer.Position) + box.Extents;
-            box = new(renderer.Position, new(reach.Length()));
+            Turn(made, turn.Get("axis")?.Enum<Axis>() ?? Axis.Y, Seconds(turn), degrees % 360 == 0 ? Steady(degrees) : Between(-degrees, degrees), ref box);
         }
         if (move != null) {
             move.Allow("by", "seconds");
@@ -35,6 +28,28 @@ static class SceneryMotion {
             box.Include(box with { Centre = box.Centre + by });
         }
         return made;
+    }
+
+    /// <summary>What has the component "Spin" in a scene.</summary>
+    public static SimpleMotionData.Source OfSpin(ContentNode spin, MeshRendererData.Source renderer, ref Bounds box) {
+        float seconds = spin.Get("seconds")?.Number ?? 12;
+        if (seconds == 0) throw spin.Get("seconds")!.Fault("expected seconds for one time round");
+        var made = For(renderer, spin);
+        Turn(made, Axis.Z, Math.Abs(seconds), Steady(seconds > 0 ? 360 : -360), ref box);
+        return made;
+    }
+
+    static SimpleMotionData.Source For(MeshRendererData.Source renderer, ContentNode motion) => renderer.Scale != Vector3.One
+        ? throw motion.Fault("what moves has the size of its mesh: \"scale\" would be lost")
+        : new() {
+            Key = renderer.Key, Position = renderer.Position, Rotation = renderer.Rotation, Scale = renderer.Scale,
+            LocalToWorldMatrix = Matrix4.Identity, OriPos = renderer.Position, OriRot = renderer.Rotation
+        };
+
+    static void Turn(SimpleMotionData.Source made, Axis axis, float seconds, AnimationCurveData.Source curve, ref Bounds box) {
+        (made.EnableRotation, made.RotationDuration, made.RotationAxis, made.RotationCurve) = (true, seconds, axis, curve);
+        var reach = Vector3.Abs(box.Centre - made.Position) + box.Extents;
+        box = new(made.Position, new(reach.Length()));
     }
 
     static float Seconds(ContentNode motion) => motion.Get("seconds") is { Number: > 0 } seconds ? seconds.Number : throw motion.Fault("expected \"seconds\" above 0");

@@ -18,7 +18,7 @@ public partial struct AnimationCurveData {
 
     static float Between(in KeyframeData.Unmanaged a, in KeyframeData.Unmanaged b, float time) {
         float length = b.Time - a.Time;
-        if (length == 0) return a.Value;
+        if (length == 0 || !float.IsFinite(a.OutTangent) || !float.IsFinite(b.InTangent)) return a.Value;       // endless tangents make a step
         float u = (time - a.Time) / length, u2 = u * u, u3 = u2 * u;
         return (2 * u3 - 3 * u2 + 1) * a.Value + (u3 - 2 * u2 + u) * a.OutTangent * length
             + (3 * u2 - 2 * u3) * b.Value + (u3 - u2) * b.InTangent * length;

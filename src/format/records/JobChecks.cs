@@ -62,13 +62,15 @@ public partial struct AnimationClipInfo : IJobData {
 }
 
 static class JobCheck {
+    const int MostLevels = 64;                          // walks through trees call themselves, on the small stacks of workers
+
     public static void Whole<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array, int least = 0) where TTypeInfo : struct, ITypeInfo<T> =>
         Require(array.IsWhole && array.HasRoomFor(least), "an array leads out of the layer");
 
     public static void Inside(Offset record, int size) =>
         Require(record.Value > 0 && record.Value + (long)size <= record.Length, "a record lies outside the layer");
 
-    /// <summary>When no node has two parents and the root has none, every walk comes to an end.</summary>
+    /// <summary>When no node has two parents and the root has none, every walk comes to an end. It also must not lead too deep.</summary>
     public static unsafe void Tree(BvhTreeData tree, int items) {
         if (!tree.IsValid || tree.Node.Count == 0) return;
         Whole(tree.Node);
@@ -80,11 +82,19 @@ static class JobCheck {
             Take(nodes[i].RightNode);
             Require(nodes[i].DataIndex < items, "a leaf of a tree stands for nothing");
         }
+        Descend(0, 1);
 
         void Take(int child) {
             if (child < 0) return;
             Require(child < count && !taken[child], "a tree is none");
             taken[child] = true;
+        }
+
+        void Descend(int node, int level) {
+            if (node < 0) return;
+            Require(level <= MostLevels, "a tree is too deep");
+            Descend(nodes[node].LeftNode, level + 1);
+            Descend(nodes[node].RightNode, level + 1);
         }
     }
 

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Client.Content;
 using Client.Scripts;
+using Client.Sdk;
 using Client.Stage;
 using Engine;
 using Engine.Assets;
@@ -93,17 +94,6 @@ public static class UT_ResourceUtils {
 
     // ---- pictures out of bytes ----
 
-    public static bool TryParseTextureBytes(byte[]? data, out Texture2D? texture) {
-        texture = null;
-        if (data is not { Length: > 0 }) return false;
-        var made = new Texture2D(2, 2);
-        if (made.Load(data)) { texture = made; return true; }
-        made.DestroyNow();
-        return false;
-    }
-
-    public static bool TryParseSpriteBytes(byte[]? data, out Sprite? sprite) {
-        sprite = TryParseTextureBytes(data, out var texture) ? new Sprite(texture!, new(0, 0, texture!.Width, texture.Height), new(0.5f, 0.5f)) : null;
-        return sprite != null;
-    }
+    public static bool TryParseTextureBytes(byte[]? data, out Texture2D? texture) => VersionNoticeUtil.TryParseTexture(data, out texture);
+    public static bool TryParseSpriteBytes(byte[]? data, out Sprite? sprite) => VersionNoticeUtil.TryParseSprite(data, out sprite);
 }

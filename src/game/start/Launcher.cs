@@ -29,7 +29,7 @@ public sealed class Launcher : Component {
     }
 
     protected override void OnStart() {
-        QorvSDKUtil.RegisterEvents();
+        QorvSDKUtil.Instance.RegisterEvents();
         MappingServerManager.Instance.Init("", LauncherConfig.ZoneName, LauncherConfig.ChannelName);
         MappingServerManager.Instance.ReqMappingData();
         StartRoutine(LoadGameWithRecoveryCdn());

@@ -10,6 +10,7 @@ namespace Client.Net;
 // How a request reaches the network: a few attempts, each perhaps by an address that the platform's own name service gives.
 public sealed partial class HttpNetworkManager {
     const float Pause = 0.3f;                           // seconds between two attempts
+    const int MostBytes = 1 << 25;                      // of an answer: lists and pictures are far below
     const int UpgradeRequired = 426;                    // the list of servers comes with it, too
 
     IEnumerator GetHttp(string path, Dictionary<string, string>? header, Dictionary<string, string>? body, bool isBytes) {
@@ -35,7 +36,7 @@ public sealed partial class HttpNetworkManager {
 
     IEnumerator NormalGetHttpBytes(string path, Dictionary<string, string>? header, Dictionary<string, string>? body, Action<bool, byte[]?> callback) {
         GS_Debug.LogFormat(LogKind.Info, false, "<color=yellow>{0}</color>", SealedFallbackRuntime.RedactDiagnostic(path));
-        using var request = new WebRequest(RegionalBootstrap.RewriteUrl(FormatGetUrl(path, body))!) { TimeoutSeconds = DefaultTimeout, RedirectLimit = 0 };
+        using var request = new WebRequest(RegionalBootstrap.RewriteUrl(FormatGetUrl(path, body))!) { TimeoutSeconds = DefaultTimeout, RedirectLimit = 0, SizeLimit = MostBytes };
         foreach (var (name, value) in header ?? []) request.SetHeader(name, value);
         request.Send();
         yield return request;

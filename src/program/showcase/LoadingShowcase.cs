@@ -1,8 +1,5 @@
-using System.Collections;
 using System.Numerics;
 using Client.Content;
-using Vexmoor.MuliThreadJobWork;
-using Client.Game;
 using Engine;
 using Engine.Inputs;
 using Engine.Maths;
@@ -22,25 +19,15 @@ public sealed partial class LoadingShowcase : Component {
 
     readonly Queue<(int Number, List<ResHandle> Things)> pieces = new();
     readonly List<(Transform Transform, float Size, double Since)> growing = [];
+    readonly GameFiles files = new();
     readonly LoadingPanel panel = new();
     int next = -Behind;
     float way, speed = Speed;
-    bool isOurs, isReady;
 
-    protected override void OnStart() => StartRoutine(Begin());
-
-    // Without the game around it, it starts the resource manager itself. What is missing here comes from a server, if one is set.
-    IEnumerator Begin() {
-        isOurs = !NewResourceManager.Instance.IsInited;
-        if (isOurs) {
-            yield return new DownloadPatchListWork().StartWorkInternal();
-            NewResourceManager.Instance.Init();
-        }
-        isReady = true;
-    }
+    protected override void OnStart() => StartRoutine(files.Open());
 
     protected override void OnUpdate() {
-        if (!isReady) return;
+        if (!files.IsReady) return;
         float wanted = Input.IsDown(Key.Up) || Input.IsDown(Key.W) ? Fast : Input.IsDown(Key.Down) || Input.IsDown(Key.S) ? 0 : Speed;
         speed += (wanted - speed) * Math.Min(1, Time.Delta * 2);
         way += speed * Time.Delta;
@@ -50,20 +37,13 @@ public sealed partial class LoadingShowcase : Component {
         int here = (int)MathF.Floor(way / Piece);
         for (; next <= here + Ahead; next++) pieces.Enqueue((next, Furnish(next)));
         while (pieces.Peek().Number < here - Behind) foreach (var thing in pieces.Dequeue().Things) Drop(thing);
-        if (isOurs) {
-            MuliThreadJobWork.Instance.Update();
-            NewResourceManager.Instance.Update(Time.Delta);
-        }
+        files.Update();
         GrowAll();
     }
 
-    protected override void OnDestroyed() {
-        if (!isOurs || !isReady) return;
-        NewResourceManager.Instance.ClearAllHandles();
-        NewResourceManager.Instance.Uninit();
-    }
+    protected override void OnDestroyed() => files.Close();
 
-    protected override void OnGui() { if (isReady) panel.Draw(speed); }
+    protected override void OnGui() { if (files.IsReady) panel.Draw(speed); }
 
     // ---- coming and going ----
 

@@ -4,6 +4,11 @@ namespace Zk;
 public static class DeviceExtension {
     const string TAG = "DeviceExtension", moduleName = "CommonSDK";
 
+    // Once all services have started, their common receiver brings the same news.
+    static DeviceExtension() {
+        foreach (string function in (ReadOnlySpan<string>)["OnBatteryStateChanged", "OnNetworkStateChanged"]) ZkSDKProxy.RegisterCallback(function, new Receiver());
+    }
+
     public static event OnZkSDKRetEventHandler<BatteryState>? OnBatteryStateChanged;
     public static event OnZkSDKRetEventHandler<NetworkState>? OnNetworkTypeChanged;
 
@@ -23,5 +28,9 @@ public static class DeviceExtension {
                 ZkSDKRegionAgreement.CheckNetWorkStatusChange(type);
             }
         } catch (Exception e) { Log.E(TAG, "error info : " + e); }
+    }
+
+    sealed class Receiver : ISDKCallback {
+        void ISDKCallback.OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) => OnSDKCallback(moduleName, functionName, result);
     }
 }

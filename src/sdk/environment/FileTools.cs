@@ -13,6 +13,12 @@ public sealed class FileTools {
     /// <summary>The same on a worker.</summary>
     public static Task<bool> UnzipFileAsync(string sourceFile, string destination) => Task.Run(() => Unzip(sourceFile, destination, ""));
 
+    /// <summary>The path of a file below a folder; none when its name leads out of it.</summary>
+    public static string? PathInside(string folder, string name) {
+        string root = Path.GetFullPath(folder) + Path.DirectorySeparatorChar, path = Path.GetFullPath(name.Replace('\\', '/'), root);
+        return path.StartsWith(root, StringComparison.Ordinal) && path.Length > root.Length ? path : null;
+    }
+
     static bool Unzip(string sourceFile, string destination, string failure) {
         try {
             Directory.CreateDirectory(destination);

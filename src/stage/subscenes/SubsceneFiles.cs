@@ -22,8 +22,11 @@ static class SubsceneFiles {
     }
 
     /// <summary>A data file over borrowed bytes.</summary>
-    public static DataFile? Open(UnmanagedDataView view, string name) =>
-        view.IsNull() ? null : Read(name, () => DataFile.FromUnmanagedBuffer(view.pointer, view.length, false));
+    public static DataFile? Open(UnmanagedDataView view, string name) {
+        if (!view.IsNull()) return Read(name, () => DataFile.FromUnmanagedBuffer(view.pointer, view.length, false));
+        Log.Warning($"{name} is missing");
+        return null;
+    }
 
     public static DataLayer? OpenLayer(DataFile? file, int index, string name) => file == null ? null : Read(name, () => file.GetDataLayer(index));
 

@@ -1,11 +1,157 @@
 using System.Numerics;
+using Engine;
 using Engine.Graphics;
+using Engine.Maths;
 
 namespace Vexmoor.GPUDrivenTerrain;
 
+// Blended ground is baked round a place, into levels that show twice as much each time.
 public partial class GPUDrivenTerrainBase {
-    protected internal bool refreshBakeOnce;
-    protected internal Vector3 centerPosition;
+    const int _CLIPMAP_MAX_LEVEL_COUNT = 4, _MAX_HORIZON_BAKE_TEXTURE_SIZE = 4096;
 
-    public void RuntimeBake(RenderView view) => ScheduleBuildLODJob(view);
+    /// <summary>One baked level.</summary>
+    protected internal readonly record struct ClipmapVT(int level, ScrollingManager RVTScrollingManager, RenderTexture RVT);
+
+    static readonly ValueName[] clipmapNames = [.. Enumerable.Range(0, _CLIPMAP_MAX_LEVEL_COUNT).Select(static i => (ValueName)("_ClipmapVTs" + i))];
+    static readonly ValueName patchScale = "patchScale", patchScaleOffset = "patchScaleOffset", splatLodName = "_SplatLod", downView = "_DownViewMatrix", downProjection = "_DownProjectionMatrix", clipmapID = "_ClipmapID",
+        horizonTex = "_HorizonTex", tilingOffset = "_tilingOffset", splatSize = "_SplatSize", terrainDataSize = "_TerrainDataSize", steps = "_BakeSteps";
+
+    protected internal bool enableHorizonViewRVT, enableSRGB, enableAccurateLod, refreshBakeOnce, horizonBake = true;
+    protected internal readonly List<ClipmapVT> clipmapVTs = [];
+    protected internal int ClipmapLevelCount = _CLIPMAP_MAX_LEVEL_COUNT, ClipmapPatchCount = 4, ClipmapBasePatchSize = 24, ClipmapBaseRVTPixelsPerMeter = 16, horizonRTPixelsPerMeter = 1;
+    protected internal readonly Vector4[] LTRBs = new Vector4[_CLIPMAP_MAX_LEVEL_COUNT];        // left, top, right, bottom of what each level shows
+    protected internal readonly float[] splatLod = new float[16];
+    protected internal Vector3 centerPosition;
+    protected internal TextureFormat RTFormat;
+    protected internal RenderTexture? horizonBakeTexture;
+
+    public int PixelsPerMeter { get => ClipmapBaseRVTPixelsPerMeter; set => ClipmapBaseRVTPixelsPerMeter = value; }
+
+    /// <summary>Each frame: begins to choose nodes, and bakes the ground that has come near.</summary>
+    public void RuntimeBake(RenderView view) {
+        ScheduleBuildLODJob(view);
+        if (!terrainMaterial.Alive()) return;
+        var centre = CenterPositionDel?.Invoke() ?? Ahead(view.Camera);
+        if (float.IsFinite(centre.X) && float.IsFinite(centre.Z)) centerPosition = centre;
+        RecreateClipmapVTs();
+        using var commands = CommandList.Take("Terrain bake");
+        for (int i = 0; i < clipmapVTs.Count; i++) {
+            var (level, scrolling, texture) = clipmapVTs[i];
+            scrolling.flushPatches |= refreshBakeOnce;
+            if (refreshBakeOnce) (scrolling.lastPatchX, scrolling.lastPos) = (-65535, new(float.NegativeInfinity));
+            foreach (var region in scrolling.GetRegions(centerPosition) ?? []) RuntimeBake(commands, texture, region, scrolling.patchSize, level);
+            LTRBs[i] = Shown(scrolling, LTRBs[i]);
+        }
+        refreshBakeOnce = false;
+        terrainMaterial.SetVectors(ShaderConstants.ClipmapLTRBs, LTRBs);
+        HorizonBake(commands);
+        commands.Run();
+    }
+
+    // Where the camera looks at the ground; nowhere when it looks level or up.
+    Vector3 Ahead(Camera camera) {
+        Vector3 from = camera.Transform.Position, forward = Vector3.Transform(Vector3.UnitZ, camera.Transform.Rotation);
+        return from + forward * ((terrainPlaneY - from.Y) / forward.Y);
+    }
+
+    // Half the window without the last two texels; what still waits to be baked was not shown before either.
+    Vector4 Shown(ScrollingManager scrolling, Vector4 before) {
+        int size = scrolling.patchSize;
+        float x = MathF.Floor(scrolling.lastPos.X / size + 0.5f) * size, z = MathF.Floor(scrolling.lastPos.Y / size + 0.5f) * size;
+        float half = (ClipmapPatchCount - 4f / (ClipmapBasePatchSize * ClipmapBaseRVTPixelsPerMeter)) * size * 0.5f;
+        var window = new Vector4(x - half, z - half, x + half, z + half);
+        return scrolling.IsWaiting ? new(Vector2.Max(new(window.X, window.Y), new(before.X, before.Y)), Math.Min(window.Z, before.Z), Math.Min(window.W, before.W)) : window;
+    }
+
+    /// <summary>Makes the levels anew when the settings ask for others.</summary>
+    public void RecreateClipmapVTs() {
+        enableAccurateLod = EnableAccurateLod?.Invoke() ?? enableAccurateLod;
+        var wanted = (Density: ClipmapBasePixelsPerMeter?.Invoke() ?? ClipmapBaseRVTPixelsPerMeter, Size: ClipmapPatchSize?.Invoke() ?? ClipmapBasePatchSize, Count: ClipmapScrollingPatchCount?.Invoke() ?? ClipmapPatchCount,
+            Srgb: EnableSRGB?.Invoke() ?? enableSRGB, Horizon: EnableHorizonViewRVT?.Invoke() ?? enableHorizonViewRVT);
+        bool changed = wanted != (ClipmapBaseRVTPixelsPerMeter, ClipmapBasePatchSize, ClipmapPatchCount, enableSRGB, enableHorizonViewRVT);
+        enableHorizonViewRVT = horizonBake = wanted.Horizon;
+        ClipmapLevelCount = !wanted.Horizon ? 1 : Math.Clamp(ClipmapMaxLevel?.Invoke() ?? ClipmapLevelCount, 1, _CLIPMAP_MAX_LEVEL_COUNT);
+        if (clipmapVTs.Count == ClipmapLevelCount && !changed && EnableDebugBake?.Invoke() != true) return;
+
+        DisposeClipmapVTs();
+        (ClipmapBaseRVTPixelsPerMeter, ClipmapBasePatchSize, ClipmapPatchCount, enableSRGB, _) = wanted;
+        terrainMaterial!.SetKeyword("_SIMPLE_RVT", ClipmapLevelCount == 1 && !horizonBake);
+        terrainMaterial.SetKeyword("CLIPMAP_AS_MIPMAP", wanted.Horizon);
+        RTFormat = RVTTextureFormat?.Invoke() ?? TextureFormat.Rgb565;
+        if (enableSRGB || !Gpu.Supports(RTFormat, asTarget: true)) RTFormat = TextureFormat.Rgba8;
+        int side = Math.Min(ClipmapPatchCount * ClipmapBasePatchSize * ClipmapBaseRVTPixelsPerMeter, (int)Gpu.Limit(GpuLimit.TextureSize));
+        for (int i = 0; i < ClipmapLevelCount; i++) {
+            var scrolling = new ScrollingManager { patchSize = ClipmapBasePatchSize << i, patchCount = ClipmapPatchCount, flushPatches = true };
+            if (EnableDebugBake?.Invoke() == true) (scrolling.debugBake, scrolling.distanceThreshold) = (true, 0);
+            scrolling.patchLimit = ClipmapScrollingPatchLimit?.Invoke() ?? scrolling.patchLimit;
+            scrolling.dividePatch = EnableDividePatch?.Invoke() ?? scrolling.dividePatch;
+            scrolling.dividePatchOnlyIfLargeArea = EnableDividePatchOnlyIfLargeArea?.Invoke() ?? scrolling.dividePatchOnlyIfLargeArea;
+            var texture = new RenderTexture(side, side, RTFormat, linear: true) { Name = "RVT" + i, Wrap = TextureWrap.Repeat };
+            terrainMaterial.SetTexture(clipmapNames[i], texture);
+            clipmapVTs.Add(new(i, scrolling, texture));
+        }
+        terrainMaterial.SetFloat(ShaderConstants.RVTSize, side);
+        terrainMaterial.SetInt(ShaderConstants.ClipmapCount, ClipmapLevelCount);
+        terrainMaterial.SetVector(patchScale, new(ClipmapBasePatchSize * ClipmapPatchCount, ClipmapBasePatchSize * ClipmapPatchCount, 0, 0));
+        if (enableAccurateLod) FitLayers(side);
+    }
+
+    // No layer is baked from a larger picture than the texels can show.
+    void FitLayers(int side) {
+        var size = terrainMaterial!.GetVector(terrainDataSize);
+        var tiles = terrainMaterial.GetVectors(tilingOffset);
+        float pixels = terrainMaterial.GetFloat(splatSize), window = 4 * ClipmapBasePatchSize;
+        for (int i = 0; i < Math.Min(Math.Min(terrainMaterial.GetInt(splatCount), tiles.Length), splatLod.Length); i++)
+            splatLod[i] = MathF.Max(0, MathF.Truncate(MathF.Log2(pixels * Math.Min(window / size.X * tiles[i].X, window / size.Z * tiles[i].Y) / side)));
+        terrainMaterial.SetFloats(splatLodName, splatLod);
+    }
+
+    public void DisposeClipmapVTs() {
+        foreach (var (_, scrolling, texture) in clipmapVTs) {
+            scrolling.Dispose();
+            texture.DestroyNow();
+        }
+        clipmapVTs.Clear();
+    }
+
+    /// <summary>Bakes one region into its place in a level.</summary>
+    void RuntimeBake(CommandList commands, RenderTexture texture, in ScrollingManager.WorldRegionToUVRegion region, int patchSize, int id) {
+        float window = patchSize * ClipmapPatchCount;
+        float x = window * MathF.Floor(region.LT_World.X / window), z = window * MathF.Floor(region.LT_World.Z / window);
+        var place = renderParams?.localToWorldTransform.C3 ?? default;
+        SetBake(new((region.RB_UV.X - region.LT_UV.X) * window, (region.RB_UV.Y - region.LT_UV.Y) * window, region.LT_UV.X * window + x, region.LT_UV.Y * window + z),
+            new(window, window, place.X, place.Z), enableAccurateLod ? -1 : id, Matrix4.Orthographic(x, x + window, z, z + window, 0.1f, 100));
+        commands.SetTarget(texture);
+        commands.Draw(bakeMesh!, Matrix4.Identity, terrainMaterial!, 0, bakeIndex, bakeMPB);
+    }
+
+    /// <summary>Bakes the whole terrain once, for what lies beyond the levels.</summary>
+    void HorizonBake(CommandList commands) {
+        horizonBake = EnableHorizonRVT?.Invoke() ?? horizonBake;
+        terrainMaterial!.SetKeyword("_HORIZONVIEW", horizonBake);
+        if (!horizonBake) {
+            GPUDrivenTerrainManager.SafeDestoryObject(horizonBakeTexture);
+            horizonBakeTexture = null;
+            return;
+        }
+        var size = terrainMaterial.GetVector(terrainDataSize);
+        horizonRTPixelsPerMeter = HorizonRVTPixelsPerMeter?.Invoke() ?? horizonRTPixelsPerMeter;
+        int most = (int)Gpu.Limit(GpuLimit.TextureSize), width = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.X), 1, most), height = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.Z), 1, most);
+        if (horizonBakeTexture.Alive() && (horizonBakeTexture.Format, horizonBakeTexture.Width, horizonBakeTexture.Height) == (RTFormat, width, height)) return;
+        GPUDrivenTerrainManager.SafeDestoryObject(horizonBakeTexture);
+        horizonBakeTexture = new(width, height, RTFormat, mips: true, linear: true) { Name = "horizonBake RT", Filter = TextureFilter.Trilinear };
+        SetBake(new(size.X, size.Z, 0, 0), new(ClipmapBasePatchSize * ClipmapPatchCount, ClipmapBasePatchSize * ClipmapPatchCount, 0, 0), -1, Matrix4.Orthographic(0, size.X, 0, size.Z, 0.1f, 100));
+        commands.SetTarget(horizonBakeTexture);
+        commands.Draw(bakeMesh!, Matrix4.Identity, terrainMaterial, 0, bakeIndex, bakeMPB);
+        terrainMaterial.SetTexture(horizonTex, horizonBakeTexture);
+    }
+
+    void SetBake(Vector4 sizeAndCorner, Vector4 windowAndPlace, int id, Matrix4 projection) {
+        bakeMPB.SetVector(patchScaleOffset, sizeAndCorner);
+        bakeMPB.SetVector(patchScale, windowAndPlace);
+        bakeMPB.SetFloat(clipmapID, id);
+        bakeMPB.SetMatrix(downView, downViewMatrix);
+        bakeMPB.SetMatrix(downProjection, projection);
+        bakeMPB.SetVector(steps, RTFormat == TextureFormat.Rgb565 ? new(1 / 31f, 1 / 63f, 1 / 31f, 0) : default);
+    }
 }

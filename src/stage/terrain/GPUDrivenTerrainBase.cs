@@ -86,6 +86,8 @@ public partial class GPUDrivenTerrainBase : IDisposable {
         enable = false;
         GPUDrivenTerrainManager.SafeDestoryObject(patchMesh);
         GPUDrivenTerrainManager.SafeDestoryObject(bakeMesh);
+        GPUDrivenTerrainManager.SafeDestoryObject(horizonBakeTexture);
+        DisposeClipmapVTs();
         renderMPB.Clear();
         GC.SuppressFinalize(this);
     }

@@ -18,6 +18,7 @@ public sealed class GPUDrivenTerrainManager : TerrainSingleton<GPUDrivenTerrainM
     public GPUDrivenTerrainBase Add(GPUDrivenTerrainAsset asset, ref GPUComputeMode computeMode, GPUDrivenTextureResourceManager? resourceManager, SceneObject? node) {
         if (!inited) (terrains, inited) = ([], true);
         if (GPUDrivenTerrainBase.SelectedComputeMode != null) computeMode = GPUDrivenTerrainBase.SelectedComputeMode();
+        computeMode = GPUComputeMode.CPUInstance;
         GPUDrivenTerrainBase terrain = new GPUDrivenTerrainCPUMock(asset, computeMode);
         if (!terrain.enable) {
             Log.Info("newTerrain is not enable");

@@ -149,7 +149,54 @@ public sealed class GameBuildTests : ResourceTest {
         static CustomAssets List(string name) => Load(name).GetAsset<CustomAssets>()!;
     }
 
+    /// <summary>A scene at its place on a ground: each thing comes as far away as its size says, and what lives or can be touched as objects.</summary>
+    [Fact]
+    public void A_scene_becomes_sectors_of_a_larger_world() {
+        Put("town/house.mesh.json", """{ "shapes": [ { "shape": "Box", "size": [6, 8, 6], "position": [0, 4, 0] } ] }""");
+        Put("town/cup.mesh.json", """{ "shapes": [ { "shape": "Box", "size": 0.2 } ] }""");
+        Put("town/wood.json", """{ "type": "Material", "shader": "Standard" }""");
+        Put("town/yard.scene.json", """
+            { "objects": [ { "name": "Stage", "components": [ { "type": "Camera" } ] },
+                           { "name": "House", "position": [10, 0, 0], "components": [ { "type": "MeshRenderer", "mesh": "town/house.mesh.json", "material": "town/wood.json" }, { "type": "MeshCollider", "mesh": "town/house.mesh.json" } ],
+                             "children": [ { "name": "Cup", "position": [0, 1, -4], "components": [ { "type": "MeshRenderer", "mesh": "town/cup.mesh.json", "material": "town/wood.json" } ] },
+                                           { "name": "Door", "tag": "Door", "components": [ { "type": "MeshRenderer", "mesh": "town/cup.mesh.json", "material": "town/wood.json" } ] } ] } ] }
+            """);
+        Put("game/a/flat.ground.json", """
+            { "corner": [-64, -64], "size": 128, "lowest": -10, "highest": 90, "shore": [[-200, -50], [200, -50]], "places": { "Yard": { "at": [20, 10], "radius": 25, "height": 7, "turn": 90 } },
+              "roads": { "Lane": { "width": 3, "points": [[-60, 0], [-20, 0]] } } }
+            """);
+        Put("game/a/land.level.json", """
+            { "ground": "game/a/flat.ground.json", "scenes": { "Yard": "town/yard.scene.json" }, "terrain": { "size": [128, 100, 128], "material": "town/wood.json", "layers": ["grass", "sand"] },
+              "growth": [ { "mesh": "town/house.mesh.json", "materials": ["town/wood.json"], "road": "Lane", "apart": 20, "beside": 2, "solid": 1 } ] }
+            """);
+        Assert.Empty(Build());
+        string Dump(string name) => Ask("print", [Vfs, name]).Text;
+        using var template = System.Text.Json.JsonDocument.Parse(Dump("land_yard.prefab"));
+        var house = Assert.Single(template.RootElement.GetProperty("children").EnumerateArray());
+        Assert.Equal(("House", "MeshCollider", "Door"), (house.GetProperty("name").GetString(), Assert.Single(house.GetProperty("components").EnumerateArray()).GetProperty("type").GetString(), Assert.Single(house.GetProperty("children").EnumerateArray()).GetProperty("name").GetString()));
+
+        Start();
+        ResMgr.Instance.Init(new VexaResManagerImpl());
+        var view = ResMgr.Instance.LoadUnmanagedDataView("land_core.zksf");
+        var pieces = ResMgr.Instance.LoadUnmanagedDataView("land.vsf");
+        using (var file = DataFile.FromUnmanagedBuffer(view.pointer, view.length, false))
+        using (var data = DataFile.FromUnmanagedBuffer(pieces.pointer, pieces.length, false))
+        using (var layer = file.GetDataLayer(0)) {
+            var level = layer.GetRootObject<LevelStreamingData>();
+            Assert.Equal(["land_yard_tiny", "land_yard_mid", "", "", "land_mid_m1_0"], level.Sectors.Select(static s => s.SubsceneName.ToString()));
+            Assert.Equal(["land_yard.prefab", "land_near_m1_0.prefab"], level.Sectors.SelectMany(static s => s.PrefabNames.Select(static p => (string)p)));
+            using var mid = data.GetDataLayer(1);
+            var place = mid.GetRootObject<SubsceneData>().MeshRenderers[0].Position;
+            Assert.Equal((20f, 7f, 0f), (place.X, MathF.Round(place.Y, 1), MathF.Round(place.Z, 3)));
+        }
+        ResMgr.Instance.RecycleUnmanagedDataView(view);
+        ResMgr.Instance.RecycleUnmanagedDataView(pieces);
+    }
+
     [Theory]
+    [InlineData("""{ "ground": "game/levels/flat.ground.json", "terrain": { "layers": ["grass", "tar"] } }""", "expected one of sand, grass")]
+    [InlineData("""{ "ground": "game/levels/flat.ground.json", "terrain": { "layers": [] }, "scenes": { "Yrad": "x" } }""", "the ground has no place \"Yrad\"; it has Yard")]
+    [InlineData("""{ "ground": "game/levels/flat.ground.json", "terrain": { "layers": [] }, "growth": [ { "mesh": "town/post.mesh.json", "apart": 9, "road": "Lane" } ] }""", "there is no road \"Lane\"")]
     [InlineData("""{ "sectors": [ { "templates": ["game/a/nothing.object.json"] } ] }""", "there is no \"game/a/nothing.object.json\"")]
     [InlineData("""{ "sectors": [ { "layer": "high" } ] }""", "expected one of tiny, near, mid, far, spe")]
     [InlineData("""{ "sectors": [ { "subscene": "x", "objects": [ { "mesh": "town/post.mesh.json", "quality": 1 } ] } ] }""", "expected a quality from 0 to 0")]
@@ -158,6 +205,7 @@ public sealed class GameBuildTests : ResourceTest {
     [InlineData("""{ "sectors": [ ] }""", "expected at least one sector")]
     public void Faults_in_a_level_are_named(string level, string fault) {
         Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
+        Put("game/levels/flat.ground.json", """{ "corner": [0, 0], "size": 64, "lowest": 0, "highest": 9, "shore": [[0, 0], [9, 0]], "places": { "Yard": { "at": [9, 9], "radius": 5 } } }""");
         Put("game/levels/quay.level.json", level);
         Assert.Contains(fault, Assert.Single(Build()).Text);
     }

@@ -10,7 +10,7 @@ public sealed class GroundTests {
           "shore": [[-200, -30, 0], [200, -30, 12]],
           "hills": [{ "at": [0, 30], "size": [60, 50], "height": 40 }],
           "places": { "Yard": { "at": [-40, 40], "radius": 6, "height": 5 } },
-          "roads": [{ "width": 4, "points": [[-40, 20, 7], [30, 0, 9]] }] }
+          "roads": { "Lane": { "width": 4, "points": [[-40, 20, 7], [30, 0, 9]] } } }
         """;
 
     static Ground Read(string rules) => new(ContentNode.Read("a.ground.json", System.Text.Encoding.UTF8.GetBytes(rules)));
@@ -22,17 +22,18 @@ public sealed class GroundTests {
     public void The_field_is_the_same_each_time_and_as_high_as_the_ground() {
         var ground = Read(Small);
         var layers = ContentNode.Read("b", "[\"path\", \"grass\", \"sand\", \"rock\", \"earth\", \"scrub\", \"meadow\", \"fields\"]"u8.ToArray()).List;
-        GroundField field = ground.ToField(129, layers), again = Read(Small).ToField(129, layers);
+        GroundField field = ground.ToField(layers), again = Read(Small).ToField(layers);
+        Assert.Equal(65, field.Side);
         Assert.Equal(field.Heights, again.Heights);
-        for (int z = 0; z <= 128; z += 3)
-            for (int x = 0; x <= 128; x += 3) {
-                int at = z * 129 + x;
-                Assert.Equal(ground.Height(new(x - 64, z - 64)), field.Heights[at] / 65535f * 100 - 10, 0.01f);
+        for (int z = 0; z <= 64; z += 3)
+            for (int x = 0; x <= 64; x += 3) {
+                int at = z * 65 + x;
+                Assert.Equal(ground.Height(new(x * 2 - 64, z * 2 - 64)), field.Heights[at] / 65535f * 100 - 10, 0.01f);
                 Assert.Equal(255, field.Cover.Sum(c => c[at]));
                 Assert.Equal(field.Cover.Select(c => c[at]), again.Cover.Select(c => c[at]));
             }
         Assert.Equal(5, ground.Height(new(-41, 42)), 0.01f);
-        Assert.True(field.Cover[0][84 * 129 + 24] > 200, "no path on the road");
+        Assert.True(field.Cover[0][42 * 65 + 12] > 200, "no path on the road");
         Assert.True(ground.Height(new(0, -60)) < -1, "the sea lies on the right of the shore");
     }
 

@@ -2,6 +2,7 @@ using System.Numerics;
 using System.Runtime.InteropServices;
 using Client.Stage;
 using Engine;
+using Engine.Assets;
 using Engine.Maths;
 using Engine.Scenes;
 using Format;
@@ -16,6 +17,10 @@ sealed unsafe class LevelFiles : IVexaResManagerImpl {
     readonly Queue<Handle> waiting = [];
 
     public readonly Dictionary<string, Func<SceneObject>> Templates = [];
+    /// <summary>Packages that hold something, and textures.</summary>
+    public readonly Dictionary<string, Asset> Assets = [];
+    /// <summary>The names of all that was asked for.</summary>
+    public readonly List<string> Asked = [];
     public int Handles, Views;
     public bool IsEmpty => Handles == 0 && Views == 0;
 
@@ -32,15 +37,21 @@ sealed unsafe class LevelFiles : IVexaResManagerImpl {
         });
     }
 
+    public byte[]? this[string file] { set { if (value == null) files.Remove(file); else files[file] = value; } }
+
     /// <summary>Everything that was asked for comes, also what is asked for meanwhile.</summary>
-    public void Deliver(int most = int.MaxValue) { while (most-- > 0 && waiting.TryDequeue(out var handle)) handle.Arrive(); }
+    public void Deliver(int most = int.MaxValue) { while (most > 0 && waiting.TryDequeue(out var handle)) if (handle.Arrive()) most--; }
 
     public static SceneObject Hut() => new SceneObject("hut").Add<LevelStreamingSector>().SceneObject;
 
-    public IVexaResHandle CreateAssetAsync(string path, Action<IVexaResHandle>? callback, EVexaResType type) => Wait(new(this, () => type == EVexaResType.Asset ? new CustomAssets() : Templates.GetValueOrDefault(path)?.Invoke(), callback));
-    public IVexaResHandle CreateUnmanagedDataViewAsync(string name, Action<UnmanagedDataView>? callback) => Wait(new(this, () => null, _ => callback?.Invoke(CreateUnmanagedDataView(name))));
+    public IVexaResHandle CreateAssetAsync(string path, Action<IVexaResHandle>? callback, EVexaResType type) =>
+        Wait(path, new(this, () => (object?)Assets.GetValueOrDefault(path) ?? (type == EVexaResType.Asset ? new CustomAssets() : Templates.GetValueOrDefault(path)?.Invoke()), callback));
 
-    Handle Wait(Handle handle) {
+    public IVexaResHandle CreateUnmanagedDataViewAsync(string name, Action<UnmanagedDataView>? callback) =>
+        Wait(name, new(this, () => null, _ => callback?.Invoke(CreateUnmanagedDataView(name))));
+
+    Handle Wait(string name, Handle handle) {
+        Asked.Add(name);
         Handles++;
         waiting.Enqueue(handle);
         return handle;
@@ -73,10 +84,11 @@ sealed unsafe class LevelFiles : IVexaResManagerImpl {
         public T? GetObject<T>() where T : class => made as T;
         public MMapPtr GetMMapPtr() => default;
 
-        public void Arrive() {
-            if (isDisposed) return;
+        public bool Arrive() {
+            if (isDisposed) return false;
             (made, IsComplete) = (make(), true);
             callback?.Invoke(this);
+            return true;
         }
 
         public void Dispose() {

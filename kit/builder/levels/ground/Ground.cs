@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Engine.Maths;
 
 namespace Builder;
 
@@ -25,8 +26,18 @@ sealed class Ground {
     readonly GroundArea[] fields, woods;
     readonly (Vector2 From, Vector2 To, float Below, float Slope)[] low;
 
-    public IReadOnlyList<GroundWay> Roads => roads;
+    public Bounds Box => Bounds.Between(new(Corner.X, Lowest, Corner.Y), new(Corner.X + Size, Lowest + Tall, Corner.Y + Size));
     public GroundPlace? Place(string name) => Array.Find(places, p => p.Name == name);
+    public IEnumerable<string> PlaceNames => places.Select(static p => p.Name);
+    public GroundWay? Road(string name) => Array.Find(roads, r => r.Name == name);
+    public IEnumerable<string> RoadNames => roads.Select(static r => r.Name);
+
+    /// <summary>Metres from the nearest road.</summary>
+    public float ToRoad(Vector2 place) => roads.Min(r => r.Line.To(place).Distance - r.Width / 2);
+
+    /// <summary>Whether something may grow there: no place of people, and no other ground.</summary>
+    public bool IsOpen(Vector2 place) =>
+        !Array.Exists(places, p => Vector2.Distance(p.Centre, place) < p.Radius) && !Array.Exists(low, l => Vector2.Clamp(place, l.From - Vector2.One, l.To + Vector2.One) == place);
 
     public Ground(ContentNode rules) {
         rules.Allow("corner", "size", "lowest", "highest", "seed", "shore", "hills", "islands", "places", "roads", "rivers", "fields", "woods", "low", "meshes");
@@ -45,9 +56,12 @@ sealed class Ground {
         woods = [.. All(rules, "woods", "at", "size", "turn").Select(static w => new GroundArea(w))];
         low = [.. All(rules, "low", "from", "to", "below", "slope").Select(static l => (Place(Needed(l, "from")), Place(Needed(l, "to")), Needed(l, "below").Number, l.Get("slope")?.Number ?? 0.6f))];
         foreach (var place in places) if (float.IsNaN(place.Height)) place.Height = Bare(place.Centre, place);
-        rivers = [.. All(rules, "rivers", "width", "points").Select(static r => new GroundWay(new(Points(Needed(r, "points")), 12), Needed(r, "width").Number))];
+        rivers = [.. All(rules, "rivers", "width", "points").Select(static r => new GroundWay("", new(Points(Needed(r, "points")), 12), Needed(r, "width").Number))];
         // Later roads lead over the ground that earlier ones have changed, so that they meet.
-        foreach (var road in All(rules, "roads", "width", "points")) roads = [.. roads, Paved(road)];
+        foreach (var (name, road) in rules.Get("roads")?.Members ?? []) {
+            road.Allow("width", "points");
+            roads = [.. roads, Paved(name, road)];
+        }
     }
 
     // What matters in a circle.
@@ -73,7 +87,7 @@ sealed class Ground {
         foreach (var river in rivers)
             if (river.Line.To(place) is { Distance: < RiverReach } near) {
                 float bank = Math.Max(0, near.Distance - river.Width / 2);
-                height = Math.Min(height, near.Value + bank * 0.22f + bank * bank * 0.006f);
+                height = Math.Min(height, near.Value + bank * 0.26f + bank * bank * 0.012f);
             }
         foreach (var (from, to, below, slope) in low) {
             var outside = Vector2.Max(Vector2.Max(from - place, place - to), default);
@@ -107,7 +121,8 @@ sealed class Ground {
         height += land + MathF.Cbrt(island);
         if (away > 0) height += Noise.At(place.X, place.Y, 210, seed + 5) * 9 * Soft((away - 30) / 260) + Noise.At(place.X, place.Y, 38, seed + 9) * 1.5f * Soft((away - 10) / 50);
         else if (island > 0) height += Noise.At(place.X, place.Y, 26, seed + 9) * 3;
-        foreach (var level in places) if (level != except && level.Share(place) is > 0 and var share) height += (level.Height - height) * share;
+        float dry = Soft((away + 2) / 14);
+        foreach (var level in places) if (level != except && level.Share(place) is > 0 and var share) height += (level.Height - height) * share * dry;
         return height;
     }
 
@@ -120,7 +135,7 @@ sealed class Ground {
     }
 
     // Its bed follows the ground, more evenly than that, and meets the heights that are given.
-    GroundWay Paved(ContentNode road) {
+    GroundWay Paved(string name, ContentNode road) {
         var given = Needed(road, "points").List;
         var line = new GroundLine(Points(Needed(road, "points")), 5);
         var bed = line.Values;
@@ -135,7 +150,7 @@ sealed class Ground {
         isFixed[0] = isFixed[^1] = true;
         for (int round = 0; round < 60; round++)
             for (int i = 1; i < bed.Length - 1; i++) if (!isFixed[i]) bed[i] = (bed[i - 1] + bed[i] + bed[i + 1]) / 3;
-        return new(line, Needed(road, "width").Number);
+        return new(name, line, Needed(road, "width").Number);
     }
 
     static float Paved(float height, GroundWay road, Vector2 place) {
@@ -185,8 +200,9 @@ sealed class Ground {
 
     // ---- as a whole ----
 
-    /// <summary>The ground in points, with the cover in the order of these kinds.</summary>
-    public GroundField ToField(int side, List<ContentNode> layers) {
+    /// <summary>The ground in points about two metres apart, with the cover in the order of these kinds.</summary>
+    public GroundField ToField(List<ContentNode> layers) {
+        int side = Math.Min((int)BitOperations.RoundUpToPowerOf2((uint)Math.Ceiling(Size / 2)) + 1, GroundField.MostSide);
         var kinds = layers.ConvertAll(static l => Array.IndexOf(Kinds, l.Text) is >= 0 and var kind ? kind : throw l.Fault($"expected one of {string.Join(", ", Kinds)}"));
         var field = new GroundField(side, kinds.Count);
         float step = Size / (side - 1);

@@ -10,7 +10,10 @@ namespace Builder;
 static class GroundMesh {
     const float Deep = -2.5f;
 
-    static readonly Vector3[] colours = [.. new[] { "#E2C99C", "#97AE58", "#A9B95E", "#587B58", "#9C8160", "#95908E", "#C9B063", "#C2B59F" }.Select(static c => Colour.Parse(c)).Select(static c => new Vector3(c.R, c.G, c.B))];
+    static readonly Vector3[] colours = [.. Ground.Kinds.Select(static k => {
+        var (low, high) = (Colour.Parse(GroundTile.Find(k)!.Low), Colour.Parse(GroundTile.Find(k)!.High));
+        return Vector3.Lerp(new(low.R, low.G, low.B), new(high.R, high.G, high.B), 0.65f);
+    })];
 
     /// <summary>Its origin lies at the given place of the ground.</summary>
     public static byte[] Make(Ground ground, ContentNode mesh) {

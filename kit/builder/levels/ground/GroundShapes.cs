@@ -52,6 +52,6 @@ sealed class GroundPlace(string name, ContentNode place) {
 }
 
 /// <summary>A road or a river, with the height of its bed along the way.</summary>
-sealed record GroundWay(GroundLine Line, float Width) {
+sealed record GroundWay(string Name, GroundLine Line, float Width) {
     public GroundWay? Around(Vector2 centre, float radius, float reach) => Line.Around(centre, radius, reach) is { } near ? this with { Line = near } : null;
 }

@@ -28,20 +28,16 @@ public class SubsceneResourceGroup : IDisposable {
     /// <summary>Asks for everything. The callback may run before this returns, and never after the group was disposed.</summary>
     public void LoadResourcesAsync(CompleteCallback? callback) {
         if (_isDisposed) return;
-        _numLoaded = 0;
-        _needLoadCount = _resourcePaths.Count;
-        if (_needLoadCount == 0) Complete();
-        foreach (var request in _resourcePaths.ToArray()) {
+        (_numLoaded, _needLoadCount) = (0, _resourcePaths.Count + 1);
+        foreach (var request in _resourcePaths) {
             var handle = ResMgr.Instance.CreateAssetAsync(request.Path, _ => Count(), request.ResType);
             if (handle == null) Count();                // nobody is there to load it
-            else if (_isDisposed) handle.Dispose();
             else if (!_resHandles.TryAdd(request.Path, handle)) repeated.Add(handle);
-            if (_isDisposed) return;
         }
+        Count();                                        // at last this itself: what comes at once is held before anybody looks for it
 
-        void Count() { if (++_numLoaded == _needLoadCount && !_isDisposed) Complete(); }
-
-        void Complete() {
+        void Count() {
+            if (++_numLoaded < _needLoadCount || _isDisposed) return;
             IsCompleted = true;
             callback?.Invoke(this);
         }

@@ -1,9 +1,241 @@
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Jobs;
+using Engine.Maths;
+using Engine.Native;
+using Format;
+using System.Numerics;
+using Vexmoor.CustomScene.Runtime.Jobs;
 using Vexmoor.CustomScene.Runtime.ResourceManagement;
 
 namespace Vexmoor.CustomScene.Runtime.Rendering;
 
-/// <summary>What is drawn of one piece of a world.</summary>
-public class SubsceneProxy(Subscene subscene) {
+/// <summary>What is drawn of one piece of a world: built when it is added to the renderer, and gone when it is removed.</summary>
+public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
+    HeapBlock block;                                    // its bits among those that views set
+    int _grassProxyId = -1;
+    JobHandle initialized;
+
     public Subscene Subscene { get; } = subscene;
-    public void ApplyQualityResources(int quality, SubsceneResourceGroup group) { }
+
+    /// <summary>None while it is not added.</summary>
+    public SubsceneRenderer? Renderer { get; private set; }
+
+    /// <summary>The layers that its renderers are on.</summary>
+    public uint LayerCullingMask { get; private set; }
+
+    /// <summary>One for each renderer of the file, also for those that are not drawn.</summary>
+    public NativeList<MeshRendererProxy> MeshRendererProxies { get; private set; }
+
+    /// <summary>One for each part of a mesh, renderer by renderer.</summary>
+    public NativeList<DrawInfo> DrawInfos { get; private set; }
+
+    /// <summary>Those of the draw infos, in the same order.</summary>
+    public List<Material?> Materials { get; } = [];
+
+    /// <summary>Where views look what they see of it.</summary>
+    internal CullingInput CullingInput { get; private set; }
+
+    BatchManager Batches => Renderer!.BatchManager;
+    SubsceneData Data => Subscene.SubsceneData;
+
+    public void OnAdd(SubsceneRenderer renderer) {
+        Renderer = renderer;
+        try {
+            CreateMeshRendererProxies();
+            CreateSimpleMotionProxies();
+            CreateGrassProxies();
+        } catch {
+            OnRemove(renderer);                         // nothing stays half built
+            throw;
+        }
+    }
+
+    public void OnRemove(SubsceneRenderer renderer) {
+        if (Renderer == null) return;
+        DestroyMeshRendererProxies();
+        DestroySimpleMotionProxies();
+        DestroyGrassProxies();
+        Renderer = null;
+    }
+
+    /// <summary>Builds everything anew at another quality.</summary>
+    public void ApplyQualityResources(int quality, SubsceneResourceGroup group) {
+        if (Renderer is not { } renderer) return;
+        OnRemove(renderer);
+        OnAdd(renderer);
+    }
+
+    /// <summary>Two numbers of 16 bits in one.</summary>
+    public static int Pack(int a, int b) => a << 16 | b & 0xFFFF;
+
+    /// <summary>An asset that the records name; none when it isn't there, or is of another kind.</summary>
+    public T? GetCustomAsset<T>(int index) where T : EngineObject =>
+        index >= 0 && index < Subscene.Assets.Count && Subscene.Assets[index] is T asset && asset.Alive() ? asset : null;
+
+    void CreateMeshRendererProxies() {
+        var records = Data.MeshRenderers;
+        (MeshRendererProxies, DrawInfos) = (new(records.Count), new());
+        if (records.Count == 0) return;
+        block = Batches.VisibilityMaskAllocator.Allocate((ulong)records.Count);
+        if (block.Empty) throw new InvalidOperationException("The world has more renderers than views can tell apart");
+
+        uint layers = 0, qualities = SubsceneUtility.GetQualityMask(Subscene.Quality);
+        int draws = 0;
+        foreach (var record in records) {
+            var mesh = (qualities >> (int)(record.Quality & 31) & 1) != 0 && record.MeshData.IsValid ? GetCustomAsset<Mesh>(record.MeshData.MeshIndex) : null;
+            var proxy = new MeshRendererProxy { DrawInfoOffset = draws, VisibleIndex = (int)block.begin + MeshRendererProxies.Count };
+            if (mesh != null) {
+                Describe(ref proxy, record, mesh);
+                layers |= 1u << proxy.Layer;
+                draws += proxy.DrawInfoCount;
+            }
+            MeshRendererProxies.Add(proxy);
+        }
+        initialized = Job.Each(new InitMeshRendererJob { MeshRendererDataArray = new(records.Offset), ByteBuffer = records.Offset.Buffer, MeshRendererProxies = MeshRendererProxies.Pointer }, records.Count, 32);
+
+        DrawInfos.EnsureCapacity(draws);                // from here on they keep their places
+        for (int i = 0; i < records.Count; i++) CreateDrawInfos(records[i], MeshRendererProxies.Pointer + i);
+        initialized.Wait();
+        UpdateLightmapSTOrSHCofficients(Subscene.Quality, false);
+        if (Subscene.QualityResourceGroup is { } group) UpdateMaterialLightMaps(Subscene.Quality, group);
+        for (int i = 0; i < draws; i++) if (Materials[i] is { } material) DrawInfos[i].BatchMaterialID = Batches.RendererGroup.Register(material);
+        Batches.AddDrawInfos(DrawInfos.Pointer, draws);
+        LayerCullingMask = layers;
+        CullingInput = new() {
+            BvhNodeData = Data.Bvh.IsValid ? new(Data.Bvh.Node.Offset) : default, ByteBuffer = records.Offset.Buffer,
+            MeshRenderers = MeshRendererProxies.Pointer, NumMeshRenderers = records.Count, FirstVisibleIndex = (int)block.begin, LayerMask = layers
+        };
+    }
+
+    void Describe(ref MeshRendererProxy proxy, MeshRendererData record, Mesh mesh) {
+        proxy.BatchMeshID = Batches.RendererGroup.Register(mesh);
+        proxy.LightingMode = record.LightmapSTIndex >= 0 ? CustomLightingMode.LightMap : record.SHCoefficientsIndex >= 0 ? CustomLightingMode.SHLighting : CustomLightingMode.NoLighting;
+        proxy.ShadowCastingMode = proxy.LightingMode == CustomLightingMode.LightMap ? 0 : record.ShadowCastingMode;         // its shadow lies in the lightmaps
+        (proxy.ReceiveShadows, proxy.Layer, proxy.RenderingLayerMask) = (record.ReceiveShadows, (byte)(record.Layer & 31), record.RenderingLayerMask);
+        proxy.DrawInfoCount = Math.Min(record.Materials.Count, mesh.PartCount);
+        proxy.State = MeshRendererProxyState.NotInitialized;
+    }
+
+    void CreateDrawInfos(MeshRendererData record, MeshRendererProxy* proxy) {
+        for (int part = 0; part < proxy->DrawInfoCount; part++) {
+            var data = record.Materials[part];
+            var material = Renderer!.MaterialManager.CreateOrRetrieveMaterial(data, proxy->LightingMode, LightmapKey(record), Subscene.Assets);
+            if (material == null) Log.Warning("Can't create material for " + record.Key);
+            DrawInfos.Add(material == null ? new() { MeshRendererProxy = proxy } : new() { MeshRendererProxy = proxy, MaterialID = (ulong)data.MaterialID, SubMeshIndex = part, NumSubMeshes = 1 });
+            Materials.Add(material);
+        }
+    }
+
+    // Renderers with the same lightmap share their materials, and so their draws: those of an instance group, those of one
+    // lightmap of this piece, and all without any.
+    int LightmapKey(MeshRendererData record) =>
+        record.InstanceGroupID >= 0 ? Pack(1, record.InstanceGroupID) : record.SubsceneLightmapID >= 0 ? Pack(Subscene.RuntimeId + 2, record.SubsceneLightmapID) : 0;
+
+    /// <summary>Reads where the light of each renderer lies in a lightmap, or what was measured at its place.</summary>
+    public void UpdateLightmapSTOrSHCofficients(int lightmapSet, bool invalidate) {
+        int sets = Data.NumLightmapSet;
+        if (sets <= 0) return;
+        if (lightmapSet < 0) {
+            Log.Warning("Inalvidate lightmap set");
+            return;
+        }
+        int set = Math.Min(lightmapSet, sets - 1), i = 0;
+        foreach (var record in Data.MeshRenderers) {
+            ref var proxy = ref MeshRendererProxies[i];
+            var before = proxy.LightingMode;
+            (proxy.LightingMode, proxy.LightingData) = LightOf(record, set, sets);
+            if (invalidate && proxy.LightingMode != before) InvalidateRenderState(i);
+            else if (invalidate) InvalidateTransform(i);
+            i++;
+        }
+    }
+
+    (CustomLightingMode, MeshRendererLightingInfo) LightOf(MeshRendererData record, int set, int sets) {
+        var light = new MeshRendererLightingInfo();
+        if (record.LightmapSTIndex >= 0) {
+            light.LightMapST = Data.LightmapScaleOffset[record.LightmapSTIndex * sets + set];
+            return (CustomLightingMode.LightMap, light);
+        }
+        if (record.SHCoefficientsIndex < 0) return (CustomLightingMode.NoLighting, light);
+        var coefficients = Data.SHCoefficients;
+        for (int k = 0; k < 8; k++) (&light.SHAr)[k] = coefficients[(record.SHCoefficientsIndex * sets + set) * 8 + k];
+        return (CustomLightingMode.SHLighting, light);
+    }
+
+    /// <summary>Gives the materials the lightmaps of a set.</summary>
+    public void UpdateMaterialLightMaps(int lightmapSet, SubsceneResourceGroup resourceGroup) {
+        int set = Math.Min(lightmapSet, Data.NumLightmapSet - 1), i = 0;
+        if (set < 0) return;
+        foreach (var record in Data.MeshRenderers) {
+            var proxy = MeshRendererProxies[i++];
+            if (proxy.State == MeshRendererProxyState.NotCreated) continue;
+            var (light, shadow) = LightmapNames(record, set);
+            var (lightmap, shadowMask) = (Lightmap(resourceGroup, light, "lightmap"), Lightmap(resourceGroup, shadow, "shadowMap"));
+            for (int draw = 0; draw < proxy.DrawInfoCount; draw++) if (Materials[proxy.DrawInfoOffset + draw] is { } material) MaterialManager.SetLight(material, lightmap, shadowMask);
+        }
+    }
+
+    (string Light, string Shadow) LightmapNames(MeshRendererData record, int set) {
+        if (record.InstanceGroupID >= 0) return (Subscene.SubsceneManager!.GetInstanceLightMapPath(record.InstanceGroupID, set), Subscene.SubsceneManager.GetInstanceShadowMapPath(record.InstanceGroupID, set));
+        if (set >= Data.LightmapSets.Count || record.SubsceneLightmapID < 0) return ("", "");
+        var lightmaps = Data.LightmapSets[set];
+        return (At(lightmaps.LightMaps), At(lightmaps.ShadowMaps));
+
+        string At(TVexaArray<StringOffset, StringOffsetTypeInfo> names) => record.SubsceneLightmapID < names.Count ? names[record.SubsceneLightmapID] : "";
+    }
+
+    static Texture2D? Lightmap(SubsceneResourceGroup from, string name, string kind) {
+        if (name.Length == 0) return Asset.BuiltIn<Texture2D>("White");
+        var found = from.GetResource(name) as Texture2D;
+        if (found == null) Log.Warning($"Cannot find {kind}: {name}");
+        return found;
+    }
+
+    /// <summary>Moves a renderer.</summary>
+    public void SetMeshRendererTransform(int index, Vector3 position, Quaternion rotation, Vector3 scale) => SetMeshRendererTransform(index, Matrix4.Pose(position, rotation, scale));
+
+    public void SetMeshRendererTransform(int index, Matrix4 matrix) {
+        if (!MeshRendererProxies.IsCreated || (uint)index >= (uint)MeshRendererProxies.Count) return;
+        ref var proxy = ref MeshRendererProxies[index];
+        (proxy.ObjectToWorld, proxy.WorldToObject) = (new(matrix), new(matrix.Inverse));
+        InvalidateTransform(index);
+    }
+
+    /// <summary>The data of a renderer have changed.</summary>
+    public void InvalidateTransform(int index) { foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoData((DrawInfo*)System.Runtime.CompilerServices.Unsafe.AsPointer(ref drawInfo)); }
+
+    /// <summary>Something has changed by which a renderer is joined with others.</summary>
+    public void InvalidateRenderState(int index) { foreach (ref var drawInfo in DrawInfosOf(index)) Batches.InvalidateDrawInfoRenderState((DrawInfo*)System.Runtime.CompilerServices.Unsafe.AsPointer(ref drawInfo)); }
+
+    Span<DrawInfo> DrawInfosOf(int index) {
+        if (Renderer == null || (uint)index >= (uint)MeshRendererProxies.Count) return default;
+        var proxy = MeshRendererProxies.Pointer + index;
+        return DrawInfos.Span.Slice(proxy->DrawInfoOffset, proxy->DrawInfoCount);
+    }
+
+    void DestroyMeshRendererProxies() {
+        if (!MeshRendererProxies.IsCreated) return;
+        initialized.Wait();
+        Batches.RemoveDrawInfos(DrawInfos.Pointer, DrawInfos.Count);
+        foreach (var proxy in MeshRendererProxies) if (proxy.BatchMeshID != 0) Batches.RendererGroup.UnregisterMesh(proxy.BatchMeshID);
+        foreach (var drawInfo in DrawInfos) if (drawInfo.BatchMaterialID != 0) Batches.RendererGroup.UnregisterMaterial(drawInfo.BatchMaterialID);
+        MeshRendererProxies.Dispose();
+        DrawInfos.Dispose();
+        (MeshRendererProxies, DrawInfos, CullingInput, LayerCullingMask) = (default, default, default, 0);
+        if (!block.Empty) Batches.VisibilityMaskAllocator.Release(block);
+        block = default;
+        foreach (var material in Materials) if (material != null) Renderer!.MaterialManager.ReleaseMaterial(material);
+        Materials.Clear();
+    }
+
+    void CreateGrassProxies() {
+        if (Data.Grass.IsValid && Subscene.SubsceneManager?.GrassRenderer is { Initialized: true } grass) _grassProxyId = grass.AddGrassData(Data.Grass);
+    }
+
+    void DestroyGrassProxies() {
+        if (_grassProxyId >= 0) Subscene.SubsceneManager?.GrassRenderer?.RemoveGrassProxy(_grassProxyId);
+        _grassProxyId = -1;
+    }
 }

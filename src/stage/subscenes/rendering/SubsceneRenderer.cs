@@ -1,10 +1,59 @@
+using Engine;
+using Format;
+using Vexmoor.CustomScene.Runtime.Jobs;
+using Engine.Jobs;
+
 namespace Vexmoor.CustomScene.Runtime.Rendering;
 
 /// <summary>Draws the pieces of a world that are attached to it.</summary>
 public class SubsceneRenderer : IDisposable {
-    public void Update() { }
+    readonly List<SubsceneProxy> _subsceneProxies = [];
+
+    public SubsceneRenderer() => BatchManager.Init(this);
+
+    public MaterialManager MaterialManager { get; } = new();
+    public BatchManager BatchManager { get; } = new();
+
+    /// <summary>The list itself.</summary>
+    public List<SubsceneProxy> GetSubsceneProxies() => _subsceneProxies;
+
+    /// <summary>Once in each late update, after pieces have come and gone.</summary>
+    public void Update() {
+        UpdateSimpleMotion();
+        BatchManager.UpdateBatches();
+    }
+
+    /// <summary>Nothing is left to do: the engine asks what each view sees while it draws.</summary>
     public void Render() { }
-    public void AddSubsceneProxy(SubsceneProxy proxy) { }
-    public void RemoveSubsceneProxy(SubsceneProxy proxy) { }
-    public virtual void Dispose() { }
+
+    void UpdateSimpleMotion() {
+        foreach (var proxy in _subsceneProxies) proxy.RefreshSimpleMotions(Time.Delta);
+        foreach (var proxy in _subsceneProxies) proxy.ApplySimpleMotions();
+    }
+
+    public void AddSubsceneProxy(SubsceneProxy proxy) {
+        if (_subsceneProxies.Contains(proxy)) {
+            Log.Warning("SubsceneProxy already added");
+            return;
+        }
+        _subsceneProxies.Add(proxy);
+        proxy.OnAdd(this);
+    }
+
+    public void RemoveSubsceneProxy(SubsceneProxy proxy) {
+        if (_subsceneProxies.Remove(proxy)) proxy.OnRemove(this);
+        else Log.Warning("SubsceneProxy already removed");
+    }
+
+    /// <summary>Grass has a renderer of its own, which gets it directly.</summary>
+    public void AddGrassData(GrassData grassData) { }
+    public void RemoveGrassData(GrassData grassData) { }
+
+    public virtual void Dispose() {
+        if (_subsceneProxies.Count > 0) Log.Warning($"SubsceneRenderer still has {_subsceneProxies.Count} subscene proxies when disposing");
+        foreach (var proxy in _subsceneProxies) proxy.OnRemove(this);
+        _subsceneProxies.Clear();
+        MaterialManager.Dispose();
+        BatchManager.Dispose();
+    }
 }

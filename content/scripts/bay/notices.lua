@@ -1,0 +1,63 @@
+-- What the publisher tells players on the title screen: one notice after the other, each with a picture if it has one.
+local ui, words = require "bay.ui", require "bay.words"
+
+local notices = { codes = { english = "en", chinesesimplified = "zh-cn" } }
+local kind <const>, titlePicture <const>, once <const> = "1", 10001, 1
+local width <const>, edge <const>, pictureHeight <const>, textHeight <const>, textWidth <const> = 880, 40, 300, 300, 776
+
+local function wasRead(notice) return notice:GetShowType() == once and Settings.getInt("notice " .. notice:GetNoticeID()) == 1 end
+
+-- Gives the height of all that it has put there.
+local function fill(page, notice)
+    local _, bytes = notice:GetResContent(titlePicture)
+    local _, sprite = VersionNoticeUtil.TryParseSprite(bytes)
+    local y = 0
+    if sprite then
+        local picture = ui.place(SceneObject("Picture", page.transform):add(Image), 0, 0, width, pictureHeight)
+        picture.sprite, picture.pointerTarget = sprite, false
+        y = pictureHeight
+    end
+    ui.label(page.transform, 36, edge, y + 28, width - edge * 2, ui.accent).text = notice:GetTitle()
+    local scroll = Asset.load("UI/ScrollView", ObjectTemplate):instantiate(page.transform):get(ScrollView)
+    local text = ui.label(scroll.content, 24, 0, 0, textWidth, ui.paper)
+    text.text, text.align = notice:GetContent(), "Left, Top"
+    local high = text:measure(text.text, textWidth).y + 4
+    text.rect.size = { textWidth, high }
+    ui.place(scroll, edge - 8, y + 92, width - edge * 2 + 16, math.min(high, textHeight) + 16)
+    scroll.sceneObject:get(Image).colour = "#00000000"
+    return y + 108 + math.min(high, textHeight)
+end
+
+-- Opens those that are new, if the game has a service for them. The menu shows each page, and hears when the last one is read.
+function notices.open(canvas, show, done)
+    VersionNoticeUtil.ShowNoticeList(notices.codes[words.codes[words.number()]], kind, function(list)
+        local waiting = {}
+        for _, notice in ipairs(list or {}) do if not wasRead(notice) then waiting[#waiting + 1] = notice end end
+        table.sort(waiting, function(a, b) return a:GetPriority() > b:GetPriority() end)
+
+        -- The one before stays until there is something in its place.
+        local function nextOne(before)
+            local notice = table.remove(waiting, 1)
+            if not notice then
+                if before then done(); before:destroy() end
+                return
+            end
+            VersionNoticeUtil.ShowNoticeContent(notice, nil, nil, function()
+                if notice:NoContent() then return nextOne(before) end
+                ui.controls = {}
+                local page = ui.plate(canvas.transform, 0, 0, width, 0, "#1C2333F5", { 0.5, 0.5 })
+                local bottom = fill(page, notice)
+                ui.button(page.transform, #waiting > 0 and "more" or "done", width - edge - 240, bottom + 24, 240, function()
+                    Settings.setInt("notice " .. notice:GetNoticeID(), 1)
+                    nextOne(page.sceneObject)
+                end, true)
+                page.transform.size = { width, bottom + 24 + 56 + 32 }
+                show(page.sceneObject, ui.controls)
+                if before then before:destroy() end
+            end)
+        end
+        nextOne()
+    end)
+end
+
+return notices

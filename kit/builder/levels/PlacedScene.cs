@@ -1,0 +1,62 @@
+using System.Numerics;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Builder;
+
+/// <summary>
+/// A scene as a part of a larger world: what only stands there becomes static pieces, and an object template holds what lives, shines or can be
+/// walked into. The object "Stage" is left out; it has what one needs to look at the scene alone, such as a camera and the ground.
+/// </summary>
+sealed class PlacedScene {
+    static readonly JsonDocumentOptions comments = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+
+    public List<ScenePiece> Pieces { get; } = [];
+
+    /// <summary>The text of the template; none when nothing is left for it.</summary>
+    public byte[]? Template { get; }
+
+    public PlacedScene(string path, byte[] text, string name, Vector3 position, float turn) {
+        var from = ContentNode.Read(path, text);
+        var objects = JsonNode.Parse(text, documentOptions: comments)!["objects"]!.AsArray();
+        var rotation = Quaternion.Euler(0, turn, 0);
+        TakePieces(Ground.Needed(from, "objects").List, objects, position, rotation, Vector3.One);
+        if (objects.Count == 0) return;
+        Template = JsonSerializer.SerializeToUtf8Bytes(new JsonObject {
+            ["name"] = name, ["position"] = new JsonArray(position.X, position.Y, position.Z), ["rotation"] = new JsonArray(0, turn, 0),
+            ["components"] = new JsonArray(new JsonObject { ["type"] = "LevelStreamingSector" }), ["children"] = objects.DeepClone()
+        });
+    }
+
+    // Takes them out of the text, with objects that are empty then.
+    void TakePieces(List<ContentNode> from, JsonArray objects, Vector3 position, Quaternion rotation, Vector3 scale) {
+        for (int i = from.Count - 1; i >= 0; i--) {
+            var (node, left) = (from[i], objects[i]!.AsObject());
+            if (node.Get("name")?.Text == "Stage") { objects.RemoveAt(i); continue; }
+            if (IsAlive(node)) continue;
+            var turn = node.Get("rotation")?.Vector3 ?? default;
+            var at = position + rotation.Turn((node.Get("position")?.Vector3 ?? default) * scale);
+            var (turned, size) = (rotation * Quaternion.Euler(turn.X, turn.Y, turn.Z), scale * (node.Get("scale")?.Vector3 ?? Vector3.One));
+            var components = node.Get("components")?.List ?? [];
+            var spin = components.Find(static c => c.Get("type")?.Text == "Spin");
+            for (int c = components.Count - 1; c >= 0; c--) {
+                if (components[c] == spin) left["components"]!.AsArray().RemoveAt(c);
+                if (components[c].Get("type")?.Text != nameof(MeshRenderer)) continue;
+                var materials = components[c].Get("materials")?.List ?? (components[c].Get("material") is { } one ? [one] : []);
+                Pieces.Add(new(Ground.Needed(components[c], "mesh"), materials, at, turned, size, HasShadow: components[c].Get("shadows")?.Text != nameof(ShadowMode.Off), Spin: spin));
+                left["components"]!.AsArray().RemoveAt(c);
+            }
+            if (node.Get("children") is { } children) TakePieces(children.List, left["children"]!.AsArray(), at, turned, size);
+            if (left["components"] is not JsonArray { Count: > 0 } && left["children"] is not JsonArray { Count: > 0 }) objects.RemoveAt(i);
+        }
+    }
+
+    // Scripts find what has a tag or an id, and other components may move it.
+    static bool IsAlive(ContentNode node) =>
+        node.Get("tag") != null || node.Get("id") != null || node.Get("active")?.Bool == false ||
+        (node.Get("components")?.List ?? []).Exists(static c => c.Get("type")?.Text is not (nameof(MeshRenderer) or nameof(Light) or "Spin" or "BoxCollider" or "SphereCollider" or "CapsuleCollider" or "MeshCollider"));
+}

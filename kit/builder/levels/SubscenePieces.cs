@@ -1,0 +1,44 @@
+using System.Numerics;
+using Engine;
+using Engine.Assets;
+using Engine.Maths;
+using Format;
+
+namespace Builder;
+
+/// <summary>The meshes of a subscene while they are gathered.</summary>
+sealed class SubscenePieces(AssetList assets, Func<ContentNode, Bounds> boxOf) {
+    readonly List<MeshRendererData.Source> renderers = [];
+    readonly List<SimpleMotionData.Source> motions = [];
+    readonly List<Bounds> around = [];
+    readonly Dictionary<string, MeshData.Source> meshes = [];
+
+    /// <summary>Round all of them.</summary>
+    public Bounds Box => around.Aggregate(static (a, b) => { a.Include(b); return a; });
+
+    /// <summary>The item may tell how it moves.</summary>
+    public void Add(ScenePiece piece, ContentNode? item = null) {
+        if (!meshes.TryGetValue(piece.Mesh.Text, out var mesh)) meshes.Add(piece.Mesh.Text, mesh = assets.MeshOf(piece.Mesh));
+        var renderer = new MeshRendererData.Source {
+            Key = $"{AssetData.NameOf(piece.Mesh.Text)} {renderers.Count}", Position = piece.Position, Rotation = piece.Rotation, Scale = piece.Scale,
+            MeshData = mesh, Materials = piece.Materials.ConvertAll(assets.MaterialOf),
+            ShadowCastingMode = piece.HasShadow ? 1 : 0, ReceiveShadows = true, RenderingLayerMask = 1, Quality = (uint)piece.Quality,
+            SubsceneLightmapID = -1, InstanceGroupID = -1, LightmapSTIndex = -1, SHCoefficientsIndex = -1, SimpleMotionID = -1
+        };
+        var box = piece.BoxOf(boxOf(piece.Mesh));
+        if ((piece.Spin is { } spin ? SceneryMotion.OfSpin(spin, renderer, ref box) : item == null ? null : SceneryMotion.Of(item, renderer, ref box)) is { } motion) {
+            renderer.SimpleMotionID = motions.Count;
+            motion.RenderIndices = [renderers.Count];
+            motions.Add(motion);
+        }
+        renderers.Add(renderer);
+        around.Add(box);
+    }
+
+    public SubsceneData.Source ToData() => new() { MeshRenderers = renderers, Bvh = BoxTree.Over(around), LightmapSets = [], SimpleMotions = motions };
+}
+
+/// <summary>A mesh that stands somewhere and never changes.</summary>
+readonly record struct ScenePiece(ContentNode Mesh, List<ContentNode> Materials, Vector3 Position, Quaternion Rotation, Vector3 Scale, int Quality = 0, bool HasShadow = true, ContentNode? Spin = null) {
+    public Bounds BoxOf(Bounds mesh) => mesh.Transformed(Matrix4.Pose(Position, Rotation, Scale));
+}

@@ -1,0 +1,23 @@
+using System.Numerics;
+
+namespace Builder;
+
+/// <summary>A ground as its field has it: quick to ask at many places, and just as it is drawn.</summary>
+sealed class GroundPoints(Ground ground, GroundField field, List<string> kinds) {
+    readonly float step = ground.Size / (field.Side - 1);
+
+    public Vector3 At(Vector2 place) {
+        var at = (place - ground.Corner) / step;
+        return new(place.X, Grid.Between(field.Heights, field.Side, field.Side, at.X, at.Y) / 65535 * ground.Tall + ground.Lowest, place.Y);
+    }
+
+    /// <summary>Which way the ground points up there.</summary>
+    public Vector3 Normal(Vector2 place) =>
+        Vector3.Normalize(new(At(place - new Vector2(step, 0)).Y - At(place + new Vector2(step, 0)).Y, step * 2, At(place - new Vector2(0, step)).Y - At(place + new Vector2(0, step)).Y));
+
+    /// <summary>How much of a kind of ground lies there, from 0 to 1.</summary>
+    public float Cover(Vector2 place, string kind) {
+        var at = Vector2.Clamp((place - ground.Corner) / step + new Vector2(0.5f), default, new(field.Side - 1));
+        return kinds.IndexOf(kind) is >= 0 and var layer ? field.Cover[layer][(int)at.Y * field.Side + (int)at.X] / 255f : 0;
+    }
+}

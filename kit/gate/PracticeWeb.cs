@@ -1,0 +1,114 @@
+using System.Net;
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
+using System.Text;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using Engine.Tests;
+
+namespace Gate;
+
+/// <summary>
+/// The web services of an operator: sign-in, notices with their pictures, settings for clients. What the notices say stands in a folder
+/// and is read anew at every request, so a change is seen at once.
+/// </summary>
+sealed class PracticeWeb : IDisposable {
+    /// <summary>The password that no account has, to try what a game says then.</summary>
+    public const string WrongPassword = "wrong";
+
+    const string Origin = "https://web1.bay.test", Pictures = "https://content.bay.test/notices/";
+
+    readonly TestServer _server;
+    readonly string _notices;
+    readonly Action<string> _note;
+
+    /// <param name="notices">A folder with notices.json and pictures; none for the ones that come with the gate.</param>
+    public PracticeWeb(IPAddress address, int port, string? notices, Action<string> note) {
+        _notices = notices ?? Path.Combine(Path.GetDirectoryName(typeof(PracticeWeb).Assembly.Location)!, "notices");
+        _note = note;
+        _server = new TestServer(Answer, Certificate(), new IPEndPoint(address, port));
+    }
+
+    public int Port => int.Parse(_server.Address.Split(':')[1]);
+
+    public void Dispose() => _server.Dispose();
+
+    // Of the practice key, which clients of practice gates know.
+    static X509Certificate2 Certificate() {
+        using RSA key = PracticeKey.Load();
+        var wish = new CertificateRequest("CN=bay.test", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
+        var names = new SubjectAlternativeNameBuilder();
+        names.AddDnsName("*.bay.test");
+        wish.CertificateExtensions.Add(names.Build());
+        using X509Certificate2 made = wish.CreateSelfSigned(DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddYears(1));
+        return X509CertificateLoader.LoadPkcs12(made.Export(X509ContentType.Pkcs12), null);
+    }
+
+    Task Answer(TestServer.Question question, Stream to) {
+        string[] line = question.Line.Split(' ');
+        var address = new Uri(Origin + line[1]);
+        byte[]? body;
+        try { body = Answer(address.AbsolutePath, Fields(address.Query.TrimStart('?')), Fields(Encoding.UTF8.GetString(question.Body))); } catch (Exception e) when (e is JsonException or IOException or FormatException) {
+            _note($"web: {e.Message}");
+            return TestServer.Write(to, "500 Error");
+        }
+        _note($"web: {line[0]} {address.AbsolutePath} {(body == null ? 404 : 200)}");           // values may be secrets
+        return body == null ? TestServer.Write(to, "404 Missing") : to.WriteAsync((byte[])[.. Encoding.ASCII.GetBytes($"HTTP/1.1 200 OK\r\nContent-Length: {body.Length}\r\nConnection: close\r\n\r\n"), .. body]).AsTask();
+    }
+
+    byte[]? Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form) => path switch {
+        "/sdk/health" => [],
+        "/sdk/login" => Login(form),
+        "/client/config" => Success(new JsonObject { ["features"] = new JsonObject { ["show_open_id"] = false, ["show_tip"] = false }, ["resources"] = new JsonObject { ["tip_content"] = "" } }),
+        "/notice-list" => List(query.GetValueOrDefault("language", ""), query.GetValueOrDefault("notice_type", "")),
+        "/notice-detail" => Detail(query.GetValueOrDefault("language", ""), query.GetValueOrDefault("id", "")),
+        _ when path.EndsWith("/clientconfig.json", StringComparison.Ordinal) => Encoding.ASCII.GetBytes(Convert.ToBase64String(Encoding.UTF8.GetBytes($$"""{ "notice_url": "{{Origin}}" }"""))),
+        _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(_notices, Path.GetFileName(path)) is var file && File.Exists(file) => File.ReadAllBytes(file),
+        _ => null
+    };
+
+    static byte[] Login(Dictionary<string, string> form) {
+        string user = form.GetValueOrDefault("identity", ""), password = form.GetValueOrDefault("credential", "");
+        return user == "" || password is "" or WrongPassword
+            ? Json(new JsonObject { ["code"] = 401, ["message"] = "this account has another password", ["data"] = new JsonObject() })
+            : Success(new JsonObject { ["token"] = PracticeUsers.TicketOf(user), ["account_id"] = PracticeUsers.IdOf(user, "account"), ["account_name"] = user, ["channel_id"] = form.GetValueOrDefault("channel_id", "15") });
+    }
+
+    // ---- notices
+
+    byte[] List(string language, string type) {
+        var found = new JsonArray();
+        foreach (JsonNode notice in Notices().Where(n => type == "" || n["type"]!.ToString() == type))
+            found.Add(new JsonObject {
+                ["language"] = language, ["notice_type"] = (int)notice["type"]!, ["channel_code"] = "", ["id"] = (long)notice["id"]!, ["priority"] = (long?)notice["priority"] ?? 0, ["auto_show"] = true,
+                ["title"] = Words(notice, language)["title"]!.ToString(), ["open_from"] = 0, ["open_to"] = 0, ["show_type"] = (bool?)notice["once"] == true ? 1 : 0,
+                ["tab_image"] = notice["picture"] is { } picture ? Pictures + picture : "", ["bg_image"] = "", ["resource_list"] = new JsonArray()
+            });
+        return Success(new JsonObject { ["notice_list"] = found });
+    }
+
+    byte[]? Detail(string language, string id) {
+        if (Notices().FirstOrDefault(n => n["id"]!.ToString() == id) is not { } notice) return null;
+        JsonNode words = Words(notice, language);
+        return Success(new JsonObject { ["language"] = language, ["id"] = (long)notice["id"]!, ["title"] = words["title"]!.ToString(), ["content"] = words["text"]!.ToString() });
+    }
+
+    IEnumerable<JsonNode> Notices() => JsonNode.Parse(File.ReadAllText(Path.Combine(_notices, "notices.json")), null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!.AsArray()!;
+
+    static JsonNode Words(JsonNode notice, string language) => notice[language] ?? notice["en"] ?? throw new FormatException($"notice {notice["id"]} has no text in English");
+
+    // ---- forms
+
+    static byte[] Success(JsonObject data) => Json(new JsonObject { ["code"] = 200, ["message"] = "", ["current_time"] = DateTimeOffset.UtcNow.ToUnixTimeSeconds(), ["data"] = data });
+
+    static byte[] Json(JsonObject answer) => Encoding.UTF8.GetBytes(answer.ToJsonString());
+
+    static Dictionary<string, string> Fields(string form) {
+        var fields = new Dictionary<string, string>();
+        foreach (string field in form.Split('&', StringSplitOptions.RemoveEmptyEntries)) {
+            string[] pair = field.Split('=', 2);
+            fields[WebUtility.UrlDecode(pair[0])] = pair.Length == 2 ? WebUtility.UrlDecode(pair[1]) : "";
+        }
+        return fields;
+    }
+}

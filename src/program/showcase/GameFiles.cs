@@ -1,0 +1,37 @@
+using System.Collections;
+using Client.Content;
+using Client.Game;
+using Engine;
+using Vexmoor.MuliThreadJobWork;
+
+namespace Client.Showcase;
+
+/// <summary>The files of the game, for a showcase that also runs without the game around it.</summary>
+sealed class GameFiles {
+    bool isOurs;
+
+    public bool IsReady { get; private set; }
+
+    /// <summary>A routine that ends when files can be asked for. What is missing here comes from a server, if one is set.</summary>
+    public IEnumerator Open() {
+        isOurs = !NewResourceManager.Instance.IsInited;
+        if (isOurs) {
+            yield return new DownloadPatchListWork().StartWorkInternal();
+            NewResourceManager.Instance.Init();
+        }
+        IsReady = true;
+    }
+
+    /// <summary>To be called in each frame.</summary>
+    public void Update() {
+        if (!isOurs || !IsReady) return;
+        MuliThreadJobWork.Instance.Update();
+        NewResourceManager.Instance.Update(Time.Delta);
+    }
+
+    public void Close() {
+        if (!isOurs || !IsReady) return;
+        NewResourceManager.Instance.ClearAllHandles();
+        NewResourceManager.Instance.Uninit();
+    }
+}

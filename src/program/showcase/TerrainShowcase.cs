@@ -1,0 +1,104 @@
+using System.Collections;
+using System.Numerics;
+using Client.Content;
+using Client.Game;
+using Client.Scripts;
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+using Format;
+using Vexmoor;
+using Vexmoor.Base;
+using Vexmoor.CustomScene.Runtime;
+using Vexmoor.GPUDrivenTerrain;
+using Vexmoor.MuliThreadJobWork;
+
+namespace Client.Showcase;
+
+/// <summary>A terrain and nothing else, for scripts to fly over. They can ask how it is chosen and drawn, and change that.</summary>
+public sealed partial class TerrainShowcase : SceneScripts {
+    /// <summary>The name of the terrain's files.</summary>
+    [Stored] public string Terrain { get; set; } = "";
+
+    readonly GPUDrivenTerrainCustomFormatManager terrains = new(false);
+    DataLayer? data;
+    UnmanagedDataView view;
+    bool isOurs;
+
+    GPUDrivenTerrainController? Controller => terrains.componentControllerList.Count > 0 ? terrains.componentControllerList[0] : null;
+
+    protected override void Prepare(LuaTable globals) {
+        globals.Set<Action<string>>("ShowTerrain", what => {
+            if (Controller is not { } controller) return;
+            var shown = controller.renderParams;
+            (shown.mipDebug, shown.patchDebug) = (what == "levels", what == "patches");
+            controller.ApplySettings();
+            controller.terrainAsset.terrainMaterial!.SetKeyword("ENABLE_BAKE_DEBUG", what == "baked");
+        });
+        globals.Set<Action<float>>("StretchTerrain", tall => {
+            if (Controller?.GetTerrainBase() is not { renderParams: { } shown } terrain) return;
+            var place = shown.localToWorldTransform.C3;
+            terrain.UpdateTerrainTransform(Matrix4.Pose(new(place.X, place.Y, place.Z), Quaternion.Identity, new(1, tall, 1)));
+        });
+        globals.Set<Func<bool, string>>("ChooseOnCard", onCard => {
+            if (Controller is not { } controller) return "";
+            controller.computeMode = onCard ? GPUComputeMode.GPU : GPUComputeMode.CPUInstance;
+            return controller.computeMode.ToString();
+        });
+        globals.Set<Func<float, float, float>>("GroundAt", GroundAt);
+        globals.Set<Func<int>>("CountPatches", () => (Controller?.GetTerrainBase() as GPUDrivenTerrainCPUMock)?.VisiblePatches.Length ?? 0);
+    }
+
+    protected override void OnStart() {
+        StartRoutine(Load());
+        base.OnStart();
+    }
+
+    // Without the game around it, it starts the resource manager itself.
+    IEnumerator Load() {
+        isOurs = !NewResourceManager.Instance.IsInited;
+        if (isOurs) {
+            yield return new DownloadPatchListWork().StartWorkInternal();
+            NewResourceManager.Instance.Init();
+            ResMgr.Instance.Init(new VexaResManagerImpl());
+        }
+        NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset", static handle => RenderPipeline.Current = handle.GetAsset<RenderPipeline>());
+        view = ResMgr.Instance.LoadUnmanagedDataView(Terrain + ".vgdf");
+        if (view.IsNull()) {
+            Log.Error($"There is no terrain \"{Terrain}.vgdf\"");
+            yield break;
+        }
+        using (var file = DataFile.FromUnmanagedBuffer(view.pointer, view.length, false)) data = file.GetDataLayer(0);
+        terrains.RegisterGPUDrivenTerrainResources(Terrain, data.GetRootObject<GPUDrivenTerrainData>(), null);
+    }
+
+    // In the world; 0 as long as there is no ground.
+    float GroundAt(float x, float z) {
+        if (Controller?.GetTerrainBase() is not { RenderParams: { } shown } terrain || terrain.GetTextureFromMaterial("_HeightMap") is not { IsReadable: true } heights) return 0;
+        var (size, local) = (terrain.TerrainAsset.terrainSize, shown.localToWorldTransform.Inverse.Point(new(x, 0, z)));
+        float part = heights.GetPixel((int)(local.X / size.X * (heights.Width - 1)), (int)(local.Z / size.Z * (heights.Height - 1))).R;
+        return shown.localToWorldTransform.Point(new(local.X, part * size.Y, local.Z)).Y;
+    }
+
+    protected override void OnUpdate() {
+        if (isOurs && NewResourceManager.Instance.IsInited) {
+            MuliThreadJobWork.Instance.Update();
+            NewResourceManager.Instance.Update(Time.Delta);
+        }
+        base.OnUpdate();
+        terrains.Update();
+    }
+
+    protected override void OnDestroyed() {
+        base.OnDestroyed();
+        terrains.Dispose();
+        data?.Dispose();
+        if (!view.IsNull()) ResMgr.Instance.RecycleUnmanagedDataView(view);
+        RenderPipeline.Current = null;
+        if (!isOurs || !NewResourceManager.Instance.IsInited) return;
+        NewResourceManager.Instance.ClearAllHandles();
+        NewResourceManager.Instance.Uninit();
+        ResMgr.Instance.Init(null);
+    }
+}

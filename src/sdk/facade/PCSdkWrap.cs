@@ -1,0 +1,4 @@
+namespace Client.Sdk;
+
+/// <summary>The platform of a desktop.</summary>
+public sealed class PCSdkWrap : QorvSDKProxy;

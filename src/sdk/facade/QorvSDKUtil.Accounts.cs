@@ -1,0 +1,81 @@
+using Client.Net;
+using Client.Scripts;
+using Zk;
+
+namespace Client.Sdk;
+
+// Who plays. Results go to the functions of the scripts' global table GameLogic.
+public sealed partial class QorvSDKUtil {
+    const string LuaClass = "GameLogic";
+
+    static string? _userId;
+
+    /// <summary>The game signs in at its own web service.</summary>
+    public bool IsLoginWithSDK() => false;
+    public bool IsUseSDK() => false;
+
+    // ---- sign-in
+
+    /// <summary>Signs in with an account of the game. GameLogic.LoginCallBack hears how it ended. While one sign-in runs, others are ignored.</summary>
+    public void StartAccountLogin(string account, string password) => HttpNetworkManager.Instance.RequestRecoveryOfficialSdkTicket(account, password, (isOk, ticket) =>
+        SDKLoginCallback(isOk && !string.IsNullOrWhiteSpace(ticket)
+            ? new() { isSuccess = true, uid = account, token = ticket, name = account, loginType = (int)LoginChannel.Account }
+            : ISDKInterface.LoginCallbackInfo.DefaultError));
+
+    /// <summary>Signs in by a way of the platform; see <see cref="LoginChannel"/>.</summary>
+    public void StartLogin(int loginType, bool useAuto) => TryGetProxy()?.StartLogin(loginType, useAuto, SDKLoginCallback);
+    public void LoginWithToken(string token) => TryGetProxy()?.LoginWithToken(token, SDKLoginCallback);
+    /// <summary>Gives the account one more way to sign in. GameLogic.BindAccountCallback hears how it ended.</summary>
+    public void BindAccount(int loginType) => TryGetProxy()?.BindAccount(loginType, SDKBindAccountCallback);
+    /// <summary>GameLogic.LogoutCallBack hears of the end.</summary>
+    public void StartLogout() => TryGetProxy()?.StartLogout(LogoutCallback);
+    public void DelHistoryAccount(string accountId) => TryGetProxy()?.DelHistoryAccount(accountId);
+    public void NotifyAccountLoginCallback(string roleId) { }
+
+    public void SDKLoginCallback(ISDKInterface.LoginCallbackInfo loginInfo) {
+        if (string.IsNullOrEmpty(loginInfo.uid)) loginInfo.uid = "0";
+        if (string.IsNullOrEmpty(loginInfo.token)) loginInfo.token = "0";
+        Tell("LoginCallBack", loginInfo);
+        _userId = loginInfo.uid;
+    }
+
+    public void SDKBindAccountCallback(ISDKInterface.BindCallbackInfo bindInfo) {
+        (bindInfo.uid, bindInfo.token, bindInfo.code) = ("0", "0", 0);
+        Tell("BindAccountCallback", bindInfo);
+        _userId = "0";
+    }
+
+    public void LogoutCallback(bool isSuccess) => Tell("LogoutCallBack", isSuccess ? 1 : 0);
+
+    public void OnSDKLoginSetUserInfoId(string uid) => _userId = uid;
+
+    /// <summary>The scripts' table that hears of results; none before there is one. Whoever takes it gives it back with Dispose.</summary>
+    public LuaTable? GetGlobalLuaTb() => LA_LuaManager.Instance.GetLuaGlobalEnv()?.Global.Get<object>(LuaClass) as LuaTable;
+
+    // The table may be a new one after every restart.
+    void Tell(string function, object result) {
+        using var table = GetGlobalLuaTb();
+        LA_LuaManager.Instance.CallLuaFunction(table, function, result);
+    }
+
+    // What the platform may call. The log names no secrets.
+    public void NativeLoginCallback(string? token) => Engine.Log.Info($"[QorvSDKUtil] native login callback received (token length={token?.Length ?? 0})");
+    public void NativePermissionDeniedCallback(string permission) => Engine.Log.Info($"[QorvSDKUtil] NativePermissionDeniedCallback callback {permission}");
+    public void NativePermissionGrantCallback(string permission) => Engine.Log.Info($"[QorvSDKUtil] NativePermissionGrantCallback callback {permission}");
+
+    // ---- the account
+
+    public string GetUserId() => _userId ?? "";
+    public string GetAccountName() => _proxy?.GetAccountName() ?? "";
+    public string GetOpenId() => _proxy?.GetOpenId() ?? "";
+    public string GetAreaCode() => _proxy?.GetAreaCode() ?? "";
+    public string GetAccountCountryCode() => _proxy?.GetAccountCountryCode() ?? "";
+    /// <summary>Those that have signed in on this device, the last one first.</summary>
+    public ISDKInterface.QorvAccount[] GetHistoryAccount(int count) => _proxy?.GetHistoryAccount(count) ?? [];
+    public void GetAccountBindChannel(ISDKInterface.GetBindChannelCallback? callback) { }
+
+    /// <summary>The publisher's page with its policies and terms.</summary>
+    public string GetPrivacyPolicy() => SdkSettings.SiteLink;
+    /// <summary>The same page.</summary>
+    public string GetTermsOfService() => SdkSettings.SiteLink;
+}

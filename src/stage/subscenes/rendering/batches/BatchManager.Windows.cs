@@ -1,0 +1,126 @@
+using Engine;
+using Engine.Graphics;
+using Engine.Native;
+
+namespace Vexmoor.CustomScene.Runtime.Rendering;
+
+// Where the instances of a batch lie: cut into windows, each a block of the buffer that holds one array for each value.
+public sealed unsafe partial class BatchManager {
+    int InstancesPerWindow(BatchInfo* batch) => ConstantBufferMaxWindowSize / batch->ShaderMetaData->Size;
+
+    int InstancesInWindow(BatchInfo* batch, int window) => (int)batch->HeapBlocks[window].Length / batch->ShaderMetaData->Size;
+
+    /// <summary>Once in each late update: gives every batch that has changed room for just its instances.</summary>
+    public void UpdateBatches() {
+        WaitForJobs();
+        foreach (var batch in _dirtyBatchInfos) if (batch.Ptr->BufferCapacity != batch.Ptr->DrawInfos.Count) ReallocateBatchBuffers(batch.Ptr);
+        foreach (var batch in _dirtyBatchInfos) AddBatch(batch.Ptr);
+        if (drawsChanged) ListDraws();
+    }
+
+    // Full windows that are still needed stay where they are.
+    void ReallocateBatchBuffers(BatchInfo* batch) {
+        int wanted = batch->DrawInfos.Count, perWindow = InstancesPerWindow(batch), staying = Math.Min(wanted, batch->BufferCapacity) / perWindow;
+        while (batch->HeapBlocks.Count > staying) DropWindow(batch);
+        batch->BufferCapacity = staying * perWindow;
+        drawsChanged = true;
+        while (batch->BufferCapacity < wanted) {
+            int count = Math.Min(wanted - batch->BufferCapacity, perWindow);
+            var block = _graphicsBufferAllocator.Allocate((ulong)count * (ulong)batch->ShaderMetaData->Size, (uint)ConstantBufferOffsetAlignment);
+            if (block.Empty) {
+                LeaveUndrawn(batch);
+                return;
+            }
+            batch->HeapBlocks.Add(block);
+            batch->BatchIDs.Add(0);
+            foreach (var drawInfo in batch->DrawInfos.Span.Slice(batch->BufferCapacity, count)) drawInfo.Ptr->Dirty = true;
+            batch->BufferCapacity += count;
+        }
+    }
+
+    // Until it changes again: maybe there is room then.
+    void LeaveUndrawn(BatchInfo* batch) {
+        while (batch->HeapBlocks.Count > 0) DropWindow(batch);
+        batch->BufferCapacity = 0;
+        if (!saidFull) Log.Error($"The {_graphicsBufferAllocator.OnePastHighestUsedAddress >> 20} MB for instances of scenery are full: some of it is not drawn");
+        saidFull = true;
+    }
+
+    void DropWindow(BatchInfo* batch) {
+        int last = batch->HeapBlocks.Count - 1;
+        _graphicsBufferAllocator.Release(batch->HeapBlocks[last]);
+        if (batch->BatchIDs[last] != 0) RendererGroup.Remove(batch->BatchIDs[last]);
+        batch->HeapBlocks.SetCount(last);
+        batch->BatchIDs.SetCount(last);
+    }
+
+    // Tells the engine where the values of new windows begin.
+    void AddBatch(BatchInfo* batch) {
+        var parameters = batch->ShaderMetaData->Parameters.Span;
+        Span<BatchValue> values = stackalloc BatchValue[parameters.Length];
+        for (int window = 0; window < batch->HeapBlocks.Count; window++) {
+            if (batch->BatchIDs[window] != 0) continue;
+            int begin = (int)batch->HeapBlocks[window].begin, count = InstancesInWindow(batch, window);
+            for (int i = 0; i < values.Length; i++) values[i] = new(parameters[i].NameID, (IsUsingConstantBuffer ? 0 : begin) + count * parameters[i].Offset);
+            batch->BatchIDs[window] = RendererGroup.Add(values, _graphicsBuffer, IsUsingConstantBuffer ? begin : 0);
+            drawsChanged = true;
+        }
+    }
+
+    // ---- data ----
+
+    // Once a frame, before the first view looks: later ones find nothing dirty.
+    void UpdateBatchBuffers() {
+        if (_dirtyBatchInfos.Count == 0) return;
+        UpdateBatches();                                // something may have changed since the late update
+        GrowBuffer();
+        foreach (var batch in _dirtyBatchInfos) {
+            FillBatchBuffers(batch.Ptr);
+            batch.Ptr->IsDirty = false;
+        }
+        _dirtyBatchInfos.Clear();
+        _uploader?.Upload();
+    }
+
+    // All data are written again, so nothing is copied.
+    void GrowBuffer() {
+        ulong needed = _graphicsBufferAllocator.OnePastHighestUsedAddress;
+        long count = _graphicsBuffer.Count;
+        if ((ulong)count * Stride >= needed) return;
+        while ((ulong)count * Stride < needed) count *= 2;
+        count = Math.Min(count, Gpu.Limit(GpuLimit.BufferBytes) / Stride);
+        _graphicsBuffer.DestroyNow();
+        _graphicsBuffer = new((int)count, Stride, "Scenery");
+        _uploader?.UpdateGraphicsBuffer(_graphicsBuffer);
+        foreach (var (_, batch) in _batchInfos) {
+            foreach (uint id in batch.Ptr->BatchIDs) if (id != 0) RendererGroup.SetData(id, _graphicsBuffer);
+            foreach (var drawInfo in batch.Ptr->DrawInfos) drawInfo.Ptr->Dirty = true;
+            MarkDirty(batch.Ptr);
+        }
+    }
+
+    // Neighbours that have changed go together.
+    void FillBatchBuffers(BatchInfo* batch) {
+        int first = 0;
+        for (int window = 0; window < batch->HeapBlocks.Count; window++) {
+            int count = InstancesInWindow(batch, window);
+            var drawInfos = batch->DrawInfos.Span.Slice(first, count);
+            for (int i = 0; i < count; i++) {
+                int from = i;
+                for (; i < count && drawInfos[i].Ptr->Dirty; i++) drawInfos[i].Ptr->Dirty = false;
+                if (i > from) Send(batch, window, drawInfos[from..i], from);
+            }
+            first += count;
+        }
+    }
+
+    void Send(BatchInfo* batch, int window, ReadOnlySpan<PointerWrap<DrawInfo>> drawInfos, int from) {
+        int begin = (int)batch->HeapBlocks[window].begin, count = InstancesInWindow(batch, window);
+        foreach (var parameter in batch->ShaderMetaData->Parameters) {
+            int bytes = drawInfos.Length * parameter.Size, address = begin + count * parameter.Offset + from * parameter.Size;
+            var data = (byte*)NativeHeap.Allocate(bytes, Lifetime.Frame);
+            BatchBufferUtils.FillBatchBuffer(parameter, drawInfos, data);
+            if (_uploader != null) _uploader.AddData(data, address, bytes); else CommandList.Now.Write(_graphicsBuffer, new ReadOnlySpan<byte>(data, bytes), address);
+        }
+    }
+}

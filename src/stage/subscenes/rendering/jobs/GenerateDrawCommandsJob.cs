@@ -1,0 +1,40 @@
+using Engine.Graphics;
+using Engine.Jobs;
+using Vexmoor.CustomScene.Runtime.Rendering;
+
+namespace Vexmoor.CustomScene.Runtime.Jobs;
+
+/// <summary>A window of a batch, and where the list of its visible instances begins.</summary>
+public unsafe struct DrawSource {
+    public PointerWrap<BatchInfo> BatchInfo;
+    public int Window, FirstInstance, Count, FirstVisible;
+}
+
+/// <summary>Makes a draw of each window, with those of its instances that the view sees.</summary>
+public unsafe struct GenerateDrawCommandsJob : IItemJob {
+    public DrawSource* Draws;
+    public ulong* Visibles;
+    public BatchOutput* DrawCommands;
+    public bool IsShadow;
+
+    public void Run(int index) {
+        var source = Draws[index];
+        var batch = source.BatchInfo.Ptr;
+        ref var key = ref batch->Key;
+        DrawCommands->Draws[index] = new() {
+            Batch = batch->BatchIDs[source.Window], Mesh = key.BatchMeshID, Material = key.BatchMaterialID, Part = key.SubMeshIndex, Mirrored = key.FlipWinding,
+            FirstVisible = source.FirstVisible, VisibleCount = key.ShadowCastingMode == (int)(IsShadow ? ShadowMode.Off : ShadowMode.Only) ? 0 : List(batch->VisibleIndices.Pointer + source.FirstInstance, source)
+        };
+    }
+
+    // Writes every number, and goes on only behind those that are seen.
+    int List(int* bits, in DrawSource source) {
+        int* to = DrawCommands->Visible + source.FirstVisible;
+        int seen = 0;
+        for (int i = 0; i < source.Count; i++) {
+            to[seen] = i;
+            seen += (int)(Visibles[bits[i] >> 6] >> bits[i] & 1);
+        }
+        return seen;
+    }
+}

@@ -1,0 +1,51 @@
+using System.Numerics;
+using Engine.Jobs;
+using Engine.Native;
+using Format;
+
+namespace Vexmoor.CustomScene.Runtime.Jobs;
+
+/// <summary>Walks the tree of each piece, and sets the bits of the renderers that a view sees.</summary>
+public unsafe struct MeshRendererCullingJob : IItemJob {
+    public NativeArray<CullingInput> CullingInputs;
+    public ulong* CullingOutputs;
+    public NativeArray<Vector4> CullingFrustumPlanes;
+    public uint CullingLayerMask;
+
+    public void Run(int index) {
+        var input = CullingInputs[index];
+        new Span<ulong>(CullingOutputs + input.FirstVisibleIndex / 64, (input.NumMeshRenderers + 63) / 64).Clear();
+        if (!input.ClearVisibleOnly && input.BvhNodeData.GetLength(input.ByteBuffer) > 0) Process(input, input.BvhNodeData.GetStorageBuffer(input.ByteBuffer), 0);
+    }
+
+    void Process(in CullingInput input, BvhNodeData.Unmanaged* nodes, int index) {
+        var node = nodes + index;
+        if (IsHidden(input, node->DataIndex)) return;
+        switch (FrustumPlanes.Intersect(CullingFrustumPlanes, new(node->Center, node->Extents))) {
+            case FrustumPlanes.IntersectResult.In: Add(input, nodes, index); break;
+            case FrustumPlanes.IntersectResult.Partial when node->DataIndex >= 0: Add(input, nodes, index); break;
+            case FrustumPlanes.IntersectResult.Partial:
+                if (node->LeftNode >= 0) Process(input, nodes, node->LeftNode);
+                if (node->RightNode >= 0) Process(input, nodes, node->RightNode);
+                break;
+        }
+    }
+
+    // Everything below a node, without further tests.
+    void Add(in CullingInput input, BvhNodeData.Unmanaged* nodes, int index) {
+        while (index >= 0) {
+            var node = nodes + index;
+            if ((uint)node->DataIndex < (uint)input.NumMeshRenderers) {
+                int bit = input.FirstVisibleIndex + node->DataIndex;
+                if (!IsHidden(input, node->DataIndex)) CullingOutputs[bit >> 6] |= 1ul << bit;
+                return;
+            }
+            if (node->LeftNode >= 0) Add(input, nodes, node->LeftNode);
+            index = node->RightNode;
+        }
+    }
+
+    // A renderer on a layer that the view doesn't see. Most views see all layers of a piece, and needn't look.
+    bool IsHidden(in CullingInput input, int renderer) =>
+        (input.LayerMask & ~CullingLayerMask) != 0 && (uint)renderer < (uint)input.NumMeshRenderers && (CullingLayerMask >> input.MeshRenderers[renderer].Layer & 1) == 0;
+}

@@ -1,0 +1,96 @@
+using System.Numerics;
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+using Format;
+
+namespace Vexmoor.CustomScene.Runtime.Rendering;
+
+/// <summary>Makes materials of what files say, and shares them. Main thread only.</summary>
+public sealed class MaterialManager : IDisposable {
+    const string NotManaged = "Material not managed by MaterialManager";
+
+    readonly Dictionary<MaterialKey, Material> _materialDict = new(256);
+    readonly Dictionary<MaterialKey, int> _refCountDict = new(256);
+    readonly Dictionary<Material, MaterialKey> _materialKeyDict = new(256);
+
+    /// <summary>One more hold on the material of a record; none for a record that says nothing.</summary>
+    public Material? CreateOrRetrieveMaterial(MaterialData materialData, CustomLightingMode lightingMode, int lightMapID, List<EngineObject?> assets) {
+        if (!materialData.IsValid) return null;
+        var key = new MaterialKey((ulong)materialData.MaterialID, lightMapID, lightingMode);
+        if (_materialDict.TryGetValue(key, out var known)) {
+            _refCountDict[key]++;
+            return known;
+        }
+        var made = CreateMaterial(materialData, lightingMode, assets);
+        _materialDict.Add(key, made);
+        _refCountDict.Add(key, 1);
+        _materialKeyDict.Add(made, key);
+        return made;
+    }
+
+    static Material CreateMaterial(MaterialData data, CustomLightingMode lightingMode, List<EngineObject?> assets) {
+        var shader = AssetAt<Shader>(assets, data.ShaderAssetIndex);
+        if (shader == null) Log.Error($"Cant't find shader: {data.ShaderName}");        // it gets the one that nobody overlooks
+        var material = new Material(shader) { Name = $"{data.ShaderName} {data.MaterialID}" };
+        if (data.RenderQueue >= 0) material.Queue = data.RenderQueue;
+        foreach (var (name, texture) in data.TextureProperties)
+            if (AssetAt<Texture>(assets, texture.TextureIndex) is { } found) material.SetTexture(name.ToString(), found);
+        foreach (var (name, value) in data.VectorProperties) material.SetVector(name.ToString(), value);
+        foreach (var (name, value) in data.FloatProperties) material.SetFloat(name.ToString(), value);
+        foreach (var (name, scale) in data.TextureScales) Place(material, name, scale, null);
+        foreach (var (name, offset) in data.TextureOffsets) Place(material, name, null, offset);
+        foreach (var keyword in data.Keywords) material.SetKeyword(keyword, true);
+        bool isLightMapped = lightingMode == CustomLightingMode.LightMap;
+        material.SetKeyword("LIGHTMAP_ON", isLightMapped);
+        material.SetKeyword("LIGHTMAP", isLightMapped);             // by which the engine's own shaders go
+        material.SetKeyword("_VEXA_CUSTOM_RENDERING", true);
+        material.SetKeyword("_VEXA_SHADOWMASK_COMBINED", true);
+        SetLight(material, Asset.BuiltIn<Texture2D>("White"), null);
+        return material;
+    }
+
+    // How a texture lies on the surface: its scale, then its offset.
+    static void Place(Material material, StringOffset texture, Vector2? scale, Vector2? offset) {
+        ValueName name = texture + "_ST";
+        var now = material.GetVector(name);
+        var (s, o) = (scale ?? new(now.X, now.Y), offset ?? new(now.Z, now.W));
+        material.SetVector(name, new(s, o.X, o.Y));
+    }
+
+    static T? AssetAt<T>(List<EngineObject?> assets, int index) where T : Asset => index >= 0 && index < assets.Count && assets[index] is T asset && asset.Alive() ? asset : null;
+
+    /// <summary>Where the light of a material and what stays live of it are stored.</summary>
+    internal static void SetLight(Material material, Texture? lightmap, Texture? shadowMask) {
+        material.SetTexture(PropertyIDs.VexaLightmap, lightmap);
+        material.SetTexture(PropertyIDs.VexaShadowMask, shadowMask);
+        material.SetTexture(PropertyIDs.Lightmap, lightmap);
+        material.SetTexture(PropertyIDs.ShadowMask, shadowMask);
+    }
+
+    /// <summary>Gives one hold back. With the last one the material goes.</summary>
+    public void ReleaseMaterial(Material material) =>
+        Release(_materialKeyDict.TryGetValue(material, out var key) ? key : throw new ArgumentException(NotManaged));
+
+    /// <summary>The same, by what it was asked for with.</summary>
+    public void ReleaseMaterial(ulong materialID, int lightMapID, CustomLightingMode lightingMode) => Release(new(materialID, lightMapID, lightingMode));
+
+    void Release(MaterialKey key) {
+        if (!_refCountDict.TryGetValue(key, out int holds)) throw new ArgumentException(NotManaged);
+        if (holds > 1) {
+            _refCountDict[key] = holds - 1;
+            return;
+        }
+        _refCountDict.Remove(key);
+        if (!_materialDict.Remove(key, out var material)) return;
+        _materialKeyDict.Remove(material);
+        material.Destroy();
+    }
+
+    public void Dispose() {
+        foreach (var material in _materialDict.Values) material.Destroy();
+        _materialDict.Clear();
+        _refCountDict.Clear();
+        _materialKeyDict.Clear();
+    }
+}

@@ -1,0 +1,16 @@
+using Engine.Native;
+
+namespace Vexmoor.CustomScene.Runtime.Rendering;
+
+/// <summary>A value that each instance has: the bytes of all before it, and its own.</summary>
+public record struct ShaderParameterMetaData(int NameID, int Offset, int Size);
+
+/// <summary>What a shader reads of each instance.</summary>
+public struct NativeShaderMetaData : IDisposable {
+    public bool LightMapped;
+    /// <summary>Bytes for an instance, a multiple of 16.</summary>
+    public int Size;
+    public NativeList<ShaderParameterMetaData> Parameters;
+
+    public void Dispose() => Parameters.Dispose();
+}
