@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 using Engine.Graphics;
 using Engine.Scenes;
@@ -12,7 +13,10 @@ public sealed class QualityTests : EngineTest {
         { "GPUInfo": [ { "Name": "llvmpipe" }, { "Name": "mali-g", "midBound": 7000, "highBound": 7800 }, { "Name": "RTX", "highBound": -1, "maxBound": 3070 }, { "Name": "UHD", "lowBound": 630 } ] }
         """;
 
-    public QualityTests() => QS_LoadJson.LoadStringFromFile = static _ => Table;
+    public QualityTests() {
+        SceneLayers.Register();
+        QS_LoadJson.LoadStringFromFile = static _ => Table;
+    }
 
     public override void Dispose() {
         (QS_LoadJson.LoadStringFromFile, QS_DevicesLevel.m_kLog) = (null, null);
