@@ -1,5 +1,6 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
+local firefly, stones = require "bay.firefly", require "bay.stones"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
 Launch = {}
@@ -12,8 +13,8 @@ local function start()
     menu.close()
     if not hint then
         local canvas = ui.canvas("First steps", 5)
-        local plate = ui.plate(canvas.transform, 0, -48, 960, 56, ui.ink, { 0.5, 0 })
-        ui.text(plate.transform, hands.hint, 22, 0, 0, 960, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+        local plate = ui.plate(canvas.transform, 0, -48, 1240, 56, ui.ink, { 0.5, 0 })
+        ui.text(plate.transform, hands.hint, 22, 0, 0, 1240, ui.paper, TextAlign.centre, { 0.5, 0.5 })
         hint = canvas.sceneObject:get(UIGroup)
         hint.blocksPointer = false
     end
@@ -27,6 +28,8 @@ function Launch.Init()
         things.init(hands.useKey)
         people.init()
         gulls.init()
+        firefly.init()
+        stones.init()
         menu.init(start)
         veil = ui.veil()
         sounds.init()
@@ -38,7 +41,8 @@ function Launch.Init()
 end
 
 local function steer(delta)
-    local right, ahead, isSlow, jumps, uses = hands.read(delta)
+    local right, ahead, isSlow, jumps, uses, throws = hands.read(delta)
+    if stones.lead(throws) then right, ahead, jumps, uses = 0, 0, false, false end
     local yaw = math.rad(eye.yaw)
     local s, c = math.sin(yaw), math.cos(yaw)
     hero.update(delta, right * c + ahead * s, ahead * c - right * s, isSlow, jumps)
@@ -57,6 +61,8 @@ function Update(delta)
     things.update(delta, leads)
     far.update(delta)
     gulls.update(delta, time)
+    firefly.update(delta, time)
+    stones.update(delta)
     sounds.update(delta)
     hands.update(leads, things.canUse())
     menu:update(delta)
@@ -78,4 +84,5 @@ function GameMain.OnDestroy()
     Sound.stopAll()
     hands.close()
     people.close()
+    firefly.close()
 end

@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Scripts;
+using Client.Stage;
 using Client.Sdk;
 using Engine.UI;
 using Vexmoor;
@@ -12,6 +13,8 @@ public static class GameStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         LA_LuaManager.AddCalls = static state => new LA_CustomPInvokeCalls(state).OnDispose;
+        SkillIndicatorCom.WalkHeight = static place => UT_Utils.FindGround(place, true);
+        SkillIndicatorCom.IsTouchMode = LC_OnHookHelper.IsMobile;
 
         QorvSDKUtil.FrameRate = static () => QS_ProfilerRecord.Instance.fps;
         QorvSDKUtil.DownloadedSize = static () => UT_ResourceLoadManager.Instance.GetDownLoadBundleSize();

@@ -54,6 +54,12 @@ sealed class Tour(string folder) {
     }
 
     void PlayWithKeys() {
+        SimulatedInput.Press(Key.MouseRight);
+        App.RunFrames(30);
+        Keep("aim");
+        SimulatedInput.Release(Key.MouseRight);
+        App.RunFrames(5);
+
         // A jump off the pier ends where she stood.
         Hold(20, Key.A, Key.Space);
         Hold(50, Key.A);

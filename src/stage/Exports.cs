@@ -1,9 +1,14 @@
 using Client.Base;
 using Client.Scripts;
+using Game.Collider;
 
 namespace Client.Stage;
 
 /// <summary>What scripts see of the world.</summary>
 [Export(typeof(LC_WorldManager), typeof(UT_Layer), typeof(UT_DebugDraw))]
+[Export(typeof(CP_ColliderBase), typeof(CP_ObjectCollider), typeof(SceneStaticModelManager), typeof(SceneStaticModelManager.enum_EnableFlag), typeof(LC_CamOcclusionManager), typeof(SC_SimpleMotion), typeof(SceneModelBinding))]
+[Export(typeof(SC_SceneParticleSystemController), typeof(SC_CameraParticleSystemController), typeof(SC_AnimationEventComponent), typeof(LC_Parabola), typeof(PS_Physics))]
+[Export(typeof(PendantFollowDriver), typeof(RD_VisibleBase), typeof(SkillIndicatorCom), typeof(SkillIndicatorCom.GfxRole), typeof(RD_Gfx), typeof(RD_GfxManager))]
+[Export(typeof(LC_TerritoryCellCollider), typeof(LC_TerritoryBuildingCollider))]
 [Export(typeof(UT_ShapeManager), typeof(AutoSmoothPosition), typeof(RD_ShaderManager))]
 static partial class Exports;

@@ -16,6 +16,12 @@ public static class StageStart {
         steps.Add("LC_WorldManager.Init", static () => LC_WorldManager.Instance.Init());
         steps.Add("LC_WorldManager.UpdateLogic", static () => LC_WorldManager.Instance.UpdateLogic());
         steps.Add("LC_WorldManager.CameraBrain", static () => LC_WorldManager.Instance.m_kCameraBrain?.Step());
+        steps.Add("SceneStaticModelManager.Init", static () => SceneStaticModelManager.Instance.Init());
+        steps.Add("SceneStaticModelManager.LateUpdate", static () => SceneStaticModelManager.Instance.LateUpdate());
+        steps.Add("SceneStaticModelManager.Uninit", static () => SceneStaticModelManager.Instance.Uninit());
+        steps.Add("SC_SceneStreamingParticleSystemController.Init", static () => SC_SceneStreamingParticleSystemController.Instance.Init());
+        steps.Add("SC_SceneStreamingParticleSystemController.Update", static () => SC_SceneStreamingParticleSystemController.Instance.Update());
+        steps.Add("LC_CamOcclusionManager.LateUpdate", static () => LC_CamOcclusionManager.Instance.LateUpdate());
         steps.Add("AutoSmoothPositionManager.LateUpdate", static () => AutoSmoothPositionManager.Instance.LateUpdate());
         steps.Add("QS_ProfilerRecord.Update", static () => QS_ProfilerRecord.Instance.Update());
         steps.Add("RD_ShaderManager.Uninit", static () => Scene.Find<RD_ShaderManager>(true)?.Uninit());

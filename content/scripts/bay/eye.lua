@@ -1,10 +1,10 @@
--- The camera: drifts before the town while the title is shown, then follows the figure, never through walls.
-local hero, ground = require "bay.hero", require "bay.ground"
+-- The camera: drifts before the town while the title is shown, then follows the figure. What comes between them fades.
+local hero = require "bay.hero"
 
-local eye = { yaw = -6, pitch = 12, away = 5.2 }
+local eye = { yaw = -6, pitch = 12, away = 5.2, aside = 0 }        -- aside: metres that it looks past her shoulder
 local camera, share = nil, 0                            -- 0 shows the town, 1 the figure
 local home, x, y, z
-local shownAway = 5.2
+local shownAway, shownAside = 5.2, 0
 
 function eye.init()
     camera = Camera.main.transform
@@ -19,6 +19,18 @@ function eye.turn(right, up, wheel)
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
 end
 
+-- How far from a point it can be: before the ground, and behind a house or before it, but not in it.
+local function room(from, way)
+    local hit = Physics.hit(Ray(from, way), eye.away + 0.3, UT_Layer.MASK_GROUND)
+    local free = hit and hit.distance - 0.3 or eye.away
+    local house = Physics.hit(Ray(from, way), free + 0.3, UT_Layer.MASK_SCENEOBJECT)
+    if house then
+        local behind = Ray(from + way * free, way * -1)
+        if not Physics.hit(behind, free, UT_Layer.MASK_SCENEOBJECT) then free = house.distance - 0.3 end
+    end
+    return math.max(0.6, free)
+end
+
 local function mix(a, b, t) return a + (b - a) * t end
 
 function eye.update(delta, time, follows)
@@ -29,8 +41,9 @@ function eye.update(delta, time, follows)
     x, y, z = x + (hero.x - x) * lag, y + (hero.y + 1.45 - y) * math.min(1, lag * 0.7), z + (hero.z - z) * lag
     local yaw, pitch = math.rad(eye.yaw), math.rad(eye.pitch)
     local bx, by, bz = -math.sin(yaw) * math.cos(pitch), math.sin(pitch), -math.cos(yaw) * math.cos(pitch)
-    local hit = Physics.hit(Ray(Vector3(x, y, z), Vector3(bx, by, bz)), eye.away + 0.3)
-    local free = hit and math.max(0.6, hit.distance - 0.3) or eye.away
+    shownAside = shownAside + (eye.aside - shownAside) * math.min(1, delta * 8)
+    local x, z = x + shownAside * math.cos(yaw), z - shownAside * math.sin(yaw)
+    local free = room(Vector3(x, y, z), Vector3(bx, by, bz))
     shownAway = free < shownAway and free or shownAway + (free - shownAway) * math.min(1, delta * 4)     -- in at once, out slowly
 
     local drift = math.sin(time * 0.1)

@@ -1,6 +1,7 @@
 -- What a figure stands on and bumps into.
 local ground = {}
 local down <const> = Vector3(0, -1, 0)
+local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT        -- people are passed round, not bumped into
 
 -- Where the sole of a foot touches: its middle and four places round it, so that nobody falls between two planks.
 local sole <const> = { { 0, 0 }, { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0.12 } }
@@ -9,7 +10,7 @@ local sole <const> = { { 0, 0 }, { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0
 function ground.below(x, y, z, depth)
     local top, name
     for _, place in ipairs(sole) do
-        local hit = Physics.hit(Ray(Vector3(x + place[1], y, z + place[2]), down), depth)
+        local hit = Physics.hit(Ray(Vector3(x + place[1], y, z + place[2]), down), depth, solid)
         if hit and (not top or hit.point.y > top) then top, name = hit.point.y, hit.collider.name end
     end
     return top, name
@@ -22,7 +23,7 @@ function ground.slide(x, y, z, dx, dz, radius)
         if length < 1e-5 then return 0, 0 end
         local hit
         for _, height in ipairs { 0.55, 1.3 } do
-            local found = Physics.hit(Ray(Vector3(x, y + height, z), Vector3(dx, 0, dz)), length + radius)
+            local found = Physics.hit(Ray(Vector3(x, y + height, z), Vector3(dx, 0, dz)), length + radius, solid)
             if found and (not hit or found.distance < hit.distance) then hit = found end
         end
         if not hit then return dx, dz end

@@ -24,6 +24,8 @@ function hero.init()
     animator = object:get(Animator)
     hero.transform, body = object.transform, object:getBelow(SkinnedRenderer)
     spot = object.transform:find("Spot")
+    LC_WorldManager.Instance:SetPlayer(hero.transform)
+    SceneStaticModelManager.Instance:OnLocalPlayerCreate()
     dry, untilDry, wet = { x = hero.x, y = hero.y, z = hero.z }, 0, nil
     play("Idle")
     hero.update(0, 0, 0, false, false)

@@ -5,6 +5,7 @@ local hero, things = require "bay.hero", require "bay.things"
 local people = {}
 local world
 local bodies = {}
+local told <const> = 0.2                                -- seconds between two words of where somebody is
 local hand <const> = "Hips/Spine/Chest/Arm R/Forearm R/Hand R"
 
 -- Those who have no clothes of their own wear somebody else's.
@@ -21,6 +22,8 @@ local function body(neighbour)
     object.transform.localScale = { size, size, size }
     if look.carries then Asset.load(look.carries, ObjectTemplate):instantiate(object.transform:find(hand)) end
     local animator, state = object:get(Animator), nil
+    object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
+    local mover, x, y, z = object:add(AutoSmoothPosition), nil, nil, nil
     local body = { object = object, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size, reach = 2.6, busy = 0 }
 
     local function play(name, speed)
@@ -49,8 +52,12 @@ local function body(neighbour)
         local speed = neighbour.Speed
         if speed > 2.2 then play("Run", speed / 4 / size) elseif speed > 0.15 then play("Walk", speed / 1.3 / size) else play("Idle", 1) end
         local place = self.place
-        place.x, place.y, place.z = neighbour.X, neighbour.Y, neighbour.Z
-        object.transform.position = { place.x, place.y, place.z }
+        if x ~= neighbour.X or y ~= neighbour.Y or z ~= neighbour.Z then
+            x, y, z = neighbour.X, neighbour.Y, neighbour.Z
+            mover:Set(x, y, z, told)
+        end
+        local now = object.transform.position
+        place.x, place.y, place.z = now.x, now.y, now.z
         object.transform.eulerAngles = { 0, neighbour.Face, 0 }
     end
     return body

@@ -29,6 +29,9 @@ varying uint engine_ProbeAt;
 
 vec4 toClip(vec3 place) { return camera.toClip * vec4(place, 1); }
 
+// How far ahead of a camera with perspective something is, by what _CameraDepthTexture says: 1 at the near plane, 0 at the far one.
+float distanceOf(float depth) { return camera.near * camera.far / mix(camera.near, camera.far, depth); }
+
 #ifdef engine_VERTEX
 // Twelve floats a bone, column by column: from mesh space straight into the world.
 readonly buffer engine_Bones { vec4 engine_Bone[]; };
@@ -71,17 +74,46 @@ vec3 toWorldDirection(vec3 direction) {
 }
 #endif
 
-// How much of the sun reaches a place: looked up in the shadow map, a little off the surface, with soft edges.
+// How far a place lies from the middle of a part of the shadow map: 1 at its edge.
+float edgeOfShadow(int part, vec3 at) {
+    vec4 area = light.shadows[part * 2], inMap = light.shadows[part * 2 + 1];
+    vec2 away = abs(at.xy - area.xy) * area.z;
+    return max(max(away.x, away.y), 1 - (at.z + inMap.w / inMap.z) * area.z);
+}
+
+// 25 pixels of the map in nine looks, weighted so that the edge is soft and doesn't show them.
+float sunIn(int part, vec3 at, vec3 up) {
+    vec4 area = light.shadows[part * 2], inMap = light.shadows[part * 2 + 1];
+    float size = light.shadowSize.x;
+    at += up * area.w;                          // off the surface, as far as the looks reach
+    vec2 pixel = ((at.xy - area.xy) * area.z * (light.shadowSize.y > 1 ? 0.25 : 0.5) + inMap.xy) / size + 0.5;
+    vec2 corner = floor(pixel), s = pixel - corner;
+    vec3 across = vec3(4 - 3 * s.x, 7, 1 + 3 * s.x), along = vec3(4 - 3 * s.y, 7, 1 + 3 * s.y);
+    vec3 x = (corner.x - 0.5 + vec3((3 - 2 * s.x) / across.x - 2, (3 + s.x) / 7, s.x / across.z + 2)) * size;
+    vec3 y = (corner.y - 0.5 + vec3((3 - 2 * s.y) / along.x - 2, (3 + s.y) / 7, s.y / along.z + 2)) * size;
+    float lit = 0, depth = at.z * inMap.z + inMap.w;
+    for (int j = 0; j < 3; j++) for (int i = 0; i < 3; i++) lit += across[i] * along[j] * texture(engine_ShadowMap, vec3(x[i], y[j], depth));
+    return lit / 144;
+}
+
+// How much of the sun reaches a place: looked up in the finest part of the shadow map that has it.
 float sunAt(vec3 place, vec3 normal) {
     if (light.sunDirection.w == 0 || engine_TakesShadows == 0) return 1;
-    float away = distance(place, camera.position);
-    float fade = clamp((away - light.shadowSize.z) * light.shadowSize.w, 0, 1);
+    float fade = clamp((distance(place, camera.position) - light.shadowSize.z) * light.shadowSize.w, 0, 1);
     if (fade >= 1) return 1;
-    float slope = 1 - clamp(dot(normal, light.sunDirection.xyz), 0, 1);
-    vec3 at = (light.toShadow * vec4(place + normal * light.shadowSize.y * (1 + 2 * slope), 1)).xyz;
-    float lit = 0, step = light.shadowSize.x;
-    for (int y = -1; y <= 1; y++) for (int x = -1; x <= 1; x++) lit += texture(engine_ShadowMap, vec3(at.xy + vec2(x, y) * step, at.z - 0.0002));
-    return mix(lit / 9, 1, fade);
+    float facing = clamp(dot(normal, light.sunDirection.xyz), 0, 1);
+    vec3 at = (light.toShadow * vec4(place, 1)).xyz, up = mat3(light.toShadow) * normal * (0.5 + 2.5 * sqrt(1 - facing * facing));
+    int part = 0, last = int(light.shadowSize.y) - 1;
+    while (part < last && edgeOfShadow(part, at) > 0.98) part++;
+    if (edgeOfShadow(part, at) > 0.98) return 1;
+    // Towards its edge a part gives way to the next one. As a loop, since no GPU goes through that for nothing.
+    float lit = 0, left = 1;
+    for (; left > 0; part++) {
+        float share = part == last ? left : left * clamp((0.98 - edgeOfShadow(part, at)) * 10, 0, 1);
+        lit += share * sunIn(part, at, up);
+        left -= share;
+    }
+    return mix(lit, 1, fade);
 }
 
 #if defined(engine_PROBES) && !defined(engine_COMPUTE)

@@ -99,7 +99,7 @@ public sealed unsafe partial class CommandList {
             if (colourTarget.Info.IsInteger) { var whole = stackalloc uint[] { (uint)c.R, (uint)c.G, (uint)c.B, (uint)c.A }; context.Gl.ClearBuffer(BufferKind.Color, 0, whole); }
             else { var parts = stackalloc float[] { c.R, c.G, c.B, c.A }; context.Gl.ClearBuffer(BufferKind.Color, 0, parts); }
         }
-        if (clear.ClearDepth) context.Gl.ClearBuffer(GLEnum.DepthStencil, 0, 1f, 0);
+        if (clear.ClearDepth) context.Gl.ClearBuffer(GLEnum.DepthStencil, 0, 0f, 0);
     }
 
     static void UseCamera(GlContext context) {

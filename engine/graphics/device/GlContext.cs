@@ -176,6 +176,9 @@ internal sealed unsafe class GlContext {
 
     static readonly DepthFunction[] tests = [DepthFunction.Always, DepthFunction.Never, DepthFunction.Less, DepthFunction.Equal, DepthFunction.Lequal,
         DepthFunction.Greater, DepthFunction.Notequal, DepthFunction.Gequal, DepthFunction.Always];
+    // Depth falls from 1 to 0 with the distance, so "less" finds the greater value.
+    static readonly DepthFunction[] depthTests = [DepthFunction.Always, DepthFunction.Never, DepthFunction.Greater, DepthFunction.Equal, DepthFunction.Gequal,
+        DepthFunction.Less, DepthFunction.Notequal, DepthFunction.Lequal, DepthFunction.Always];
     static readonly StencilOp[] steps = [StencilOp.Keep, StencilOp.Zero, StencilOp.Replace, StencilOp.Invert, StencilOp.IncrWrap, StencilOp.DecrWrap];
     static readonly BlendingFactor[] factors = [BlendingFactor.Zero, BlendingFactor.One, BlendingFactor.DstColor, BlendingFactor.SrcColor, BlendingFactor.OneMinusDstColor,
         BlendingFactor.SrcAlpha, BlendingFactor.OneMinusSrcColor, BlendingFactor.DstAlpha, BlendingFactor.OneMinusDstAlpha, BlendingFactor.SrcAlphaSaturate, BlendingFactor.OneMinusSrcAlpha];
@@ -194,7 +197,7 @@ internal sealed unsafe class GlContext {
         bool colour = !next.HideColour && !nextMask.Hidden;
         Gl.ColorMask(colour, colour, colour, colour);
         Switch(EnableCap.DepthTest, next.DepthTest is not (0 or 8) || next.DepthWrite);
-        Gl.DepthFunc(At(tests, next.DepthTest));
+        Gl.DepthFunc(At(depthTests, next.DepthTest));
         Gl.DepthMask(next.DepthWrite && !nextMask.Hidden);
         bool blend = next.BlendSource != 1 || next.BlendTarget != 0;
         Switch(EnableCap.Blend, blend);
@@ -229,6 +232,7 @@ internal sealed unsafe class GlContext {
 
     void SetOnce() {
         Gl.FrontFace(FrontFaceDirection.CW);
+        Gl.ClipControl(ClipControlOrigin.LowerLeft, ClipControlDepth.ZeroToOne);       // for the depth that CameraConstants makes
         Gl.Enable(EnableCap.FramebufferSrgb);
         Gl.Enable(EnableCap.TextureCubeMapSeamless);
         Gl.Enable(EnableCap.ScissorTest);               // with the viewport, so that a clear stays inside it

@@ -4,18 +4,22 @@ namespace Engine.Graphics;
 
 /// <summary>What shaders know as "light", in the same order: sun, sky, fog, shadows and lamps of one view.</summary>
 internal struct LightConstants {
-    public const int MostLamps = 16;
+    public const int MostLamps = 16, MostShadows = 4;
 
     public Vector4 SunDirection;                        // towards the sun; w: how dark its shadows are, 0 without any
     public Vector4 SunColour;                           // w: what of it lies in the lightmaps, as of lamps
     public Vector4 Sky, Equator, Ground;
     public Vector4 FogColour;                           // w: 0 none, 1 linear, 2 exponential, 3 squared
     public Vector4 FogRange;                            // start, 1 / length, density
-    public Vector4 ShadowSize;                          // of a pixel of the shadow map: in the map, in the world; where shadows begin to fade, 1 / length
-    public Matrix4 ToShadow;
+    public Vector4 ShadowSize;                          // of a pixel in the shadow map; parts of the map; where shadows begin to fade, 1 / length
+    public Matrix4 ToShadow;                            // as the sun looks, in metres
+    public ShadowNumbers Shadows;                       // for each part its middle, 1 / half its side and the metres of a pixel; its middle in the map, and what leads to its depth
     public Vector4 LampCount;
     public Vector4 ShadowColour;                        // of live shadows on what has a lightmap
     public LampNumbers Lamps;
+
+    [InlineArray(MostShadows * 2)]
+    public struct ShadowNumbers { Vector4 first; }
 
     [InlineArray(MostLamps * 2)]
     public struct LampNumbers { Vector4 first; }        // for each lamp its place with 1 / range², and its colour; w: what of it lies in the lightmaps

@@ -49,8 +49,8 @@ public sealed partial class RenderPipeline : Asset {
     /// <summary>Every camera fills _CameraColourTexture.</summary>
     [Stored] public bool NeedsColour { get; set; }
     /// <summary>How far from the camera the sun casts shadows.</summary>
-    [Stored] public float ShadowDistance { get; set; } = 50;
-    /// <summary>Pixels a side of the shadow map.</summary>
+    [Stored] public float ShadowDistance { get; set; } = 300;
+    /// <summary>Pixels a side of each part of the shadow map, of which there are up to four: the nearest is the finest.</summary>
     [Stored] public int ShadowSize { get; set => field = Math.Clamp(value, 64, 8192); } = 2048;
 
     static RenderPipeline BuiltInOne => builtIn.Alive() ? builtIn : builtIn = new() { Name = "Built-in" };

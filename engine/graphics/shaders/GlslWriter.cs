@@ -23,7 +23,7 @@ internal static class GlslWriter {
         } camera;
         layout(std140, binding = 2) uniform engine_Light {
             vec4 sunDirection; vec4 sunColour; vec4 sky; vec4 equator; vec4 ground; vec4 fogColour; vec4 fogRange; vec4 shadowSize;
-            mat4 toShadow; vec4 lampCount; vec4 shadowColour; vec4 lamps[32];
+            mat4 toShadow; vec4 shadows[8]; vec4 lampCount; vec4 shadowColour; vec4 lamps[32];
         } light;
         layout(binding = 0) uniform sampler2DShadow engine_ShadowMap;
 

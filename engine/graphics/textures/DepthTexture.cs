@@ -14,12 +14,12 @@ internal sealed class DepthTexture : Texture {
     internal override TextureTarget Target => TextureTarget.Texture2D;
     internal override uint GlId => owner.Alive() ? owner.DepthId : 0;
 
-    /// <summary>Reads then compare, and give how much of a place is nearer than the depth.</summary>
+    /// <summary>Reads then compare, and give how much of a place is at least as near as the depth.</summary>
     public void Compare() {
         if (GlId == 0) return;
         var gl = GlContext.Current!.Gl;
         gl.TextureParameter(GlId, TextureParameterName.TextureCompareMode, (int)TextureCompareMode.CompareRefToTexture);
-        gl.TextureParameter(GlId, TextureParameterName.TextureCompareFunc, (int)DepthFunction.Lequal);
+        gl.TextureParameter(GlId, TextureParameterName.TextureCompareFunc, (int)DepthFunction.Gequal);
         gl.TextureParameter(GlId, TextureParameterName.TextureMinFilter, (int)TextureMinFilter.Linear);
         gl.TextureParameter(GlId, TextureParameterName.TextureMagFilter, (int)TextureMagFilter.Linear);
     }

@@ -35,7 +35,7 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
         SetShape(Math.Clamp(StoredWidth, 1, most), Math.Clamp(StoredHeight, 1, most), 1, StoredFormat, StoredMips, StoredLinear);
     }
 
-    /// <summary>An empty one. With depth it has 24 bits of depth and 8 of stencil.</summary>
+    /// <summary>An empty one. With depth it has 32 bits of depth and 8 of stencil.</summary>
     public RenderTexture(int width, int height, TextureFormat format = TextureFormat.Rgba8, bool depth = false, bool mips = false, bool linear = false)
         : base(width, height, 1, format, mips, linear) {
         if (!Info.IsTarget) throw new ArgumentException($"Nobody can draw into {format}");
@@ -46,7 +46,10 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
     internal override TextureTarget Target => TextureTarget.Texture2D;
     internal bool HasDepth => OwnsDepth || LentDepth.Alive();
     internal bool OwnsDepth { get; private set; }
-    internal override long TotalBytes => base.TotalBytes + (OwnsDepth ? 4L * Width * Height : 0);
+    internal override long TotalBytes => base.TotalBytes + (!OwnsDepth ? 0 : HasStencil ? 8L : 4) * Width * Height;
+
+    /// <summary>Its depth comes with a stencil, which takes as much room.</summary>
+    internal bool HasStencil { get; init; } = true;
 
     /// <summary>The depth of this one serves while a camera draws into a texture that has none.</summary>
     internal RenderTexture? LentDepth;
@@ -123,7 +126,7 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
         id = gl.CreateFramebuffer();
         if (colour != null) gl.NamedFramebufferTexture(id, FramebufferAttachment.ColorAttachment0, colour.GlId, mip);
         else gl.NamedFramebufferDrawBuffer(id, ColorBuffer.None);
-        if (depthId != 0) gl.NamedFramebufferTexture(id, FramebufferAttachment.DepthStencilAttachment, depthId, 0);
+        if (depthId != 0) gl.NamedFramebufferTexture(id, (below!.LentDepth ?? below).HasStencil ? FramebufferAttachment.DepthStencilAttachment : FramebufferAttachment.DepthAttachment, depthId, 0);
         if (gl.CheckNamedFramebufferStatus(id, FramebufferTarget.Framebuffer) != GLEnum.FramebufferComplete)
             Log.Error($"This GPU can't draw into \"{owner.Name}\" ({owner.Format}{(depthId != 0 ? " with depth" : "")})", owner);
         owner.framebuffers.Add(key, id);
@@ -139,7 +142,7 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
             var gl = GlContext.Current!.Gl;
             gl.CreateTextures(TextureTarget.Texture2D, 1, out depth);
             depthNumber = ++lastDepth;
-            gl.TextureStorage2D(depth, 1, SizedInternalFormat.Depth24Stencil8, (uint)Width, (uint)Height);
+            gl.TextureStorage2D(depth, 1, HasStencil ? SizedInternalFormat.Depth32fStencil8 : SizedInternalFormat.DepthComponent32f, (uint)Width, (uint)Height);
             gl.TextureParameter(depth, TextureParameterName.TextureMinFilter, (int)TextureMinFilter.Nearest);
             gl.TextureParameter(depth, TextureParameterName.TextureMagFilter, (int)TextureMagFilter.Nearest);
             gl.TextureParameter(depth, TextureParameterName.TextureWrapS, (int)TextureWrapMode.ClampToEdge);

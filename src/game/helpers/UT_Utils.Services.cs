@@ -63,11 +63,14 @@ public static partial class UT_Utils {
     // ---- Ground
 
     /// <summary>The position on the ground below or above it; without ground at the default height, if that is one.</summary>
-    public static Vector3 ConvertPosMeshY(Vector3 pos, bool ignoreWalkable, float defaultY) {
+    public static Vector3 ConvertPosMeshY(Vector3 pos, bool ignoreWalkable, float defaultY) =>
+        pos with { Y = FindGround(pos, ignoreWalkable) ?? (IsValidHeight(defaultY) ? defaultY : pos.Y) };
+
+    /// <summary>The height of the ground below or above a position; none where no ways are known.</summary>
+    internal static float? FindGround(Vector3 pos, bool ignoreWalkable) {
         float height = TqSpace.GetNearlyWalkHeight(pos, !ignoreWalkable);
         if (ignoreWalkable && !IsValidHeight(height)) height = TqSpace.GetBaseHeight(pos.X, pos.Z);
-        if (!IsValidHeight(height)) height = IsValidHeight(defaultY) ? defaultY : pos.Y;
-        return pos with { Y = height };
+        return IsValidHeight(height) ? height : null;
     }
 
     public static bool IsValidHeight(float height) => height > -500;

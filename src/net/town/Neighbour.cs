@@ -8,10 +8,9 @@ public sealed class Neighbour {
     const float Haste = 7;
 
     readonly TownspersonOnClient person;
-    Vector3 place;
 
     internal Neighbour(TownspersonOnClient person) {
-        (this.person, place, Face) = (person, person.Position, person.Yaw);
+        (this.person, Face) = (person, person.Yaw);
         person.Waved += () => Waved?.Invoke();
     }
 
@@ -24,9 +23,10 @@ public sealed class Neighbour {
     /// <summary>In metres a second.</summary>
     public float Speed => person.Speed;
 
-    public float X => place.X;
-    public float Y => place.Y;
-    public float Z => place.Z;
+    // Where it was last seen; whoever shows it leads it there.
+    public float X => person.Position.X;
+    public float Y => person.Position.Y;
+    public float Z => person.Position.Z;
 
     /// <summary>Where it looks, in degrees.</summary>
     public float Face { get; private set; }
@@ -34,8 +34,6 @@ public sealed class Neighbour {
     internal string Id => person.Id;
 
     internal void Glide(float seconds) {
-        float part = 1 - MathF.Exp(-Haste * seconds);
-        place = Vector3.Lerp(place, person.Position, part);
-        Face += MathF.IEEERemainder(person.Yaw - Face, 360) * part;
+        Face += MathF.IEEERemainder(person.Yaw - Face, 360) * (1 - MathF.Exp(-Haste * seconds));
     }
 }

@@ -1,9 +1,52 @@
+using Client.Base;
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
 using Engine.Scenes;
 
 namespace Client.Stage;
 
-/// <summary>An effect in the world. Effects are not built yet.</summary>
-public class RD_Gfx : Component {
+/// <summary>An effect in the world. Only what decals need is here yet: they are seen or not, and have a colour and a shape.</summary>
+public sealed partial class RD_Gfx : Component {
+    static readonly ValueName colour = "_Color", ring = "_FanRing";
+
+    static readonly HashSet<RD_Gfx> decals = [];
+
+    readonly List<Renderer> layers = [];
+
+    /// <summary>It lies on what is drawn already, and must know how far away that is.</summary>
+    [Stored] public bool IsDecal;
+
     /// <summary>The bone that it hangs on, if it hangs on one.</summary>
     public Transform? m_cachedTrans;
+
+    /// <summary>Its number, which scripts know it by; -1 while it has none.</summary>
+    public int gfxHandleId { get; internal set; } = -1;
+
+    /// <summary>Shows it on a layer, or hides it.</summary>
+    public void SetVisible(bool active, int defaultLayer) {
+        foreach (var layer in Layers()) layer.SceneObject.Layer = active ? defaultLayer : UT_Layer.ID_HIDE;
+        foreach (var layer in layers) layer.Enabled = active;
+        NeedDepth(active);
+    }
+
+    /// <summary>Sets a value that its shaders know by a number.</summary>
+    public void SetParticleShaderParam(int iShaderKey, float fRate) { foreach (var layer in Layers()) layer.Values.SetFloat($"_Param{iShaderKey}", fRate); }
+
+    /// <summary>The shape of effects that are a piece of a ring.</summary>
+    public void SetFanRing(float outerRadius, float innerRadius, float angle) { foreach (var layer in Layers()) layer.Values.SetVector(ring, new(outerRadius, innerRadius, angle, 0)); }
+
+    public void ChangeColor(Colour color) { foreach (var layer in Layers()) layer.Values.SetColour(colour, color); }
+
+    protected override void OnEnabled() => NeedDepth(true);
+
+    protected override void OnDisabled() => NeedDepth(false);
+
+    void NeedDepth(bool isSeen) {
+        if (!IsDecal) return;
+        if (isSeen) decals.Add(this); else decals.Remove(this);
+        RenderPipeline.Current.NeedsDepth = decals.Count > 0;
+    }
+
+    List<Renderer> Layers() => SceneObject.GetAllBelow(true, layers);
 }

@@ -95,6 +95,7 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
 
     public void SetPlayer(Transform? node) {
         player = node;
+        SC_SceneStreamingParticleSystemController.SetPlayer(node);
         PlayerChanged?.Invoke(node);
     }
 

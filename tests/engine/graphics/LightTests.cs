@@ -53,6 +53,18 @@ public sealed class LightTests : EngineTest {
         Assert.Equal(light, Brightness(new(2, 0, 0)), 0.02f);
     }
 
+    [Theory]
+    [InlineData(20)]
+    [InlineData(90)]
+    [InlineData(200)]
+    public void Shadows_reach_far(float height) {
+        eye.Transform.Position = new(0, height, 0);
+        eye.FieldOfView = 800 / height;
+        App.RunFrames(1);
+        Assert.True(Brightness(new(2, 0, 0)) < Brightness(new(-3, 0, 0)) * 0.8f);
+        Assert.Equal(Brightness(new(-3, 0, 0)), Brightness(new(4, 0, 3)), 0.02f);
+    }
+
     [Fact]
     public void Baked_light_comes_out_of_the_lightmap_alone() {
         var map = new Texture2D(2, 1) { Filter = TextureFilter.Point };

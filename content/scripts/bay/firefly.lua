@@ -1,0 +1,51 @@
+-- A lantern fly that keeps the player company: it hovers at her shoulder, and now and then, when she stands still, flies out and round.
+local hero = require "bay.hero"
+
+local firefly = {}
+local shoulder <const>, rests <const> = { 0.55, 0.45, -0.15 }, 9
+local numbers = {}                                      -- what the driver reads
+for i = 1, 17 do numbers[i] = 0 end
+local shared, driver, object, glow, still
+
+local function tell(...)
+    for i = 1, select("#", ...) do shared:SetDouble(i, (select(i, ...))) end
+end
+
+function firefly.init()
+    shared = LuaArrAccessAPI.CreateLuaShareAccess()
+    lua_safe_pin_bind(numbers, shared)
+    PendantFollowDriver.SetShareValue(shared)
+    object = Asset.load("people/firefly", ObjectTemplate):instantiate()
+    glow, still = object.transform:find("Glow"), 0
+    local visual = hero.transform.sceneObject:add(RD_VisibleBase)
+    local chest = visual:AddBone(hero.transform:find("DBody"))
+    driver = PendantFollowDriver.Acquire()
+    tell(0.6, 7, 9, 6)                                  -- speeds near and far, how far that is, how fast it gains speed
+    driver:InitDriver()
+    tell(table.unpack(shoulder))
+    driver:SetFollowSource(visual, chest)
+    driver:Activate(object.transform)
+end
+
+-- Out ahead of her, round a bend and back.
+function firefly.perform()
+    local from, face = object.transform.position, math.rad(hero.face + 25)
+    tell(from.x, from.y, from.z, from.x + 2.6 * math.sin(face), from.y + 0.5, from.z + 2.6 * math.cos(face), 0.4, math.pi / 2, 2.2, 0.9, 1.1, 0, 0, 0, 0, 3, 0)
+    driver:StartPerform()
+end
+
+function firefly.update(delta, time)
+    glow.localPosition = { 0, 0.06 * math.sin(time * 2.3), 0 }
+    still = hero.speed < 0.1 and still + delta or 0
+    if still > rests then
+        still = 0
+        firefly.perform()
+    end
+end
+
+function firefly.close()
+    if driver then driver:Release() end
+    PendantFollowDriver.SetShareValue(nil)
+end
+
+return firefly

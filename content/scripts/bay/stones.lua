@@ -1,0 +1,101 @@
+-- Skipping stones: while a button is held, a ring shows where the stone will land; then it flies, and hops over the water.
+local hero, eye, sounds = require "bay.hero", require "bay.eye", require "bay.sounds"
+
+local stones = { isAiming = false }
+local speed <const>, gravity <const>, near <const> = 11, 9.8, 2.2
+local solid <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
+local none <const> = Vector3(0, 0, 0)
+local line, mark, ring, water
+local flying = {}
+
+function stones.init()
+    line = SceneObject("Throw"):add(LC_Parabola)
+    line.lineRenderer = line.sceneObject:add(LineRenderer)
+    line.lineRenderer.material = Asset.load("materials/throw", Material)
+    line.lineRenderer.startWidth, line.lineRenderer.endWidth = 0.05, 0.11
+    line.segmentsPerMeter = 3
+    LC_Parabola.MinHorizontalDist = 1
+    water = SceneObject("Water to throw at")            -- nobody walks while it is there
+    water.layer = UT_Layer.ID_GROUND
+    water.transform.position = { 0, -0.5, 0 }
+    water:add(BoxCollider).size = { 600, 1, 600 }
+    water.active = false
+    local object = Asset.load("town/aim", ObjectTemplate):instantiate()
+    mark, ring = object.transform, object:getBelow(SkillIndicatorCom)
+    ring:Hide()
+end
+
+local function aim()
+    local up, yaw = math.rad(24 - eye.pitch), math.rad(eye.yaw)
+    local s, c = math.sin(yaw), math.cos(yaw)
+    return Vector3(hero.x + 0.3 * c, hero.y + 1.2, hero.z - 0.3 * s), Vector3(s * math.cos(up), math.sin(up), c * math.cos(up))
+end
+
+local function begin()
+    water.active = true
+    line.m_kRangeGfxTrans = mark
+    ring:Init(mark, none, 0, Vector3(0.7, 1, 0.7), 1, 0, SkillIndicatorCom.GfxRole.Bg, false, none)
+end
+
+local function throw(from, way)
+    local stone = Asset.load("town/stone", ObjectTemplate):instantiate().transform
+    flying[#flying + 1] = { transform = stone, p = from, v = way * speed, age = 0 }
+end
+
+-- While the button is held she stands and aims, and this gives true.
+function stones.lead(isHeld)
+    if isHeld and not stones.isAiming then begin() end
+    if isHeld or stones.isAiming then
+        local from, way = aim()
+        line:SetParabola(from, way, speed, -gravity, 0)
+        local dx, dz = line.endPos.x - hero.x, line.endPos.z - hero.z
+        local tooNear = dx * dx + dz * dz < near * near
+        ring:SetCancelState(tooNear)
+        hero.face = eye.yaw
+        if not isHeld then
+            line:OnRelease()
+            ring:Reset()
+            ring:Hide()
+            water.active = false
+            if not tooNear then throw(from, way) end
+        end
+    end
+    stones.isAiming, eye.aside = isHeld, isHeld and 0.7 or 0
+    return isHeld
+end
+
+-- Off the water it hops while it is fast, off the ground it bounces a little.
+local function fly(stone, delta)
+    local p, v = stone.p, stone.v
+    local fall = Vector3(0, -gravity * delta, 0)
+    local step = (v + fall * 0.5) * delta
+    v = v + fall
+    local hit = Physics.hit(Ray(p, step), step:length() + 0.03, solid)
+    if hit and hit.point.y > 0 then
+        local into = v.x * hit.normal.x + v.y * hit.normal.y + v.z * hit.normal.z
+        stone.p, stone.v = hit.point + hit.normal * 0.04, (v - hit.normal * (into * 1.35)) * 0.6
+        return
+    end
+    p = p + step
+    if p.y < 0 and v.y < 0 and not stone.sinks then
+        sounds.splash(stone.transform)
+        stone.sinks = v.x * v.x + v.z * v.z < 9
+        p, v = Vector3(p.x, 0, p.z), stone.sinks and Vector3(0, -0.4, 0) or Vector3(v.x * 0.78, -v.y * 0.55, v.z * 0.78)
+    end
+    stone.p, stone.v = p, v
+end
+
+function stones.update(delta)
+    for i = #flying, 1, -1 do
+        local stone = flying[i]
+        stone.age = stone.age + delta
+        fly(stone, delta)
+        stone.transform.position = stone.p
+        if stone.age > 6 then
+            stone.transform.sceneObject:destroy()
+            table.remove(flying, i)
+        end
+    end
+end
+
+return stones

@@ -1,0 +1,182 @@
+-- Four questions to space: where a line goes through shapes, which lights are near, where a throw lands, which cell of a map is meant.
+-- A finger of its own goes round until the mouse moves.
+local Panel = require "showcase.panel"
+
+local panel = Panel("Questions", "through", "near by", "lands at", "cell")
+local camera = Camera.main
+local time, still = 0, math.huge
+
+local function copy(name)
+    local object = Scene.findObject(name, true):copy()
+    object.active = true
+    return object.transform
+end
+
+local function band(width)
+    local line = SceneObject("Line"):add(LineRenderer)
+    line.material, line.startWidth, line.endWidth, line.pointCount = Asset.load("materials/throw", Material), width, width, 2
+    return line
+end
+
+-- Where the finger is on the ground.
+local function finger()
+    if still > 4 then return -5.5 + 3 * math.sin(time * 0.7), -4.4 + 1.7 * math.sin(time * 0.9) end
+    local ray = camera:screenRay(Input.mousePosition)
+    local far = ray.origin.y / math.max(-ray.direction.y, 0.01)
+    return ray.origin.x + ray.direction.x * far, ray.origin.z + ray.direction.z * far
+end
+
+-- ---- shapes: each is known by a number ----
+
+local shapes, held = {}, nil
+local beam, beads = band(0.12), {}
+
+local function shape(name, x, z, size, id, update, ask)
+    local transform = copy(name)
+    transform.localScale = size
+    shapes[#shapes + 1] = { transform = transform, x = x, z = z, y = size.y / 2, id = id, update = update, ask = ask }
+end
+shape("Box", -8, 3.4, Vector3(1.4, 1.4, 1.4), UT_ShapeManager.CreateBoxLua(0, 0, 0, 1.4, 1.4, 1.4, 0, 0, 0, 1),
+    function(id, x, z) UT_ShapeManager.UpdateBoxLua(id, x, 0, z, 0, 0, 0, 1) end, UT_ShapeManager.GetBoxSegmentIntersectionLua)
+shape("Ball", -5.4, 4.6, Vector3(1.6, 1.6, 1.6), UT_ShapeManager.CreateSphereLua(0, 0, 0, 0.8, 0, 0, 0, 1),
+    function(id, x, z) UT_ShapeManager.UpdateSphereLua(id, x, 0, z, 0, 0, 0, 1) end, UT_ShapeManager.GetSphereSegmentIntersectionLua)
+shape("Pillar", -2.6, 3.2, Vector3(1.2, 1.8, 1.2), UT_ShapeManager.CreateCylinderLua(0, 0, 0, 0, 1, 0, 0.6, 1.8),
+    function(id, x, z) UT_ShapeManager.UpdateCylinderLua(id, x, 0, z, 0, 1, 0) end, UT_ShapeManager.GetCylinderSegmentIntersectionLua)
+
+local function drag(x, z)
+    if not Input.isDown(Key.mouseLeft) then held = nil; return end
+    for _, one in ipairs(shapes) do
+        if not held and Input.wentDown(Key.mouseLeft) and (one.x - x) ^ 2 + (one.z - z) ^ 2 < 1.4 then held = one end
+    end
+    if held then held.x, held.z = x, z end
+end
+
+local function askShapes()
+    local swing = 1.1 * math.sin(time * 0.4)
+    local x0, y, z0, x1, z1 = -9.6, 0.7, 3.9 - swing, -1, 3.9 + swing
+    beam:setPoint(0, { x0, y, z0 })
+    beam:setPoint(1, { x1, y, z1 })
+    local points = {}
+    for _, one in ipairs(shapes) do
+        one.update(one.id, one.x, one.z)
+        one.transform.position = { one.x, one.y, one.z }
+        local count, ax, ay, az, bx, by, bz = one.ask(one.id, x0, y, z0, x1, y, z1)
+        if count > 0 then points[#points + 1] = { ax, ay, az } end
+        if count > 1 then points[#points + 1] = { bx, by, bz } end
+    end
+    for i = 1, math.max(#points, #beads) do
+        beads[i] = beads[i] or copy("Bead")
+        beads[i].sceneObject.active = points[i] ~= nil
+        if points[i] then beads[i].position = points[i] end
+    end
+    panel:set(1, #points .. " points")
+end
+
+-- ---- lights: an index finds those that lie in a rectangle ----
+
+local numbers, lights, found = {}, {}, {}
+for i = 1, 256 do numbers[i] = 0 end
+local shared = LuaArrAccessAPI.CreateLuaShareAccess()
+lua_safe_pin_bind(numbers, shared)
+UT_SceneObjectManagerHelper.SetLuaArrAccess(shared)
+local left <const>, near <const>, wide <const>, deep <const> = -9.5, -7, 8, 5.2
+
+local function tell(...)
+    for i = 1, select("#", ...) do shared:SetDouble(i, (select(i, ...))) end
+end
+local function tellInt(at, value) shared:SetInt(at, value) end
+
+tell(left, near, wide, deep)
+tellInt(5, 3)
+local index = UT_SceneObjectManagerHelper.CreateSceneObjectManager()
+for id = 1, 120 do
+    local light = { transform = copy("Bead"), x = left + math.random() * wide, z = near + math.random() * deep, way = math.random() * 7 }
+    lights[id] = light
+    tell(0, id, light.x, light.z, 0.1, 0.1)
+    tellInt(1, index)
+    tellInt(7, 1)
+    UT_SceneObjectManagerHelper.AddObject()
+end
+
+local frame = band(0.06)
+frame.pointCount = 5
+
+local function askLights(delta, x, z)
+    for id, light in ipairs(lights) do
+        light.way = light.way + (math.random() - 0.5) * delta * 6
+        light.x = math.max(left, math.min(left + wide, light.x + math.cos(light.way) * delta * 0.5))
+        light.z = math.max(near, math.min(near + deep, light.z + math.sin(light.way) * delta * 0.5))
+        tell(0, id, light.x, light.z)
+        tellInt(1, index)
+        UT_SceneObjectManagerHelper.MoveObject()
+    end
+    tell(0, x - 1.1, z - 0.9, 2.2, 1.8)
+    tellInt(1, index)
+    tellInt(6, 1)
+    tellInt(7, 1)                                       -- one tag in common
+    UT_SceneObjectManagerHelper.OverLapTest()
+    UT_SceneObjectManagerHelper.DebugDraw()
+    found = {}
+    for i = 2, math.floor(shared:GetDouble(1)) do found[math.floor(shared:GetDouble(i))] = true end
+    local count = 0
+    for id, light in ipairs(lights) do
+        local size = found[id] and 0.26 or 0.09
+        if found[id] then count = count + 1 end
+        light.transform.position, light.transform.localScale = { light.x, size, light.z }, { size, size, size }
+    end
+    for i, corner in ipairs { { -1.1, -0.9 }, { -1.1, 0.9 }, { 1.1, 0.9 }, { 1.1, -0.9 }, { -1.1, -0.9 } } do frame:setPoint(i - 1, { x + corner[1], 0.05, z + corner[2] }) end
+    panel:set(2, count .. " of " .. #lights)
+end
+
+-- ---- a throw, and the ring where it lands ----
+
+LC_Parabola.MinHorizontalDist = 1
+local arc = SceneObject("Arc"):add(LC_Parabola)
+arc.lineRenderer, arc.segmentsPerMeter = band(0.07), 4
+local aim = Asset.load("town/aim", ObjectTemplate):instantiate()
+arc.m_kRangeGfxTrans = aim.transform
+aim:getBelow(SkillIndicatorCom):Init(aim.transform, Vector3(0, 0, 0), 0, Vector3(0.8, 1, 0.8), 1, 0, SkillIndicatorCom.GfxRole.Bg, false, Vector3(0, 0, 0))
+
+local function askThrow()
+    local yaw, up = 1.3 + 0.55 * math.sin(time * 0.5), 0.75
+    arc:SetParabola(Vector3(0.5, 0.8, -5.5), Vector3(math.sin(yaw) * math.cos(up), math.sin(up), math.cos(yaw) * math.cos(up)), 7.4, -9.8, 0)
+    panel:set(3, ("%.1f m up"):format(arc.endPos.y))
+end
+
+-- ---- a map of territories ----
+
+local cells, chosen = {}, nil
+for id = 1, 12 do
+    local object = Asset.load("showcase/map-cell", ObjectTemplate):instantiate().transform
+    object.position = { 1.6 + (id - 1) % 4 * 2.45, 0.2 + 0.1 * (id % 3), 1.2 + (id - 1) // 4 * 2.45 }
+    cells[id] = object.sceneObject:getBelow(LC_TerritoryCellCollider)
+    cells[id]:SetMapId(id)
+end
+LC_TerritoryCellCollider.RegisterOnHoverEnter(function(id) cells[id]:SetHighlight(true) end)
+LC_TerritoryCellCollider.RegisterOnHoverExit(function(id) cells[id]:SetHighlight(false) end)
+LC_TerritoryCellCollider.RegisterOnClick(function(id)
+    if chosen then cells[chosen]:SetChoosed(false) end
+    chosen = id
+    cells[id]:SetChoosed(true)
+    panel:set(4, id)
+end)
+LC_TerritoryCellCollider.RegisterOnDoubleClick(function(id)
+    cells[id]:SetHighlightByType(2)
+    panel:set(4, id .. ", twice")
+end)
+
+function Update(delta)
+    time = time + delta
+    local moved = Input.mouseMovement
+    still = (moved.x ~= 0 or moved.y ~= 0) and 0 or still + delta
+    local x, z = finger()
+    drag(x, z)
+    askShapes()
+    askLights(delta, x, z)
+    askThrow()
+end
+
+function Close()
+    LC_TerritoryCellCollider.ClearAllCallbacks()
+    UT_ShapeManager.Clear()
+end

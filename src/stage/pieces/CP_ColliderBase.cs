@@ -1,0 +1,87 @@
+using Client.Stage;
+using Engine;
+using Engine.Scenes;
+
+namespace Game.Collider;
+
+using Engine.Collisions;
+
+/// <summary>Ties what is seen of an entity to its colliders, so that whoever hits one knows whom.</summary>
+public partial class CP_ColliderBase : Component {
+    /// <summary>The entity's number; 0 while it has none.</summary>
+    public long m_iUUID;
+    /// <summary>Its kind, as the scripts count them.</summary>
+    public int m_iType;
+    /// <summary>Its own capsule, where it has one.</summary>
+    [Stored] public CapsuleCollider? m_kSelfCollider;
+    public bool m_bIsLocalPlayer, m_bIsImportant;
+
+    readonly List<Collider> m_kColliders = [];          // those below its object
+    int m_iDisableMask;                                 // layers whose colliders are off
+    bool m_bDisableAllChildCollider;
+
+    /// <summary>Gives it an entity.</summary>
+    public virtual void Build(long iUuid, int iType, bool isLocalPlayer, bool isImportant, int disableMask) {
+        if (m_iUUID != iUuid) RemoveUnit();
+        (m_iUUID, m_iType, m_iDisableMask) = (iUuid, iType, disableMask);
+        m_bIsLocalPlayer = m_bIsImportant = false;
+        RD_Utils.UpdateUnitInfo(iUuid, Transform, isLocalPlayer, isImportant);
+        prepareCollider();
+    }
+
+    /// <summary>Takes the entity away. Its colliders stay as they are.</summary>
+    public void Release() {
+        m_bDisableAllChildCollider = false;
+        RemoveUnit();
+        m_kColliders.Clear();
+    }
+
+    /// <summary>Whom a collider belongs to; none when it is nobody's.</summary>
+    public static CP_ColliderBase? GetColliderBase(Collider collider) {
+        var own = collider.Transform;
+        if (own.Parent is not { } parent) return null;
+        if (parent.Name.Contains(RD_VisibleBase.DSeat)) return parent.Parent?.Parent?.SceneObject.Get<CP_ColliderBase>();      // somebody who sits on a mount
+        return (own.Name.Contains("Unit_Simple") ? null : parent.SceneObject.Get<CP_ColliderBase>()) ?? own.SceneObject.Get<CP_ColliderBase>();
+    }
+
+    /// <summary>Only the own capsule counts from now on. In centimetres.</summary>
+    public void SetSelfColliderSize(float height, float radius) {
+        if (!m_kSelfCollider.Alive()) return;
+        m_bDisableAllChildCollider = true;
+        (m_kSelfCollider.Height, m_kSelfCollider.Radius, m_kSelfCollider.Centre) = (height / 100, radius / 100, new(0, height / 200, 0));
+        foreach (var collider in SceneObject.GetAll<Collider>()) collider.Enabled = true;
+        prepareCollider();
+    }
+
+    /// <summary>Switches the colliders below it on some layers.</summary>
+    public void SetColliderEnable(int mask, bool enable) {
+        m_iDisableMask = enable ? m_iDisableMask & ~mask : m_iDisableMask | mask;
+        Apply();
+    }
+
+    protected override void OnCreated() => prepareCollider();
+
+    protected override void OnEnabled() => Apply();
+
+    protected override void OnDisabled() { foreach (var collider in m_kColliders) if (collider.Alive()) collider.Enabled = false; }
+
+    protected override void OnDestroyed() => RemoveUnit();
+
+    void prepareCollider() {
+        SceneObject.GetAllBelow(includeInactive: true, m_kColliders);
+        m_kColliders.RemoveAll(IsOwn);
+        Apply();
+    }
+
+    bool IsOwn(Collider collider) => collider.SceneObject == SceneObject;
+
+    void Apply() {
+        foreach (var collider in m_kColliders)
+            if (collider.Alive()) collider.Enabled = !m_bDisableAllChildCollider && (m_iDisableMask >> collider.SceneObject.Layer & 1) == 0;
+    }
+
+    void RemoveUnit() {
+        if (m_iUUID != 0) RD_Utils.RemoveUnitInfo(m_iUUID);
+        m_iUUID = 0;
+    }
+}
