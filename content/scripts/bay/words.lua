@@ -1,10 +1,12 @@
 -- Every text that a player reads, in the languages of the game.
 --     words.start                       the text in the present language
 --     words.follow(label, "start")      a label that changes with the language
+--     words.follow(list, show)          calls show(list) now and with each language
 local texts = {
     english = {
         title = "Lantern Bay", start = "Go ashore", resume = "Go on", settings = "Settings", leave = "Leave", back = "Back", done = "Close", more = "Read on",
-        sound = "Sound", window = "Full screen", language = "Language", again = "Start again",
+        sound = "Sound", window = "Full screen", language = "Language", picture = "Picture", again = "Start again",
+        grade1 = "Very simple", grade2 = "Simple", grade3 = "Good", grade4 = "Rich", grade5 = "Richest",
         travel = "Travel", town = "Lantern Bay", cove = "Cove under the cliff", mill = "Mill on the hill", tower = "Tower in the woods", shrine = "Shrine on the headland",
         jump = "Jump", use = "Use", pause = "Menu",
         touchHint = "Left thumb: walk     Anywhere else: look round",
@@ -20,7 +22,8 @@ local texts = {
     },
     chinesesimplified = {
         title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回", done = "关闭", more = "继续阅读",
-        sound = "声音", window = "全屏", language = "语言", again = "重新开始",
+        sound = "声音", window = "全屏", language = "语言", picture = "画质", again = "重新开始",
+        grade1 = "最低", grade2 = "低", grade3 = "中", grade4 = "高", grade5 = "最高",
         travel = "出行", town = "灯笼湾", cove = "崖下渔村", mill = "山上磨坊", tower = "林中古塔", shrine = "海角神社",
         jump = "跳跃", use = "使用", pause = "菜单",
         touchHint = "左手拇指：行走     其他位置：环顾",
@@ -42,16 +45,20 @@ function words.number()
     return LanguageMain.GetCurrentLanguage():lower():find("chinese") and 2 or 1
 end
 
+local function show(label, key)
+    if type(key) == "function" then key(label) else label.text = words[key] end
+end
+
 function words.follow(label, key)
     followers[label] = key
-    label.text = words[key]
+    show(label, key)
     return label
 end
 
 function words.choose(number)
     LanguageMain.SetLanguage(words.codes[number])
     for label, key in pairs(followers) do
-        if label:alive() then label.text = words[key] else followers[label] = nil end
+        if label:alive() then show(label, key) else followers[label] = nil end
     end
 end
 
