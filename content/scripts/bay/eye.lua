@@ -1,10 +1,11 @@
--- The camera: drifts before the town while the title is shown, then follows the figure, never through walls.
+-- The camera: drifts before the town while the title is shown, then follows the figure, never through walls. Whose figure stands too far
+-- off to be in that picture sees it from behind from the beginning.
 local hero, ground = require "bay.hero", require "bay.ground"
 
 local eye = { yaw = -6, pitch = 12, away = 5.2 }
 local camera, share = nil, 0                            -- 0 shows the town, 1 the figure
 local home, x, y, z
-local shownAway = 5.2
+local shownAway, hasBegun = 5.2, false
 
 function eye.init()
     camera = Camera.main.transform
@@ -22,6 +23,11 @@ end
 local function mix(a, b, t) return a + (b - a) * t end
 
 function eye.update(delta, time, follows)
+    follows = follows or (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > 10 ^ 2
+    if not hasBegun then
+        hasBegun = true
+        if follows then share, eye.yaw, x, y, z = 1, hero.face, hero.x, hero.y + 1.45, hero.z end
+    end
     share = math.max(0, math.min(1, share + (follows and delta or -delta) / 1.6))
     local t = share * share * (3 - 2 * share)
 
