@@ -58,7 +58,7 @@ Areas.Join();
 (TownServer.Address, TownServer.Player) = (wanted.Join, wanted.Name);
 if (TownServer.Address is { } town) {
     Kestrix.Common.Utils.GatePublicKey = PracticeGate.Key ?? "";
-    if (PracticeGate.Key is { } key) PracticeOrigins.Use(town, key);
+    if (PracticeGate.Key is { } key) PracticeOrigins.Use(PracticeOrigins.Beside(town), key);
 }
 ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
