@@ -93,6 +93,38 @@ public static class PhysicsBench {
         report.Allocated("a step", () => Physics.Step(0.02f));
     });
 
+    [Bench("engine/walkers", "100 figures that walk a step")]
+    public static void Walkers(BenchReport report) {
+        In(() => {
+            var ground = new SceneObject("ground").Add<BoxCollider>();
+            (ground.Size, ground.Transform.Position) = (new(100, 1, 100), new(0, -0.5f, 0));
+            Walk(report, "on a box", 0);
+        });
+        In(() => {
+            new SceneObject("block").Add<MeshCollider>().Mesh = Block(0);
+            Walk(report, "over hills and against walls", 12);
+        });
+    }
+
+    static void Walk(BenchReport report, string where, float height) {
+        var all = new CharacterMover[100];
+        for (int i = 0; i < all.Length; i++) {
+            all[i] = new SceneObject("figure").Add<CharacterMover>();
+            all[i].SceneObject.Add<CapsuleCollider>().Centre = new(0, 0.9f, 0);
+            all[i].Transform.Position = new(5 + i % 10 * 4, height, 5 + i / 10 * 4);
+        }
+        int steps = 0;
+        void Step() {
+            float ahead = steps++ / 60 % 2 == 0 ? 2 : -2;
+            for (int i = 0; i < all.Length; i++) all[i].Move(new(i % 2 == 0 ? ahead : 0, 0, i % 2 == 0 ? 0 : ahead));
+        }
+        FrameLoop.Add(FrameStage.Update, Step);
+        App.RunFrames(240);                             // they land
+        FrameLoop.Remove(FrameStage.Update, Step);
+        report.Line($"{where}: {BenchReport.Text(report.Time(Step) / all.Length)} for each");
+        report.Allocated(where, Step);
+    }
+
     // Hilly ground with houses in rows.
     static Mesh Block(int number) {
         var positions = new List<Vector3>();

@@ -33,6 +33,37 @@ public static unsafe class RendererBench {
         report.Allocated("a frame", () => App.RunFrames(1), 20);
     });
 
+    [Bench("graphics/kinds", "2,000 different small meshes with one material, in buffers that they share and in buffers of their own")]
+    public static void Kinds(BenchReport report) {
+        App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = 64, Height = 64 });
+        try {
+            var eye = new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
+            (eye.Clear, eye.Transform.Position) = (CameraClear.Colour, new(0, 0, -60));
+            var material = new Material(Shader.Find("Unlit/Colour"));
+            var (sharing, alone) = (Group(true), Group(false));
+            long Frame(SceneObject shown) {
+                (sharing.Active, alone.Active) = (shown == sharing, shown == alone);
+                App.RunFrames(20);
+                return Gpu.LastFrame.Triangles;
+            }
+            report.Compare("20 frames, shared", () => Frame(sharing), "each its own", () => Frame(alone));
+            Frame(sharing);
+            int draws = Gpu.LastFrame.Draws;
+            Frame(alone);
+            report.Line($"{draws} draws and {Gpu.LastFrame.Draws}");
+
+            SceneObject Group(bool share) {
+                var group = new SceneObject("Group");
+                for (int i = 0; i < 2000; i++) {
+                    var shown = new SceneObject("Thing", group.Transform).Add<MeshRenderer>();
+                    shown.Transform.Position = new(i % 50 - 25, i / 50 - 20, 0);
+                    (shown.Mesh, shown.Material) = (new Mesh { Positions = [new(0, 0, 0), new(0, 1, 0), new(1, 1, 0)], Indices = [0, 1, 2], MayShare = share }, material);
+                }
+                return group;
+            }
+        } finally { App.Stop(); }
+    }
+
     static void InScene(Action<BareLoop, List<Transform>> work) {
         App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = Width, Height = Height });
         try {
@@ -57,7 +88,7 @@ public static unsafe class RendererBench {
                 moving.Add(cube.Transform);
             }
             App.RunFrames(10);
-            using var bare = new BareLoop(places, eye.Projection * eye.WorldToView);
+            using var bare = new BareLoop(places, CameraConstants.ToDepth(eye.Projection) * eye.WorldToView);
             work(bare, moving);
         } finally { App.Stop(); }
     }
@@ -113,7 +144,7 @@ public static unsafe class RendererBench {
             gl.CreateTextures(TextureTarget.Texture2D, 1, out colour);
             gl.CreateTextures(TextureTarget.Texture2D, 1, out depth);
             gl.TextureStorage2D(colour, 1, SizedInternalFormat.Srgb8Alpha8, Width, Height);
-            gl.TextureStorage2D(depth, 1, SizedInternalFormat.Depth24Stencil8, Width, Height);
+            gl.TextureStorage2D(depth, 1, SizedInternalFormat.Depth32fStencil8, Width, Height);
             target = gl.CreateFramebuffer();
             gl.NamedFramebufferTexture(target, FramebufferAttachment.ColorAttachment0, colour, 0);
             gl.NamedFramebufferTexture(target, FramebufferAttachment.DepthStencilAttachment, depth, 0);
@@ -128,7 +159,9 @@ public static unsafe class RendererBench {
             gl.Enable(EnableCap.CullFace);
             gl.DepthMask(true);
             gl.ColorMask(true, true, true, true);
+            gl.DepthFunc(DepthFunction.Gequal);
             gl.ClearColor(0, 0, 0, 1);
+            gl.ClearDepth(0.0);
             gl.Clear(ClearBufferMask.ColorBufferBit | ClearBufferMask.DepthBufferBit);
             gl.UseProgram(program);
             gl.BindVertexArray(vertices);

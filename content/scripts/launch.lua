@@ -1,5 +1,6 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
+local quality = require "bay.quality"
 local firefly, stones, sight = require "bay.firefly", require "bay.stones", require "bay.sight"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
@@ -23,6 +24,7 @@ end
 
 function Launch.Init()
     Scene.load("town").completed:add(function()
+        quality.init()
         hero.init()
         eye.init()
         things.init(hands.useKey)
@@ -90,5 +92,6 @@ function GameMain.OnDestroy()
     hands.close()
     people.close()
     sight.close()
+    quality.close()
     firefly.close()
 end

@@ -23,11 +23,12 @@ public sealed partial class CharacterMover : Component {
         var start = ComeOut(Transform.Position + middle);
         var way = new Vector3(velocity.X, 0, velocity.Z) * Time.Delta;
 
-        // It lifts its feet, goes on, and puts them down again.
-        float lift = Free(start, Vector3.UnitY, Climb, out _);
-        var end = Slide(start + new Vector3(0, lift, 0), way);
+        // Where something is in the way, it lifts its feet, goes on, and puts them down again.
+        bool isFree = IsFree(start, way);
+        float lift = isFree ? 0 : Free(start, Vector3.UnitY, Climb, out _);
+        var end = isFree ? start + way : Slide(start + new Vector3(0, lift, 0), way);
         end = PutDown(end, lift, out bool stands);
-        if (stands && end.Y > start.Y + 1e-3f && !CanClimb(start, end, way)) end = PutDown(Slide(start, way), 0, out stands);
+        if (!isFree && stands && end.Y > start.Y + 1e-3f && !CanClimb(start, end, way)) end = PutDown(Slide(start, way), 0, out stands);
         falling = stands ? 0 : falling + Gravity * Time.Delta;
         Transform.Position = end - middle;
     }
@@ -73,6 +74,13 @@ public sealed partial class CharacterMover : Component {
             if (Vector3.Dot(way, wish) <= 0) break;     // out of a corner there is no way
         }
         return at;
+    }
+
+    bool IsFree(Vector3 at, Vector3 way) {
+        float length = way.Length();
+        if (length < 1e-5f) return true;
+        Free(at, way / length, length, out bool stopped);
+        return !stopped;
     }
 
     // What it came up on counts, not where the foot touches it: that may be the edge of a stair.

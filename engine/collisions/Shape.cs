@@ -75,12 +75,21 @@ struct Shape {
         if (Surface == null) return false;
         // In the space of the mesh the probe is a box along the axes that moves along a line.
         var reach = new Bounds(default, probe.Bounds.Extents).Transformed(ToLocal).Extents;
-        var walk = Surface.Along(new(ToLocal.Point(probe.Centre), ToLocal.Direction(way), reach));
+        var lane = new Lane(ToLocal.Point(probe.Centre), ToLocal.Direction(way), reach);
         bool met = false;
+        // Where it comes down within a triangle is quickly reckoned. Then few others can be nearer, and only those are looked at closely.
+        var walk = Surface.Along(lane);
+        while (walk.Next(distance, out int first, out int count))
+            for (int i = first; i < first + count; i++) met |= probe.LandsIn(TriangleFrom(probe.Centre, i), way, ref distance, ref point, ref normal);
+        walk = Surface.Along(lane);
         while (walk.Next(distance, out int first, out int count))
             for (int i = first; i < first + count; i++) {
                 var triangle = TriangleFrom(probe.Centre, i);
-                if (Vector3.Dot(triangle.Front, way) >= 0) continue;
+                if (!probe.Reaches(triangle, way, distance, out float to, out _)) continue;
+                if (probe.MeetsAsBall(triangle, way, to > 0, out var end)) {
+                    met |= probe.MeetsEdges(triangle, new(end, way), ref distance, ref point, ref normal);
+                    continue;
+                }
                 float before = distance;
                 var (pointBefore, normalBefore) = (point, normal);
                 if (!Stops(triangle, Quaternion.Identity, default, probe, way, ref distance, ref point, ref normal)) continue;
@@ -93,6 +102,48 @@ struct Shape {
             }
         return met;
     }
+
+    // Whether a solid comes to the plane of a triangle from its front, after which way, and with which point first.
+    readonly bool Reaches(in Triangle triangle, Vector3 way, float distance, out float to, out Vector3 foot) {
+        var front = triangle.Front;
+        float speed = -Vector3.Dot(way, front);
+        (to, foot) = (0, default);
+        if (speed <= 0) return false;
+        foot = Turn.Turn(Solid.FarthestIn(Quaternion.Conjugate(Turn).Turn(-front)));
+        to = Vector3.Dot(foot - triangle.A, front) / speed;
+        return to < distance * 0.9999f && Vector3.Dot(foot + triangle.A, front) <= 0;      // else all of it is behind the plane
+    }
+
+    readonly bool LandsIn(in Triangle triangle, Vector3 way, ref float distance, ref Vector3 point, ref Vector3 normal) {
+        if (!Reaches(triangle, way, distance, out float to, out var foot) || to <= 0 || !triangle.IsBelow(foot + way * to)) return false;
+        (distance, point, normal) = (to, Centre + foot + way * to, triangle.Front.Normalized());
+        return true;
+    }
+
+    // A capsule that moves along itself or across touches most triangles only with one of its ends.
+    readonly bool MeetsAsBall(in Triangle triangle, Vector3 way, bool isInFront, out Vector3 end) {
+        end = way * Solid.Half.Y;
+        if (!Solid.IsRound) return false;
+        float along = Solid.Half.Y == 0 ? 1 : MathF.Abs(Vector3.Dot(Turn.Turn(Vector3.UnitY), way));
+        return isInFront && along > 0.99999f || along is < 1e-5f or > 0.99999f && IsClearOf(triangle, out end);
+    }
+
+    // The triangle lies wholly beyond one end of a capsule, and doesn't touch it.
+    readonly bool IsClearOf(in Triangle triangle, out Vector3 end) {
+        end = Turn.Turn(new(0, Solid.Half.Y, 0));
+        if (Vector3.Dot(triangle.A, end) < 0) end = -end;
+        float least = end.LengthSquared();
+        return Solid.IsRound && Vector3.Dot(triangle.A, end) >= least && Vector3.Dot(triangle.B, end) >= least && Vector3.Dot(triangle.C, end) >= least
+            && Vector3.DistanceSquared(triangle.Nearest(end), end) > Solid.Radius * Solid.Radius;
+    }
+
+    readonly bool MeetsEdges(in Triangle triangle, in Ray ray, ref float distance, ref Vector3 point, ref Vector3 normal) {
+        bool met = MeetsEdge(ray, triangle.A, triangle.B, ref distance, ref normal) | MeetsEdge(ray, triangle.B, triangle.C, ref distance, ref normal) | MeetsEdge(ray, triangle.C, triangle.A, ref distance, ref normal);
+        if (met) point = Centre + ray.At(distance) - normal * Solid.Radius;
+        return met;
+    }
+
+    readonly bool MeetsEdge(in Ray ray, Vector3 a, Vector3 b, ref float distance, ref Vector3 normal) => Round.Capsule(ray, (a + b) / 2, (b - a) / 2, Solid.Radius, ref distance, ref normal);
 
     /// <summary>The way that takes a solid out of this; none when it is outside. A surface pushes to its front whatever has its middle there, as far as its deepest triangle wants.</summary>
     public readonly Vector3 PushOut(in Shape probe) {
@@ -114,7 +165,7 @@ struct Shape {
                 below = Math.Max(below, here);
                 if (here > most && triangle.IsBelow(lowest)) (push, most, isFlat) = (front * here, here, true);
             }
-            if (isFlat || below <= most || !NarrowPhase.MprEpa(probe.Solid, triangle, turn, identity, default, default, out _, out _, out var normal, out float depth)) continue;
+            if (isFlat || below <= most || probe.IsClearOf(triangle, out _) || !NarrowPhase.MprEpa(probe.Solid, triangle, turn, identity, default, default, out _, out _, out var normal, out float depth)) continue;
             if (depth > most && Vector3.Dot(normal.ToVector(), front) < 0) (push, most) = (normal.ToVector() * -depth, depth);        // at its edge
         }
         return push;

@@ -16,6 +16,9 @@ readonly struct Solid(Vector3 half, float radius) : ISupportMappable {
 
     public Solid Grown(float by) => new(Half, Radius + by);
 
+    /// <summary>It is a ball or a capsule.</summary>
+    public bool IsRound => Radius > 0 && Half.X == 0 && Half.Z == 0;
+
     /// <summary>The corners of what is rounded: eight of a box, two of a capsule, one of a ball.</summary>
     public int Corners(Quaternion turn, Span<Vector3> into) {
         int count = 0;

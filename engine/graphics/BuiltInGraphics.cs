@@ -13,11 +13,12 @@ internal static class BuiltInGraphics {
     public static void Start() {
         foreach (var (name, colour) in (ReadOnlySpan<(string, Colour32)>)[("White", new(255, 255, 255)), ("Black", new(0, 0, 0)), ("Grey", new(128, 128, 128)), ("Normal", new(128, 128, 255))])
             Asset.AddBuiltIn(name, () => Plain(colour, name == "Normal"));
-        Asset.AddBuiltIn("Cube", Shapes.Cube);
-        Asset.AddBuiltIn("Sphere", () => Shapes.Sphere(false));
-        Asset.AddBuiltIn("SphereInside", () => Shapes.Sphere(true));
-        Asset.AddBuiltIn("Quad", Shapes.Quad);
-        Asset.AddBuiltIn("Cylinder", Shapes.Cylinder);
+        foreach (var (name, make) in (ReadOnlySpan<(string, Func<Mesh>)>)[("Cube", Shapes.Cube), ("Sphere", () => Shapes.Sphere(false)), ("SphereInside", () => Shapes.Sphere(true)), ("Quad", Shapes.Quad), ("Cylinder", Shapes.Cylinder)])
+            Asset.AddBuiltIn(name, () => {
+                var mesh = make();
+                mesh.MayShare = true;
+                return mesh;
+            });
         foreach (var file in BuiltInFiles.Below("shaders/")) {
             var text = BuiltInFiles.Text(file);
             int at = text.IndexOf("#shader ", StringComparison.Ordinal);

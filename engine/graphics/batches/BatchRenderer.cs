@@ -23,8 +23,11 @@ public sealed unsafe class BatchRenderer : IDisposable {
         all.Add(this);
     }
 
-    /// <summary>The id of a mesh. Again: the same id, counted.</summary>
-    public uint Register(Mesh mesh) => meshes.Add(mesh);
+    /// <summary>The id of a mesh. Again: the same id, counted. One call draws neighbours of a batch with the same material, as long as nobody changes their meshes.</summary>
+    public uint Register(Mesh mesh) {
+        mesh.MayShare = true;
+        return meshes.Add(mesh);
+    }
     /// <summary>The id of a material. Again: the same id, counted.</summary>
     public uint Register(Material material) => materials.Add(material);
     /// <summary>Takes back one registration.</summary>

@@ -295,7 +295,7 @@ public sealed unsafe partial class CommandList : IDisposable {
         if (material.KeptKey == key && sets[material.KeptSet].File == file) {
             if (sets[material.KeptSet].Keywords == keywords) return material.KeptSet;
             sets.Add(sets[material.KeptSet] with { Keywords = keywords });
-            return sets.Count - 1;
+            return material.KeptSet = sets.Count - 1;
         }
         (material.KeptKey, material.KeptSet) = (key, Values(file, keywords, source));
         return material.KeptSet;

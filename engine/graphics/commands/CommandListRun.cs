@@ -1,3 +1,4 @@
+using System.Runtime.InteropServices;
 using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
@@ -38,7 +39,8 @@ public sealed unsafe partial class CommandList {
             fixed (byte* from = text) gl.PushDebugGroup(DebugSource.DebugSourceApplication, 0, (uint)text.Length, from);
         }
         var place = used > 0 ? Stream(context).Write(memory.AsSpan(0, used)) : default;
-        foreach (var (kind, index) in commands)
+        for (int i = 0; i < commands.Count; i++) {
+            var (kind, index) = commands[i];
             switch (kind) {
                 case CommandKind.Target: {
                     var t = targets[index];
@@ -55,7 +57,7 @@ public sealed unsafe partial class CommandList {
                     viewIsMirrored = (view.Determinant3 > 0 && view != Matrix4.Identity) != projection[0, 0] * projection[1, 1] < 0;
                     break;
                 case CommandKind.Clear: RunClear(context, targets[index]); break;
-                case CommandKind.Draw: if (UseTarget(context)) RunDraw(context, draws[index], place); break;
+                case CommandKind.Draw: if (UseTarget(context)) i += RunDraw(context, draws[index], place, i + 1); break;
                 case CommandKind.Blit: RunBlit(context, draws[index], place); break;
                 case CommandKind.CopyAll: RunCopyAll(gl, copies[index]); break;
                 case CommandKind.CopyPart: {
@@ -75,6 +77,7 @@ public sealed unsafe partial class CommandList {
                 }
                 case CommandKind.Dispatch: RunDispatch(context, draws[index], place); break;
             }
+        }
         if (name.Length > 0) gl.PopDebugGroup();
     }
 
@@ -110,20 +113,22 @@ public sealed unsafe partial class CommandList {
         context.UseConstants(GlslWriter.CameraConstants, place.Buffer, place.Offset, sizeof(CameraConstants));
     }
 
-    void RunDraw(GlContext context, in DrawCommand given, GpuStream.Place place) {
+    // Takes along those of the following commands that one call can draw too, and gives their number.
+    int RunDraw(GlContext context, in DrawCommand given, GpuStream.Place place, int next) {
         var draw = given;
         var mesh = draw.Mesh!;
-        if (!mesh.Prepare()) return;
+        if (draw.Arguments != null) mesh.StandAlone();  // they count from its first index
+        if (!mesh.Prepare()) return 0;
         var set = sets[draw.Values];
         if (mesh.IsBroken) {
             var form = BuiltInGraphics.ErrorForm(context, set.Keywords & (ShaderFile.Clipped | ShaderFile.Listed));
-            if (form.Program == null || !form.Mesh.Prepare()) return;
+            if (form.Program == null || !form.Mesh.Prepare()) return 0;
             (mesh, draw.Program, draw.Part, draw.Arguments, draw.State) = (form.Mesh, form.Program, 0, null, form.State);
             draw.Count = Math.Max(1, draw.Count);
             set = new() { File = form.File, Constants = -1 };
         }
         int count = mesh.IndexCount(draw.Part);
-        if (count == 0 && draw.Arguments == null || draw.Part >= mesh.PartCount) return;
+        if (count == 0 && draw.Arguments == null || draw.Part >= mesh.PartCount) return 0;
         UseCamera(context);
         ViewLight.Current?.Use(context);
         var gl = context.Gl;
@@ -138,22 +143,56 @@ public sealed unsafe partial class CommandList {
         if ((set.Keywords & ShaderFile.HasProbes) != 0) program.SetProbes(gl, set.File, draw.Data!.Probes);
         if ((set.Keywords & ShaderFile.HasValues) != 0) program.SetAddresses(gl, set.File, draw.Data!);
         int stride = draw.Places < 0 ? 0 : draw.IsListed ? 4 : InstanceRecord.Bytes;
-        mesh.UseInstances(gl, place, stride);
-        context.UseVertices(mesh.GlArray);
+        mesh.VertexSource.UseInstances(gl, place, stride);
+        context.UseVertices(mesh.VertexSource.Id);
 
         var kind = mesh.IsLines(draw.Part) ? PrimitiveType.Lines : PrimitiveType.Triangles;
+        int others = 0;
         if (draw.Arguments != null) {
-            if (draw.Arguments.GlId == 0) return;
+            if (draw.Arguments.GlId == 0) return 0;
             gl.BindBuffer(BufferTargetARB.DrawIndirectBuffer, draw.Arguments.GlId);
             gl.DrawElementsIndirect(kind, DrawElementsType.UnsignedInt, (void*)draw.ArgumentsOffset);
         } else {
-            uint first = stride == 0 ? 0 : (uint)((place.Offset + draw.Places) / stride);
-            gl.DrawElementsInstancedBaseInstance(kind, (uint)count, DrawElementsType.UnsignedInt, (void*)(mesh.FirstIndex(draw.Part) * 4L), (uint)draw.Count, first);
-            GpuMemory.Triangles += kind == PrimitiveType.Triangles ? (long)count / 3 * draw.Count : 0;
-            GpuMemory.Vertices += (long)count * draw.Count;
+            var first = Arguments(mesh, draw, place, stride);
+            if (stride > 0 && !mesh.IsBroken && !set.File.Writes && next > 0) while (next + others < commands.Count && Joins(draw, mesh, commands[next + others])) others++;
+            if (others == 0) gl.DrawElementsInstancedBaseVertexBaseInstance(kind, first.Indices, DrawElementsType.UnsignedInt, (void*)(first.FirstIndex * 4L), first.Instances, first.FirstVertex, first.FirstInstance);
+            else {
+                var all = Stream(context).Take((others + 1) * sizeof(DrawArguments), 4, out var to);
+                *(DrawArguments*)to = first;
+                for (int i = 0; i < others; i++) {
+                    ref readonly var other = ref CollectionsMarshal.AsSpan(draws)[commands[next + i].Index];
+                    ((DrawArguments*)to)[i + 1] = Arguments(other.Mesh!, other, place, stride);
+                }
+                gl.BindBuffer(BufferTargetARB.DrawIndirectBuffer, all.Buffer);
+                gl.MultiDrawElementsIndirect(kind, DrawElementsType.UnsignedInt, (void*)all.Offset, (uint)others + 1, 0);
+            }
         }
         GpuMemory.Draws++;
         if (set.File.Writes) gl.MemoryBarrier(MemoryBarrierMask.AllBarrierBits);
+        return others;
+    }
+
+    // As the GPU reads them.
+    struct DrawArguments { public uint Indices, Instances, FirstIndex; public int FirstVertex; public uint FirstInstance; }
+
+    static DrawArguments Arguments(Mesh mesh, in DrawCommand draw, GpuStream.Place place, int stride) {
+        int count = mesh.IndexCount(draw.Part);
+        if (!mesh.IsLines(draw.Part)) GpuMemory.Triangles += (long)count / 3 * draw.Count;
+        GpuMemory.Vertices += (long)count * draw.Count;
+        return new() {
+            Indices = (uint)count, Instances = (uint)draw.Count, FirstIndex = (uint)mesh.FirstIndex(draw.Part), FirstVertex = mesh.FirstVertex,
+            FirstInstance = stride == 0 ? 0 : (uint)((place.Offset + draw.Places) / stride)
+        };
+    }
+
+    // Everything but the mesh and the places is the same, and the mesh lies in the same buffers.
+    bool Joins(in DrawCommand draw, Mesh mesh, (CommandKind Kind, int Index) command) {
+        if (command.Kind != CommandKind.Draw) return false;
+        ref readonly var other = ref CollectionsMarshal.AsSpan(draws)[command.Index];
+        return other.Program == draw.Program && other.Values == draw.Values && other.Data == draw.Data && other.IsListed == draw.IsListed && other.Mirrored == draw.Mirrored
+            && other.Places >= 0 && other.Arguments == null && other.State.Equals(draw.State)
+            && other.Mask.Clip == null && draw.Mask.Clip == null && (other.Mask.Step, other.Mask.Level, other.Mask.Hidden) == (draw.Mask.Step, draw.Mask.Level, draw.Mask.Hidden)
+            && other.Mesh!.Prepare() && !other.Mesh.IsBroken && other.Part < other.Mesh.PartCount && other.Mesh.VertexSource == mesh.VertexSource && other.Mesh.IsLines(other.Part) == mesh.IsLines(draw.Part);
     }
 
     void RunBlit(GlContext context, in DrawCommand draw, GpuStream.Place place) {
@@ -162,7 +201,7 @@ public sealed unsafe partial class CommandList {
         var camera = (view, projection);
         if (draw.Places >= 0) (view, projection) = (Matrix4.Identity, Matrix4.Identity);        // placed for the error shader
         cameraIsOld = true;
-        if (UseTarget(context)) RunDraw(context, draw, place);
+        if (UseTarget(context)) RunDraw(context, draw, place, 0);
         (colourTarget, depthTarget, targetMip, viewport) = before;
         (view, projection) = camera;
         cameraIsOld = true;

@@ -91,7 +91,7 @@ internal static class MeshFile {
             mesh.SetIndices(indices[..content.Parts[p].Count], p, content.Parts[p].IsLines);
             indices = indices[content.Parts[p].Count..];
         }
-        mesh.Bounds = content.Bounds;
+        (mesh.Bounds, mesh.MayShare) = (content.Bounds, true);
         return mesh;
     }
 

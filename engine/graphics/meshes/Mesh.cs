@@ -173,6 +173,7 @@ public sealed partial class Mesh : Asset, IGetsReady {
     /// <summary>Leaves the data to the GPU alone: they can't be read or changed any more, only cleared.</summary>
     public void DropData() {
         _ = Bounds;
+        StandAlone();
         if (GlContext.Current == null || !Prepare()) return;
         lock (guard) {
             hasData = false;

@@ -8,8 +8,10 @@ public sealed unsafe partial class Mesh {
     /// <summary>Where the number of the instance comes in, beside the vertex data and the skin.</summary>
     internal const uint BonesLocation = Kinds, WeightsLocation = Kinds + 1, InstanceLocation = Kinds + 2;
 
-    uint vertices, indexBuffer, array;
-    int instances, instanceStride;                      // the chunk that they come from, and the bytes of each
+    uint vertices, indexBuffer;
+    VertexArray? own;
+    MeshPage? page;                                     // in place of all these, while it shares
+    int pageVertex, pageIndex, pageVertices, pageIndices;
     int generation, vertexRoom, indexRoom, changedStreams = ~0, layoutHash;
     long onGpu;
     bool indicesChanged = true, skinChanged, hasData = true;
@@ -20,26 +22,23 @@ public sealed unsafe partial class Mesh {
     /// <summary>Indices that point beyond the vertices: drawn as an error.</summary>
     internal bool IsBroken { get; private set; }
 
-    /// <summary>The vertex array of OpenGL, after <see cref="Prepare"/>.</summary>
-    internal uint GlArray => array;
-    internal int FirstIndex(int part) => firstIndex[part];
+    /// <summary>Where its vertices come from, after <see cref="Prepare"/>. Meshes that share one can be drawn by one call.</summary>
+    internal VertexArray VertexSource => page?.Array ?? own!;
+    internal int FirstVertex => page == null ? 0 : pageVertex;
+    internal int FirstIndex(int part) => (page == null ? 0 : pageIndex) + firstIndex[part];
 
     /// <summary>Sends what has changed to the GPU now, not only when it is next drawn; false when there is nothing to draw.</summary>
     public bool Prepare() {
         if (GlContext.Current is not { } context || IsGone) return false;
         var gl = context.Gl;
+        if (page != null && generation == GlContext.Generation && IsChanged) StandAlone();
         if (generation != GlContext.Generation) {
             if (!hasData) return false;
-            (vertices, indexBuffer, array, generation) = (gl.CreateBuffer(), gl.CreateBuffer(), gl.CreateVertexArray(), GlContext.Generation);
+            page = null;
+            if (TryShare(gl)) return true;
+            (vertices, indexBuffer, generation) = (gl.CreateBuffer(), gl.CreateBuffer(), GlContext.Generation);
+            own = new(gl, indexBuffer);
             (vertexRoom, indexRoom, onGpu, layoutHash, changedStreams, indicesChanged, skinChanged) = (0, 0, 0, 0, ~0, true, true);
-            (instances, instanceStride) = (0, 0);
-            gl.VertexArrayElementBuffer(array, indexBuffer);
-            gl.VertexArrayAttribBinding(array, InstanceLocation, InstanceLocation);
-            for (uint i = 1; i < 4; i++) {
-                gl.VertexArrayAttribFormat(array, InstanceLocation + i, 4, VertexAttribType.Float, false, (i - 1) * 16);
-                gl.VertexArrayAttribBinding(array, InstanceLocation + i, InstanceLocation);
-            }
-            gl.VertexArrayBindingDivisor(array, InstanceLocation, 1);
         }
         if (!hasData) return true;
         if (indicesChanged) SendIndices(gl);
@@ -71,25 +70,64 @@ public sealed unsafe partial class Mesh {
 
     bool IsChanged => hasData && !IsGone && GlContext.Current != null && (generation != GlContext.Generation || indicesChanged || skinChanged || changedStreams != 0 || changedVertices.Count + changedIndices.Count > 0);
 
-    /// <summary>Takes instances from a buffer, each draw from its first one on: whole records, only numbers (4 bytes), or nothing.</summary>
-    internal void UseInstances(GL gl, GpuStream.Place place, int stride) {
-        int chunk = stride == 0 ? 0 : place.Chunk;
-        if (instances == chunk && instanceStride == stride) return;
-        if (instanceStride != stride) {
-            for (uint i = 0; i < 4; i++)
-                if (i == 0 ? stride > 0 : stride > 4) gl.EnableVertexArrayAttrib(array, InstanceLocation + i); else gl.DisableVertexArrayAttrib(array, InstanceLocation + i);
-            gl.VertexArrayAttribIFormat(array, InstanceLocation, 1, VertexAttribIType.UnsignedInt, stride > 4 ? 48u : 0);
+    // ---- small meshes that don't change lie together ----
+
+    /// <summary>Out of a file: it may lie in buffers with others, as long as nobody changes it.</summary>
+    internal bool MayShare;
+
+    bool TryShare(GL gl) {
+        int count = VertexCount, indexCount = 0;
+        foreach (var p in parts) indexCount += p.Count;
+        if (!MayShare || Skin != null || count is 0 or > MeshPage.MostVertices || indexCount is 0 or > MeshPage.MostIndices) return false;
+        Span<VertexFormat> formats = stackalloc VertexFormat[Kinds];
+        for (int i = 0; i < Kinds; i++) {
+            if (streams[i].Count != 0 && streams[i].Count != count) return false;
+            formats[i] = FormatOf(i);
         }
-        if (stride > 0) gl.VertexArrayVertexBuffer(array, InstanceLocation, place.Buffer, 0, (uint)stride);
-        (instances, instanceStride) = (chunk, stride);
+        page = MeshPage.Take(gl, formats, count, indexCount, out pageVertex, out pageIndex);
+        (generation, pageVertices, pageIndices) = (GlContext.Generation, count, indexCount);
+        for (int i = 0; i < Kinds; i++) {
+            if (formats[i].Stride == 0) continue;
+            int bytes = count * formats[i].Stride;
+            fixed (byte* from = i == (int)VertexData.Colour ? LinearColours(streams[i], 0, bytes) : streams[i].Data)
+                gl.NamedBufferSubData(page.VertexBuffer, page.PlaceOf(i, pageVertex, formats[i].Stride), (nuint)bytes, from);
+        }
+        PlaceParts();
+        for (int i = 0; i < parts.Length; i++)
+            if (parts[i].Count > 0) fixed (int* from = parts[i].Indices) gl.NamedBufferSubData(page.IndexBuffer, FirstIndex(i) * 4, (nuint)parts[i].Count * 4, from);
+        CheckIndices();
+        (changedStreams, indicesChanged, skinChanged) = (0, false, false);
+        changedVertices.Clear();
+        changedIndices.Clear();
+        return true;
+    }
+
+    /// <summary>From now on it has buffers of its own.</summary>
+    internal void StandAlone() {
+        MayShare = false;
+        if (page == null || !hasData) return;
+        LeavePage();
+        generation = -1;
+    }
+
+    void LeavePage() {
+        page?.Give(pageVertex, pageVertices, pageIndex, pageIndices);
+        page = null;
+    }
+
+    VertexFormat FormatOf(int kind) => streams[kind] is { Count: > 0, Width: var width } ? new(StrideOnGpu(kind), width < 0 ? 4 : width, width < 0) : default;
+
+    int PlaceParts() {
+        int total = 0;
+        if (firstIndex.Length != parts.Length) firstIndex = new int[parts.Length];
+        for (int i = 0; i < parts.Length; i++) { firstIndex[i] = total; total += parts[i].Count; }
+        return total;
     }
 
     void SendIndices(GL gl) {
         indicesChanged = false;
         changedIndices.Clear();
-        int total = 0;
-        if (firstIndex.Length != parts.Length) firstIndex = new int[parts.Length];
-        for (int i = 0; i < parts.Length; i++) { firstIndex[i] = total; total += parts[i].Count; }
+        int total = PlaceParts();
         if (total > indexRoom) Count(ref indexRoom, total, 4);
         gl.NamedBufferData(indexBuffer, (nuint)indexRoom * 4, null, GLEnum.DynamicDraw);      // new memory: earlier draws keep theirs
         for (int i = 0; i < parts.Length; i++)
@@ -132,16 +170,11 @@ public sealed unsafe partial class Mesh {
         int at = 0;
         for (uint i = 0; i < Kinds; i++) {
             ref var s = ref streams[i];
-            if (s.Count == 0) { if (newLayout) gl.DisableVertexArrayAttrib(array, i); continue; }
+            if (s.Count == 0) { if (newLayout) gl.DisableVertexArrayAttrib(own!.Id, i); continue; }
             int stride = StrideOnGpu((int)i), given = Math.Min(s.Count, count) * stride, missing = count * stride - given;
             if (given > 0) fixed (byte* from = i == (int)VertexData.Colour ? LinearColours(s, 0, given) : s.Data) gl.NamedBufferSubData(vertices, at, (nuint)given, from);
             if (missing > 0) Fill(gl, at + given, missing, i == (int)VertexData.Colour ? s.Width : 0);
-            if (newLayout) {
-                gl.EnableVertexArrayAttrib(array, i);
-                gl.VertexArrayAttribFormat(array, i, s.Width < 0 ? 4 : s.Width, s.Width < 0 ? VertexAttribType.UnsignedShort : VertexAttribType.Float, s.Width < 0, 0);
-                gl.VertexArrayAttribBinding(array, i, i);
-                gl.VertexArrayVertexBuffer(array, i, vertices, at, (uint)stride);
-            }
+            if (newLayout) own!.Read(gl, i, FormatOf((int)i), vertices, at);
             at += count * stride;
         }
         SendSkin(gl, skinned, newLayout, at, count);
@@ -172,20 +205,20 @@ public sealed unsafe partial class Mesh {
     // Four bone numbers and four weights in bytes for each vertex.
     void SendSkin(GL gl, bool skinned, bool newLayout, int at, int count) {
         if (!skinned) {
-            if (newLayout) { gl.DisableVertexArrayAttrib(array, BonesLocation); gl.DisableVertexArrayAttrib(array, WeightsLocation); }
+            if (newLayout) { gl.DisableVertexArrayAttrib(own!.Id, BonesLocation); gl.DisableVertexArrayAttrib(own!.Id, WeightsLocation); }
             return;
         }
         fixed (byte* from = Skin!.Indices) gl.NamedBufferSubData(vertices, at, (nuint)count * 4, from);
         fixed (byte* from = Skin.Weights) gl.NamedBufferSubData(vertices, at + count * 4, (nuint)count * 4, from);
         if (!newLayout) return;
-        gl.EnableVertexArrayAttrib(array, BonesLocation);
-        gl.VertexArrayAttribIFormat(array, BonesLocation, 4, VertexAttribIType.UnsignedByte, 0);
-        gl.VertexArrayAttribBinding(array, BonesLocation, BonesLocation);
-        gl.VertexArrayVertexBuffer(array, BonesLocation, vertices, at, 4);
-        gl.EnableVertexArrayAttrib(array, WeightsLocation);
-        gl.VertexArrayAttribFormat(array, WeightsLocation, 4, VertexAttribType.UnsignedByte, true, 0);
-        gl.VertexArrayAttribBinding(array, WeightsLocation, WeightsLocation);
-        gl.VertexArrayVertexBuffer(array, WeightsLocation, vertices, at + count * 4, 4);
+        gl.EnableVertexArrayAttrib(own!.Id, BonesLocation);
+        gl.VertexArrayAttribIFormat(own!.Id, BonesLocation, 4, VertexAttribIType.UnsignedByte, 0);
+        gl.VertexArrayAttribBinding(own!.Id, BonesLocation, BonesLocation);
+        gl.VertexArrayVertexBuffer(own!.Id, BonesLocation, vertices, at, 4);
+        gl.EnableVertexArrayAttrib(own!.Id, WeightsLocation);
+        gl.VertexArrayAttribFormat(own!.Id, WeightsLocation, 4, VertexAttribType.UnsignedByte, true, 0);
+        gl.VertexArrayAttribBinding(own!.Id, WeightsLocation, WeightsLocation);
+        gl.VertexArrayVertexBuffer(own!.Id, WeightsLocation, vertices, at + count * 4, 4);
     }
 
     // Zeros, or white in floats or bytes.
@@ -224,12 +257,12 @@ public sealed unsafe partial class Mesh {
     /// <inheritdoc/>
     protected override void OnReleased() {
         Known.Remove(Id);
-        if (array == 0 || generation != GlContext.Generation || GlContext.Current is not { } context) return;
-        context.ForgetVertices(array);
-        context.Gl.DeleteVertexArray(array);
+        LeavePage();
+        if (own == null || generation != GlContext.Generation || GlContext.Current is not { } context) return;
+        own.Delete(context);
         context.Gl.DeleteBuffer(vertices);
         context.Gl.DeleteBuffer(indexBuffer);
         GpuMemory.CountBuffer(-onGpu);
-        array = 0;
+        own = null;
     }
 }

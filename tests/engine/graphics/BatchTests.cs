@@ -55,6 +55,36 @@ public sealed unsafe class BatchTests : EngineTest {
     }
 
     [Fact]
+    public void Small_meshes_are_drawn_by_one_call_until_somebody_changes_them() {
+        var eye = new SceneObject("eye").Add<Camera>();
+        (eye.Orthographic, eye.HalfHeight, eye.Clear, eye.Background) = (true, 0.5f, CameraClear.Colour, Colour.Black);
+        eye.Transform.Position = new(2, 0.5f, -5);
+        var material = new Material(Shader.Find("Unlit/Colour"));
+        Vector3[] SquareAt(float x) => [new(x, 0, 0), new(x, 1, 0), new(x + 1, 1, 0), new(x + 1, 0, 0)];
+        MeshRenderer Put(int i) {
+            var shown = new SceneObject("square").Add<MeshRenderer>();
+            (shown.Mesh, shown.Material) = (new Mesh { Positions = SquareAt(i), Indices = [0, 1, 2, 0, 2, 3], MayShare = true }, material);
+            return shown;
+        }
+        (string, int) Seen() {
+            App.RunFrames(1);
+            var picture = Texture2D.CopyOf(RenderTexture.Screen);
+            return (string.Concat(Enumerable.Range(0, 4).Select(i => picture.GetPixel(i * 16 + 8, 8).R > 0.9f ? 'x' : '.')), Gpu.LastFrame.Draws);
+        }
+        var squares = Enumerable.Range(0, 3).Select(Put).ToArray();
+        var (seen, draws) = Seen();
+        Assert.Equal("xxx.", seen);
+        squares[1].Mesh!.Positions = SquareAt(3);
+        Assert.Equal(("x.xx", draws + 2), Seen());      // it stands between the two others
+        squares[0].Mesh!.DestroyNow();
+        Assert.Equal(("..xx", draws + 1), Seen());
+        Put(1);                                         // where the first one lay
+        Assert.Equal(".xxx", Seen().Item1);
+        squares[2].Mesh!.DropData();
+        Assert.Equal(".xxx", Seen().Item1);
+    }
+
+    [Fact]
     public void Jobs_decide_what_is_seen_of_a_batch() {
         var eye = new SceneObject("eye").Add<Camera>();
         (eye.Orthographic, eye.HalfHeight, eye.Clear, eye.Background) = (true, 0.5f, CameraClear.Colour, Colour.Black);

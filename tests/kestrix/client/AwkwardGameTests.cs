@@ -120,8 +120,11 @@ public sealed class AwkwardGameTests : IDisposable {
         }
         int before = what == "network twice" ? 0 : answers;
         _run.Until(() => answers > before);
-        _run.For(20);
-        Assert.InRange(answers, 1, 99_999);
+        for (int poll = 0; poll < 1000; poll++) {
+            int had = answers;
+            VexmoorClient.PollOnce();
+            Assert.InRange(answers - had, 0, 10);
+        }
         if (what == "connect without key") Assert.True(_run.Log.Has("the gates' public key is missing"));
         answers = 100_000;
     }

@@ -196,7 +196,7 @@ public sealed class GameBuildTests : ResourceTest {
     [Theory]
     [InlineData("""{ "ground": "game/levels/flat.ground.json", "terrain": { "layers": ["grass", "tar"] } }""", "expected one of sand, grass")]
     [InlineData("""{ "ground": "game/levels/flat.ground.json", "terrain": { "layers": [] }, "scenes": { "Yrad": "x" } }""", "the ground has no place \"Yrad\"; it has Yard")]
-    [InlineData("""{ "ground": "game/levels/flat.ground.json", "terrain": { "layers": [] }, "growth": [ { "mesh": "town/post.mesh.json", "apart": 9, "road": "Lane" } ] }""", "there is no road \"Lane\"")]
+    [InlineData("""{ "ground": "game/levels/flat.ground.json", "terrain": { "layers": [] }, "growth": [ { "mesh": "town/post.mesh.json", "materials": [], "apart": 9, "road": "Lane" } ] }""", "there is no road \"Lane\"")]
     [InlineData("""{ "sectors": [ { "templates": ["game/a/nothing.object.json"] } ] }""", "there is no \"game/a/nothing.object.json\"")]
     [InlineData("""{ "sectors": [ { "layer": "high" } ] }""", "expected one of tiny, near, mid, far, spe")]
     [InlineData("""{ "sectors": [ { "subscene": "x", "objects": [ { "mesh": "town/post.mesh.json", "quality": 1 } ] } ] }""", "expected a quality from 0 to 0")]

@@ -43,6 +43,7 @@ public sealed class GroundTests {
     [InlineData("[[-200, -30, 0], [200, -30, 12]]", "[[-200, -30, 0]]", 2, "expected at least two points")]
     [InlineData("\"highest\": 90", "\"highest\": -20", 1, "expected more than \"lowest\"")]
     [InlineData("[30, 0, 9]", "[30]", 5, "expected 2 numbers")]
+    [InlineData("[30, 0, 9]", "[-40, 20]", 5, "expected another place than the point before it")]
     public void A_wrong_rule_is_told_with_its_line(string right, string wrong, int line, string text) {
         var fault = Assert.Throws<ContentException>(() => Read(Small.Replace(right, wrong)));
         Assert.Equal(line, fault.Line);

@@ -33,7 +33,10 @@ sealed class Ground {
     public IEnumerable<string> RoadNames => roads.Select(static r => r.Name);
 
     /// <summary>Metres from the nearest road.</summary>
-    public float ToRoad(Vector2 place) => roads.Min(r => r.Line.To(place).Distance - r.Width / 2);
+    public float ToRoad(Vector2 place) => roads.Length == 0 ? float.MaxValue : roads.Min(r => r.Line.To(place).Distance - r.Width / 2);
+
+    /// <summary>Whether a road or a place of people is so near.</summary>
+    public bool IsNearPeople(Vector2 place, float metres) => ToRoad(place) < metres || Array.Exists(places, p => Vector2.Distance(p.Centre, place) < p.Radius + metres);
 
     /// <summary>Whether something may grow there: no place of people, and no other ground.</summary>
     public bool IsOpen(Vector2 place) =>
@@ -98,10 +101,6 @@ sealed class Ground {
 
     public Vector3 At(Vector2 place) => new(place.X, Height(place), place.Y);
 
-    /// <summary>How steep it is: metres up for each metre along.</summary>
-    public float Slope(Vector2 place) =>
-        new Vector2(Height(place + new Vector2(1.5f, 0)) - Height(place - new Vector2(1.5f, 0)), Height(place + new Vector2(0, 1.5f)) - Height(place - new Vector2(0, 1.5f))).Length() / 3;
-
     // Without what people have dug.
     float Bare(Vector2 place, GroundPlace? except = null) {
         var (away, edge) = ShoreAt(place);
@@ -136,12 +135,12 @@ sealed class Ground {
 
     // Its bed follows the ground, more evenly than that, and meets the heights that are given.
     GroundWay Paved(string name, ContentNode road) {
-        var given = Needed(road, "points").List;
-        var line = new GroundLine(Points(Needed(road, "points")), 5);
+        var given = Needed(road, "points");
+        var line = new GroundLine(Points(given), 5);
         var bed = line.Values;
         var isFixed = new bool[bed.Length];
         for (int i = 0; i < bed.Length; i++) bed[i] = Math.Max(Height(line.Points[i]), 1.6f);
-        foreach (var point in given) {
+        foreach (var point in given.List) {
             var place = point.Numbers(point.List.Count);
             if (place.Length < 3) continue;
             int at = NearestOf(line.Points, new(place[0], place[1]));
@@ -246,7 +245,9 @@ sealed class Ground {
     // X and z, and a height or the like.
     static List<Vector3> Points(ContentNode line) {
         if (line.List.Count < 2) throw line.Fault("expected at least two points");
-        return line.List.ConvertAll(static p => p.Numbers(Math.Clamp(p.List.Count, 2, 3)) is var n ? new Vector3(n[0], n.Length > 2 ? n[2] : 0, n[1]) : default);
+        var points = line.List.ConvertAll(static p => p.Numbers(Math.Clamp(p.List.Count, 2, 3)) is var n ? new Vector3(n[0], n.Length > 2 ? n[2] : 0, n[1]) : default);
+        for (int i = 1; i < points.Count; i++) if (new Vector2(points[i].X - points[i - 1].X, points[i].Z - points[i - 1].Z).Length() < 0.1f) throw line.List[i].Fault("expected another place than the point before it");
+        return points;
     }
 
     static List<ContentNode> All(ContentNode rules, string name, params string[] members) {

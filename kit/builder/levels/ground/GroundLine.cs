@@ -4,8 +4,8 @@ namespace Builder;
 
 /// <summary>A line over the ground, drawn softly through its points. Each point carries a value, such as a height, that changes along the way.</summary>
 sealed class GroundLine {
-    /// <summary>What is nearest to a place: how far off, on which side (left is positive), the value there, and how many metres from the start.</summary>
-    public readonly record struct Near(float Distance, bool IsLeft, float Value, float Along);
+    /// <summary>What is nearest to a place: how far off, on which side, and the value there.</summary>
+    public readonly record struct Near(float Distance, bool IsLeft, float Value);
 
     readonly Vector2[] points, left;                    // left: at a right angle to the line
     readonly float[] along;
@@ -51,7 +51,7 @@ sealed class GroundLine {
             if (away < best) (best, at, part) = (away, i, t);
         }
         var side = Vector2.Lerp(left[at], left[at + 1], part);
-        return new(MathF.Sqrt(best), Vector2.Dot(place - Vector2.Lerp(points[at], points[at + 1], part), side) >= 0, Values[at] + (Values[at + 1] - Values[at]) * part, along[at] + (along[at + 1] - along[at]) * part);
+        return new(MathF.Sqrt(best), Vector2.Dot(place - Vector2.Lerp(points[at], points[at + 1], part), side) >= 0, Values[at] + (Values[at + 1] - Values[at]) * part);
     }
 
     /// <summary>The place so many metres from the start, and the way on from there.</summary>

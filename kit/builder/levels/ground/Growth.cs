@@ -17,13 +17,14 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
         rule.Allow("mesh", "close", "materials", "apart", "on", "slope", "height", "size", "share", "clumps", "solid", "quality", "grass", "road", "beside", "sides", "from", "to", "turn");
         var mesh = Ground.Needed(rule, "mesh");
         if (!(Ground.Needed(rule, "apart").Number > 0.5f)) throw rule.Get("apart")!.Fault("expected more than half a metre");
-        if (rule.Get("on") != null) Scatter(rule, mesh, number);
-        else if (rule.Get("road") != null) LineUp(rule, mesh);
+        var piece = new ScenePiece(mesh, Ground.Needed(rule, "materials").List, default, Quaternion.Identity, Vector3.One, rule.Get("quality")?.Int ?? 0);
+        if (rule.Get("on") != null) Scatter(rule, piece, number);
+        else if (rule.Get("road") != null) LineUp(rule, piece);
         else throw rule.Fault("expected \"on\" with kinds of ground, or \"road\"");
     }
 
     // One try in each square of a grid, somewhere in there.
-    void Scatter(ContentNode rule, ContentNode mesh, int number) {
+    void Scatter(ContentNode rule, ScenePiece piece, int number) {
         float apart = rule.Get("apart")!.Number, share = rule.Get("share")?.Number ?? 1, steepest = rule.Get("slope")?.Number ?? 35, clumps = rule.Get("clumps")?.Number ?? 0;
         var (height, size) = (rule.Get("height")?.Numbers(2) ?? [1.5f, 10000], rule.Get("size")?.Numbers(2) ?? [0.8f, 1.2f]);
         var kinds = rule.Get("on")!.List.ConvertAll(static k => Ground.Kinds.Contains(k.Text) ? k.Text : throw k.Fault($"expected one of {string.Join(", ", Ground.Kinds)}"));
@@ -48,16 +49,16 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
                 float grown = size[0] + (size[1] - size[0]) * Chance(5) * Chance(6);
                 // On a slope the lower side still reaches the ground.
                 at.Y -= 0.15f * grown * (1 + 3 * (1 - normal.Y));
-                found[z].Add(PieceOf(rule, mesh, at, Quaternion.Euler(0, Chance(7) * 360, 0), grown));
+                found[z].Add(piece with { Position = at, Rotation = Quaternion.Euler(0, Chance(7) * 360, 0), Scale = new(grown) });
 
                 float Chance(int use) => Noise.Hash(x, z, number * 16 + use);
             }
         });
-        foreach (var piece in found.SelectMany(static f => f)) if (isGrass) sectors.AddGrass(piece); else Add(rule, piece);
+        foreach (var one in found.SelectMany(static f => f)) if (isGrass) sectors.AddGrass(one); else Add(rule, one);
     }
 
     // Its length lies along the road, and it leans with the way up or down.
-    void LineUp(ContentNode rule, ContentNode mesh) {
+    void LineUp(ContentNode rule, ScenePiece piece) {
         string name = rule.Get("road")!.Text;
         var road = ground.Road(name) ?? throw rule.Get("road")!.Fault($"there is no road \"{name}\"; there are {string.Join(", ", ground.RoadNames)}");
         float apart = rule.Get("apart")!.Number, beside = rule.Get("beside")?.Number ?? 1, from = rule.Get("from")?.Number ?? 0, to = Math.Min(rule.Get("to")?.Number ?? float.MaxValue, road.Line.Length), turn = rule.Get("turn")?.Number ?? 0;
@@ -71,7 +72,7 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
                 if (!ground.IsOpen(new(start.X, start.Z))) continue;
                 bool leans = turn == 0;
                 var rotation = Quaternion.Euler(leans ? -MathF.Atan2(way.Y, new Vector2(way.X, way.Z).Length()) * 180 / MathF.PI : 0, MathF.Atan2(way.X, way.Z) * 180 / MathF.PI + (side > 0 ? turn : turn + 180), 0);
-                Add(rule, PieceOf(rule, mesh, leans && side < 0 ? end : start, rotation, 1));
+                Add(rule, piece with { Position = leans && side < 0 ? end : start, Rotation = rotation });
             }
 
         Vector3 Beside(float along, int side) {
@@ -86,7 +87,4 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
         if (rule.Get("solid") is { } solid && (solid.IsNumber || solid.Bool)) sectors.AddSolid(piece, solid.IsNumber ? solid.Number : 0);
         if (rule.Get("close") is { } close) sectors.Add(piece with { Mesh = close });
     }
-
-    static ScenePiece PieceOf(ContentNode rule, ContentNode mesh, Vector3 at, Quaternion rotation, float size) =>
-        new(mesh, Ground.Needed(rule, "materials").List, at, rotation, new(size), rule.Get("quality")?.Int ?? 0);
 }

@@ -3,8 +3,8 @@ using System.Numerics;
 namespace Kestrix.GameHost.AOI.Internal;
 
 /// <summary>
-/// Finds who enters and leaves whose range with two sorted lists: a move costs one step for each neighbour that is passed, however
-/// many actors there are.
+/// Finds who enters and leaves whose range with two sorted lists. A move costs a short step for each corner that is passed along an axis,
+/// also of those who are far away on the other one: in a world four times as large and as dense, that is twice as many.
 /// </summary>
 sealed class CrossLinkedListAOIWorld : IAOIWorld {
     readonly RangeList _rangeList = new();
