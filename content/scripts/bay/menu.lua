@@ -1,5 +1,5 @@
 -- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
-local ui, words, notices = require "bay.ui", require "bay.words", require "bay.notices"
+local ui, words, notices, quality = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality"
 
 local menu = { isOpen = true }
 local show
@@ -78,8 +78,15 @@ local function pause()
     return page.sceneObject
 end
 
+local function grades(list)
+    local chosen, names = quality.number() - 1, {}
+    for i = 1, 5 do names[i] = words["grade" .. i] end
+    list:setOptions(names)
+    list.value = chosen
+end
+
 local function settings()
-    local page = ui.plate(canvas.transform, 0, 0, 640, 424, ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, 640, 488, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "settings", 44, 48, 32, 400)
     ui.text(page.transform, "sound", 24, 48, 128, 200)
     ui.slider(page.transform, 272, 124, 320, Settings.getFloat("sound", 0.8), soundTo)
@@ -87,7 +94,9 @@ local function settings()
     ui.toggle(page.transform, 272, 188, ResolutionManager.Instance.IsFullScreen, function(on) ResolutionManager.Instance:SetFullScreen(on) end)
     ui.text(page.transform, "language", 24, 48, 256, 200)
     ui.choice(page.transform, 272, 250, 320, words.names, words.number(), words.choose)
-    ui.button(page.transform, "back", 48, 336, 200, function() show(menu.back) end)
+    ui.text(page.transform, "picture", 24, 48, 320, 200)
+    words.follow(ui.choice(page.transform, 272, 314, 320, {}, 1, quality.choose), grades)
+    ui.button(page.transform, "back", 48, 400, 200, function() show(menu.back) end)
     return page.sceneObject
 end
 
