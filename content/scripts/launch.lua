@@ -1,7 +1,7 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
 local quality = require "bay.quality"
-local coast, firefly, stones = require "bay.coast", require "bay.firefly", require "bay.stones"
+local coast, firefly, stones, sight = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
 Launch = {}
@@ -28,6 +28,7 @@ function Launch.Init()
         hero.init()
         eye.init()
         things.init(hands.useKey)
+        sight.init()
         people.init()
         gulls.init()
         firefly.init()
@@ -60,8 +61,13 @@ function Update(delta)
     end
     local leads = isPlaying and not menu.isOpen
     coast.update(delta)
-    if coast.isAway() then leads = false elseif leads then steer(delta) else hero.update(delta, 0, 0, false, false) end
+    leads = leads and not coast.isAway()
+    if leads then steer(delta) else
+        if not coast.isAway() then hero.update(delta, 0, 0, false, false) end
+        stones.drop()
+    end
     people.update(delta)
+    sight.update(delta, leads)
     things.update(delta, leads)
     far.update(delta)
     gulls.update(delta, time)
@@ -89,6 +95,7 @@ function GameMain.OnDestroy()
     hands.close()
     coast.close()
     people.close()
+    sight.close()
     quality.close()
     firefly.close()
 end

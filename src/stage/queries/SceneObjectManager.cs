@@ -1,5 +1,4 @@
 using System.Numerics;
-using Engine.Graphics;
 using Engine.Maths;
 using static Vexmoor.DovelLib.GeoUtility;
 
@@ -135,7 +134,7 @@ public sealed class SceneObjectManager {
         foreach (var view in aabbs) if (_aabb.AABBTest(view)) Show(Covered(view));
         Collect(last);
         Collect(_visibleCells);
-        _tempObjectDatas.UnionWith(moved);
+        foreach (var data in moved) _tempObjectDatas.Add(data);
         moved.Clear();
         foreach (var data in _tempObjectDatas) {
             bool isSeen = data.newVisible && data.aabb.AABBTestAny(aabbs);
