@@ -1,3 +1,4 @@
+using System.Buffers.Binary;
 using System.Globalization;
 using System.IO.Compression;
 using System.Security.Cryptography;
@@ -35,9 +36,9 @@ sealed class CodeBuild(string folder, PatchKeys keys, IReadOnlyList<string> serv
                 var packed = new MemoryStream();
                 using (var gzip = new GZipStream(packed, CompressionLevel.Optimal, leaveOpen: true)) gzip.Write(data);
                 byte[] stored = packed.Length == data.Length ? data : packed.ToArray();         // what has its full length counts as not packed
-                string digest = Convert.ToHexString(MD5.HashData(data));
+                byte[] digest = MD5.HashData(data);
                 new HotfixUpdateMeta {
-                    FileName = name, FileSize = (uint)data.Length, Checksum1 = ulong.Parse(digest.AsSpan(0, 16), NumberStyles.HexNumber, CultureInfo.InvariantCulture), Checksum2 = ulong.Parse(digest.AsSpan(16), NumberStyles.HexNumber, CultureInfo.InvariantCulture),
+                    FileName = name, FileSize = (uint)data.Length, Checksum1 = BinaryPrimitives.ReadUInt64BigEndian(digest), Checksum2 = BinaryPrimitives.ReadUInt64BigEndian(digest.AsSpan(8)),
                     MainVersion = main, HotUpdateVersion = version, PackageName = Package, Offset = package.Position, CompressedSize = stored.Length
                 }.WriteBuffer(writer);
                 package.Write(stored);

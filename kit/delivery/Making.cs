@@ -23,7 +23,7 @@ static class Making {
           --key      the private key (PEM) that it is signed with; that of this machine's own builds without it
           --region   "na" or "asia"
           --zone     the setting "ZoneCode" of the game, when it has another than usual
-          --channel  the setting "Channel", for code
+          --channel  the setting "Channel", for code; games ask for it at the address of their setting "client_config"
         """;
 
     /// <summary>Gives the exit code.</summary>
