@@ -23,8 +23,7 @@ void main() {
 #fragment
 void main() {
     vec2 at = gl_FragCoord.xy / camera.size;
-    vec4 seen = camera.fromClip * vec4(vec3(at, textureLod(_CameraDepthTexture, at, 0).r) * 2 - 1, 1);
-    vec3 place = seen.xyz / seen.w;
+    vec3 place = placeOf(at, textureLod(_CameraDepthTexture, at, 0).r);
     if (place.y < 0 && camera.position.y > 0) place = mix(camera.position, place, camera.position.y / (camera.position.y - place.y));
     place -= centre;
     vec3 own = vec3(dot(place, right) / dot(right, right), dot(place, up) / dot(up, up), dot(place, ahead) / dot(ahead, ahead));
