@@ -53,6 +53,15 @@ public static unsafe class SceneryBench {
             }
             report.Time("a frame in which 250 move", Move);
             report.Allocated("that frame", Move, 20);
+            Subscene? more = null;
+            report.Time("a frame in which a piece of 250 comes or goes", () => {
+                if (more == null) more = manager.LoadSubscene(0, "piece", "world", 0, null, null);
+                else {
+                    manager.UnloadSubscene(more);
+                    more = null;
+                }
+                Frame(manager);
+            });
         } finally {
             manager.Dispose();
             quality.Dispose();

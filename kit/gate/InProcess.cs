@@ -18,6 +18,12 @@ public sealed class InProcess : IDisposable {
 
     PracticeGate Open(int port) => new(port, new Script(), new Weather(), new Traffic(TextWriter.Null) { Quiet = true }) { Game = new PracticeGame { World = _count == 0 ? null : new MarkerWorld(_markers, _count) } };
 
+    /// <summary>Web services alone, for this machine; ended by disposing of them.</summary>
+    public static (IDisposable Services, string Address) OpenWeb() {
+        var web = new PracticeWeb(System.Net.IPAddress.Loopback, 0, null, static _ => { });
+        return (web, $"127.0.0.1:{web.Port}");
+    }
+
     /// <summary>Comes back at the same address.</summary>
     public void Restart() {
         Dispose();

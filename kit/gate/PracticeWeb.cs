@@ -48,8 +48,8 @@ sealed class PracticeWeb : IDisposable {
         string[] line = question.Line.Split(' ');
         var address = new Uri(Origin + line[1]);
         byte[]? body;
-        try { body = Answer(address.AbsolutePath, Fields(address.Query.TrimStart('?')), Fields(Encoding.UTF8.GetString(question.Body))); } catch (Exception e) when (e is JsonException or IOException or FormatException) {
-            _note($"web: {e.Message}");
+        try { body = Answer(address.AbsolutePath, Fields(address.Query.TrimStart('?')), Fields(Encoding.UTF8.GetString(question.Body))); } catch (Exception e) {                       // whoever writes notices.json makes mistakes
+            _note($"web: {address.AbsolutePath} can't be answered: {e.Message}");
             return TestServer.Write(to, "500 Error");
         }
         _note($"web: {line[0]} {address.AbsolutePath} {(body == null ? 404 : 200)}");           // values may be secrets

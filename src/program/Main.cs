@@ -44,6 +44,8 @@ try {
     return 1;
 }
 
+if (fresh != null) Settings.SetInt("quality", 3);       // the same on every machine
+
 int errors = 0;
 Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warning)) errors++; };
 
@@ -58,7 +60,7 @@ Areas.Join();
 (TownServer.Address, TownServer.Player) = (wanted.Join, wanted.Name);
 if (TownServer.Address is { } town) {
     Kestrix.Common.Utils.GatePublicKey = PracticeGate.Key ?? "";
-    if (PracticeGate.Key is { } key) PracticeOrigins.Use(town, key);
+    if (PracticeGate.Key is { } key) PracticeOrigins.Use(PracticeOrigins.Beside(town), key);
 }
 ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;

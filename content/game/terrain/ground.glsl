@@ -19,7 +19,8 @@ vec3 layerAt(int i, vec2 uv, vec2 across, vec2 up, inout float weight) {
     // Between the longer and the shorter side of what a pixel covers: neither flickering nor washed out.
     vec2 a = across * _tilingOffset[i].xy * _SplatSize, b = up * _tilingOffset[i].xy * _SplatSize;
     float wide = max(dot(a, a), dot(b, b)), area = abs(a.x * b.y - a.y * b.x), most = log2(_SplatSize);
-    float lod = clamp(0.5 * log2(max(max(area, wide / 64), 1e-8)), 0, most);
+    float lod = 0.5 * log2(max(max(area, wide / 64), 1e-8));
+    lod = clamp(lod + max(0, lod - 1), 0, most);           // far ground is calm
     float inset = min(0.5, 0.5 * exp2(ceil(lod)) / _SplatSize);
     vec4 c = textureLod(_SplatAtlas, (vec2(i % 4, i / 4) + clamp(fract(tile), inset, 1 - inset)) / 4, lod);
     weight *= exp2((c.a - 0.5) * _TerrainHeightWeight[i] * 6);
@@ -45,7 +46,7 @@ vec3 groundAt(vec2 uv, vec2 across, vec2 up) {
     }
     // Wide spots of light and warmth, so that nobody sees the layers repeat.
     vec2 spots = uv * _SquareTerrainSize.xz;
-    float tone = spotAt(spots / 310) + 0.6 * spotAt(spots / 67) - 0.8;
+    float tone = spotAt(spots / 310) + 0.7 * spotAt(spots.yx / 83) + 0.4 * spotAt(spots / 29) - 1.05;
     return (all > 0 ? sum / all : vec3(0.35)) * (1 + tone * vec3(0.3, 0.2, 0.12));
 }
 

@@ -4,22 +4,17 @@ local Panel = require "showcase.panel"
 local eye = Scene.findObject("Eye").transform
 local panel = Panel("Ground", "patches", "chosen by")
 local time, speed, x, z, height, turn, isSteered = 0, 60, -420, -420, 60, 25, false
-local chosen, shown = "jobs", ""
+local shown = ""
 
 local function look(what)
     shown = shown ~= what and what or ""
     ShowTerrain(shown)
 end
 
-local function switch()
-    local onCard = chosen == "jobs"
-    chosen = ChooseOnCard(onCard) == "GPU" and "graphics card" or "jobs"
-end
-
 panel:link("Levels of detail (1)", function() look "levels" end)
 panel:link("Patches (2)", function() look "patches" end)
 panel:link("Baked ground (3)", function() look "baked" end)
-panel:link("Jobs or graphics card (4)", switch)
+panel:link("Jobs or graphics card (4)", SwitchChooser)
 panel:slider(0.5, function(value) StretchTerrain(0.2 + value * 1.6) end)
 
 local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
@@ -29,7 +24,7 @@ function Update(dt)
     if Input.wentDown(Key.digit1) then look "levels" end
     if Input.wentDown(Key.digit2) then look "patches" end
     if Input.wentDown(Key.digit3) then look "baked" end
-    if Input.wentDown(Key.digit4) then switch() end
+    if Input.wentDown(Key.digit4) then SwitchChooser() end
 
     local faster, right, up = axis(Key.s, Key.w), axis(Key.a, Key.d), axis(Key.q, Key.e)
     isSteered = isSteered or faster ~= 0 or right ~= 0 or up ~= 0
@@ -41,5 +36,6 @@ function Update(dt)
     height = math.max(height, GroundAt(x, z) + 2, 2)
     eye.position = { x, height, z }
     eye.eulerAngles = { 6, turn, isSteered and -right * 6 or 0 }
-    panel:show(CountPatches(), chosen)
+    local byCard = IsChosenByCard()
+    panel:show(byCard and "only it knows" or CountPatches(), byCard and "graphics card" or "jobs")
 end

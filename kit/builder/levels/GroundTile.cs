@@ -10,7 +10,7 @@ sealed record GroundTile(string Name, string Low, string High, int Spots, float 
     public const int Side = 256;
 
     static readonly GroundTile[] all = [
-        new("sand", "#D9BF8E", "#EBD7AC", 7, 3), new("grass", "#7F9C52", "#9DB35A", 9), new("meadow", "#8FAB52", "#B4BD62", 6), new("scrub", "#48684A", "#5C7F5B", 8), new("earth", "#7E6248", "#9A7A58", 8),
+        new("sand", "#D9BF8E", "#EBD7AC", 7, 3), new("grass", "#8BA556", "#9DB35A", 9), new("meadow", "#9BB156", "#B4BD62", 6), new("scrub", "#4F7050", "#5F825C", 8), new("earth", "#7E6248", "#9A7A58", 8),
         new("rock", "#7C7A7E", "#9C9790", 5, 2), new("fields", "#B9A455", "#D2BC6A", 12, 6), new("path", "#9C9488", "#B8AD9C", 12)
     ];
 

@@ -15,21 +15,20 @@ public static class PracticeOrigins {
 
     static readonly string[] hosts = ["web1", "web2", "web3", "web4", "web5", "content", "api", "web", "login", "publisher"];
 
-    /// <summary>
-    /// Looks for them at a gate, one port above its own, before the game begins. False, and nothing changes, when nobody answers
-    /// there who has the key of practice gates.
-    /// </summary>
-    public static bool Use(string gate, string publicKey) {
+    /// <summary>Where a gate has them, as host:port: one port above its own.</summary>
+    public static string Beside(string gate) => int.TryParse(gate[(gate.LastIndexOf(':') + 1)..], out int port) ? $"{gate[..gate.LastIndexOf(':')]}:{port + 1}" : gate;
+
+    /// <summary>Uses them from now on. False, and nothing changes, when nobody answers there who has the key of practice gates.</summary>
+    public static bool Use(string services, string publicKey) {
         try {
-            int colon = gate.LastIndexOf(':');
-            var address = Dns.GetHostAddresses(gate[..colon].Trim('[', ']')).First();
-            var place = new IPEndPoint(address, int.Parse(gate[(colon + 1)..]) + 1);
+            int colon = services.LastIndexOf(':');
+            var place = new IPEndPoint(Dns.GetHostAddresses(services[..colon].Trim('[', ']')).First(), int.Parse(services[(colon + 1)..]));
             var certificate = Meet(place, publicKey);
             foreach (string host in hosts) WebRequest.RouteForTests(host + ".bay.test", place.ToString(), certificate);
             if (LauncherConfig.GetBuildConfig("mapping_servers").Length == 0) LauncherConfig.UpdateBuildConfig("mapping_servers", "https://web1.bay.test");
             return true;
         } catch (Exception e) when (e is SocketException or IOException or TimeoutException or System.Security.Authentication.AuthenticationException or FormatException or ArgumentException) {
-            Log.Tell($"No practice web services beside {gate}: {e.Message}");
+            Log.Tell($"No practice web services at {services}: {e.Message}");
             return false;
         }
     }

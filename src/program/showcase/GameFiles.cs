@@ -2,11 +2,13 @@ using System.Collections;
 using Client.Content;
 using Client.Game;
 using Engine;
+using Engine.Graphics;
+using Vexmoor;
 using Vexmoor.MuliThreadJobWork;
 
 namespace Client.Showcase;
 
-/// <summary>The files of the game, for a showcase that also runs without the game around it.</summary>
+/// <summary>The files of the game and its way of drawing, for a showcase that also runs without the game around it.</summary>
 sealed class GameFiles {
     bool isOurs;
 
@@ -18,6 +20,8 @@ sealed class GameFiles {
         if (isOurs) {
             yield return new DownloadPatchListWork().StartWorkInternal();
             NewResourceManager.Instance.Init();
+            ResMgr.Instance.Init(new VexaResManagerImpl());
+            NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset", static found => RenderPipeline.Current = found.GetAsset<RenderPipeline>());
         }
         IsReady = true;
     }
@@ -31,6 +35,8 @@ sealed class GameFiles {
 
     public void Close() {
         if (!isOurs || !IsReady) return;
+        RenderPipeline.Current = null;
+        ResMgr.Instance.Init(null);
         NewResourceManager.Instance.ClearAllHandles();
         NewResourceManager.Instance.Uninit();
     }

@@ -1,7 +1,6 @@
 using System.Numerics;
 using Engine;
 using Engine.Scenes;
-using Vexmoor;
 using Vexmoor.CustomScene.Runtime;
 
 namespace Client.Showcase;
@@ -28,7 +27,7 @@ public sealed partial class LevelPieces : Component {
     /// <summary>The quality that all pieces have, counted from 0. Another one takes effect when all of them can have it.</summary>
     public int Quality { get => quality?.Quality ?? -1; set => quality?.ChangeQuality(value); }
 
-    /// <summary>The names of the qualities.</summary>
+    /// <summary>How many qualities the level has.</summary>
     public int QualityCount => manager?.LevelStreamingData.Qualities.Count ?? 0;
 
     /// <summary>The middle of a piece; pieces are counted from 0.</summary>
@@ -56,7 +55,6 @@ public sealed partial class LevelPieces : Component {
     }
 
     void Open() {
-        if (ResMgr.Instance.Impl == null) ResMgr.Instance.Init(new VexaResManagerImpl());
         quality = new();
         quality.ChangeQuality(0);
         manager = new(Level, quality, false);

@@ -24,6 +24,9 @@ sealed class PracticeGate : IDisposable {
     /// <summary>What clients of practice gates must know.</summary>
     public static string? Key => (string?)Find()?.GetProperty("PublicKey")!.GetValue(null);
 
+    /// <summary>The web services of a practice gate, and where they are; none where there is no gate to load.</summary>
+    public static (IDisposable Services, string Address)? OpenWeb() => ((IDisposable, string)?)Find()?.GetMethod("OpenWeb")!.Invoke(null, null);
+
     static Type? Find() {
         string here = AppContext.BaseDirectory.TrimEnd(Path.DirectorySeparatorChar);
         string file = Path.GetFullPath(Path.Combine(here, "../../Gate", Path.GetFileName(here), "Gate.dll"));

@@ -41,16 +41,16 @@ public sealed partial class TerrainShowcase : SceneScripts {
             var place = shown.localToWorldTransform.C3;
             terrain.UpdateTerrainTransform(Matrix4.Pose(new(place.X, place.Y, place.Z), Quaternion.Identity, new(1, tall, 1)));
         });
-        globals.Set<Func<bool, string>>("ChooseOnCard", onCard => {
-            if (Controller is not { } controller) return "";
-            controller.computeMode = onCard ? GPUComputeMode.GPU : GPUComputeMode.CPUInstance;
-            return controller.computeMode.ToString();
+        globals.Set<Action>("SwitchChooser", () => {
+            if (Controller is { } controller) controller.computeMode = controller.computeMode == GPUComputeMode.GPU ? GPUComputeMode.CPUInstance : GPUComputeMode.GPU;
         });
+        globals.Set<Func<bool>>("IsChosenByCard", () => Controller?.GetTerrainBase() is GPUDrivenTerrain);
         globals.Set<Func<float, float, float>>("GroundAt", GroundAt);
         globals.Set<Func<int>>("CountPatches", () => (Controller?.GetTerrainBase() as GPUDrivenTerrainCPUMock)?.VisiblePatches.Length ?? 0);
     }
 
     protected override void OnStart() {
+        GPUDrivenTerrainBase.CenterPositionDel = static () => Camera.Main?.Transform.Position ?? default;
         StartRoutine(Load());
         base.OnStart();
     }
@@ -92,6 +92,7 @@ public sealed partial class TerrainShowcase : SceneScripts {
 
     protected override void OnDestroyed() {
         base.OnDestroyed();
+        GPUDrivenTerrainBase.CenterPositionDel = null;
         terrains.Dispose();
         data?.Dispose();
         if (!view.IsNull()) ResMgr.Instance.RecycleUnmanagedDataView(view);

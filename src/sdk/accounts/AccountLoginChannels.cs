@@ -10,14 +10,3 @@ public sealed class AccountLoginChannels {
     [JsonPropertyName("remaining")] public List<AccountRemainChannels>? RemainingChannels;
     public string ErrorMessage = "";
 }
-
-/// <summary>A way to sign in, and the name that the account has there.</summary>
-public sealed class AccountBindedChannels {
-    [JsonPropertyName("account_name")] public string? AccountName;
-    [JsonPropertyName("channel_id")] public int ChannelId;
-}
-
-/// <summary>A way to sign in that the account could have.</summary>
-public sealed class AccountRemainChannels {
-    [JsonPropertyName("channel_id")] public int ChannelId;
-}

@@ -8,15 +8,3 @@ public sealed class GMTClientConfig {
     public long current_time;
     public GMTClientConfigData? data;
 }
-
-/// <summary>Switches and texts.</summary>
-public sealed class GMTClientConfigData {
-    public GMTClientConfigDataFeatures? features;
-    public GMTClientConfigDataResources? resources;
-}
-
-/// <summary>What the game shows.</summary>
-public sealed class GMTClientConfigDataFeatures { public bool show_open_id, show_tip; }
-
-/// <summary>Texts of the operators.</summary>
-public sealed class GMTClientConfigDataResources { public string? tip_content; }

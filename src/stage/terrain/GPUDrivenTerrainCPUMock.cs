@@ -81,8 +81,10 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
         }
     }
 
-    public override void ScheduleBuildPatchJob() {
-        if (!buildLOD) return;
+    public override void ScheduleBuildPatchJob() { if (buildLOD) BuildPatchs(); }
+
+    /// <summary>Begins to choose patches of the nodes that were found.</summary>
+    public void BuildPatchs() {
         LODJobHandle.Wait();
         int n = terrainAsset.nodePatchNum;
         patchJobHandle = Job.Each(new BuildPatchJob {

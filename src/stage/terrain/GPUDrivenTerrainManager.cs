@@ -18,8 +18,11 @@ public sealed class GPUDrivenTerrainManager : TerrainSingleton<GPUDrivenTerrainM
     public GPUDrivenTerrainBase Add(GPUDrivenTerrainAsset asset, ref GPUComputeMode computeMode, GPUDrivenTextureResourceManager? resourceManager, SceneObject? node) {
         if (!inited) (terrains, inited) = ([], true);
         if (GPUDrivenTerrainBase.SelectedComputeMode != null) computeMode = GPUDrivenTerrainBase.SelectedComputeMode();
-        computeMode = GPUComputeMode.CPUInstance;
-        GPUDrivenTerrainBase terrain = new GPUDrivenTerrainCPUMock(asset, computeMode);
+        if (computeMode == GPUComputeMode.GPU && !(Gpu.IsPresent && TerrainBuildCS.Alive())) {
+            Log.Warning("There are no kernels for terrains: jobs choose what is drawn");
+            computeMode = GPUComputeMode.CPUInstance;
+        }
+        GPUDrivenTerrainBase terrain = computeMode == GPUComputeMode.GPU ? new GPUDrivenTerrain(asset, computeMode) : new GPUDrivenTerrainCPUMock(asset, computeMode);
         if (!terrain.enable) {
             Log.Info("newTerrain is not enable");
             return terrain;

@@ -20,8 +20,8 @@ public sealed class PracticeWebTests : EngineTest {
     public PracticeWebTests() {
         Guard.Forget();
         web = new(IPAddress.Loopback, 0, null, line => { lock (traffic) traffic.Add(line); });
-        Assert.False(PracticeOrigins.Use($"127.0.0.1:{web.Port - 1}", System.Security.Cryptography.RSA.Create().ExportRSAPublicKeyPem()));
-        Assert.True(PracticeOrigins.Use($"127.0.0.1:{web.Port - 1}", PracticeKey.PublicPem));
+        Assert.False(PracticeOrigins.Use($"127.0.0.1:{web.Port}", System.Security.Cryptography.RSA.Create().ExportRSAPublicKeyPem()));
+        Assert.True(PracticeOrigins.Use($"127.0.0.1:{web.Port}", PracticeKey.PublicPem));
         SdkStart.Join(new AreaSteps());
         LA_LuaManager.Instance.Init(true);
         GMTManager.Instance.Init();

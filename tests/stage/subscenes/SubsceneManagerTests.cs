@@ -9,6 +9,7 @@ using Engine.Tests;
 using Format;
 using Vexmoor;
 using Vexmoor.CustomScene.Runtime;
+using Vexmoor.CustomScene.Runtime.Rendering;
 
 namespace Stage.Tests;
 
@@ -95,6 +96,28 @@ public sealed class SubsceneManagerTests : EngineTest {
         files.Deliver();
         Assert.Equal("r.g.....", Picture());
         Assert.Equal(0, LeastAllocated(() => manager.Update()));
+    }
+
+    [Fact]
+    public void Diagnostics_follow_every_upload_to_its_end() {
+        RawBufferUploader.DiagnosticsEnabled = true;
+        var told = new List<string>();
+        void Note(string text, string stack, LogKind kind) { if (text.StartsWith("[DOTSBuffer]", StringComparison.Ordinal)) told.Add(text); }
+        Log.Written += Note;
+        try {
+            files["bay.vsf"] = DataFileWriter.Write(Piece([.. Enumerable.Range(0, 9).Select(static i => Block(i - 3.5f, red))]));
+            Load("bay_a");
+            files.Deliver();
+            Assert.Equal("rrrrrrrr", Picture());
+            Assert.Contains("[DOTSBuffer] all 4 orders have arrived", told);       // each 27 float4s, in two pieces
+            new SubsceneRenderer().Dispose();
+            Assert.Contains("Init Diagnostics", Errors[0]);
+            Assert.Contains("Limit Validation", told[^1]);
+            Errors.Clear();                             // the report is one on purpose, and small buffers are named as a fault
+        } finally {
+            Log.Written -= Note;
+            RawBufferUploader.DiagnosticsEnabled = false;
+        }
     }
 
     [Fact]

@@ -89,6 +89,7 @@ public sealed unsafe partial class BatchManager {
         if ((ulong)count * Stride >= needed) return;
         while ((ulong)count * Stride < needed) count *= 2;
         count = Math.Min(count, Gpu.Limit(GpuLimit.BufferBytes) / Stride);
+        if (RawBufferUploader.DiagnosticsEnabled) BufferDiagnostics.Grown(_graphicsBuffer.Count, (int)count, needed);
         _graphicsBuffer.DestroyNow();
         _graphicsBuffer = new((int)count, Stride, "Scenery");
         _uploader?.UpdateGraphicsBuffer(_graphicsBuffer);
@@ -101,6 +102,7 @@ public sealed unsafe partial class BatchManager {
 
     // Neighbours that have changed go together.
     void FillBatchBuffers(BatchInfo* batch) {
+        if (RawBufferUploader.DiagnosticsEnabled) BufferDiagnostics.Filled(batch, InstancesPerWindow(batch));
         int first = 0;
         for (int window = 0; window < batch->HeapBlocks.Count; window++) {
             int count = InstancesInWindow(batch, window);
@@ -120,7 +122,11 @@ public sealed unsafe partial class BatchManager {
             int bytes = drawInfos.Length * parameter.Size, address = begin + count * parameter.Offset + from * parameter.Size;
             var data = (byte*)NativeHeap.Allocate(bytes, Lifetime.Frame);
             BatchBufferUtils.FillBatchBuffer(parameter, drawInfos, data);
-            if (_uploader != null) _uploader.AddData(data, address, bytes); else CommandList.Now.Write(_graphicsBuffer, new ReadOnlySpan<byte>(data, bytes), address);
+            if (_uploader != null) _uploader.AddData(data, address, bytes);
+            else {
+                if (RawBufferUploader.DiagnosticsEnabled) BufferDiagnostics.Copied(address, bytes, _graphicsBuffer);
+                CommandList.Now.Write(_graphicsBuffer, new ReadOnlySpan<byte>(data, bytes), address);
+            }
         }
     }
 }

@@ -11,8 +11,9 @@ namespace Vexmoor.CustomScene.Runtime.Rendering;
 /// buffer of the GPU, which gets what has changed. Main thread only; jobs read the records in place.
 /// </summary>
 public sealed unsafe partial class BatchManager : IDisposable {
-    const ulong MaxGPUAllocatorMemory = 1 << 30;
-    const int GPUBufferSizeInitial = 524288, Stride = 16, MaxVisibilityCount = 66322432;
+    internal const ulong MaxGPUAllocatorMemory = 1 << 30;
+    internal const int GPUBufferSizeInitial = 524288;
+    const int Stride = 16, MaxVisibilityCount = 66322432;
 
     /// <summary>A bit for each mesh renderer, from which views say what they see.</summary>
     public HeapAllocator VisibilityMaskAllocator;
@@ -47,6 +48,7 @@ public sealed unsafe partial class BatchManager : IDisposable {
         RendererGroup = new(OnPerformCulling);
         _graphicsBuffer = new(GPUBufferSizeInitial / Stride, Stride, "Scenery");
         if (RawBufferUploader.SupportsRawBufferUploader() && Asset.BuiltIn<ComputeProgram>("Shader/UploadBuffer") is { } shader) _uploader = new RawBufferUploader(shader, _graphicsBuffer);
+        if (RawBufferUploader.DiagnosticsEnabled) BufferDiagnostics.ReportStart(this, _graphicsBuffer, _uploader as RawBufferUploader);
     }
 
     /// <summary>For devices that read instance data as constants.</summary>

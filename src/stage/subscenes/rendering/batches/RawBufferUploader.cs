@@ -36,6 +36,7 @@ public sealed unsafe class RawBufferUploader : IBufferUploader {
     public static bool SupportsRawBufferUploader() => AllowRawBufferUploader && Gpu.IsPresent;
 
     public void AddData(void* src, int bufferAddress, int sizeInBytes) {
+        if (DiagnosticsEnabled) BufferDiagnostics.Queued(bufferAddress, sizeInBytes);
         uint from = (uint)(_uploadData.Count / Float4), to = (uint)(bufferAddress / Float4);
         _uploadData.AddRange(new ReadOnlySpan<byte>(src, sizeInBytes));
         for (int left = sizeInBytes / Float4; left > 0; left -= DataChunkFloat4Count) {
@@ -48,6 +49,7 @@ public sealed unsafe class RawBufferUploader : IBufferUploader {
     public void Upload() {
         if (_uploadInfo.Count == 0) return;
         if (Grow(ref _uploadInfoBuffer, _uploadInfo.Count) | Grow(ref _uploadDataBuffer, _uploadData.Count / Float4)) Bind();
+        if (DiagnosticsEnabled) BufferDiagnostics.CheckOrders(_uploadInfo.Span, _uploadData.Count, _uploadDataBuffer, _targetBuffer);
         using var commands = CommandList.Take("UploadBuffer");
         commands.Write<UploadInfo>(_uploadInfoBuffer, _uploadInfo.Span);
         commands.Write<byte>(_uploadDataBuffer, _uploadData.Span);
@@ -57,6 +59,7 @@ public sealed unsafe class RawBufferUploader : IBufferUploader {
             commands.Dispatch(_uploadShader, _uploadKernalIndex, (count + _threadGroupSize - 1) / _threadGroupSize);
         }
         commands.Run();
+        if (DiagnosticsEnabled) BufferDiagnostics.CheckArrival(_uploadInfo.Span, _uploadDataBuffer, _targetBuffer);
         _uploadInfo.Clear();
         _uploadData.Clear();
     }

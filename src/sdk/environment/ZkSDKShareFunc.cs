@@ -5,9 +5,3 @@ namespace Zk;
 public sealed class ZkSDKShareFunc(string data) : Attribute {
     public string Data => data;
 }
-
-/// <summary>The module of the platform that shares there.</summary>
-[AttributeUsage(AttributeTargets.Field)]
-public sealed class ZkSDKShareModule(string data) : Attribute {
-    public string Data => data;
-}

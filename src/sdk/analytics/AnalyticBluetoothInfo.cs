@@ -1,0 +1,6 @@
+namespace Zk;
+
+/// <summary>A device nearby.</summary>
+public sealed class AnalyticBluetoothInfo {
+    public string? name, address;
+}
