@@ -1,6 +1,7 @@
 using System.Numerics;
 using Client.Stage;
 using Engine.Tests;
+using Vexmoor.GPUDrivenTerrain;
 using ZkQS;
 
 namespace Stage.Tests;
@@ -13,6 +14,8 @@ public sealed class WorldStreamProxyTests : EngineTest {
         WS_WorldStreamProxy.ClearViewRangeStacks(-1);
         while (Facade.NumViews > 0) WS_WorldStreamProxy.RemoveView(0);
         QS_DevicesLevel.GetInstance().SetHardwareLevel((int)QualityGradeType.High);
+        // What it tells terrains isn't meant for those of other tests.
+        (GPUDrivenTerrainBase.EnableAccurateLod, GPUDrivenTerrainBase.MaxLodBias, GPUDrivenTerrainBase.SelectedComputeMode) = (null, null, null);
         base.Dispose();
     }
 
