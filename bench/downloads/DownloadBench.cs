@@ -1,3 +1,4 @@
+using System.Buffers.Binary;
 using System.Diagnostics;
 using System.Net.Http.Headers;
 using System.Security.Cryptography;
@@ -129,7 +130,7 @@ public static class DownloadBench {
                 using (var to = File.Create(path)) await response.Content.CopyToAsync(to, cancel);
                 using var written = File.OpenRead(path);
                 byte[] digest = await MD5.HashDataAsync(written, cancel);
-                if (BitConverter.ToUInt64(digest) != System.Buffers.Binary.BinaryPrimitives.ReverseEndianness(file.Checksum1)) throw new InvalidDataException(file.FileName);
+                if (BinaryPrimitives.ReadUInt64BigEndian(digest) != file.Checksum1) throw new InvalidDataException(file.FileName);
             }).Wait();
         }
 

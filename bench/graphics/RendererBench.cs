@@ -64,6 +64,23 @@ public static unsafe class RendererBench {
         } finally { App.Stop(); }
     }
 
+    [Bench("graphics/cameras", "10,000 mesh renderers of which all move, seen by four cameras and by one")]
+    public static void Cameras(BenchReport report) => InScene((_, moving) => {
+        var others = Enumerable.Range(0, 3).Select(static i => {
+            var eye = new SceneObject("other").Add<Camera>();
+            (eye.Clear, eye.Target) = (CameraClear.Colour, new RenderTexture(64, 64, depth: true));
+            eye.Transform.SetPose(new(0, 0, -60), Quaternion.Euler(0, 180, 0));        // looks away from them
+            return eye;
+        }).ToArray();
+        long Frame(bool all) {
+            foreach (var eye in others) eye.Enabled = all;
+            foreach (var t in moving) t.LocalPosition += new Vector3(0, 0, 1e-5f);
+            App.RunFrames(1);
+            return Gpu.LastFrame.Triangles;
+        }
+        report.Compare("four cameras", () => Frame(true), "one camera", () => Frame(false));
+    });
+
     static void InScene(Action<BareLoop, List<Transform>> work) {
         App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = Width, Height = Height });
         try {

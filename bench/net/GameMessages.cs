@@ -11,7 +11,8 @@ public static class GameMessages {
 
     [Bench("net/messages", "a thousand messages of the game server in one frame, to a script: in groups, beside one call of the script for each")]
     public static void Run(BenchReport report) {
-        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
+        string folder = Directory.CreateTempSubdirectory("bench").FullName;
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder });
         try {
             NetStart.Join(new AreaSteps());
             var scripts = LA_LuaManager.Instance;
@@ -57,6 +58,9 @@ public static class GameMessages {
             report.Allocated($"{Count:N0} messages, in a batch", () => InBatch());
             report.Allocated($"{Count:N0} messages, each alone", () => Alone());
             report.Allocated($"{Count:N0} messages, a call for each", () => OneByOne());
-        } finally { App.Stop(); }
+        } finally {
+            App.Stop();
+            Directory.Delete(folder, true);
+        }
     }
 }

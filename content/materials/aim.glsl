@@ -23,13 +23,12 @@ void main() {
 #fragment
 void main() {
     vec2 at = gl_FragCoord.xy / camera.size;
-    vec4 seen = camera.fromClip * vec4(vec3(at, textureLod(_CameraDepthTexture, at, 0).r) * 2 - 1, 1);
-    vec3 place = seen.xyz / seen.w;
+    vec3 place = placeOf(at, textureLod(_CameraDepthTexture, at, 0).r);
     if (place.y < 0 && camera.position.y > 0) place = mix(camera.position, place, camera.position.y / (camera.position.y - place.y));
     place -= centre;
     vec3 own = vec3(dot(place, right) / dot(right, right), dot(place, up) / dot(up, up), dot(place, ahead) / dot(ahead, ahead));
     float away = length(own.xz), soft = 0.04;
-    if (away > 1 || abs(own.y) > 0.5) discard;
+    if (away > 1 || abs(own.y) > 1.5) discard;
     float angle = degrees(acos(clamp(own.z / max(away, 0.001), -1, 1)));
     float open = _FanRing.z >= 360 ? 1 : smoothstep(0, 3, _FanRing.z / 2 - angle);
     float inner = _FanRing.y / _FanRing.x;

@@ -6,6 +6,7 @@ using Engine.Graphics;
 using Engine.Motion;
 using Engine.Scenes;
 using Engine.UI;
+using Vexmoor;
 
 namespace Builder;
 
@@ -13,7 +14,7 @@ namespace Builder;
 sealed class ShaderList(List<Imported> imported, string cacheFolder) {
     const string Path = "builtin/Shader/WarmUp.json";
 
-    static readonly string[] plain = [], clipped = ["engine_CLIPPED"], placed = ["engine_VALUES"];
+    static readonly string[] plain = [], clipped = ["engine_CLIPPED"], placed = ["engine_VALUES"], joined = ["engine_LISTED"];
 
     readonly Dictionary<string, ImportedAsset> assets = imported.SelectMany(static i => i.Assets).GroupBy(static a => a.Path).ToDictionary(static g => g.Key, static g => g.First());
     readonly HashSet<string> shown = [];
@@ -28,6 +29,7 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
         foreach (string shader in new[] { "UI/Default", "UI/Text" }) { Add(shader, [], plain); Add(shader, [], clipped); }
         foreach (string shader in new[] { "Copy", "Smooth" }) Add(shader, [], plain);
         foreach (var asset in assets.Values) {
+            if (asset.Kind == nameof(CustomAssets)) AddScenery(ContentNode.Read(asset.Path, asset.Data()));
             if (asset.Kind is not (nameof(ObjectTemplate) or nameof(Scene))) continue;
             var node = ContentNode.Read(asset.Path, asset.Data());
             var plan = asset.Kind == nameof(Scene) ? ObjectPlan.OfScene(node, new Silent()) : ObjectPlan.OfTemplate(node, "", new Silent());
@@ -51,6 +53,15 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
             else AddMaterial(material, component == typeof(MeshRenderer) ? placed : plain);
         }
     }
+
+    // The meshes that a level streams are drawn in batches.
+    void AddScenery(ContentNode package) {
+        var names = package.Get("assets")?.List.Select(static entry => entry.Get("asset")).Where(static asset => asset is { IsText: true }).Select(static asset => asset!.Text).ToList() ?? [];
+        if (!names.Exists(name => IsA<Mesh>(name))) return;
+        foreach (string name in names) if (IsA<Shader>(name)) Add(name, [], joined);
+    }
+
+    bool IsA<T>(string name) where T : Asset => assets.TryGetValue(name, out var asset) ? asset.Kind == typeof(T).Name : Asset.BuiltIn<T>(name) != null;
 
     static IEnumerable<string> Materials(ContentNode node) {
         foreach (string name in new[] { "material", "sky" }) if (node.Get(name) is { IsText: true } one) yield return one.Text;

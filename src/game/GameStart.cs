@@ -1,7 +1,7 @@
 using Client.Base;
 using Client.Scripts;
-using Client.Stage;
 using Client.Sdk;
+using Client.Stage;
 using Engine.UI;
 using Vexmoor;
 using ZkQS;

@@ -44,6 +44,8 @@ try {
     return 1;
 }
 
+if (fresh != null) Settings.SetInt("quality", 3);       // the same on every machine
+
 int errors = 0;
 Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warning)) errors++; };
 

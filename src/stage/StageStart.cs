@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Scripts;
+using Engine;
 using Engine.Scenes;
 using ZkQS;
 
@@ -23,8 +24,14 @@ public static class StageStart {
         steps.Add("SC_SceneStreamingParticleSystemController.Update", static () => SC_SceneStreamingParticleSystemController.Instance.Update());
         steps.Add("LC_CamOcclusionManager.LateUpdate", static () => LC_CamOcclusionManager.Instance.LateUpdate());
         steps.Add("AutoSmoothPositionManager.LateUpdate", static () => AutoSmoothPositionManager.Instance.LateUpdate());
+        steps.Add("RD_Utils.TickAnimators", static () => RD_Utils.TickAnimators(Time.Delta));
+        steps.Add("RD_Utils.LateUpdate", RD_Utils.LateUpdate);
+        steps.Add("RD_Utils.PostTickAnimators", static () => RD_Utils.PostTickAnimators(Time.Delta));
+        steps.Add("RD_Utils.UnInit", RD_Utils.UnInit);
+        steps.Add("QS_QualitySystem.Update", static () => QS_QualitySystem.Instance.Update());
         steps.Add("QS_ProfilerRecord.Update", static () => QS_ProfilerRecord.Instance.Update());
         steps.Add("RD_ShaderManager.Uninit", static () => Scene.Find<RD_ShaderManager>(true)?.Uninit());
+        steps.Add("WS_WorldStreamProxy.Uninit", WS_WorldStreamProxy.Uninit);
         steps.Add("LC_WorldManager.UnInit", static () => Scene.Find<LC_WorldManager>(true)?.UnInit());
     }
 }

@@ -1,10 +1,11 @@
--- The camera: drifts before the town while the title is shown, then follows the figure. What comes between them fades.
+-- The camera: drifts before the town while the title is shown, then follows the figure. What comes between them fades. Whose figure stands
+-- too far off to be in that picture sees it from behind from the beginning.
 local hero = require "bay.hero"
 
 local eye = { yaw = -6, pitch = 12, away = 5.2, aside = 0 }        -- aside: metres that it looks past her shoulder
 local camera, share = nil, 0                            -- 0 shows the town, 1 the figure
 local home, x, y, z
-local shownAway, shownAside = 5.2, 0
+local shownAway, shownAside, hasBegun = 5.2, 0, false
 
 function eye.init()
     camera = Camera.main.transform
@@ -34,6 +35,11 @@ end
 local function mix(a, b, t) return a + (b - a) * t end
 
 function eye.update(delta, time, follows)
+    follows = follows or (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > 10 ^ 2
+    if not hasBegun then
+        hasBegun = true
+        if follows then share, eye.yaw, x, y, z = 1, hero.face, hero.x, hero.y + 1.45, hero.z end
+    end
     share = math.max(0, math.min(1, share + (follows and delta or -delta) / 1.6))
     local t = share * share * (3 - 2 * share)
 

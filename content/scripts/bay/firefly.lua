@@ -20,7 +20,7 @@ function firefly.init()
     local visual = hero.transform.sceneObject:add(RD_VisibleBase)
     local chest = visual:AddBone(hero.transform:find("DBody"))
     driver = PendantFollowDriver.Acquire()
-    tell(0.6, 7, 9, 6)                                  -- speeds near and far, how far that is, how fast it gains speed
+    tell(1.5, 9, 6, 14)                                 -- speeds near and far, how far that is, how fast it gains speed
     driver:InitDriver()
     tell(table.unpack(shoulder))
     driver:SetFollowSource(visual, chest)

@@ -1,5 +1,5 @@
 -- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
-local ui, words, notices = require "bay.ui", require "bay.words", require "bay.notices"
+local ui, words, notices, quality = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality"
 
 local menu = { isOpen = true }
 local show
@@ -25,7 +25,7 @@ local function readKeys()
     wasTilted = isTilted
     if Input.wentDown(Key.down) or Input.wentDown(Key.padDown) or tilted and stick.y < -0.5 then return choose(chosen + 1) end
     if Input.wentDown(Key.up) or Input.wentDown(Key.padUp) or tilted and stick.y > 0.5 then return choose(math.max(chosen, 1) - 1) end
-    if menu.page == "settings" and Input.wentDown(Key.padEast) then return show(menu.back) end
+    if Input.wentDown(Key.padEast) and (menu.page == "settings" or menu.page == "places") then return show(menu.page == "places" and "pause" or menu.back) end
     local control = controls[menu.page][chosen]
     if Input.wentDown(Key.enter) or Input.wentDown(Key.padSouth) then
         if control and mark.sceneObject.active then control.press() else choose(1) end
@@ -69,17 +69,36 @@ local function title(onStart)
 end
 
 local function pause()
-    local page = ui.plate(canvas.transform, 0, 0, 480, 440, ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, 480, 512, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "title", 44, 48, 32, 400)
     ui.button(page.transform, "resume", 48, 120, 384, menu.close, true)
-    ui.button(page.transform, "settings", 48, 192, 384, function() menu.back = "pause"; show("settings") end)
-    ui.button(page.transform, "again", 48, 264, 384, function() GameMain.Instance:RestartGame(false) end)
-    ui.button(page.transform, "leave", 48, 336, 384, App.quit)
+    ui.button(page.transform, "travel", 48, 192, 384, function() show("places") end)
+    ui.button(page.transform, "settings", 48, 264, 384, function() menu.back = "pause"; show("settings") end)
+    ui.button(page.transform, "again", 48, 336, 384, function() GameMain.Instance:RestartGame(false) end)
+    ui.button(page.transform, "leave", 48, 408, 384, App.quit)
     return page.sceneObject
 end
 
+-- Where the boat and the cart go.
+local function places()
+    local page = ui.plate(canvas.transform, 0, 0, 480, 192 + #menu.places * 72, ui.ink, { 0.5, 0.5 })
+    ui.text(page.transform, "travel", 44, 48, 32, 400)
+    for number, name in ipairs(menu.places) do
+        ui.button(page.transform, name, 48, 48 + number * 72, 384, function() menu.close(); menu.onTravel(name) end)
+    end
+    ui.button(page.transform, "back", 48, 120 + #menu.places * 72, 200, menu.open)
+    return page.sceneObject
+end
+
+local function grades(list)
+    local chosen, names = quality.number() - 1, {}
+    for i = 1, 5 do names[i] = words["grade" .. i] end
+    list:setOptions(names)
+    list.value = chosen
+end
+
 local function settings()
-    local page = ui.plate(canvas.transform, 0, 0, 640, 424, ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, 640, 488, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "settings", 44, 48, 32, 400)
     ui.text(page.transform, "sound", 24, 48, 128, 200)
     ui.slider(page.transform, 272, 124, 320, Settings.getFloat("sound", 0.8), soundTo)
@@ -87,7 +106,9 @@ local function settings()
     ui.toggle(page.transform, 272, 188, ResolutionManager.Instance.IsFullScreen, function(on) ResolutionManager.Instance:SetFullScreen(on) end)
     ui.text(page.transform, "language", 24, 48, 256, 200)
     ui.choice(page.transform, 272, 250, 320, words.names, words.number(), words.choose)
-    ui.button(page.transform, "back", 48, 336, 200, function() show(menu.back) end)
+    ui.text(page.transform, "picture", 24, 48, 320, 200)
+    words.follow(ui.choice(page.transform, 272, 314, 320, {}, 1, quality.choose), grades)
+    ui.button(page.transform, "back", 48, 400, 200, function() show(menu.back) end)
     return page.sceneObject
 end
 
@@ -95,7 +116,7 @@ function menu.init(onStart)
     canvas = ui.canvas("Menu", 100, LC_OnHookHelper.IsMobile() and 620)      -- thumbs need more room
     mark = ui.plate(canvas.transform, 0, 0, 6, 32, ui.accent)
     mark.pointerTarget = false
-    for name, make in pairs { title = title, pause = pause, settings = settings } do
+    for name, make in pairs { title = title, pause = pause, places = places, settings = settings } do
         ui.controls = {}
         pages[name], controls[name] = make(onStart), ui.controls
     end

@@ -7,25 +7,28 @@ local width <const>, edge <const>, pictureHeight <const>, textHeight <const>, te
 
 local function wasRead(notice) return notice:GetShowType() == once and Settings.getInt("notice " .. notice:GetNoticeID()) == 1 end
 
--- Gives the height of all that it has put there.
-local function fill(page, notice)
+-- Gives the height of all that it has put there. On a phone less of the picture is seen, and longer texts scroll.
+local function fill(page, notice, tall)
     local _, bytes = notice:GetResContent(titlePicture)
     local _, sprite = VersionNoticeUtil.TryParseSprite(bytes)
     local y = 0
     if sprite then
-        local picture = ui.place(SceneObject("Picture", page.transform):add(Image), 0, 0, width, pictureHeight)
+        y = math.min(pictureHeight, tall * 0.28)
+        local frame = SceneObject("Frame", page.transform)
+        ui.place(frame:add(RectMask), 0, 0, width, y)
+        local picture = ui.place(SceneObject("Picture", frame.transform):add(Image), 0, (y - pictureHeight) / 2, width, pictureHeight)
         picture.sprite, picture.pointerTarget = sprite, false
-        y = pictureHeight
     end
+    local most = math.min(textHeight, tall - y - 260)
     ui.label(page.transform, 36, edge, y + 28, width - edge * 2, ui.accent).text = notice:GetTitle()
     local scroll = Asset.load("UI/ScrollView", ObjectTemplate):instantiate(page.transform):get(ScrollView)
     local text = ui.label(scroll.content, 24, 0, 0, textWidth, ui.paper)
     text.text, text.align = notice:GetContent(), "Left, Top"
     local high = text:measure(text.text, textWidth).y + 4
     text.rect.size = { textWidth, high }
-    ui.place(scroll, edge - 8, y + 92, width - edge * 2 + 16, math.min(high, textHeight) + 16)
+    ui.place(scroll, edge - 8, y + 92, width - edge * 2 + 16, math.min(high, most) + 16)
     scroll.sceneObject:get(Image).colour = "#00000000"
-    return y + 108 + math.min(high, textHeight)
+    return y + 108 + math.min(high, most)
 end
 
 -- Opens those that are new, if the game has a service for them. The menu shows each page, and hears when the last one is read.
@@ -46,7 +49,7 @@ function notices.open(canvas, show, done)
                 if notice:NoContent() then return nextOne(before) end
                 ui.controls = {}
                 local page = ui.plate(canvas.transform, 0, 0, width, 0, "#1C2333F5", { 0.5, 0.5 })
-                local bottom = fill(page, notice)
+                local bottom = fill(page, notice, canvas.referenceSize.y)
                 ui.button(page.transform, #waiting > 0 and "more" or "done", width - edge - 240, bottom + 24, 240, function()
                     Settings.setInt("notice " .. notice:GetNoticeID(), 1)
                     nextOne(page.sceneObject)

@@ -1,6 +1,6 @@
 -- Who else is in sight. The town is a world of its own, which knows who is where, also when nobody looks, and what the player has done;
 -- "people/town.txt" says who lives there. Here they get their bodies.
-local hero, things = require "bay.hero", require "bay.things"
+local hero, things, sight = require "bay.hero", require "bay.things", require "bay.sight"
 
 local people = {}
 local world
@@ -76,10 +76,12 @@ function people.init()
     world.Came:add(function(neighbour)
         bodies[neighbour] = body(neighbour)
         things.add(bodies[neighbour])
+        sight.add(bodies[neighbour])
         keepApart()
     end)
     world.Left:add(function(neighbour)
         things.remove(bodies[neighbour])
+        sight.remove(bodies[neighbour])
         bodies[neighbour].object:destroy()
         bodies[neighbour] = nil
         keepApart()

@@ -32,6 +32,7 @@ local function aim()
 end
 
 local function begin()
+    stones.isAiming, eye.aside = true, 0.7
     water.active = true
     line.m_kRangeGfxTrans = mark
     ring:Init(mark, none, 0, Vector3(0.7, 1, 0.7), 1, 0, SkillIndicatorCom.GfxRole.Bg, false, none)
@@ -42,26 +43,30 @@ local function throw(from, way)
     flying[#flying + 1] = { transform = stone, p = from, v = way * speed, age = 0 }
 end
 
+-- Lets the stone be.
+function stones.drop()
+    if not stones.isAiming then return end
+    stones.isAiming, eye.aside = false, 0
+    line:OnRelease()
+    ring:Reset()
+    ring:Hide()
+    water.active = false
+end
+
 -- While the button is held she stands and aims, and this gives true.
 function stones.lead(isHeld)
-    if isHeld and not stones.isAiming then begin() end
-    if isHeld or stones.isAiming then
-        local from, way = aim()
-        line:SetParabola(from, way, speed, -gravity, 0)
-        local dx, dz = line.endPos.x - hero.x, line.endPos.z - hero.z
-        local tooNear = dx * dx + dz * dz < near * near
-        ring:SetCancelState(tooNear)
-        hero.face = eye.yaw
-        if not isHeld then
-            line:OnRelease()
-            ring:Reset()
-            ring:Hide()
-            water.active = false
-            if not tooNear then throw(from, way) end
-        end
-    end
-    stones.isAiming, eye.aside = isHeld, isHeld and 0.7 or 0
-    return isHeld
+    if not isHeld and not stones.isAiming then return false end
+    if not stones.isAiming then begin() end
+    local from, way = aim()
+    line:SetParabola(from, way, speed, -gravity, 0)
+    local dx, dz = line.endPos.x - hero.x, line.endPos.z - hero.z
+    local isTooNear = dx * dx + dz * dz < near * near
+    ring:SetCancelState(isTooNear)
+    hero.face = eye.yaw
+    if isHeld then return true end
+    stones.drop()
+    if not isTooNear then throw(from, way) end
+    return false
 end
 
 -- Off the water it hops while it is fast, off the ground it bounces a little.

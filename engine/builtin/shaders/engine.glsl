@@ -32,6 +32,12 @@ vec4 toClip(vec3 place) { return camera.toClip * vec4(place, 1); }
 // How far ahead of a camera with perspective something is, by what _CameraDepthTexture says: 1 at the near plane, 0 at the far one.
 float distanceOf(float depth) { return camera.near * camera.far / mix(camera.near, camera.far, depth); }
 
+// The place in the world that is seen at a point of the picture, 0 to 1, by the depth there.
+vec3 placeOf(vec2 at, float depth) {
+    vec4 seen = camera.fromClip * vec4(at * 2 - 1, depth, 1);
+    return seen.xyz / seen.w;
+}
+
 #ifdef engine_VERTEX
 // Twelve floats a bone, column by column: from mesh space straight into the world.
 readonly buffer engine_Bones { vec4 engine_Bone[]; };

@@ -14,6 +14,7 @@ public sealed unsafe class BatchRenderer : IDisposable {
     readonly Registry<Mesh> meshes = new();
     readonly Registry<Material> materials = new();
     readonly Dictionary<uint, Batch> batches = [];
+    readonly Dictionary<int, Batch> forms = [];         // the first with the same values; their shaders have the same programs
     uint lastBatch;
 
     /// <summary>The function is called on the main thread for each camera, each shadow view, and each time somebody culls.</summary>
@@ -29,7 +30,11 @@ public sealed unsafe class BatchRenderer : IDisposable {
         return meshes.Add(mesh);
     }
     /// <summary>The id of a material. Again: the same id, counted.</summary>
-    public uint Register(Material material) => materials.Add(material);
+    public uint Register(Material material) {
+        uint id = materials.Add(material);
+        foreach (var form in forms.Values) Expect(material, form);
+        return id;
+    }
     /// <summary>Takes back one registration.</summary>
     public void UnregisterMesh(uint id) => meshes.Remove(id);
     /// <summary>Takes back one registration.</summary>
@@ -42,8 +47,20 @@ public sealed unsafe class BatchRenderer : IDisposable {
         MainThread.Check();
         if (offset < 0 || offset % 16 != 0) throw new ArgumentException("The data of a batch begin at a multiple of 16 bytes");
         foreach (var v in values) if (v.Address < 0 || v.Address % 16 != 0) throw new ArgumentException($"The array of {ValueName.TextOf(v.Name)} begins at byte {v.Address}: multiples of 16 are possible");
-        batches.Add(++lastBatch, new(values.ToArray(), data, offset));
+        var batch = new Batch(values.ToArray(), data, offset);
+        batches.Add(++lastBatch, batch);
+        int names = 0;
+        foreach (var v in values) names = names * 31 + v.Name;
+        if (forms.TryAdd(names, batch)) foreach (var material in materials.All) Expect(material, batch);
         return lastBatch;
+    }
+
+    // The driver begins with the programs, before a view sees the first instance.
+    static void Expect(Material material, Batch form) {
+        if (GlContext.Current is not { } context || !material.Alive()) return;
+        var programs = material.Shader.Programs;
+        ulong keywords = new ValueSource(null, null, material).Keywords(programs.File) | ShaderFile.Listed | form.Keywords(programs.File);
+        for (int pass = 0; pass < programs.File.Passes.Count; pass++) programs.Expect(context, pass, keywords, LoadTime.Endless);
     }
 
     /// <summary>Takes a batch out; an unknown one is passed over.</summary>
@@ -125,6 +142,8 @@ public sealed unsafe class BatchRenderer : IDisposable {
             assets.Remove(id);
             ids.Remove(known.Asset);
         }
+
+        public Dictionary<T, uint>.KeyCollection All => ids.Keys;
 
         public T? Find(uint id) => assets.TryGetValue(id, out var known) && known.Asset.Alive() ? known.Asset : null;
     }

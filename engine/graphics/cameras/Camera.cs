@@ -183,7 +183,7 @@ public sealed partial class Camera : Component {
     internal void DrawInFrame() {
         if (!EnabledInTree) return;
         Guard.Raise(Drawing, this);
-        if (EnabledInTree) CameraDrawing.Draw(this);
+        if (EnabledInTree) CameraDrawing.Draw(this, inTurn: true);
     }
 
     /// <summary>Lays an image over this frame's picture, under what later cameras add. The area goes from 0 to 1; no image: the plain colour.</summary>

@@ -12,9 +12,9 @@ internal struct CameraConstants {
     public float Near, Far;
 
     public CameraConstants(in Matrix4 view, in Matrix4 projection, RectInt viewport) {
-        (ToView, ToClip) = (view, ToDepth(projection) * view);
-        FromClip = ToClip.Inverse;
-        var eye = view.Inverse.C3;
+        var (toDepth, fromView) = (ToDepth(projection), view.Inverse);
+        (ToView, ToClip, FromClip) = (view, toDepth * view, fromView * toDepth.Inverse);         // finer than the inverse of both together
+        var eye = fromView.C3;
         Position = new(eye.X, eye.Y, eye.Z);
         Time = (float)(Engine.Time.Game % 3600);        // so that it never gets too coarse
         Size = new(viewport.Width, viewport.Height);

@@ -270,8 +270,7 @@ public sealed unsafe partial class CommandList : IDisposable {
             pass = 0;
         }
         ulong form = (draw.Mask.Clip != null ? ShaderFile.Clipped : 0) | (draw.IsListed ? ShaderFile.Listed : 0);
-        ulong keywords = source.Keywords(programs.File) | form | (draw.Data != null && draw.Data.HasAny(programs.File) ? ShaderFile.HasValues : 0)
-            | (draw.Data is { Probes: not GlslWriter.NoAddress } ? ShaderFile.HasProbes : 0);
+        ulong keywords = source.Keywords(programs.File) | form | (draw.Data?.Keywords(programs.File) ?? 0);
         if (GlContext.Current is { } context) {
             draw.Program = programs.Find(context, pass, keywords);
             if (draw.Program == null) {                 // its fault was logged: show the error shader

@@ -223,12 +223,13 @@ public sealed partial class Mesh : Asset, IGetsReady {
     internal bool IsReadable => hasData;
     internal bool HasData(VertexData data) => streams[(int)data].Count > 0;
     internal int WidthOf(VertexData data) => streams[(int)data].Count == 0 ? 0 : streams[(int)data].Width;
-    internal ReadOnlySpan<int> IndicesOf(int part) => (uint)part < (uint)parts.Length && hasData ? parts[part].Indices.AsSpan(0, parts[part].Count) : default;
+    /// <summary>The indices of a part where they lie. To be read at once: they change with the mesh.</summary>
+    public ReadOnlySpan<int> IndicesOf(int part) => (uint)part < (uint)parts.Length && hasData ? parts[part].Indices.AsSpan(0, parts[part].Count) : default;
     internal bool IsLines(int part) => parts[part].IsLines;
     internal ReadOnlySpan<byte> BytesOf(VertexData data) { ref var s = ref streams[(int)data]; return s.Data.AsSpan(0, s.Count * s.Stride); }
 
-    /// <summary>The data where they lie; none when they have another width.</summary>
-    internal ReadOnlySpan<T> InPlace<T>(VertexData data) where T : unmanaged =>
+    /// <summary>The data where they lie, without a copy; none when they have another width. To be read at once: they change with the mesh.</summary>
+    public ReadOnlySpan<T> InPlace<T>(VertexData data) where T : unmanaged =>
         WidthOf(data) * 4 == Unsafe.SizeOf<T>() ? MemoryMarshal.Cast<byte, T>(BytesOf(data)) : default;
 
     /// <summary>The data as they are read by the program: floats that a vertex lacks are 0, and a colour is white.</summary>

@@ -10,13 +10,14 @@ internal static class CameraDrawing {
 
     // The picture that all cameras without a target share while it has another size or form than the window.
     static RenderTexture? shared;
-    static bool isFrame;
+    static bool isFrame, hasDrawn;
 
     /// <summary>Every enabled camera in its order.</summary>
     public static void DrawAll() {
         SkyLight.Follow();
         DebugDraw.AskForShapes();
         isFrame = true;
+        hasDrawn = false;
         foreach (var camera in Camera.InOrder) try { camera.DrawInFrame(); } catch (Exception e) { Log.Exception(e); }
         isFrame = false;
         ShowShared();
@@ -24,10 +25,11 @@ internal static class CameraDrawing {
     }
 
     /// <summary>Also in the middle of another one's picture, as for a mirror: each view has light, shadows and copies of its own.</summary>
-    public static void Draw(Camera camera) {
+    public static void Draw(Camera camera, bool inTurn = false) {
         var pipeline = RenderPipeline.Current;
         pipeline.FollowFeatures();
-        Drawables.Refresh();
+        Drawables.Refresh(inTurn && hasDrawn);
+        hasDrawn = true;
         var (outer, light) = (current, ViewLight.Current);
         var view = current = views.Count > 0 ? views.Pop() : new();
         try {

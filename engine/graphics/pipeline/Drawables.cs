@@ -38,6 +38,7 @@ internal static unsafe class Drawables {
     static int room, awakeCount, takenCount;
     static int[] awake = [];
     static uint refresh;
+    static (uint Writes, int Taken) refreshed;          // how things stood when all were last looked at
 
     // One array for each number of the box, and what belongs to it.
     public static float* CentreX, CentreY, CentreZ, ExtentX, ExtentY, ExtentZ;
@@ -70,10 +71,12 @@ internal static unsafe class Drawables {
         Data.Forget();
     }
 
-    /// <summary>Before the first camera of a frame draws, and again before each one that draws on demand.</summary>
-    public static void Refresh() {
+    /// <summary>Before a camera draws. A further one of the same frame finds all boxes as they are, unless something has moved or come.</summary>
+    public static void Refresh(bool isFurther) {
         refresh++;
         if (TransformJobs.AreWriting) TransformJobs.Finish();
+        if (isFurther && !Pose.IsDisturbed && !Mesh.IsDisturbed && refreshed == (Pose.Writes, takenCount)) return;
+        refreshed = (Pose.Writes, takenCount);
         if (Pose.IsDisturbed || Mesh.IsDisturbed) WakeChanged();
         for (int i = awakeCount - 1; i >= 0; i--) {     // whoever leaves the list gets its last one in his place
             if (i >= awakeCount) continue;

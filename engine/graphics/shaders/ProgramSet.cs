@@ -53,6 +53,9 @@ internal abstract class InstanceData {
         return false;
     }
 
+    /// <summary>The bits of what a shader finds here.</summary>
+    public ulong Keywords(ShaderFile file) => (HasAny(file) ? ShaderFile.HasValues : 0) | (Probes != GlslWriter.NoAddress ? ShaderFile.HasProbes : 0);
+
     /// <summary>The buffer of OpenGL with the arrays.</summary>
     public abstract uint Buffer { get; }
     /// <summary>Where the places of the instances begin, in units of 16 bytes; 48 bytes each.</summary>

@@ -33,7 +33,7 @@ public sealed partial class ShaderVariants : Asset {
             Begin();
         }
 
-        public override float Progress => IsDone ? 1 : 1 - (float)waiting.Count / all;
+        public override float Progress => IsDone || all == 0 ? 1 : 1 - (float)waiting.Count / all;
 
         protected override bool Advance(bool wait) {
             if (GlContext.Current is not { } context) return true;

@@ -10,7 +10,8 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
     Transform[] bones = [];
     Skin? skin;                                         // that the bones were found for
     BoneLink* links;
-    int firstBone, boundsChanges, meshVersion, copiedVersion = -1;
+    BoneRange? range;
+    int boundsChanges, meshVersion, copiedVersion = -1;
     uint writesSeen;
     long parents;
     bool areMatricesOld, areBoundsOld;
@@ -92,7 +93,7 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
             if (!found && reaches[b].W >= 0) links[b].Reach = new(skin.BindPoses[b].Inverse.Point(reaches[b].AsVector3()), reaches[b].W);
         }
         Skinning.ByName.Clear();
-        firstBone = Skinning.Take(count);
+        range = Skinning.Take(root, skin);
         writesSeen = Scenes.Pose.Writes - 1;
         OwnVersion++;
     }
@@ -106,7 +107,7 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
 
     void Release() {
         if (links == null) return;
-        Skinning.Give(firstBone, bones.Length);
+        Skinning.Give(range!);
         NativeHeap.Free(links);
         links = null;
         (bones, skin, areMatricesOld) = ([], null, false);
@@ -140,7 +141,7 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
 
     internal BoneLink* Links => links;
     internal int BoneCount => bones.Length;
-    internal int FirstBone => firstBone;
+    internal int FirstBone => range!.First;
 
     // ---- what cameras ask ----
 
@@ -174,12 +175,14 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
     internal override void BeforeDraw() {
         if (!areMatricesOld) return;
         areMatricesOld = false;
+        if (range!.DoneFor == writesSeen) return;       // another part of the figure has them worked out
+        range.DoneFor = writesSeen;
         Skinning.Want(this);
     }
 
     internal override void GiveOwnValues() {
         base.GiveOwnValues();
-        if (links != null) Values.SetInt(firstBoneName, firstBone);
+        if (links != null) Values.SetInt(firstBoneName, FirstBone);
     }
 
     /// <inheritdoc/>

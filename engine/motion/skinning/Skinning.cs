@@ -14,6 +14,18 @@ unsafe struct BoneLink {
     public uint Version;                                // of the pose when it was last looked at
 }
 
+/// <summary>Where the matrices of some bones lie. Parts of one figure that hang on the same bones share them.</summary>
+sealed class BoneRange(int root, Skin skin, int first) {
+    public readonly int Root = root, First = first;
+    public readonly Skin Skin = skin;
+    public int Users;
+
+    /// <summary>The state of all poses that they were worked out for.</summary>
+    public uint DoneFor = uint.MaxValue;
+
+    public bool Fits(Skin other) => other == Skin || other.Bones.AsSpan().SequenceEqual(Skin.Bones) && MemoryMarshal.AsBytes<Matrix4>(other.BindPoses).SequenceEqual(MemoryMarshal.AsBytes<Matrix4>(Skin.BindPoses));
+}
+
 /// <summary>The matrices of all bones, in one buffer that every shader reads. Only those of what is seen are worked out.</summary>
 static unsafe class Skinning {
     const int ColumnsPerBone = 3, BoneBytes = ColumnsPerBone * 16, FewFigures = 32;
@@ -24,6 +36,7 @@ static unsafe class Skinning {
     public static readonly Dictionary<string, Transform> ByName = [];
 
     static readonly Dictionary<int, Stack<int>> free = [];      // by the number of bones
+    static readonly Dictionary<int, List<BoneRange>> ranges = [];       // by the root of the bones
     static readonly List<SkinnedRenderer> wanted = [];
     static Vector4* matrices;
     static int used, room;
@@ -34,8 +47,23 @@ static unsafe class Skinning {
         foreach (var child in below.Children) Names(child);
     }
 
-    /// <summary>A place for so many bones. It stays the same until it is given back.</summary>
-    public static int Take(int bones) {
+    /// <summary>A place for the bones of a skin below a root. It stays the same until it is given back.</summary>
+    public static BoneRange Take(Transform root, Skin skin) {
+        if (!ranges.TryGetValue(root.Id, out var all)) ranges.Add(root.Id, all = []);
+        var range = all.Find(r => r.Fits(skin));
+        if (range == null) all.Add(range = new(root.Id, skin, Take(skin.Bones.Length)));
+        range.Users++;
+        return range;
+    }
+
+    public static void Give(BoneRange range) {
+        if (--range.Users > 0) return;
+        ranges[range.Root].Remove(range);
+        if (ranges[range.Root].Count == 0) ranges.Remove(range.Root);
+        Give(range.First, range.Skin.Bones.Length);
+    }
+
+    static int Take(int bones) {
         if (free.TryGetValue(bones, out var places) && places.TryPop(out int place)) return place;
         place = used;
         used += bones;
@@ -45,7 +73,7 @@ static unsafe class Skinning {
         return place;
     }
 
-    public static void Give(int place, int bones) {
+    static void Give(int place, int bones) {
         if (!free.TryGetValue(bones, out var places)) free.Add(bones, places = new());
         places.Push(place);
     }
@@ -83,6 +111,7 @@ static unsafe class Skinning {
         matrices = null;
         (used, room, buffer) = (0, 0, null);
         free.Clear();
+        ranges.Clear();
         wanted.Clear();
     }
 

@@ -1,5 +1,6 @@
 using System.Buffers.Binary;
 using NVorbis;
+using NVorbis.Ogg;
 
 namespace Engine.Sounds;
 
@@ -32,19 +33,22 @@ abstract class SampleFile : IDisposable {
     }
 
     sealed class Ogg : SampleFile {
-        readonly VorbisReader reader;
+        readonly ContainerReader container;
+        readonly StreamDecoder reader;
         long at;                                        // in frames
 
         public Ogg(Stream file) {
-            reader = new(file, closeOnDispose: true);
+            container = new(file, closeOnDispose: true) { NewStreamCallback = static _ => true };
+            if (!container.TryInit()) throw new InvalidDataException("it holds no stream");
+            reader = new(new OggHead(container.GetStreams()[0]));
             (Channels, Rate) = (reader.Channels, reader.SampleRate);
         }
 
         // Never for more than there is: with blocks of other sizes than the file says, the decoder would look for its end for ever.
         public override int Read(float[] into, int count) {
             long left = reader.TotalSamples - at;
-            if (left <= 0) return reader.TotalSamples > 0 && reader.ReadSamples(into, 0, Channels) > 0 ? throw new InvalidDataException("its blocks have other sizes than it says") : 0;
-            int got = reader.ReadSamples(into, 0, (int)Math.Min(count / Channels, left) * Channels);
+            if (left <= 0) return reader.TotalSamples > 0 && reader.Read(into, 0, Channels) > 0 ? throw new InvalidDataException("its blocks have other sizes than it says") : 0;
+            int got = reader.Read(into, 0, (int)Math.Min(count / Channels, left) * Channels);
             at += got / Channels;
             return got;
         }
@@ -54,7 +58,10 @@ abstract class SampleFile : IDisposable {
             at = 0;
         }
 
-        public override void Dispose() => reader.Dispose();
+        public override void Dispose() {
+            reader.Dispose();
+            container.Dispose();
+        }
     }
 
     sealed class Wave : SampleFile {

@@ -8,7 +8,7 @@ internal sealed class PostScriptOutline(PostScriptFont font) : GlyphOutline {
     const int MostSteps = 200_000, MostDepth = 10;
 
     readonly float[] values = new float[192];
-    int count, stems, steps, part, glyph;
+    int count, stems, steps, part, glyph, last = -1;
     float x, y, startX, startY;
     bool isOpen, hasEnded;
     float left, bottom, right, top;
@@ -22,6 +22,8 @@ internal sealed class PostScriptOutline(PostScriptFont font) : GlyphOutline {
     }
 
     public override List<stbtt_vertex> Read(int glyph) {
+        if (glyph == last) return lines;                // its box was asked for before
+        last = -1;
         lines.Clear();
         if ((uint)glyph >= (uint)font.Count) return lines;
         (this.glyph, count, stems, steps, x, y, isOpen, hasEnded) = (glyph, 0, 0, 0, 0, 0, false, false);
@@ -31,6 +33,7 @@ internal sealed class PostScriptOutline(PostScriptFont font) : GlyphOutline {
             Run(font.StepsOf(glyph), 0);
         } catch (Exception e) when (e is ArgumentOutOfRangeException or IndexOutOfRangeException) { throw Broken(glyph); }
         Close();
+        last = glyph;
         return lines;
     }
 

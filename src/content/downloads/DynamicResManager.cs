@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Text;
 using Engine;
 using Vexmoor.Base;
 using ZkAsset;
@@ -269,15 +270,11 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         if (need > 0) Call(() => _onDynamicGroupDownloadingSize?.Invoke(group, downloaded), "OnDynamicGroupDownloadingSize Error:");
     }
 
-    // The list is short. A program that ends in the middle leaves the old one.
     void Save() {
         if (!_installedListDirty) return;
         _installedListDirty = false;
-        string path = RuntimeUtils.CombinationFullPatchPath(BuiltInName), made = path + ".tmp";
-        try {
-            File.WriteAllText(made, string.Join('\n', _installedDynamicList));
-            File.Move(made, path, overwrite: true);
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError($"[DynamicResManager] {path} can't be written: {e.Message}"); }
+        string path = RuntimeUtils.CombinationFullPatchPath(BuiltInName);
+        try { WholeFile.Write(path, Encoding.ASCII.GetBytes(string.Join('\n', _installedDynamicList))); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError($"[DynamicResManager] {path} can't be written: {e.Message}"); }
     }
 
     public override void Uninit() {

@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using Engine;
 using Tq5.Security;
 using Vexmoor.Base;
 using Vexmoor.Runtime.NewRuntimeSystem;
@@ -62,9 +63,7 @@ public class PatchedCache : Singleton<PatchedCache> {
         if (!RuntimeUtils.IsLauncherStage) return;
         List<string> names;
         lock (_launcherFilesLock) names = [.. _launcherPatchedFiles.Select(FileNameCache.GetFileName).OfType<string>()];
-        string path = Path.Combine(RuntimeConst.PatchPath, FileName), written = path + ".tmp";
-        File.WriteAllBytes(written, PatchRegistryFile.Encode(names));
-        File.Move(written, path, overwrite: true);
+        WholeFile.Write(Path.Combine(RuntimeConst.PatchPath, FileName), PatchRegistryFile.Encode(names));
         AssetLogger.ReleaseLog($"[PatchedCache] Saved {names.Count} launcher files to patchedInfo.bytes");
     }
 

@@ -13,14 +13,7 @@ static class PrivateFiles {
         }
     }
 
-    public static void Write(string name, byte[] bytes) {
-        string path = PathOf(name), written = path + ".tmp";
-        using (var file = File.Create(written)) {
-            file.Write(bytes);
-            file.Flush(flushToDisk: true);
-        }
-        File.Move(written, path, overwrite: true);
-    }
+    public static void Write(string name, byte[] bytes) => WholeFile.Write(PathOf(name), bytes);
 
     public static void Delete(string name) => File.Delete(PathOf(name));
 

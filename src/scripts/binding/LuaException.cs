@@ -11,8 +11,8 @@ public sealed partial class LuaException(string message, string luaStack = "", E
     internal static IEnumerable<string> Places(string calls) =>
         Call().Matches(calls).Where(static c => c.Groups[1].Value is not ("prelude.lua" or "values.lua")).Select(static c => $"{FileOf(c.Groups[1].Value)}:{c.Groups[2].Value}");
 
-    // Modules go by the names that "require" takes.
-    static string FileOf(string chunk) => chunk.EndsWith(".lua", StringComparison.Ordinal) ? chunk : chunk.Replace('.', '/') + ".lua";
+    /// <summary>Modules go by the names that "require" takes.</summary>
+    internal static string FileOf(string chunk) => chunk.EndsWith(".lua", StringComparison.Ordinal) ? chunk : chunk.Replace('.', '/') + ".lua";
 
     [GeneratedRegex(@"^\s+([^\s:\[\]]+):(\d+): in ", RegexOptions.Multiline)]
     private static partial Regex Call();

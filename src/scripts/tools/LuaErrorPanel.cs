@@ -43,18 +43,28 @@ public sealed class LuaErrorPanel : Component {
 
     void Hear(string text, string stack, LogKind kind) {
         if (kind is LogKind.Info or LogKind.Warning || !text.Contains("stack traceback:") && !stack.Contains("stack traceback:")) return;
-        string line = text.Split('\n', 2)[0];
-        foreach (string before in (ReadOnlySpan<string>)["!!! ", "LuaException: "])           // only the place and what is wrong
-            if (line.IndexOf(before, StringComparison.Ordinal) is >= 0 and var at) line = line[(at + before.Length)..];
-        // A mistake often shows only in what a helper does with it, so the lines that led there are named too.
-        string file = line.Split(':', 2)[0].Replace('.', '/');
-        var callers = LuaException.Places(text + stack).Where(p => !p.StartsWith(file, StringComparison.Ordinal)).DistinctBy(static p => p.Split(':')[0]).Take(2).ToList();
-        if (callers.Count > 0) line = $"{line}  (called at {string.Join(", ", callers)})";
+        string line = LineOf(text, stack);
         int known = errors.FindIndex(e => e.Text == line);
         if (known >= 0) errors[known] = (line, errors[known].Times + 1);
         else errors.Add((line, 1));
         if (errors.Count > most) errors.RemoveAt(0);
         isNew = true;
+    }
+
+    /// <summary>What is wrong, and where the maker can mend it.</summary>
+    internal static string LineOf(string text, string stack) {
+        string line = text.Split('\n', 2)[0];
+        foreach (string before in (ReadOnlySpan<string>)["!!! ", "LuaException: "])           // only the place and what is wrong
+            if (line.IndexOf(before, StringComparison.Ordinal) is >= 0 and var at) line = line[(at + before.Length)..];
+        string[] parts = line.Split(':', 3);
+        string file = LuaException.FileOf(parts[0]);
+        var calls = LuaException.Places(text + stack).ToList();
+        // Who uses a helper of another folder has made the mistake in the own one: there, where the calls began.
+        string own = calls.Count == 0 ? "" : calls[^1][..(calls[^1].LastIndexOf('/') + 1)];
+        if (parts.Length == 3 && !file.StartsWith(own, StringComparison.Ordinal)) return $"{calls.Find(p => p.StartsWith(own, StringComparison.Ordinal))}:{parts[2]}  (in {file}:{parts[1]})";
+        // Among neighbours it often shows only in what one does with it, so the lines that led there are named too.
+        var callers = calls.Where(p => !p.StartsWith(file, StringComparison.Ordinal)).DistinctBy(static p => p.Split(':')[0]).Take(2).ToList();
+        return callers.Count == 0 ? line : $"{line}  (called at {string.Join(", ", callers)})";
     }
 
     void Build() {

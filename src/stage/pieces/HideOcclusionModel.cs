@@ -88,7 +88,7 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
     void Hits(Collider collider) { if (GetBindingFromTransform(collider.Transform) is { } model) m_kTempHitObjSet.Add(model); }
 
     void UpdateOccludeMap() {
-        m_kTempHitObjSet.UnionWith(m_kCustomFadeObjSet);
+        foreach (var model in m_kCustomFadeObjSet) m_kTempHitObjSet.Add(model);
         foreach (var (model, entry) in m_kOccludeMap) {
             entry.m_bResuming |= !m_kTempHitObjSet.Contains(model);
             if (entry.m_bResuming && entry.m_fCurIntensity >= 1) m_kTempRemoveList.Add(model);

@@ -1,3 +1,4 @@
+using Engine;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
@@ -10,6 +11,10 @@ public static class RD_RenderSetting {
     public delegate void IndexMappingNames(List<string> states, List<string> effects, List<string> bindPoints, List<string> textures, List<string> hudSprites);
 
     public static Camera? _kCamera;
+
+    /// <summary>The camera of the player, or the scene's main one.</summary>
+    public static Camera? m_kMainCamera => _kCamera.Alive() ? _kCamera : Camera.Main;
+
     public static Transform? m_kGfxNode;
     public static IResourceLoad? m_kResourceLoder;
     public static Func<Transform?>? GetMainCamerTr, GetPlayerTr;

@@ -7,6 +7,9 @@ namespace Client.Stage;
 
 /// <summary>What is seen of an entity. Visuals are not built yet: whoever shows somebody without them names the bones here.</summary>
 public class RD_VisibleBase : Component {
+    /// <summary>It is in the list of those that get ticks.</summary>
+    internal bool IsTicked;
+
     /// <summary>Names of the nodes at the chest, and where somebody sits on a mount.</summary>
     public const string DBody = "DBody", DSeat = "DSeat";
 
@@ -27,12 +30,12 @@ public class RD_VisibleBase : Component {
     /// <summary>The same on a part, such as the mount; this one has no parts.</summary>
     public virtual Transform? GetRealPartBoneTrans(int boneId, RoleModelPartType eRolePart) => null;
 
+    /// <summary>In each late frame, after the camera has moved.</summary>
+    public virtual void Tick(float deltaTime) { }
+
+    /// <summary>Later in the same frame, when all animation has been worked out.</summary>
+    public virtual void PostTick(float deltaTime) { }
+
     /// <summary>Its tint.</summary>
     public virtual Colour GetSelfColor() => StandIn.Answer("The tint of visuals", Colour.White);
-}
-
-/// <summary>Parts of a figure.</summary>
-public enum RoleModelPartType {
-    /// <summary>What it rides.</summary>
-    Mount = 11
 }

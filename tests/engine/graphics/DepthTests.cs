@@ -16,7 +16,10 @@ public sealed class DepthTests : EngineTest {
         #vertex
         void main() { gl_Position = vec4(vertexPosition.xy * 2 - 1, 0, 1); }
         #fragment
-        void main() { pixel = vec4(distanceOf(textureLod(_CameraDepthTexture, vec2(0.5), 0).r) / _Expected / 2); }
+        void main() {
+            float depth = textureLod(_CameraDepthTexture, vec2(0.5), 0).r;
+            pixel = vec4(distanceOf(depth), distance(placeOf(vec2(0.5), depth), camera.position), 0, 0) / _Expected / 2;
+        }
         """;
 
     readonly Camera eye;
@@ -56,11 +59,11 @@ public sealed class DepthTests : EngineTest {
         RenderPipeline.Current.NeedsDepth = true;
         RenderPipeline.Current.Paths[0].Features.Add(new Ruler(distance));
         App.RunFrames(1);
-        Assert.Equal(0.5f, Ruler.Seen, 0.005f);
+        Assert.Equal((0.5f, 0.5f), (MathF.Round(Ruler.Seen.R, 2), MathF.Round(Ruler.Seen.G, 2)));
     }
 
     sealed class Ruler : RenderFeature {
-        public static float Seen;                       // half of what is right
+        public static Colour Seen;                       // half of what is right
         readonly Material material = new(new Shader("reader.glsl", reader));
 
         public Ruler(float expected) {
@@ -74,7 +77,7 @@ public sealed class DepthTests : EngineTest {
             var target = RenderTexture.Rent(1, 1, linear: true);
             commands.Blit(null, target, material);
             commands.Run();
-            Seen = Texture2D.CopyOf(target).GetPixel(0, 0).R;
+            Seen = Texture2D.CopyOf(target).GetPixel(0, 0);
         }
     }
 }

@@ -43,6 +43,27 @@ public sealed class SkinTests() : EngineTest(new AppOptions { Mode = AppMode.Off
     static bool IsLit(float x, float y) => Texture2D.CopyOf(RenderTexture.Screen).GetPixel((int)(40 + x * 10), (int)(30 + y * 10)).R > 0.5f;
 
     [Fact]
+    public void Parts_of_one_figure_share_the_matrices_of_their_bones() {
+        Eye();
+        var body = Figure(Band(), new(100, 0, 0));
+        var other = Figure(Band(), new(102, 0, 0));
+        var coat = new SceneObject("coat", body.Transform.Parent).Add<SkinnedRenderer>();
+        (coat.Mesh, coat.Material) = (Band(), white);
+        App.RunFrames(1);
+        Assert.Equal((true, false), (coat.FirstBone == body.FirstBone, coat.FirstBone == other.FirstBone));
+        other.SceneObject.DestroyNow();
+        var high = body.Transform.Parent!.Find("Low/High")!;
+        high.LocalEulerAngles = new(0, 0, -90);
+        App.RunFrames(1);
+        body.Enabled = false;
+        App.RunFrames(1);
+        Assert.Equal((true, false, true), (IsLit(0, 0.5f), IsLit(0, 1.6f), IsLit(0.8f, 1)));
+        high.LocalEulerAngles = new(0, 0, 0);
+        App.RunFrames(1);
+        Assert.Equal((true, false), (IsLit(0, 1.6f), IsLit(0.8f, 1)));
+    }
+
+    [Fact]
     public void A_mesh_bends_with_its_bones_and_a_baked_one_looks_the_same() {
         Eye();
         var body = Figure(Band(), new(100, 0, 0));

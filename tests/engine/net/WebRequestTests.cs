@@ -59,6 +59,7 @@ public sealed class WebRequestTests : EngineTest {
         var request = Ended(Sent($"http://{server.Address}/"));
         Assert.Equal((false, 426L, "too old"), (request.Succeeded, request.Status, request.Text));
         Assert.Contains("426", request.Error);
+        Assert.Contains("longer than 6", Ended(Sent($"http://{server.Address}/", static r => r.SizeLimit = 6)).Error);
         foreach (string address in new[] { $"http://{server.Address}/cut", "http://127.0.0.1:1/", "ftp://a/b", "http://", "nothing/here", "file:///nothing/here" }) {
             request = Ended(Sent(address));
             Assert.False(request.Succeeded, address);

@@ -232,15 +232,28 @@ public class SoundTests : SoundTest {
         Assert.Contains("other sizes", TakeError());
     }
 
-    // The first page's sum of itself.
-    static void Seal(byte[] ogg, int length) {
-        ogg.AsSpan(22, 4).Clear();
+    [Fact]
+    public void AnOggWhoseHeadEndsTooEarlyIsRefused() {
+        using var kept = typeof(SoundTests).Assembly.GetManifestResourceStream("tone.ogg")!;
+        var file = new byte[kept.Length];
+        kept.ReadExactly(file);
+        int book = file.AsSpan().IndexOf("BCV"u8);
+        file[book + 8] = 1;
+        file.AsSpan(book + 9, 58 + 3475 - book - 9).Clear();    // each length is that of no further entry, for ever
+        Seal(file.AsSpan(58), 3475);
+        _ = new SoundClip(file);
+        Assert.Contains("ends too early", TakeError());
+    }
+
+    // A page's sum of itself.
+    static void Seal(Span<byte> ogg, int length) {
+        ogg.Slice(22, 4).Clear();
         uint sum = 0;
-        foreach (byte b in ogg.AsSpan(0, length)) {
+        foreach (byte b in ogg[..length]) {
             sum ^= (uint)b << 24;
             for (int k = 0; k < 8; k++) sum = (sum & 0x80000000) != 0 ? sum << 1 ^ 0x04c11db7 : sum << 1;
         }
-        BitConverter.TryWriteBytes(ogg.AsSpan(22), sum);
+        BitConverter.TryWriteBytes(ogg[22..], sum);
     }
 
     [Fact]

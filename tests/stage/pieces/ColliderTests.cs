@@ -39,16 +39,16 @@ public sealed class ColliderTests : EngineTest {
         var owner = figure.Add<CP_ColliderBase>();
         owner.m_kSelfCollider = figure.Add<CapsuleCollider>();
         owner.Build(7, 1, true, false, 1 << 8);
-        Assert.Equal((true, false, figure.Transform, figure.Transform), (hand.Enabled, foot.Enabled, RD_Utils.FindUnit(7), RD_Utils.LocalPlayer));
+        Assert.Equal((true, false, figure.Transform, figure.Transform), (hand.Enabled, foot.Enabled, RD_Utils.GetUnitInfo(7).kTransform, RD_Utils.GetLocalPlayerTrans()));
         owner.SetColliderEnable(1 << 9, false);
         owner.SetColliderEnable(1 << 8, true);
         Assert.Equal((false, true), (hand.Enabled, foot.Enabled));
         owner.SetSelfColliderSize(180, 40);
         Assert.Equal((1.8f, 0.4f, 0.9f, false, true), (owner.m_kSelfCollider.Height, owner.m_kSelfCollider.Radius, owner.m_kSelfCollider.Centre.Y, foot.Enabled, owner.m_kSelfCollider.Enabled));
         owner.Build(8, 1, false, false, 0);
-        Assert.Null(RD_Utils.FindUnit(7));
+        Assert.Null(RD_Utils.GetUnitInfo(7).kTransform);
         owner.Release();
-        Assert.Null(RD_Utils.FindUnit(8));
+        Assert.Null(RD_Utils.GetUnitInfo(8).kTransform);
     }
 
     static CP_ObjectCollider Mover() {

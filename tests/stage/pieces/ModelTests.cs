@@ -60,6 +60,7 @@ public sealed class ModelTests : EngineTest {
         Pass(20);
         Assert.True(renderer.Values.HasKeyword("_OCCLUDE_FADEHALF_ON") && renderer.Enabled);
         Assert.Equal(0, renderer.Values.GetFloat("_Occlude_FadeHalf_Intansity"));
+        Assert.Equal(0, LeastAllocated(() => Pass(4)));
         Assert.False(seen.Enabled);                     // nothing is left of it, and it has a number
         house.Transform.Position = tower.Transform.Position = new(50, 0, 0);
         Pass(20);

@@ -1,5 +1,6 @@
 using System.Buffers.Binary;
 using System.Text;
+using Engine;
 using Tq5.Security;
 using Vexmoor.Base;
 using ZkAsset;
@@ -99,12 +100,7 @@ public sealed class PatchMetaContainer {
             writer.WriteUInt32(meta.Offset);
             writer.WriteUInt16(meta.DynamicId);
         }
-        string made = path + ".tmp";
-        using (var file = File.Create(made)) {
-            file.Write(writer.GetOutByteBuffer());
-            file.Flush(flushToDisk: true);
-        }
-        File.Move(made, path, overwrite: true);
+        WholeFile.Write(path, writer.GetOutByteBuffer());
     }
 
     // ---- records ----

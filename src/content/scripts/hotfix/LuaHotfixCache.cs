@@ -1,4 +1,5 @@
 using System.Globalization;
+using Engine;
 
 namespace Client.Content;
 
@@ -27,9 +28,7 @@ static class LuaHotfixCache {
             EnsureWritableDirectory(folder, false);
             string path = Path.Combine(folder, fixNum.ToString(CultureInfo.InvariantCulture) + LuaHotfixConst.FileExtension);
             EnsureWritable(path);
-            // Half a file would take the place of the last good one at the next start.
-            File.WriteAllBytes(path + ".tmp", envelope);
-            File.Move(path + ".tmp", path, overwrite: true);
+            WholeFile.Write(path, envelope);            // half a file would take the place of the last good one at the next start
         } catch (Exception e) when (IsFileFault(e)) { LuaHotfixLogger.LogException(e, true); }
     }
 

@@ -280,9 +280,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
     public void UpdateVersion() {
         SavePatchedMetaInfo();
         (GameVersionProxy.LocalGameVersion, GameVersionProxy.LocalPatchVersion) = (GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion);
-        string file = RuntimeUtils.CombinationFullPatchPath(VersionCompareWork.VersionFile), written = file + ".tmp";
-        File.WriteAllText(written, GameVersionProxy.LocalVersion(), Encoding.ASCII);
-        File.Move(written, file, overwrite: true);
+        WholeFile.Write(RuntimeUtils.CombinationFullPatchPath(VersionCompareWork.VersionFile), Encoding.ASCII.GetBytes(GameVersionProxy.LocalVersion()));
     }
 
     void SavePatchedMetaInfo() {

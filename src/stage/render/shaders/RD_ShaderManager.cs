@@ -28,9 +28,9 @@ public sealed class RD_ShaderManager : SingletonBehaviour<RD_ShaderManager> {
 
     public override void Init() {
         (m_kLoadedVariants, m_kSceneVariants, m_kModuleVariants) = ([], [], []);
+        m_bIsInited = true;
         GS_Debug.Log("RD_ShaderManager: 开始异步加载UI材质球...");
         handle = NewResourceManager.Instance.AsyncLoadAsset(UI_DEFAULT_EX_MATERIAL_PATH, LoadType.Material, TakeMaterial, LoadGroupTag.Top);
-        m_bIsInited = true;
     }
 
     public override void Uninit() {
@@ -75,7 +75,7 @@ public sealed class RD_ShaderManager : SingletonBehaviour<RD_ShaderManager> {
     }
 
     void TakeMaterial(ResHandle loaded) {
-        if (!m_bIsInited && handle != null) return;     // the game has ended meanwhile
+        if (!m_bIsInited) return;                       // the game has ended meanwhile
         m_kUIDefaultMaterial = loaded.Asset as Material;
         if (!m_kUIDefaultMaterial.Alive()) { GS_Debug.LogError("RD_ShaderManager: UI材质球加载失败"); return; }
         if (!m_kUIDefaultMaterial.HasShader) { GS_Debug.LogError("RD_ShaderManager: 材质球shader为空"); return; }

@@ -1,5 +1,6 @@
 using System.Diagnostics.CodeAnalysis;
 using System.Globalization;
+using Engine;
 using Tq5.Security;
 
 namespace Vexmoor.Tidecore;
@@ -59,11 +60,9 @@ public sealed class HotUpdateMetaContainer {
 
     public void SaveToFile(string path) => Save(path, SaveToBytes());
 
-    /// <summary>The old file stays until the new one is whole.</summary>
     internal static void Save(string path, byte[] bytes) {
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-        File.WriteAllBytes(path + ".tmp", bytes);
-        File.Move(path + ".tmp", path, overwrite: true);
+        WholeFile.Write(path, bytes);
     }
 
     /// <summary>Those of the first record.</summary>

@@ -1,0 +1,43 @@
+-- How rich the picture is: five grades, the first start takes the one that fits the machine. What the player chooses is kept.
+local quality = {}
+
+-- The size of the picture against the window, shadows of the sun, soft edges, and the most frames a second; 0 is no limit.
+local grades <const> = {
+    { scale = 0.55, shadows = false, smooth = false, frames = 30 },
+    { scale = 0.75, shadows = false, smooth = false, frames = 60 },
+    { scale = 1, shadows = true, smooth = false, frames = 60 },
+    { scale = 1, shadows = true, smooth = true, frames = 0 },
+    { scale = 1.5, shadows = true, smooth = true, frames = 0 }
+}
+
+local function apply(number)
+    local grade, level = grades[number], QS_QualitySystem.Instance:GetQSType(0)
+    QS_QualitySystem.Instance:SetDriverDetialLevel(number - 1)
+    level:SetTargetRenderScale(grade.scale)
+    level:ShowMainLightShadow(grade.shadows)
+    level:SetAntiAliasing(grade.smooth)
+    level:SetFrameTime(grade.frames)
+end
+
+function quality.init()
+    QS_QualitySystem.Instance:Init()
+    local level = QS_QualitySystem.Instance:GetQSType(0)
+    level.m_kMainCamera = Camera.main
+    QS_RenderLevel.LeastRenderScale = 0.5              -- machines without a graphics card need small pictures
+    apply(quality.number())
+end
+
+function quality.close() QS_QualitySystem.Instance:UnInit() end
+
+-- 1 to 5.
+function quality.number()
+    local own = QS_QualitySystem.Instance:GetDriverDetialLevel()
+    return math.max(1, math.min(#grades, Settings.getInt("quality", own) + 1))
+end
+
+function quality.choose(number)
+    Settings.setInt("quality", number - 1)
+    apply(number)
+end
+
+return quality

@@ -1,0 +1,62 @@
+-- The grades of quality, and the effects over the whole picture. Without a key they take turns by themselves.
+local figures = Scene.findObject("Figures"):get(Label)
+local hero = Asset.load("people/hero", ObjectTemplate):instantiate()
+hero.transform.position = { 1.7, 0, 4 }
+hero.transform.eulerAngles = { 0, 200, 0 }
+hero:get(Animator):play("Walk")
+RD_Utils.SetSceneNodeLayer(hero, UT_Layer.ID_PLAYER)
+
+RenderPipeline.current = Asset.load("showcase/quality", RenderPipeline)
+URP_RenderFeatureControl.Instance:Init()
+QS_RenderLevel.LeastRenderScale = 0.25
+local level = QS_RenderLevel()
+level:Init()
+level.m_kMainCamera = Camera.main
+
+local names <const> = { [4] = "seen through the wall", [9] = "soft blur", [10] = "speed" }
+local keys <const> = { [Key.b] = 9, [Key.v] = 10, [Key.space] = 4 }
+local on, grade, turn, time, touched = {}, 4, 0, 0, false
+
+local function switch(effect, isOn)
+    if effect > 8 then on[9], on[10] = nil, nil end     -- only one blur at a time
+    on[effect] = isOn or nil
+    RD_Utils.URPFeature(effect, isOn)
+end
+
+local function choose(number)
+    grade = number
+    level:SetTargetRenderScale(({ 0.25, 0.5, 1, 1, 1.5 })[number])
+    level:ShowMainLightShadow(number > 2)
+    level:SetAntiAliasing(number > 3)
+end
+
+local function show()
+    local parts = {}
+    for effect in pairs(on) do parts[#parts + 1] = names[effect] end
+    local record = QS_ProfilerRecord.Instance
+    figures.text = string.format("Quality %d, %d pictures a second, %d draws, %d triangles\n%s", grade, record:FPS(), record:DrawCalls(), record:Triangles(), table.concat(parts, ", "))
+end
+
+choose(4)
+
+function Update(delta)
+    time = time + delta
+    hero.transform.position = { 1.7 + math.sin(time * 0.5) * 2, 0, 4 }
+    hero.transform.eulerAngles = { 0, math.cos(time * 0.5) > 0 and 90 or 270, 0 }
+    for number = 1, 5 do
+        if Input.wentDown(Key["digit" .. number]) then touched = true; choose(number) end
+    end
+    for key, effect in pairs(keys) do
+        if Input.wentDown(key) then touched = true; switch(effect, not on[effect]) end
+    end
+    if not touched and time > turn * 2 then
+        local order <const> = { 4, 9, 10 }
+        switch(order[turn % 3 + 1], false)
+        turn = turn + 1
+        switch(order[turn % 3 + 1], true)
+        if turn % 4 == 0 then choose(turn // 4 % 5 + 1) end
+    end
+    level:UpdateRenderScaleInterpolation()
+    QS_ProfilerRecord.Instance:Update()
+    show()
+end

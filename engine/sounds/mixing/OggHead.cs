@@ -1,0 +1,39 @@
+using NVorbis.Contracts;
+
+namespace Engine.Sounds;
+
+/// <summary>The packets of an .ogg file. The first three say how the others are to be read; where they are damaged, the decoder could read on behind their end for ever.</summary>
+sealed class OggHead(IPacketProvider packets) : IPacketProvider {
+    const int HeadPackets = 3, MostBeyond = 10_000;
+
+    int read;
+
+    public bool CanSeek => packets.CanSeek;
+    public int StreamSerial => packets.StreamSerial;
+    public IPacket? GetNextPacket() => packets.GetNextPacket() is { } packet ? read++ < HeadPackets ? new Packet(packet) : packet : null;
+    public IPacket PeekNextPacket() => packets.PeekNextPacket();
+    public long SeekTo(long granulePos, int preRoll, GetPacketGranuleCount getPacketGranuleCount) => packets.SeekTo(granulePos, preRoll, getPacketGranuleCount);
+    public long GetGranuleCount() => packets.GetGranuleCount();
+
+    sealed class Packet(IPacket packet) : IPacket {
+        int beyond;
+
+        public bool IsResync => packet.IsResync;
+        public bool IsShort => packet.IsShort;
+        public long? GranulePosition => packet.GranulePosition;
+        public bool IsEndOfStream => packet.IsEndOfStream;
+        public int BitsRead => packet.BitsRead;
+        public int BitsRemaining => packet.BitsRemaining;
+        public int ContainerOverheadBits => packet.ContainerOverheadBits;
+
+        public ulong ReadBits(int count) {
+            if (packet.IsShort && ++beyond > MostBeyond) throw new InvalidDataException("its head ends too early");
+            return packet.ReadBits(count);
+        }
+
+        public ulong TryPeekBits(int count, out int bitsRead) => packet.TryPeekBits(count, out bitsRead);
+        public void SkipBits(int count) => packet.SkipBits(count);
+        public void Done() => packet.Done();
+        public void Reset() => packet.Reset();
+    }
+}

@@ -1,0 +1,42 @@
+using Vexmoor;
+
+namespace ZkQS.Render;
+
+/// <summary>Hands switches of effects on to whoever draws them.</summary>
+public sealed class QS_RenderLevel_PostEffect {
+    IRenderLevel_PostEffectImpl? m_kPostEffectImpl;
+    IURP_RenderFeatureImpl? m_kURP_RenderFeatureImpl;
+    bool m_bShowFog = true;
+
+    /// <summary>The look of the scene takes the switch of the fog at once.</summary>
+    public void SetImpl(IRenderLevel_PostEffectImpl? impl) {
+        m_kPostEffectImpl = impl;
+        impl?.ChangePostEffectFog();
+    }
+
+    public void SetImpl(IURP_RenderFeatureImpl? impl) => m_kURP_RenderFeatureImpl = impl;
+
+    /// <summary>By the numbers of <see cref="PostEffectType"/>.</summary>
+    public void PostEffectTypeSwitch(int type, bool isActive) {
+        if (m_kPostEffectImpl is { } impl) impl.PostEffectTypeSwitch(type, isActive);
+        else GS_Debug.LogError("todo ");
+    }
+
+    public bool GetFogSwitcher() => m_bShowFog;
+
+    public void SetPostEffectFog(bool show) {
+        m_bShowFog = show;
+        m_kPostEffectImpl?.ChangePostEffectFog();
+    }
+
+    public void SetHighLightOutLine(bool show) => Switch(PostEffectType.Outline, show);
+
+    public void SetObstructedOutLine(bool show) {
+        Switch(PostEffectType.PlayerMask, show);
+        Switch(PostEffectType.MaskDither, show);
+    }
+
+    public void UnInit() => (m_kPostEffectImpl, m_kURP_RenderFeatureImpl) = (null, null);
+
+    void Switch(PostEffectType type, bool show) => m_kURP_RenderFeatureImpl?.SetEffectActive((int)type, show);
+}

@@ -1,0 +1,44 @@
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+
+namespace Client.Stage;
+
+// The features of the picture: who is outlined, and how.
+public static partial class RD_Utils {
+    const string AuraOutlineRole = "AuraOutlineRole", AuraOutlinePlayer = "AuraOutlinePlayer", ResidentPlayerOutline = "ResidentPlayerOutline";
+
+    static readonly ValueName OutlineProName_OutlineColor = "_OutlineColor", OutlineProName_Outline = "_Outline", OutlineProName_Alpha = "_Alpha";
+
+    /// <summary>Switches an effect by its number; 0 is none.</summary>
+    public static void URPFeature(int iEffectType, bool bActive) { if (iEffectType > 0) URP_RenderFeatureControl.Instance.SetEffectActive(iEffectType, bActive); }
+
+    public static void ResetUPRFeature() => URP_RenderFeatureControl.Instance.Reset();
+
+    /// <summary>The outline of whom the player has chosen.</summary>
+    public static void SetSelectOutline(float r, float g, float b, float a, float width) => SetOutline(AuraOutlineRole, new(r, g, b, a), width);
+
+    public static void SetPlayerSelectOutline(float r, float g, float b, float a, float width) => SetOutline(AuraOutlinePlayer, new(r, g, b, a), width);
+
+    public static void SetSelectOutlineAlpha(float a) => OutlineOf(AuraOutlineRole)?.SetFloat(OutlineProName_Alpha, a);
+
+    public static void SetPlayerSelectOutlineAlpha(float a) => OutlineOf(AuraOutlinePlayer)?.SetFloat(OutlineProName_Alpha, a);
+
+    public static void SetResidentPlayerOutlineAlpha(float a) => OutlineOf(ResidentPlayerOutline)?.SetFloat(OutlineProName_Alpha, a);
+
+    /// <summary>Adds the features that outline just these layers.</summary>
+    public static void getAuraRendererFeatures(int layerMask, List<RenderObjectsFeature> list) {
+        if (CurrentPath is not { } path) return;
+        foreach (var feature in path.Features) if (feature is RenderObjectsFeature outline && outline.Filter.Layers.Bits == layerMask) list.Add(outline);
+    }
+
+    static void SetOutline(string name, Colour colour, float width) {
+        if (OutlineOf(name) is not { } material) return;
+        material.SetColour(OutlineProName_OutlineColor, colour);
+        material.SetFloat(OutlineProName_Outline, width);
+    }
+
+    static Material? OutlineOf(string name) => CurrentPath?.GetRendererFeature(name) is RenderObjectsFeature { Filter.Material: { } material } && material.Alive() ? material : null;
+
+    static RenderPath? CurrentPath => RenderPipeline.Current.Paths is [{ } first, ..] ? first : null;
+}

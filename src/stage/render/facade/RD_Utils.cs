@@ -1,0 +1,54 @@
+using System.Numerics;
+using Engine.Motion;
+using Engine.Scenes;
+
+namespace Client.Stage;
+
+/// <summary>
+/// What the game, its scripts and its figures use of everything that the renderer keeps once: units, ticks of all visuals, graphs of animation,
+/// names behind the numbers of scripts, and small helpers.
+/// </summary>
+public static partial class RD_Utils {
+    /// <summary>Names by the numbers that scripts use; place 0 is empty.</summary>
+    public static readonly List<string> m_kStateIndexMappingName = [], m_kGfxIndexMappingName = [], m_kBindIndexMappingNameList = [], m_kTextureIndexMappingName = [], m_kHudSpriteIndexMappingName = [];
+
+    /// <summary>Resources are those of a PC.</summary>
+    public static bool UsePCResourceInEditor;
+
+    public static bool IsPC => !Engine.App.Device.IsPhone;
+
+    /// <summary>Labels for makers are drawn over the picture.</summary>
+    public static bool ShowGUILog = true;
+
+    /// <summary>Before effects are asked for. Scripts call it, and may do so again.</summary>
+    public static void Init() {
+        StartExtraRenders();
+        LoadFresnel();
+        SetTowardAngles();
+    }
+
+    /// <summary>At the end of a game.</summary>
+    public static void UnInit() {
+        m_kRootVisibleAnimators.Clear();
+        m_kGroupUpdaterCount.Clear();
+        EndExtraRenders();
+        EndGraphs();
+    }
+
+    /// <summary>Fills the lists of names from the scripts, once.</summary>
+    public static void SetRDMappingName() {
+        if (m_kStateIndexMappingName.Count > 0) return;
+        RD_RenderSetting.GetStateIndexMappingName?.Invoke(m_kStateIndexMappingName, m_kGfxIndexMappingName, m_kBindIndexMappingNameList, m_kTextureIndexMappingName, m_kHudSpriteIndexMappingName);
+    }
+
+    /// <summary>In each late frame, between the two ticks of the visuals.</summary>
+    public static void LateUpdate() {
+        TickAnimatorPlayable(Engine.Time.Delta);
+        TickDropItem();
+    }
+
+    // Things that are drawn by the hundred without objects of their own.
+    static partial void StartExtraRenders();
+    static partial void EndExtraRenders();
+    static partial void TickDropItem();
+}
