@@ -16,7 +16,9 @@ function coast.init(whenThere)
     streams.m_kOnSceneLoadingMarkComplete = whenThere
     streams.Init()
     streams.SetViewRange(streams.CreateView(false, function() return soon end), 60, 120, 240, 0, 0)
-    Scene.load("coast", SceneMode.add)
+    local load = Scene.load("coast", SceneMode.add)
+    if not load then return whenThere() end             -- why is in the log; the town can be played alone
+    load.completed:add(function() if load.error then whenThere() end end)
 end
 
 -- A ride to one of the places: the picture comes back when everything round it is there.

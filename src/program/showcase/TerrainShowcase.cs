@@ -1,7 +1,5 @@
 using System.Collections;
 using System.Numerics;
-using Client.Content;
-using Client.Game;
 using Client.Scripts;
 using Engine;
 using Engine.Graphics;
@@ -12,7 +10,6 @@ using Vexmoor;
 using Vexmoor.Base;
 using Vexmoor.CustomScene.Runtime;
 using Vexmoor.GPUDrivenTerrain;
-using Vexmoor.MuliThreadJobWork;
 
 namespace Client.Showcase;
 
@@ -24,7 +21,7 @@ public sealed partial class TerrainShowcase : SceneScripts {
     readonly GPUDrivenTerrainCustomFormatManager terrains = new(false);
     DataLayer? data;
     UnmanagedDataView view;
-    bool isOurs;
+    readonly GameFiles files = new();
 
     GPUDrivenTerrainController? Controller => terrains.componentControllerList.Count > 0 ? terrains.componentControllerList[0] : null;
 
@@ -55,15 +52,8 @@ public sealed partial class TerrainShowcase : SceneScripts {
         base.OnStart();
     }
 
-    // Without the game around it, it starts the resource manager itself.
     IEnumerator Load() {
-        isOurs = !NewResourceManager.Instance.IsInited;
-        if (isOurs) {
-            yield return new DownloadPatchListWork().StartWorkInternal();
-            NewResourceManager.Instance.Init();
-            ResMgr.Instance.Init(new VexaResManagerImpl());
-        }
-        NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset", static handle => RenderPipeline.Current = handle.GetAsset<RenderPipeline>());
+        yield return files.Open();
         view = ResMgr.Instance.LoadUnmanagedDataView(Terrain + ".vgdf");
         if (view.IsNull()) {
             Log.Error($"There is no terrain \"{Terrain}.vgdf\"");
@@ -82,10 +72,7 @@ public sealed partial class TerrainShowcase : SceneScripts {
     }
 
     protected override void OnUpdate() {
-        if (isOurs && NewResourceManager.Instance.IsInited) {
-            MuliThreadJobWork.Instance.Update();
-            NewResourceManager.Instance.Update(Time.Delta);
-        }
+        files.Update();
         base.OnUpdate();
         terrains.Update();
     }
@@ -96,10 +83,6 @@ public sealed partial class TerrainShowcase : SceneScripts {
         terrains.Dispose();
         data?.Dispose();
         if (!view.IsNull()) ResMgr.Instance.RecycleUnmanagedDataView(view);
-        RenderPipeline.Current = null;
-        if (!isOurs || !NewResourceManager.Instance.IsInited) return;
-        NewResourceManager.Instance.ClearAllHandles();
-        NewResourceManager.Instance.Uninit();
-        ResMgr.Instance.Init(null);
+        files.Close();
     }
 }

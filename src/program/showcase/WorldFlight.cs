@@ -1,19 +1,18 @@
 using System.Diagnostics;
 using System.Numerics;
 using Client.Base;
-using Client.Content;
 using Client.Stage;
 using Engine;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
-using Vexmoor;
 
 namespace Client.Showcase;
 
 /// <summary>A level that streams round a place that scripts move about, and what that costs.</summary>
 public sealed partial class WorldFlight : Component {
-    const int MostFrames = 100_000, FarLayer = 3;       // from there on sectors are larger than the picture
+    const int MostFrames = 100_000, AfterWork = 20,     // frames in which what has gone is cleared away
+        FarLayer = 3;                                   // from there on sectors are larger than the picture
 
     static readonly Colour[] Colours = LevelStreamingDebugUtilities.DebugColors;
 
@@ -21,10 +20,9 @@ public sealed partial class WorldFlight : Component {
     readonly List<LevelStreamingSectorLoader> sectors = [];
     readonly float[] frames = new float[MostFrames];
     StreamingWorldView? view;
-    RenderPipeline? pipeline;                           // of the game, or none with a ground
-    int count;
+    int count, still;
     long last, allocated, quietBytes, startMemory;
-    (int, int, int, int) before;
+    (int, int, int, int) stats;
 
     /// <summary>The scene with the level.</summary>
     [Stored] public string Level { get; set; } = "";
@@ -43,7 +41,10 @@ public sealed partial class WorldFlight : Component {
     /// <summary>Draws how far each layer is there, and the sectors in the colour of their layer. Those on their way are white.</summary>
     public void DrawSectors() {
         if (World is not { } world || view == null) return;
-        for (int layer = 0; layer < FarLayer; layer++) UT_DebugDraw.DrawFanRing(Place, 0, view.GetLayerViewRange(layer), Vector3.UnitZ, 359.9f, Colours[layer + 1] with { A = 0.8f }, fullSegmentCount: 60);
+        for (int layer = 0; layer < FarLayer; layer++) {
+            float range = view.GetLayerViewRange(layer);
+            UT_DebugDraw.DrawFanRing(Place, range - 1, range, Vector3.UnitZ, 360, Colours[layer + 1], fullSegmentCount: 60);
+        }
         sectors.Clear();
         world.GetAllSectorLoaders(sectors);
         foreach (var sector in sectors) {
@@ -60,7 +61,7 @@ public sealed partial class WorldFlight : Component {
     /// <summary>From here on frames count.</summary>
     public void Begin() {
         GC.Collect();
-        (count, quietBytes, startMemory, allocated, last) = (0, 0, Environment.WorkingSet, 0, 0);
+        (count, quietBytes, startMemory, last) = (0, 0, Environment.WorkingSet, 0);
     }
 
     /// <summary>What they were like since then.</summary>
@@ -69,37 +70,43 @@ public sealed partial class WorldFlight : Component {
         var all = frames.AsSpan(0, count);
         all.Sort();
         GC.Collect();
-        Log.Info($"{count} frames: half of them within {all[count / 2] * 1000:F1} ms, the longest {all[^1] * 1000:F1} ms; at most {quietBytes} bytes of new objects in a frame without a new sector; {startMemory >> 20} MB before, {Environment.WorkingSet >> 20} MB after");
+        Log.Info($"{count} frames: half of them within {all[count / 2] * 1000:F1} ms, the longest {all[^1] * 1000:F1} ms; streaming made {quietBytes} bytes of new objects in a frame without a new sector; {startMemory >> 20} MB before, {Environment.WorkingSet >> 20} MB after");
     }
 
     protected override void OnStart() => StartRoutine(files.Open());
 
     protected override void OnUpdate() {
+        long before = GC.GetAllocatedBytesForCurrentThread();
         files.Update();
+        allocated = GC.GetAllocatedBytesForCurrentThread() - before;
         if (files.IsReady && view == null) Enter();
-        if (World is not { } world) return;
-        long now = GC.GetAllocatedBytesForCurrentThread();
-        var stats = world.CollectSectorStats;
-        if (allocated > 0 && stats == before && stats.Loading == 0) quietBytes = Math.Max(quietBytes, now - allocated);
+        if (World == null) return;
         if (last > 0 && count < MostFrames) frames[count++] = (float)Stopwatch.GetElapsedTime(last).TotalSeconds;
         last = Stopwatch.GetTimestamp();
-        (before, allocated) = (stats, GC.GetAllocatedBytesForCurrentThread());
+    }
+
+    // Once more than needed, and with all sectors looked at, whether the place has moved on or not.
+    protected override void OnLateUpdate() {
+        if (World is not { } world) return;
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        WorldStreamFacade.Instance.LateUpdate(true, null);
+        allocated += GC.GetAllocatedBytesForCurrentThread() - before;
+        var now = world.CollectSectorStats;
+        still = now == stats && now.Loading == 0 ? still + 1 : 0;
+        stats = now;
+        if (still > AfterWork) quietBytes = Math.Max(quietBytes, allocated);
     }
 
     void Enter() {
-        if (ResMgr.Instance.Impl == null) WS_WorldStreamProxy.InitDelegate();
-        pipeline = RenderPipeline.Current;
         view = WorldStreamFacade.Instance.CreateView(true);
         view.ViewPositionFunc = () => Place;
         Scene.Load(Level, SceneMode.Add)?.Finish();
-        NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset", static handle => RenderPipeline.Current = handle.GetAsset<RenderPipeline>());
     }
 
     // The world gives back what it has before there are no files any more.
     protected override void OnDestroyed() {
         WS_WorldStreamProxy.Uninit();
         if (view != null) WorldStreamFacade.Instance.DestroyView(view);
-        if (pipeline != null) RenderPipeline.Current = pipeline;
         files.Close();
     }
 }
