@@ -36,7 +36,7 @@ public static partial class TqSpace {
 
     /// <summary>Whether one can stop there.</summary>
     public static bool DetectPosSafeDiagnal(float x, float y, float z) {
-        if (_sceneSpace?.GetNearlyWalkHeight(null, new(x, z, y), out _) != true) return false;
+        if (_sceneSpace?.GetNearlyWalkHeight(null, new Vector3(x, y, z).ToSpacePos(), out _) != true) return false;
         var (gridX, gridZ) = ((int)MathF.Floor(x), (int)MathF.Floor(z));
         return IsOnSafeSide(DetectCornerType(gridX, gridZ), x - gridX, z - gridZ, 0);
     }
@@ -140,7 +140,7 @@ public static partial class TqSpace {
                 return s > 0;
             }
         searchHeight = startY;
-        if (!SpaceCommon.SearchAround(new(startX, startZ), FixReach, FixReach, FixStep, isSafe, out var found, Vector2.Zero, GetMapSize(), MostChecks)) return false;
+        if (!SpaceCommon.SearchAround(new(startX, startZ), FixReach, FixReach, FixStep, isSafe, out var found, Low, Low + GetMapSize(), MostChecks)) return false;
         (resultX, resultY, resultZ) = (found.X, GetNearlyWalkHeight(new(found.X, startY, found.Y), true), found.Y);
         return true;
     }

@@ -17,7 +17,7 @@ public static unsafe partial class TqSpace {
             return false;
         }
         try {
-            return HeadOf(file, "[CheckMapWalkable]") is { } head && _checkSpaceGridWalkableDirectWithHeightFromFilePtr(head, file, 0, gridX, gridZ, out _);
+            return HeadOf(file, "[CheckMapWalkable]") is { } head && _checkSpaceGridWalkableDirectWithHeightFromFilePtr(head, file, 0, gridX - head.Corner.X, gridZ - head.Corner.Z, out _);
         } finally { MapFiles.Close(name); }
     }
 
@@ -37,12 +37,12 @@ public static unsafe partial class TqSpace {
             SpaceLog.Debug($"[SearchMapWalkable] Opened file: {name} for searching walkable position near ({x}, {z})");
             if (HeadOf(file, "[SearchMapWalkable]") is not { } head) return false;
             SpaceLog.Debug($"[SearchMapWalkable] MapHeadInfo: {head}");
-            var (gridX, gridZ) = (CellIn(x, head.Width), CellIn(z, head.Height));
+            var (gridX, gridZ) = (CellIn(x - head.Corner.X, head.Width), CellIn(z - head.Corner.Z, head.Height));
             for (int ring = 0; ring <= MostRings; ring++)
                 for (int dx = -ring; dx <= ring; dx++)
                     for (int dz = -ring; dz <= ring; dz += Math.Abs(dx) == ring ? 1 : 2 * ring) {
                         if (!_checkSpaceGridWalkableDirectWithHeightFromFilePtr(head, file, 0, gridX + dx, gridZ + dz, out float height)) continue;
-                        (resultPosX, resultPosY, resultPosZ) = (gridX + dx, height, gridZ + dz);
+                        (resultPosX, resultPosY, resultPosZ) = (gridX + dx + head.Corner.X, height, gridZ + dz + head.Corner.Z);
                         return true;
                     }
             SpaceLog.Warn($"[SearchMapWalkable] No walkable position found near ({x}, {z}) in map {name}");

@@ -37,6 +37,19 @@ public static partial class TqSpace {
         return path == null ? -1 : _calculatePathLength(path);
     }
 
+    /// <summary>All of a way, for whoever lives in the scene; none when there is none.</summary>
+    internal static List<Vector3>? FindWay(Vector3 from, Vector3 to) {
+        if (_sceneSpace == null) return null;
+        var (start, end) = (from.ToSpacePos(), to.ToSpacePos());
+        var path = ShortPath(start, end, isSmooth: true);
+        if (path == null) {
+            var route = _sceneSpace.CreatePathByWayPoints(start, end);
+            route.StartFindPath(0, null, true);
+            path = route.PartDetailPath;
+        }
+        return path.Count == 0 ? null : path.ConvertAll(static p => p.ToClientPos());
+    }
+
     static List<SpacePosition>? ShortPath(SpacePosition start, SpacePosition end, bool isSmooth) {
         if (start.DistanceSquare2D(end) >= ShortWay * ShortWay || !_sceneSpace!.AStarFindPath(null, start, end, out var path, false, MostDepth, MostCells, false)) return null;
         if (isSmooth) path = _sceneSpace.SmoothPathShortest(null, path);
@@ -66,9 +79,10 @@ public static partial class TqSpace {
         }
         int slot = 2;
         for (int i = 0; i < path?.Count; i++) {
-            array.SetInt(slot++, (int)(path[i].X * 100));
-            array.SetInt(slot++, (int)(path[i].Z * 100));
-            array.SetInt(slot++, (int)(path[i].Y * 100));
+            var point = path[i].ToClientPos() * 100;
+            array.SetInt(slot++, (int)point.X);
+            array.SetInt(slot++, (int)point.Y);
+            array.SetInt(slot++, (int)point.Z);
             array.SetInt(slot++, Math.Max(0, i - detailPointCount + 1));
         }
         array.SetInt(1, path?.Count ?? 0);
@@ -165,7 +179,7 @@ public static partial class TqSpace {
         var (nearest, least) = (-1, float.MaxValue);
         for (int i = 0; i < _sharedPositionList.Count; i++) {
             var target = _sharedPositionList[i];
-            if (target.DistanceSquare2D(start) is var away && away < least && CanArriveTo((int)start.X, (int)start.Y, (int)target.X, (int)target.Y)) (nearest, least) = (i, away);
+            if (target.DistanceSquare2D(start) is var away && away < least && _sceneSpace!.IsWalkableAndCanArriveTo(null, (int)start.X, (int)start.Y, (int)target.X, (int)target.Y)) (nearest, least) = (i, away);
         }
         return nearest;
     }

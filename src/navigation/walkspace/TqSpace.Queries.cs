@@ -11,19 +11,21 @@ public static partial class TqSpace {
     const int MostChecks = 10000;
 
     static readonly Func<Vector2, bool> isWalkableNear = static at => {
-        if (!_sceneSpace!.GetNearlyWalkHeight(null, new(at, searchHeight), out float height)) return false;
+        if (!_sceneSpace!.GetNearlyWalkHeight(null, new Vector3(at.X, searchHeight, at.Y).ToSpacePos(), out float height)) return false;
         searchHeight = height;
         return true;
     };
     static float searchHeight;
 
+    static IntVector2 CellAt(int x, int z) => new(x - Corner.X, z - Corner.Z);
+
     /// <summary>One can stand there, up to 2 m above or below.</summary>
     public static bool IsWalkable(Vector3 pos) => _sceneSpace?.IsWalkable(null, pos.ToSpacePos(), out _) == true;
 
     /// <summary>One can stand there at any height.</summary>
-    public static bool IsWalkable(float x, float z) => _sceneSpace?.GetHighestWalkHeight(null, IntVector2.Floor(x, z), out _) == true;
+    public static bool IsWalkable(float x, float z) => _sceneSpace?.GetHighestWalkHeight(null, CellAt((int)MathF.Floor(x), (int)MathF.Floor(z)), out _) == true;
 
-    public static float GetHighestWalkHeight(float x, float z) => _sceneSpace?.GetHighestWalkHeight(null, ((int)x, (int)z), out float height) == true ? height : InValidHeight;
+    public static float GetHighestWalkHeight(float x, float z) => _sceneSpace?.GetHighestWalkHeight(null, CellAt((int)x, (int)z), out float height) == true ? height : InValidHeight;
 
     /// <summary>The height to stand at that is nearest to the place's own; with "bSmooth" without steps from cell to cell.</summary>
     public static float GetNearlyWalkHeight(Vector3 pos, bool bSmooth) {
@@ -33,7 +35,7 @@ public static partial class TqSpace {
     }
 
     /// <summary>The lowest height to stand at, or that of the ground where nobody can.</summary>
-    public static float GetBaseHeight(float x, float z) => _sceneSpace?.GetBaseHeight(MathF.Floor(x), MathF.Floor(z)) ?? InValidHeight;
+    public static float GetBaseHeight(float x, float z) => _sceneSpace?.GetBaseHeight(MathF.Floor(x) - Corner.X, MathF.Floor(z) - Corner.Z) ?? InValidHeight;
 
     /// <summary>Whether one gets there on a straight line, and else how far.</summary>
     public static bool CheckDirectWalk(Vector3 from, Vector3 to, out float arrivePosX, out float arrivePosY, out float arrivePosZ) {
@@ -59,16 +61,18 @@ public static partial class TqSpace {
         resultPos = pos;
         if (_sceneSpace == null) return false;
         searchHeight = pos.Y;
-        bool isFound = SpaceCommon.SearchAround(new(pos.X, pos.Z), minRangeAabb, rangeAabb, 1, isWalkableNear, out var found, Vector2.Zero, GetMapSize(), MostChecks);
+        bool isFound = SpaceCommon.SearchAround(new(pos.X, pos.Z), minRangeAabb, rangeAabb, 1, isWalkableNear, out var found, Low, Low + GetMapSize(), MostChecks);
         if (isFound) resultPos = new(found.X, searchHeight, found.Y);
         return isFound;
     }
+
+    static Vector2 Low => new(Corner.X, Corner.Z);
 
     /// <summary>Cells along x and z.</summary>
     public static Vector2 GetMapSize() => _sceneSpace == null ? default : new(_sceneSpace.Width, _sceneSpace.Height);
 
     /// <summary>Whether there may be a way: both lie on the same piece of ground.</summary>
-    public static bool CanArriveTo(int startX, int startZ, int endX, int endZ) => _sceneSpace?.IsWalkableAndCanArriveTo(null, startX, startZ, endX, endZ) ?? true;
+    public static bool CanArriveTo(int startX, int startZ, int endX, int endZ) => _sceneSpace?.IsWalkableAndCanArriveTo(null, startX - Corner.X, startZ - Corner.Z, endX - Corner.X, endZ - Corner.Z) ?? true;
 
     /// <summary>Whether something that moves is in the way, and where one ends then; "bSlide" goes on beside it.</summary>
     public static bool CheckDynamicObstruct(Vector3 from, Vector3 to, bool bSlide, out float arriveX, out float arriveY, out float arriveZ) {

@@ -55,13 +55,14 @@ public static partial class TqSpace {
         HighestAt(toGrid, out float to) && HighestAt(fromGrid, out float from) && Math.Abs(to - from) <= MostStep;
 
     static bool HighestAt((int X, int Z) grid, out float height) =>
-        _sceneSpace!.GetHighestWalkHeight(null, (s_playerPos.X + grid.X - s_centerGrid.X, s_playerPos.Z + grid.Z - s_centerGrid.Z), out height);
+        _sceneSpace!.GetHighestWalkHeight(null, CellAt(s_playerPos.X + grid.X - s_centerGrid.X, s_playerPos.Z + grid.Z - s_centerGrid.Z), out height);
 
     /// <summary>Notes for the whole map which ground hangs together, so that <see cref="CanArriveTo"/> needs no search.</summary>
     public static void BuildRegionData(Vector3 centerPos, bool bDebugLog) {
         if (_sceneSpace == null) return;
         var time = Stopwatch.StartNew();
-        _sceneSpace.BuildRegionData((int)centerPos.X, (int)centerPos.Z, null, 0, 0, 0, 0, bDebugLog);
+        var centre = centerPos.ToSpacePos();
+        _sceneSpace.BuildRegionData((int)centre.X, (int)centre.Y, null, 0, 0, 0, 0, bDebugLog);
         SpaceLog.Debug($"[BuildRegionData] Built region data for center position {centerPos} in {time.ElapsedMilliseconds} ms");
     }
 

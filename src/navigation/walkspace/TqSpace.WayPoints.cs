@@ -87,8 +87,8 @@ public static partial class TqSpace {
             GS_Debug.LogError((object)"FindNearestMonsterWayPoints: _sceneSpace is null!");
             return false;
         }
-        (fX, fZ) = (Math.Clamp(fX, 0, _sceneSpace.Width), Math.Clamp(fZ, 0, _sceneSpace.Height));
-        var here = new SimpleWalkPos((int)fX, (int)fZ, SpaceCommon.HeightToNormalizeValue(GetHighestWalkHeight(fX, fZ)));
+        (fX, fZ) = (Math.Clamp(fX, Corner.X, Corner.X + _sceneSpace.Width), Math.Clamp(fZ, Corner.Z, Corner.Z + _sceneSpace.Height));
+        var here = new SimpleWalkPos((int)MathF.Floor(fX) - Corner.X, (int)MathF.Floor(fZ) - Corner.Z, SpaceCommon.HeightToNormalizeValue(GetHighestWalkHeight(fX, fZ)));
         var found = _sceneSpace.FindNearestMonsterWayPoints(here, monsterId, isGroupPoint);
         for (int i = 0; i < found.Count; i++) {
             if (!m_mapSimpleWalkPosToWayPointId.TryGetValue(found[i].Data, out uint id)) SpaceLog.Error($"not found way point id for way point data {found[i].Data}");
@@ -102,6 +102,6 @@ public static partial class TqSpace {
     public static void GetWayPointPos(uint wayPointId, out int x, out int z) {
         x = z = 0;
         if (!m_mapWayPointIdToSimpleWalkPos.TryGetValue(wayPointId, out ulong code)) SpaceLog.Error($"not found way point data for way point id {wayPointId}");
-        else (x, z) = (SimpleWalkPos.Decode(code).X, SimpleWalkPos.Decode(code).Y);
+        else (x, z) = (SimpleWalkPos.Decode(code).X + Corner.X, SimpleWalkPos.Decode(code).Y + Corner.Z);
     }
 }

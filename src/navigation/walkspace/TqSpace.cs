@@ -7,8 +7,8 @@ using Vexmoor;
 namespace Client.Navigation;
 
 /// <summary>
-/// Where one can stand and walk in the present scene, and on which ways. A cell is a metre wide, and the map begins at x = 0, z = 0. What comes in
-/// numbers stands in arrays that scripts have made and handed over.
+/// Where one can stand and walk in the present scene, and on which ways. A cell is a metre wide. What comes in numbers stands in arrays that scripts
+/// have made and handed over.
 /// </summary>
 public static partial class TqSpace {
     /// <summary>The lowest height of all, and what stands for none.</summary>
@@ -22,6 +22,9 @@ public static partial class TqSpace {
     static SceneSpaceDynamic? _sceneSpace;
     static string? _currentSceneName;
     static LuaArrAccess? m_kSharedPathDataAccess, m_kSharedGridDataAccess, m_kSharedMonsterWayPointsAccess, m_kSharedReachableAreaAccess;
+
+    /// <summary>The cell of the world where the map begins; places and cells that go in and come out are those of the world.</summary>
+    internal static (int X, int Z) Corner { get; private set; }
 
     public static bool IsInitialized => _isInitialized;
 
@@ -75,11 +78,12 @@ public static partial class TqSpace {
         m_mapWayPointIdToSimpleWalkPos.Clear();
         m_mapSimpleWalkPosToWayPointId.Clear();
         _sceneSpace = null;
+        Corner = default;
         _currentSceneName = "";
     }
 
     /// <summary>Walks on a grid that was made here.</summary>
-    internal static void Use(SceneSpaceStatic grid) => _sceneSpace = new(grid);
+    internal static void Use(SceneSpaceStatic grid, (int X, int Z) corner = default) => (_sceneSpace, Corner) = (new(grid), corner);
 
     static string GridNameOf(string fileName) => fileName.Contains("_dynamicmapdata.bytes", StringComparison.Ordinal) ? fileName : fileName.Replace("data.bytes", "_dynamicmapdata.bytes", StringComparison.Ordinal);
 
@@ -108,7 +112,7 @@ public static partial class TqSpace {
             time.Restart();
             var grid = new SceneSpaceStatic(head.Width, head.Height, name);
             for (int i = 0; i < head.BlockHeadInfoCount; i++) if (!head.BlockHeadInfoList![i].IsNull) AddBlock(grid, head, i, (byte*)buffer + head.BlockHeadInfoList[i].NormalDataPos);
-            Use(grid);
+            Use(grid, head.Corner);
             SpaceLog.Debug($"[LoadSpaceDirect] Built SceneSpaceDynamic for {name} in {time.ElapsedMilliseconds} ms");
             return true;
         } finally {
@@ -170,7 +174,7 @@ public static partial class TqSpace {
             for (int z = 0; z < map.RowCount; z++)
                 for (int layer = lowest; map.GetGridNormalDataPtr(x, z, layer) is var cell && cell != null && (layer > lowest || cell->HeightCount > 0); layer++)
                     grid.AddHeight(x, z, cell->MeshY / DynamicMapDataConst.MESH_Y_PRECISION, cell->Walkable);
-        Use(grid);
+        Use(grid, map.DynamicMapData?.MapHeadInfo.Corner ?? default);
         SpaceLog.Debug($"[LoadSpace] Built SceneSpaceDynamic for {name} in {time.ElapsedMilliseconds} ms");
     }
 }

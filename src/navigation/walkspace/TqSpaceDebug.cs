@@ -40,7 +40,7 @@ public sealed partial class TqSpaceDebug(SceneSpaceDynamic scene) {
     public void ShowGridsAndWayPoints() {
         if (!m_kDebugSceneGridGo.Alive()) {
             m_kDebugSceneGridGo = new("TqSpaceGrids");
-            m_kDebugSceneGridGo.Transform.Position = new(0, 0.5f, 0);
+            m_kDebugSceneGridGo.Transform.Position = new(TqSpace.Corner.X, 0.5f, TqSpace.Corner.Z);
             m_kDebugSceneGridGo.Add<SceneGrid>();
         }
         m_kDebugSceneGridGo.Active = true;

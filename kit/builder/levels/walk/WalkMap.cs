@@ -141,7 +141,7 @@ sealed class WalkMap {
     public byte[] ToFile() {
         int block = DynamicMapDataConst.DEFAULT_BLOCK_SIZE;
         while (DynamicMapDataUtil.CalcTotalBlockCount(Width, Depth, block) > MostBlocks) block++;
-        var writer = new GridMapWriter(Width, Depth, block) { CenterX = Corner.X + Width / 2f, CenterZ = Corner.Y + Depth / 2f };
+        var writer = new GridMapWriter(Width, Depth, block) { Corner = ((int)Corner.X, (int)Corner.Y) };
         var layers = new List<GridMapWriter.Layer>();
         for (int cell = 0; cell < Width * Depth; cell++) {
             layers.Clear();
