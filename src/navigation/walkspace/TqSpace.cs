@@ -26,6 +26,8 @@ public static partial class TqSpace {
     /// <summary>The cell of the world where the map begins; places and cells that go in and come out are those of the world.</summary>
     internal static (int X, int Z) Corner { get; private set; }
 
+    internal static SceneSpaceDynamic? Space => _sceneSpace;
+
     public static bool IsInitialized => _isInitialized;
 
     /// <summary>Once, at the start: lets the walk space write to the log.</summary>
