@@ -56,7 +56,7 @@ public static class AndroidAnalytics {
 
     // Each run of the program has its own folder, and an end.
     static void Begin() {
-        if (run == App.Options) return;
+        if (ReferenceEquals(run, App.Options)) return;
         (run, stop, dbPersistantPath) = (App.Options, new(), Folders.Persistent);
         App.Quitting += OnDestroy;
     }
@@ -117,7 +117,7 @@ public static class AndroidAnalytics {
                 }
                 store.DeleteModels(delivered);
                 delivered = [];
-            } catch (Exception e) when (e is not OperationCanceledException) { Log.W(TAG, "Events have to wait: " + e.Message); }
+            } catch (OperationCanceledException) { break; } catch (Exception e) { Log.W(TAG, "Events have to wait: " + e.Message); }
             await Task.Delay(TimeInterval, ended).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
         }
     }

@@ -18,7 +18,7 @@ public static class ZkSDKAnalytics {
 
     /// <summary>From now on events are sent. The first start on a machine is an event of its own. Only the first call in a run counts.</summary>
     public static void Init() {
-        if (started == App.Options) return;
+        if (ReferenceEquals(started, App.Options)) return;
         started = App.Options;
         AndroidAnalytics.Init();
         InstallActive();

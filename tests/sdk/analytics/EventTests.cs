@@ -20,12 +20,10 @@ public sealed class EventTests : EngineTest {
         base.Dispose();
     }
 
-    static PracticeWeb Collector() {
-        var web = new PracticeWeb(IPAddress.Loopback, 0, null, static _ => { });
+    static void Collect(PracticeWeb web) {
         Assert.True(PracticeOrigins.Use($"127.0.0.1:{web.Port}", PracticeKey.PublicPem));
         NetworkService.Init(new SceneObject("Services"));
         ZkSDKAnalytics.Init();
-        return web;
     }
 
     static string[] Arrived(PracticeWeb web) => [.. web.Events.Select(static e => (string)e["event_name"]!).Where(static name => name is not ("int_active" or "heart_beat_online")).Order()];
@@ -42,19 +40,22 @@ public sealed class EventTests : EngineTest {
         ZkSDKAnalytics.SetUserInfo("", "", "", "", 0);
         ZkSDKAnalytics.ReportEnterGameEvent(null);      // nobody is there who could take it at once
         Restart();
-        using (var web = Collector()) {
-            Assert.True(App.RunUntil(() => Arrived(web).Length == 3));
-            Assert.Equal(["int_client_start", "int_package_install", "place_reached"], Arrived(web));
-            var pier = web.Events.Single(static e => (string)e["event_name"]! == "place_reached");
-            Assert.Equal("""{"place":"pier","token":"secret"}""", pier["event_value"]!.ToJsonString());
-            Assert.Equal(("r1", 3, ""), ((string)pier["ids"]!["role_id"]!, (int)pier["ids"]!["role_level"]!, (string)pier["ids"]!["server_name"]!));
-        }
-        ZkSDKAnalytics.ReportRegisterEvent("guest", true);          // the collector is away
+        using var web = new PracticeWeb(IPAddress.Loopback, 0, null, static _ => { });
+        Collect(web);
+        Assert.True(App.RunUntil(() => Arrived(web).Length == 3));
+        Assert.Equal(["int_client_start", "int_package_install", "place_reached"], Arrived(web));
+        var pier = web.Events.Single(static e => (string)e["event_name"]! == "place_reached");
+        Assert.Equal("""{"place":"pier","token":"secret"}""", pier["event_value"]!.ToJsonString());
+        Assert.Equal(("r1", 3, ""), ((string)pier["ids"]!["role_id"]!, (int)pier["ids"]!["role_level"]!, (string)pier["ids"]!["server_name"]!));
+
+        LauncherConfig.UpdateBuildConfig(Setting, "http://127.0.0.1:1/");       // an hour without network
+        ZkSDKAnalytics.ReportRegisterEvent("guest", true);
         ZkSDKAnalytics.ReportUpdateLevelEvent(2);
+        App.RunFrames(10);
         Restart();
-        using var later = Collector();
-        Assert.True(App.RunUntil(() => Arrived(later).Length == 2));
-        Assert.Equal(["gameplay_role_level_up", "reg"], Arrived(later));
+        Collect(web);
+        Assert.True(App.RunUntil(() => Arrived(web).Length >= 5));
+        Assert.Equal(["gameplay_role_level_up", "int_client_start", "int_package_install", "place_reached", "reg"], Arrived(web));
     }
 
     [Theory]
