@@ -1,5 +1,6 @@
 using Client.Scripts;
 using Zk;
+using ZkNetProbe;
 
 namespace Client.Sdk;
 
@@ -13,5 +14,6 @@ namespace Client.Sdk;
 [Export(typeof(CrashSightHelper), typeof(GPMUtil), typeof(NW_ApkUpdateManager), Without = "_onSceneLoad _onSceneUnload CrashSightLog ConvertLogType Updater TryInit")]
 [Export(typeof(Env), Without = "InitSDKConfig GetConfigData GetConfig ConfigCheck config HttpDnsJson")]
 [Export(typeof(DeviceTools), Without = "GetAllDevicesParam")]
+[Export(typeof(NetworkProbe), typeof(PingResult), typeof(TraceResult), typeof(TraceHop))]
 [Export(typeof(LanguageManager), typeof(ZkLang))]
 static partial class Exports;

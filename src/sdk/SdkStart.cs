@@ -28,6 +28,7 @@ public static class SdkStart {
         if (Router.AnalyticUrl.Length == 0) return;
         if (Env.config == null) Env.InitSDKConfig((string?)null);
         if (NetworkService.Instance == null) NetworkService.Init(new SceneObject("Platform requests") { Scene = Scene.Persistent });
+        QorvSDKUtil.ReportSink = static (_, name, number, values) => ZkSDKAnalytics.ReportCustomizeEvent(name, number, values);
         ZkSDKAnalytics.Init();
         ZkSDKAnalytics.ReportEnterGameEvent(null);
     }
