@@ -28,7 +28,7 @@ void main() {
     place -= centre;
     vec3 own = vec3(dot(place, right) / dot(right, right), dot(place, up) / dot(up, up), dot(place, ahead) / dot(ahead, ahead));
     float away = length(own.xz), soft = 0.04;
-    if (away > 1 || abs(own.y) > 0.5) discard;
+    if (away > 1 || abs(own.y) > 1.5) discard;
     float angle = degrees(acos(clamp(own.z / max(away, 0.001), -1, 1)));
     float open = _FanRing.z >= 360 ? 1 : smoothstep(0, 3, _FanRing.z / 2 - angle);
     float inner = _FanRing.y / _FanRing.x;

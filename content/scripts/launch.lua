@@ -1,7 +1,7 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
 local quality = require "bay.quality"
-local firefly, stones, sight = require "bay.firefly", require "bay.stones", require "bay.sight"
+local coast, firefly, stones, sight = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight"
 local diary, line = require "bay.diary", require "bay.line"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
@@ -34,14 +34,15 @@ function Launch.Init()
         gulls.init()
         firefly.init()
         stones.init()
+        menu.places = coast.places
         menu.init(start)
         line.init()
         veil = ui.veil()
         sounds.init()
         hands.init(menu.open)
-        menu.onSound, things.onBell, things.onUsed = sounds.setVolume, sounds.bell, people.note
+        menu.onSound, menu.onTravel, things.onBell, things.onUsed = sounds.setVolume, coast.travel, sounds.bell, people.note
         isReady = true
-        GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
+        coast.init(function() GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish) end)     -- the splash screen goes
     end)
 end
 
@@ -61,8 +62,10 @@ function Update(delta)
         if menu.isOpen then menu.close() else menu.open() end
     end
     local leads = isPlaying and not menu.isOpen
+    coast.update(delta)
+    leads = leads and not coast.isAway()
     if leads then steer(delta) else
-        hero.update(delta, 0, 0, false, false)
+        if not coast.isAway() then hero.update(delta, 0, 0, false, false) end
         stones.drop()
     end
     people.update(delta)
@@ -87,13 +90,14 @@ function LateUpdate()
     if not isReady then return end
     eye.update(Time.delta, time, isPlaying)
     things.follow()
-    veil.colour = Colour(0.08, 0.1, 0.16, hero.veil)
+    veil.colour = Colour(0.08, 0.1, 0.16, math.max(hero.veil, coast.veil))
 end
 
 -- Before a restart, and before the program ends.
 function GameMain.OnDestroy()
     Sound.stopAll()
     hands.close()
+    coast.close()
     people.close()
     sight.close()
     quality.close()

@@ -11,6 +11,8 @@ static class Making {
     public const string Help = """
         delivery patch SHIPPED NEW [--number 2]    a patch that brings players from one built content folder to another
         delivery hotfix NUMBER SCRIPT.lua          a script that games run when their server names its number
+        delivery code NUMBER SHIPPED NAME.dll …    assemblies that games load at their start in place of their own: those that SHIPPED
+                                                   has a mark of, "TidecoreSnapshot/NAME.mv.bytes"
         delivery lighten CONTENT NUMBER            takes a package, from 100 on, out of built content: games fetch it when they need it,
                                                    with a patch from there to the whole content
 
@@ -21,17 +23,23 @@ static class Making {
           --key      the private key (PEM) that it is signed with; that of this machine's own builds without it
           --region   "na" or "asia"
           --zone     the setting "ZoneCode" of the game, when it has another than usual
+          --channel  the setting "Channel", for code; games ask for it at the address of their setting "client_config"
         """;
 
     /// <summary>Gives the exit code.</summary>
     public static int Run(string command, Arguments words) {
         if (command == "lighten") return TakeOut(words);
         string folder = words.Option("--folder") ?? "delivery";
-        var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", words.Option("--zone") ?? LauncherConfig.ZoneName);
+        string zone = words.Option("--zone") ?? LauncherConfig.ZoneName;
+        var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", zone);
         if (words.Option("--server") is { } servers) tree.Servers = servers.Split(' ', StringSplitOptions.RemoveEmptyEntries);
         var keys = new PatchKeys(words.Option("--key"));
-        string? wanted = words.Option("--number");      // options first: their values look like words
-        return command == "patch" ? MakePatch(tree, keys, wanted, words) : MakeHotfix(tree, keys, words);
+        string? wanted = words.Option("--number"), channel = words.Option("--channel");         // options first: their values look like words
+        return command switch {
+            "patch" => MakePatch(tree, keys, wanted, words),
+            "code" => MakeCode(new(folder, keys, tree.Servers, zone, channel ?? LauncherConfig.ChannelName), words),
+            _ => MakeHotfix(tree, keys, words)
+        };
     }
 
     static int MakePatch(DeliveryTree tree, PatchKeys keys, string? wanted, Arguments words) {
@@ -44,6 +52,25 @@ static class Making {
         Console.WriteLine(version == null ? "Nothing is different" : $"Patch {version}: {build.Count} files, {build.Bytes / 1024.0 / 1024:0.0} MB");
         return 0;
     }
+
+    static int MakeCode(CodeBuild build, Arguments words) {
+        uint number = NumberIn(words, "Updates of code");
+        string shipped = FolderIn(words);
+        int count = 0;
+        for (; words.Word() is { } assembly; count++) {
+            string name = Path.GetFileNameWithoutExtension(assembly), mark = Path.Combine(shipped, "TidecoreSnapshot", name + ".mv.bytes");
+            if (!File.Exists(assembly) || !File.Exists(mark)) throw new FormatException($"{assembly} can't replace anything: {(File.Exists(assembly) ? mark : assembly)} is missing");
+            build.Add(name, File.ReadAllBytes(assembly), File.ReadAllBytes(mark));
+        }
+        words.End();
+        if (count == 0) throw new FormatException("Which assemblies shall be replaced?");
+        build.Write(PatchBuild.VersionOf(shipped).Engine, number);
+        Console.WriteLine($"Code {number}: {count} assemblies");
+        return 0;
+    }
+
+    static uint NumberIn(Arguments words, string what) =>
+        uint.TryParse(words.Word(), NumberStyles.None, CultureInfo.InvariantCulture, out uint number) && number is > 0 and <= int.MaxValue ? number : throw new FormatException(what + " are numbered from 1 on");
 
     static int TakeOut(Arguments words) {
         string content = FolderIn(words), vfs = Path.Combine(content, "VFS");
@@ -65,7 +92,7 @@ static class Making {
     }
 
     static int MakeHotfix(DeliveryTree tree, PatchKeys keys, Arguments words) {
-        if (!int.TryParse(words.Word(), NumberStyles.None, CultureInfo.InvariantCulture, out int number) || number < 1) throw new FormatException("Hotfixes are numbered from 1 on");
+        int number = (int)NumberIn(words, "Hotfixes");
         string script = words.Word() is { } path && File.Exists(path) ? path : throw new FormatException("There is no such script");
         words.End();
         string file = tree.HotfixFile(number);

@@ -138,7 +138,7 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
     string ReadTreeDigest() => File.ReadAllText(Path.Combine(shipped, ContentTree.DigestFile)).Trim();
 
     // The first number counts for both.
-    static (uint Engine, uint Game) VersionOf(string content) {
+    internal static (uint Engine, uint Game) VersionOf(string content) {
         string text = File.ReadAllText(Path.Combine(content, Path.GetFileName(Vexmoor.AppConst.ResVersionPath))).Trim();
         return uint.TryParse(text.Split('.')[0], NumberStyles.None, CultureInfo.InvariantCulture, out uint number) ? (number, number) : throw new InvalidDataException($"{content} has no version: {text}");
     }

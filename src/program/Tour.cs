@@ -81,6 +81,8 @@ sealed class Tour(string folder) {
         Keep("terrace");
         Walk(2, 16, 15.5f, 14, 18.6f, 25, 25, 36);
         Keep("lighthouse");
+        Travel("Mill on the hill", "mill");
+        Travel("Cove under the cliff", "cove");
 
         Press(Key.Escape);
         App.RunFrames(20);
@@ -101,6 +103,19 @@ sealed class Tour(string folder) {
         Keep("again");
         Click("离开");
         End();
+    }
+
+    /// <summary>To another place of the coast, which must be whole when the picture comes back.</summary>
+    void Travel(string place, string name) {
+        var before = Scene.FindObject("Hero")!.Transform.Position;
+        Press(Key.Escape);
+        App.RunFrames(20);
+        Click("Travel");
+        App.RunFrames(20);
+        Click(place);
+        if (!App.RunUntil(() => Vector3.Distance(before, Scene.FindObject("Hero")!.Transform.Position) > 100, 60)) Log.Error($"She never came to {place}");
+        App.RunFrames(60);
+        Keep(name);
     }
 
     /// <summary>Goes from place to place with the stick of a pad, and looks where it goes.</summary>

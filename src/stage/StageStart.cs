@@ -31,6 +31,7 @@ public static class StageStart {
         steps.Add("QS_QualitySystem.Update", static () => QS_QualitySystem.Instance.Update());
         steps.Add("QS_ProfilerRecord.Update", static () => QS_ProfilerRecord.Instance.Update());
         steps.Add("RD_ShaderManager.Uninit", static () => Scene.Find<RD_ShaderManager>(true)?.Uninit());
+        steps.Add("WS_WorldStreamProxy.Uninit", WS_WorldStreamProxy.Uninit);
         steps.Add("LC_WorldManager.UnInit", static () => Scene.Find<LC_WorldManager>(true)?.UnInit());
     }
 }

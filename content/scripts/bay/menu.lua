@@ -25,7 +25,7 @@ local function readKeys()
     wasTilted = isTilted
     if Input.wentDown(Key.down) or Input.wentDown(Key.padDown) or tilted and stick.y < -0.5 then return choose(chosen + 1) end
     if Input.wentDown(Key.up) or Input.wentDown(Key.padUp) or tilted and stick.y > 0.5 then return choose(math.max(chosen, 1) - 1) end
-    if menu.page == "settings" and Input.wentDown(Key.padEast) then return show(menu.back) end
+    if Input.wentDown(Key.padEast) and (menu.page == "settings" or menu.page == "places") then return show(menu.page == "places" and "pause" or menu.back) end
     local control = controls[menu.page][chosen]
     if Input.wentDown(Key.enter) or Input.wentDown(Key.padSouth) then
         if control and mark.sceneObject.active then control.press() else choose(1) end
@@ -69,12 +69,24 @@ local function title(onStart)
 end
 
 local function pause()
-    local page = ui.plate(canvas.transform, 0, 0, 480, 440, ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, 480, 512, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "title", 44, 48, 32, 400)
     ui.button(page.transform, "resume", 48, 120, 384, menu.close, true)
-    ui.button(page.transform, "settings", 48, 192, 384, function() menu.back = "pause"; show("settings") end)
-    ui.button(page.transform, "again", 48, 264, 384, function() GameMain.Instance:RestartGame(false) end)
-    ui.button(page.transform, "leave", 48, 336, 384, App.quit)
+    ui.button(page.transform, "travel", 48, 192, 384, function() show("places") end)
+    ui.button(page.transform, "settings", 48, 264, 384, function() menu.back = "pause"; show("settings") end)
+    ui.button(page.transform, "again", 48, 336, 384, function() GameMain.Instance:RestartGame(false) end)
+    ui.button(page.transform, "leave", 48, 408, 384, App.quit)
+    return page.sceneObject
+end
+
+-- Where the boat and the cart go.
+local function places()
+    local page = ui.plate(canvas.transform, 0, 0, 480, 192 + #menu.places * 72, ui.ink, { 0.5, 0.5 })
+    ui.text(page.transform, "travel", 44, 48, 32, 400)
+    for number, name in ipairs(menu.places) do
+        ui.button(page.transform, name, 48, 48 + number * 72, 384, function() menu.close(); menu.onTravel(name) end)
+    end
+    ui.button(page.transform, "back", 48, 120 + #menu.places * 72, 200, menu.open)
     return page.sceneObject
 end
 
@@ -104,7 +116,7 @@ function menu.init(onStart)
     canvas = ui.canvas("Menu", 100, LC_OnHookHelper.IsMobile() and 620)      -- thumbs need more room
     mark = ui.plate(canvas.transform, 0, 0, 6, 32, ui.accent)
     mark.pointerTarget = false
-    for name, make in pairs { title = title, pause = pause, settings = settings } do
+    for name, make in pairs { title = title, pause = pause, places = places, settings = settings } do
         ui.controls = {}
         pages[name], controls[name] = make(onStart), ui.controls
     end

@@ -87,7 +87,7 @@ end
 local function tellInt(at, value) shared:SetInt(at, value) end
 
 tell(left, near, wide, deep)
-tellInt(5, 3)
+tellInt(5, 2)
 local index = UT_SceneObjectManagerHelper.CreateSceneObjectManager()
 for id = 1, 120 do
     local light = { transform = copy("Bead"), x = left + math.random() * wide, z = near + math.random() * deep, way = math.random() * 7 }
@@ -138,7 +138,7 @@ arc.m_kRangeGfxTrans = aim.transform
 aim:getBelow(SkillIndicatorCom):Init(aim.transform, Vector3(0, 0, 0), 0, Vector3(0.8, 1, 0.8), 1, 0, SkillIndicatorCom.GfxRole.Bg, false, Vector3(0, 0, 0))
 
 local function askThrow()
-    local yaw, up = 1.3 + 0.55 * math.sin(time * 0.5), 0.75
+    local yaw, up = 1.4 + 0.4 * math.sin(time * 0.5), 0.75
     arc:SetParabola(Vector3(0.5, 0.8, -5.5), Vector3(math.sin(yaw) * math.cos(up), math.sin(up), math.cos(yaw) * math.cos(up)), 7.4, -9.8, 0)
     panel:set(3, ("%.1f m up"):format(arc.endPos.y))
 end

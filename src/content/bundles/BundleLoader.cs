@@ -29,6 +29,8 @@ public sealed class BundleLoader : IRecycle {
     public bool IsError => LoadStep is LoaderState.ELoaderBundlePending or >= LoaderState.ELoaderBundleError;
     public bool IsAllDone => LoadStep >= LoaderState.ELoaderBundleLoaded;
     public bool IsSelfDone => IsError || _bundleLoaded != null;
+    /// <summary>The engine was stopped since it was opened.</summary>
+    internal bool IsClosed => _bundleLoaded != null && !_bundleLoaded.Alive();
     public bool IsStreamedSceneAssetBundle => _bundleLoaded is { HasScene: true };
 
     /// <summary>For the last two states, a later one counts too.</summary>

@@ -16,7 +16,7 @@ public class BundleLoaderDependency : Singleton<BundleLoaderDependency> {
     internal Action<string>? DownloadFailed { get; set; }
 
     public override bool Init() {
-        if (folders != RuntimeConst.Folders) Forget();
+        if (folders != RuntimeConst.Folders || _loaderRecord.Values.Any(static l => l.IsClosed)) Forget();
         folders = RuntimeConst.Folders;
         Tq5Manifest.Setup();
         return base.Init();

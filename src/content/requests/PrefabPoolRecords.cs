@@ -22,7 +22,10 @@ sealed class PooledObjectInfo : IPool, IDisposable {
         return instance;
     }
 
-    public void Dispose() { if (AssetHash != 0) PrefabPoolManager.Instance.DestroyInstance(AssetHash, SceneNode); }
+    public void Dispose() {
+        if (AssetHash != 0) PrefabPoolManager.Instance.DestroyInstance(AssetHash, SceneNode);
+        Revive();
+    }
 }
 
 /// <summary>A copy that is to be made.</summary>

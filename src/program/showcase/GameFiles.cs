@@ -5,6 +5,7 @@ using Engine;
 using Engine.Graphics;
 using Vexmoor;
 using Vexmoor.MuliThreadJobWork;
+using ZkQS;
 
 namespace Client.Showcase;
 
@@ -21,6 +22,7 @@ sealed class GameFiles {
             yield return new DownloadPatchListWork().StartWorkInternal();
             NewResourceManager.Instance.Init();
             ResMgr.Instance.Init(new VexaResManagerImpl());
+            QS_LoadJson.LoadStringFromFile = NewResourceManager.Instance.LoadStringFromFile;
             NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset", static found => RenderPipeline.Current = found.GetAsset<RenderPipeline>());
         }
         IsReady = true;
@@ -36,6 +38,7 @@ sealed class GameFiles {
     public void Close() {
         if (!isOurs || !IsReady) return;
         RenderPipeline.Current = null;
+        QS_LoadJson.LoadStringFromFile = null;
         ResMgr.Instance.Init(null);
         NewResourceManager.Instance.ClearAllHandles();
         NewResourceManager.Instance.Uninit();

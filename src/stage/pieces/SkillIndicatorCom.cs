@@ -5,6 +5,7 @@ using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;
+using ZkQS;
 
 namespace Client.Stage;
 
@@ -34,8 +35,6 @@ public sealed partial class SkillIndicatorCom : Component {
     internal static Func<bool>? IsTouchMode;
     /// <summary>The height at which one walks at a place; none where no ways are known.</summary>
     internal static Func<Vector3, float?>? WalkHeight;
-    /// <summary>What the device can do, from 0 to 4; the quality system sets it.</summary>
-    internal static Func<int>? Grade;
 
     /// <summary>Shown while the player is about to call it off, and else. One may lack all of them.</summary>
     [Stored] public SceneObject? m_kRedRoot, m_kRedCenterRoot, m_kBlueRoot, m_kBlueCenterRoot;
@@ -134,7 +133,7 @@ public sealed partial class SkillIndicatorCom : Component {
     // The aim, but no farther than it can be cast.
     Vector3 Reached() => UT_Math.ComputeLineLengthXZ(m_kMouseWorld, m_kSelfPos) > m_fCastingRadius ? m_kSelfPos + m_kRealDir * m_fCastingRadius : m_kMouseWorld;
 
-    Vector3 Grounded(Vector3 pos) => pos with { Y = _GetMeshY(pos) + (IsLow(1) ? m_fOffsetY_QS : 0) };
+    Vector3 Grounded(Vector3 pos) => pos with { Y = _GetMeshY(pos) + (IsLow ? m_fOffsetY_QS : 0) };
 
     static float _GetMeshY(Vector3 pos) => GroundHeight(pos) ?? pos.Y;
 
@@ -142,7 +141,8 @@ public sealed partial class SkillIndicatorCom : Component {
     static float? GroundHeight(Vector3 pos) =>
         WalkHeight?.Invoke(pos) ?? (LC_WorldManager.TryGroundRayCast(new(pos + new Vector3(0, 3, 0), -Vector3.UnitY)) is { Collider: not null } hit ? hit.Point.Y : null);
 
-    static bool IsLow(int grade) => Grade?.Invoke() <= grade;
+    // Weak devices draw it flat.
+    static bool IsLow => QS_DevicesLevel.Graded?.GetQualityLevel() is QualityGradeType.VeryLow or QualityGradeType.Low;
 
     internal static FollowMode _ResolveFollowMode(GfxRole gfxRole, m_SelectorType indicatorType, bool isPCMode) => gfxRole switch {
         GfxRole.Bg or GfxRole.LockArrow => FollowMode.FollowUnit,
@@ -169,7 +169,7 @@ public sealed partial class SkillIndicatorCom : Component {
     // It only grows.
     void _ApplyScaleY(Vector3 pos) {
         var scale = Transform.LocalScale;
-        if (IsLow(1)) scale.Y = 1; else scale.Y = MathF.Max(scale.Y, _CheckIndicatorY(pos));
+        if (IsLow) scale.Y = 1; else scale.Y = MathF.Max(scale.Y, _CheckIndicatorY(pos));
         if (MathF.Abs(scale.Y - m_fCachedSizeY) <= 0.01f) return;
         Transform.LocalScale = scale;
         m_fCachedSizeY = scale.Y;

@@ -38,6 +38,9 @@ public sealed class QS_DevicesLevel {
     /// <summary>The first call grades the machine.</summary>
     public static QS_DevicesLevel GetInstance() => instance ??= new();
 
+    /// <summary>The same, without grading: none before the first call.</summary>
+    internal static QS_DevicesLevel? Graded => instance;
+
     public QualityGradeType GetQualityLevel() => _hardwareGradeType;
 
     public QualityGradeType GetAdviceQualityLevel() => _hardwareGradeAdeviceType;

@@ -154,14 +154,14 @@ public sealed class SceneObjectManager {
     /// <summary>How many objects a cell holds.</summary>
     public int GetObjectCount(int i, int j) => _tree[i, j].objectList?.Count ?? 0;
 
-    /// <summary>Shows the cells for a frame, on the ground of the world, with a box inside for each object.</summary>
+    /// <summary>Shows the cells for a frame, on the ground of the world, with a box in each that holds something, the clearer the more.</summary>
     public void DebugDraw() {
         var size = new Vector3(_cellSize.X, 1, _cellSize.Y);
         for (int i = 0; i < Side; i++)
             for (int j = 0; j < Side; j++) {
                 var box = new Bounds(new(_aabb.x + (i + 0.5f) * size.X, 0, _aabb.y + (j + 0.5f) * size.Z), size / 2);
                 Engine.Graphics.DebugDraw.Box(box, new(1, 1, 1, 0.25f));
-                for (int n = Math.Min(GetObjectCount(i, j), 8); n > 0; n--) Engine.Graphics.DebugDraw.Box(box with { Size = size * (1 - 0.1f * n) }, new(1, 0.7f, 0.35f));
+                if (GetObjectCount(i, j) is > 0 and var count) Engine.Graphics.DebugDraw.Box(box with { Extents = box.Extents * 0.9f }, new(1, 0.7f, 0.35f, Math.Min(count * 0.1f, 1)));
             }
     }
 

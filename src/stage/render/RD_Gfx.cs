@@ -10,7 +10,8 @@ namespace Client.Stage;
 public sealed partial class RD_Gfx : Component {
     static readonly ValueName colour = "_Color", ring = "_FanRing";
 
-    static readonly HashSet<RD_Gfx> decals = [];
+    static readonly HashSet<RD_Gfx> decals = [];        // those that are seen
+    static bool othersNeedDepth;
 
     readonly List<Renderer> layers = [];
 
@@ -43,9 +44,10 @@ public sealed partial class RD_Gfx : Component {
     protected override void OnDisabled() => NeedDepth(false);
 
     void NeedDepth(bool isSeen) {
-        if (!IsDecal) return;
-        if (isSeen) decals.Add(this); else decals.Remove(this);
-        RenderPipeline.Current.NeedsDepth = decals.Count > 0;
+        if (!IsDecal || !(isSeen ? decals.Add(this) : decals.Remove(this))) return;
+        var pipeline = RenderPipeline.Current;
+        if (isSeen && decals.Count == 1) (othersNeedDepth, pipeline.NeedsDepth) = (pipeline.NeedsDepth, true);
+        else if (decals.Count == 0) pipeline.NeedsDepth = othersNeedDepth;
     }
 
     List<Renderer> Layers() => SceneObject.GetAllBelow(true, layers);

@@ -50,6 +50,7 @@ public sealed class LevelStreamingLoadingMark : IDisposable {
         }
         if (IsComplete || _sectorLoaders.Count > 0) return;
         IsComplete = true;
+        End();
         if (OnComplete is { } callback) WorldStreamFacade.Instance.WhileBusy(callback);
         StreamingLog.Log("Sector加载完成 complete", LogLevel.Debug, true);
         RodavadEzovConfigProbe("complete");
@@ -60,7 +61,11 @@ public sealed class LevelStreamingLoadingMark : IDisposable {
         foreach (var loader in _sectorLoaders) Forget(loader);
         _sectorLoaders.Clear();
         IsDisposed = true;
+        End();
     }
+
+    // Its listeners must not live on.
+    void End() { if (s_current == this) s_current = null; }
 
     // ---- for the log ----
 

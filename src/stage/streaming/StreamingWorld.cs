@@ -220,17 +220,29 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         TerrainLightmapManager?.ApplyLightMap(LightmapSetFor(quality));
     }
 
-    // The fine light near the player, and the coarse one of everything.
+    // The fine light near the player, and the coarse one of everything: for the grass, then for the ground.
     void RegisterTerrainLightmapUpdataAction(TerrainLightmapManager manager) {
         manager.RegisterPartLightmapUpdated(UpdateHighResTerrainGrassLightmap);
+        manager.RegisterPartLightmapUpdated(UpdateHighResGPUDrivenTerrainLightmap);
         manager.RegisterFullLightmapUpdated(UpdateLowResTerrainGrassLightmap);
+        manager.RegisterFullLightmapUpdated(UpdateLowResGPUDrivenTerrainLightmap);
     }
 
     void UpdateHighResTerrainGrassLightmap(Texture? lightmap, Texture? shadowMask, Vector4 scaleOffset, Vector4 loadedArea) =>
         SubsceneManager?.GrassRenderer?.UpdateHighResLightmaps(lightmap, shadowMask, scaleOffset, loadedArea);
 
+    void UpdateHighResGPUDrivenTerrainLightmap(Texture? lightmap, Texture? shadowMask, Vector4 scaleOffset, Vector4 loadedArea) {
+        if (SubsceneManager?.GPUDrivenTerrainManager is { TerrainCount: > 0 } terrains)
+            terrains.SetTerrainHighResLightmapAndShadowSDF(terrains.componentControllerList[0].terrainAsset.terrainName, lightmap as Texture2D, scaleOffset, shadowMask as Texture2D, loadedArea);
+    }
+
     void UpdateLowResTerrainGrassLightmap(Texture? lightmap, Texture? shadowMask, Vector4 scaleOffset, Vector4 loadedArea) =>
         SubsceneManager?.GrassRenderer?.UpdateLightmaps(lightmap, shadowMask, scaleOffset);
+
+    void UpdateLowResGPUDrivenTerrainLightmap(Texture? lightmap, Texture? shadowMask, Vector4 scaleOffset, Vector4 loadedArea) {
+        if (SubsceneManager?.GPUDrivenTerrainManager is { TerrainCount: > 0 } terrains)
+            terrains.SetTerrainLightmapAndShadowSDF(terrains.componentControllerList[0].terrainAsset.terrainName, lightmap, scaleOffset, shadowMask);
+    }
 
     // ---- the end ----
 

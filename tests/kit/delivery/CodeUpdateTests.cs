@@ -1,5 +1,3 @@
-using System.IO.Compression;
-using System.Security.Cryptography;
 using System.Text;
 using Builder;
 using Client.Content;
@@ -50,28 +48,17 @@ public sealed class CodeUpdateTests : ResourceTest {
     }
 
     void Offer(uint version, string code, Action<HotfixUpdateMeta>? change = null, bool isSigned = true) {
-        string folder = Folder + $"/delivery/{HotUpdateConfig.GetVersionBaseCDN(version, 1)}";
-        Directory.CreateDirectory(folder);
-        using var package = File.Create(folder + "/code.pkg");
-        var writer = new ByteBufferWriter();
-        writer.WriteUInt32(2);
-        foreach (var (name, text) in new[] { (Name + ".dll.bytes", code), (Name + ".mv.bytes", "build 1, changed") }) {
-            byte[] data = Encoding.ASCII.GetBytes(text), digest = MD5.HashData(data);
-            var packed = new MemoryStream();
-            using (var gzip = new GZipStream(packed, CompressionLevel.Optimal, true)) gzip.Write(data);
-            var meta = new HotfixUpdateMeta {
-                FileName = name, FileSize = (uint)data.Length, Checksum1 = BitConverter.ToUInt64([.. digest[..8].Reverse()]), Checksum2 = BitConverter.ToUInt64([.. digest[8..].Reverse()]),
-                MainVersion = 1, HotUpdateVersion = version, PackageName = "code.pkg", Offset = package.Position, CompressedSize = packed.Length
-            };
-            change?.Invoke(meta);
-            meta.WriteBuffer(writer);
-            package.Write(packed.ToArray());
+        var build = new CodeBuild(Folder + "/delivery", new PatchKeys(), [server.Address], "bay", "test");
+        build.Add(Name, Encoding.ASCII.GetBytes(code), "build 1, changed"u8.ToArray());
+        build.Write(1, version);
+        string file = build.FolderOf(1, version) + "/csharp_check_info.bytes";
+        if (change != null) {
+            var list = new HotUpdateMetaContainer();
+            list.LoadFromBytes(File.ReadAllBytes(file));
+            foreach (var meta in list.AllHotfixMeta.Values) change(meta);
+            build.Sign(1, version, list.SaveToBytes());
         }
-        byte[] list = writer.GetOutByteBuffer();
-        File.WriteAllBytes(folder + "/csharp_check_info.bytes", list);
-        File.WriteAllBytes(folder + "/csharp_check_info.bytes.sig", isSigned ? new PatchKeys().Sign(list) : new byte[384]);
-        Directory.CreateDirectory(Folder + "/delivery/bay/test");
-        File.WriteAllText(Folder + "/delivery/bay/test/clientconfig.json", Convert.ToBase64String(Encoding.UTF8.GetBytes($$"""{ "csharp_hotfix_url_list": ["{{server.Address}}"], "csharp_hotfix_ver": {{version}} }""")));
+        if (!isSigned) File.WriteAllBytes(file + ".sig", new byte[384]);
     }
 
     string Update() {

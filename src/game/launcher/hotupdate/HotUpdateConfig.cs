@@ -29,7 +29,9 @@ public static class HotUpdateConfig {
         [.. GetBuildConfig("client_config").Split(';', StringSplitOptions.RemoveEmptyEntries).Select(static root => $"{root}/{ZoneName}/{ChannelName}/clientconfig.json?inline=true".TrimEnd())];
 
     /// <summary>The folder of a version, below each server.</summary>
-    public static string GetVersionBaseCDN(uint hotUpdateVersion, uint mainVersion) => string.Create(CultureInfo.InvariantCulture, $"{ZoneName}/hotfix/{hotUpdateVersion}/{GetPlatformName()}/{mainVersion}");
+    public static string GetVersionBaseCDN(uint hotUpdateVersion, uint mainVersion) => GetVersionBaseCDN(hotUpdateVersion, mainVersion, ZoneName);
+
+    internal static string GetVersionBaseCDN(uint hotUpdateVersion, uint mainVersion, string zone) => string.Create(CultureInfo.InvariantCulture, $"{zone}/hotfix/{hotUpdateVersion}/{GetPlatformName()}/{mainVersion}");
 
     /// <summary>Assemblies run on every desktop, so that Linux takes those of Windows.</summary>
     public static string GetPlatformName() => IsMacOS ? "StandaloneOSX" : IsAndroid ? "Android" : IsIOS ? "iOS" : "StandaloneWindows64";

@@ -1,0 +1,60 @@
+-- The coast round the town. It comes as she walks, soonest where she is about to be, and goes again behind her. Far places are a ride away.
+local hero, ground = require "bay.hero", require "bay.ground"
+
+-- Veil: how much hides the picture while she is on her way.
+local coast = { veil = 0, places = { "town", "cove", "mill", "tower", "shrine" } }
+local stops <const> = { town = { 2, -9, 0 }, cove = { -418, 18, 270 }, mill = { 91, 311, 0 }, tower = { -312, 500, 320 }, shrine = { 618, -166, 160 } }
+coast.stops = stops
+local ahead <const>, fade <const> = 36, 0.35            -- metres, seconds
+local streams <const> = WS_WorldStreamProxy
+local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
+local stop, isThere                                     -- where she is going, and whether all of it has come
+
+function coast.init(whenThere)
+    coast.update(0)
+    streams.InitDelegate()
+    streams.CustomTracePosition = function() return here end
+    streams.m_kOnSceneLoadingMarkComplete = whenThere
+    streams.Init()
+    streams.SetViewRange(streams.CreateView(false, function() return soon end), 60, 120, 240, 0, 0)
+    local load = Scene.load("coast", SceneMode.add)
+    if not load then return whenThere() end             -- why is in the log; the town can be played alone
+    load.completed:add(function() if load.error then whenThere() end end)
+end
+
+-- A ride to one of the places: the picture comes back when everything round it is there.
+function coast.travel(name) stop, isThere = stops[name], nil end
+
+function coast.isAway() return stop ~= nil end
+
+local function ride(delta)
+    if isThere == nil then
+        coast.veil = math.min(1, coast.veil + delta / fade)
+        if coast.veil < 1 then return end
+        isThere = false
+        here, soon = Vector3(stop[1], 0, stop[2]), Vector3(stop[1], 0, stop[2])
+        streams.WaitForPlace(function() isThere = true end)
+    elseif isThere then
+        local floor = ground.below(stop[1], 400, stop[2], 450)
+        if floor then hero.stand(stop[1], floor, stop[2], stop[3]) end
+        stop = nil
+    end
+end
+
+function coast.update(delta)
+    if stop then return ride(delta) end
+    coast.veil = math.max(0, coast.veil - delta / fade)
+    local far, face = hero.speed > 1 and ahead or 0, math.rad(hero.face)
+    local near = math.min(1, delta)                     -- whoever only looks round doesn't call for all that is there
+    here = Vector3(hero.x, hero.y, hero.z)
+    soon = Vector3(soon.x + (hero.x + math.sin(face) * far - soon.x) * near, hero.y, soon.z + (hero.z + math.cos(face) * far - soon.z) * near)
+end
+
+function coast.close()
+    streams.m_kOnSceneLoadingMarkComplete, streams.CustomTracePosition = nil, nil
+    streams.RemoveView(1)
+    streams.RemoveView(0)
+    LC_WorldManager.Instance:ClearPlayer()
+end
+
+return coast

@@ -1,0 +1,121 @@
+-- A figure walks round a bell, over a stream and past a tavern; W A S D lead it elsewhere. Sliders turn the buses up and down, meters show
+-- what comes out.
+local ui = require "bay.ui"
+
+local pace <const>, bellSeconds <const>, patience <const> = 1.7, 7, 4      -- metres a second, seconds, seconds until it goes on by itself
+local way <const> = {
+    { -3.2, 1.2 }, { 0.6, 1.2 }, { 3.4, 1.2 }, { 6, 2.1 }, { 9.4, 2.4 }, { 10.2, 0.8 }, { 6.4, 0.2 }, { 3.4, 1.1 },
+    { 0.6, 1.1 }, { -3, 1 }, { -5, 0.4 }, { -8.4, 0.8 }, { -9, 3.6 }, { -6.8, 5.2 }, { -4.4, 3.6 },
+}
+local buses <const> = { { "All 全部", "Volume", 0.8 }, { "Music 音乐", "Volume_Music", 1 }, { "World 世界", "Volume_World", 1 }, { "Panels 界面", "Volume_Panels", 1 } }
+
+local bell, tavern = Scene.findObject("Bell"), Scene.findObject("Tavern")
+local walker = Asset.load("people/hero", ObjectTemplate):instantiate()
+local animator = walker:get(Animator)
+local ears = SceneObject("Ears"):add(SoundListener).transform              -- with the figure, turned like the picture
+local x, z, face, next, byHand, stride = way[1][1], way[1][2], 90, 2, 0, 0
+local isWalking, sinceBell = false, bellSeconds - 1
+
+local function post(name, on) return Sound.post(Sound.idOf(name), on) end
+
+local function ring()
+    sinceBell = 0
+    post("Play_Bell", bell)
+end
+
+-- ---- the panel ----
+
+local panel = ui.plate(ui.canvas("Panel").transform, 32, 912, 1856, 136).transform
+for i, bus in ipairs(buses) do
+    local left, parameter = 32 + (i - 1) * 272, Sound.idOf(bus[2])
+    ui.label(panel, 24, left, 16, 240).text = bus[1]
+    ui.slider(panel, left, 68, 240, bus[3], function(value) Sound.setParameter(parameter, value * 100) end)
+end
+local button = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(panel):get(Button), 1136, 40, 168, 56)
+button.sceneObject:getBelow(Label).text = "Ring 敲钟"
+button.clicked:add(ring)
+
+local meters = {}
+for i, side in ipairs { "L", "R" } do
+    local y = 24 + (i - 1) * 32
+    ui.label(panel, 16, 1344, y - 4, 24, ui.quiet).text = side
+    ui.plate(panel, 1376, y, 448, 16, ui.slate)
+    meters[i] = { bar = ui.plate(panel, 1376, y, 16, 16, ui.accent), y = y, shown = 0 }
+end
+local figures = ui.label(panel, 16, 1376, 92, 448, ui.quiet)
+
+-- From -48 decibels on, as ears judge it.
+local function show(meter, peak, delta)
+    local part = math.max(0, math.min(1, 1 + 20 * math.log(math.max(peak, 1e-6), 10) / 48))
+    meter.shown = meter.shown + (part - meter.shown) * math.min(1, delta * (part > meter.shown and 20 or 4))
+    ui.place(meter.bar, 1376, meter.y, math.max(16, 448 * meter.shown), 16)
+end
+
+-- ---- the walk ----
+
+local function held(more, less) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
+
+-- Where to, by hand or along the way.
+local function wish(delta)
+    local right, ahead = held(Key.d, Key.a), held(Key.w, Key.s)
+    if right ~= 0 or ahead ~= 0 then byHand = patience return right, ahead end
+    byHand = byHand - delta
+    if byHand > 0 then return 0, 0 end
+    if (way[next][1] - x) ^ 2 + (way[next][2] - z) ^ 2 < 0.25 then next = next % #way + 1 end
+    return way[next][1] - x, way[next][2] - z
+end
+
+local function ground(isOnBridge)
+    local isPaved = (x + 6.6) ^ 2 + (z - 2.6) ^ 2 < 2.8 ^ 2 or x > 2.2 and x < 11.8 and z > 0.4 and z < 3.4
+    return isOnBridge and "Wood" or isPaved and "Stone" or "Grass"
+end
+
+local function walk(delta)
+    local right, ahead = wish(delta)
+    local walks = right ~= 0 or ahead ~= 0
+    if walks then
+        face = face + ((math.deg(math.atan(right, ahead)) - face + 540) % 360 - 180) * math.min(1, delta * 5)
+        x = math.max(-12, math.min(13, x + math.sin(math.rad(face)) * pace * delta))
+        z = math.max(-5, math.min(10, z + math.cos(math.rad(face)) * pace * delta))
+    end
+    if walks ~= isWalking then animator:play(walks and "Walk" or "Idle", 0, 0.2) end
+    isWalking, animator.speed = walks, walks and pace / 1.3 or 1
+    local isOnBridge = x > -2 and x < 3.1 and math.abs(z - 1.2) < 0.9
+    local height = isOnBridge and 0.34 * math.cos((x - 0.55) / 2.6 * 1.25) or 0.05
+    walker.transform.position, walker.transform.eulerAngles = { x, height, z }, { 0, face, 0 }
+    ears.position = { x, height + 1.6, z }
+
+    local before = stride                               -- a foot comes down twice in each second of the walk
+    stride = walks and stride + delta * animator.speed or 0
+    if stride // 0.5 > before // 0.5 then
+        Sound.choose(Sound.idOf("Ground"), Sound.idOf(ground(isOnBridge)), walker)
+        post("Play_Step", walker)
+    end
+    local away = Vector3.distance(ears.position, tavern.transform.position)
+    Sound.setParameter(Sound.idOf("Near_Tune"), math.max(0, math.min(1, (12 - away) / 8)))
+end
+
+-- ---- the sounds ----
+
+local function music() Sound.post(Sound.idOf("Play_Music"), nil, music) end
+
+Sound.open()
+Sound.addFolder(Folders.shipped .. "/sounds")
+Sound.loadBank("Bay.bnk").completed:add(function()
+    music()
+    post("Play_River", Scene.findObject("Stream"))
+    post("Play_Tavern", tavern)
+end)
+
+function Update(delta)
+    walk(delta)
+    sinceBell = sinceBell + delta
+    if sinceBell > bellSeconds then ring() end
+    bell.transform.localEulerAngles = { 30 * 0.4 ^ sinceBell * math.sin(sinceBell * 5.5), 0, 0 }
+    local now = Sound.figures
+    show(meters[1], now.peakLeft, delta)
+    show(meters[2], now.peakRight, delta)
+    if Time.frame % 15 == 0 then figures.text = ("%d heard, %d silent, %.1f %% of one core"):format(now.voices, now.silentVoices, now.cpu) end
+end
+
+function Close() Sound.close() end

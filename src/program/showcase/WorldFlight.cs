@@ -1,0 +1,112 @@
+using System.Diagnostics;
+using System.Numerics;
+using Client.Base;
+using Client.Stage;
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Client.Showcase;
+
+/// <summary>A level that streams round a place that scripts move about, and what that costs.</summary>
+public sealed partial class WorldFlight : Component {
+    const int MostFrames = 100_000, AfterWork = 20,     // frames in which what has gone is cleared away
+        FarLayer = 3;                                   // from there on sectors are larger than the picture
+
+    static readonly Colour[] Colours = LevelStreamingDebugUtilities.DebugColors;
+
+    readonly GameFiles files = new();
+    readonly List<LevelStreamingSectorLoader> sectors = [];
+    readonly float[] frames = new float[MostFrames];
+    StreamingWorldView? view;
+    int count, still;
+    long last, allocated, quietBytes, startMemory;
+    (int, int, int, int) stats;
+
+    /// <summary>The scene with the level.</summary>
+    [Stored] public string Level { get; set; } = "";
+
+    /// <summary>The world is there round it.</summary>
+    public Vector3 Place { get; set; }
+
+    static StreamingWorld? World => WorldStreamFacade.Instance.World is { IsInitialized: true } world ? world : null;
+
+    public bool IsThere => World != null;
+    public int Loaded => World?.CollectSectorStats.Loaded ?? 0;
+    public int Loading => World?.CollectSectorStats.Loading ?? 0;
+    /// <summary>Megabytes of the whole program.</summary>
+    public int Memory => (int)(Environment.WorkingSet >> 20);
+
+    /// <summary>Draws how far each layer is there, and the sectors in the colour of their layer. Those on their way are white.</summary>
+    public void DrawSectors() {
+        if (World is not { } world || view == null) return;
+        for (int layer = 0; layer < FarLayer; layer++) {
+            float range = view.GetLayerViewRange(layer);
+            UT_DebugDraw.DrawFanRing(Place, range - 1, range, Vector3.UnitZ, 360, Colours[layer + 1], fullSegmentCount: 60);
+        }
+        sectors.Clear();
+        world.GetAllSectorLoaders(sectors);
+        foreach (var sector in sectors) {
+            if (sector.WorldLayer is not { LayerIndex: < FarLayer } layer) continue;
+            var (box, colour) = (sector.SectorBounds, sector.IsLoaded ? Colours[layer.LayerIndex + 1] : Colours[0]);
+            Vector3 x = new(box.Extents.X, 0, 0), z = new(0, 0, box.Extents.Z);
+            DebugDraw.Line(box.Centre - x - z, box.Centre + x - z, colour);
+            DebugDraw.Line(box.Centre + x - z, box.Centre + x + z, colour);
+            DebugDraw.Line(box.Centre + x + z, box.Centre - x + z, colour);
+            DebugDraw.Line(box.Centre - x + z, box.Centre - x - z, colour);
+        }
+    }
+
+    /// <summary>From here on frames count.</summary>
+    public void Begin() {
+        GC.Collect();
+        (count, quietBytes, startMemory, last) = (0, 0, Environment.WorkingSet, 0);
+    }
+
+    /// <summary>What they were like since then.</summary>
+    public void Tell() {
+        if (count == 0) return;
+        var all = frames.AsSpan(0, count);
+        all.Sort();
+        GC.Collect();
+        Log.Info($"{count} frames: half of them within {all[count / 2] * 1000:F1} ms, the longest {all[^1] * 1000:F1} ms; streaming made {quietBytes} bytes of new objects in a frame without a new sector; {startMemory >> 20} MB before, {Environment.WorkingSet >> 20} MB after");
+    }
+
+    protected override void OnStart() => StartRoutine(files.Open());
+
+    protected override void OnUpdate() {
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        files.Update();
+        allocated = GC.GetAllocatedBytesForCurrentThread() - before;
+        if (files.IsReady && view == null) Enter();
+        if (World == null) return;
+        if (last > 0 && count < MostFrames) frames[count++] = (float)Stopwatch.GetElapsedTime(last).TotalSeconds;
+        last = Stopwatch.GetTimestamp();
+    }
+
+    // Once more than needed, and with all sectors looked at, whether the place has moved on or not.
+    protected override void OnLateUpdate() {
+        if (World is not { } world) return;
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        WorldStreamFacade.Instance.LateUpdate(true, null);
+        allocated += GC.GetAllocatedBytesForCurrentThread() - before;
+        var now = world.CollectSectorStats;
+        still = now == stats && now.Loading == 0 ? still + 1 : 0;
+        stats = now;
+        if (still > AfterWork) quietBytes = Math.Max(quietBytes, allocated);
+    }
+
+    void Enter() {
+        view = WorldStreamFacade.Instance.CreateView(true);
+        view.ViewPositionFunc = () => Place;
+        Scene.Load(Level, SceneMode.Add)?.Finish();
+    }
+
+    // The world gives back what it has before there are no files any more.
+    protected override void OnDestroyed() {
+        WS_WorldStreamProxy.Uninit();
+        if (view != null) WorldStreamFacade.Instance.DestroyView(view);
+        files.Close();
+    }
+}
