@@ -21,6 +21,7 @@ sealed class PracticeWeb : IDisposable {
     readonly TestServer _server;
     readonly string _notices;
     readonly Action<string> _note;
+    readonly PracticeEvents _events = new();
 
     /// <param name="notices">A folder with notices.json and pictures; none for the ones that come with the gate.</param>
     public PracticeWeb(IPAddress address, int port, string? notices, Action<string> note) {
@@ -30,6 +31,9 @@ sealed class PracticeWeb : IDisposable {
     }
 
     public int Port => int.Parse(_server.Address.Split(':')[1]);
+
+    /// <summary>What has happened in games, in the order in which it came.</summary>
+    public IReadOnlyList<JsonObject> Events => _events.All;
 
     public void Dispose() => _server.Dispose();
 
@@ -48,7 +52,7 @@ sealed class PracticeWeb : IDisposable {
         string[] line = question.Line.Split(' ');
         var address = new Uri(Origin + line[1]);
         byte[]? body;
-        try { body = Answer(address.AbsolutePath, Fields(address.Query.TrimStart('?')), Fields(Encoding.UTF8.GetString(question.Body))); } catch (Exception e) {                       // whoever writes notices.json makes mistakes
+        try { body = address.AbsolutePath == "/analytics" ? Analytics(question.Body) : Answer(address.AbsolutePath, Fields(address.Query.TrimStart('?')), Fields(Encoding.UTF8.GetString(question.Body))); } catch (Exception e) {                       // whoever writes notices.json makes mistakes
             _note($"web: {address.AbsolutePath} can't be answered: {e.Message}");
             return TestServer.Write(to, "500 Error");
         }
@@ -66,6 +70,13 @@ sealed class PracticeWeb : IDisposable {
         _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(_notices, Path.GetFileName(path)) is var file && File.Exists(file) => File.ReadAllBytes(file),
         _ => null
     };
+
+    // Games send events there, and people look at them.
+    byte[] Analytics(byte[] body) {
+        if (body.Length == 0) return Encoding.UTF8.GetBytes(_events.Page());
+        foreach (string line in _events.Take(body)) _note("event: " + line);
+        return Success([]);
+    }
 
     static byte[] Login(Dictionary<string, string> form) {
         string user = form.GetValueOrDefault("identity", ""), password = form.GetValueOrDefault("credential", "");

@@ -4,6 +4,7 @@ local hero, ground = require "bay.hero", require "bay.ground"
 -- Veil: how much hides the picture while she is on her way.
 local coast = { veil = 0, places = { "town", "cove", "mill", "tower", "shrine" } }
 local stops <const> = { town = { 2, -9, 0 }, cove = { -418, 18, 270 }, mill = { 91, 311, 0 }, tower = { -312, 500, 320 }, shrine = { 618, -166, 160 } }
+coast.stops = stops
 local ahead <const>, fade <const>, longest <const> = 36, 0.35, 10       -- metres, seconds; the longest wait for a ground
 local streams <const> = WS_WorldStreamProxy
 local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)

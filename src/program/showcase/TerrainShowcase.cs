@@ -19,6 +19,8 @@ public sealed partial class TerrainShowcase : SceneScripts {
     [Stored] public string Terrain { get; set; } = "";
 
     readonly GPUDrivenTerrainCustomFormatManager terrains = new(false);
+    readonly Func<GPUComputeMode>? chosen = GPUDrivenTerrainBase.SelectedComputeMode;
+    readonly Func<Vector3>? centre = GPUDrivenTerrainBase.CenterPositionDel;
     DataLayer? data;
     UnmanagedDataView view;
     readonly GameFiles files = new();
@@ -39,7 +41,10 @@ public sealed partial class TerrainShowcase : SceneScripts {
             terrain.UpdateTerrainTransform(Matrix4.Pose(new(place.X, place.Y, place.Z), Quaternion.Identity, new(1, tall, 1)));
         });
         globals.Set<Action>("SwitchChooser", () => {
-            if (Controller is { } controller) controller.computeMode = controller.computeMode == GPUComputeMode.GPU ? GPUComputeMode.CPUInstance : GPUComputeMode.GPU;
+            if (Controller is not { } controller) return;
+            var other = controller.computeMode == GPUComputeMode.GPU ? GPUComputeMode.CPUInstance : GPUComputeMode.GPU;
+            GPUDrivenTerrainBase.SelectedComputeMode = () => other;     // over what the game has chosen
+            controller.computeMode = other;
         });
         globals.Set<Func<bool>>("IsChosenByCard", () => Controller?.GetTerrainBase() is GPUDrivenTerrain);
         globals.Set<Func<float, float, float>>("GroundAt", GroundAt);
@@ -79,7 +84,7 @@ public sealed partial class TerrainShowcase : SceneScripts {
 
     protected override void OnDestroyed() {
         base.OnDestroyed();
-        GPUDrivenTerrainBase.CenterPositionDel = null;
+        (GPUDrivenTerrainBase.SelectedComputeMode, GPUDrivenTerrainBase.CenterPositionDel) = (chosen, centre);
         terrains.Dispose();
         data?.Dispose();
         if (!view.IsNull()) ResMgr.Instance.RecycleUnmanagedDataView(view);
