@@ -78,6 +78,7 @@ public sealed class TerrainColliderTests : EngineTest {
         manager.SetHeightMap(Map());
         manager.Update();
         manager.SetHeightMap(Map(1));
+        player += new Vector3(-40, 0, -40);             // to where nothing is done yet
         IsUnderfoot(manager, 1);
     }
 
