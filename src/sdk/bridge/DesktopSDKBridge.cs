@@ -20,6 +20,9 @@ public sealed class DesktopSDKBridge : SDKBridge {
         MainThread.Post(() => ZkSDKProxy.OnSDKCallback(text));
     }
 
+    /// <summary>Opens a page in the system's browser and hears what it tells.</summary>
+    internal static void OpenPage(string url) => App.OpenAddress(PageAnswers.Expect(url, static (funcName, data) => Answer(Platform, "OnRecieveJSCallback", new(ResultCode.SUCCESS, "", SdkJson.Write(new { funcName, data })))));
+
     public override void InitSDK(string objectName, string data) {
         LoadConfig();
         App.PauseChanged -= TellPause;
