@@ -1,6 +1,6 @@
 -- Who else is in sight. The town is a world of its own, which knows who is where, also when nobody looks, and what the player has done;
 -- "people/town.txt" says who lives there. Here they get their bodies.
-local hero, things, sight = require "bay.hero", require "bay.things", require "bay.sight"
+local hero, things, sight, diary = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary"
 
 local people = {}
 local world
@@ -37,6 +37,7 @@ local function body(neighbour)
         world:Greet(neighbour)
         if who == "hero" then return end                -- another player, who says something or doesn't
         things.tell(who, self, world:Done("greeted " .. who) > 0)
+        diary.talked(who)
         people.note("greeted " .. who, 1)
     end
     neighbour.Waved:add(function()
