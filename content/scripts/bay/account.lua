@@ -54,8 +54,9 @@ end
 local function back() menu.back(); refresh() end
 
 local function cancel()
+    menu.back()
     AccountDesk.Cancel()
-    back()
+    refresh()
 end
 
 local function paragraph(above, text, y, height)
@@ -98,14 +99,17 @@ screens.message, screens.remaining = account.say, account.say
 -- ---- signing in
 
 local function ask(how)
+    if account.isAsking then AccountDesk.Cancel() end
     account.isAsking = true
     refresh()
     how(QorvSDKUtil.Instance)
 end
 
 local function onPage()
-    tell(words.inBrowser, { { "cancel", cancel } })
-    ask(function(platform) platform:StartLogin(publisher, true) end)
+    ask(function(platform)
+        tell(words.inBrowser, { { "cancel", cancel } })
+        platform:StartLogin(publisher, true)
+    end)
 end
 
 -- Goes ashore, with whoever was there last or else as a guest.
@@ -134,6 +138,7 @@ function GameLogic.LoginCallBack(info)
 end
 
 function GameLogic.BindAccountCallback(info)
+    if not menu.isOpen() then return end                -- she has gone elsewhere
     open()
     account.say(info.isSuccess and words.bound or words.refused)
 end
@@ -153,7 +158,7 @@ end
 
 local function ways(label, list)
     local names = {}
-    for i = 0, (list and list.Count or 0) - 1 do names[#names + 1] = words[accountWays[list[i]] or "wayOther"] end
+    for i = 1, list and #list or 0 do names[#names + 1] = words[accountWays[list[i]] or "wayOther"] end
     label.text = #names > 0 and words.ways:format(table.concat(names, ", ")) or ""
 end
 

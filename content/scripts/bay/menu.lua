@@ -126,7 +126,10 @@ function menu.init(onStart)
     canvas = ui.canvas("Menu", 100, LC_OnHookHelper.IsMobile() and 620)      -- thumbs need more room
     mark = ui.plate(canvas.transform, 0, 0, 6, 32, ui.accent)
     mark.pointerTarget = false
-    account.init(canvas, { showSheet = menu.showSheet, back = function() if menu.page == "sheet" then show("title") end end })
+    account.init(canvas, {
+        showSheet = menu.showSheet, isOpen = function() return menu.page == "sheet" end,
+        back = function() if menu.page == "sheet" then show("title") end end
+    })
     for name, make in pairs { title = title, pause = pause, places = places, settings = settings } do
         ui.controls = {}
         pages[name], controls[name] = make(onStart), ui.controls

@@ -23,7 +23,7 @@ local texts = {
         agreement = "Before you come ashore", agree = "I agree", notNow = "Not now", cancel = "Cancel", confirm = "That is me",
         realName = "Who are you?", realNameWhy = "The harbour office must know how old its guests are. It asks only once.", nameHint = "Name", numberHint = "Number of your identity card",
         mustLeave = "That was all for today. The bay waits for you.", refused = "That did not work.", signedOut = "You have signed out.", bound = "You can sign in that way from now on.",
-        inBrowser = "The page is open in your browser. Come back here when you are done.", noOffice = "The harbour office doesn't answer. You can go ashore alone; your account waits for you.", goAlone = "Go ashore alone",
+        inBrowser = "The page is open in your browser. Come back here when you are done.", noOffice = "You could not be signed in. You can go ashore all the same; your account waits for you.", goAlone = "Go ashore without it",
         onPage = "Sign in with an account", switch = "Go on as %s", bind = "Add an account to sign in with", signOut = "Sign out", closeAccount = "Close the account",
         ways = "Signs in: %s", wayGuest = "as a guest", wayName = "by name", wayPage = "on a page", wayOther = "elsewhere"
     },
@@ -47,13 +47,13 @@ local texts = {
         agreement = "上岸之前", agree = "同意", notNow = "以后再说", cancel = "取消", confirm = "确认",
         realName = "实名认证", realNameWhy = "港务处需要知道客人的年龄，只问这一次。", nameHint = "姓名", numberHint = "身份证号码",
         mustLeave = "今天就到这里，海湾等你回来。", refused = "没有成功。", signedOut = "已退出登录。", bound = "以后可以用这种方式登录了。",
-        inBrowser = "页面已在浏览器中打开，完成后请回到这里。", noOffice = "港务处没有回应。你可以独自上岸，账号会保留。", goAlone = "独自上岸",
+        inBrowser = "页面已在浏览器中打开，完成后请回到这里。", noOffice = "暂时无法登录。你可以先上岸，账号会保留。", goAlone = "不登录上岸",
         onPage = "用账号登录", switch = "以%s继续", bind = "绑定账号", signOut = "退出登录", closeAccount = "注销账号",
         ways = "登录方式：%s", wayGuest = "游客", wayName = "用户名", wayPage = "网页", wayOther = "其他"
     }
 }
 
-local words, followers = { names = { "English", "简体中文" }, codes = { "english", "chinesesimplified" } }, {}
+local words, followers = { names = { "English", "简体中文" }, codes = { "english", "chinesesimplified" }, platformCodes = { "en", "zh-cn" } }, {}
 
 function words.number()
     return LanguageMain.GetCurrentLanguage():lower():find("chinese") and 2 or 1
@@ -71,6 +71,7 @@ end
 
 function words.choose(number)
     LanguageMain.SetLanguage(words.codes[number])
+    Env.LangCode = words.platformCodes[number]
     for label, key in pairs(followers) do
         if label:alive() then show(label, key) else followers[label] = nil end
     end

@@ -32,7 +32,11 @@ public static partial class ZkSDKLogin {
 
     static string TokenKey => Env.apiHost + "token";
 
-    public static void Init() => ZkSDKProxy.RegisterCallback(Login.FUN_NAME, new LoginCallback());
+    /// <summary>Nobody is signed in until somebody asks.</summary>
+    public static void Init() {
+        (Token, currentAccount, Open) = ("", null, null);
+        ZkSDKProxy.RegisterCallback(Login.FUN_NAME, new LoginCallback());
+    }
 
     public static Account? GetCurrentAccount() => currentAccount;
 

@@ -54,7 +54,7 @@ public sealed class ZkSDKRegionAgreement : ISDKCallback {
         } else if (_isRequesting) Log.I(TAG, "ZkSDKRegionAgreement Init return isRequesting");
         else {
             _isRequesting = true;
-            ZkHttp.Get(Router.RegionAgreementUrl, new() { ["LangCode"] = DeviceTools.GetLanguage() is { Length: > 0 } language ? language : LangCode.English }, TakeAnswer);
+            ZkHttp.Get(Router.RegionAgreementUrl, new() { ["LangCode"] = Env.LangCode }, TakeAnswer);
         }
     }
 
