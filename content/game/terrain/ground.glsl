@@ -114,6 +114,7 @@ void main() {
     gl_Position = toClip(place);
 }
 #fragment
+uniform mat4 _ObjectToWorldMatrix;
 uniform sampler2D _SlopeMap = grey;
 uniform sampler2D _TerrainHoleMap = white;
 uniform sampler2D _ClipmapVTs0 = black;
@@ -167,7 +168,8 @@ void main() {
     if (texture(_TerrainHoleMap, uv).r < 0.5) discard;
 #endif
     vec2 slope = texture(_SlopeMap, uv).rg * 2 - 1;
-    vec3 normal = vec3(slope.x, sqrt(max(1 - dot(slope, slope), 0.01)), slope.y);
+    float tall = _ObjectToWorldMatrix[1].y / _ObjectToWorldMatrix[0].x;
+    vec3 normal = normalize(vec3(slope.x * tall, sqrt(max(1 - dot(slope, slope), 0.01)), slope.y * tall));
     vec3 colour = colourAt(uv, place.xz);
 #ifdef ENABLE_MIP_DEBUG
     colour *= fract(vec3(0.9, 0.37, 0.61) * (area.z + 1)) * 2;

@@ -4,6 +4,7 @@ local hero, ground = require "bay.hero", require "bay.ground"
 -- Veil: how much hides the picture while she is on her way.
 local coast = { veil = 0, places = { "town", "cove", "mill", "tower", "shrine" } }
 local stops <const> = { town = { 2, -9, 0 }, cove = { -418, 18, 270 }, mill = { 91, 311, 0 }, tower = { -312, 500, 320 }, shrine = { 618, -166, 160 } }
+coast.stops = stops
 local ahead <const>, fade <const> = 36, 0.35            -- metres, seconds
 local streams <const> = WS_WorldStreamProxy
 local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
@@ -16,7 +17,9 @@ function coast.init(whenThere)
     streams.m_kOnSceneLoadingMarkComplete = whenThere
     streams.Init()
     streams.SetViewRange(streams.CreateView(false, function() return soon end), 60, 120, 240, 0, 0)
-    Scene.load("coast", SceneMode.add)
+    local load = Scene.load("coast", SceneMode.add)
+    if not load then return whenThere() end             -- why is in the log; the town can be played alone
+    load.completed:add(function() if load.error then whenThere() end end)
 end
 
 -- A ride to one of the places: the picture comes back when everything round it is there.

@@ -1,13 +1,13 @@
 -- How rich the picture is: five grades, the first start takes the one that fits the machine. What the player chooses is kept.
 local quality = {}
 
--- The size of the picture against the window, shadows of the sun, soft edges, and the most frames a second; 0 is no limit.
+-- The size of the picture against the window, shadows of the sun, soft edges, the last touch of colour and glow, and the most frames a second; 0 is no limit.
 local grades <const> = {
-    { scale = 0.55, shadows = false, smooth = false, frames = 30 },
-    { scale = 0.75, shadows = false, smooth = false, frames = 60 },
-    { scale = 1, shadows = true, smooth = false, frames = 60 },
-    { scale = 1, shadows = true, smooth = true, frames = 0 },
-    { scale = 1.5, shadows = true, smooth = true, frames = 0 }
+    { scale = 0.55, shadows = false, smooth = false, glow = false, frames = 30 },
+    { scale = 0.75, shadows = false, smooth = false, glow = false, frames = 60 },
+    { scale = 1, shadows = true, smooth = false, glow = true, frames = 60 },
+    { scale = 1, shadows = true, smooth = true, glow = true, frames = 0 },
+    { scale = 1.5, shadows = true, smooth = true, glow = true, frames = 0 }
 }
 
 local function apply(number)
@@ -16,6 +16,7 @@ local function apply(number)
     level:SetTargetRenderScale(grade.scale)
     level:ShowMainLightShadow(grade.shadows)
     level:SetAntiAliasing(grade.smooth)
+    level:ClosePostProcess(grade.glow)                 -- on, in spite of its name
     level:SetFrameTime(grade.frames)
 end
 

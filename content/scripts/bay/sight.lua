@@ -20,7 +20,7 @@ function sight.add(body)
     local hit = SceneObject("Hit", body.object.transform)
     hit.layer = UT_Layer.ID_NPC
     local shape = hit:add(CapsuleCollider)
-    shape.centre, shape.height, shape.radius = { 0, 0.9, 0 }, 1.8, 0.3
+    shape.centre, shape.height, shape.radius = { 0, 0.9, 0 }, 2, 0.6         -- easy to point at past her shoulder
     body.object:add(CP_ColliderBase):Build(last, 0, false, false, 0)
 end
 

@@ -1,7 +1,7 @@
 -- The pieces of a coast come one after another, the nearest to the mill first.
 local Panel = require "showcase.panel"
 
-local middle <const>, far <const>, near <const> = { x = 118, z = 322 }, 420, 60
+local middle <const>, far <const>, near <const> = { x = 91, z = 322 }, 420, 60
 local pieces = Scene.findObject("Pieces"):get(LevelPieces)
 local panel = Panel("Pieces of the coast", "drawn", "quality")
 local order, next, away = {}, 1, false

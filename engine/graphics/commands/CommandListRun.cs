@@ -270,8 +270,27 @@ public sealed unsafe partial class CommandList {
     static void Copy(GL gl, Texture source, int sourceMip, int sourceLayer, RectInt part, Texture target, int targetMip, int targetLayer, int x, int y, int layers) {
         if (source.GlId == 0 || target.GlId == 0) return;
         source.BeforeRead();
+        if (target.Format is TextureFormat.Astc5x5 or TextureFormat.Astc6x6 or TextureFormat.Astc8x8 && source.Format != target.Format) {
+            CopyBlocks(gl, source, sourceMip, sourceLayer, part, target, targetMip, targetLayer, x, y);
+            return;
+        }
         gl.CopyImageSubData(source.GlId, (CopyImageSubDataTarget)source.Target, sourceMip, part.X, part.Y, sourceLayer,
             target.GlId, (CopyImageSubDataTarget)target.Target, targetMip, x, y, targetLayer, (uint)part.Width, (uint)part.Height, (uint)layers);
+        target.AfterWrite(targetMip);
+    }
+
+    // OpenGL doesn't take pixels for blocks of this kind as they are, but reads them out of a buffer.
+    static void CopyBlocks(GL gl, Texture source, int sourceMip, int sourceLayer, RectInt part, Texture target, int targetMip, int targetLayer, int x, int y) {
+        uint bytes = (uint)source.Info.Size(part.Width, part.Height), buffer = gl.CreateBuffer();
+        gl.NamedBufferStorage(buffer, bytes, null, BufferStorageMask.None);
+        gl.BindBuffer(BufferTargetARB.PixelPackBuffer, buffer);
+        gl.GetTextureSubImage(source.GlId, sourceMip, part.X, part.Y, sourceLayer, (uint)part.Width, (uint)part.Height, 1, source.Info.Pixels, source.Info.Type, bytes, null);
+        gl.BindBuffer(BufferTargetARB.PixelPackBuffer, 0);
+        gl.BindBuffer(BufferTargetARB.PixelUnpackBuffer, buffer);
+        int block = target.Info.Block;
+        target.Send(new(x, y, Math.Min(part.Width * block, target.MipWidth(targetMip) - x), Math.Min(part.Height * block, target.MipHeight(targetMip) - y)), targetMip, targetLayer, null);
+        gl.BindBuffer(BufferTargetARB.PixelUnpackBuffer, 0);
+        gl.DeleteBuffer(buffer);
         target.AfterWrite(targetMip);
     }
 }

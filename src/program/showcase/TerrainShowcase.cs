@@ -1,7 +1,5 @@
 using System.Collections;
 using System.Numerics;
-using Client.Content;
-using Client.Game;
 using Client.Scripts;
 using Engine;
 using Engine.Graphics;
@@ -12,7 +10,6 @@ using Vexmoor;
 using Vexmoor.Base;
 using Vexmoor.CustomScene.Runtime;
 using Vexmoor.GPUDrivenTerrain;
-using Vexmoor.MuliThreadJobWork;
 
 namespace Client.Showcase;
 
@@ -22,9 +19,11 @@ public sealed partial class TerrainShowcase : SceneScripts {
     [Stored] public string Terrain { get; set; } = "";
 
     readonly GPUDrivenTerrainCustomFormatManager terrains = new(false);
+    readonly Func<GPUComputeMode>? chosen = GPUDrivenTerrainBase.SelectedComputeMode;
+    readonly Func<Vector3>? centre = GPUDrivenTerrainBase.CenterPositionDel;
     DataLayer? data;
     UnmanagedDataView view;
-    bool isOurs;
+    readonly GameFiles files = new();
 
     GPUDrivenTerrainController? Controller => terrains.componentControllerList.Count > 0 ? terrains.componentControllerList[0] : null;
 
@@ -42,7 +41,10 @@ public sealed partial class TerrainShowcase : SceneScripts {
             terrain.UpdateTerrainTransform(Matrix4.Pose(new(place.X, place.Y, place.Z), Quaternion.Identity, new(1, tall, 1)));
         });
         globals.Set<Action>("SwitchChooser", () => {
-            if (Controller is { } controller) controller.computeMode = controller.computeMode == GPUComputeMode.GPU ? GPUComputeMode.CPUInstance : GPUComputeMode.GPU;
+            if (Controller is not { } controller) return;
+            var other = controller.computeMode == GPUComputeMode.GPU ? GPUComputeMode.CPUInstance : GPUComputeMode.GPU;
+            GPUDrivenTerrainBase.SelectedComputeMode = () => other;     // over what the game has chosen
+            controller.computeMode = other;
         });
         globals.Set<Func<bool>>("IsChosenByCard", () => Controller?.GetTerrainBase() is GPUDrivenTerrain);
         globals.Set<Func<float, float, float>>("GroundAt", GroundAt);
@@ -55,15 +57,8 @@ public sealed partial class TerrainShowcase : SceneScripts {
         base.OnStart();
     }
 
-    // Without the game around it, it starts the resource manager itself.
     IEnumerator Load() {
-        isOurs = !NewResourceManager.Instance.IsInited;
-        if (isOurs) {
-            yield return new DownloadPatchListWork().StartWorkInternal();
-            NewResourceManager.Instance.Init();
-            ResMgr.Instance.Init(new VexaResManagerImpl());
-        }
-        NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset", static handle => RenderPipeline.Current = handle.GetAsset<RenderPipeline>());
+        yield return files.Open();
         view = ResMgr.Instance.LoadUnmanagedDataView(Terrain + ".vgdf");
         if (view.IsNull()) {
             Log.Error($"There is no terrain \"{Terrain}.vgdf\"");
@@ -82,24 +77,17 @@ public sealed partial class TerrainShowcase : SceneScripts {
     }
 
     protected override void OnUpdate() {
-        if (isOurs && NewResourceManager.Instance.IsInited) {
-            MuliThreadJobWork.Instance.Update();
-            NewResourceManager.Instance.Update(Time.Delta);
-        }
+        files.Update();
         base.OnUpdate();
         terrains.Update();
     }
 
     protected override void OnDestroyed() {
         base.OnDestroyed();
-        GPUDrivenTerrainBase.CenterPositionDel = null;
+        (GPUDrivenTerrainBase.SelectedComputeMode, GPUDrivenTerrainBase.CenterPositionDel) = (chosen, centre);
         terrains.Dispose();
         data?.Dispose();
         if (!view.IsNull()) ResMgr.Instance.RecycleUnmanagedDataView(view);
-        RenderPipeline.Current = null;
-        if (!isOurs || !NewResourceManager.Instance.IsInited) return;
-        NewResourceManager.Instance.ClearAllHandles();
-        NewResourceManager.Instance.Uninit();
-        ResMgr.Instance.Init(null);
+        files.Close();
     }
 }

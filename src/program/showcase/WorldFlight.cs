@@ -22,7 +22,7 @@ public sealed partial class WorldFlight : Component {
     StreamingWorldView? view;
     int count, still;
     long last, allocated, quietBytes, startMemory;
-    (int, int, int, int) before;
+    (int, int, int, int) stats;
 
     /// <summary>The scene with the level.</summary>
     [Stored] public string Level { get; set; } = "";
@@ -61,7 +61,7 @@ public sealed partial class WorldFlight : Component {
     /// <summary>From here on frames count.</summary>
     public void Begin() {
         GC.Collect();
-        (count, quietBytes, startMemory, allocated, last) = (0, 0, Environment.WorkingSet, 0, 0);
+        (count, quietBytes, startMemory, last) = (0, 0, Environment.WorkingSet, 0);
     }
 
     /// <summary>What they were like since then.</summary>
@@ -70,22 +70,31 @@ public sealed partial class WorldFlight : Component {
         var all = frames.AsSpan(0, count);
         all.Sort();
         GC.Collect();
-        Log.Info($"{count} frames: half of them within {all[count / 2] * 1000:F1} ms, the longest {all[^1] * 1000:F1} ms; at most {quietBytes} bytes of new objects in a frame without a new sector; {startMemory >> 20} MB before, {Environment.WorkingSet >> 20} MB after");
+        Log.Info($"{count} frames: half of them within {all[count / 2] * 1000:F1} ms, the longest {all[^1] * 1000:F1} ms; streaming made {quietBytes} bytes of new objects in a frame without a new sector; {startMemory >> 20} MB before, {Environment.WorkingSet >> 20} MB after");
     }
 
     protected override void OnStart() => StartRoutine(files.Open());
 
     protected override void OnUpdate() {
+        long before = GC.GetAllocatedBytesForCurrentThread();
         files.Update();
+        allocated = GC.GetAllocatedBytesForCurrentThread() - before;
         if (files.IsReady && view == null) Enter();
-        if (World is not { } world) return;
-        long now = GC.GetAllocatedBytesForCurrentThread();
-        var stats = world.CollectSectorStats;
-        still = stats == before && stats.Loading == 0 ? still + 1 : 0;
-        if (allocated > 0 && still > AfterWork) quietBytes = Math.Max(quietBytes, now - allocated);
+        if (World == null) return;
         if (last > 0 && count < MostFrames) frames[count++] = (float)Stopwatch.GetElapsedTime(last).TotalSeconds;
         last = Stopwatch.GetTimestamp();
-        (before, allocated) = (stats, GC.GetAllocatedBytesForCurrentThread());
+    }
+
+    // Once more than needed, and with all sectors looked at, whether the place has moved on or not.
+    protected override void OnLateUpdate() {
+        if (World is not { } world) return;
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        WorldStreamFacade.Instance.LateUpdate(true, null);
+        allocated += GC.GetAllocatedBytesForCurrentThread() - before;
+        var now = world.CollectSectorStats;
+        still = now == stats && now.Loading == 0 ? still + 1 : 0;
+        stats = now;
+        if (still > AfterWork) quietBytes = Math.Max(quietBytes, allocated);
     }
 
     void Enter() {

@@ -8,7 +8,7 @@ public sealed class DesktopSDKBridge : SDKBridge {
     // Answers of the platform itself. No module has this name, so receivers are found by the function.
     const string Platform = "Platform";
 
-    static readonly ConcurrentDictionary<string, SDKModule> modules = new() { ["CommonSDK"] = new CommonModule(), [ZkSDKHttpDns.SDKID] = new HttpDnsModule() };
+    static readonly ConcurrentDictionary<string, SDKModule> modules = new() { ["CommonSDK"] = new CommonModule(), [ZkSDKHttpDns.SDKID] = new HttpDnsModule(), ["DownloadSDK"] = new DownloadModule() };
     static Dictionary<string, string> _androidSetting = [];
 
     /// <summary>Adds a module, or replaces the one of the same name.</summary>

@@ -7,7 +7,7 @@ namespace Vexmoor.GPUDrivenTerrain;
 
 // Blended ground is baked round a place, into levels that show twice as much each time.
 public partial class GPUDrivenTerrainBase {
-    const int _CLIPMAP_MAX_LEVEL_COUNT = 4, _MAX_HORIZON_BAKE_TEXTURE_SIZE = 4096;
+    const int _CLIPMAP_MAX_LEVEL_COUNT = 4, MostSavedSide = 2048;
 
     /// <summary>One baked level.</summary>
     protected internal readonly record struct ClipmapVT(int level, ScrollingManager RVTScrollingManager, RenderTexture RVT);
@@ -58,7 +58,7 @@ public partial class GPUDrivenTerrainBase {
     Vector4 Shown(ScrollingManager scrolling, Vector4 before) {
         int size = scrolling.patchSize;
         float x = MathF.Floor(scrolling.lastPos.X / size + 0.5f) * size, z = MathF.Floor(scrolling.lastPos.Y / size + 0.5f) * size;
-        float half = (ClipmapPatchCount - 4f / (ClipmapBasePatchSize * ClipmapBaseRVTPixelsPerMeter)) * size * 0.5f;
+        float half = ClipmapPatchCount * (1 - 4f / clipmapVTs[0].RVT.Width) * size * 0.5f;
         var window = new Vector4(x - half, z - half, x + half, z + half);
         return scrolling.IsWaiting ? new(Vector2.Max(new(window.X, window.Y), new(before.X, before.Y)), Math.Min(window.Z, before.Z), Math.Min(window.W, before.W)) : window;
     }
@@ -79,7 +79,7 @@ public partial class GPUDrivenTerrainBase {
         terrainMaterial.SetKeyword("CLIPMAP_AS_MIPMAP", wanted.Horizon);
         RTFormat = RVTTextureFormat?.Invoke() ?? TextureFormat.Rgb565;
         if (enableSRGB || !Gpu.Supports(RTFormat, asTarget: true)) RTFormat = TextureFormat.Rgba8;
-        int side = Math.Min(ClipmapPatchCount * ClipmapBasePatchSize * ClipmapBaseRVTPixelsPerMeter, (int)Gpu.Limit(GpuLimit.TextureSize));
+        int side = Math.Min(ClipmapPatchCount * ClipmapBasePatchSize * ClipmapBaseRVTPixelsPerMeter, Gpu.SaveWork ? MostSavedSide : (int)Gpu.Limit(GpuLimit.TextureSize));
         for (int i = 0; i < ClipmapLevelCount; i++) {
             var scrolling = new ScrollingManager { patchSize = ClipmapBasePatchSize << i, patchCount = ClipmapPatchCount, flushPatches = true };
             if (EnableDebugBake?.Invoke() == true) (scrolling.debugBake, scrolling.distanceThreshold) = (true, 0);

@@ -12,7 +12,7 @@ public partial class GPUDrivenTerrainBase {
     /// <summary>For a view to the horizon: several baked levels, and one texture of the whole terrain.</summary>
     public static Func<bool>? EnableHorizonViewRVT;
     public static Func<bool>? EnableSRGB;
-    /// <summary>Baked ground is compressed, where the device can read that.</summary>
+    /// <summary>Asks for compressed ground. It stays as it was baked: desktop cards don't read that form.</summary>
     public static Func<bool>? EnableASTC;
     /// <summary>For callers that set them; no terrain reads these four.</summary>
     public static Func<bool>? EnableClipmapTextureArray, EnableClipmapMipmaps, EnableHorizonMipmaps, EnableClipmapAsMipmaps;

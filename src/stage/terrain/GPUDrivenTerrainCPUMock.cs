@@ -59,7 +59,7 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
         if (buildLOD) Dispatch(view.Camera);
     }
 
-    /// <summary>Begins to choose nodes, one pass for each level from the coarsest on.</summary>
+    /// <summary>Begins to choose nodes.</summary>
     public void Dispatch(Camera camera) {
         patchJobHandle.Wait();
         LODJobHandle.Wait();
@@ -67,18 +67,13 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
         FlagList.Span.Clear();
         LODMapBuffer.Span.Fill(-1);
         bool isOld = EnableDebugOldLOD?.Invoke() == true;
-        var pass = new BuildLODJob {
+        LODJobHandle = Job.Run(new BuildLODJob {
             WorldLodParams = worldLodParams, _MaxLOD = (uint)maxLOD, LastLOD = forceLodBias, lodMapWidth = lodMapWidth, lodMapHeight = lodMapHeight, MinMaxHeightTextureWidth = _MinMaxHeightTextureWidth,
             _CameraPositionWS = isOld ? centerPosition : camera.Transform.Position, _NodeEvaluationC = nodeEvaluation, Node_Patch_Num = (uint)terrainAsset.nodePatchNum, _SquareTerrainSize = terrainAsset.terrainSize,
             _ObjectToWorldMatrix = renderParams!.localToWorldTransform, _EvaluateNodeMode = isOld ? EvaluateNodeMode.ScreenPercentage : renderParams.evaluateNodeMode,
             m_CachedkC = m_CachedkC, m_CachedSqrSplatDistance = m_CachedSqrSplatDistance, _CameraFrustumPlanes = cameraFrustumPlanesF4, MinMaxHeightTexture = minMaxHeightColors, FlagList = FlagList,
-            ConsumeNodeListA = maxLODNodeList, AppendNodeList = nodeListB, AppendFinalNodeList = finalNodeListBuffer, _LodMap = LODMapBuffer
-        };
-        for (int lod = maxLOD; lod >= forceLodBias; lod--) {
-            pass.PassLOD = (uint)lod;
-            LODJobHandle = Job.Run(new SwapListJob { FlagList = FlagList }, Job.Run(pass, LODJobHandle));
-            (pass.ConsumeNodeListA, pass.AppendNodeList) = (pass.AppendNodeList, lod == maxLOD ? nodeListA : pass.ConsumeNodeListA);
-        }
+            ConsumeNodeListA = maxLODNodeList, AppendNodeList = nodeListB, SpareNodeList = nodeListA, AppendFinalNodeList = finalNodeListBuffer, _LodMap = LODMapBuffer
+        });
     }
 
     public override void ScheduleBuildPatchJob() { if (buildLOD) BuildPatchs(); }
@@ -91,7 +86,7 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
             WorldLodParams = worldLodParams, _MaxLOD = (uint)maxLOD, Node_Patch_Num = n, MinMaxHeightTextureWidth = _MinMaxHeightTextureWidth, LodMapWidth = lodMapWidth, LodMapHeight = lodMapHeight,
             _SquareTerrainSize = terrainAsset.terrainSize, _ObjectToWorldMatrix = renderParams!.localToWorldTransform, _CameraFrustumPlanes = cameraFrustumPlanesF4, MinMaxHeightTexture = minMaxHeightColors,
             FlagList = FlagList, FinalNodeList = finalNodeListBuffer, CulledPatchList = CulledPatchList, _LodMap = LODMapBuffer
-        }, n * (int)FlagList[2] * n, 16);
+        }, n * (int)FlagList[2] * n, 64);
     }
 
     public override bool Render(RenderView view, CommandList commands) {

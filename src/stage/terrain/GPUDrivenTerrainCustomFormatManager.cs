@@ -91,12 +91,12 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
         (setter.metallic, setter.smoothness, setter.heightWeight, setter.normalPower) = ([.. layers.metallic], [.. layers.smoothness], [.. layers.heightWeight], [.. layers.normalPower]);
         (setter.specular, setter.hasMask, setter.heightAOStart, setter.heightAOEnd) = ([.. layers.specular], [.. layers.hasMask], [.. layers.heightAOStart], [.. layers.heightAOEnd]);
         (setter.normalScale, setter.useOpacityAsDensityParam) = ([.. layers.normalScale], [.. layers.useOpacityAsDensityParam]);
-        componentControllerList.Add(controller);
-        setterControllerList.Add(setter);
-        resourceManagerList.Add(resources);
         controller.OnEnable();
         setter.Start(controller.terrainAsset.terrainMaterial);
         setter.OnEnable();
+        componentControllerList.Add(controller);
+        setterControllerList.Add(setter);
+        resourceManagerList.Add(resources);
     }
 
     public void Update() { foreach (var controller in componentControllerList) controller.Update(null); }

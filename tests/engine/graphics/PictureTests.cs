@@ -43,4 +43,26 @@ public sealed class PictureTests() : EngineTest(new AppOptions { Mode = AppMode.
         var picture = Picture();
         Assert.True(picture.GetPixel(160, 120).R > 0.9f);
     }
+
+    /// <summary>Lowest row first, with all of the 16 bits.</summary>
+    [Fact]
+    public void Heights_keep_their_precision() {
+        var (width, height, data) = Texture2D.DecodeHeights(Convert.FromBase64String("iVBORw0KGgoAAAANSUhEUgAAAAIAAAACEAAAAAAHTY67AAAAEklEQVR42mP4/4+BnUHIRMgUABJYApIbArJFAAAAAElFTkSuQmCC"), out _)!.Value;
+        Assert.Equal((2, 2), (width, height));
+        Assert.Equal([0x1234, 0x1235, 0xFFFE, 7], data);
+        Assert.Null(Texture2D.DecodeHeights([1, 2, 3], out string fault));
+        Assert.Equal("this is no PNG or JPEG", fault);
+    }
+
+    [Fact]
+    public void What_only_the_gpu_has_can_be_fetched() {
+        var heights = new Texture2D(2, 2, TextureFormat.R16);
+        heights.SetBytes([1, 2, 3, 4, 5, 6, 7, 8]);
+        heights.Upload();
+        var copy = Texture2D.OnGpu(2, 2, TextureFormat.R16);
+        CommandList.Now.Copy(heights, copy);
+        Assert.False(copy.IsReadable);
+        copy.FetchPixels();
+        Assert.Equal([1, 2, 3, 4, 5, 6, 7, 8], copy.GetBytes());
+    }
 }

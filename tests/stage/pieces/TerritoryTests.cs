@@ -11,9 +11,12 @@ namespace Client.Tests.Stage;
 
 public sealed class TerritoryTests : EngineTest {
     readonly List<string> heard = [];
-    readonly float x = Screen.Width / 2f, y = Screen.Height / 2f;
+    readonly float x, y;
 
-    public TerritoryTests() => new SceneObject("Eye") { Tag = "MainCamera" }.Add<Camera>();
+    public TerritoryTests() {
+        (x, y) = (Screen.Width / 2f, Screen.Height / 2f);
+        new SceneObject("Eye") { Tag = "MainCamera" }.Add<Camera>();
+    }
 
     public override void Dispose() {
         LC_TerritoryCellCollider.ClearAllCallbacks();

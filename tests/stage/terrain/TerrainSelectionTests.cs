@@ -81,7 +81,7 @@ public sealed class TerrainSelectionTests : EngineTest {
         if (x == 0) Assert.True(expected.Select(static p => p.lod).Distinct().Count() == Levels + 1, "the picture has all levels");
     }
 
-    static string Project([CallerFilePath] string file = "") => Path.GetFullPath(Path.Combine(Path.GetDirectoryName(file)!, "../../.."));
+    internal static string Project([CallerFilePath] string file = "") => Path.GetFullPath(Path.Combine(Path.GetDirectoryName(file)!, "../../.."));
 
     static List<RenderPatch> Sorted(RenderPatch[] patches) => [.. patches.OrderBy(static p => p.position.X).ThenBy(static p => p.position.Y).ThenBy(static p => p.lod)];
 

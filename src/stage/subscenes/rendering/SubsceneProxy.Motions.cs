@@ -1,7 +1,7 @@
+using System.Numerics;
 using Engine.Jobs;
 using Engine.Maths;
 using Engine.Native;
-using System.Numerics;
 using Vexmoor.CustomScene.Runtime.Jobs;
 
 namespace Vexmoor.CustomScene.Runtime.Rendering;

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -5,7 +6,6 @@ using Engine.Jobs;
 using Engine.Maths;
 using Engine.Native;
 using Format;
-using System.Numerics;
 using Vexmoor.CustomScene.Runtime.Jobs;
 using Vexmoor.CustomScene.Runtime.ResourceManagement;
 

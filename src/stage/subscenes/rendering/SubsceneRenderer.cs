@@ -1,7 +1,5 @@
 using Engine;
 using Format;
-using Vexmoor.CustomScene.Runtime.Jobs;
-using Engine.Jobs;
 
 namespace Vexmoor.CustomScene.Runtime.Rendering;
 

@@ -7,8 +7,8 @@ using Format;
 namespace Vexmoor.GPUDrivenTerrain;
 
 /// <summary>
-/// Goes through the nodes of one level: each is out of view, split into four for the next pass, or final. After the last pass neighbours
-/// are made to differ by one level at most.
+/// Goes through the nodes of each level from the coarsest on: each is out of view, split into four for the next pass, or final. Then
+/// neighbours are made to differ by one level at most. One job for all passes, since each is shorter than the way to another thread.
 /// </summary>
 struct BuildLODJob : IJob {
     public Vector4 WorldLodParams;
@@ -23,11 +23,24 @@ struct BuildLODJob : IJob {
     public float m_CachedkC, m_CachedSqrSplatDistance;
     public NativeArray<Vector4> _CameraFrustumPlanes, MinMaxHeightTexture;
     public NativeArray<uint> FlagList;
-    public NativeArray<UInt2> ConsumeNodeListA, AppendNodeList;
+    public NativeArray<UInt2> ConsumeNodeListA, AppendNodeList, SpareNodeList;
     public NativeArray<UInt4> AppendFinalNodeList;
     public NativeArray<int> _LodMap;
 
-    public unsafe void Run() {
+    public void Run() {
+        if (LastLOD > _MaxLOD) return;
+        for (PassLOD = _MaxLOD; ; PassLOD--) {
+            ChooseNodes();
+            if (PassLOD <= LastLOD) break;
+            (FlagList[0], FlagList[1]) = (FlagList[1], 0);
+            (ConsumeNodeListA, AppendNodeList, SpareNodeList) = (AppendNodeList, SpareNodeList, AppendNodeList);       // by turns
+        }
+        if (PassLOD != 0 || _EvaluateNodeMode != EvaluateNodeMode.DistanceToCamera) return;
+        EnforceLodTransitions();
+        RebuildLodNodes();
+    }
+
+    readonly unsafe void ChooseNodes() {
         int mip = (int)PassLOD + BitOperations.Log2(Node_Patch_Num), width = MinMaxHeightTextureWidth >> mip;
         var heights = MinMaxHeightTexture.Pointer + GPUDrivenCPUMockUtil.GetHeightsOffset(MinMaxHeightTextureWidth, mip);
         float size = GPUDrivenCPUMockUtil.GetNodeSize(_MaxLOD, PassLOD, WorldLodParams), half = size / 2;
@@ -51,10 +64,7 @@ struct BuildLODJob : IJob {
                 Mark(node.x, node.y, PassLOD, (int)PassLOD);
             }
         }
-        (FlagList[1], FlagList[2]) = (split, final);
-        if (PassLOD != 0 || _EvaluateNodeMode != EvaluateNodeMode.DistanceToCamera) return;
-        EnforceLodTransitions();
-        RebuildLodNodes();
+        (FlagList.Pointer[1], FlagList.Pointer[2]) = (split, final);
     }
 
     readonly bool IsTooCoarse(in Bounds bounds, Vector2 centre, float size, Vector4 height) {
@@ -130,11 +140,4 @@ struct BuildLODJob : IJob {
         if (at < AppendFinalNodeList.Length) AppendFinalNodeList.Pointer[at] = node;
         at = uint.MaxValue;
     }
-}
-
-/// <summary>Between two passes: what the last one has split is what the next one goes through.</summary>
-struct SwapListJob : IJob {
-    public NativeArray<uint> FlagList;
-
-    public void Run() => (FlagList[0], FlagList[1]) = (FlagList[1], 0);
 }

@@ -2,8 +2,6 @@ using Engine.Native;
 
 namespace Vexmoor.CustomScene.Runtime.Rendering;
 
-public readonly record struct ShaderMetaDataKey(string ShaderName, CustomLightingMode LightingMode);
-
 /// <summary>Says what shaders read of each instance. It lives as long as the program.</summary>
 public sealed unsafe class ShaderMetaDataRegistry {
     readonly Dictionary<ShaderMetaDataKey, nint> _shaderMetaData = [];      // shaders with a layout of their own; none has one so far

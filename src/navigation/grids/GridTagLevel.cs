@@ -1,0 +1,3 @@
+namespace Client.Navigation;
+
+public enum GridTagLevel { Level0, Level1 }

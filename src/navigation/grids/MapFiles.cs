@@ -1,0 +1,23 @@
+using Client.Content;
+
+namespace Client.Navigation;
+
+/// <summary>
+/// Open map files. The loader keeps one handle for each name, which all readers of that map share: who reads seeks first, and the last one closes it.
+/// </summary>
+static class MapFiles {
+    static readonly Dictionary<string, int> users = [];
+
+    public static FilePtrInfo? Open(string name) {
+        var file = NewResourceManager.Instance.OpenFile(name);
+        if (file != null) users[name] = users.GetValueOrDefault(name) + 1;
+        return file;
+    }
+
+    /// <summary>Once for each time that it was opened.</summary>
+    public static void Close(string name) {
+        int left = users.GetValueOrDefault(name) - 1;
+        if (left > 0) users[name] = left;
+        else if (users.Remove(name)) NewResourceManager.Instance.CloseFile(name);
+    }
+}

@@ -1,0 +1,78 @@
+using Engine;
+using Engine.Graphics;
+
+namespace Client.Stage;
+
+/// <summary>
+/// The last steps of a picture, for cameras that want them: light that spills over from what is bright, colours from a table, a darker rim.
+/// Two materials say how; the look of a scene gives its own.
+/// </summary>
+[Stored]
+public sealed partial class PostProcessFeature : RenderFeature {
+    const int MostLevels = 7, LutSide = 32, Final = 0, Bright = 1, Down = 2, Up = 3;
+
+    static readonly ValueName
+        bloomOn = "BLOOM_ON", iterations = "_BloomMaxIterations", saves = "_HighPerformance", bloomTexture = "_BloomTex", lutTexture = "_Lut", lutShare = "_LutShare", isDirty = "_IsDirty";
+
+    /// <summary>What pictures have while no scene says otherwise.</summary>
+    public Material? PostEffect, Lut;
+
+    readonly RenderTexture[] levels = new RenderTexture[MostLevels];
+    Material? ownPostEffect, ownLut, filledBy;
+    RenderTexture? table;
+
+    public PostProcessFeature() => (Name, Position) = ("PostProcess", 590);
+
+    /// <summary>The materials of a scene's look; none: those of the feature.</summary>
+    public void SetMaterials(Material? postEffect, Material? lut) => (ownPostEffect, ownLut) = (postEffect, lut);
+
+    protected override void OnDestroyed() {
+        table?.DestroyNow();
+        (table, filledBy, ownPostEffect, ownLut) = (null, null, null, null);
+    }
+
+    protected override void AddPasses(RenderView view) { if (view.Camera.PostProcessing && !Gpu.SaveWork) view.Add(this); }
+
+    protected override void Draw(RenderView view, CommandList commands) {
+        var material = ownPostEffect.Alive() ? ownPostEffect : PostEffect;
+        if (!material.Alive()) return;
+        var lut = ownLut.Alive() ? ownLut : Lut;
+        if (lut.Alive()) FillTable(lut, commands);
+        material.SetTexture(lutTexture, lut.Alive() ? table : null);
+        material.SetFloat(lutShare, lut.Alive() ? 1 : 0);
+
+        var picture = view.Picture;
+        int count = material.GetInt(bloomOn) != 0 ? Spill(picture, material, commands) : 0;
+        material.SetTexture(bloomTexture, count > 0 ? levels[0] : null);
+        var copy = RenderTexture.Rent(picture.Width, picture.Height, picture.Format);
+        commands.Blit(picture, copy);
+        commands.Blit(copy, picture, material, Final);
+        commands.Run();
+        copy.Return();
+        for (int i = 0; i < count; i++) levels[i].Return();
+    }
+
+    /// <summary>Each level is half as large as the one before; on the way back each takes up the smaller ones.</summary>
+    int Spill(RenderTexture picture, Material material, CommandList commands) {
+        int shift = material.GetInt(saves) != 0 ? 2 : 1, count = 0;
+        var source = picture;
+        for (; count < Math.Clamp(material.GetInt(iterations), 1, MostLevels); count++, shift++) {
+            int width = picture.Width >> shift, height = picture.Height >> shift;
+            if (Math.Min(width, height) < 4) break;
+            levels[count] = RenderTexture.Rent(width, height, TextureFormat.Rgba16Float);
+            commands.Blit(source, levels[count], material, count == 0 ? Bright : Down);
+            source = levels[count];
+        }
+        for (int i = count - 2; i >= 0; i--) commands.Blit(levels[i + 1], levels[i], material, Up);
+        return count;
+    }
+
+    /// <summary>Only when its material has changed.</summary>
+    void FillTable(Material lut, CommandList commands) {
+        if (table.Alive() && filledBy == lut && lut.GetInt(isDirty) == 0) return;
+        if (!table.Alive()) table = new(LutSide * LutSide, LutSide, TextureFormat.Rgba16Float) { Name = "Colours" };
+        commands.Blit(null, table, lut);
+        lut.SetInt(isDirty, 0);
+        filledBy = lut;
+    }
+}

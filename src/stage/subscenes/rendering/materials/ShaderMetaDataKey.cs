@@ -1,0 +1,3 @@
+namespace Vexmoor.CustomScene.Runtime.Rendering;
+
+public readonly record struct ShaderMetaDataKey(string ShaderName, CustomLightingMode LightingMode);
