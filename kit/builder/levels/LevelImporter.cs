@@ -43,10 +43,12 @@ sealed class LevelImporter : IImporter {
             foreach (var sector in from.Get("sectors")?.List ?? []) AddWritten(sector);
             var ground = from.Get("ground") is { } rules ? new Ground(ContentNode.Read(rules.Text, Opened(rules))) : null;
             GroundField? field = null;
+            GroundPoints? points = null;
             if (ground != null) {
                 var kinds = Needed(Needed(from, "terrain"), "layers").List;
                 field = ground.ToField(kinds);
-                AddGrown(from, ground, new(ground, field, kinds.ConvertAll(static k => k.Text)));
+                points = new(ground, field, kinds.ConvertAll(static k => k.Text));
+                AddGrown(from, ground, points);
             }
             if (areas.Count == 0) throw (from.Get("sectors") ?? from).Fault("expected at least one sector");
             var whole = ground?.Box ?? areas.Aggregate(static (a, b) => { a.Include(b); return a; });
@@ -67,7 +69,7 @@ sealed class LevelImporter : IImporter {
             }
             Add(name + "_core.zksf", DataFileWriter.Write(level));
             if (subscenes.Count > 0) Add(name + ".vsf", DataFileWriter.Write([.. subscenes]));
-            if (from.Get("walk") is { } walk) WalkImporter.Make(file, walk, solids, ground);
+            if (from.Get("walk") is { } walk) WalkImporter.Make(file, walk, solids, ground, points);
             shared.Write($"{place}{name}_resources.json");
         }
 

@@ -23,13 +23,13 @@ sealed class WalkMap {
     /// <summary>Cells of the largest piece of ground, and its number.</summary>
     public (int Piece, int Cells) Main { get; private set; }
 
-    public WalkMap(Vector2 from, Vector2 to, float lowest, List<Vector3> triangles) {
+    public WalkMap(Vector2 from, Vector2 to, float lowest, List<Vector3> triangles, Func<Vector2, float>? ground = null) {
         (Corner, Width, Depth) = (from, (int)(to.X - from.X), (int)(to.Y - from.Y));
         (heights, ways, tops) = (new float[Width * Depth * Slots], new byte[Width * Depth * Slots], new (float, bool)?[Width * Depth]);
         Array.Fill(heights, float.NaN);
         int tilesX = (Width + WalkTile.Cells - 1) / WalkTile.Cells, tilesZ = (Depth + WalkTile.Cells - 1) / WalkTile.Cells;
         var parts = Spread(triangles, tilesX, tilesZ);
-        Parallel.For(0, tilesX * tilesZ, i => Fill(i % tilesX * WalkTile.Cells, i / tilesX * WalkTile.Cells, parts[i], triangles, lowest));
+        Parallel.For(0, tilesX * tilesZ, i => Fill(i % tilesX * WalkTile.Cells, i / tilesX * WalkTile.Cells, parts[i], triangles, ground, lowest));
         Trim();
         Part();
         Trim();
@@ -48,9 +48,10 @@ sealed class WalkMap {
         (int X, int Z) TileOf(Vector3 p, int beside) => ((int)MathF.Floor((p.X - Corner.X + beside) / WalkTile.Cells), (int)MathF.Floor((p.Z - Corner.Y + beside) / WalkTile.Cells));
     }
 
-    void Fill(int left, int low, List<int> part, List<Vector3> triangles, float lowest) {
+    void Fill(int left, int low, List<int> part, List<Vector3> triangles, Func<Vector2, float>? ground, float lowest) {
         var tile = new WalkTile(Corner + new Vector2(left, low));
         foreach (int i in part) tile.Add(triangles[i], triangles[i + 1], triangles[i + 2]);
+        if (ground != null) tile.Add(ground);
         tile.Sort(lowest);
         var (here, next) = (new List<float>(), new List<float>());
         for (int z = 0; z < WalkTile.Cells && low + z < Depth; z++)

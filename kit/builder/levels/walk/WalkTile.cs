@@ -34,6 +34,17 @@ sealed class WalkTile(Vector2 corner) {
             }
     }
 
+    /// <summary>Ground that goes on below everything else, by the height of each place.</summary>
+    public void Add(Func<Vector2, float> ground) {
+        var heights = new float[Side * Side];
+        for (int i = 0; i < heights.Length; i++) heights[i] = ground(PlaceOf(i % Side, i / Side));
+        for (int i = 0; i < heights.Length; i++) {
+            int alongX = i % Side == 0 ? 1 : -1, alongZ = i < Side ? Side : -Side;
+            var slope = new Vector2(heights[i + alongX] - heights[i], heights[i + alongZ] - heights[i]) * Parts;
+            hits.Add(new(i, heights[i], true, 1 > Steepest * MathF.Sqrt(1 + slope.LengthSquared())));
+        }
+    }
+
     Vector2 PlaceOf(int x, int z) => corner + new Vector2(x * Apart + Aside, z * Apart + Aside * 1.7f);
 
     (int X, int Z) PointOf(Vector3 place, bool isLow) {
