@@ -2,6 +2,7 @@
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
 local quality = require "bay.quality"
 local coast, firefly, stones, sight = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight"
+local diary, line = require "bay.diary", require "bay.line"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
 Launch = {}
@@ -29,12 +30,13 @@ function Launch.Init()
         eye.init()
         things.init(hands.useKey)
         sight.init()
-        people.init()
+        people.init(coast.comeBack)
         gulls.init()
         firefly.init()
         stones.init()
         menu.places = coast.places
         menu.init(start)
+        line.init()
         veil = ui.veil()
         sounds.init()
         hands.init(menu.open)
@@ -67,6 +69,8 @@ function Update(delta)
         stones.drop()
     end
     people.update(delta)
+    diary.update(delta, leads)
+    line.update(delta)
     sight.update(delta, leads)
     things.update(delta, leads)
     far.update(delta)

@@ -1,6 +1,7 @@
-using System.Globalization;
 using Engine;
 using Engine.Scenes;
+using Zk;
+using Log = Engine.Log;
 using static ZkNetProbe.NetworkProbeTaskQueue;
 
 namespace ZkNetProbe;
@@ -10,9 +11,6 @@ public sealed partial class NetworkProbeManager : Component {
     static NetworkProbeManager? _instance;
 
     readonly EngineNetworkProbe _engineProbe = new();
-
-    /// <summary>Takes the name of an event and what it says. Without one, reports go to the log.</summary>
-    public static Action<string, Dictionary<string, object?>>? ReportHook { get; set; }
 
     public static NetworkProbeManager Instance {
         get {
@@ -97,7 +95,7 @@ public sealed partial class NetworkProbeManager : Component {
 
     public void ReportPing(PingResult? result) {
         if (result == null) { Log.Warning("Ping result null，report cancel"); return; }
-        Report("net_probe_ping", new() {
+        ZkSDKAnalytics.ReportCustomizeEvent("net_probe_ping", new() {
             ["data_type"] = "ping", ["data_source"] = "sdk", ["average_time"] = result.average_time, ["max_time"] = result.max_time, ["min_time"] = result.min_time,
             ["url"] = SanitizeForLogging(result.host), ["status"] = result.is_success, ["lost_count"] = result.lost_count, ["lost_rate"] = result.lost_rate, ["success_count"] = result.success_count
         });
@@ -105,16 +103,11 @@ public sealed partial class NetworkProbeManager : Component {
 
     public void ReportTrace(TraceResult? result) {
         if (result == null) { Log.Warning("Trace result null，report cancel"); return; }
-        Report("net_probe_trace", new() {
+        ZkSDKAnalytics.ReportCustomizeEvent("net_probe_trace", new() {
             ["data_type"] = "trace", ["data_source"] = "sdk", ["url"] = SanitizeForLogging(result.host), ["resolved_address"] = SanitizeForLogging(result.resolved_address),
             ["total_hops"] = result.total_hops, ["hops"] = result.hops
         });
     }
 
-    static void Report(string name, Dictionary<string, object?> body) {
-        if (ReportHook != null) ReportHook(name, body);
-        else Log.Info($"{name}: {string.Join(", ", body.Where(static b => b.Value is not System.Collections.IList).Select(static b => string.Create(CultureInfo.InvariantCulture, $"{b.Key} {b.Value}")))}");
-    }
-
-    static string SanitizeForLogging(string? text) => string.IsNullOrEmpty(text) ? "unknown" : string.Concat(text.Where(static c => c is not ('\n' or '\r' or '"' or '\'')));
+    internal static string SanitizeForLogging(string? text) => string.IsNullOrEmpty(text) ? "unknown" : string.Concat(text.Where(static c => c is not ('\n' or '\r' or '"' or '\'')));
 }

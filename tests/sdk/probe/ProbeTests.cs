@@ -5,7 +5,7 @@ using Engine;
 using Engine.Tests;
 using ZkNetProbe;
 
-namespace Client.Tests.Net;
+namespace Client.Tests.Sdk;
 
 public sealed class ProbeTests : EngineTest {
     // Answers come to the main thread, which has to go on meanwhile.
