@@ -82,7 +82,7 @@ public sealed class WalkSpaceTests : NavigationTest {
         Use(Draw("12", out _), (-10, 20));
         Assert.Equal((1, 2, InValidHeight), (GetHighestWalkHeight(-10, 20), GetNearlyWalkHeight(new(-8.5f, 2, 20.5f), true), GetHighestWalkHeight(0, 0)));
         Assert.True(IsWalkable(-9.5f, 20.5f) && CanArriveTo(-10, 20, -9, 20) && DetectPosSafeDiagnal(-9.4f, 1, 20.5f));
-        Assert.True(SearchWalkableAround(new(-11.5f, 0, 20.5f), 3, out var found, 0));
+        Assert.True(SearchWalkableAround(new(-8.5f, 2, 20.5f), 3, out var found, 1));
         Assert.Equal(new(-9.5f, 1, 20.5f), found);
         GenericFindPathWithShareArr(new(-9.5f, 1, 20.5f), new(-8.5f, 2, 20.5f), 0.1f);
         Assert.Equal(new(-8.5f, 2, 20.5f), Way[^1]);
