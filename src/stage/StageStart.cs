@@ -1,7 +1,9 @@
 using Client.Base;
 using Client.Scripts;
 using Engine;
+using Engine.Graphics;
 using Engine.Scenes;
+using Vexmoor;
 using ZkQS;
 
 namespace Client.Stage;
@@ -28,6 +30,11 @@ public static class StageStart {
         steps.Add("RD_Utils.LateUpdate", RD_Utils.LateUpdate);
         steps.Add("RD_Utils.PostTickAnimators", static () => RD_Utils.PostTickAnimators(Time.Delta));
         steps.Add("RD_Utils.UnInit", RD_Utils.UnInit);
+        steps.Add("CaptureBlurManager.Init", static () => RD_RenderSetting.m_kResourceLoder?.LoadUObjectAsync("dualkawaseblur.mat", static asset => {
+            if (asset is Material material) CaptureBlurManager.Instance.Init(material);
+            else GS_Debug.LogError("[Tq5StartupProcess] 加载 dualkawaseblur.mat 失败: handle.Asset 为 null");
+        }));
+        steps.Add("CaptureBlurManager.UnInit", static () => Scene.Find<CaptureBlurManager>(true)?.UnInit());
         steps.Add("QS_QualitySystem.Update", static () => QS_QualitySystem.Instance.Update());
         steps.Add("QS_ProfilerRecord.Update", static () => QS_ProfilerRecord.Instance.Update());
         steps.Add("RD_ShaderManager.Uninit", static () => Scene.Find<RD_ShaderManager>(true)?.Uninit());

@@ -1,5 +1,4 @@
 using System.Numerics;
-using Client.Base;
 using Engine.Scenes;
 
 namespace Client.Stage;
@@ -14,12 +13,4 @@ public interface IRoleShadowObject {
     Transform? GetShadowTransform();
     /// <summary>Its place among the shadows.</summary>
     void SetShadowIndex(int index);
-}
-
-/// <summary>Draws the shadows of figures; they are not built yet.</summary>
-public static class RoleShadowManager {
-    /// <summary>Its place among the shadows, or -1.</summary>
-    public static int AddTransform(IRoleShadowObject shadowObject) => StandIn.Answer(nameof(RoleShadowManager), -1);
-
-    public static void RemoveTransform(IRoleShadowObject shadowObject) { }
 }
