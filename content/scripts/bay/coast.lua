@@ -1,5 +1,5 @@
 -- The coast round the town. It comes as she walks, soonest where she is about to be, and goes again behind her. Far places are a ride away.
-local hero, ground = require "bay.hero", require "bay.ground"
+local hero, ground, ways = require "bay.hero", require "bay.ground", require "bay.ways"
 
 -- Veil: how much hides the picture while she is on her way.
 local coast = { veil = 0, places = { "town", "cove", "mill", "tower", "shrine" } }
@@ -23,7 +23,10 @@ function coast.init(whenThere)
 end
 
 -- A ride to one of the places: the picture comes back when everything round it is there.
-function coast.travel(name) stop, isThere = stops[name], nil end
+function coast.travel(name)
+    ways.stop()
+    stop, isThere = stops[name], nil
+end
 
 -- To where she was last time. Out on the coast there is no ground yet when the game begins.
 function coast.comeBack(x, y, z, face)
