@@ -2,7 +2,8 @@
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
 local quality = require "bay.quality"
 local mirror = require "bay.mirror"
-local coast, firefly, stones, sight = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight"
+local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
+local diary, line = require "bay.diary", require "bay.line"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
 Launch = {}
@@ -30,13 +31,15 @@ function Launch.Init()
         eye.init()
         things.init(hands.useKey)
         sight.init()
-        people.init()
+        ways.init()
+        people.init(coast.comeBack)
         mirror.init(eye)
         gulls.init()
         firefly.init()
         stones.init()
         menu.places = coast.places
         menu.init(start)
+        line.init()
         veil = ui.veil()
         sounds.init()
         hands.init(menu.open)
@@ -51,7 +54,8 @@ local function steer(delta)
     if stones.lead(throws) then right, ahead, jumps, uses = 0, 0, false, false end
     local yaw = math.rad(eye.yaw)
     local s, c = math.sin(yaw), math.cos(yaw)
-    hero.update(delta, right * c + ahead * s, ahead * c - right * s, isSlow, jumps, isFast)
+    local x, z = ways.lead(delta, right, ahead)
+    hero.update(delta, x or right * c + ahead * s, z or ahead * c - right * s, isSlow, jumps, isFast)
     if uses then things.use() end
 end
 
@@ -69,6 +73,8 @@ function Update(delta)
         stones.drop()
     end
     people.update(delta)
+    diary.update(delta, leads)
+    line.update(delta)
     sight.update(delta, leads)
     things.update(delta, leads)
     far.update(delta)
@@ -97,6 +103,7 @@ function GameMain.OnDestroy()
     hands.close()
     coast.close()
     people.close()
+    ways.close()
     sight.close()
     quality.close()
     firefly.close()

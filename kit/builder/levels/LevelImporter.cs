@@ -18,7 +18,7 @@ namespace Builder;
 /// rules of a ground, of scenes that stand on it, and of what grows there.
 /// </summary>
 sealed class LevelImporter : IImporter {
-    public int Version => 4;
+    public int Version => 5;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
     public void Import(Source file) => new Level(file).Make();
@@ -28,6 +28,7 @@ sealed class LevelImporter : IImporter {
 
         readonly string place = file.Path[..(file.Path.LastIndexOf('/') + 1)], name = AssetData.NameOf(file.Path).ToLowerInvariant();
         readonly AssetList shared = new(file), scenery = new(file);
+        readonly Solids solids = new(file);
         readonly Dictionary<string, Bounds> boxes = [];
         readonly List<RecordSource> subscenes = [];
         readonly List<SectorData.Source> sectors = [];
@@ -37,15 +38,17 @@ sealed class LevelImporter : IImporter {
 
         public void Make() {
             var from = file.Node;
-            from.Allow("qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors");
+            from.Allow("qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors", "walk");
             qualities = from.Get("qualities")?.List.ConvertAll(static q => q.Text) ?? ["all"];
             foreach (var sector in from.Get("sectors")?.List ?? []) AddWritten(sector);
             var ground = from.Get("ground") is { } rules ? new Ground(ContentNode.Read(rules.Text, Opened(rules))) : null;
             GroundField? field = null;
+            GroundPoints? points = null;
             if (ground != null) {
                 var kinds = Needed(Needed(from, "terrain"), "layers").List;
                 field = ground.ToField(kinds);
-                AddGrown(from, ground, new(ground, field, kinds.ConvertAll(static k => k.Text)));
+                points = new(ground, field, kinds.ConvertAll(static k => k.Text));
+                AddGrown(from, ground, points);
             }
             if (areas.Count == 0) throw (from.Get("sectors") ?? from).Fault("expected at least one sector");
             var whole = ground?.Box ?? areas.Aggregate(static (a, b) => { a.Include(b); return a; });
@@ -66,6 +69,7 @@ sealed class LevelImporter : IImporter {
             }
             Add(name + "_core.zksf", DataFileWriter.Write(level));
             if (subscenes.Count > 0) Add(name + ".vsf", DataFileWriter.Write([.. subscenes]));
+            if (from.Get("walk") is { } walk) WalkImporter.Make(file, walk, solids, ground, points);
             shared.Write($"{place}{name}_resources.json");
         }
 
@@ -114,7 +118,9 @@ sealed class LevelImporter : IImporter {
             var grid = new SectorGrid(BoxOf);
             foreach (var (called, scene) in from.Get("scenes")?.Members ?? []) {
                 var at = ground.Place(called) ?? throw scene.Fault($"the ground has no place \"{called}\"; it has {string.Join(", ", ground.PlaceNames)}");
-                AddScene(scene, $"{name}_{called.ToLowerInvariant()}", new(scene.Text, Opened(scene), called, points.At(at.Centre), at.Turn));
+                var floor = points.At(at.Centre);
+                if (floor.Y < at.Height - 1) floor.Y = at.Height;               // a bridge, and a river has dug there
+                AddScene(scene, $"{name}_{called.ToLowerInvariant()}", new(scene.Text, Opened(scene), called, floor, at.Turn));
             }
             var growth = new Growth(ground, points, grid);
             int number = 0;
@@ -157,7 +163,9 @@ sealed class LevelImporter : IImporter {
         string Template(string called, byte[] text) {
             string path = $"{place}{called}.object.json";
             file.AddFor(path, typeof(ObjectTemplate), text, compress: true);
-            ObjectPlan.OfTemplate(ContentNode.Read(path, text), "", new References(file, path));
+            var node = ContentNode.Read(path, text);
+            ObjectPlan.OfTemplate(node, "", new References(file, path));
+            if (file.Node.Get("walk") != null) solids.Add([node], Matrix4x4.Identity);
             return called + ".prefab";
         }
 
