@@ -36,7 +36,8 @@ vec4 storedAt(sampler2D all, sampler2D fine) {
 }
 #endif
 
-// Where the sun stands on its way over the day, for what knows when it reaches a place: the part of the way, and how much that counts.
+// Where the sun stands on its way over the day, for what knows when it reaches a place: the part of the way, how much that counts, and how
+// bright the stored lamps burn.
 uniform vec4 engine_SunOnWay;
 
 // Times: from when to when, with a tenth to spare at both ends.
@@ -196,7 +197,7 @@ vec3 ambientAt(vec3 normal, float open) { return ambientAt(normal) * open + ligh
 // What was worked out when the content was made. Live things cast their shadow into it.
 vec3 bakedLight(vec3 normal, float sun) {
     vec3 baked = storedAt(engine_Lightmap, _HighResLightmap).rgb;
-    if (light.sunColour.w == 6) return baked + ambientAt(normal, storedAt(engine_ShadowMask, _HighResShadowmask).b);
+    if (light.sunColour.w == 6) return baked * engine_SunOnWay.z + ambientAt(normal, storedAt(engine_ShadowMask, _HighResShadowmask).b);
     if (engine_HasDirection) {
         vec4 from = texture(engine_LightDirection, engine_LightmapUv);
         baked *= (dot(normal, from.xyz - 0.5) + 0.5) / max(from.w, 0.01);
@@ -211,8 +212,7 @@ vec3 lightAt(vec3 place, vec3 normal) {
 #ifdef LIGHTMAP
     vec3 sum = bakedLight(n, sun) + lampsAt(place, n);
 #elif defined(engine_PROBES)
-    vec3 sum = probeLight(n) + lampsAt(place, n);
-    if (light.sunColour.w == 6) sum += ambientAt(n, engine_Probe(7u).b);
+    vec3 sum = (light.sunColour.w == 6 ? probeLight(n) * engine_SunOnWay.z + ambientAt(n, engine_Probe(7u).b) : probeLight(n)) + lampsAt(place, n);
 #else
     vec3 sum = ambientAt(n) + lampsAt(place, n);
 #endif

@@ -14,6 +14,8 @@ public interface ITerrainLightmapVTLoader {
     Vector4 GetTerrainLoadedUV();
     void ApplyLightmapInfo(TerrainLightmapInfo lightmapInfo);
     void Update(Vector3 position);
+    /// <summary>Its files are open.</summary>
+    bool IsInited { get; }
     /// <summary>The textures show something else than when this was last cleared.</summary>
     bool IsDirty { get; }
     void ClearDirtyState();

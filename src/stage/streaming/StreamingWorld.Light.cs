@@ -20,6 +20,7 @@ public sealed partial class StreamingWorld {
         if (LevelStreaming.storedLight is not { } light || !light.Alive() || light.sets.IndexOf(name) is not (>= 0 and var set)) return false;
         if (set == chosenLight || chosenLight < 0) return true;
         chosenLight = set;
+        sunlight?.RelightLamps();
         SubsceneManager?.ChangeLightmapSet(set);
         TerrainLightmapManager?.ApplyLightMap(set);
         return true;
