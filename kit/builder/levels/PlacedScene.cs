@@ -14,6 +14,8 @@ namespace Builder;
 /// walked into. The object "Stage" is left out; it has what one needs to look at the scene alone, such as a camera and the ground.
 /// </summary>
 sealed class PlacedScene {
+    const float StoredShare = 0.3f;                     // stored light reaches farther, and is less bright close by
+
     static readonly JsonDocumentOptions comments = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
 
     public List<ScenePiece> Pieces { get; } = [];
@@ -45,7 +47,7 @@ sealed class PlacedScene {
             for (int c = 0; c < components.Count; c++) {
                 if (components[c].Get("type")?.Text != nameof(Light) || components[c].Get("kind")?.Text != nameof(LightKind.Point)) continue;
                 var colour = (components[c].Get("colour")?.Colour ?? Colour.White).Linear;
-                lamps.Add(new(at.Point(default), new Vector3(colour.R, colour.G, colour.B) * (components[c].Get("intensity")?.Number ?? 1), components[c].Get("range")?.Number ?? 10));
+                lamps.Add(new(at.Point(default), new Vector3(colour.R, colour.G, colour.B) * ((components[c].Get("intensity")?.Number ?? 1) * StoredShare), (components[c].Get("range")?.Number ?? 10) * 1.5f));
                 objects[i]!["components"]![c]!["bake"] = new JsonObject { ["kind"] = nameof(BakeKind.Baked), ["isBaked"] = true };
             }
             if (node.Get("children") is { } children) TakeLamps(children.List, objects[i]!["children"]!.AsArray(), at, lamps);

@@ -29,9 +29,13 @@ public sealed partial class UM_SceneStreamManager : Component {
     internal ReadOnlySpan<RenderInfo?> Cells => m_kRenderInfo;
 
     protected override void OnCreated() {
-        m_kMapInfo = MapInfo.Parser.ParseFrom(textAsset?.Bytes ?? []);
-        m_kRenderInfo = new RenderInfo?[m_kMapInfo.MKMapElements.Count];
+        Read(textAsset?.Bytes ?? []);
         LC_WorldManager.Instance.SetStreamScene(this);
+    }
+
+    internal void Read(byte[] map) {
+        m_kMapInfo = MapInfo.Parser.ParseFrom(map);
+        m_kRenderInfo = new RenderInfo?[m_kMapInfo.MKMapElements.Count];
     }
 
     /// <summary>Builds the cell that the player is in, unless it is there.</summary>

@@ -7,15 +7,15 @@ namespace Builder;
 
 /// <summary>A lamp whose light is stored. One in a wall shines only away from that.</summary>
 readonly record struct Lamp(Vector3 Position, Vector3 Light, float Range, Vector3 Facing = default) {
-    const float Near = 1.2f, WindowRange = 11, Bright = 9;
+    const float Near = 1.2f, WindowRange = 14, Bright = 1.6f, Soft = 7;     // metres; soft, since a pixel of stored light is wide
 
-    /// <summary>What arrives at a place, and from where; as the game lights with lamps.</summary>
+    /// <summary>What arrives at a place, and from where.</summary>
     public Vector3 At(Vector3 place, out Vector3 way) {
         way = Position - place;
         float square = way.LengthSquared(), left = Math.Clamp(1 - square / (Range * Range), 0, 1);
         way = way.Normalized();
         if (Facing != default) left *= MathF.Sqrt(Math.Max(0, -Vector3.Dot(way, Facing)));
-        return Light * (left * left / (1 + square));
+        return Light * (left * left * Soft / (Soft + square));
     }
 
     /// <summary>What glows in a mesh: each heap of triangles near each other is a lamp.</summary>

@@ -38,12 +38,10 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         }).ToList();
         if (sets.Count == 0) throw light.Get("sets")!.Fault("expected at least one set");
 
-        var clock = System.Diagnostics.Stopwatch.StartNew();
         foreach (var piece in subscenes.SelectMany(static s => s.Pieces)) lamps.AddRange(LampsOf(piece));
         var baker = new LightBaker(new(field, whole, subscenes.SelectMany(static s => s.Pieces), m => MeshOf(m).Surface), whole, new(way), lamps);
         foreach (var (data, pieces) in subscenes) LightPieces(baker, data, pieces, sets.ConvertAll(static s => s.HasLamps));
 
-        Console.Error.WriteLine($"pieces {subscenes.Sum(s => s.Pieces.Count)} lamps {lamps.Count} {clock.Elapsed}");
         int side = (int)BitOperations.RoundUpToPowerOf2((uint)MathF.Ceiling(whole.Size.X / metres));
         var shadows = AddPages("shadow", side, baker.Shadows(side));
         var lit = sets.Exists(static s => s.HasLamps) ? AddPages("lamps", side, baker.LampLight(side)) : null;
@@ -60,7 +58,6 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
                 }
             }
         }, form), compress: true);
-        Console.Error.WriteLine($"all {clock.Elapsed}");
         foreach (var (mesh, _) in meshes.Values) mesh.DestroyNow();
     }
 

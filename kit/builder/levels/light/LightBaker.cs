@@ -53,7 +53,9 @@ sealed class LightBaker(LightRays rays, Bounds whole, SunWay sun, List<Lamp> lam
         probe[7] = new((from + 0.1f) / 1.2f, (to + 0.1f) / 1.2f, SkyAt(place), 0);
         if (!hasLamps) return probe;
         foreach (var lamp in lamps) {
-            if (Vector3.Distance(lamp.Position, thing.Centre) > lamp.Range) continue;
+            // A house isn't lit by its own windows.
+            var away = Vector3.Abs(lamp.Position - thing.Centre);
+            if (away.Length() > lamp.Range || Vector3.Min(away, thing.Extents + new Vector3(0.6f)) == away) continue;
             var light = lamp.At(thing.Centre, out var way) / 2;
             for (int c = 0; c < 3; c++) probe[c] += new Vector4(way, 1) * light[c];
         }
