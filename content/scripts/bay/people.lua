@@ -1,6 +1,6 @@
 -- Who else is in sight. The town is a world of its own, which knows who is where, also when nobody looks, and what the player has done;
 -- "people/town.txt" says who lives there. Here they get their bodies.
-local hero, things, sight = require "bay.hero", require "bay.things", require "bay.sight"
+local hero, things, sight, diary = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary"
 
 local people = {}
 local world
@@ -37,6 +37,7 @@ local function body(neighbour)
         world:Greet(neighbour)
         if who == "hero" then return end                -- another player, who says something or doesn't
         things.tell(who, self, world:Done("greeted " .. who) > 0)
+        diary.talked(who)
         people.note("greeted " .. who, 1)
     end
     neighbour.Waved:add(function()
@@ -71,7 +72,8 @@ local function keepApart()
     end
 end
 
-function people.init()
+-- ComeBack: gets the place where she was last time.
+function people.init(comeBack)
     world = TownWorld(Asset.load("people/town", TextAsset).text)
     world.Came:add(function(neighbour)
         bodies[neighbour] = body(neighbour)
@@ -87,7 +89,7 @@ function people.init()
         keepApart()
     end)
     world.Arrived:add(function()
-        if world.IsKnown then hero.stand(world.X, world.Y, world.Z, world.Face) end
+        if world.IsKnown then comeBack(world.X, world.Y, world.Z, world.Face) end
         things.recall(function(deed) return world:Done(deed) end)
     end)
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks

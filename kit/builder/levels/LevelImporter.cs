@@ -19,7 +19,7 @@ namespace Builder;
 /// rules of a ground, of scenes that stand on it, and of what grows there.
 /// </summary>
 sealed class LevelImporter : IImporter {
-    public int Version => 6;
+    public int Version => 7;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
     public void Import(Source file) => new Level(file).Make();
@@ -29,6 +29,7 @@ sealed class LevelImporter : IImporter {
 
         readonly string place = file.Path[..(file.Path.LastIndexOf('/') + 1)], name = AssetData.NameOf(file.Path).ToLowerInvariant();
         readonly AssetList shared = new(file), scenery = new(file);
+        readonly Solids solids = new(file);
         readonly Dictionary<string, Bounds> boxes = [];
         readonly List<RecordSource> subscenes = [];
         readonly List<(SubsceneData.Source, IReadOnlyList<ScenePiece>)> standing = [];
@@ -40,15 +41,17 @@ sealed class LevelImporter : IImporter {
 
         public void Make() {
             var from = file.Node;
-            from.Allow("qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors", "light");
+            from.Allow("qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors", "walk", "light");
             qualities = from.Get("qualities")?.List.ConvertAll(static q => q.Text) ?? ["all"];
             foreach (var sector in from.Get("sectors")?.List ?? []) AddWritten(sector);
             var ground = from.Get("ground") is { } rules ? new Ground(ContentNode.Read(rules.Text, Opened(rules))) : null;
             GroundField? field = null;
+            GroundPoints? points = null;
             if (ground != null) {
                 var kinds = Needed(Needed(from, "terrain"), "layers").List;
                 field = ground.ToField(kinds);
-                AddGrown(from, ground, new(ground, field, kinds.ConvertAll(static k => k.Text)));
+                points = new(ground, field, kinds.ConvertAll(static k => k.Text));
+                AddGrown(from, ground, points);
             }
             if (areas.Count == 0) throw (from.Get("sectors") ?? from).Fault("expected at least one sector");
             var whole = ground?.Box ?? areas.Aggregate(static (a, b) => { a.Include(b); return a; });
@@ -70,6 +73,7 @@ sealed class LevelImporter : IImporter {
             if (from.Get("light") is { } light) new LevelLightSource(file, place + name, light).Make(field ?? throw light.Fault("only a level with a \"ground\" has stored light"), whole, standing, lamps);
             Add(name + "_core.zksf", DataFileWriter.Write(level));
             if (subscenes.Count > 0) Add(name + ".vsf", DataFileWriter.Write([.. subscenes]));
+            if (from.Get("walk") is { } walk) WalkImporter.Make(file, walk, solids, ground, points);
             shared.Write($"{place}{name}_resources.json");
         }
 
@@ -119,7 +123,9 @@ sealed class LevelImporter : IImporter {
             var grid = new SectorGrid(BoxOf);
             foreach (var (called, scene) in from.Get("scenes")?.Members ?? []) {
                 var at = ground.Place(called) ?? throw scene.Fault($"the ground has no place \"{called}\"; it has {string.Join(", ", ground.PlaceNames)}");
-                AddScene(scene, $"{name}_{called.ToLowerInvariant()}", new(scene.Text, Opened(scene), called, points.At(at.Centre), at.Turn, from.Get("light") == null ? null : lamps));
+                var floor = points.At(at.Centre);
+                if (floor.Y < at.Height - 1) floor.Y = at.Height;               // a bridge, and a river has dug there
+                AddScene(scene, $"{name}_{called.ToLowerInvariant()}", new(scene.Text, Opened(scene), called, floor, at.Turn, from.Get("light") == null ? null : lamps));
             }
             var growth = new Growth(ground, points, grid);
             int number = 0;
@@ -163,7 +169,9 @@ sealed class LevelImporter : IImporter {
         string Template(string called, byte[] text) {
             string path = $"{place}{called}.object.json";
             file.AddFor(path, typeof(ObjectTemplate), text, compress: true);
-            ObjectPlan.OfTemplate(ContentNode.Read(path, text), "", new References(file, path));
+            var node = ContentNode.Read(path, text);
+            ObjectPlan.OfTemplate(node, "", new References(file, path));
+            if (file.Node.Get("walk") != null) solids.Add([node], Matrix4x4.Identity);
             return called + ".prefab";
         }
 

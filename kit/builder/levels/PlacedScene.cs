@@ -14,7 +14,7 @@ namespace Builder;
 /// walked into. The object "Stage" is left out; it has what one needs to look at the scene alone, such as a camera and the ground.
 /// </summary>
 sealed class PlacedScene {
-    const float StoredShare = 0.3f;                     // stored light reaches farther, and is less bright close by
+    const float StoredShare = 0.7f;                     // stored light reaches farther, and is less bright close by
 
     static readonly JsonDocumentOptions comments = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
 

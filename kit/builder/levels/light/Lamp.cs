@@ -7,7 +7,7 @@ namespace Builder;
 
 /// <summary>A lamp whose light is stored. One in a wall shines only away from that.</summary>
 readonly record struct Lamp(Vector3 Position, Vector3 Light, float Range, Vector3 Facing = default) {
-    const float Near = 1.2f, WindowRange = 14, Bright = 1.6f, Soft = 7;     // metres; soft, since a pixel of stored light is wide
+    const float Near = 1.2f, WindowRange = 14, Bright = 6, Soft = 7;     // metres; soft, since a pixel of stored light is wide
 
     /// <summary>What arrives at a place, and from where.</summary>
     public Vector3 At(Vector3 place, out Vector3 way) {
