@@ -19,7 +19,7 @@ namespace Builder;
 /// rules of a ground, of scenes that stand on it, and of what grows there.
 /// </summary>
 sealed class LevelImporter : IImporter {
-    public int Version => 7;
+    public int Version => 9;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
     public void Import(Source file) => new Level(file).Make();
@@ -36,6 +36,7 @@ sealed class LevelImporter : IImporter {
         readonly List<Lamp> lamps = [];
         readonly List<SectorData.Source> sectors = [];
         readonly List<Bounds> areas = [];
+        readonly List<ContentNode> grasses = [];            // the meshes of all grass
         readonly List<int>?[] layers = new List<int>[SectorGrid.Layers.Length];
         List<string> qualities = [];
 
@@ -60,10 +61,10 @@ sealed class LevelImporter : IImporter {
                 Sectors = sectors, InstanceLightmaps = [], InstanceShadowmasks = [], Qualities = qualities, TerrainNames = []
             };
             if (from.Get("grass") is { } grass) {
-                grass.Allow("mesh", "material", "colour");
+                grass.Allow("mesh", "material");
                 level.GrassStreamingConfigData = new() {
                     terrainPos = whole.Min, terrainDataXZ = new(whole.Size.X, whole.Size.Z), GrassDataCount = subscenes.Count,
-                    MeshDatas = [shared.MeshOf(Needed(grass, "mesh"))], MaterialDatas = [shared.MaterialOf(Needed(grass, "material"))]
+                    MeshDatas = grasses.ConvertAll(shared.MeshOf), MaterialDatas = [shared.MaterialOf(Needed(grass, "material"))]
                 };
             }
             if (from.Get("terrain") is { } terrain) {
@@ -94,7 +95,7 @@ sealed class LevelImporter : IImporter {
                 }
                 data = pieces.ToData();
                 standing.Add((data, pieces.All));
-                if (sector.Get("grass") is { } grass) data.Grass = GrassField.Make(grass, area, Blade(grass));
+                if (sector.Get("grass") is { } grass) data.Grass = GrassField.Make(grass, area, GrassOf(Needed(GrassNode(grass), "mesh")), BoxOf(GrassNode(grass).Get("mesh")!));
             }
             AddSector(LayerOf(sector), area, sector.Get("templates")?.List.ConvertAll(TemplateName) ?? [], sector.Get("subscene")?.Text, data);
         }
@@ -146,12 +147,13 @@ sealed class LevelImporter : IImporter {
 
         void AddCell(SectorGrid.Cell cell, GroundPoints points) {
             string called = $"{name}_{cell.Name}";
-            GrassData.Source? grass = null;
-            if (cell.Grass.Count > 0) {
-                var given = file.Node.Get("grass") ?? throw file.Node.Fault("expected \"grass\" with its mesh and material");
-                grass = GrassField.Make(cell.Grass.ConvertAll(static g => Matrix4.Pose(g.Position, g.Rotation, g.Scale)), p => points.Normal(new(p.X, p.Z)), given.Get("colour")?.Colour ?? Colour.White, Blade(given));
+            GrassField? grass = null;
+            foreach (var kind in cell.Grass.GroupBy(static g => g.Mesh.Text)) {
+                var mesh = kind.First().Mesh;
+                GrassNode(mesh);
+                (grass ??= new()).Add(GrassOf(mesh), BoxOf(mesh), [.. kind.Select(static g => Matrix4.Pose(g.Position, g.Rotation, g.Scale))], p => (points.Colour(new(p.X, p.Z)), points.Normal(new(p.X, p.Z))));
             }
-            AddPieces(cell.Layer, called, cell.Pieces, cell.Template is { } template ? [Template(called, template)] : [], grass, [.. cell.Solids.Select(static s => s.Piece.BoxOf(s.Mesh)), .. cell.Grass.Select(static g => new Bounds(g.Position, Vector3.One))]);
+            AddPieces(cell.Layer, called, cell.Pieces, cell.Template is { } template ? [Template(called, template)] : [], grass?.ToData(), [.. cell.Solids.Select(static s => s.Piece.BoxOf(s.Mesh)), .. cell.Grass.Select(static g => new Bounds(g.Position, Vector3.One))]);
         }
 
         void AddPieces(int layer, string called, IEnumerable<ScenePiece> all, List<string> templates, GrassData.Source? grass, List<Bounds>? around = null) {
@@ -207,7 +209,13 @@ sealed class LevelImporter : IImporter {
             }
         }
 
-        Bounds Blade(ContentNode grass) => BoxOf(Needed(file.Node.Get("grass") ?? throw grass.Fault("the level itself must have a \"grass\" with its mesh and material"), "mesh"));
+        ContentNode GrassNode(ContentNode grass) => file.Node.Get("grass") ?? throw grass.Fault("the level itself must have a \"grass\" with its material");
+
+        int GrassOf(ContentNode mesh) {
+            int index = grasses.FindIndex(g => g.Text == mesh.Text);
+            if (index < 0) grasses.Add(mesh);
+            return index < 0 ? grasses.Count - 1 : index;
+        }
 
         Bounds BoxOf(ContentNode mesh) {
             if (boxes.TryGetValue(mesh.Text, out var known)) return known;
