@@ -30,7 +30,7 @@ panel:link("To another host", function()
     at = at % #hosts + 1
     measure()
 end)
-panel:move(1920 - 32 - 308, -32)
+panel:move(1920 - 32 - 308, 32)
 measure()
 
 function ways.update() panel:set(4, Reports and Reports() or "nobody collects them") end
