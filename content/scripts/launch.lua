@@ -1,7 +1,7 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
 local quality = require "bay.quality"
-local coast, firefly, stones, sight = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight"
+local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line = require "bay.diary", require "bay.line"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
@@ -30,7 +30,8 @@ function Launch.Init()
         eye.init()
         things.init(hands.useKey)
         sight.init()
-        people.init()
+        ways.init()
+        people.init(coast.comeBack)
         gulls.init()
         firefly.init()
         stones.init()
@@ -51,7 +52,8 @@ local function steer(delta)
     if stones.lead(throws) then right, ahead, jumps, uses = 0, 0, false, false end
     local yaw = math.rad(eye.yaw)
     local s, c = math.sin(yaw), math.cos(yaw)
-    hero.update(delta, right * c + ahead * s, ahead * c - right * s, isSlow, jumps)
+    local x, z = ways.lead(delta, right, ahead)
+    hero.update(delta, x or right * c + ahead * s, z or ahead * c - right * s, isSlow, jumps)
     if uses then things.use() end
 end
 
@@ -99,6 +101,7 @@ function GameMain.OnDestroy()
     hands.close()
     coast.close()
     people.close()
+    ways.close()
     sight.close()
     quality.close()
     firefly.close()

@@ -31,12 +31,13 @@ function hero.init()
     hero.update(0, 0, 0, false, false)
 end
 
--- Where she was last time, if one can still stand there.
+-- Puts her somewhere; false when one can't stand there.
 function hero.stand(x, y, z, face)
     local floor = ground.below(x, y + 0.5, z, 3)
-    if not floor or floor < 0.3 then return end
+    if not floor or floor < 0.3 then return false end
     hero.x, hero.y, hero.z, hero.face = x, floor, z, face
     dry = { x = x, y = floor, z = z }
+    return true
 end
 
 function hero.wave()

@@ -72,7 +72,8 @@ local function keepApart()
     end
 end
 
-function people.init()
+-- ComeBack: gets the place where she was last time.
+function people.init(comeBack)
     world = TownWorld(Asset.load("people/town", TextAsset).text)
     world.Came:add(function(neighbour)
         bodies[neighbour] = body(neighbour)
@@ -88,7 +89,7 @@ function people.init()
         keepApart()
     end)
     world.Arrived:add(function()
-        if world.IsKnown then hero.stand(world.X, world.Y, world.Z, world.Face) end
+        if world.IsKnown then comeBack(world.X, world.Y, world.Z, world.Face) end
         things.recall(function(deed) return world:Done(deed) end)
     end)
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks

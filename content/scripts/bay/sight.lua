@@ -1,5 +1,5 @@
--- Whom the camera looks at is greeted with a click, and who stands in its way to the player fades.
-local hero = require "bay.hero"
+-- Whom the camera looks at is greeted with a click, anywhere else a click leads there; and who stands in its way to the player fades.
+local hero, ways = require "bay.hero", require "bay.ways"
 
 local sight = {}
 local fades <const>, left <const>, near <const> = "_OCCLUDE_FADEHALF_ON", "_Occlude_FadeHalf_Intansity", 0.55
@@ -41,7 +41,7 @@ function sight.update(delta, leads)
     for _, body in pairs(bodies) do fade(body, eye, delta) end
     if leads and Cursor.locked and Input.wentDown(Key.mouseLeft) then
         local isHit, id = PS_Physics.CameraCenterRayCastLua(Camera.main, 20, seen, false)
-        if isHit and bodies[id] then bodies[id]:use() end
+        if isHit and bodies[id] then bodies[id]:use() else ways.point(Camera.main:viewportRay(Vector2(0.5, 0.5))) end
     end
 end
 
