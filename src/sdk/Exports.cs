@@ -6,6 +6,7 @@ namespace Client.Sdk;
 
 /// <summary>What scripts see of the platform, its accounts and the publisher's notices.</summary>
 [Export(typeof(QorvSDKUtil), Without = "_proxy InitHostDelegate HelloNativeToHost FreeNativeMemory NativeReadReadAssetsBytes NativeReadReleaseBytes SendBytesToNative ReportSink TryGetProxy GetGlobalLuaTb RetryCheckPermission")]
+[Export(typeof(AccountDesk))]
 [Export(typeof(ISDKInterface.LoginCallbackInfo), typeof(ISDKInterface.BindCallbackInfo), typeof(ISDKInterface.QorvAccount), typeof(ISDKInterface.QorvAccountBindChannels))]
 [Export(typeof(HttpDnsUtil), Without = "HttpGetTask HttpPostTask GetWithHttpDnsTask PostWithHttpDnsTask ReqBodyAsync")]
 [Export(typeof(GMTManager), Without = "RunOnMainThread")]

@@ -20,6 +20,12 @@ public sealed class DesktopSDKBridge : SDKBridge {
         MainThread.Post(() => ZkSDKProxy.OnSDKCallback(text));
     }
 
+    /// <summary>What opens pages. Tests read them themselves.</summary>
+    internal static Action<string> Browser = App.OpenAddress;
+
+    /// <summary>Opens a page in the system's browser and hears what it tells.</summary>
+    internal static void OpenPage(string url) => Browser(PageAnswers.Expect(url, static (funcName, data) => Answer(Platform, "OnRecieveJSCallback", new(ResultCode.SUCCESS, "", SdkJson.Write(new { funcName, data })))));
+
     public override void InitSDK(string objectName, string data) {
         LoadConfig();
         App.PauseChanged -= TellPause;
