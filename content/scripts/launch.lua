@@ -1,6 +1,7 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
 local quality = require "bay.quality"
+local mirror = require "bay.mirror"
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line = require "bay.diary", require "bay.line"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
@@ -32,6 +33,7 @@ function Launch.Init()
         sight.init()
         ways.init()
         people.init(coast.comeBack)
+        mirror.init(eye)
         gulls.init()
         firefly.init()
         stones.init()
@@ -48,12 +50,12 @@ function Launch.Init()
 end
 
 local function steer(delta)
-    local right, ahead, isSlow, jumps, uses, throws = hands.read(delta)
+    local right, ahead, isSlow, jumps, uses, throws, isFast = hands.read(delta)
     if stones.lead(throws) then right, ahead, jumps, uses = 0, 0, false, false end
     local yaw = math.rad(eye.yaw)
     local s, c = math.sin(yaw), math.cos(yaw)
     local x, z = ways.lead(delta, right, ahead)
-    hero.update(delta, x or right * c + ahead * s, z or ahead * c - right * s, isSlow, jumps)
+    hero.update(delta, x or right * c + ahead * s, z or ahead * c - right * s, isSlow, jumps, isFast)
     if uses then things.use() end
 end
 
@@ -61,9 +63,9 @@ function Update(delta)
     if not isReady then return end
     time = time + delta
     if isPlaying and (Input.wentDown(Key.escape) or Input.wentDown(Key.padStart)) then
-        if menu.isOpen then menu.close() else menu.open() end
+        if mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
-    local leads = isPlaying and not menu.isOpen
+    local leads = isPlaying and not menu.isOpen and not mirror.isOpen
     coast.update(delta)
     leads = leads and not coast.isAway()
     if leads then steer(delta) else

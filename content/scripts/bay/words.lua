@@ -10,7 +10,8 @@ local texts = {
         travel = "Travel", town = "Lantern Bay", cove = "Cove under the cliff", mill = "Mill on the hill", tower = "Tower in the woods", shrine = "Shrine on the headland",
         away = "Back in a moment", jump = "Jump", use = "Use", pause = "Menu",
         touchHint = "Left thumb: walk     Anywhere else: look round",
-        hint = "<b>W A S D</b> walk     <b>Shift</b> slowly     <b>Space</b> jump     <b>Mouse</b> look round     <b>Right button</b> throw a stone     <b>Left</b> greet, go there     <b>Esc</b> menu",
+        hint = "<b>W A S D</b> walk     <b>Shift</b> slowly     <b>Ctrl</b> in a hurry     <b>Space</b> jump     <b>Mouse</b> look round     <b>Right button</b> throw a stone     <b>Left</b> greet, go there     <b>Esc</b> menu",
+        look = "Look into the mirror", hair = "Hair", hat = "Hat", top = "Top", legs = "Below", over = "Over it", skin = "Skin",
         open = "Open the door", close = "Close the door", ring = "Ring the bell", greet = "Say hello",
         fisher = "Mind the third plank. The sea likes it.", keeper = "Tea is on the stove, and the lanterns are lit.", sailor = "We leave with the wind. Not before.",
         gardener = "The bridge takes you to the light.",
@@ -34,7 +35,8 @@ local texts = {
         travel = "出行", town = "灯笼湾", cove = "崖下渔村", mill = "山上磨坊", tower = "林中古塔", shrine = "海角神社",
         away = "马上回来", jump = "跳跃", use = "使用", pause = "菜单",
         touchHint = "左手拇指：行走     其他位置：环顾",
-        hint = "<b>W A S D</b> 行走     <b>Shift</b> 慢走     <b>空格</b> 跳跃     <b>鼠标</b> 环顾     <b>右键</b> 扔石子     <b>左键</b> 打招呼、走过去     <b>Esc</b> 菜单",
+        hint = "<b>W A S D</b> 行走     <b>Shift</b> 慢走     <b>Ctrl</b> 疾跑     <b>空格</b> 跳跃     <b>鼠标</b> 环顾     <b>右键</b> 扔石子     <b>左键</b> 打招呼、走过去     <b>Esc</b> 菜单",
+        look = "照镜子", hair = "头发", hat = "帽子", top = "上衣", legs = "下装", over = "配饰", skin = "肤色",
         open = "开门", close = "关门", ring = "敲钟", greet = "打招呼",
         fisher = "小心第三块木板，大海最喜欢它。", keeper = "茶已煮好，灯笼也点上了。", sailor = "风来了我们就走，不早不晚。",
         gardener = "过了桥就是灯塔。",
@@ -68,6 +70,8 @@ function words.follow(label, key)
     show(label, key)
     return label
 end
+
+function words.unfollow(label) followers[label] = nil end
 
 function words.choose(number)
     LanguageMain.SetLanguage(words.codes[number])

@@ -17,6 +17,9 @@ static class GroundMesh {
         return Vector3.Lerp(new(low.R, low.G, low.B), new(high.R, high.G, high.B), 0.65f);
     })];
 
+    /// <summary>How a kind of ground looks from far away.</summary>
+    public static Vector3 ColourOf(string kind) => colours[Array.IndexOf(Ground.Kinds, kind)];
+
     /// <summary>Its origin lies at the given place of the ground.</summary>
     public static byte[] Make(Ground ground, ContentNode mesh) {
         mesh.Allow("from", "to", "step", "origin");
