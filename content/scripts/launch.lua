@@ -2,6 +2,7 @@
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
 local quality = require "bay.quality"
 local coast, firefly, stones, sight = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight"
+local alive = require "bay.alive"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
 Launch = {}
@@ -31,6 +32,7 @@ function Launch.Init()
         sight.init()
         people.init()
         gulls.init()
+        alive.init()
         firefly.init()
         stones.init()
         menu.places = coast.places
@@ -71,6 +73,7 @@ function Update(delta)
     things.update(delta, leads)
     far.update(delta)
     gulls.update(delta, time)
+    alive.update(delta, time)
     firefly.update(delta, time)
     stones.update(delta)
     sounds.update(delta)
@@ -95,6 +98,7 @@ function GameMain.OnDestroy()
     hands.close()
     coast.close()
     people.close()
+    alive.close()
     sight.close()
     quality.close()
     firefly.close()

@@ -14,7 +14,8 @@ namespace Client.Stage;
 [Export(typeof(RecorderGroup), typeof(Recorder), typeof(RecordResult))]
 [Export(typeof(CP_ColliderBase), typeof(CP_ObjectCollider), typeof(SceneStaticModelManager), typeof(SceneStaticModelManager.enum_EnableFlag), typeof(LC_CamOcclusionManager), typeof(SC_SimpleMotion), typeof(SceneModelBinding))]
 [Export(typeof(SC_SceneParticleSystemController), typeof(SC_CameraParticleSystemController), typeof(SC_AnimationEventComponent), typeof(LC_Parabola), typeof(PS_Physics))]
-[Export(typeof(PendantFollowDriver), typeof(RD_VisibleBase), typeof(SkillIndicatorCom), typeof(SkillIndicatorCom.GfxRole), typeof(RD_Gfx), typeof(RD_GfxManager))]
+[Export(typeof(PendantFollowDriver), typeof(RD_VisibleBase), typeof(SkillIndicatorCom), typeof(SkillIndicatorCom.GfxRole), typeof(RD_Gfx), typeof(RD_Gfx.GfxState), typeof(RD_GfxManager), typeof(RD_GfxLodManager))]
+[Export(typeof(RD_GfxLayerBase), typeof(GfxCasterTag), typeof(GfxImportance), typeof(RD_LineRendererExtensions), typeof(RD_BallisticLine))]
 [Export(typeof(LC_TerritoryCellCollider), typeof(LC_TerritoryBuildingCollider))]
 [Export(typeof(UT_ShapeManager), typeof(AutoSmoothPosition), typeof(RD_ShaderManager))]
 static partial class Exports;
