@@ -11,7 +11,7 @@ sealed class CommonModule() : SDKModule("CommonSDK") {
         switch (function) {
             case "saveUserDefaults": Save(PreferenceStore.Plain, parameters); break;
             case "securitySaveUserDefaults": Save(PreferenceStore.Secrets, parameters); break;
-            case "openWebview": App.OpenAddress(SdkJson.ReadTexts(parameters).GetValueOrDefault("url") ?? ""); break;
+            case "openWebview": DesktopSDKBridge.OpenPage(SdkJson.ReadTexts(parameters).GetValueOrDefault("url") ?? ""); break;
             case "registerBatteryMonitor": monitors.WatchBattery(data => Answer("OnBatteryStateChanged", data)); break;
             case "unRegisterBatteryMonitor": monitors.WatchBattery(null); break;
             case "registerNetworkMonitor": monitors.WatchNetwork(data => Answer("OnNetworkStateChanged", data)); break;

@@ -29,12 +29,10 @@ public sealed partial class RD_Gfx {
 
     /// <summary>Keeps a bone for later; the figure itself when it has no such bone.</summary>
     public void CacheRdVisibleTrans(RD_VisibleBase visibles, int boneIndex, int iRolePart = -1) =>
-        m_cachedTrans = Bone(visibles, boneIndex, iRolePart) ?? (iRolePart == -1 ? visibles.Transform : null);
+        m_cachedTrans = iRolePart == -1 ? visibles.GetBoneTrans(boneIndex) : visibles.GetPartBoneTrans(boneIndex, (RoleModelPartType)iRolePart);
 
     /// <summary>Keeps a bone for later; false when there is no such bone.</summary>
-    public bool CacheRdVisibleTransReal(RD_VisibleBase visibles, int boneIndex, int iRolePart = -1) => (m_cachedTrans = Bone(visibles, boneIndex, iRolePart)) != null;
-
-    static Transform? Bone(RD_VisibleBase visible, int bone, int part) => part == -1 ? visible.GetRealBoneTrans(bone) : visible.GetRealPartBoneTrans(bone, (RoleModelPartType)part);
+    public bool CacheRdVisibleTransReal(RD_VisibleBase visibles, int boneIndex, int iRolePart = -1) => (m_cachedTrans = iRolePart == -1 ? visibles.GetRealBoneTrans(boneIndex) : visibles.GetRealPartBoneTrans(boneIndex, (RoleModelPartType)iRolePart)) != null;
 
     public Transform? GetCachedTransform() => m_cachedTrans;
 

@@ -6,11 +6,9 @@ using Format;
 using Vexmoor;
 using Vexmoor.CustomScene.Runtime;
 using Vexmoor.CustomScene.Runtime.ResourceManagement;
+using Vexmoor.TerrainColliderBake;
 
 namespace Client.Stage;
-
-/// <summary>The colliders of the ground round the player.</summary>
-public interface ITerrainColliders : IDisposable { void Update(); }
 
 /// <summary>
 /// One scene that streams: what its level has near any of the views is there, the rest isn't. Only when a view has moved on
@@ -43,13 +41,10 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
     /// <summary>None once this is disposed.</summary>
     public SubsceneManager? SubsceneManager { get; private set; }
     public TerrainLightmapManager? TerrainLightmapManager { get; private set; }
-    public ITerrainColliders? TerrainColliderManager { get; private set; }
+    public TerrainColliderManager? TerrainColliderManager { get; private set; }
     public bool CompatibleMode { get; set; }
     public EWorldState worldState { get; private set; }
     public event Action<StreamingWorld, EWorldState>? OnWorldStateChanged;
-
-    /// <summary>Makes colliders for the ground of a world; none before there is a ground.</summary>
-    internal static Func<StreamingWorld, StreamingWorldView, ITerrainColliders?>? MakeTerrainColliders;
 
     public bool IsInitialized => worldState == EWorldState.Initialized;
     public List<StreamingWorldView> AllViews => _views;
@@ -122,9 +117,20 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         if (_views.Count > 0) _viewDirty = false;
     }
 
+    // As soon as there is a ground.
     void InitializeTerrainColliderManager() {
-        if (TerrainColliderManager != null || MakeTerrainColliders == null || WorldStreamFacade.Instance.MainView is not { } view) return;
-        if (LevelStreaming.streamingColliderConfig is { enable: true, patchSize: > 0, gridPixelSizeX: > 0, gridPixelSizeZ: > 0, terrainSize: { X: > 0, Y: > 0 } }) TerrainColliderManager = MakeTerrainColliders(this, view);
+        if (TerrainColliderManager != null || WorldStreamFacade.Instance.MainView is not { } view || SubsceneManager?.GPUDrivenTerrainManager is not { TerrainCount: > 0 } terrains) return;
+        if (LevelStreaming.streamingColliderConfig is not { enable: true, patchSize: > 0, gridPixelSizeX: > 0, gridPixelSizeZ: > 0, terrainSize: { X: > 0, Y: > 0 } } config) return;
+        if (terrains.componentControllerList[0].GetTerrainBase()?.GetTextureFromMaterial("_HeightMap") is not { Width: > 1, Height: > 1 } heights) return;
+        var context = new ColliderBakeContext {
+            PositionOffset = config.terrainPositionOffset, TerrainSize = config.terrainSize, TerrainHeight = config.terrainHeight, PatchSize = config.patchSize,
+            GridPixelSizeX = config.gridPixelSizeX, GridPixelSizeZ = config.gridPixelSizeZ, ColliderLayerMask = config.terrainLayerMask.Bits,
+            HeightMapWidth = heights.Width, HeightMapHeight = heights.Height, OnGetCenterPosition = view.GetViewPosition
+        };
+        context.SyncComputeShader();
+        TerrainColliderManager = new(context);
+        TerrainColliderManager.SetBakeMode(config.bakeMode);
+        TerrainColliderManager.SetHeightMap(heights);
     }
 
     // ---- views ----
