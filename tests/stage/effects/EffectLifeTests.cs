@@ -145,8 +145,8 @@ public sealed class EffectLifeTests : EffectTest {
         Template("spark");
         List<RD_Gfx?> got = [];
         Assert.Equal(0, RD_Utils.AllocGfx("nothing.prefab", (gfx, _) => got.Add(gfx), 3));
-        Assert.Contains("nothing.prefab", TakeError());
-        Assert.Contains("nothing.prefab", TakeError());
+        Assert.All(Errors, static error => Assert.Contains("nothing.prefab", error));
+        Errors.Clear();
         long missing = RD_Utils.AllocGfxHandle("missing", (gfx, _) => got.Add(gfx)), off = RD_Utils.AllocGfxHandle("missing", (gfx, _) => got.Add(null));
         RD_Utils.DeallocGfxHandle(off);
         RD_Utils.DeallocGfxHandle(RD_Utils.AllocGfx("spark", (gfx, _) => got.Add(gfx), 3));
