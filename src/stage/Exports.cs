@@ -22,4 +22,6 @@ namespace Client.Stage;
 [Export(typeof(RD_GfxLayerBase), typeof(GfxCasterTag), typeof(GfxImportance), typeof(RD_LineRendererExtensions), typeof(RD_BallisticLine))]
 [Export(typeof(LC_TerritoryCellCollider), typeof(LC_TerritoryBuildingCollider))]
 [Export(typeof(UT_ShapeManager), typeof(AutoSmoothPosition), typeof(RD_ShaderManager))]
+[Export(typeof(SC_MultiLightmap), Without = "_setLightMap m_kLightmapInfos m_CurLightKeyForEditor m_eSaveDataType")]
+[Export(typeof(LC_CreateOrSelectRoleManager), Without = "selectRoleNodeSceneNode")]
 static partial class Exports;
