@@ -67,7 +67,7 @@ public static class AccountDesk {
         RealNameManager.ShowRemainTimeEvent += static told => Show("remaining", told.msg);
         RealNameManager.ShowExitGameEvent += static told => Show("exit", told.msg);
         RealNameManager.VerifyRetEvent += static told => Show(told.code == ResultCode.SUCCESS ? "verified" : "refused", told.msg);
-        ZkSDKWebHandle.OnMessageRetEvent += static message => { if (message.funcName == "logOffSuccess") ForgetAccount(); };
+        ZkSDKWebHandle.OnMessageRetEvent += static message => { if (message.funcName == "logOffSuccess" && IsOpen) ForgetAccount(); };
     }
 
     static void ForgetAccount() {
