@@ -55,7 +55,7 @@ public static class AccountDesk {
         if (!isOk) QorvSDKUtil._proxy = null;
     }
 
-    internal static void Show(string what, string? text = "") => QorvSDKUtil.Instance.Tell("AccountScreen", what, text ?? "");
+    internal static void Show(string what, string? text = "") { if (IsOpen) QorvSDKUtil.Instance.Tell("AccountScreen", what, text ?? ""); }
 
     // ---- what the services want of the player
 
@@ -68,7 +68,7 @@ public static class AccountDesk {
         RealNameManager.ShowRemainTimeEvent += static told => Show("remaining", told.msg);
         RealNameManager.ShowExitGameEvent += static told => Show("exit", told.msg);
         RealNameManager.VerifyRetEvent += static told => Show(told.code == ResultCode.SUCCESS ? "verified" : "refused", told.msg);
-        ZkSDKWebHandle.OnMessageRetEvent += static message => { if (message.funcName == "logOffSuccess") ForgetAccount(); };
+        ZkSDKWebHandle.OnMessageRetEvent += static message => { if (message.funcName == "logOffSuccess" && IsOpen) ForgetAccount(); };
     }
 
     static void ForgetAccount() {
