@@ -21,4 +21,6 @@ namespace Client.Stage;
 [Export(typeof(PendantFollowDriver), typeof(SkillIndicatorCom), typeof(SkillIndicatorCom.GfxRole), typeof(RD_Gfx), typeof(RD_GfxManager))]
 [Export(typeof(LC_TerritoryCellCollider), typeof(LC_TerritoryBuildingCollider))]
 [Export(typeof(UT_ShapeManager), typeof(AutoSmoothPosition), typeof(RD_ShaderManager))]
+[Export(typeof(SC_MultiLightmap), Without = "_setLightMap m_kLightmapInfos m_CurLightKeyForEditor m_eSaveDataType")]
+[Export(typeof(LC_CreateOrSelectRoleManager), Without = "selectRoleNodeSceneNode")]
 static partial class Exports;

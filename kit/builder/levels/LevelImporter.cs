@@ -13,12 +13,13 @@ namespace Builder;
 /// Levels that the game streams. "bay.level.json" gives
 ///   bay_core.zksf with bay_resources.asset                  the sectors, and what the grass of all of them shares,
 ///   bay.vsf with bay_square_low_resources.asset and so on   a layer for each subscene, and what it needs from each quality on,
-///   bay_terrain.vgdf with bay_terrain_resources.asset       the terrain.
+///   bay_terrain.vgdf with bay_terrain_resources.asset       the terrain,
+///   bay_light.json with bay_shadow.vtlf and so on           the stored light of ground and things.
 /// Records name meshes, shaders and textures by their place in the list beside them. Sectors are written down one by one, or made out of the
 /// rules of a ground, of scenes that stand on it, and of what grows there.
 /// </summary>
 sealed class LevelImporter : IImporter {
-    public int Version => 7;
+    public int Version => 9;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
     public void Import(Source file) => new Level(file).Make();
@@ -31,6 +32,8 @@ sealed class LevelImporter : IImporter {
         readonly Solids solids = new(file);
         readonly Dictionary<string, Bounds> boxes = [];
         readonly List<RecordSource> subscenes = [];
+        readonly List<(SubsceneData.Source, IReadOnlyList<ScenePiece>)> standing = [];
+        readonly List<Lamp> lamps = [];
         readonly List<SectorData.Source> sectors = [];
         readonly List<Bounds> areas = [];
         readonly List<ContentNode> grasses = [];            // the meshes of all grass
@@ -39,7 +42,7 @@ sealed class LevelImporter : IImporter {
 
         public void Make() {
             var from = file.Node;
-            from.Allow("qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors", "walk");
+            from.Allow("qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors", "walk", "light");
             qualities = from.Get("qualities")?.List.ConvertAll(static q => q.Text) ?? ["all"];
             foreach (var sector in from.Get("sectors")?.List ?? []) AddWritten(sector);
             var ground = from.Get("ground") is { } rules ? new Ground(ContentNode.Read(rules.Text, Opened(rules))) : null;
@@ -68,6 +71,7 @@ sealed class LevelImporter : IImporter {
                 level.TerrainNames.Add(name + "_terrain");
                 Add(name + "_terrain.vgdf", DataFileWriter.Write(new TerrainSource(file, $"{place}{name}_terrain").Make(terrain, whole, field)));
             }
+            if (from.Get("light") is { } light) new LevelLightSource(file, place + name, light).Make(field ?? throw light.Fault("only a level with a \"ground\" has stored light"), whole, standing, lamps);
             Add(name + "_core.zksf", DataFileWriter.Write(level));
             if (subscenes.Count > 0) Add(name + ".vsf", DataFileWriter.Write([.. subscenes]));
             if (from.Get("walk") is { } walk) WalkImporter.Make(file, walk, solids, ground, points);
@@ -90,6 +94,7 @@ sealed class LevelImporter : IImporter {
                     pieces.Add(new(Needed(item, "mesh"), item.Get("materials")?.List ?? [], Vector(item, "position", default), Quaternion.Euler(turn.X, turn.Y, turn.Z), Vector(item, "scale", Vector3.One), QualityOf(item)), item);
                 }
                 data = pieces.ToData();
+                standing.Add((data, pieces.All));
                 if (sector.Get("grass") is { } grass) data.Grass = GrassField.Make(grass, area, GrassOf(Needed(GrassNode(grass), "mesh")), BoxOf(GrassNode(grass).Get("mesh")!));
             }
             AddSector(LayerOf(sector), area, sector.Get("templates")?.List.ConvertAll(TemplateName) ?? [], sector.Get("subscene")?.Text, data);
@@ -121,7 +126,7 @@ sealed class LevelImporter : IImporter {
                 var at = ground.Place(called) ?? throw scene.Fault($"the ground has no place \"{called}\"; it has {string.Join(", ", ground.PlaceNames)}");
                 var floor = points.At(at.Centre);
                 if (floor.Y < at.Height - 1) floor.Y = at.Height;               // a bridge, and a river has dug there
-                AddScene(scene, $"{name}_{called.ToLowerInvariant()}", new(scene.Text, Opened(scene), called, floor, at.Turn));
+                AddScene(scene, $"{name}_{called.ToLowerInvariant()}", new(scene.Text, Opened(scene), called, floor, at.Turn, from.Get("light") == null ? null : lamps));
             }
             var growth = new Growth(ground, points, grid);
             int number = 0;
@@ -156,6 +161,7 @@ sealed class LevelImporter : IImporter {
             foreach (var piece in all) pieces.Add(piece);
             if (all.Any()) (around ??= []).Add(pieces.Box);
             var data = pieces.ToData();
+            standing.Add((data, pieces.All));
             data.Grass = grass;
             bool isEmpty = !all.Any() && grass == null;
             AddSector(layer, around!.Aggregate(static (a, b) => { a.Include(b); return a; }), templates, isEmpty ? null : called, isEmpty ? null : data);

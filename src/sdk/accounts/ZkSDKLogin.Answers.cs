@@ -54,6 +54,7 @@ public static partial class ZkSDKLogin {
         try { new AccountService().InsertOrReplaceModel(account); } catch (Exception e) when (e is SqliteException or IOException or UnauthorizedAccessException) {
             Log.E(TAG, "The account can't be noted on this device: " + e.Message);
         }
+        ZkNetProbe.AliNetworkAnalysis.SetUserInfo(account);
         ZkSDKAnalytics.SetUserInfo("", id, account.name, account.channel);
     }
 

@@ -1,6 +1,3 @@
-using System.Text.Json;
-using Client.Net;
-
 namespace Zk;
 
 /// <summary>

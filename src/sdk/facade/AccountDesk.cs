@@ -67,6 +67,11 @@ public static class AccountDesk {
         RealNameManager.ShowRemainTimeEvent += static told => Show("remaining", told.msg);
         RealNameManager.ShowExitGameEvent += static told => Show("exit", told.msg);
         RealNameManager.VerifyRetEvent += static told => Show(told.code == ResultCode.SUCCESS ? "verified" : "refused", told.msg);
-        ZkSDKWebHandle.OnMessageRetEvent += static message => { if (message.funcName == "logOffSuccess") QorvSDKUtil.Instance.LogoutCallback(true); };
+        ZkSDKWebHandle.OnMessageRetEvent += static message => { if (message.funcName == "logOffSuccess") ForgetAccount(); };
+    }
+
+    static void ForgetAccount() {
+        if ((LoginToken.AccountOf(ZkSDKLogin.Token) ?? ZkSDKLogin.currentAccount?.accountId) is { } id) QorvSDKUtil.Instance.DelHistoryAccount(id);
+        QorvSDKUtil.Instance.LogoutCallback(true);
     }
 }

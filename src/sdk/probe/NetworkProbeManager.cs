@@ -6,11 +6,12 @@ using static ZkNetProbe.NetworkProbeTaskQueue;
 
 namespace ZkNetProbe;
 
-/// <summary>Measures the way to a host for whoever asks, one after the other, and reports what it found. Made on the main thread; on this system all probes are the engine's.</summary>
+/// <summary>Measures the way to a host for whoever asks, one after the other, and reports what it found. Made on the main thread.</summary>
 public sealed partial class NetworkProbeManager : Component {
     static NetworkProbeManager? _instance;
 
-    readonly EngineNetworkProbe _engineProbe = new();
+    // Of this system: the engine's, and perhaps its own.
+    readonly Dictionary<ProbeType, INetworkProbe> probes = new() { [ProbeType.Engine] = new EngineNetworkProbe() };
 
     public static NetworkProbeManager Instance {
         get {
@@ -19,6 +20,12 @@ public sealed partial class NetworkProbeManager : Component {
             NetworkProbeTaskQueue.Instance.Reset();     // an earlier one has closed it
             return _instance = holder.Add<NetworkProbeManager>();
         }
+    }
+
+    protected override void OnCreated() {
+        if (OperatingSystem.IsWindows()) probes[ProbeType.WindowsNative] = new WindowsNativeProbe();
+        else if (OperatingSystem.IsAndroid()) probes[ProbeType.AndroidNative] = new AndroidNativeProbe();
+        else if (OperatingSystem.IsIOS()) probes[ProbeType.IOSNative] = new IOSNativeProbe();
     }
 
     protected override void OnDestroyed() {
@@ -75,15 +82,17 @@ public sealed partial class NetworkProbeManager : Component {
 
     bool IsFull => GetPendingTaskCount() >= NetworkProbeConfig.MAX_QUEUE_SIZE;
 
+    /// <summary>The wanted one where there is such a probe. Else the way to a host is a matter of the system's own probe, all other things of the engine's.</summary>
     public ProbeType GetBestProbeType(ProbeType requestedType, bool isTrace = false) {
-        if (requestedType != ProbeType.Auto && !IsProbeTypeAvailable(requestedType)) Log.Info($" {requestedType} type is not available.");
-        return ProbeType.Engine;
+        if (IsProbeTypeAvailable(requestedType)) return requestedType;
+        if (requestedType != ProbeType.Auto) Log.Info($" {requestedType} type is not available.");
+        return isTrace ? probes.Keys.FirstOrDefault(static type => type != ProbeType.Engine, ProbeType.Engine) : ProbeType.Engine;
     }
 
-    public bool IsProbeTypeAvailable(ProbeType type) => type == ProbeType.Engine;
+    public bool IsProbeTypeAvailable(ProbeType type) => probes.ContainsKey(type);
 
-    public INetworkProbe GetProbe(ProbeType type) => type == ProbeType.Engine ? _engineProbe
-        : throw new InvalidOperationException(type == ProbeType.Auto ? "Auto type not supported" : Enum.IsDefined(type) ? $"{type} is not supported on this system" : $"unknown type: {(int)type}");
+    public INetworkProbe GetProbe(ProbeType type) => probes.GetValueOrDefault(type)
+        ?? throw new InvalidOperationException(type == ProbeType.Auto ? "Auto type not supported" : Enum.IsDefined(type) ? $"{type} is not supported on this system" : $"unknown type: {(int)type}");
 
     public (bool Valid, string? Message) ValidateInputs(string? host, int countOrHops, int timeout, bool isTrace = false) {
         string? why = !NetworkProbeConfig.IsValidHost(host) ? "host is invalid"

@@ -1,4 +1,4 @@
-using Client.Base;
+using System.Text.Json;
 using ZkNetProbe;
 
 namespace Zk;
@@ -6,6 +6,10 @@ namespace Zk;
 /// <summary>Pages of the customer service, and tests of the connection.</summary>
 public static class ZkSDKCommon {
     static readonly CommonCallback callback = new();
+    static bool _enableAliNetworkProbe = true;
+
+    /// <summary>How long an echo took, in milliseconds, whoever has asked for it.</summary>
+    public static event OnZkSDKRetEventHandler<int>? PingCallBack;
 
     /// <summary>From now on the news of battery and network reach those who wait for them.</summary>
     public static void Init() => ZkSDKProxy.RegisterCallback("CommonSDK", callback);
@@ -29,13 +33,31 @@ public static class ZkSDKCommon {
         ZkSDKImpl.OpenWebview(page.Uri.AbsoluteUri, "", [], false);
     }
 
+    // ---- tests of the connection; while they are switched off each answers nothing at once
+
+    public static void SetEnableAliNetworkProbe(bool enable) => _enableAliNetworkProbe = enable;
+
+    public static void Ping(string url, Action<AliPingData?>? pingCallBack) { if (IsOn(pingCallBack)) AliNetworkAnalysis.Ping(url, CallBackPing, pingCallBack); }
+    public static void TcpPing(string url, int port, Action<AliTcpPingData?>? pingCallBack) { if (IsOn(pingCallBack)) AliNetworkAnalysis.TcpPing(url, port, CallBackPing, pingCallBack); }
+    public static void UdpPing(string url, int port, string payload, Action<AliUdpPingData?>? pingCallBack) { if (IsOn(pingCallBack)) AliNetworkAnalysis.UdpPing(url, port, payload, CallBackPing, pingCallBack); }
     /// <summary>Follows the way to a host.</summary>
-    public static void Trace(string url) => StandIn.Answer("Tests of the way to a host", 0);
+    public static void Trace(string url, Action<AliTraceData?>? traceCallBack = null) { if (IsOn(traceCallBack)) AliNetworkAnalysis.Mtr(url, traceCallBack); }
+    public static void Dns(string url, Action<AliDnsData?>? dnsCallBack) { if (IsOn(dnsCallBack)) AliNetworkAnalysis.Dns(url, dnsCallBack); }
+    public static void Http(string url, Action<AliHttpData?>? httpCallBack) { if (IsOn(httpCallBack)) AliNetworkAnalysis.Http(url, httpCallBack); }
+
+    public static void CallBackPing(int ping) => PingCallBack?.Invoke(ping);
+
+    static bool IsOn<T>(Action<T?>? callback) where T : class {
+        if (!_enableAliNetworkProbe) callback?.Invoke(null);
+        return _enableAliNetworkProbe;
+    }
+
+    // ---- answers
 
     public static void OnCommonSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
         if (moduleName == "CommonSDK" && functionName == "executeTraceRoute") {
             if (result.code != ResultCode.SUCCESS) return;
-            try { if (SdkJson.Read<TraceResult>(result.data ?? "") is { } way) NetworkProbeManager.Instance.ReportTrace(way); } catch (System.Text.Json.JsonException e) { Log.E("The way to a host can't be read: " + e.Message); }
+            try { if (SdkJson.Read<TraceResult>(result.data ?? "") is { } way) NetworkProbeManager.Instance.ReportTrace(way); } catch (JsonException e) { Log.E("The way to a host can't be read: " + e.Message); }
         }
         DeviceExtension.OnSDKCallback(moduleName, functionName, result);
     }

@@ -92,6 +92,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         if (!IsInitialized) return;
         if (forceUpdate || IsAnyViewOutdated()) UpdateSectorLoading();
         InitializeTerrainColliderManager();
+        sunlight?.Follow();
         TerrainLightmapManager?.Update();
         SubsceneManager?.Update();
         TerrainColliderManager?.Update();
@@ -188,8 +189,8 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
 
     public void ChangeQuality(int quality) => QualityManager.ChangeQuality(quality);
 
-    /// <summary>The light for a quality. The last set stands for all that the scene doesn't have.</summary>
-    internal int LightmapSetFor(int quality) => NumQuality > 0 ? Math.Min(quality, NumQuality - 1) : quality;
+    /// <summary>The light for a quality, unless one was chosen by name. The last set stands for all that the scene doesn't have.</summary>
+    internal int LightmapSetFor(int quality) => chosenLight >= 0 ? chosenLight : NumQuality > 0 ? Math.Min(quality, NumQuality - 1) : quality;
 
     LevelSteamingLightmapSet? Lightmaps(int quality) => LightmapSetFor(quality) is >= 0 and var set && set < NumQuality ? LevelStreaming.lightmapSets![set] : null;
 
@@ -205,6 +206,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
 
     public void OnQualityListenerRegistered(int quality, SubsceneResourceGroup? group) {
         SubsceneManager!.InitializeGrassManager();
+        BeginLight();
         ApplyQualityResources(quality, group);
         CreateLayers();
         if (LevelStreaming.terrainLightmapSets.terrainLightmapInfo is { Length: > 0 }) {
@@ -273,6 +275,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         if (subscenes != null) failures += Step(subscenes.Dispose, "SubsceneManager.Dispose");
         if (StreamingRoot.Alive()) failures += Step(() => StreamingRoot.SceneObject.Destroy(), "Destroy StreamingRoot");
         if (lightmaps != null) failures += Step(lightmaps.Dispose, "TerrainLightmapManager.Dispose");
+        if (sunlight != null) failures += Step(sunlight.Dispose, "StoredSunlight.Dispose");
         if (colliders != null) failures += Step(colliders.Dispose, "TerrainColliderManager.Dispose");
         failures += Step(() => SetState(EWorldState.Disposed), "OnWorldStateChanged");
         if (failures > 0) StreamingLog.Log($"[WorldStream] world {where} disposed with {failures} teardown failure(s)", LogLevel.Error);

@@ -77,4 +77,39 @@ public sealed class ProbeTests : EngineTest {
     [Fact]
     public void Records_have_one_name_in_json() =>
         Assert.Equal("""{"hop_number":2,"address":"*","round_trip_time":0,"is_timeout":true,"round_trip_times":[]}""", JsonSerializer.Serialize(new TraceHop { HopNumber = 2, Address = "*", IsTimeout = true }));
+
+    [Theory]
+    [InlineData("Reply from 10.0.0.1: bytes=32 time<1ms TTL=64", true, "10.0.0.1", 1, 64)]
+    [InlineData("来自 10.0.0.1 的回复: 字节=32 时间=23ms TTL=118", true, "10.0.0.1", 23, 118)]
+    [InlineData("REQUEST TIMED OUT.", false, null, 0, 0)]
+    [InlineData("请求超时。", false, null, 0, 0)]
+    [InlineData("    Minimum = 1ms, Maximum = 2ms, Average = 1ms", null, null, 0, 0)]
+    [InlineData("Reply from 10.0.0.1: bytes=32 time=99999999999999999999ms TTL=64", null, null, 0, 0)]
+    public void The_tool_of_windows_is_understood(string line, bool? success, string? address, long time, int ttl) {
+        var result = new PingResult { total_count = 1 };
+        WindowsNativeProbe.ProcessPingLine(line, result, null);
+        var reply = result.replies.SingleOrDefault();
+        Assert.Equal((success, address, time, ttl), (reply?.success, reply?.address, reply?.round_trip_time ?? 0, reply?.ttl ?? 0));
+    }
+
+    [Theory]
+    [InlineData("  3    <1 ms     2 ms     3 ms  gate.example [10.1.2.3]", 3, "10.1.2.3", 2, "1ms, 2ms, 3ms")]
+    [InlineData("  4     *        *        *     Request timed out.", 4, "*", -1, "*, *, *")]
+    [InlineData(" 12     9 毫秒     *        7 毫秒  10.1.2.3", 12, "10.1.2.3", 8, "9ms, *, 7ms")]
+    [InlineData("Tracing route to gate.example", 0, null, 0, "")]
+    public void So_is_the_one_for_ways(string line, int number, string? address, long time, string times) {
+        int current = 0;
+        var hop = WindowsNativeProbe.ProcessTracertLine(line, ref current);
+        Assert.Equal((number, address, time, times), (current, hop?.address, hop?.round_trip_time ?? 0, WindowsNativeProbe.FormatTimeValues(hop?.round_trip_times ?? [])));
+    }
+
+    [Theory]
+    [InlineData("""{ "hop_number": 0, "ip": "10.1.2.3", "RTT": [10, -1, 30.4] }""", 1, 20, false)]
+    [InlineData("""{ "hop_number": 4, "ip": "*", "RTT": null }""", 5, -1, true)]
+    [InlineData("""{ "hop_number": 4, "ip": "*" }""", 0, 0, false)]
+    public void Platforms_tell_the_way_in_their_own_form(string told, int number, long time, bool isTimeout) {
+        TraceHop? hop = null;
+        try { hop = PlatformTrace.HopOf(System.Text.Json.Nodes.JsonNode.Parse(told)!.AsObject()); } catch (FormatException) { }
+        Assert.Equal((number, time, isTimeout), (hop?.hop_number ?? 0, hop?.round_trip_time ?? 0, hop?.is_timeout ?? false));
+    }
 }
