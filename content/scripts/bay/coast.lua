@@ -51,20 +51,7 @@ local function ride(delta)
     end
 end
 
--- Windows and lamps shine on the land as soon as the sun is low or weak.
-local untilLight, wasDark = 0, nil
-local function light(delta)
-    untilLight = untilLight - delta
-    if untilLight > 0 then return end
-    untilLight = 1
-    local sun = SceneEnvironment.current:findSun()
-    local isDark = not sun or sun.intensity < 0.8 or sun.transform.forward.y > -0.28
-    if isDark ~= wasDark then SC_MultiLightmap.SetLightMap(isDark and "dusk" or "day") end
-    wasDark = isDark
-end
-
 function coast.update(delta)
-    light(delta)
     if stop then return ride(delta) end
     coast.veil = math.max(0, coast.veil - delta / fade)
     local far, face = hero.speed > 1 and ahead or 0, math.rad(hero.face)

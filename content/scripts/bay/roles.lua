@@ -31,6 +31,7 @@ local function become()
     welcome.transform.localPosition = { places:child(chosen - 1).localPosition.x, 0.75, 0 }
     manager:PlayTimeline(welcome, function()
         welcome.active = false
+        hero.figure:wear("skin", guests[chosen].skin)   -- first: another skin is another body, which takes the rest along
         for place in pairs(looks.wardrobe) do
             local name = guests[chosen][place]
             looks.keep(place, name)
