@@ -1,7 +1,7 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
 local quality = require "bay.quality"
-local mirror, roles = require "bay.mirror", require "bay.roles"
+local alive, mirror, roles = require "bay.alive", require "bay.mirror", require "bay.roles"
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line = require "bay.diary", require "bay.line"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
@@ -35,6 +35,7 @@ function Launch.Init()
         people.init(coast.comeBack)
         mirror.init(eye)
         gulls.init()
+        alive.init()
         firefly.init()
         stones.init()
         menu.places = coast.places
@@ -79,6 +80,7 @@ function Update(delta)
     things.update(delta, leads)
     far.update(delta)
     gulls.update(delta, time)
+    alive.update(delta, time)
     firefly.update(delta, time)
     stones.update(delta)
     sounds.update(delta)
@@ -103,6 +105,7 @@ function GameMain.OnDestroy()
     hands.close()
     coast.close()
     people.close()
+    alive.close()
     ways.close()
     sight.close()
     quality.close()
