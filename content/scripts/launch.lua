@@ -16,8 +16,8 @@ local function start()
     menu.close()
     if not hint then
         local canvas = ui.canvas("First steps", 5)
-        local plate = ui.plate(canvas.transform, 0, -48, 1240, 56, ui.ink, { 0.5, 0 })
-        ui.text(plate.transform, hands.hint, 22, 0, 0, 1240, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+        local plate = ui.plate(canvas.transform, 0, -48, 1480, 56, ui.ink, { 0.5, 0 })
+        ui.text(plate.transform, hands.hint, 22, 0, 0, 1480, ui.paper, TextAlign.centre, { 0.5, 0.5 })
         hint = canvas.sceneObject:get(UIGroup)
         hint.blocksPointer = false
     end
