@@ -1,6 +1,6 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
-local quality = require "bay.quality"
+local quality, day = require "bay.quality", require "bay.day"
 local coast, firefly, stones, sight = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
@@ -25,6 +25,7 @@ end
 function Launch.Init()
     Scene.load("town").completed:add(function()
         quality.init()
+        day.init()
         hero.init()
         eye.init()
         things.init(hands.useKey)
@@ -66,6 +67,7 @@ function Update(delta)
         if not coast.isAway() then hero.update(delta, 0, 0, false, false) end
         stones.drop()
     end
+    day.update(delta)
     people.update(delta)
     sight.update(delta, leads)
     things.update(delta, leads)

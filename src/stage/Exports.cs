@@ -17,4 +17,6 @@ namespace Client.Stage;
 [Export(typeof(PendantFollowDriver), typeof(RD_VisibleBase), typeof(SkillIndicatorCom), typeof(SkillIndicatorCom.GfxRole), typeof(RD_Gfx), typeof(RD_GfxManager))]
 [Export(typeof(LC_TerritoryCellCollider), typeof(LC_TerritoryBuildingCollider))]
 [Export(typeof(UT_ShapeManager), typeof(AutoSmoothPosition), typeof(RD_ShaderManager))]
+[Export(typeof(RD_RenderEffectController), typeof(RD_RenderEffectController.GlobalShaderKeyWords), typeof(RD_PostProcessArea), typeof(PostProcessAreaData), typeof(RD_FakerPointLight))]
+[Export(typeof(RD_RainFlashController), typeof(RD_SnowController), typeof(RD_SceneEffectConfig), typeof(RD_MapDissolve))]
 static partial class Exports;
