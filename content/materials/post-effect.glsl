@@ -28,7 +28,8 @@ void main() { uv = vertexPosition.xy; gl_Position = vec4(vertexPosition.xy * 2 -
 // Dark and middle colours stay as they are; brighter ones keep their hue, and only the very brightest turn white.
 vec3 fit(vec3 c) {
     float most = max(c.r, max(c.g, c.b)), over = max(most - 0.85, 0), fitted = min(most, 0.85) + 0.15 * over / (over + 0.4);
-    return mix(c * (fitted / max(most, 1e-4)), vec3(fitted), 0.5 * clamp(most * 0.15 - 0.45, 0, 1));
+    vec3 each = min(c, vec3(0.85)) + 0.15 * max(c - 0.85, 0) / (max(c - 0.85, 0) + 0.4);
+    return mix(mix(c * (fitted / max(most, 1e-4)), each, 0.5), vec3(fitted), 0.5 * clamp(most * 0.15 - 0.45, 0, 1));
 }
 
 vec3 graded(vec3 colour) {

@@ -5,6 +5,7 @@
 #depth less-equal off
 #blend source-alpha 1-source-alpha
 uniform colour _Color = vec4(0.12, 0.12, 0.24, 0.5);
+uniform colour _BaseColor = vec4(1);
 varying vec2 uv;
 #pass Forward
 #vertex
@@ -15,5 +16,5 @@ void main() {
 #fragment
 void main() {
     float soft = clamp(1 - length(uv), 0, 1);
-    pixel = vec4(_Color.rgb, _Color.a * soft * soft * (3 - 2 * soft));
+    pixel = vec4(_Color.rgb, _Color.a * _BaseColor.a * soft * soft * (3 - 2 * soft));
 }

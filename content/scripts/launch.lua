@@ -1,7 +1,9 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
 local quality, day = require "bay.quality", require "bay.day"
-local coast, firefly, stones, sight = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight"
+local mirror = require "bay.mirror"
+local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
+local diary, line = require "bay.diary", require "bay.line"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 
 Launch = {}
@@ -30,12 +32,15 @@ function Launch.Init()
         eye.init()
         things.init(hands.useKey)
         sight.init()
-        people.init()
+        ways.init()
+        people.init(coast.comeBack)
+        mirror.init(eye)
         gulls.init()
         firefly.init()
         stones.init()
         menu.places = coast.places
         menu.init(start)
+        line.init()
         veil = ui.veil()
         sounds.init()
         hands.init(menu.open)
@@ -46,11 +51,12 @@ function Launch.Init()
 end
 
 local function steer(delta)
-    local right, ahead, isSlow, jumps, uses, throws = hands.read(delta)
+    local right, ahead, isSlow, jumps, uses, throws, isFast = hands.read(delta)
     if stones.lead(throws) then right, ahead, jumps, uses = 0, 0, false, false end
     local yaw = math.rad(eye.yaw)
     local s, c = math.sin(yaw), math.cos(yaw)
-    hero.update(delta, right * c + ahead * s, ahead * c - right * s, isSlow, jumps)
+    local x, z = ways.lead(delta, right, ahead)
+    hero.update(delta, x or right * c + ahead * s, z or ahead * c - right * s, isSlow, jumps, isFast)
     if uses then things.use() end
 end
 
@@ -58,9 +64,9 @@ function Update(delta)
     if not isReady then return end
     time = time + delta
     if isPlaying and (Input.wentDown(Key.escape) or Input.wentDown(Key.padStart)) then
-        if menu.isOpen then menu.close() else menu.open() end
+        if mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
-    local leads = isPlaying and not menu.isOpen
+    local leads = isPlaying and not menu.isOpen and not mirror.isOpen
     coast.update(delta)
     leads = leads and not coast.isAway()
     if leads then steer(delta) else
@@ -69,6 +75,8 @@ function Update(delta)
     end
     day.update(delta)
     people.update(delta)
+    diary.update(delta, leads)
+    line.update(delta)
     sight.update(delta, leads)
     things.update(delta, leads)
     far.update(delta)
@@ -97,6 +105,7 @@ function GameMain.OnDestroy()
     hands.close()
     coast.close()
     people.close()
+    ways.close()
     sight.close()
     quality.close()
     firefly.close()

@@ -124,7 +124,7 @@ public static class App {
             return;
         }
         try { Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose(); }
-        catch (Exception e) { Log.Warning($"No browser opens {url}: {e.Message}"); }
+        catch (Exception e) { Log.Warning($"No browser opens {address.GetLeftPart(UriPartial.Path)}: {e.Message}"); }         // what follows may be secret
     }
 
     /// <summary>Somebody wants to quit: answer false to refuse.</summary>

@@ -11,7 +11,7 @@ sealed class Surface {
 
     static readonly ConditionalWeakTable<Mesh, Surface> made = [];
     static readonly List<int> found = [];
-    static readonly int[] open = new int[SurfaceBuilder.MostDepth + 2];
+    [ThreadStatic] static int[]? open;                  // of the walk that goes on there
 
     readonly Node[] nodes;
     readonly Face[] faces;
@@ -108,7 +108,7 @@ sealed class Surface {
 
     float Away(int node, Vector3 point) => Vector3.Distance(point, Vector3.Clamp(point, nodes[node].Low, nodes[node].High));
 
-    /// <summary>Goes through the boxes along a way. One walk at a time.</summary>
+    /// <summary>Goes through the boxes along a way. One walk at a time on each thread.</summary>
     public Walk Along(Lane lane) => new(nodes, lane);
 
     void Gather(int at, Vector3 low, Vector3 high) {
@@ -132,6 +132,7 @@ sealed class Surface {
     public ref struct Walk {
         readonly ReadOnlySpan<Node> nodes;
         readonly Lane lane;
+        readonly int[] open = Surface.open ??= new int[SurfaceBuilder.MostDepth + 2];
         int waiting;
 
         public Walk(ReadOnlySpan<Node> nodes, Lane lane) {

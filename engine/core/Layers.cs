@@ -16,6 +16,9 @@ public readonly record struct LayerMask(int Bits) {
 public static class Layers {
     static readonly string[] names = Enumerable.Repeat("", 32).ToArray();
 
+    /// <summary>What no camera draws that wasn't told to.</summary>
+    public static LayerMask Unseen { get; set; }
+
     /// <summary>Names a layer.</summary>
     public static void SetName(int layer, string name) => names[layer] = name;
 
@@ -36,5 +39,8 @@ public static class Layers {
     /// <summary>The names that were given.</summary>
     internal static List<string> Known => [.. names.Where(static n => n.Length > 0)];
 
-    internal static void Reset() => Array.Fill(names, "");
+    internal static void Reset() {
+        Array.Fill(names, "");
+        Unseen = 0;
+    }
 }

@@ -50,6 +50,9 @@ public sealed class WebRequest : Operation, IDisposable {
     /// <summary>How many redirects it follows. With 0 a redirect is a failure with its status.</summary>
     public int RedirectLimit { get; set; } = 10;
 
+    /// <summary>A redirect to another host is a failure with its status.</summary>
+    public bool StaysWithHost { get; set; }
+
     /// <summary>The longest answer that is taken; 0 for any. A longer one is a failure.</summary>
     public long SizeLimit { get; set; }
 
@@ -100,6 +103,10 @@ public sealed class WebRequest : Operation, IDisposable {
 
     /// <summary>The answer as UTF-8 text.</summary>
     public string? Text => Bytes is not { } all ? null : Encoding.UTF8.GetString(all.AsSpan().StartsWith(Encoding.UTF8.Preamble) ? all.AsSpan(3) : all);
+
+    /// <summary>Sends a message of one's own over the connections of all requests, and gives the answer as soon as its head is there. It
+    /// follows no redirect. The certificate must be that of the Host header, whatever the address says. Any thread.</summary>
+    public static Task<HttpResponseMessage> SendMessage(HttpRequestMessage question, CancellationToken cancelled) => Connections.Client.SendAsync(question, HttpCompletionOption.ResponseHeadersRead, cancelled);
 
     /// <summary>For tests: the host name leads to this address ("127.0.0.1:8443"), and a certificate is accepted that is this one or was issued by it.</summary>
     public static void RouteForTests(string host, string toAddress, X509Certificate2 trusted) => Connections.Route(host, toAddress, trusted);
@@ -158,6 +165,7 @@ public sealed class WebRequest : Operation, IDisposable {
             if (code is 301 or 302 or 303 or 307 or 308 && answer.Headers.Location is { } location) {
                 var next = new Uri(address, location);
                 bool isSafe = next.Scheme == "https" || next.Scheme == "http" && address.Scheme == "http";
+                isSafe &= !StaysWithHost || next.Host == address.Host;
                 if (redirects < RedirectLimit && isSafe) {
                     if (code == 303 && method != HttpMethod.Head || code < 303 && method == HttpMethod.Post) (method, body) = (HttpMethod.Get, null);
                     address = next;

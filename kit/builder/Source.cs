@@ -5,7 +5,7 @@ using Engine.Assets;
 namespace Builder;
 
 /// <summary>A file of the content folder while it is imported. Paths count from that folder, with "/".</summary>
-sealed class Source(string root, string path) {
+sealed class Source(string root, string path, byte[]? made = null) {
     public readonly List<Stamp> Read = [Stamp.Of(root, path)];
     public readonly List<Output> Outputs = [];
     public readonly List<Reference> References = [];
@@ -13,7 +13,7 @@ sealed class Source(string root, string path) {
 
     public string Path => path;
 
-    public byte[] Bytes => field ??= File.ReadAllBytes(System.IO.Path.Combine(root, path));
+    public byte[] Bytes => field ??= made ?? File.ReadAllBytes(System.IO.Path.Combine(root, path));
 
     public string Text => Encoding.UTF8.GetString(Bytes.AsSpan().StartsWith(Encoding.UTF8.Preamble) ? Bytes.AsSpan(3) : Bytes);
 
@@ -30,6 +30,15 @@ sealed class Source(string root, string path) {
 
     /// <summary>Adds an asset. One of several in a file has a part name. It is asked for by its path without ending, unless given here.</summary>
     public void Add(Type kind, byte[] data, string? part = null, string? requestName = null, bool compress = false) => AddFor(path, kind, data, part, requestName, compress);
+
+    /// <summary>Adds a text that others could have written into a file of this path, and that is checked as if they had.</summary>
+    public void AddText(string other, string text) {
+        var written = new Source(root, other, Encoding.UTF8.GetBytes(text));
+        new TextImporter().Import(written);
+        Outputs.AddRange(written.Outputs);
+        References.AddRange(written.References.Select(r => r with { Line = 1, By = other }));
+        Faults.AddRange(written.Faults.Select(f => new Fault(path, 1, f.Text)));
+    }
 
     /// <summary>Likewise in place of another file, which gives no such asset itself.</summary>
     public void AddFor(string other, Type kind, byte[] data, string? part = null, string? requestName = null, bool compress = false) =>

@@ -24,6 +24,9 @@ public sealed class InProcess : IDisposable {
         return (web, $"127.0.0.1:{web.Port}");
     }
 
+    /// <summary>How many events of games have arrived there.</summary>
+    public static int EventsOf(IDisposable services) => ((PracticeWeb)services).Events.Count;
+
     /// <summary>Comes back at the same address.</summary>
     public void Restart() {
         Dispose();

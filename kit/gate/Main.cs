@@ -47,7 +47,8 @@ static int PrintHelp() {
           --town FILE                  the town of ./play as a server for many: FILE says who lives there, as
                                        content/people/town.txt does. Players come with ./play --join 127.0.0.1:20000
           --web PORT                   where the web services are; the next port unless told otherwise. They sign in
-                                       any account whose password isn't "wrong", and have notices for the title
+                                       any account whose password isn't "wrong", and have notices for the title. Who is
+                                       called young-something must first tell how old she is
           --notices FOLDER             notices.json and pictures in place of the gate's own, kit/gate/notices; changes
                                        are seen at once
           --store FILE                 where the town keeps what its guests have done; without it, nowhere

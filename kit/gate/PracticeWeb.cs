@@ -21,15 +21,22 @@ sealed class PracticeWeb : IDisposable {
     readonly TestServer _server;
     readonly string _notices;
     readonly Action<string> _note;
+    readonly PracticeEvents _events = new();
+    readonly PracticeAccounts _accounts = new();
+    readonly PracticePages _pages;
 
     /// <param name="notices">A folder with notices.json and pictures; none for the ones that come with the gate.</param>
     public PracticeWeb(IPAddress address, int port, string? notices, Action<string> note) {
         _notices = notices ?? Path.Combine(Path.GetDirectoryName(typeof(PracticeWeb).Assembly.Location)!, "notices");
         _note = note;
+        _pages = new(_accounts);
         _server = new TestServer(Answer, Certificate(), new IPEndPoint(address, port));
     }
 
     public int Port => int.Parse(_server.Address.Split(':')[1]);
+
+    /// <summary>What has happened in games, in the order in which it came.</summary>
+    public IReadOnlyList<JsonObject> Events => _events.All;
 
     public void Dispose() => _server.Dispose();
 
@@ -39,6 +46,7 @@ sealed class PracticeWeb : IDisposable {
         var wish = new CertificateRequest("CN=bay.test", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
         var names = new SubjectAlternativeNameBuilder();
         names.AddDnsName("*.bay.test");
+        names.AddIpAddress(IPAddress.Loopback);                             // for browsers
         wish.CertificateExtensions.Add(names.Build());
         using X509Certificate2 made = wish.CreateSelfSigned(DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddYears(1));
         return X509CertificateLoader.LoadPkcs12(made.Export(X509ContentType.Pkcs12), null);
@@ -48,7 +56,7 @@ sealed class PracticeWeb : IDisposable {
         string[] line = question.Line.Split(' ');
         var address = new Uri(Origin + line[1]);
         byte[]? body;
-        try { body = Answer(address.AbsolutePath, Fields(address.Query.TrimStart('?')), Fields(Encoding.UTF8.GetString(question.Body))); } catch (Exception e) {                       // whoever writes notices.json makes mistakes
+        try { body = address.AbsolutePath == "/analytics" ? Analytics(question.Body) : Answer(address.AbsolutePath, Fields(address.Query.TrimStart('?')), Fields(Encoding.UTF8.GetString(question.Body)), question.Headers); } catch (Exception e) {                       // whoever writes notices.json makes mistakes
             _note($"web: {address.AbsolutePath} can't be answered: {e.Message}");
             return TestServer.Write(to, "500 Error");
         }
@@ -56,22 +64,22 @@ sealed class PracticeWeb : IDisposable {
         return body == null ? TestServer.Write(to, "404 Missing") : to.WriteAsync((byte[])[.. Encoding.ASCII.GetBytes($"HTTP/1.1 200 OK\r\nContent-Length: {body.Length}\r\nConnection: close\r\n\r\n"), .. body]).AsTask();
     }
 
-    byte[]? Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form) => path switch {
+    byte[]? Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form, Dictionary<string, string> headers) => path switch {
         "/sdk/health" => [],
-        "/sdk/login" => Login(form),
         "/client/config" => Success(new JsonObject { ["features"] = new JsonObject { ["show_open_id"] = false, ["show_tip"] = false }, ["resources"] = new JsonObject { ["tip_content"] = "" } }),
         "/notice-list" => List(query.GetValueOrDefault("language", ""), query.GetValueOrDefault("notice_type", "")),
         "/notice-detail" => Detail(query.GetValueOrDefault("language", ""), query.GetValueOrDefault("id", "")),
         _ when path.EndsWith("/clientconfig.json", StringComparison.Ordinal) => Encoding.ASCII.GetBytes(Convert.ToBase64String(Encoding.UTF8.GetBytes($$"""{ "notice_url": "{{Origin}}" }"""))),
         _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(_notices, Path.GetFileName(path)) is var file && File.Exists(file) => File.ReadAllBytes(file),
-        _ => null
+        _ when _accounts.Answer(path, form, headers.GetValueOrDefault("Token", ""), headers.GetValueOrDefault("LangCode", "")) is { } answer => Json(answer),
+        _ => _pages.Answer(path, query, form) is { } page ? Encoding.UTF8.GetBytes(page) : null
     };
 
-    static byte[] Login(Dictionary<string, string> form) {
-        string user = form.GetValueOrDefault("identity", ""), password = form.GetValueOrDefault("credential", "");
-        return user == "" || password is "" or WrongPassword
-            ? Json(new JsonObject { ["code"] = 401, ["message"] = "this account has another password", ["data"] = new JsonObject() })
-            : Success(new JsonObject { ["token"] = PracticeUsers.TicketOf(user), ["account_id"] = PracticeUsers.IdOf(user, "account"), ["account_name"] = user, ["channel_id"] = form.GetValueOrDefault("channel_id", "15") });
+    // Games send events there, and people look at them.
+    byte[] Analytics(byte[] body) {
+        if (body.Length == 0) return Encoding.UTF8.GetBytes(_events.Page());
+        foreach (string line in _events.Take(body)) _note("event: " + line);
+        return Success([]);
     }
 
     // ---- notices

@@ -6,9 +6,10 @@ namespace Bay;
 
 /// <summary>
 /// One of the town's people, as a line of text: who it is, where it looks when it has nothing to do, how fast it walks, and its places, up
-/// and down: "sailor 90 1.1 -21 1.2 2.2 > 4.5 1.2 1.7". What follows a # is for readers.
+/// and down: "sailor 90 1.1 -21 1.2 2.2 > 4.5 1.2 1.7". With a | between them they are errands: it goes to one after another as it likes, and finds
+/// its ways. What follows a # is for readers.
 /// </summary>
-public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vector3> Way) {
+public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vector3> Way, bool HasErrands = false) {
     /// <summary>A line that can't be read is told in the log, and nobody comes for it.</summary>
     public static List<Folk> ReadAll(string text) {
         List<Folk> all = [];
@@ -25,10 +26,10 @@ public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vec
     }
 
     static Folk Read(string line) {
-        string[] places = line.Split('>'), first = places[0].Split(' ', 4, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
+        string[] places = line.Split('>', '|'), first = places[0].Split(' ', 4, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
         if (first.Length < 4) throw new FormatException($"\"{line}\" names no place: who, where it looks, how fast it walks, x y z");
         places[0] = first[3];
-        return new Folk(first[0], Number(first[1], line), Number(first[2], line), [.. places.Select(place => Place(place, line))]);
+        return new Folk(first[0], Number(first[1], line), Number(first[2], line), [.. places.Select(place => Place(place, line))], line.Contains('|'));
     }
 
     static Vector3 Place(string text, string line) => text.Split(' ', StringSplitOptions.RemoveEmptyEntries) is [string x, string y, string z]

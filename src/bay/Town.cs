@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrix.Common;
 using Kestrix.GameHost;
 
@@ -12,11 +13,17 @@ public class Town(string? id) : BaseSpace(id) {
     readonly List<Townsperson> people = [];
     float time;
 
-    /// <summary>The town's server, to be started as a <see cref="LocalWorld"/> or by a program of its own.</summary>
-    public static Func<GameServer, IGameServerListener> Of(string people) => server => new Game(server, people);
+    FindWay? findWay;
+
+    /// <summary>The places that lead from one to another on foot; none when there is no way.</summary>
+    public delegate IReadOnlyList<Vector3>? FindWay(Vector3 from, Vector3 to);
+
+    /// <summary>The town's server, to be started as a <see cref="LocalWorld"/> or by a program of its own. Without ways nobody has errands.</summary>
+    public static Func<GameServer, IGameServerListener> Of(string people, FindWay? findWay = null) => server => new Game(server, people, findWay);
 
     public override void OnConstruction(bool fromDb, object? userdata) {
-        foreach (Folk folk in Folk.ReadAll((string)userdata!)) {
+        (string told, findWay) = ((string, FindWay?))userdata!;
+        foreach (Folk folk in Folk.ReadAll(told)) {
             Townsperson person = GameServer.CreateEntity<Townsperson>(nameof(Townsperson), null, folk);
             people.Add(person);
             Enter(person, folk.Way[0].X, folk.Way[0].Y, folk.Way[0].Z, 0, folk.Face, 0);
@@ -26,11 +33,11 @@ public class Town(string? id) : BaseSpace(id) {
     public override void OnUpdate(float seconds) {
         for (time += seconds; time >= Step; time -= Step) {
             List<Guest> guests = GetEntities<Guest>();
-            foreach (Townsperson person in people) person.Live(Step, guests);
+            foreach (Townsperson person in people) person.Live(Step, guests, findWay);
         }
     }
 
-    sealed class Game(GameServer server, string people) : BaseGameServerListener {
-        public override void OnGameStart() => server.CreateEntity<Town>(nameof(Town), nameof(Town), people);
+    sealed class Game(GameServer server, string people, FindWay? findWay) : BaseGameServerListener {
+        public override void OnGameStart() => server.CreateEntity<Town>(nameof(Town), nameof(Town), (people, findWay));
     }
 }

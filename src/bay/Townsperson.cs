@@ -6,11 +6,12 @@ namespace Bay;
 
 /// <summary>Somebody who lives in the town: has a place, or a way to go up and down, turns to guests who come near, and answers a greeting.</summary>
 public partial class Townsperson(string? id) : ArenaEntity(id) {
-    const float Near = 2.65f, SameFloor = 2, AnswerSeconds = 2.2f;
+    const float Near = 2.65f, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12;
 
     Folk folk = null!;
+    IReadOnlyList<Vector3> way = [];
     int next = 1, direction = 1;
-    float busy;
+    float busy, rest;
 
     /// <summary>What it looks like, and what it has to say.</summary>
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Who { get; set; } = "";
@@ -22,6 +23,7 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
 
     public override void OnConstruction(bool fromDb, object? userdata) {
         folk = (Folk)userdata!;
+        if (!folk.HasErrands) way = folk.Way;
         Who = folk.Who;
     }
 
@@ -31,7 +33,7 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
         this.CallOther(nameof(TownspersonOnClient.Wave));
     }
 
-    internal void Live(float seconds, List<Guest> guests) {
+    internal void Live(float seconds, List<Guest> guests, Town.FindWay? findWay) {
         busy -= seconds;
         Vector3 place = Position;
         float face = folk.Face;
@@ -40,20 +42,30 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
             face = Towards(near.Position - place);
         } else if (busy > 0) {
             face = Yaw;
-        } else if (folk.Way.Count > 1) {
-            Vector3 left = folk.Way[next] - place;
+        } else if (folk.HasErrands && next >= way.Count) {
+            rest -= seconds;
+            if (rest <= 0) SetOut(place, findWay);
+        } else if (way.Count > 1) {
+            Vector3 left = way[next] - place;
             float step = folk.Speed * seconds;
             (face, speed) = (Towards(left), folk.Speed);
             if (left.Length() > step) {
                 place += left / left.Length() * step;
             } else {
-                place = folk.Way[next];
-                if (next + direction < 0 || next + direction == folk.Way.Count) direction = -direction;
+                place = way[next];
+                if (!folk.HasErrands && (next + direction < 0 || next + direction == way.Count)) direction = -direction;
                 next += direction;
             }
         }
         Speed = speed;
         ChangeTransform(place.X, place.Y, place.Z, 0, face, 0);
+    }
+
+    /// <summary>To another of its places, after which it rests.</summary>
+    void SetOut(Vector3 place, Town.FindWay? findWay) {
+        rest = LeastRest + Random.Shared.NextSingle() * (MostRest - LeastRest);
+        Vector3 goal = folk.Way[Random.Shared.Next(folk.Way.Count)];
+        (way, next) = (Vector3.Distance(goal, place) < 1 ? [] : findWay?.Invoke(place, goal) ?? [], 1);
     }
 
     static bool IsNear(Guest guest, Vector3 place) {

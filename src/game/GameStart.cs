@@ -1,4 +1,6 @@
 using Client.Base;
+using Client.Navigation;
+using Client.Net;
 using Client.Scripts;
 using Client.Sdk;
 using Client.Stage;
@@ -14,6 +16,7 @@ public static class GameStart {
         ScriptTypes.Add(Exports.Types);
         LA_LuaManager.AddCalls = static state => new LA_CustomPInvokeCalls(state).OnDispose;
         SkillIndicatorCom.WalkHeight = static place => UT_Utils.FindGround(place, true);
+        TownWorld.FindWay = TqSpace.FindWay;
         SkillIndicatorCom.IsTouchMode = LC_OnHookHelper.IsMobile;
 
         QorvSDKUtil.FrameRate = static () => QS_ProfilerRecord.Instance.fps;

@@ -1,9 +1,14 @@
 using Client.Base;
+using Client.Scripts;
+using Engine;
 using TqSceneSpace;
 
 namespace Client.Navigation;
 
 /// <summary>What the ways through the world do at the start, in each frame and at the end.</summary>
 public static class NavigationStart {
-    public static void Join(AreaSteps steps) => SpaceLog.SetLogger(new SpaceLogger());
+    public static void Join(AreaSteps steps) {
+        ScriptTypes.Add(Exports.Types);
+        SpaceCommon.CheckMainThreadCallback = static () => MainThread.IsCurrent;
+    }
 }

@@ -1,6 +1,8 @@
 using Client.Base;
 using Client.Net;
 using Client.Scripts;
+using Engine.Scenes;
+using Zk;
 
 namespace Client.Sdk;
 
@@ -14,9 +16,21 @@ public static class SdkStart {
             GMTManager.Instance.Init();
             VersionNoticeUtil.Init(GMTManager.Instance.GetGMTResource, GMTManager.Instance.Get);
         });
+        steps.Add("ZkSDKAnalytics.Init", StartAnalytics);
+        steps.Add("AccountDesk.Start", AccountDesk.Start);
         steps.Add("VersionNoticeUtil.OnUpdate", VersionNoticeUtil.OnUpdate);
         steps.Add("QorvSDKUtil.LoomOnRegisterUpdate", static () => QorvSDKUtil.Instance.LoomOnRegisterUpdate());
         steps.Add("QorvSDKUtil.Uninit", static () => QorvSDKUtil.Instance.Uninit());
         steps.Add("GMTManager.Uninit", static () => GMTManager.Instance.Uninit());
+    }
+
+    /// <summary>Where somebody collects events, the game sends its own, whether players have accounts or not.</summary>
+    static void StartAnalytics() {
+        if (Router.AnalyticUrl.Length == 0) return;
+        if (Env.config == null) Env.InitSDKConfig((string?)null);
+        if (NetworkService.Instance == null) NetworkService.Init(new SceneObject("Platform requests") { Scene = Scene.Persistent });
+        QorvSDKUtil.ReportSink = static (_, name, number, values) => ZkSDKAnalytics.ReportCustomizeEvent(name, number, values);
+        ZkSDKAnalytics.Init();
+        ZkSDKAnalytics.ReportEnterGameEvent(null);
     }
 }

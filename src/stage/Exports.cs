@@ -1,6 +1,7 @@
 using Client.Base;
 using Client.Scripts;
 using Game.Collider;
+using Game.Pendant;
 using ZkQS;
 using ZkQS.Render;
 
@@ -14,9 +15,14 @@ namespace Client.Stage;
 [Export(typeof(RecorderGroup), typeof(Recorder), typeof(RecordResult))]
 [Export(typeof(CP_ColliderBase), typeof(CP_ObjectCollider), typeof(SceneStaticModelManager), typeof(SceneStaticModelManager.enum_EnableFlag), typeof(LC_CamOcclusionManager), typeof(SC_SimpleMotion), typeof(SceneModelBinding))]
 [Export(typeof(SC_SceneParticleSystemController), typeof(SC_CameraParticleSystemController), typeof(SC_AnimationEventComponent), typeof(LC_Parabola), typeof(PS_Physics))]
-[Export(typeof(PendantFollowDriver), typeof(RD_VisibleBase), typeof(SkillIndicatorCom), typeof(SkillIndicatorCom.GfxRole), typeof(RD_Gfx), typeof(RD_GfxManager))]
+[Export(typeof(RD_VisibleBase), Without = "OnGetFromPool OnReleaseToPool Tick_Process GetUuid GetFrameIndex GetLayerCount ForcetReplayCurrentAnime OnAnimEnd SetRenderEnable")]
+[Export(typeof(RD_Visible_Animator), typeof(RD_Visible_UniversalAnimator), typeof(RD_Renderer), typeof(RD_GhostCom), typeof(RD_PendantFlyCutter), typeof(RD_AnimationClipPool), typeof(RD_Animation_Utils))]
+[Export(typeof(RD_VisibleBase.LODLevels), typeof(RoleModelPartType), typeof(Visible_Toward_Enum), typeof(FresnelFunctionType))]
+[Export(typeof(PendantFollowDriver), typeof(SkillIndicatorCom), typeof(SkillIndicatorCom.GfxRole), typeof(RD_Gfx), typeof(RD_GfxManager))]
 [Export(typeof(LC_TerritoryCellCollider), typeof(LC_TerritoryBuildingCollider))]
 [Export(typeof(UT_ShapeManager), typeof(AutoSmoothPosition), typeof(RD_ShaderManager))]
+[Export(typeof(SC_MultiLightmap), Without = "_setLightMap m_kLightmapInfos m_CurLightKeyForEditor m_eSaveDataType")]
+[Export(typeof(LC_CreateOrSelectRoleManager), Without = "selectRoleNodeSceneNode")]
 [Export(typeof(RD_RenderEffectController), typeof(RD_RenderEffectController.GlobalShaderKeyWords), typeof(RD_PostProcessArea), typeof(PostProcessAreaData), typeof(RD_FakerPointLight))]
 [Export(typeof(RD_RainFlashController), typeof(RD_SnowController), typeof(RD_SceneEffectConfig), typeof(RD_MapDissolve))]
 static partial class Exports;

@@ -29,6 +29,9 @@ public static class StageStart {
         steps.Add("SC_SceneStreamingParticleSystemController.Update", static () => SC_SceneStreamingParticleSystemController.Instance.Update());
         steps.Add("LC_CamOcclusionManager.LateUpdate", static () => LC_CamOcclusionManager.Instance.LateUpdate());
         steps.Add("AutoSmoothPositionManager.LateUpdate", static () => AutoSmoothPositionManager.Instance.LateUpdate());
+        steps.Add("RD_AnimationControllerDataPool.Update", static () => RD_AnimationControllerDataPool.Instance.Update(false));
+        steps.Add("RD_AnimationStateAdditionalDataPool.Update", static () => RD_AnimationStateAdditionalDataPool.Instance.Update(false));
+        steps.Add("RD_AnimationClipPool.Update", static () => RD_AnimationClipPool.Instance.Update(false));
         steps.Add("RD_Utils.TickAnimators", static () => RD_Utils.TickAnimators(Time.Delta));
         steps.Add("RD_Utils.LateUpdate", RD_Utils.LateUpdate);
         steps.Add("RD_Utils.PostTickAnimators", static () => RD_Utils.PostTickAnimators(Time.Delta));

@@ -62,7 +62,8 @@ uniform mat4 _DownProjectionMatrix;
 vec4 bakePlace() {
     vec2 at = vertexPosition.xz * patchScaleOffset.xy + patchScaleOffset.zw;
     ground = at - patchScale.zw;
-    return _DownProjectionMatrix * _DownViewMatrix * vec4(at.x, 50, at.y, 1);
+    vec4 clip = _DownProjectionMatrix * _DownViewMatrix * vec4(at.x, 50, at.y, 1);
+    return vec4(clip.xy, 0.5, 1);           // between the near and the far plane, whichever way depth runs
 }
 #else
 uniform vec4 _BakeSteps;                    // of the target's colours; scattered, so that they leave no bands

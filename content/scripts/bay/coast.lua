@@ -1,13 +1,14 @@
 -- The coast round the town. It comes as she walks, soonest where she is about to be, and goes again behind her. Far places are a ride away.
-local hero, ground = require "bay.hero", require "bay.ground"
+local hero, ground, ways = require "bay.hero", require "bay.ground", require "bay.ways"
 
 -- Veil: how much hides the picture while she is on her way.
 local coast = { veil = 0, places = { "town", "cove", "mill", "tower", "shrine" } }
 local stops <const> = { town = { 2, -9, 0 }, cove = { -418, 18, 270 }, mill = { 91, 311, 0 }, tower = { -312, 500, 320 }, shrine = { 618, -166, 160 } }
-local ahead <const>, fade <const> = 36, 0.35            -- metres, seconds
+coast.stops = stops
+local ahead <const>, fade <const>, longest <const> = 36, 0.35, 10       -- metres, seconds; the longest wait for a ground
 local streams <const> = WS_WorldStreamProxy
 local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
-local stop, isThere                                     -- where she is going, and whether all of it has come
+local stop, isThere, waited                             -- where she is going, whether all of it has come, and how long ago
 
 function coast.init(whenThere)
     coast.update(0)
@@ -22,7 +23,17 @@ function coast.init(whenThere)
 end
 
 -- A ride to one of the places: the picture comes back when everything round it is there.
-function coast.travel(name) stop, isThere = stops[name], nil end
+function coast.travel(name)
+    ways.stop()
+    stop, isThere = stops[name], nil
+end
+
+-- To where she was last time. Out on the coast there is no ground yet when the game begins.
+function coast.comeBack(x, y, z, face)
+    if hero.stand(x, y, z, face) then return end
+    stop, isThere, waited, coast.veil = { x, z, face, y }, true, 0, 1
+    here, soon = Vector3(x, y, z), Vector3(x, y, z)
+end
 
 function coast.isAway() return stop ~= nil end
 
@@ -32,11 +43,11 @@ local function ride(delta)
         if coast.veil < 1 then return end
         isThere = false
         here, soon = Vector3(stop[1], 0, stop[2]), Vector3(stop[1], 0, stop[2])
-        streams.WaitForPlace(function() isThere = true end)
-    elseif isThere then
-        local floor = ground.below(stop[1], 400, stop[2], 450)
-        if floor then hero.stand(stop[1], floor, stop[2], stop[3]) end
-        stop = nil
+        streams.WaitForPlace(function() isThere, waited = true, 0 end)
+    elseif isThere then                                 -- the ground can be touched a moment after it is seen
+        local floor = stop[4] or ground.below(stop[1], 400, stop[2], 450)
+        waited = waited + delta
+        if floor and hero.stand(stop[1], floor, stop[2], stop[3]) or waited > longest then stop = nil end
     end
 end
 

@@ -104,6 +104,11 @@ local function apply()
     local lit = math.max(now.lamps, cover * 1.1)
     window:setColour("_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })
     lantern:setColour("_Glow", { math.min(1, 0.35 + 0.65 * lit), 0.6 * math.min(1.15, 0.35 + 0.65 * lit), 0.27 * math.min(1.15, 0.35 + 0.65 * lit), 1 })
+    local stored = lit > 1.15 and "dusk" or "day"       -- of the coast, with its lamps or without
+    if day.stored ~= stored then
+        day.stored = stored
+        SC_MultiLightmap.SetLightMap(stored)
+    end
     for _, lamp in ipairs(lamps) do
         if lamp.light then lamp.light.intensity = lamp.own * lit else lamp.glow.Intensity = lamp.own * lit end
     end

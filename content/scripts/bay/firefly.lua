@@ -1,5 +1,5 @@
 -- A lantern fly that keeps the player company: it hovers at her shoulder, and now and then, when she stands still, flies out and round.
-local hero = require "bay.hero"
+local hero, names = require "bay.hero", require "bay.names"
 
 local firefly = {}
 local shoulder <const>, rests <const> = { 0.55, 0.45, -0.15 }, 9
@@ -17,14 +17,15 @@ function firefly.init()
     PendantFollowDriver.SetShareValue(shared)
     object = Asset.load("people/firefly", ObjectTemplate):instantiate()
     glow, still = object.transform:find("Glow"), 0
-    local visual = hero.transform.sceneObject:add(RD_VisibleBase)
-    local chest = visual:AddBone(hero.transform:find("DBody"))
     driver = PendantFollowDriver.Acquire()
     tell(1.5, 9, 6, 14)                                 -- speeds near and far, how far that is, how fast it gains speed
     driver:InitDriver()
-    tell(table.unpack(shoulder))
-    driver:SetFollowSource(visual, chest)
-    driver:Activate(object.transform)
+    object.transform.position = hero.transform.position
+    hero.figure:whenReady(function(visual)
+        tell(table.unpack(shoulder))
+        driver:SetFollowSource(visual, names.DBody)
+        driver:Activate(object.transform)
+    end)
 end
 
 -- Out ahead of her, round a bend and back.

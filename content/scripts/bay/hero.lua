@@ -1,29 +1,36 @@
 -- The figure that the player leads: turns at once, is fast within a fifth of a second, has weight when it lands.
-local ground, sounds = require "bay.ground", require "bay.sounds"
+local ground, sounds, figure, looks = require "bay.ground", require "bay.sounds", require "bay.figure", require "bay.looks"
 
 -- Veil: how much hides the picture while the sea brings her back. Others: the places of those whom she walks round.
 local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {} }
-local walk <const>, run <const>, jump <const>, gravity <const>, radius <const>, deep <const>, away <const> = 1.5, 4, 4.6, 13, 0.3, -0.6, 0.62
-local object, animator, state, landed
+local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const>, radius <const>, deep <const>, away <const> = 1.5, 4, 6.4, 4.6, 13, 0.3, -0.6, 0.62
+local state, landed, leavesGhosts
+local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land" }
 local vx, vy, vz = 0, 0, 0
 local lasts <const> = { Walk = 1, Run = 0.62 }         -- seconds of the clips in which feet come down: at their beginning and in the middle
 local stride = 0                                        -- how much of such a clip has passed, 0 to 1
-local waving = 0                                        -- seconds left
-local body, spot, dry, untilDry, wet                          -- the last place with dry feet; wet: seconds since she fell into the sea
+local dry, untilDry, wet                                -- the last place with dry feet; wet: seconds since she fell into the sea
 
-local function play(name, fade)
+local waving = 0                                        -- seconds left
+
+local function play(name)
     if state == name then return end
     if not (lasts[name] and lasts[state]) then stride = 0 end           -- else the legs just go on
     state = name
-    animator:play(name, stride, fade or 0.15)
+    if waving <= 0 then hero.figure:play(states[name]) end
+end
+
+-- Who is in a hurry leaves something behind.
+local function trail(isFast)
+    if isFast == leavesGhosts or not hero.figure.isReady then return end
+    leavesGhosts = isFast
+    local visual = hero.figure.visual
+    if isFast then visual:OpenGhost(0.14, 0.5, "#FFD9A890") else visual:CloseGhost() end
 end
 
 function hero.init()
-    object = Asset.load("people/hero", ObjectTemplate):instantiate()
-    object.name = "Hero"
-    animator = object:get(Animator)
-    hero.transform, body = object.transform, object:getBelow(SkinnedRenderer)
-    spot = object.transform:find("Spot")
+    hero.figure = figure.make(looks.mine(), true)
+    hero.transform = hero.figure.transform
     LC_WorldManager.Instance:SetPlayer(hero.transform)
     SceneStaticModelManager.Instance:OnLocalPlayerCreate()
     dry, untilDry, wet = { x = hero.x, y = hero.y, z = hero.z }, 0, nil
@@ -31,21 +38,23 @@ function hero.init()
     hero.update(0, 0, 0, false, false)
 end
 
--- Where she was last time, if one can still stand there.
+-- Puts her somewhere; false when one can't stand there.
 function hero.stand(x, y, z, face)
     local floor = ground.below(x, y + 0.5, z, 3)
-    if not floor or floor < 0.3 then return end
+    if not floor or floor < 0.3 then return false end
     hero.x, hero.y, hero.z, hero.face = x, floor, z, face
     dry = { x = x, y = floor, z = z }
+    return true
 end
 
 function hero.wave()
+    if hero.speed > 0.5 then return end                 -- both hands are busy
     waving = 1.8
-    animator:play("Wave", 0, 0.2)
+    hero.figure:play("Wave", 1, true)
 end
 
 -- A camera that is close behind her sees past her.
-function hero.show(isSeen) body.enabled = isSeen end
+function hero.show(isSeen) hero.figure:see(isSeen) end
 
 -- Who falls into the sea stands where she stood last, as soon as nobody looks.
 local function swim(delta)
@@ -68,13 +77,13 @@ local function keepApart(x, z)
 end
 
 -- Where to go, in the world, up to 1 long.
-function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
+function hero.update(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     if wet then
         swim(delta)
         wantX, wantZ, wantsJump = 0, 0, false
     end
     local want = math.min(1, math.sqrt(wantX * wantX + wantZ * wantZ))
-    local top = (isSlow and walk or run) * want
+    local top = (isSlow and walk or isFast and sprint or run) * want
     if want > 0.01 then
         local to = math.deg(math.atan(wantX, wantZ))
         hero.face = hero.face + ((to - hero.face + 540) % 360 - 180) * math.min(1, delta * 14)
@@ -113,27 +122,29 @@ function hero.update(delta, wantX, wantZ, isSlow, wantsJump)
     hero.speed = math.sqrt(vx * vx + vz * vz)
     local steps = landed == 0.22
     landed = landed and landed > delta and landed - delta or nil
-    if vy ~= 0 then play("Jump", 0.08)
-    elseif landed and hero.speed < 0.5 then play("Land", 0.05)
+    if vy ~= 0 then play("Jump")
+    elseif landed and hero.speed < 0.5 then play("Land")
     elseif hero.speed > 2.2 then play("Run")
     elseif hero.speed > 0.15 then play("Walk")
-    else play("Idle", 0.25) end
-    animator.speed = state == "Run" and hero.speed / 4 or state == "Walk" and hero.speed / 1.3 or 1
+    else play("Idle") end
+    local pace = state == "Run" and hero.speed / 4 or state == "Walk" and hero.speed / 1.3 or 1
+    if waving <= 0 then hero.figure:play(states[state], pace) end
+    trail(hero.speed > 5)
     if lasts[state] then
-        local now = stride + delta * animator.speed / lasts[state]
+        local now = stride + delta * pace / lasts[state]
         steps = steps or stride == 0 or now // 0.5 > stride // 0.5
         stride = now % 1
     end
     if steps then sounds.step(hero.transform, on, hero.y) end
 
     if waving > 0 then
-        waving = waving - delta
-        if waving <= 0 then animator:play("Free", 0, 0.3) end
+        waving = hero.speed > 0.5 and 0 or waving - delta
+        if waving <= 0 then hero.figure:play(states[state]) end
     end
 
     hero.transform.position = { hero.x, hero.y, hero.z }
     hero.transform.eulerAngles = { 0, hero.face, 0 }
-    spot.localPosition = { 0, floor - hero.y + 0.06, 0 }
+    if hero.figure.isReady then hero.figure.visual.Shadow.localPosition = { 0, floor - hero.y + 0.06, 0 } end
 end
 
 return hero

@@ -1,5 +1,5 @@
 -- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
-local ui, words, notices, quality, day = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.day"
+local ui, words, notices, quality, account, day = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account", require "bay.day"
 
 local menu = { isOpen = true }
 local show
@@ -52,6 +52,13 @@ local function showNotice(page, itsControls)
     pages.notice = nil                                                      -- who reads it lets it go
 end
 
+-- A page that is made anew whenever it is opened. The one before goes.
+function menu.showSheet(page, itsControls)
+    if pages.sheet then pages.sheet:destroy() end
+    pages.sheet, controls.sheet, number.sheet = page, itsControls, nil
+    show("sheet")
+end
+
 -- What the player set is kept by the program, and counts from the start.
 local function soundTo(value)
     Settings.setFloat("sound", value)
@@ -59,12 +66,15 @@ local function soundTo(value)
 end
 
 local function title(onStart)
-    local page = ui.plate(canvas.transform, 64, 0, 448, 400, ui.ink, { 0, 0.5 })      -- leaves lantern and figure free
+    local has = AccountDesk.IsOpen and 72 or 0
+    local page = ui.plate(canvas.transform, 64, 0, 448, 432 + has, ui.ink, { 0, 0.5 })        -- leaves lantern and figure free
     local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
     name.font = Asset.load("fonts/title", Font)
-    ui.button(page.transform, "start", 40, 152, 368, onStart, true)
-    ui.button(page.transform, "settings", 40, 224, 368, function() menu.back = "title"; show("settings") end)
-    ui.button(page.transform, "leave", 40, 296, 368, App.quit)
+    ui.button(page.transform, "start", 40, 152, 368, function() account.play(onStart) end, true)
+    if has > 0 then ui.button(page.transform, "account", 40, 224, 368, account.open) end
+    ui.button(page.transform, "settings", 40, 224 + has, 368, function() menu.back = "title"; show("settings") end)
+    ui.button(page.transform, "leave", 40, 296 + has, 368, App.quit)
+    account.line(page.transform, 372 + has)
     return page.sceneObject
 end
 
@@ -130,11 +140,16 @@ function menu.init(onStart)
     canvas = ui.canvas("Menu", 100, LC_OnHookHelper.IsMobile() and 620)      -- thumbs need more room
     mark = ui.plate(canvas.transform, 0, 0, 6, 32, ui.accent)
     mark.pointerTarget = false
+    account.init(canvas, {
+        showSheet = menu.showSheet, isOpen = function() return menu.page == "sheet" end,
+        back = function() if menu.page == "sheet" then show("title") end end
+    })
     for name, make in pairs { title = title, pause = pause, places = places, settings = settings } do
         ui.controls = {}
         pages[name], controls[name] = make(onStart), ui.controls
     end
     show("title")
+    account.ready()
     notices.open(canvas, showNotice, function() show("title") end)
 end
 
@@ -143,7 +158,8 @@ function menu.close() show(nil) end
 function menu.open() show("pause") end
 
 function menu.update(_, delta)
-    if shown then readKeys() end
+    account.update(delta)
+    if shown and not ui.isWriting() then readKeys() end
     if shown and age < 0.15 then
         age = math.min(0.15, age + delta)
         local t = 1 - (1 - age / 0.15) ^ 3

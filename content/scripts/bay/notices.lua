@@ -1,7 +1,7 @@
 -- What the publisher tells players on the title screen: one notice after the other, each with a picture if it has one.
 local ui, words = require "bay.ui", require "bay.words"
 
-local notices = { codes = { english = "en", chinesesimplified = "zh-cn" } }
+local notices = {}
 local kind <const>, titlePicture <const>, once <const> = "1", 10001, 1
 local width <const>, edge <const>, pictureHeight <const>, textHeight <const>, textWidth <const> = 880, 40, 300, 300, 776
 
@@ -33,7 +33,7 @@ end
 
 -- Opens those that are new, if the game has a service for them. The menu shows each page, and hears when the last one is read.
 function notices.open(canvas, show, done)
-    VersionNoticeUtil.ShowNoticeList(notices.codes[words.codes[words.number()]], kind, function(list)
+    VersionNoticeUtil.ShowNoticeList(words.platformCodes[words.number()], kind, function(list)
         local waiting = {}
         for _, notice in ipairs(list or {}) do if not wasRead(notice) then waiting[#waiting + 1] = notice end end
         table.sort(waiting, function(a, b) return a:GetPriority() > b:GetPriority() end)

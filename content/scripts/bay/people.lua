@@ -1,35 +1,20 @@
 -- Who else is in sight. The town is a world of its own, which knows who is where, also when nobody looks, and what the player has done;
 -- "people/town.txt" says who lives there. Here they get their bodies.
-local hero, things, sight = require "bay.hero", require "bay.things", require "bay.sight"
+local hero, things, sight, diary, figure, looks = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary", require "bay.figure", require "bay.looks"
 
 local people = {}
 local world
 local bodies = {}
 local told <const> = 0.2                                -- seconds between two words of where somebody is
-local hand <const> = "Hips/Spine/Chest/Arm R/Forearm R/Hand R"
-
--- Those who have no clothes of their own wear somebody else's.
-local looks <const> = {
-    angler = { "fisher" }, porter = { "sailor" }, neighbour = { "gardener" }, friend = { "keeper" }, child = { "gardener", size = 0.62 },
-    lamplighter = { "keeper", carries = "people/lantern" }, watchman = { "fisher", carries = "people/lantern" },
-}
 
 local function body(neighbour)
     local who = neighbour.Who
-    local look = looks[who] or { who }
-    local object = Asset.load("people/" .. look[1], ObjectTemplate):instantiate()
-    local size = look.size or 1
-    object.transform.localScale = { size, size, size }
-    if look.carries then Asset.load(look.carries, ObjectTemplate):instantiate(object.transform:find(hand)) end
-    local animator, state = object:get(Animator), nil
+    local look = looks.take(who)
+    local one = figure.make(look)
+    local object, size = one.object, look.size or 1
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local mover, x, y, z = object:add(AutoSmoothPosition), nil, nil, nil
-    local body = { object = object, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size, reach = 2.6, busy = 0 }
-
-    local function play(name, speed)
-        if state ~= name then state = name; animator:play(name, 0, 0.25) end
-        animator.speed = speed
-    end
+    local body = { object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0 }
 
     function body:says() return "greet" end
     function body:use()
@@ -37,20 +22,20 @@ local function body(neighbour)
         world:Greet(neighbour)
         if who == "hero" then return end                -- another player, who says something or doesn't
         things.tell(who, self, world:Done("greeted " .. who) > 0)
+        diary.talked(who)
         people.note("greeted " .. who, 1)
     end
     neighbour.Waved:add(function()
         if who == "hero" then things.tell(who, body) end
         body.busy = 2.2
-        animator:play("Wave", 0, 0.2)
+        if not look.mount and look.rests ~= "Sitting" then one:play("Wave", 1, true) end
     end)
     function body:update(delta)
-        if self.busy > 0 then
-            self.busy = self.busy - delta
-            if self.busy <= 0 then animator:play("Free", 0, 0.3) end
-        end
+        self.busy = math.max(0, self.busy - delta)
         local speed = neighbour.Speed
-        if speed > 2.2 then play("Run", speed / 4 / size) elseif speed > 0.15 then play("Walk", speed / 1.3 / size) else play("Idle", 1) end
+        if speed > 2.2 then one:play("Running0", speed / 4 / size)
+        elseif speed > 0.15 then one:play("Walking", speed / 1.3 / size)
+        elseif self.busy == 0 then one:play(look.rests or "Idle", 1) end
         local place = self.place
         if x ~= neighbour.X or y ~= neighbour.Y or z ~= neighbour.Z then
             x, y, z = neighbour.X, neighbour.Y, neighbour.Z
@@ -71,7 +56,8 @@ local function keepApart()
     end
 end
 
-function people.init()
+-- ComeBack: gets the place where she was last time.
+function people.init(comeBack)
     world = TownWorld(Asset.load("people/town", TextAsset).text)
     world.Came:add(function(neighbour)
         bodies[neighbour] = body(neighbour)
@@ -82,12 +68,13 @@ function people.init()
     world.Left:add(function(neighbour)
         things.remove(bodies[neighbour])
         sight.remove(bodies[neighbour])
-        bodies[neighbour].object:destroy()
+        looks.giveBack(bodies[neighbour].look)
+        bodies[neighbour].figure:close()
         bodies[neighbour] = nil
         keepApart()
     end)
     world.Arrived:add(function()
-        if world.IsKnown then hero.stand(world.X, world.Y, world.Z, world.Face) end
+        if world.IsKnown then comeBack(world.X, world.Y, world.Z, world.Face) end
         things.recall(function(deed) return world:Done(deed) end)
     end)
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks

@@ -1,8 +1,8 @@
--- Whom the camera looks at is greeted with a click, and who stands in its way to the player fades.
-local hero = require "bay.hero"
+-- Whom the camera looks at is greeted with a click, anywhere else a click leads there; and who stands in its way to the player fades.
+local hero, ways = require "bay.hero", require "bay.ways"
 
 local sight = {}
-local fades <const>, left <const>, near <const> = "_OCCLUDE_FADEHALF_ON", "_Occlude_FadeHalf_Intansity", 0.55
+local near <const> = 0.55
 local seen <const> = UT_Layer.MASK_NPC | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local bodies, inWay, last = {}, {}, 0
 
@@ -15,7 +15,7 @@ end
 -- Gives somebody a number, and something to hit.
 function sight.add(body)
     last = last + 1
-    body.id, body.shown, body.values = last, 1, body.object:getBelow(SkinnedRenderer).values
+    body.id, body.shown = last, 1
     bodies[last] = body
     local hit = SceneObject("Hit", body.object.transform)
     hit.layer = UT_Layer.ID_NPC
@@ -32,8 +32,7 @@ local function fade(body, eye, delta)
     if body.shown == wanted then return end
     local step = delta * 4
     body.shown = math.max(body.shown - step, math.min(body.shown + step, wanted))
-    body.values:setKeyword(fades, body.shown < 1)
-    body.values:setFloat(left, body.shown)
+    body.figure:fade(body.shown)
 end
 
 function sight.update(delta, leads)
@@ -41,7 +40,7 @@ function sight.update(delta, leads)
     for _, body in pairs(bodies) do fade(body, eye, delta) end
     if leads and Cursor.locked and Input.wentDown(Key.mouseLeft) then
         local isHit, id = PS_Physics.CameraCenterRayCastLua(Camera.main, 20, seen, false)
-        if isHit and bodies[id] then bodies[id]:use() end
+        if isHit and bodies[id] then bodies[id]:use() else ways.point(Camera.main:viewportRay(Vector2(0.5, 0.5))) end
     end
 end
 

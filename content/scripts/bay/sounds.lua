@@ -44,9 +44,9 @@ function sounds.update(delta)
     end
 end
 
--- The terraces are green, piers, boats and the floor of the tea house are of wood, all else is paved.
+-- The coast and the terraces are green, piers, boats and the floor of the tea house are of wood, all else is paved.
 function sounds.step(transform, on, height)
-    local kind = on == "Ground" and (height > 4.6 and grass or stone) or planks[on] and wood or stone
+    local kind = (on == "PooledColliderObject" or on == "Ground" and height > 4.6) and grass or planks[on] and wood or stone
     Sound.choose(ground, kind, transform.sceneObject)
     Sound.post(step, transform.sceneObject)
 end

@@ -1,5 +1,5 @@
 -- On a phone: a stick under the left thumb, buttons under the right one. A finger anywhere else looks round, two fingers come nearer.
-local ui, eye = require "bay.ui", require "bay.eye"
+local ui, eye, ways = require "bay.ui", require "bay.eye", require "bay.ways"
 
 local touch = { hint = "touchHint", useKey = "" }
 local canvas, stick, useButton
@@ -34,6 +34,10 @@ function touch.dragged(finger)
     if not finger.overUI then eye.turn(finger.movement.x / Screen.width * 200, finger.movement.y / Screen.width * 200, 0) end
 end
 
+function touch.tapped(finger)
+    if not finger.overUI then ways.point(Camera.main:screenRay(finger.position)) end
+end
+
 function touch.pinched(fingers)
     if not fingers.overUI then eye.turn(0, 0, fingers.pinch / Screen.height * 12) end
 end
@@ -45,6 +49,7 @@ function touch.init(menu)
     useButton = roundButton("use", -296, -72, 132, function() uses = true end)
     roundButton("pause", -64, -888, 112, menu)
     Gestures.dragged:add(touch.dragged)
+    Gestures.tapped:add(touch.tapped)
     Gestures.pinched:add(touch.pinched)
 end
 
@@ -62,6 +67,7 @@ end
 
 function touch.close()
     Gestures.dragged:remove(touch.dragged)
+    Gestures.tapped:remove(touch.tapped)
     Gestures.pinched:remove(touch.pinched)
 end
 

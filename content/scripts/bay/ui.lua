@@ -115,4 +115,21 @@ function ui.choice(above, x, y, width, options, number, changed)
     return list
 end
 
+local fields = setmetatable({}, { __mode = "k" })
+
+-- Keys are letters now.
+function ui.isWriting()
+    for field in pairs(fields) do if field:alive() and field.hasFocus then return true end end
+    return false
+end
+
+-- A line to write in. Its hint follows the language.
+function ui.field(above, hint, x, y, width)
+    local field = control(above, InputField, "InputField", x, y, width, 56, function(field) field.hasFocus = true end)
+    fields[field] = true
+    words.follow(field.hint, hint)
+    field.label.fontSize, field.hint.fontSize = 22, 22
+    return field
+end
+
 return ui

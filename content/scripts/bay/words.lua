@@ -10,9 +10,10 @@ local texts = {
         time = "Time of day", passes = "Moves on", dawn = "Morning", noon = "Noon", evening = "Evening", night = "Night",
         weather = "Weather", changes = "Changes", clear = "Clear", mist = "Mist", rain = "Rain", storm = "Storm", snow = "Snow",
         travel = "Travel", town = "Lantern Bay", cove = "Cove under the cliff", mill = "Mill on the hill", tower = "Tower in the woods", shrine = "Shrine on the headland",
-        jump = "Jump", use = "Use", pause = "Menu",
+        away = "Back in a moment", jump = "Jump", use = "Use", pause = "Menu",
         touchHint = "Left thumb: walk     Anywhere else: look round",
-        hint = "<b>W A S D</b> walk     <b>Shift</b> slowly     <b>Space</b> jump     <b>Mouse</b> look round     <b>Right button</b> throw a stone     <b>Left</b> greet     <b>Esc</b> menu",
+        hint = "<b>W A S D</b> walk     <b>Shift</b> slowly     <b>Ctrl</b> in a hurry     <b>Space</b> jump     <b>Mouse</b> look round     <b>Right button</b> throw a stone     <b>Left</b> greet, go there     <b>Esc</b> menu",
+        look = "Look into the mirror", hair = "Hair", hat = "Hat", top = "Top", legs = "Below", over = "Over it", skin = "Skin",
         open = "Open the door", close = "Close the door", ring = "Ring the bell", greet = "Say hello",
         fisher = "Mind the third plank. The sea likes it.", keeper = "Tea is on the stove, and the lanterns are lit.", sailor = "We leave with the wind. Not before.",
         gardener = "The bridge takes you to the light.",
@@ -20,7 +21,14 @@ local texts = {
         angler = "Shh. They are listening.", anglerName = "Angler", child = "You are it!", childName = "Child",
         lamplighter = "At dusk the bay puts on its necklace.", lamplighterName = "Lamplighter", porter = "I know every step by its name.", porterName = "Porter",
         neighbour = "From up here you see who comes home.", neighbourName = "Neighbour", watchman = "I walk until the light does.", watchmanName = "Watchman",
-        friend = "We have been saying goodbye for an hour.", friendName = "Friend", hero = "Good to meet you.", heroName = "Guest", known = "You again! "
+        friend = "We have been saying goodbye for an hour.", friendName = "Friend", hero = "Good to meet you.", heroName = "Guest", known = "You again! ",
+        account = "Account", alone = "You play alone, without an account.", nobody = "Nobody has signed in yet.", signedIn = "Signed in as %s", asking = "The harbour office looks you up ...", welcome = "Welcome ashore, %s!",
+        agreement = "Before you come ashore", agree = "I agree", notNow = "Not now", cancel = "Cancel", confirm = "That is me",
+        realName = "Who are you?", realNameWhy = "The harbour office must know how old its guests are. It asks only once.", nameHint = "Name", numberHint = "Number of your identity card",
+        mustLeave = "That was all for today. The bay waits for you.", refused = "That did not work.", signedOut = "You have signed out.", bound = "You can sign in that way from now on.",
+        inBrowser = "The page is open in your browser. Come back here when you are done.", noOffice = "You could not be signed in. You can go ashore all the same; your account waits for you.", goAlone = "Go ashore without it",
+        onPage = "Sign in with an account", switch = "Go on as %s", bind = "Add an account to sign in with", signOut = "Sign out", closeAccount = "Close the account",
+        ways = "Signs in: %s", wayGuest = "as a guest", wayName = "by name", wayPage = "on a page", wayOther = "elsewhere"
     },
     chinesesimplified = {
         title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回", done = "关闭", more = "继续阅读",
@@ -29,9 +37,10 @@ local texts = {
         time = "时间", passes = "自然流逝", dawn = "清晨", noon = "正午", evening = "傍晚", night = "夜晚",
         weather = "天气", changes = "自然变化", clear = "晴", mist = "雾", rain = "雨", storm = "暴风雨", snow = "雪",
         travel = "出行", town = "灯笼湾", cove = "崖下渔村", mill = "山上磨坊", tower = "林中古塔", shrine = "海角神社",
-        jump = "跳跃", use = "使用", pause = "菜单",
+        away = "马上回来", jump = "跳跃", use = "使用", pause = "菜单",
         touchHint = "左手拇指：行走     其他位置：环顾",
-        hint = "<b>W A S D</b> 行走     <b>Shift</b> 慢走     <b>空格</b> 跳跃     <b>鼠标</b> 环顾     <b>右键</b> 扔石子     <b>左键</b> 打招呼     <b>Esc</b> 菜单",
+        hint = "<b>W A S D</b> 行走     <b>Shift</b> 慢走     <b>Ctrl</b> 疾跑     <b>空格</b> 跳跃     <b>鼠标</b> 环顾     <b>右键</b> 扔石子     <b>左键</b> 打招呼、走过去     <b>Esc</b> 菜单",
+        look = "照镜子", hair = "头发", hat = "帽子", top = "上衣", legs = "下装", over = "配饰", skin = "肤色",
         open = "开门", close = "关门", ring = "敲钟", greet = "打招呼",
         fisher = "小心第三块木板，大海最喜欢它。", keeper = "茶已煮好，灯笼也点上了。", sailor = "风来了我们就走，不早不晚。",
         gardener = "过了桥就是灯塔。",
@@ -39,11 +48,18 @@ local texts = {
         angler = "嘘，鱼在听。", anglerName = "钓鱼人", child = "来抓我呀！", childName = "孩子",
         lamplighter = "天黑以后，海湾就戴上项链。", lamplighterName = "点灯人", porter = "每一级台阶我都认识。", porterName = "搬运工",
         neighbour = "从这里看得见谁回家了。", neighbourName = "邻居", watchman = "灯塔亮了，我才休息。", watchmanName = "守夜人",
-        friend = "我们已经告别一个小时了。", friendName = "朋友", hero = "很高兴认识你。", heroName = "客人", known = "又是你！"
+        friend = "我们已经告别一个小时了。", friendName = "朋友", hero = "很高兴认识你。", heroName = "客人", known = "又是你！",
+        account = "账号", alone = "单人游玩，无需账号。", nobody = "还没有登录。", signedIn = "已登录：%s", asking = "港务处正在查找你……", welcome = "欢迎上岸，%s！",
+        agreement = "上岸之前", agree = "同意", notNow = "以后再说", cancel = "取消", confirm = "确认",
+        realName = "实名认证", realNameWhy = "港务处需要知道客人的年龄，只问这一次。", nameHint = "姓名", numberHint = "身份证号码",
+        mustLeave = "今天就到这里，海湾等你回来。", refused = "没有成功。", signedOut = "已退出登录。", bound = "以后可以用这种方式登录了。",
+        inBrowser = "页面已在浏览器中打开，完成后请回到这里。", noOffice = "暂时无法登录。你可以先上岸，账号会保留。", goAlone = "不登录上岸",
+        onPage = "用账号登录", switch = "以%s继续", bind = "绑定账号", signOut = "退出登录", closeAccount = "注销账号",
+        ways = "登录方式：%s", wayGuest = "游客", wayName = "用户名", wayPage = "网页", wayOther = "其他"
     }
 }
 
-local words, followers = { names = { "English", "简体中文" }, codes = { "english", "chinesesimplified" } }, {}
+local words, followers = { names = { "English", "简体中文" }, codes = { "english", "chinesesimplified" }, platformCodes = { "en", "zh-cn" } }, {}
 
 function words.number()
     return LanguageMain.GetCurrentLanguage():lower():find("chinese") and 2 or 1
@@ -59,8 +75,11 @@ function words.follow(label, key)
     return label
 end
 
+function words.unfollow(label) followers[label] = nil end
+
 function words.choose(number)
     LanguageMain.SetLanguage(words.codes[number])
+    Env.LangCode = words.platformCodes[number]
     for label, key in pairs(followers) do
         if label:alive() then show(label, key) else followers[label] = nil end
     end

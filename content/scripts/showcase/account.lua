@@ -17,30 +17,53 @@ local function speak()
     sign.set(said or LanguageManager.Instance:LoginSuccess())
 end
 
--- ---- sign-in: the answer comes to this table, wherever it was asked for
+-- ---- the harbour office: its answers come to this table, and so does what it wants to know
 
-local who, state = "nobody", HasServices and "not yet" or "there is no practice gate beside this program"
+local platform <const> = QorvSDKUtil.Instance
+local guest <const>, page <const> = 3, 32
+local who, state, known, ways = "nobody", HasServices and "not yet" or "there is no practice gate beside this program", "", ""
+local agreeing                                          -- seconds until she agrees by herself
+
+local function say(text, motion)
+    said, age = text, 0
+    master:get(Animator):play(motion or "Wave")
+    speak()
+end
+
+local function look()
+    local names = {}
+    for _, one in ipairs(platform:GetHistoryAccount(3)) do names[#names + 1] = one.name end
+    known = table.concat(names, ", ")
+    platform:GetAccountBindChannel(function(told) ways = tostring(told.bindedChannels and #told.bindedChannels or 0) end)
+end
 
 GameLogic = {
     LoginCallBack = function(info)
         who, state = info.isSuccess and info.name or "nobody", info.isSuccess and "signed in" or "refused"
-        said, age = info.isSuccess and LanguageManager.Instance:LoginSuccess() .. " " .. info.name or LanguageManager.Instance:LoginFailed(), 0
-        master:get(Animator):play(info.isSuccess and "Wave" or "Idle")
-        speak()
+        say(info.isSuccess and LanguageManager.Instance:LoginSuccess() .. " " .. info.name or LanguageManager.Instance:LoginFailed(), not info.isSuccess and "Idle")
+        look()
+    end,
+    BindAccountCallback = look,
+    LogoutCallBack = function() who, state, ways = "nobody", "signed out", "" end,
+    AccountScreen = function(what, text)
+        if what == "agreement" then agreeing, state = 3, "asked to agree" end
+        if text ~= "" then say(text:match("^[^\n]+")) end
     end
 }
 
-local function signIn(password)
+local function signIn(way)
     if not HasServices then return end
     state = "asking"
-    QorvSDKUtil.Instance:StartAccountLogin("Mira", password)
+    platform:StartLogin(way, true)
 end
 
 -- ---- what one sees and can do
 
-local panel = Panel("Who is there? 账号", "player", "sign-in", "language", "device", "system", "memory", "battery", "installation", "answer")
-panel:link("Sign in", function() signIn("lantern") end)
-panel:link("With a wrong password", function() signIn("wrong") end)
+local panel = Panel("Who is there? 账号", "player", "sign-in", "known here", "ways to sign in", "language", "device", "system", "memory", "battery", "installation", "answer")
+panel:link("Come in as you are", function() signIn(guest) end)
+panel:link("Sign in on a page", function() signIn(page) end)
+panel:link("With a wrong password", function() platform:StartAccountLogin("Mira", "wrong") end)
+panel:link("Sign out", function() platform:StartLogout() end)
 
 local answer, asked = "", 0
 
@@ -52,12 +75,16 @@ function Update(dt)
         asked = 3
         Ask(function(text) answer = text end)
     end
-    if age > 1.8 then
+    if agreeing then
+        agreeing = agreeing - dt
+        if agreeing < 0 then agreeing = nil; AccountDesk.Agree() end
+    end
+    if age > (said and 3 or 1.8) then
         age, said, language = 0, nil, language % #codes + 1
         speak()
     end
     local battery = DeviceTools.BatteryLevel()
-    panel:show(who, state, Env.LangCode, short(DeviceTools.GetModel()), DeviceTools.GetDeviceOS():match("^%S+"), DeviceTools.GetPhysicalMemorySize() .. " MB",
+    panel:show(short(who), short(state), short(known), ways, Env.LangCode, short(DeviceTools.GetModel()), DeviceTools.GetDeviceOS():match("^%S+"), DeviceTools.GetPhysicalMemorySize() .. " MB",
         battery < 0 and "none" or ("%.0f %%"):format(battery * 100), DeviceTools.GetDeviceId():sub(1, 8), answer)
 end
 
@@ -66,4 +93,4 @@ function LateUpdate() sign.stand(9.6, 3.15, 4.6) end
 function Close() Env.LangCode = before end
 
 speak()
-signIn("lantern")
+signIn(guest)

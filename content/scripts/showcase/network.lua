@@ -124,8 +124,11 @@ panel:link("Let the server die", function() if isIn then command("die") end end)
 
 local due, second, last, rate = 0, 0, 0, 0
 
+local ways = require "showcase.ways"
+
 function Update(dt)
     fly(dt)
+    ways.update()
     if not Gate then return end
     if wait then
         wait = wait - dt

@@ -21,7 +21,30 @@ uniform sampler2D engine_LightDirection = black;
 uniform bool engine_HasDirection;
 uniform sampler2D engine_ShadowMask = white;
 varying vec2 engine_LightmapUv;
+
+// Of a large picture a part may be there in finer pages, which repeat in their texture: its corners, and how it lies there.
+uniform sampler2D _HighResLightmap = black;
+uniform sampler2D _HighResShadowmask = white;
+uniform vec4 _HighResLightmapST;
+uniform vec4 _HighResUVRect;
+
+vec4 storedAt(sampler2D all, sampler2D fine) {
+    vec2 size = _HighResUVRect.zw - _HighResUVRect.xy, inside = min(engine_LightmapUv - _HighResUVRect.xy, _HighResUVRect.zw - engine_LightmapUv);
+    float share = size.x > 0 ? clamp(min(inside.x / size.x, inside.y / size.y) * 10, 0, 1) : 0;
+    vec4 stored = share < 1 ? texture(all, engine_LightmapUv) : vec4(0);
+    return share > 0 ? mix(stored, texture(fine, engine_LightmapUv * _HighResLightmapST.xy + _HighResLightmapST.zw), share) : stored;
+}
 #endif
+
+// Where the sun stands on its way over the day, for what knows when it reaches a place: the part of the way, how much that counts, and how
+// bright the stored lamps burn.
+uniform vec4 engine_SunOnWay;
+
+// Times: from when to when, with a tenth to spare at both ends.
+float sunByTime(vec2 times) {
+    vec2 since = (engine_SunOnWay.x - (times * 1.2 - 0.1)) / 0.03;
+    return mix(1, smoothstep(-1, 1, since.x) * smoothstep(-1, 1, -since.y), engine_SunOnWay.y);
+}
 
 #ifdef engine_PROBES
 varying uint engine_ProbeAt;
@@ -135,14 +158,21 @@ vec3 probeLight(vec3 n) {
 }
 #endif
 
-// How much of a light is not in the lightmap. 0: it is live; 1: all of it lies there; 2 and up: a channel of the shadow mask says it.
+// How much of a light is not in the lightmap. 0: it is live; 1: all of it lies there; 2 to 5: a channel of the shadow mask says it;
+// 6: two channels say from when to when, and a third how much of the sky is seen.
 float liveLight(float bake) {
 #ifdef LIGHTMAP
-    if (bake > 0) return bake < 2 ? 0 : texture(engine_ShadowMask, engine_LightmapUv)[int(bake) - 2];
+    if (bake > 0 && bake < 2) return 0;
+    vec4 mask = bake > 0 ? storedAt(engine_ShadowMask, _HighResShadowmask) : vec4(1);
 #elif defined(engine_PROBES)
-    if (bake > 0) return bake < 2 ? 0 : engine_Probe(7u)[int(bake) - 2];
-#endif
+    if (bake > 0 && bake < 2) return 0;
+    vec4 mask = bake > 0 ? engine_Probe(7u) : vec4(1);
+#else
     return 1;
+#endif
+#if defined(LIGHTMAP) || defined(engine_PROBES)
+    return bake == 0 ? 1 : bake == 6 ? sunByTime(mask.xy) : mask[int(bake) - 2];
+#endif
 }
 
 vec3 lampsAt(vec3 place, vec3 normal) {
@@ -169,10 +199,14 @@ vec3 ambientAt(vec3 normal) {
     return normal.y > 0 ? mix(light.equator.rgb, light.sky.rgb, normal.y) : mix(light.equator.rgb, light.ground.rgb, -normal.y);
 }
 
+// The same where only a part of the sky is seen, and ground in place of the rest.
+vec3 ambientAt(vec3 normal, float open) { return ambientAt(normal) * open + light.ground.rgb * (0.45 * (1 - open)); }
+
 #ifdef LIGHTMAP
 // What was worked out when the content was made. Live things cast their shadow into it.
 vec3 bakedLight(vec3 normal, float sun) {
-    vec3 baked = texture(engine_Lightmap, engine_LightmapUv).rgb;
+    vec3 baked = storedAt(engine_Lightmap, _HighResLightmap).rgb;
+    if (light.sunColour.w == 6) return baked * engine_SunOnWay.z + ambientAt(normal, storedAt(engine_ShadowMask, _HighResShadowmask).b);
     if (engine_HasDirection) {
         vec4 from = texture(engine_LightDirection, engine_LightmapUv);
         baked *= (dot(normal, from.xyz - 0.5) + 0.5) / max(from.w, 0.01);
@@ -196,7 +230,7 @@ vec3 lightAt(vec3 place, vec3 normal) {
 #ifdef LIGHTMAP
     vec3 sum = bakedLight(n, sun) + lampsAt(place, n);
 #elif defined(engine_PROBES)
-    vec3 sum = probeLight(n) + lampsAt(place, n);
+    vec3 sum = (light.sunColour.w == 6 ? probeLight(n) * engine_SunOnWay.z + ambientAt(n, engine_Probe(7u).b) : probeLight(n)) + lampsAt(place, n);
 #else
     vec3 sum = ambientAt(n) * light._IndirectLightScale.x + lampsAt(place, n);
 #endif

@@ -57,7 +57,7 @@ public sealed partial class Camera : Component {
     /// <summary>Half of what an orthographic one sees from bottom to top.</summary>
     [Stored] public float HalfHeight { get; set; } = 5;
     /// <summary>The layers that it sees.</summary>
-    [Stored] public LayerMask Layers { get; set; } = -1;
+    [Stored] public LayerMask Layers { get; set; } = ~Engine.Layers.Unseen.Bits;
     /// <summary>Higher is drawn later.</summary>
     [Stored] public int Order { get; set; }
     /// <summary>What it does with its picture before it draws.</summary>

@@ -27,12 +27,15 @@ public partial struct LightBake {
     public BakeKind Kind;
     /// <summary>It lies in the lightmaps, so it doesn't light what has one.</summary>
     public bool IsBaked;
-    /// <summary>How live and baked light were parted.</summary>
+    /// <summary>How live and baked light were parted. 0: the shadow masks say how much is live; <see cref="ByTime"/>: from when to when.</summary>
     public int MixedMode;
     /// <summary>Its place among the lights of the probes.</summary>
     public int Probe;
     /// <summary>Its channel in the shadow masks.</summary>
     public int Channel;
+
+    /// <summary>For a sun that moves: shadow masks have the part of its way from which on it reaches a place, the part until which it does, and how much of the sky is seen there.</summary>
+    public const int ByTime = 1;
 }
 
 /// <summary>A sun or a lamp. Each view is lit by the sun and the 16 nearest lamps; only the sun casts shadows.</summary>

@@ -84,9 +84,9 @@ internal sealed unsafe class ViewLight {
         SharedValues.Gather(c.Shared);
     }
 
-    // 0: nothing, 1: all, 2 and up: a channel of the shadow mask says how much is live.
+    // 0: nothing, 1: all, 2 to 5: a channel of the shadow mask says how much is live, 6: its times do.
     static float Baked(Light light) =>
-        !light.Bake.IsBaked || light.Bake.Kind == BakeKind.Live ? 0 : light.Bake.Kind == BakeKind.Baked ? 1 : 2 + Math.Clamp(light.Bake.Channel, 0, 3);
+        !light.Bake.IsBaked || light.Bake.Kind == BakeKind.Live ? 0 : light.Bake.Kind == BakeKind.Baked ? 1 : light.Bake.MixedMode == LightBake.ByTime ? 6 : 2 + Math.Clamp(light.Bake.Channel, 0, 3);
 
     /// <summary>From now on draws are lit like this.</summary>
     public void Send() {

@@ -108,7 +108,7 @@ public sealed partial class SceneEnvironment : Component {
     internal ShaderValues? LightmapValues(int index) => (uint)index < (uint)Lightmaps.Count ? Lightmaps[index]?.Values : null;
 
     /// <summary>The sun of this moment.</summary>
-    internal Light? FindSun() {
+    public Light? FindSun() {
         if (Sun.Alive() && Sun.EnabledInTree) return Sun;
         Light? best = null;
         foreach (var light in Light.All)

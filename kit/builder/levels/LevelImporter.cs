@@ -13,12 +13,13 @@ namespace Builder;
 /// Levels that the game streams. "bay.level.json" gives
 ///   bay_core.zksf with bay_resources.asset                  the sectors, and what the grass of all of them shares,
 ///   bay.vsf with bay_square_low_resources.asset and so on   a layer for each subscene, and what it needs from each quality on,
-///   bay_terrain.vgdf with bay_terrain_resources.asset       the terrain.
+///   bay_terrain.vgdf with bay_terrain_resources.asset       the terrain,
+///   bay_light.json with bay_shadow.vtlf and so on           the stored light of ground and things.
 /// Records name meshes, shaders and textures by their place in the list beside them. Sectors are written down one by one, or made out of the
 /// rules of a ground, of scenes that stand on it, and of what grows there.
 /// </summary>
 sealed class LevelImporter : IImporter {
-    public int Version => 4;
+    public int Version => 9;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
     public void Import(Source file) => new Level(file).Make();
@@ -28,24 +29,30 @@ sealed class LevelImporter : IImporter {
 
         readonly string place = file.Path[..(file.Path.LastIndexOf('/') + 1)], name = AssetData.NameOf(file.Path).ToLowerInvariant();
         readonly AssetList shared = new(file), scenery = new(file);
+        readonly Solids solids = new(file);
         readonly Dictionary<string, Bounds> boxes = [];
         readonly List<RecordSource> subscenes = [];
+        readonly List<(SubsceneData.Source, IReadOnlyList<ScenePiece>)> standing = [];
+        readonly List<Lamp> lamps = [];
         readonly List<SectorData.Source> sectors = [];
         readonly List<Bounds> areas = [];
+        readonly List<ContentNode> grasses = [];            // the meshes of all grass
         readonly List<int>?[] layers = new List<int>[SectorGrid.Layers.Length];
         List<string> qualities = [];
 
         public void Make() {
             var from = file.Node;
-            from.Allow("qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors");
+            from.Allow("qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors", "walk", "light");
             qualities = from.Get("qualities")?.List.ConvertAll(static q => q.Text) ?? ["all"];
             foreach (var sector in from.Get("sectors")?.List ?? []) AddWritten(sector);
             var ground = from.Get("ground") is { } rules ? new Ground(ContentNode.Read(rules.Text, Opened(rules))) : null;
             GroundField? field = null;
+            GroundPoints? points = null;
             if (ground != null) {
                 var kinds = Needed(Needed(from, "terrain"), "layers").List;
                 field = ground.ToField(kinds);
-                AddGrown(from, ground, new(ground, field, kinds.ConvertAll(static k => k.Text)));
+                points = new(ground, field, kinds.ConvertAll(static k => k.Text));
+                AddGrown(from, ground, points);
             }
             if (areas.Count == 0) throw (from.Get("sectors") ?? from).Fault("expected at least one sector");
             var whole = ground?.Box ?? areas.Aggregate(static (a, b) => { a.Include(b); return a; });
@@ -54,18 +61,20 @@ sealed class LevelImporter : IImporter {
                 Sectors = sectors, InstanceLightmaps = [], InstanceShadowmasks = [], Qualities = qualities, TerrainNames = []
             };
             if (from.Get("grass") is { } grass) {
-                grass.Allow("mesh", "material", "colour");
+                grass.Allow("mesh", "material");
                 level.GrassStreamingConfigData = new() {
                     terrainPos = whole.Min, terrainDataXZ = new(whole.Size.X, whole.Size.Z), GrassDataCount = subscenes.Count,
-                    MeshDatas = [shared.MeshOf(Needed(grass, "mesh"))], MaterialDatas = [shared.MaterialOf(Needed(grass, "material"))]
+                    MeshDatas = grasses.ConvertAll(shared.MeshOf), MaterialDatas = [shared.MaterialOf(Needed(grass, "material"))]
                 };
             }
             if (from.Get("terrain") is { } terrain) {
                 level.TerrainNames.Add(name + "_terrain");
                 Add(name + "_terrain.vgdf", DataFileWriter.Write(new TerrainSource(file, $"{place}{name}_terrain").Make(terrain, whole, field)));
             }
+            if (from.Get("light") is { } light) new LevelLightSource(file, place + name, light).Make(field ?? throw light.Fault("only a level with a \"ground\" has stored light"), whole, standing, lamps);
             Add(name + "_core.zksf", DataFileWriter.Write(level));
             if (subscenes.Count > 0) Add(name + ".vsf", DataFileWriter.Write([.. subscenes]));
+            if (from.Get("walk") is { } walk) WalkImporter.Make(file, walk, solids, ground, points);
             shared.Write($"{place}{name}_resources.json");
         }
 
@@ -85,7 +94,8 @@ sealed class LevelImporter : IImporter {
                     pieces.Add(new(Needed(item, "mesh"), item.Get("materials")?.List ?? [], Vector(item, "position", default), Quaternion.Euler(turn.X, turn.Y, turn.Z), Vector(item, "scale", Vector3.One), QualityOf(item)), item);
                 }
                 data = pieces.ToData();
-                if (sector.Get("grass") is { } grass) data.Grass = GrassField.Make(grass, area, Blade(grass));
+                standing.Add((data, pieces.All));
+                if (sector.Get("grass") is { } grass) data.Grass = GrassField.Make(grass, area, GrassOf(Needed(GrassNode(grass), "mesh")), BoxOf(GrassNode(grass).Get("mesh")!));
             }
             AddSector(LayerOf(sector), area, sector.Get("templates")?.List.ConvertAll(TemplateName) ?? [], sector.Get("subscene")?.Text, data);
         }
@@ -114,7 +124,9 @@ sealed class LevelImporter : IImporter {
             var grid = new SectorGrid(BoxOf);
             foreach (var (called, scene) in from.Get("scenes")?.Members ?? []) {
                 var at = ground.Place(called) ?? throw scene.Fault($"the ground has no place \"{called}\"; it has {string.Join(", ", ground.PlaceNames)}");
-                AddScene(scene, $"{name}_{called.ToLowerInvariant()}", new(scene.Text, Opened(scene), called, points.At(at.Centre), at.Turn));
+                var floor = points.At(at.Centre);
+                if (floor.Y < at.Height - 1) floor.Y = at.Height;               // a bridge, and a river has dug there
+                AddScene(scene, $"{name}_{called.ToLowerInvariant()}", new(scene.Text, Opened(scene), called, floor, at.Turn, from.Get("light") == null ? null : lamps));
             }
             var growth = new Growth(ground, points, grid);
             int number = 0;
@@ -135,12 +147,13 @@ sealed class LevelImporter : IImporter {
 
         void AddCell(SectorGrid.Cell cell, GroundPoints points) {
             string called = $"{name}_{cell.Name}";
-            GrassData.Source? grass = null;
-            if (cell.Grass.Count > 0) {
-                var given = file.Node.Get("grass") ?? throw file.Node.Fault("expected \"grass\" with its mesh and material");
-                grass = GrassField.Make(cell.Grass.ConvertAll(static g => Matrix4.Pose(g.Position, g.Rotation, g.Scale)), p => points.Normal(new(p.X, p.Z)), given.Get("colour")?.Colour ?? Colour.White, Blade(given));
+            GrassField? grass = null;
+            foreach (var kind in cell.Grass.GroupBy(static g => g.Mesh.Text)) {
+                var mesh = kind.First().Mesh;
+                GrassNode(mesh);
+                (grass ??= new()).Add(GrassOf(mesh), BoxOf(mesh), [.. kind.Select(static g => Matrix4.Pose(g.Position, g.Rotation, g.Scale))], p => (points.Colour(new(p.X, p.Z)), points.Normal(new(p.X, p.Z))));
             }
-            AddPieces(cell.Layer, called, cell.Pieces, cell.Template is { } template ? [Template(called, template)] : [], grass, [.. cell.Solids.Select(static s => s.Piece.BoxOf(s.Mesh)), .. cell.Grass.Select(static g => new Bounds(g.Position, Vector3.One))]);
+            AddPieces(cell.Layer, called, cell.Pieces, cell.Template is { } template ? [Template(called, template)] : [], grass?.ToData(), [.. cell.Solids.Select(static s => s.Piece.BoxOf(s.Mesh)), .. cell.Grass.Select(static g => new Bounds(g.Position, Vector3.One))]);
         }
 
         void AddPieces(int layer, string called, IEnumerable<ScenePiece> all, List<string> templates, GrassData.Source? grass, List<Bounds>? around = null) {
@@ -148,6 +161,7 @@ sealed class LevelImporter : IImporter {
             foreach (var piece in all) pieces.Add(piece);
             if (all.Any()) (around ??= []).Add(pieces.Box);
             var data = pieces.ToData();
+            standing.Add((data, pieces.All));
             data.Grass = grass;
             bool isEmpty = !all.Any() && grass == null;
             AddSector(layer, around!.Aggregate(static (a, b) => { a.Include(b); return a; }), templates, isEmpty ? null : called, isEmpty ? null : data);
@@ -157,7 +171,9 @@ sealed class LevelImporter : IImporter {
         string Template(string called, byte[] text) {
             string path = $"{place}{called}.object.json";
             file.AddFor(path, typeof(ObjectTemplate), text, compress: true);
-            ObjectPlan.OfTemplate(ContentNode.Read(path, text), "", new References(file, path));
+            var node = ContentNode.Read(path, text);
+            ObjectPlan.OfTemplate(node, "", new References(file, path));
+            if (file.Node.Get("walk") != null) solids.Add([node], Matrix4x4.Identity);
             return called + ".prefab";
         }
 
@@ -193,7 +209,13 @@ sealed class LevelImporter : IImporter {
             }
         }
 
-        Bounds Blade(ContentNode grass) => BoxOf(Needed(file.Node.Get("grass") ?? throw grass.Fault("the level itself must have a \"grass\" with its mesh and material"), "mesh"));
+        ContentNode GrassNode(ContentNode grass) => file.Node.Get("grass") ?? throw grass.Fault("the level itself must have a \"grass\" with its material");
+
+        int GrassOf(ContentNode mesh) {
+            int index = grasses.FindIndex(g => g.Text == mesh.Text);
+            if (index < 0) grasses.Add(mesh);
+            return index < 0 ? grasses.Count - 1 : index;
+        }
 
         Bounds BoxOf(ContentNode mesh) {
             if (boxes.TryGetValue(mesh.Text, out var known)) return known;

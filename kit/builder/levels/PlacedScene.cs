@@ -5,6 +5,7 @@ using Engine;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
+using Colour = Engine.Maths.Colour;
 
 namespace Builder;
 
@@ -13,6 +14,8 @@ namespace Builder;
 /// walked into. The object "Stage" is left out; it has what one needs to look at the scene alone, such as a camera and the ground.
 /// </summary>
 sealed class PlacedScene {
+    const float StoredShare = 0.7f;                     // stored light reaches farther, and is less bright close by
+
     static readonly JsonDocumentOptions comments = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
 
     public List<ScenePiece> Pieces { get; } = [];
@@ -20,16 +23,35 @@ sealed class PlacedScene {
     /// <summary>The text of the template; none when nothing is left for it.</summary>
     public byte[]? Template { get; }
 
-    public PlacedScene(string path, byte[] text, string name, Vector3 position, float turn) {
+    /// <summary>With a list for lamps their light is stored, and from then on only shines on what has no stored light.</summary>
+    public PlacedScene(string path, byte[] text, string name, Vector3 position, float turn, List<Lamp>? lamps = null) {
         var from = ContentNode.Read(path, text);
         var objects = JsonNode.Parse(text, documentOptions: comments)!["objects"]!.AsArray();
         var rotation = Quaternion.Euler(0, turn, 0);
+        if (lamps != null) TakeLamps(Ground.Needed(from, "objects").List, objects, Matrix4.Pose(position, rotation, Vector3.One), lamps);
         TakePieces(Ground.Needed(from, "objects").List, objects, position, rotation, Vector3.One);
         if (objects.Count == 0) return;
         Template = JsonSerializer.SerializeToUtf8Bytes(new JsonObject {
             ["name"] = name, ["position"] = new JsonArray(position.X, position.Y, position.Z), ["rotation"] = new JsonArray(0, turn, 0),
             ["components"] = new JsonArray(new JsonObject { ["type"] = "LevelStreamingSector" }), ["children"] = objects.DeepClone()
         });
+    }
+
+    static void TakeLamps(List<ContentNode> from, JsonArray objects, Matrix4 place, List<Lamp> lamps) {
+        for (int i = 0; i < from.Count; i++) {
+            var node = from[i];
+            if (node.Get("name")?.Text == "Stage") continue;
+            var turn = node.Get("rotation")?.Vector3 ?? default;
+            var at = place * Matrix4.Pose(node.Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), node.Get("scale")?.Vector3 ?? Vector3.One);
+            var components = node.Get("components")?.List ?? [];
+            for (int c = 0; c < components.Count; c++) {
+                if (components[c].Get("type")?.Text != nameof(Light) || components[c].Get("kind")?.Text != nameof(LightKind.Point)) continue;
+                var colour = (components[c].Get("colour")?.Colour ?? Colour.White).Linear;
+                lamps.Add(new(at.Point(default), new Vector3(colour.R, colour.G, colour.B) * ((components[c].Get("intensity")?.Number ?? 1) * StoredShare), (components[c].Get("range")?.Number ?? 10) * 1.5f));
+                objects[i]!["components"]![c]!["bake"] = new JsonObject { ["kind"] = nameof(BakeKind.Baked), ["isBaked"] = true };
+            }
+            if (node.Get("children") is { } children) TakeLamps(children.List, objects[i]!["children"]!.AsArray(), at, lamps);
+        }
     }
 
     // Takes them out of the text, with objects that are empty then.

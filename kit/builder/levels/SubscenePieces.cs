@@ -11,7 +11,11 @@ sealed class SubscenePieces(AssetList assets, Func<ContentNode, Bounds> boxOf) {
     readonly List<MeshRendererData.Source> renderers = [];
     readonly List<SimpleMotionData.Source> motions = [];
     readonly List<Bounds> around = [];
+    readonly List<ScenePiece> pieces = [];
     readonly Dictionary<string, MeshData.Source> meshes = [];
+
+    /// <summary>In the order of their records.</summary>
+    public IReadOnlyList<ScenePiece> All => pieces;
 
     /// <summary>Round all of them.</summary>
     public Bounds Box => around.Aggregate(static (a, b) => { a.Include(b); return a; });
@@ -32,6 +36,7 @@ sealed class SubscenePieces(AssetList assets, Func<ContentNode, Bounds> boxOf) {
             motions.Add(motion);
         }
         renderers.Add(renderer);
+        pieces.Add(piece);
         around.Add(box);
     }
 

@@ -25,7 +25,7 @@ sealed record GameAsset {
 
     const ushort FirstOwnPackage = 14;
 
-    static readonly string[] dataFiles = [".zksf", ".vsf", ".vgdf", ".vtmpf", ".vskf", ".vacf"];
+    static readonly string[] dataFiles = [".zksf", ".vsf", ".vgdf", ".vtmpf", ".vskf", ".vacf", ".vtlf"];
 
     GameAsset(ImportedAsset source) => Source = source;
 

@@ -18,7 +18,7 @@ public sealed partial class Tq5StartupProcess {
             "UIAnimationExtend.Init", "QS_DevicesLevel", "UT_ImageSwapLOD.InitRegister", "RawImage", "ResolutionManager.Init", "VideoManager.Init", "LC_WindowsHookManager.Init",
             "UIGraphicSwitch.Translate", "RecoveryAndroidCreatorSceneScaffold.Register");
         start = new(areas, "OSPUtils.CloseOSPScale", "RD_ShaderManager.Init", "LC_WorldManager.Init", "InputSystemManager.LoadInputActionAsset", "UT_PrefabPoolManager.Init",
-            "Loader.BeginRecord", "HttpNetworkManager.Init", "VersionNoticeUtil.Init", "NW_VUVNetworkManager.Init", "LC_PostEffectEventBridge.Init", "CaptureBlurManager.Init",
+            "Loader.BeginRecord", "HttpNetworkManager.Init", "VersionNoticeUtil.Init", "ZkSDKAnalytics.Init", "AccountDesk.Start", "NW_VUVNetworkManager.Init", "LC_PostEffectEventBridge.Init", "CaptureBlurManager.Init",
             "DynamicAtlasManager.Init", "RD_GfxManager.Init", "SC_SceneStreamingParticleSystemController.Init", "AudioManager.Init", "LC_CursorManager.Init",
             "SceneStaticModelManager.Init", "GMManager.m_bEnabled", "LanguageMain.Init", "LA_LuaManager.Init", "RD_GfxLodManager");
 

@@ -88,9 +88,7 @@ public sealed unsafe partial class DynamicMapData : IDisposable {
         return false;
     }
 
-    // How many bytes came; others may have read elsewhere in the file since.
-    int ReadAt(int place, nint to, int size) =>
-        FileStreamNI.SeekTo(m_kFilePtr!.FilePtr, m_kFilePtr.StartOffset + place, 0) < 0 ? 0 : Math.Max(0, FileStreamNI.ReadFile(m_kFilePtr.FilePtr, to, size));
+    int ReadAt(int place, nint to, int size) => MapFiles.Read(m_kFilePtr!, place, to, size);
 
     MapBlock Decode(MapBlock block, int blockIndex, nint from) {
         (block.DynamicMapData, block.BlockHeadInfo) = (this, MapHeadInfo.BlockHeadInfoList![blockIndex]);

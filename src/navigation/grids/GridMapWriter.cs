@@ -4,15 +4,14 @@ namespace Client.Navigation;
 
 /// <summary>Makes grid map files: for the builder, and to try things out.</summary>
 sealed class GridMapWriter(int width, int height, int blockSize = DynamicMapDataConst.DEFAULT_BLOCK_SIZE) {
-    const int Version = 1;
-
     /// <summary>A height in a cell, and whether one can stand there.</summary>
     public readonly record struct Layer(float Height, bool Walkable, int Level = 0);
 
     readonly GridNormalData[] cells = [.. Enumerable.Repeat(new GridNormalData { HeightCountOrHeightLayer = 0x80 }, width * height)];
     readonly Dictionary<(int X, int Z), GridHeightData[]> others = [];
 
-    public float CenterX, CenterZ;
+    /// <summary>The cell of the world where the map begins.</summary>
+    public (int X, int Z) Corner;
 
     /// <summary>Gives a cell its layers, the lowest first.</summary>
     public void Set(int x, int z, params ReadOnlySpan<Layer> layers) {
@@ -37,7 +36,7 @@ sealed class GridMapWriter(int width, int height, int blockSize = DynamicMapData
         int blocksX = DynamicMapDataUtil.CalcBlockCount(width, blockSize), blocksZ = DynamicMapDataUtil.CalcBlockCount(height, blockSize), count = blocksX * blocksZ;
         var layers = others.OrderBy(static o => o.Key).GroupBy(o => o.Key.X / blockSize + o.Key.Z / blockSize * blocksX, static o => o.Value).ToDictionary(static b => b.Key, static b => b.SelectMany(static o => o).ToArray());
         var head = new MapHeadInfo {
-            MapHeadSize = MapHeadInfo.GetSizeBytes(count), Version = Version, CenterX = CenterX, CenterZ = CenterZ, Width = width, Height = height, BlockSize = blockSize,
+            MapHeadSize = MapHeadInfo.GetSizeBytes(count), Version = MapHeadInfo.VersionWithPlace, CenterX = Corner.X + width / 2, CenterZ = Corner.Z + height / 2, Width = width, Height = height, BlockSize = blockSize,
             BlockHeadInfoCount = count, BlockHeadInfoList = [], OtherHeightCount = layers.Values.Sum(static l => l.Length)
         };
         byte[] file = new byte[DynamicMapDataUtil.CalcClientMapDataLen(width, height, blockSize, head.OtherHeightCount)];

@@ -1,4 +1,5 @@
 using Client.Content;
+using Vexmoor;
 
 namespace Client.Navigation;
 
@@ -13,6 +14,10 @@ static class MapFiles {
         if (file != null) users[name] = users.GetValueOrDefault(name) + 1;
         return file;
     }
+
+    /// <summary>Bytes from a place of the file on; answers how many came.</summary>
+    public static int Read(FilePtrInfo file, int place, nint to, int size) =>
+        FileStreamNI.SeekTo(file.FilePtr, file.StartOffset + place, 0) < 0 ? 0 : Math.Max(0, FileStreamNI.ReadFile(file.FilePtr, to, size));
 
     /// <summary>Once for each time that it was opened.</summary>
     public static void Close(string name) {

@@ -12,6 +12,9 @@ namespace Client.Net;
 public sealed class TownWorld : ITownView {
     const float TellSeconds = 0.1f;
 
+    /// <summary>Lets the people of a town in this process find their ways.</summary>
+    public static Town.FindWay? FindWay;
+
     readonly IWorld world;
     readonly Dictionary<TownspersonOnClient, Neighbour> neighbours = [];
     float untilTold;
@@ -19,7 +22,7 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>The people as a text of the content has them.</summary>
     public TownWorld(string people) {
-        world = TownServer.Address is { } address ? new JoinedWorld(address, TownServer.Player) : Start(Town.Of(people), Path.Combine(Folders.Persistent, "town.json"));
+        world = TownServer.Address is { } address ? new JoinedWorld(address, TownServer.Player) : Start(Town.Of(people, FindWay), Path.Combine(Folders.Persistent, "town.json"));
         world.Client.SetGlobalContext(this);
     }
 

@@ -1,5 +1,6 @@
 using Client.Net;
 using Client.Scripts;
+using Client.Sdk;
 using Engine;
 using Zk;
 
@@ -13,6 +14,7 @@ public sealed class AccountShowcase : SceneScripts {
         if (services == null && PracticeGate.OpenWeb() is { } web) {
             services = web.Services;
             PracticeOrigins.Use(web.Address, PracticeGate.Key!);
+            AccountDesk.Start();
         }
         DesktopSDKBridge.Add(new HarbourOffice());
         var desk = new Desk();
@@ -26,6 +28,7 @@ public sealed class AccountShowcase : SceneScripts {
 
     protected override void OnDestroyed() {
         base.OnDestroyed();
+        QorvSDKUtil.Instance.Uninit();
         services?.Dispose();
     }
 

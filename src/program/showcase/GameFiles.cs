@@ -13,6 +13,9 @@ namespace Client.Showcase;
 sealed class GameFiles {
     bool isOurs;
 
+    /// <summary>No game runs around the showcase, so whatever a game does in each frame is up to it.</summary>
+    public bool IsOurs => isOurs;
+
     public bool IsReady { get; private set; }
 
     /// <summary>A routine that ends when files can be asked for. What is missing here comes from a server, if one is set.</summary>

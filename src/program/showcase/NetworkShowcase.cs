@@ -4,14 +4,16 @@ using Client.Scripts;
 using Engine;
 using Engine.Scenes;
 using Vexmoor;
+using Zk;
 
 namespace Client.Showcase;
 
-/// <summary>Scripts that talk to a practice gate. They find its address as "Gate", and "RestartGate" for when it has died.</summary>
+/// <summary>Scripts that talk to a practice gate. They find its address as "Gate", "RestartGate" for when it has died, and as "Reports" how many events have arrived at its services.</summary>
 public sealed class NetworkShowcase : SceneScripts {
     readonly Stopwatch real = Stopwatch.StartNew();
     readonly bool showedLog = GS_Debug.m_bShowLog;
     PracticeGate? gate;
+    IDisposable? services;
     double since;
 
     protected override void Prepare(LuaTable globals) {
@@ -23,6 +25,18 @@ public sealed class NetworkShowcase : SceneScripts {
         Kestrix.Common.Utils.GatePublicKey = gate.PublicKey;
         globals.Set("Gate", gate.Address);
         globals.Set<Action>("RestartGate", gate.Restart);
+        CollectReports(globals);
+    }
+
+    // What is measured here arrives where a game's makers would look for it.
+    void CollectReports(LuaTable globals) {
+        if (services == null && PracticeGate.OpenWeb() is { } web) {
+            services = web.Services;
+            PracticeOrigins.Use(web.Address, gate!.PublicKey);
+            NetworkService.Init(SceneObject);
+            ZkSDKAnalytics.Init();
+        }
+        if (services != null) globals.Set("Reports", () => PracticeGate.EventsOf(services));
     }
 
     protected override void OnUpdate() {
@@ -42,6 +56,7 @@ public sealed class NetworkShowcase : SceneScripts {
         base.OnDestroyed();
         NW_VUVNetworkManager.Instance.SceneObject.DestroyNow();     // with the framework, which the next scene may want otherwise
         gate?.Dispose();
+        services?.Dispose();
         GS_Debug.m_bShowLog = showedLog;
     }
 }

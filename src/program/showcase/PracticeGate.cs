@@ -27,6 +27,9 @@ sealed class PracticeGate : IDisposable {
     /// <summary>The web services of a practice gate, and where they are; none where there is no gate to load.</summary>
     public static (IDisposable Services, string Address)? OpenWeb() => ((IDisposable, string)?)Find()?.GetMethod("OpenWeb")!.Invoke(null, null);
 
+    /// <summary>How many events of games these services have got.</summary>
+    public static int EventsOf(IDisposable services) => (int)Find()!.GetMethod("EventsOf")!.Invoke(null, [services])!;
+
     static Type? Find() {
         string here = AppContext.BaseDirectory.TrimEnd(Path.DirectorySeparatorChar);
         string file = Path.GetFullPath(Path.Combine(here, "../../Gate", Path.GetFileName(here), "Gate.dll"));

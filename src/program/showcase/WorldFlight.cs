@@ -58,6 +58,15 @@ public sealed partial class WorldFlight : Component {
         }
     }
 
+    /// <summary>Draws what the fine pages of stored light show of the ground, as high as the place.</summary>
+    public void DrawLight() {
+        if (World?.TerrainLightmapManager is not { LightmapVTLoaders: [{ IsInited: true } pages, ..], TerrainGridInfo.terrainRectBounds: var ground }) return;
+        var area = pages.GetTerrainLoadedUV();
+        Vector3 low = new(ground.X + area.X * ground.Width, Place.Y, ground.Y + area.Y * ground.Height), high = new(ground.X + area.Z * ground.Width, Place.Y, ground.Y + area.W * ground.Height);
+        var centre = (low + high) / 2;
+        DebugDraw.Box(new(centre, (high - low) / 2), Colours[1]);
+    }
+
     /// <summary>From here on frames count.</summary>
     public void Begin() {
         GC.Collect();

@@ -9,5 +9,8 @@ public sealed class AsyncResult(long code, string? message, string? data) {
     /// <summary>True for the status 200.</summary>
     public bool IsSuccess() => Code == 200;
 
+    /// <summary>The same without the data, which may be secret: for the log.</summary>
+    public string Outcome() => $"Code :  {Code} Message: {ErrorMessage}";
+
     public string Description() => $"Code :  {Code} Message: {ErrorMessage} Data : {Data}";
 }

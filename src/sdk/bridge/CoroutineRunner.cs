@@ -16,7 +16,7 @@ public sealed class CoroutineRunner : Component {
     /// <summary>Adds the one runner to the services' object. Main thread.</summary>
     public static void EnsureInitialized(SceneObject sceneNode) {
         lock (_lock) {
-            if (_instance != null || _quitting == App.Options) return;
+            if (_instance != null || ReferenceEquals(_quitting, App.Options)) return;
             _engineCtx = SynchronizationContext.Current ?? new();
             _instance = sceneNode.Add<CoroutineRunner>();
             sceneNode.Scene = Scene.Persistent;

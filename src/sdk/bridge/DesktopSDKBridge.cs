@@ -8,7 +8,7 @@ public sealed class DesktopSDKBridge : SDKBridge {
     // Answers of the platform itself. No module has this name, so receivers are found by the function.
     const string Platform = "Platform";
 
-    static readonly ConcurrentDictionary<string, SDKModule> modules = new() { ["CommonSDK"] = new CommonModule() };
+    static readonly ConcurrentDictionary<string, SDKModule> modules = new() { ["CommonSDK"] = new CommonModule(), [ZkSDKHttpDns.SDKID] = new HttpDnsModule(), ["DownloadSDK"] = new DownloadModule() };
     static Dictionary<string, string> _androidSetting = [];
 
     /// <summary>Adds a module, or replaces the one of the same name.</summary>
@@ -19,6 +19,12 @@ public sealed class DesktopSDKBridge : SDKBridge {
         string text = SdkJson.Write(new ZkSDKNativeRet { sdkId = sdkId, funcName = functionName, data = SdkJson.Write(new { result.code, result.msg, result.data }) });
         MainThread.Post(() => ZkSDKProxy.OnSDKCallback(text));
     }
+
+    /// <summary>What opens pages. Tests read them themselves.</summary>
+    internal static Action<string> Browser = App.OpenAddress;
+
+    /// <summary>Opens a page in the system's browser and hears what it tells.</summary>
+    internal static void OpenPage(string url) => Browser(PageAnswers.Expect(url, static (funcName, data) => Answer(Platform, "OnRecieveJSCallback", new(ResultCode.SUCCESS, "", SdkJson.Write(new { funcName, data })))));
 
     public override void InitSDK(string objectName, string data) {
         LoadConfig();

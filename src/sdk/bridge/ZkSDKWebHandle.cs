@@ -2,6 +2,9 @@ namespace Zk;
 
 /// <summary>What pages in the platform's browser tell the program.</summary>
 public static class ZkSDKWebHandle {
+    /// <summary>The player has closed the page.</summary>
+    public const string Closed = "pageClosed";
+
     static readonly WebviewCallback callback = new();
 
     static ZkSDKWebHandle() => ZkSDKProxy.RegisterCallback("OnRecieveJSCallback", callback);

@@ -1,5 +1,6 @@
 using System.Globalization;
 using Engine;
+using ZkNetProbe;
 
 namespace Zk;
 
@@ -11,11 +12,12 @@ sealed class CommonModule() : SDKModule("CommonSDK") {
         switch (function) {
             case "saveUserDefaults": Save(PreferenceStore.Plain, parameters); break;
             case "securitySaveUserDefaults": Save(PreferenceStore.Secrets, parameters); break;
-            case "openWebview": App.OpenAddress(SdkJson.ReadTexts(parameters).GetValueOrDefault("url") ?? ""); break;
+            case "openWebview": DesktopSDKBridge.OpenPage(SdkJson.ReadTexts(parameters).GetValueOrDefault("url") ?? ""); break;
             case "registerBatteryMonitor": monitors.WatchBattery(data => Answer("OnBatteryStateChanged", data)); break;
             case "unRegisterBatteryMonitor": monitors.WatchBattery(null); break;
             case "registerNetworkMonitor": monitors.WatchNetwork(data => Answer("OnNetworkStateChanged", data)); break;
             case "unRegisterNetworkMonitor": monitors.WatchNetwork(null); break;
+            case "executeTraceRoute": TraceRoute(SdkJson.ReadTexts(parameters)["host"] ?? ""); break;
             case "enableLog" or "checkClearData": break;            // it has no log and no events of its own
             default: base.Call(function, parameters); break;
         }
@@ -50,10 +52,19 @@ sealed class CommonModule() : SDKModule("CommonSDK") {
         "getDeviceOS" => App.Device.OperatingSystem,
         "getSdkVersion" => DeviceTools.GetZkSDKVersion(),
         "getBatteryLevel" => App.Battery.Level.ToString(CultureInfo.InvariantCulture),
+        "executeTraceRoute" => TraceRoute(SdkJson.ReadTexts(parameters)),
         // Numbers of hardware and neighbours of a network would follow the player from program to program.
         "getSerial" or "getMacAddress" or "getWifiMac" or "getWifiSsid" or "getOaid" or "getOperatorName" or "getGooglePayCountry" => "",
         _ => base.CallString(function, parameters)
     };
+
+    async void TraceRoute(string host) => Answer("executeTraceRoute", SdkJson.Write(await new EngineNetworkProbe().TraceAsync(host)));
+
+    // Whoever asks this way waits for it, on a worker.
+    static string TraceRoute(Dictionary<string, string?> asked) {
+        var found = new EngineNetworkProbe().TraceAsync(asked["host"] ?? "", int.Parse(asked["maxHops"] ?? ""), int.Parse(asked["timeout"] ?? "")).GetAwaiter().GetResult();
+        return SdkJson.Write(found.hops.Select(static hop => new { hop_number = hop.hop_number - 1, ip = hop.address, RTT = hop.round_trip_times }));
+    }
 
     static void Save(PreferenceStore store, string parameters) {
         var pair = SdkJson.ReadTexts(parameters);

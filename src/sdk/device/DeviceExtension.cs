@@ -1,3 +1,5 @@
+using Zk.Privacy;
+
 namespace Zk;
 
 /// <summary>News of battery and network, once somebody has asked the platform to watch them.</summary>

@@ -7,6 +7,12 @@ namespace Zk;
 /// the practice server, and open nothing else. The secret ones are never logged.
 /// </summary>
 public static class SdkSettings {
+    /// <summary>Players have accounts: "on" or "off".</summary>
+    public static bool HasAccounts => Get("sdk", "off") == "on";
+
+    /// <summary>Where the system's browser finds the pages for players, if not at the hosts of the build.</summary>
+    public static string PagesHost => Get("sdk_pages", "");
+
     /// <summary>Secret: signs the headers of all requests. 32 upper-case hexadecimal digits.</summary>
     public static string HeaderSignKey => Get("sdk_sign_key", "0123456789ABCDEF0123456789ABCDEF");
 

@@ -103,7 +103,7 @@ public class QorvSDKProxy : ISDKInterface {
 
     /// <summary>The game signs in through its own web service, so this answers at once.</summary>
     public override void StartLogin(int loginType, bool useAuto, LoginCallback? callback) => callback?.Invoke(LoginCallbackInfo.DefaultError);
-    public void LoginWithToken(string token, LoginCallback? callback) => callback?.Invoke(LoginCallbackInfo.DefaultError);
+    public virtual void LoginWithToken(string token, LoginCallback? callback) => callback?.Invoke(LoginCallbackInfo.DefaultError);
     public override void BindAccount(int loginType, BindCallback? callback) => callback?.Invoke(BindCallbackInfo.DefaultError);
     public override void StartLogout(LogoutCallback? callback) => callback?.Invoke(true);
 
@@ -148,8 +148,8 @@ public class QorvSDKProxy : ISDKInterface {
     public void OnExitCallback(ZkSDKBaseRet msg) { }
     public void OnSmsSendCallback(ZkSDKBaseRet msg) { }
 
-    public QorvAccount[]? GetHistoryAccount(int count) => null;
-    public void DelHistoryAccount(string accountId) { }
+    public virtual QorvAccount[]? GetHistoryAccount(int count) => null;
+    public virtual void DelHistoryAccount(string accountId) { }
     public override string GetAccountCountryCode() => "";
     public string? GetAccountName() => _accountName;
     public string GetOpenId() => ZkSDKLogin.currentAccount?.accountId ?? "";

@@ -53,9 +53,9 @@ public sealed partial class QorvSDKUtil {
     public LuaTable? GetGlobalLuaTb() => LA_LuaManager.Instance.GetLuaGlobalEnv()?.Global.Get<object>(LuaClass) as LuaTable;
 
     // The table may be a new one after every restart.
-    void Tell(string function, object result) {
+    internal void Tell(string function, params object[] results) {
         using var table = GetGlobalLuaTb();
-        LA_LuaManager.Instance.CallLuaFunction(table, function, result);
+        LA_LuaManager.Instance.CallLuaFunction(table, function, results);
     }
 
     // What the platform may call. The log names no secrets.
@@ -72,7 +72,8 @@ public sealed partial class QorvSDKUtil {
     public string GetAccountCountryCode() => _proxy?.GetAccountCountryCode() ?? "";
     /// <summary>Those that have signed in on this device, the last one first.</summary>
     public ISDKInterface.QorvAccount[] GetHistoryAccount(int count) => _proxy?.GetHistoryAccount(count) ?? [];
-    public void GetAccountBindChannel(ISDKInterface.GetBindChannelCallback? callback) { }
+    /// <summary>Which ways to sign in the account has. There is no answer without the platform's services.</summary>
+    public void GetAccountBindChannel(ISDKInterface.GetBindChannelCallback? callback) => _proxy?.GetAccountBindChannel(callback);
 
     /// <summary>The publisher's page with its policies and terms.</summary>
     public string GetPrivacyPolicy() => SdkSettings.SiteLink;

@@ -63,6 +63,7 @@ public sealed partial class QorvSDKUtil : Vexmoor.Base.Singleton<QorvSDKUtil> {
         _reportTasks = null;
         UnRegisterBatteryStateCallback();
         _proxy?.UninitSDK();
+        _proxy = null;
         _isInitSdk = false;
         base.Uninit();
     }

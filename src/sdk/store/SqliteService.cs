@@ -33,17 +33,26 @@ public abstract class SqliteService<T> where T : class, new() {
     // ---- records
 
     /// <summary>Deletes the record with the key of this one.</summary>
-    public virtual void DeleteModel(T model) => Run($"DELETE FROM {table} WHERE {ByKey}", model);
+    public virtual void DeleteModel(T model) => DeleteModels([model]);
 
-    public virtual void DeleteAll() => Run($"DELETE FROM {table}");
+    /// <summary>The same for several, in one step.</summary>
+    public void DeleteModels(IReadOnlyCollection<T> models) => Run($"DELETE FROM {table} WHERE {ByKey}", models);
+
+    public virtual void DeleteAll() => Open(connection => {
+        using var command = Command(connection, $"DELETE FROM {table}");
+        return command.ExecuteNonQuery();
+    });
 
     /// <summary>Writes all of the record anew.</summary>
-    public virtual void UpdateModel(T model) => Run($"UPDATE {table} SET {List(columns, static p => $"{Name(p)} = {Mark(p)}")} WHERE {ByKey}", model);
+    public virtual void UpdateModel(T model) => Run($"UPDATE {table} SET {List(columns, static p => $"{Name(p)} = {Mark(p)}")} WHERE {ByKey}", [model]);
 
-    public virtual void InsertOrReplaceModel(T model) => Run($"INSERT OR REPLACE INTO {table} {Values(columns)}", model);
+    public virtual void InsertOrReplaceModel(T model) => Run($"INSERT OR REPLACE INTO {table} {Values(columns)}", [model]);
 
     /// <summary>Throws when there is a record with that key. A number that the database gives is not taken from the record.</summary>
-    public virtual void InsertModel(T model) => Run($"INSERT INTO {table} {Values(columns.Where(static p => !isNumbered || p != key))}", model);
+    public virtual void InsertModel(T model) => InsertModels([model]);
+
+    /// <summary>The same for several: all of them, or none.</summary>
+    public void InsertModels(IReadOnlyCollection<T> models) => Run($"INSERT INTO {table} {Values(columns.Where(static p => !isNumbered || p != key))}", models);
 
     public virtual IEnumerable<T> QueryAll() => Query("");
 
@@ -64,17 +73,21 @@ public abstract class SqliteService<T> where T : class, new() {
 
     /// <summary>Runs several steps on one connection, which is closed in every case.</summary>
     protected TResult Open<TResult>(Func<SqliteConnection, TResult> work) {
-        OpenDatabase();
-        try { return work(_connection!); } finally { CloseDatabase(); }
+        try {
+            OpenDatabase();
+            return work(_connection!);
+        } catch (SqliteException e) when (IsDamage(e)) {         // which shows only where it is read
+            PutAside();
+            OpenDatabase();
+            return work(_connection!);
+        } finally { CloseDatabase(); }
     }
 
     // ---- the file
 
     public virtual void OpenDatabase() {
-        try { Connect(); } catch (SqliteException e) when (e.SqliteErrorCode is Damaged or NoDatabase) {
-            CloseDatabase();
-            foreach (string part in (ReadOnlySpan<string>)["", "-wal", "-shm"]) if (File.Exists(DBPath() + part)) File.Move(DBPath() + part, $"{DBPath()}.broken{part}", true);
-            Log.W($"{DbName()} is damaged and begins anew; what it held is in {DbName()}.broken");
+        try { Connect(); } catch (SqliteException e) when (IsDamage(e)) {
+            PutAside();
             Connect();
         } catch {
             CloseDatabase();
@@ -87,6 +100,14 @@ public abstract class SqliteService<T> where T : class, new() {
         _connection = null;
     }
 
+    static bool IsDamage(SqliteException e) => e.SqliteErrorCode is Damaged or NoDatabase;
+
+    void PutAside() {
+        CloseDatabase();
+        foreach (string part in (ReadOnlySpan<string>)["", "-wal", "-shm"]) if (File.Exists(DBPath() + part)) File.Move(DBPath() + part, $"{DBPath()}.broken{part}", true);
+        Log.W($"{DbName()} is damaged and begins anew; what it held is in {DbName()}.broken");
+    }
+
     void Connect() {
         CloseDatabase();
         Directory.CreateDirectory(Path.GetDirectoryName(DBPath())!);
@@ -96,11 +117,20 @@ public abstract class SqliteService<T> where T : class, new() {
         command.ExecuteNonQuery();
     }
 
-    void Run(string sql, T? model = null) => Open(connection => {
-        using var command = Command(connection, sql);
-        if (model != null) foreach (var column in columns) command.Parameters.AddWithValue(Mark(column), column.GetValue(model) ?? DBNull.Value);
-        return command.ExecuteNonQuery();
-    });
+    void Run(string sql, IReadOnlyCollection<T> models) {
+        if (models.Count == 0) return;
+        Open(connection => {
+            using var transaction = connection.BeginTransaction();
+            foreach (var model in models) {
+                using var command = Command(connection, sql);
+                command.Transaction = transaction;
+                foreach (var column in columns) command.Parameters.AddWithValue(Mark(column), column.GetValue(model) ?? DBNull.Value);
+                command.ExecuteNonQuery();
+            }
+            transaction.Commit();
+            return 0;
+        });
+    }
 
     static SqliteCommand Command(SqliteConnection connection, string sql) {
         var command = connection.CreateCommand();

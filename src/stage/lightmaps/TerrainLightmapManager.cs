@@ -1,28 +1,96 @@
 using System.Numerics;
-using Client.Base;
-using Engine;
 using Engine.Graphics;
+using Vexmoor.CustomScene.Runtime;
 
 namespace Client.Stage;
 
-/// <summary>Where the light of a terrain lies, for one set.</summary>
-[Stored]
-public sealed partial class TerrainLightmapInfo;
-
-[Stored]
-public partial struct LevelStreamingTerrainLightmapSets {
-    public TerrainLightmapInfo[]? terrainLightmapInfo;
-}
-
-/// <summary>Hears of new light: lightmap, shadow mask, scale and offset, and the area that is loaded.</summary>
+/// <summary>Hears of new light: lightmap, shadow mask, scale and offset, and the area that is loaded. Without textures there is none.</summary>
 public delegate void TerrainLightmapAction(Texture? lightmap, Texture? shadowMask, Vector4 scaleOffset, Vector4 loadedArea);
 
-/// <summary>Keeps the light of the terrain there round the player. It is not built yet: the terrain has only live light.</summary>
-public sealed class TerrainLightmapManager(LevelStreamingTerrainLightmapSets terrainLightmapSets) : IDisposable {
-    public LevelStreamingTerrainLightmapSets TerrainLightmapSets { get; } = terrainLightmapSets;
-    public void ApplyLightMap(int lightmapSet) => StandIn.Answer("The stored light of a terrain", 0);
-    public void RegisterPartLightmapUpdated(TerrainLightmapAction action) { }
-    public void RegisterFullLightmapUpdated(TerrainLightmapAction action) { }
-    public void Update() { }
-    public void Dispose() { }
+/// <summary>Keeps the stored light of a terrain there: fine pages round the view, a coarse picture of everything. One of its sets is chosen at a time.</summary>
+public sealed class TerrainLightmapManager : IDisposable {
+    readonly LevelStreamingTerrainLightmapSets m_terrainLightmapSets;
+    readonly List<ITerrainLightmapVTLoader>[] m_lightmapVTLoaders;
+    readonly List<TerrainLightmapApplier>[] m_lightmapAppliers;
+    readonly TerrainLightmapApplier?[] m_partLightmapApplier, m_fullLightmapApplier;
+    int m_currentLightmapSetID = -1;
+    bool hasLoadedLightmap;
+
+    public TerrainLightmapManager(LevelStreamingTerrainLightmapSets terrainLightmapSets) {
+        m_terrainLightmapSets = terrainLightmapSets;
+        int count = LightmapSetCount;
+        (m_lightmapVTLoaders, m_lightmapAppliers, m_partLightmapApplier, m_fullLightmapApplier) = (new List<ITerrainLightmapVTLoader>[count], new List<TerrainLightmapApplier>[count], new TerrainLightmapApplier?[count], new TerrainLightmapApplier?[count]);
+        for (int set = 0; set < count; set++) {
+            m_lightmapVTLoaders[set] = [.. MakeLoaders(TerrainLightmapInfos![set])];
+            m_lightmapAppliers[set] = [];
+            m_partLightmapApplier[set] = MakeApplier(set, ELoadStrategy.LoadWithPage);
+            m_fullLightmapApplier[set] = MakeApplier(set, ELoadStrategy.FullTexture);
+        }
+    }
+
+    IEnumerable<TerrainLightmapVTLoader> MakeLoaders(TerrainLightmapInfo info) {
+        var strategies = TerrainLightmapLoadStrategy ?? [];
+        for (int i = 0; i < strategies.Length; i++) {
+            var loader = new TerrainLightmapVTLoader(strategies[i] with { strategyIndex = i });
+            if (loader.Init(info, TerrainGridInfo ?? new())) yield return loader;
+            else StreamingLog.Log($"VTLoader_{i} 初始化失败", LogLevel.Error);
+        }
+    }
+
+    TerrainLightmapApplier? MakeApplier(int set, ELoadStrategy strategy) {
+        if (m_lightmapVTLoaders[set].Find(l => l.GetLoadStrategyInfo().loadStrategy == strategy) is not { } loader) return null;
+        var applier = new TerrainLightmapApplier(loader);
+        m_lightmapAppliers[set].Add(applier);
+        return applier;
+    }
+
+    public TerrainLightmapInfo[]? TerrainLightmapInfos => m_terrainLightmapSets.terrainLightmapInfo;
+    public StreamTerrainGridInfo? TerrainGridInfo => m_terrainLightmapSets.terrainGridInfo;
+    public TerrainLightmapLoadStrategyInfo[]? TerrainLightmapLoadStrategy => m_terrainLightmapSets.terrainLightmapLoadStrategy;
+    public int LightmapSetCount => TerrainLightmapInfos?.Length ?? 0;
+    /// <summary>Those of the chosen set; null before one is.</summary>
+    public List<ITerrainLightmapVTLoader>? LightmapVTLoaders => m_currentLightmapSetID < 0 ? null : m_lightmapVTLoaders[m_currentLightmapSetID];
+    public List<TerrainLightmapApplier>? LightmapAppliers => m_currentLightmapSetID < 0 ? null : m_lightmapAppliers[m_currentLightmapSetID];
+
+    /// <summary>Chooses a set.</summary>
+    public void ApplyLightMap(int lightmapSet) {
+        if (LightmapSetCount == 0) return;
+        if ((uint)lightmapSet >= (uint)LightmapSetCount) {
+            StreamingLog.Log($"光图集ID {lightmapSet} 不合法, 总光图集数 {LightmapSetCount}", LogLevel.Error);
+            return;
+        }
+        if (lightmapSet == m_currentLightmapSetID) return;
+        m_currentLightmapSetID = lightmapSet;
+        foreach (var applier in m_lightmapAppliers[lightmapSet]) applier.ApplyLightmapData(TerrainLightmapInfos![lightmapSet]);
+    }
+
+    /// <summary>Hears of the fine light round the view.</summary>
+    public void RegisterPartLightmapUpdated(TerrainLightmapAction action) { foreach (var applier in m_partLightmapApplier) if (applier != null) applier.OnLightmapApply += action; }
+    /// <summary>Hears of the coarse light of everything.</summary>
+    public void RegisterFullLightmapUpdated(TerrainLightmapAction action) { foreach (var applier in m_fullLightmapApplier) if (applier != null) applier.OnLightmapApply += action; }
+
+    public void Update() {
+        if (LightmapVTLoaders is not { } loaders || WorldStreamFacade.Instance.MainView is not { } view) return;
+        bool isDirty = false;
+        var place = view.GetViewPosition();
+        foreach (var loader in loaders) {
+            loader.Update(place);
+            isDirty |= loader.IsDirty;
+        }
+        if (!isDirty) return;
+        foreach (var applier in LightmapAppliers!) applier.ApplyToTerrainLightmap();
+        // One that still reads keeps its mark, to be told of when it has read.
+        foreach (var loader in loaders) if (loader.IsDirty) loader.ClearDirtyState();
+        if (hasLoadedLightmap) return;
+        hasLoadedLightmap = true;
+        SubsceneLoadingCallback.OnTerrainLightmapsLoaded?.Invoke();
+    }
+
+    public void Dispose() {
+        foreach (var loaders in m_lightmapVTLoaders) {
+            foreach (var loader in loaders) (loader as IDisposable)?.Dispose();
+            loaders.Clear();
+        }
+        foreach (var appliers in m_lightmapAppliers) appliers.Clear();
+    }
 }

@@ -22,4 +22,6 @@ public static class RoleShadowManager {
     public static int AddTransform(IRoleShadowObject shadowObject) => StandIn.Answer(nameof(RoleShadowManager), -1);
 
     public static void RemoveTransform(IRoleShadowObject shadowObject) { }
+
+    public static void UpdateAlpha(int index, float alpha) { }
 }

@@ -7,7 +7,7 @@ using Engine.Scenes;
 namespace Client.Stage;
 
 /// <summary>An effect in the world. Only what decals need is here yet: they are seen or not, and have a colour and a shape.</summary>
-public sealed partial class RD_Gfx : Component {
+public sealed partial class RD_Gfx : Component, IDisplayPart {
     static readonly ValueName colour = "_Color", ring = "_FanRing";
 
     static readonly HashSet<RD_Gfx> decals = [];        // those that are seen
@@ -38,6 +38,24 @@ public sealed partial class RD_Gfx : Component {
     public void SetFanRing(float outerRadius, float innerRadius, float angle) { foreach (var layer in Layers()) layer.Values.SetVector(ring, new(outerRadius, innerRadius, angle, 0)); }
 
     public void ChangeColor(Colour color) { foreach (var layer in Layers()) layer.Values.SetColour(colour, color); }
+
+    // What figures do with their effects.
+    public float m_fPlaySpeed = 1;
+    public long m_kResHandle;
+    public void Active(bool bAutoDestory = false) { if (gfxHandleId < 0) RD_GfxManager.Register(this); }
+    public void ChangeVisible(bool visible) => SetVisible(visible, visible ? SceneObject.Layer : 0);
+    public void SetPartColor(Colour color) => ChangeColor(color);
+    public void OpenStreamEffect(string texturePath, float intensity, float x, float y, Colour color) { }
+    public void OpenStreamEffect(int iTextureId, float intensity, float x, float y, Colour color) { }
+    public void SetParent(Transform? parent, bool worldPositionStays = true) => Transform.SetParent(parent, worldPositionStays);
+    public void ResetTransform() => Vexmoor.EngineExtension.ResetLocal(Transform);
+    public bool CacheRdVisibleTransReal(RD_VisibleBase visibles, int boneIndex, int iRolePart = -1) => (m_cachedTrans = visibles.GetRealBoneTrans(boneIndex)) != null;
+    public void SetCachedTransParent(bool worldPositionStays = true) => SetParent(m_cachedTrans, worldPositionStays);
+    public void SetRenderLayer(int layer) => SetVisible(true, layer);
+    public void SetRenderLayer_ForUI(int layer) => SetVisible(true, layer);
+    public void ResetRenderLayer() { }
+    public void EnableShearMatrix(long ownerUuid) { }
+    public void SetCasterTag(GfxCasterTag caster) { }
 
     protected override void OnEnabled() => NeedDepth(true);
 

@@ -28,6 +28,8 @@ public sealed partial class LevelStreaming : Component, IDebugShapes {
     /// <summary>One for each quality.</summary>
     [Stored] public LevelSteamingLightmapSet[]? lightmapSets;
     [Stored] public LevelStreamingTerrainLightmapSets terrainLightmapSets;
+    /// <summary>The light that was worked out with the level.</summary>
+    [Stored] public LevelLight? storedLight;
     [Stored] public SceneCustomData customData;
     [Stored] public StreamingTerrainColliderConfig streamingColliderConfig = new();
 

@@ -1,10 +1,8 @@
 using System.Numerics;
 using Engine;
+using Vexmoor.TerrainColliderBake;
 
 namespace Client.Stage;
-
-/// <summary>Where the heights of colliders are worked out.</summary>
-public enum BakeMode { CPU, GPU }
 
 /// <summary>The colliders that a streamed terrain has round the player.</summary>
 [Stored]

@@ -6,11 +6,9 @@ using Format;
 using Vexmoor;
 using Vexmoor.CustomScene.Runtime;
 using Vexmoor.CustomScene.Runtime.ResourceManagement;
+using Vexmoor.TerrainColliderBake;
 
 namespace Client.Stage;
-
-/// <summary>The colliders of the ground round the player.</summary>
-public interface ITerrainColliders : IDisposable { void Update(); }
 
 /// <summary>
 /// One scene that streams: what its level has near any of the views is there, the rest isn't. Only when a view has moved on
@@ -43,13 +41,10 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
     /// <summary>None once this is disposed.</summary>
     public SubsceneManager? SubsceneManager { get; private set; }
     public TerrainLightmapManager? TerrainLightmapManager { get; private set; }
-    public ITerrainColliders? TerrainColliderManager { get; private set; }
+    public TerrainColliderManager? TerrainColliderManager { get; private set; }
     public bool CompatibleMode { get; set; }
     public EWorldState worldState { get; private set; }
     public event Action<StreamingWorld, EWorldState>? OnWorldStateChanged;
-
-    /// <summary>Makes colliders for the ground of a world; none before there is a ground.</summary>
-    internal static Func<StreamingWorld, StreamingWorldView, ITerrainColliders?>? MakeTerrainColliders;
 
     public bool IsInitialized => worldState == EWorldState.Initialized;
     public List<StreamingWorldView> AllViews => _views;
@@ -97,6 +92,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         if (!IsInitialized) return;
         if (forceUpdate || IsAnyViewOutdated()) UpdateSectorLoading();
         InitializeTerrainColliderManager();
+        sunlight?.Follow();
         TerrainLightmapManager?.Update();
         SubsceneManager?.Update();
         TerrainColliderManager?.Update();
@@ -122,9 +118,20 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         if (_views.Count > 0) _viewDirty = false;
     }
 
+    // As soon as there is a ground.
     void InitializeTerrainColliderManager() {
-        if (TerrainColliderManager != null || MakeTerrainColliders == null || WorldStreamFacade.Instance.MainView is not { } view) return;
-        if (LevelStreaming.streamingColliderConfig is { enable: true, patchSize: > 0, gridPixelSizeX: > 0, gridPixelSizeZ: > 0, terrainSize: { X: > 0, Y: > 0 } }) TerrainColliderManager = MakeTerrainColliders(this, view);
+        if (TerrainColliderManager != null || WorldStreamFacade.Instance.MainView is not { } view || SubsceneManager?.GPUDrivenTerrainManager is not { TerrainCount: > 0 } terrains) return;
+        if (LevelStreaming.streamingColliderConfig is not { enable: true, patchSize: > 0, gridPixelSizeX: > 0, gridPixelSizeZ: > 0, terrainSize: { X: > 0, Y: > 0 } } config) return;
+        if (terrains.componentControllerList[0].GetTerrainBase()?.GetTextureFromMaterial("_HeightMap") is not { Width: > 1, Height: > 1 } heights) return;
+        var context = new ColliderBakeContext {
+            PositionOffset = config.terrainPositionOffset, TerrainSize = config.terrainSize, TerrainHeight = config.terrainHeight, PatchSize = config.patchSize,
+            GridPixelSizeX = config.gridPixelSizeX, GridPixelSizeZ = config.gridPixelSizeZ, ColliderLayerMask = config.terrainLayerMask.Bits,
+            HeightMapWidth = heights.Width, HeightMapHeight = heights.Height, OnGetCenterPosition = view.GetViewPosition
+        };
+        context.SyncComputeShader();
+        TerrainColliderManager = new(context);
+        TerrainColliderManager.SetBakeMode(config.bakeMode);
+        TerrainColliderManager.SetHeightMap(heights);
     }
 
     // ---- views ----
@@ -182,8 +189,8 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
 
     public void ChangeQuality(int quality) => QualityManager.ChangeQuality(quality);
 
-    /// <summary>The light for a quality. The last set stands for all that the scene doesn't have.</summary>
-    internal int LightmapSetFor(int quality) => NumQuality > 0 ? Math.Min(quality, NumQuality - 1) : quality;
+    /// <summary>The light for a quality, unless one was chosen by name. The last set stands for all that the scene doesn't have.</summary>
+    internal int LightmapSetFor(int quality) => chosenLight >= 0 ? chosenLight : NumQuality > 0 ? Math.Min(quality, NumQuality - 1) : quality;
 
     LevelSteamingLightmapSet? Lightmaps(int quality) => LightmapSetFor(quality) is >= 0 and var set && set < NumQuality ? LevelStreaming.lightmapSets![set] : null;
 
@@ -199,6 +206,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
 
     public void OnQualityListenerRegistered(int quality, SubsceneResourceGroup? group) {
         SubsceneManager!.InitializeGrassManager();
+        BeginLight();
         ApplyQualityResources(quality, group);
         CreateLayers();
         if (LevelStreaming.terrainLightmapSets.terrainLightmapInfo is { Length: > 0 }) {
@@ -267,6 +275,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         if (subscenes != null) failures += Step(subscenes.Dispose, "SubsceneManager.Dispose");
         if (StreamingRoot.Alive()) failures += Step(() => StreamingRoot.SceneObject.Destroy(), "Destroy StreamingRoot");
         if (lightmaps != null) failures += Step(lightmaps.Dispose, "TerrainLightmapManager.Dispose");
+        if (sunlight != null) failures += Step(sunlight.Dispose, "StoredSunlight.Dispose");
         if (colliders != null) failures += Step(colliders.Dispose, "TerrainColliderManager.Dispose");
         failures += Step(() => SetState(EWorldState.Disposed), "OnWorldStateChanged");
         if (failures > 0) StreamingLog.Log($"[WorldStream] world {where} disposed with {failures} teardown failure(s)", LogLevel.Error);

@@ -27,6 +27,8 @@ public sealed class WorldStreamFacade {
     public bool CompatibleMode { get; set; }
     public int Quality { get; private set; }
     /// <summary>The newest main view, else the newest view.</summary>
+    /// <summary>The set of stored light that worlds have; their first when they have none of that name.</summary>
+    public string LightName { get; private set; } = "";
     public StreamingWorldView? MainView { get; private set; }
     public StreamingWorld? World { get; private set; }
     public event Action<StreamingWorld, StreamingWorld.EWorldState>? OnWorldStateChanged;
@@ -169,6 +171,12 @@ public sealed class WorldStreamFacade {
     void WorldStateChangedCallback(StreamingWorld world, StreamingWorld.EWorldState state) => OnWorldStateChanged?.Invoke(world, state);
 
     // ---- quality, and how far one sees ----
+
+    /// <summary>For the world that is there, and those that come. False when this one has no such set.</summary>
+    public bool ChangeLight(string name) {
+        LightName = name;
+        return World?.ChangeLight(name) ?? false;
+    }
 
     public void ChangeQuality(int id) {
         Quality = id;

@@ -62,7 +62,7 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
     /// <summary>Its light at that level, and the packages that it doesn't hold yet.</summary>
     public virtual SubsceneResourceGroup GetQualityResources(int quality) {
         var group = new SubsceneResourceGroup();
-        int set = Math.Min(quality, SubsceneData.NumLightmapSet - 1);
+        int set = Math.Min(SubsceneManager!.LightmapSetFor(quality), SubsceneData.NumLightmapSet - 1);
         if (set >= 0) AddLightmaps(group, set);
         for (int level = 0; level <= quality; level++)
             if (HasCustomAssets(level) && !IsCustomAssetLoaded(level)) group.AddResource(GetCustomAssetsName(level), EVexaResType.Asset);

@@ -199,6 +199,19 @@ public class SubsceneManager : IDisposable {
         return null;
     }
 
+    // ---- stored light ----
+
+    int lightmapSet = -1;
+
+    /// <summary>The set of a quality, unless one was chosen.</summary>
+    internal int LightmapSetFor(int quality) => lightmapSet < 0 ? quality : lightmapSet;
+
+    /// <summary>Everything that is there, and all that comes, has the light of this set.</summary>
+    public void ChangeLightmapSet(int set) {
+        lightmapSet = set;
+        foreach (var subscene in Subscenes) subscene.SubsceneProxy?.UpdateLightmapSTOrSHCofficients(set, true);
+    }
+
     /// <summary>The light of an instance group in a set; the empty text when there is none.</summary>
     public string GetInstanceLightMapPath(int instanceID, int lightmapSet) => InstanceTexture(LevelStreamingData.InstanceLightmaps, instanceID, lightmapSet);
 

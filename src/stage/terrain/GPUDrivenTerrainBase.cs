@@ -126,10 +126,11 @@ public partial class GPUDrivenTerrainBase : IDisposable {
     /// <summary>Sets the values that each draw brings: light that was worked out before.</summary>
     public virtual void InitRenderMPB() {
         renderMPB.Clear();
-        if (!terrainAsset.terrainLightmap.Alive() || !terrainMaterial.Alive()) return;
-        bool hasShadows = terrainAsset.terrainShadowSDF.Alive();
-        terrainMaterial.SetKeyword("LIGHTMAP_ON", true);
-        terrainMaterial.SetKeyword("LIGHTMAP", true);   // as the engine's own light functions know it
+        if (!terrainMaterial.Alive()) return;
+        bool isLit = terrainAsset.terrainLightmap.Alive(), hasShadows = terrainAsset.terrainShadowSDF.Alive();
+        terrainMaterial.SetKeyword("LIGHTMAP_ON", isLit);
+        terrainMaterial.SetKeyword("LIGHTMAP", isLit);  // as the engine's own light functions know it
+        if (!isLit) return;
         terrainMaterial.SetKeyword("_VEXA_SHADOWMASK_COMBINED", !hasShadows);
         renderMPB.SetTexture(lightmap, terrainAsset.terrainLightmap);
         if (hasShadows) {

@@ -9,6 +9,9 @@ public sealed class Terrain : Component {
     public Terrain? Right { get; private set; }
     public Terrain? Bottom { get; private set; }
 
+    /// <summary>Its heights, while there are any.</summary>
+    public TerrainData? terrainData { get; set; }
+
     /// <summary>Grounds that lie side by side find each other.</summary>
     public bool AllowAutoConnect { get; set; }
 

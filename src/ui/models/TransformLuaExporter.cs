@@ -103,7 +103,7 @@ public partial class TransformLuaExporter : Component {
             yield return ("exportNodeName", Quoted((clone < 0 ? name : name[..clone]) + ".prefab"));
             yield return ("exportNodeLocalPosition", Numbers(!exportNode.Alive() ? exportNodeLocalPosition : Transform.Parent?.ToLocal(exportNode.Position) ?? exportNode.Position));
         }
-        if (SceneObject.GetBelow<RD_Visible_Animator>(true) is { m_bIs2DSimulation: false }) yield return ("not2DSimulation", "true");
+        if (SceneObject.GetBelow<RD_Visible_Animator>(true) is { m_bEnable2DSimulation: false }) yield return ("not2DSimulation", "true");
         if (includeCameraOffset && Models.m_kModelCamera is { } camera && camera.Alive()) {
             yield return ("cameraOffset", Numbers(camera.Transform.LocalPosition));
             yield return ("cameraRotation", Numbers(camera.Transform.LocalEulerAngles));

@@ -25,7 +25,11 @@ public sealed class PendantTests : EngineTest {
         PendantFollowDriver.SetShareValue(numbers);
         (pendant, figure) = (new SceneObject("Pendant").Transform, new("Figure"));
         visual = figure.Add<RD_VisibleBase>();
-        hand = visual.AddBone(new SceneObject("Hand", figure.Transform).Transform);
+        visual.m_kBoneTransList = [new SceneObject("Hand", figure.Transform).Transform];
+        (visual.m_bEnable2DSimulation, hand) = (false, RD_Utils.m_kBindIndexMappingNameList.Count);
+        RD_Utils.m_kBindIndexMappingNameList.Add("Hand");
+        visual.OnGetFromPool();
+        visual.Init();
         numbers.Set(2, 8, 4, 10);
         driver.InitDriver();
         numbers.Set(0, 0, 0);

@@ -35,9 +35,6 @@ sealed class Ground {
     /// <summary>Metres from the nearest road.</summary>
     public float ToRoad(Vector2 place) => roads.Length == 0 ? float.MaxValue : roads.Min(r => r.Line.To(place).Distance - r.Width / 2);
 
-    /// <summary>Whether a road or a place of people is so near.</summary>
-    public bool IsNearPeople(Vector2 place, float metres) => ToRoad(place) < metres || Array.Exists(places, p => Vector2.Distance(p.Centre, place) < p.Radius + metres);
-
     /// <summary>Whether something may grow there: no place of people, and no other ground.</summary>
     public bool IsOpen(Vector2 place) =>
         !Array.Exists(places, p => Vector2.Distance(p.Centre, place) < p.Radius) && !Array.Exists(low, l => Vector2.Clamp(place, l.From - Vector2.One, l.To + Vector2.One) == place);

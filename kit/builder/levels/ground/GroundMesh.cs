@@ -7,27 +7,28 @@ using Colour = Engine.Maths.Colour;
 namespace Builder;
 
 /// <summary>
-/// A piece of ground as a mesh: of flat, slightly uneven triangles in its own colours, or only to walk on, with finer steps along roads and in
-/// places of people. What lies deep in the sea is left out.
+/// A piece of ground as a mesh, of flat, slightly uneven triangles in its own colours. What lies deep in the sea is left out.
 /// </summary>
 static class GroundMesh {
-    const float Deep = -2.5f, Beside = 9;               // metres
+    const float Deep = -2.5f;                           // metres
 
     static readonly Vector3[] colours = [.. Ground.Kinds.Select(static k => {
         var (low, high) = (Colour.Parse(GroundTile.Find(k)!.Low), Colour.Parse(GroundTile.Find(k)!.High));
         return Vector3.Lerp(new(low.R, low.G, low.B), new(high.R, high.G, high.B), 0.65f);
     })];
 
+    /// <summary>How a kind of ground looks from far away.</summary>
+    public static Vector3 ColourOf(string kind) => colours[Array.IndexOf(Ground.Kinds, kind)];
+
     /// <summary>Its origin lies at the given place of the ground.</summary>
     public static byte[] Make(Ground ground, ContentNode mesh) {
-        mesh.Allow("from", "to", "step", "origin", "walk");
+        mesh.Allow("from", "to", "step", "origin");
         var (from, to) = (Ground.Place(Ground.Needed(mesh, "from")), Ground.Place(Ground.Needed(mesh, "to")));
         float step = Ground.Needed(mesh, "step").Number;
         var origin = mesh.Get("origin") is { } name ? ground.Place(name.Text) ?? throw name.Fault($"there is no place \"{name.Text}\"") : null;
         var size = to - from;
         if (!(step > 0 && size.X >= step && size.Y >= step && size.X / step * (size.Y / step) < 1 << 18)) throw mesh.Fault("expected \"from\" lower than \"to\", and up to 262,144 steps between them");
         int width = (int)(size.X / step) + 1, depth = (int)(size.Y / step) + 1;
-        if (mesh.Get("walk") is { } walk) return Saved(ToWalkOn(ground, from, step, width - 1, depth - 1, walk.Int is >= 1 and <= 16 and var parts ? parts : throw walk.Fault("expected 1 to 16 parts of a step")));
         var points = new Vector3[width * depth];
         Parallel.For(0, depth, z => {
             for (int x = 0; x < width; x++) {
@@ -48,7 +49,9 @@ static class GroundMesh {
             }
         var made = new Mesh { Positions = [.. positions], Colours = [.. tints], Indices = [.. Enumerable.Range(0, positions.Count)] };
         made.ComputeNormals();
-        return Saved(made);
+        byte[] file = MeshFile.Write(made);
+        made.DestroyNow();
+        return file;
 
         void Add(Vector3 a, Vector3 b, Vector3 c) {
             if (Math.Max(a.Y, Math.Max(b.Y, c.Y)) < Deep) return;
@@ -62,33 +65,5 @@ static class GroundMesh {
                 tints.Add(new(colour.X, colour.Y, colour.Z));
             }
         }
-    }
-
-    // Between coarse and fine steps the ground may jump a little, but it has no hole for a ray from above.
-    static Mesh ToWalkOn(Ground ground, Vector2 from, float step, int width, int depth, int parts) {
-        var cells = Enumerable.Range(0, width * depth).Select(i => (X: i % width * parts, Z: i / width * parts)).AsParallel().AsOrdered()
-            .Select(c => (c.X, c.Z, Step: ground.IsNearPeople(from + new Vector2(c.X, c.Z) * step / parts + new Vector2(step / 2), Beside + step * 0.7f) ? 1 : parts)).ToList();
-        var numbers = new Dictionary<(int, int), int>();
-        var indices = new List<int>();
-        foreach (var (left, low, by) in cells)
-            for (int z = low; z < low + parts; z += by)
-                for (int x = left; x < left + parts; x += by) {
-                    int a = At(x, z), b = At(x + by, z), c = At(x, z + by), d = At(x + by, z + by);
-                    indices.AddRange([a, c, d, a, d, b]);
-                }
-        var points = numbers.OrderBy(static n => n.Value).AsParallel().AsOrdered().Select(n => ground.At(from + new Vector2(n.Key.Item1, n.Key.Item2) * step / parts)).ToArray();
-        var dry = indices.Chunk(3).Where(t => Array.Exists(t, i => points[i].Y > Deep)).SelectMany(static t => t).ToArray();
-        return new() { Positions = points, Indices = dry };
-
-        int At(int x, int z) {
-            if (!numbers.TryGetValue((x, z), out int number)) numbers.Add((x, z), number = numbers.Count);
-            return number;
-        }
-    }
-
-    static byte[] Saved(Mesh mesh) {
-        byte[] file = MeshFile.Write(mesh);
-        mesh.DestroyNow();
-        return file;
     }
 }

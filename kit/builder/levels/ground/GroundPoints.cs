@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine.Maths;
 
 namespace Builder;
 
@@ -19,5 +20,13 @@ sealed class GroundPoints(Ground ground, GroundField field, List<string> kinds) 
     public float Cover(Vector2 place, string kind) {
         var at = Vector2.Clamp((place - ground.Corner) / step + new Vector2(0.5f), default, new(field.Side - 1));
         return kinds.IndexOf(kind) is >= 0 and var layer ? field.Cover[layer][(int)at.Y * field.Side + (int)at.X] / 255f : 0;
+    }
+
+    /// <summary>The colour of what lies there, in wide warm and cool spots.</summary>
+    public Colour Colour(Vector2 place) {
+        var sum = Vector3.Zero;
+        foreach (string kind in kinds) sum += GroundMesh.ColourOf(kind) * Cover(place, kind);
+        sum *= Vector3.One + Noise.At(place.X, place.Y, 19, 90) * new Vector3(0.16f, 0.09f, -0.1f) + Noise.At(place.X, place.Y, 5, 91) * new Vector3(0.07f);
+        return new(sum.X, sum.Y, sum.Z);
     }
 }

@@ -47,15 +47,19 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
                 var normal = points.Normal(place);
                 if (normal.Y < upright) continue;
                 float grown = size[0] + (size[1] - size[0]) * Chance(5) * Chance(6);
-                // On a slope the lower side still reaches the ground.
-                at.Y -= 0.15f * grown * (1 + 3 * (1 - normal.Y));
-                found[z].Add(piece with { Position = at, Rotation = Quaternion.Euler(0, Chance(7) * 360, 0), Scale = new(grown) });
+                var rotation = Quaternion.Euler(0, Chance(7) * 360, 0);
+                if (isGrass) rotation = Leaning(normal) * rotation;
+                else at.Y -= 0.15f * grown * (1 + 3 * (1 - normal.Y));          // on a slope the lower side still reaches the ground
+                found[z].Add(piece with { Position = at, Rotation = rotation, Scale = new(grown) });
 
                 float Chance(int use) => Noise.Hash(x, z, number * 16 + use);
             }
         });
         foreach (var one in found.SelectMany(static f => f)) if (isGrass) sectors.AddGrass(one); else Add(rule, one);
     }
+
+    // What is flat lies on a slope as the ground does.
+    static Quaternion Leaning(Vector3 normal) => Quaternion.Normalize(new(normal.Z, 0, -normal.X, 1 + normal.Y));
 
     // Its length lies along the road, and it leans with the way up or down.
     void LineUp(ContentNode rule, ScenePiece piece) {

@@ -1,3 +1,4 @@
+using System.Diagnostics.CodeAnalysis;
 using System.Numerics;
 using Engine;
 using Engine.Maths;
@@ -95,10 +96,16 @@ public static partial class RD_Utils {
 
     // ---- graphs ----
 
-    static void TickAnimatorPlayable(float deltaTime) {
+    /// <summary>For the first figure.</summary>
+    [MemberNotNull(nameof(GlobalPbNormal), nameof(GlobalPbSplit1), nameof(GlobalPbSplit2))]
+    internal static void MakeGraphs() {
         GlobalPbNormal ??= new("Global PlayableGraph Normal");
         GlobalPbSplit1 ??= new("Global PlayableGraph Split1");
         GlobalPbSplit2 ??= new("Global PlayableGraph Split2");
+    }
+
+    static void TickAnimatorPlayable(float deltaTime) {
+        MakeGraphs();
         isStepOut = !isStepOut;
         if (!isStepOut) {
             deltaTimeStep1 = deltaTime;

@@ -98,8 +98,9 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
         DrawInfos.EnsureCapacity(draws);                // from here on they keep their places
         for (int i = 0; i < records.Count; i++) CreateDrawInfos(records[i], MeshRendererProxies.Pointer + i);
         initialized.Wait();
-        UpdateLightmapSTOrSHCofficients(Subscene.Quality, false);
-        if (Subscene.QualityResourceGroup is { } group) UpdateMaterialLightMaps(Subscene.Quality, group);
+        int set = Subscene.SubsceneManager?.LightmapSetFor(Subscene.Quality) ?? Subscene.Quality;
+        UpdateLightmapSTOrSHCofficients(set, false);
+        if (Subscene.QualityResourceGroup is { } group) UpdateMaterialLightMaps(set, group);
         for (int i = 0; i < draws; i++) if (Materials[i] is { } material) DrawInfos[i].BatchMaterialID = Batches.RendererGroup.Register(material);
         Batches.AddDrawInfos(DrawInfos.Pointer, draws);
         LayerCullingMask = layers;

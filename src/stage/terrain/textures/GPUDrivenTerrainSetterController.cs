@@ -71,14 +71,14 @@ public partial class GPUDrivenTerrainSetterController {
 
     public void TryToCreate2DArray() {
         ReleaseTexture2DArray();
-        texture2DArray = SetArray2D(enableColorArray, sourceTextures, "_SplatArr");
-        normalTexture2DArray = SetArray2D(enableNormalArray, sourceNormalTextures, "_NormalArr");
-        mseTexture2DArray = SetArray2D(enableMSEArray, sourceMseTextures, "_MSEArr");
+        texture2DArray = enableColorArray ? SetArray2D(material!, sourceTextures, "_SplatArr") : null;
+        normalTexture2DArray = enableNormalArray ? SetArray2D(material!, sourceNormalTextures, "_NormalArr") : null;
+        mseTexture2DArray = enableMSEArray ? SetArray2D(material!, sourceMseTextures, "_MSEArr") : null;
     }
 
     // A slot that is empty, or unlike the first one, shows the first one.
-    TextureArray? SetArray2D(bool isWanted, Texture2D?[] sources, string propertyName) {
-        if (!isWanted || sources is not [{ } first, ..] || !first.Alive()) return null;
+    internal static TextureArray? SetArray2D(Material material, Texture2D?[] sources, string propertyName) {
+        if (sources is not [{ } first, ..] || !first.Alive()) return null;
         var slots = new Texture2D[sources.Length];
         for (int i = 0; i < sources.Length; i++) {
             var source = sources[i];
@@ -88,7 +88,7 @@ public partial class GPUDrivenTerrainSetterController {
         }
         var array = TextureArray.Of(slots);
         (array.Filter, array.Wrap) = (TextureFilter.Bilinear, TextureWrap.Repeat);
-        material!.SetTexture(propertyName, array);
+        material.SetTexture(propertyName, array);
         return array;
     }
 

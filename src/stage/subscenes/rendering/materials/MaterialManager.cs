@@ -33,14 +33,7 @@ public sealed class MaterialManager : IDisposable {
         var shader = AssetAt<Shader>(assets, data.ShaderAssetIndex);
         if (shader == null) Log.Error($"Cant't find shader: {data.ShaderName}");        // it gets the one that nobody overlooks
         var material = new Material(shader) { Name = $"{data.ShaderName} {data.MaterialID}" };
-        if (data.RenderQueue >= 0) material.Queue = data.RenderQueue;
-        foreach (var (name, texture) in data.TextureProperties)
-            if (AssetAt<Texture>(assets, texture.TextureIndex) is { } found) material.SetTexture(name.ToString(), found);
-        foreach (var (name, value) in data.VectorProperties) material.SetVector(name.ToString(), value);
-        foreach (var (name, value) in data.FloatProperties) material.SetFloat(name.ToString(), value);
-        foreach (var (name, scale) in data.TextureScales) Place(material, name, scale, null);
-        foreach (var (name, offset) in data.TextureOffsets) Place(material, name, null, offset);
-        foreach (var keyword in data.Keywords) material.SetKeyword(keyword, true);
+        SetUp(material, data, index => AssetAt<Texture>(assets, index));
         bool isLightMapped = lightingMode == CustomLightingMode.LightMap;
         material.SetKeyword("LIGHTMAP_ON", isLightMapped);
         material.SetKeyword("LIGHTMAP", isLightMapped);             // by which the engine's own shaders go
@@ -48,6 +41,17 @@ public sealed class MaterialManager : IDisposable {
         material.SetKeyword("_VEXA_SHADOWMASK_COMBINED", true);
         SetLight(material, Asset.BuiltIn<Texture2D>("White"), null);
         return material;
+    }
+
+    /// <summary>Gives a new material what its record says.</summary>
+    internal static void SetUp(Material material, MaterialData data, Func<int, Texture?> textureAt) {
+        if (data.RenderQueue >= 0) material.Queue = data.RenderQueue;
+        foreach (var (name, texture) in data.TextureProperties) if (textureAt(texture.TextureIndex) is { } found && found.Alive()) material.SetTexture(name.ToString(), found);
+        foreach (var (name, value) in data.VectorProperties) material.SetVector(name.ToString(), value);
+        foreach (var (name, value) in data.FloatProperties) material.SetFloat(name.ToString(), value);
+        foreach (var (name, scale) in data.TextureScales) Place(material, name, scale, null);
+        foreach (var (name, offset) in data.TextureOffsets) Place(material, name, null, offset);
+        foreach (var keyword in data.Keywords) material.SetKeyword(keyword, true);
     }
 
     // How a texture lies on the surface: its scale, then its offset.

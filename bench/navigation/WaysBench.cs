@@ -1,0 +1,81 @@
+using System.Numerics;
+using Builder;
+using Client.Navigation;
+using Client.Scripts;
+using Engine;
+using TqSceneSpace;
+
+namespace Bench;
+
+/// <summary>What scripts pay for questions about ways, beside the walk space itself.</summary>
+public static class WaysBench {
+    const int Size = 240, Loops = 1000;
+
+    [Bench("navigation", "a way of more than 200 m among walls, beside the library's own search; places asked from a script")]
+    public static void Run(BenchReport report) {
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
+        try {
+            Load();
+            ScriptTypes.Add(Client.Navigation.Exports.Types);
+            using var env = new LuaEnv();
+            LuaArrAccessAPI.RegisterPinFunc(env.State);
+            var path = LuaArrAccessAPI.CreateLuaShareAccess();
+            env.Global.Set("path", path);
+            env.DoString("numbers = {} for i = 1, 2000 do numbers[i] = 0 end lua_safe_pin_bind(numbers, path)");
+            TqSpace.SetSharedPathDataAccess(path);
+            Ways(report, path);
+            Questions(report, env);
+        } finally {
+            TqSpace.ClearData();
+            App.Stop();
+        }
+    }
+
+    // Walls across the whole place, each with a gap, by turns at either end.
+    static void Load() {
+        var solids = new List<Vector3>();
+        Box(new(0, -1, 0), new(Size, 0, Size));
+        for (int z = 20; z < Size; z += 40) Box(new(z % 80 == 20 ? 0 : 30, 0, z), new(z % 80 == 20 ? Size - 30 : Size, 3, z + 1));
+        var map = new WalkMap(default, new(Size), -1, solids);
+        string folder = Directory.CreateTempSubdirectory("bench").FullName, grid = Path.Combine(folder, "grid"), points = Path.Combine(folder, "points");
+        File.WriteAllBytes(grid, map.ToFile());
+        File.WriteAllBytes(points, new WalkNet(map, null).ToFile());
+        var data = DynamicMapData.ParseFromFilePath(grid, true)!;
+        var net = new WayPointMapRuntimeData();
+        net.ReadFromFile(new(Vexmoor.FileStreamNI.OpenFile(points, 0), 0, 0), "");
+        (LoadedMaps.GridName, LoadedMaps.Grid, LoadedMaps.WayPointName, LoadedMaps.WayPoints) = ("a_dynamicmapdata.bytes", new(Size, Size, data), "a_waypointruntimedata.bytes", net);
+        TqSpace.LoadSpace("adata.bytes");
+        TqSpace.TryLoadWayPoints("adata.bytes");
+        (LoadedMaps.GridName, LoadedMaps.Grid, LoadedMaps.WayPointName, LoadedMaps.WayPoints) = (null, null, null, null);
+        data.Dispose();
+
+        void Box(Vector3 low, Vector3 high) {
+            foreach (float y in (ReadOnlySpan<float>)[high.Y, low.Y]) {
+                Vector3 a = new(low.X, y, low.Z), b = new(low.X, y, high.Z), c = new(high.X, y, high.Z), d = new(high.X, y, low.Z);
+                solids.AddRange(y == high.Y ? [a, b, c, a, c, d] : [a, c, b, a, d, c]);
+            }
+        }
+    }
+
+    static void Ways(BenchReport report, LuaArrAccess path) {
+        Vector3 from = new(5.5f, 0, 5.5f), to = new(Size - 5.5f, 0, Size - 5.5f);
+        report.Line($"{TqSpace.FindWay(from, to)!.Zip(TqSpace.FindWay(from, to)!.Skip(1), Vector3.Distance).Sum():0} m");
+        var space = TqSpace.Space!;
+        report.Compare("a way, its first part in detail", () => {
+            TqSpace.GenericFindPathWithShareArr(from, to, 0.1f);
+            return path.GetInt(1) > 1;
+        }, "the library's search over all cells", () => space.AStarFindPath(null, from.ToSpacePos(), to.ToSpacePos(), out _, false, int.MaxValue, int.MaxValue, false));
+    }
+
+    static void Questions(BenchReport report, LuaEnv env) {
+        Ask("the height of a place", "sum = sum + TqSpace.GetHighestWalkHeight(i % 200, 9)");
+        Ask("whether one can stand somewhere", "if TqSpace.IsWalkable(i % 200, 9) then sum = sum + 1 end");
+
+        void Ask(string what, string code) {
+            var loop = (LuaFunction)env.DoString($"local TqSpace = TqSpace return function() local sum = 0 for i = 1, {Loops} do {code} end return sum + 0.0 end")[0]!;
+            double seconds = report.Time(() => loop.Ask<double>());
+            report.Line($"{what}, asked from a script: {Loops / seconds / 1e6:0.0} million a second");
+            report.Allocated(what, () => loop.Ask<double>());
+        }
+    }
+}

@@ -1,0 +1,56 @@
+#shader Coast/Grass
+#keyword _CUSTOM_GRASS_ON LIGHTMAP_ON
+#cull off
+// Grass that sways in the wind, bends away from whoever walks there, and thins out with the distance.
+
+varying vec3 place;
+varying vec3 normal;
+varying vec3 tint;
+
+#pass Forward
+#vertex
+uniform sampler2D _GrassDataTexture = black;            // two by two pixels for each: its matrix, its colour, the ground's slope
+uniform int _GrassVisibleOffset;
+uniform vec4 _GrassWalker;                              // where somebody walks; last: 1 if so
+uniform vec4 _TerrainXY = vec4(0, 0, 1, 1);
+uniform vec4 _LmST = vec4(1, 1, 0, 0);
+uniform GrassVisibilityBuffer { ivec4 grassInView[1024]; };
+
+const float near = 16, far = 50, fades = 7;             // metres
+const vec2 wind = vec2(0.8, 0.6);
+
+void main() {
+    int entry = _GrassVisibleOffset + instanceNumber, slot = grassInView[entry / 4][entry % 4], across = textureSize(_GrassDataTexture, 0).x / 2;
+    ivec2 at = ivec2(slot % across, slot / across) * 2;
+    vec4 x = texelFetch(_GrassDataTexture, at, 0), y = texelFetch(_GrassDataTexture, at + ivec2(1, 0), 0), z = texelFetch(_GrassDataTexture, at + ivec2(0, 1), 0);
+    uvec4 rest = floatBitsToUint(texelFetch(_GrassDataTexture, at + ivec2(1, 1), 0));
+    vec3 root = vec3(x.w, y.w, z.w);
+
+    // Each has its own distance from which on it is gone, and shrinks before that.
+    float chance = fract(dot(root.xz, vec2(7.31, 3.17))), size = clamp((mix(near, far, sqrt(chance)) - distance(root, camera.position)) / fades, 0, 1);
+    if (size <= 0) {
+        gl_Position = vec4(0, 0, 0, 1);
+        return;
+    }
+    vec4 point = vec4(vertexPosition * size, 1);
+    place = vec3(dot(x, point), dot(y, point), dot(z, point));
+    float tall = max(place.y - root.y, 0);
+
+    float gust = 0.5 + 0.5 * sin(dot(root.xz, wind) * 0.13 - camera.time * 1.1), sway = gust * gust * 0.55 + 0.13 * sin(camera.time * 2.6 + dot(root.xz, vec2(1.7, 2.3)));
+    place += vec3(wind.x, -0.4 * abs(sway), wind.y) * sway * tall;
+
+    vec2 away = place.xz - _GrassWalker.xz;
+    float pressed = _GrassWalker.w * clamp(1.25 - length(away) / 0.8, 0, 1) * step(abs(root.y - _GrassWalker.y), 1);
+    place += vec3(away.x, 0, away.y) / max(length(away), 0.05) * pressed * tall * 0.9;
+    place.y -= pressed * tall * 0.65;
+
+    normal = vec3(unpackHalf2x16(rest.z), unpackHalf2x16(rest.w).x);
+    vec3 ground = toLinear(vec3(unpackHalf2x16(rest.x), unpackHalf2x16(rest.y).x));
+    tint = mix(vertexColour.rgb, ground * vertexColour.rgb * (1.05 + tall * 0.9), vertexColour.a);
+#ifdef LIGHTMAP
+    engine_LightmapUv = (root.xz - _TerrainXY.xy) / _TerrainXY.zw * _LmST.xy + _LmST.zw;
+#endif
+    gl_Position = toClip(place);
+}
+#fragment
+void main() { pixel = vec4(fogged(tint * lightAt(place, normal), place), 1); }

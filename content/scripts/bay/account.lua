@@ -1,0 +1,211 @@
+-- Who plays: signs players in on the title, remembers them, and asks them what the publisher has to know.
+local ui, words = require "bay.ui", require "bay.words"
+
+local account = { name = "" }
+local guest <const>, publisher <const> = 3, 32
+local accountWays <const> = { [guest] = "wayGuest", [15] = "wayName", [publisher] = "wayPage" }
+local canvas, menu, start                               -- start: what happens when she is in
+local line, plate, plateText, plateTime                 -- the line on the title; words that go by themselves
+local open
+
+-- ---- words
+
+local function refresh()
+    if line and line:alive() then words.follow(line, line.key or function(label) label.text = account.status() end) end
+end
+
+-- One line for the title.
+function account.status()
+    if not AccountDesk.IsOpen then return words.alone end
+    if account.isAsking then return words.asking end
+    return account.name ~= "" and words.signedIn:format(account.name) or words.nobody
+end
+
+function account.say(text)
+    if text == "" then return end
+    if not plate then
+        plate = ui.plate(ui.canvas("Word", 110).transform, 0, -128, 640, 64, ui.ink, { 0.5, 0 })
+        plate.pointerTarget = false
+        plateText = ui.label(plate.transform, 26, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 })
+    end
+    plateText.text, plateTime = text, 5
+    plate.transform.size = { plateText:measure(text, 1200).x + 64, 64 }
+    plateText.rect.size = { plateText:measure(text, 1200).x + 8, 36 }
+    plate.sceneObject.active = true
+end
+
+function account.update(delta)
+    if not plateTime then return end
+    plateTime = plateTime - delta
+    if plateTime <= 0 then plateTime, plate.sceneObject.active = nil, false end
+end
+
+-- ---- sheets
+
+-- A panel of lines and buttons, one below the other. Without a way back it stays until something else comes.
+local function sheet(title, height, fill)
+    ui.controls = {}
+    local page = ui.plate(canvas.transform, 0, 0, 560, height, ui.ink, { 0.5, 0.5 })
+    ui.text(page.transform, title, 40, 48, 32, 464)
+    fill(page.transform)
+    menu.showSheet(page.sceneObject, ui.controls)
+end
+
+local function back() menu.back(); refresh() end
+
+local function cancel()
+    menu.back()
+    AccountDesk.Cancel()
+    refresh()
+end
+
+local function paragraph(above, text, y, height)
+    local label = ui.label(above, 22, 48, y, 464)
+    label.align, label.text = "Left, Top", text
+    label.rect.size = { 464, height }
+end
+
+local function tell(text, buttons)
+    sheet("account", 304 + #buttons * 72, function(above)
+        paragraph(above, text, 112, 144)
+        for i, button in ipairs(buttons) do ui.button(above, button[1], 48, 208 + i * 72, 464, button[2], i == 1) end
+    end)
+end
+
+local screens, early = {}, nil                          -- what was asked before there was a place for it
+
+function screens.agreement(text)
+    sheet("agreement", 560, function(above)
+        paragraph(above, text, 112, 272)
+        ui.button(above, "agree", 48, 400, 464, AccountDesk.Agree, true)
+        ui.button(above, "notNow", 48, 472, 464, cancel)
+    end)
+end
+
+function screens.realName()
+    sheet("realName", 528, function(above)
+        paragraph(above, words.realNameWhy, 112, 96)
+        local name, number = ui.field(above, "nameHint", 48, 224, 464), ui.field(above, "numberHint", 48, 296, 464)
+        ui.button(above, "confirm", 48, 368, 464, function() AccountDesk.Verify(name.text, number.text) end, true)
+        ui.button(above, "notNow", 48, 440, 464, cancel)
+    end)
+end
+
+function screens.agreed() if not account.isAsking then back() end end
+function screens.exit(text) tell(text ~= "" and text or words.mustLeave, { { "leave", App.quit } }) end
+function screens.refused(text) account.say(text ~= "" and text or words.refused) end
+screens.message, screens.remaining = account.say, account.say
+
+-- ---- signing in
+
+local function ask(how)
+    if account.isAsking then AccountDesk.Cancel() end
+    account.isAsking = true
+    refresh()
+    how(QorvSDKUtil.Instance)
+end
+
+local function onPage()
+    ask(function(platform)
+        tell(words.inBrowser, { { "cancel", cancel } })
+        platform:StartLogin(publisher, true)
+    end)
+end
+
+-- Goes ashore, with whoever was there last or else as a guest.
+function account.play(go)
+    if not AccountDesk.IsOpen then return go() end
+    if account.isAsking then return end
+    start = go
+    ask(function(platform) platform:StartLogin(guest, true) end)
+end
+
+-- The platform's services tell the functions of this table how things ended.
+GameLogic = {}
+
+function GameLogic.LoginCallBack(info)
+    account.isAsking = false
+    local go = start
+    start = nil
+    if info.isSuccess then
+        account.name = info.name
+        if go then go() else back() end
+        account.say(words.welcome:format(info.name))
+    elseif info.code == 2 then back()                   -- she didn't want to
+    elseif go then tell(words.noOffice, { { "goAlone", go }, { "back", back } })
+    else tell(words.refused, { { "back", back } }) end
+    refresh()
+end
+
+function GameLogic.BindAccountCallback(info)
+    if not menu.isOpen() then return end                -- she has gone elsewhere
+    open()
+    account.say(info.isSuccess and words.bound or words.refused)
+end
+
+function GameLogic.LogoutCallBack()
+    account.name = ""
+    back()
+    account.say(words.signedOut)
+end
+
+function GameLogic.AccountScreen(what, text)
+    if not canvas then early = function() GameLogic.AccountScreen(what, text) end
+    elseif screens[what] then screens[what](text) end
+end
+
+-- ---- the panel
+
+local function ways(label, list)
+    local names = {}
+    for i = 1, list and #list or 0 do names[#names + 1] = words[accountWays[list[i]] or "wayOther"] end
+    label.text = #names > 0 and words.ways:format(table.concat(names, ", ")) or ""
+end
+
+-- Who is signed in, who was, and all that can be done about it.
+function open()
+    local others = {}
+    for _, one in ipairs(QorvSDKUtil.Instance:GetHistoryAccount(5)) do
+        if one.name ~= account.name and one.token ~= "" and #others < 3 then others[#others + 1] = one end
+    end
+    local isIn = account.name ~= ""
+    sheet("account", 296 + (#others + (isIn and 4 or 1)) * 64, function(above)
+        ui.label(above, 24, 48, 96, 464, ui.accent).text = account.status()
+        local bound, y = ui.label(above, 20, 48, 132, 464, ui.quiet), 176
+        local function button(key, action, isFirst)
+            ui.button(above, key, 48, y, 464, action, isFirst)
+            y = y + 64
+        end
+        button("onPage", onPage, not isIn)
+        for _, one in ipairs(others) do
+            button(function(label) label.text = words.switch:format(one.name) end, function() ask(function(platform) platform:LoginWithToken(one.token) end) end)
+        end
+        if isIn then
+            QorvSDKUtil.Instance:GetAccountBindChannel(function(told) if bound:alive() then ways(bound, told.bindedChannels) end end)
+            button("bind", function()
+                tell(words.inBrowser, { { "cancel", cancel } })
+                QorvSDKUtil.Instance:BindAccount(publisher)
+            end)
+            button("signOut", function() QorvSDKUtil.Instance:StartLogout() end)
+            button("closeAccount", AccountDesk.CloseAccount)
+        end
+        y = y + 16
+        button("back", back)
+    end)
+end
+account.open = open
+
+function account.init(itsCanvas, itsMenu)
+    canvas, menu, account.name = itsCanvas, itsMenu, AccountDesk.PlayerName
+end
+
+-- Once the title stands.
+function account.ready() if early then early() end end
+
+-- The line on the title that says who plays.
+function account.line(above, y)
+    line = ui.label(above, 20, 40, y, 368, ui.quiet)
+    refresh()
+end
+
+return account

@@ -1,0 +1,141 @@
+-- People out of the game's pools, in clothes that are chosen piece by piece.
+--     local mira = figure.make({ skin = "fair", head = "head", hair = "hair-fringe_brown", top = "shirt_teal", legs = "trousers_brown" })
+--     mira.transform.position = { 2, 0, 5 }
+--     mira:play("Walking", 1.2)
+--     mira:wear("hat", "cap_red")                      -- or nil
+--     mira:close()
+local figure = {}
+figure.__index = figure
+
+-- What can be worn, and where the pool puts it.
+local places <const> = {
+    head = RoleModelPartType.Head, hair = RoleModelPartType.Hair, hat = RoleModelPartType.HeadAccs, face = RoleModelPartType.FaceAccs, back = RoleModelPartType.BackAccs,
+    left = RoleModelPartType.WeaponL, right = RoleModelPartType.WeaponR, mount = RoleModelPartType.Mount,
+    top = RoleModelPartType.Special1, legs = RoleModelPartType.Special2, over = RoleModelPartType.Special3, seat = RoleModelPartType.Special4,
+}
+local detail <const>, pace <const> = 1, Animator.idOf("Pace")
+local models <const> = PrefabType.PT_MODEL
+local last = 0
+
+-- Some are broader, some slighter: the bones that carry the clothes are.
+local function shape(visual, build)
+    local chest = visual.transform:find("Hips/Spine")
+    chest.localScale = { build, 1, build }
+    chest:find("Chest/Head").localScale = { 1 / build, 1, 1 / build }
+end
+
+function figure.make(look, isPlayer)
+    last = last + 1
+    local one = setmetatable({ look = {}, id = last, state = "Idle", loops = true, speed = 1, alpha = 1, isSeen = true, followers = {} }, figure)
+    for place, name in pairs(look) do one.look[place] = name end
+    one.object = SceneObject(isPlayer and "Hero" or "Figure")
+    one.transform = one.object.transform
+    RD_Utils.UpdateUnitInfo(one.id, one.transform, isPlayer or false, false)
+    one:embody()
+    return one
+end
+
+local function giveBack(visual, handle)
+    if visual then visual:Release() end
+    if handle then UT_PrefabPoolManager.Instance:DeallocByID(models, handle, false) end
+end
+
+-- Another skin is another body. The one before stays until that is whole.
+function figure:embody()
+    if self.former then giveBack(self.visual, self.handle) else self.former = { self.visual, self.handle } end
+    self.isReady, self.visual = false, nil
+    self.handle = UT_PrefabPoolManager.Instance:AllocAsyncToID(models, "human_" .. (self.look.skin or "fair") .. ".prefab", function(id) self:arrive(id) end, self.transform, false)
+end
+
+function figure:arrive(id)
+    local visual = id > 0 and UT_ResourceUtils.GetIDRDVisibleUniversal(id)
+    if not visual then return end
+    self.visual = visual
+    visual:SetUuid(self.id)
+    visual:LoadController()
+    visual:LoadPart(RoleModelPartType.Body, "", detail, 0)
+    for place, name in pairs(self.look) do self:ask(place, name) end
+    visual:SetSelfScale(self.look.size or 1)
+    shape(visual, self.look.build or 1)
+    visual:Init()
+    visual:SetRenderColor(1, 1, 1, self.alpha)
+    if not self.isSeen then visual:Hide() end
+    self:expect()
+end
+
+-- Calls with what is seen of it, as soon as there is something, and again with each new body.
+function figure:whenReady(call)
+    self.followers[#self.followers + 1] = call
+    if self.isReady then call(self.visual) end
+end
+
+function figure:ask(place, name)
+    if places[place] then self.visual:LoadPart(places[place], name .. ".prefab", detail, 0) end
+end
+
+-- Everything new is put on together, once all of it is there.
+function figure:expect()
+    self.visual:RegisterAllAssetsLoadedCallback(function()
+        self.isReady = true
+        self:show()
+        if not self.former then return end
+        giveBack(self.former[1], self.former[2])
+        self.former = nil
+        for _, call in ipairs(self.followers) do call(self.visual) end
+    end)
+    self.isReady = false
+end
+
+function figure:wear(place, name)
+    if self.look[place] == name then return end
+    self.look[place] = name
+    if place == "skin" then
+        self.look.head = self.look.head:gsub("_.*", "_" .. name)
+        return self:embody()
+    end
+    if not self.visual then return end
+    if name then
+        self:ask(place, name)
+        self:expect()
+    else self.visual:UnloadPart(places[place]) end
+end
+
+function figure:show()
+    if self.visual and self.isReady then self.visual:PlayAnimationNew(self.state, false, self.loops) end
+end
+
+-- A state that goes on, unless it is played once.
+function figure:play(state, speed, once)
+    if speed and speed ~= self.speed then
+        self.speed = speed
+        if self.visual then self.visual:SetParameter_Float(pace, speed) end
+    end
+    if state == self.state and not once then return end
+    self.state, self.loops = state, not once
+    self:show()
+end
+
+-- Fades it, for whoever stands in the way.
+function figure:fade(alpha)
+    if alpha == self.alpha then return end
+    self.alpha = alpha
+    if self.visual then self.visual:SetRenderColor(1, 1, 1, alpha) end
+end
+
+function figure:see(isSeen)
+    if isSeen == self.isSeen then return end
+    self.isSeen = isSeen
+    if self.visual then
+        if isSeen then self.visual:Show() else self.visual:Hide() end
+    end
+end
+
+function figure:close()
+    giveBack(self.visual, self.handle)
+    if self.former then giveBack(self.former[1], self.former[2]) end
+    RD_Utils.RemoveUnitInfo(self.id)
+    self.object:destroy()
+    self.visual = nil
+end
+
+return figure

@@ -1,0 +1,61 @@
+-- The mirror beside the tea house: what the player chooses there she has on at once, and the next time too.
+local hero, things, looks, ui, words = require "bay.hero", require "bay.things", require "bay.looks", require "bay.ui", require "bay.words"
+
+local mirror = { isOpen = false }
+local x <const>, y <const>, z <const>, face <const> = 5.15, 1.2, 4.3, 200
+local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }
+local page, eye
+
+local function numberOf(place)
+    for number, name in ipairs(looks.wardrobe[place]) do
+        if name == (hero.figure.look[place] or false) then return number end
+    end
+    return 1
+end
+
+local function change(place, way)
+    local choice = looks.wardrobe[place]
+    local name = choice[(numberOf(place) - 1 + way) % #choice + 1]
+    looks.keep(place, name)
+    hero.figure:wear(place, name or nil)
+end
+
+local function build()
+    local canvas = ui.canvas("Mirror", 60)
+    page = canvas.sceneObject
+    local plate = ui.plate(canvas.transform, 96, 0, 420, 176 + #rows * 64, ui.ink, { 0, 0.5 })
+    for number, place in ipairs(rows) do
+        local top = number * 64 - 24
+        ui.text(plate.transform, place, 24, 120, top + 12, 180, nil, TextAlign.centre)
+        for _, way in ipairs { -1, 1 } do
+            local button = ui.button(plate.transform, "done", way < 0 and 40 or 324, top, 56, function() change(place, way) end)
+            local label = button.sceneObject:getBelow(Label)
+            words.unfollow(label)
+            label.text = way < 0 and "‹" or "›"
+        end
+    end
+    ui.button(plate.transform, "done", 40, 64 + #rows * 64, 340, mirror.close, true)
+end
+
+function mirror.init(camera)
+    eye = camera
+    local object = Asset.load("town/mirror", ObjectTemplate):instantiate()
+    object.transform.position, object.transform.eulerAngles = { x, y, z }, { 0, face, 0 }
+    local place = object.transform:toWorld { 0, 0, 1 }
+    things.add { place = { x = place.x, y = y, z = place.z }, height = 1.7, reach = 1.6, says = function() return "look" end, use = mirror.open, update = function() end }
+end
+
+function mirror.open()
+    if not page then build() end
+    mirror.isOpen, page.active, Cursor.visible = true, true, true
+    hero.face = face                                    -- shows herself
+    mirror.before = { eye.yaw, eye.pitch, eye.away }
+    eye.yaw, eye.pitch, eye.away, eye.aside = face - 180, 4, 3.1, -0.6
+end
+
+function mirror.close()
+    mirror.isOpen, page.active, Cursor.visible = false, false, false
+    eye.yaw, eye.pitch, eye.away, eye.aside = mirror.before[1], mirror.before[2], mirror.before[3], 0
+end
+
+return mirror

@@ -1,0 +1,77 @@
+-- She finds her way: to wherever the player points, round corners, over bridges and up the stairs. A key takes the lead again.
+local hero = require "bay.hero"
+
+local ways = {}
+local map <const>, most <const>, step <const> = "coastdata.bytes", 400, 0.05
+local near <const>, slow <const>, patience <const> = 0.35, 1.6, 1.2     -- metres to a point, and to the end; seconds without getting on
+local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
+local points, path = {}, nil
+local goal, at, best, since                             -- where to, which point is next, how near she has come to it, and when
+local mark, ring
+
+function ways.init()
+    if not TqSpace.IsInitialized then TqSpace.Initialize() end
+    for i = 1, 4 * most + 1 do points[i] = 0 end
+    path = LuaArrAccessAPI.CreateLuaShareAccess()
+    lua_safe_pin_bind(points, path)
+    TqSpace.SetSharedPathDataAccess(path)
+    TqSpace.InitMap(map)
+    local object = Asset.load("town/aim", ObjectTemplate):instantiate()
+    mark, ring = object.transform, object:getBelow(SkillIndicatorCom)
+    ring:Hide()
+end
+
+local function find()
+    TqSpace.GenericFindPathWithShareArr(Vector3(hero.x, hero.y, hero.z), goal, step)
+    at, best, since = 2, math.huge, 0
+    return points[1] > 1
+end
+
+function ways.stop()
+    if not goal then return end
+    goal = nil
+    ring:Reset()
+    ring:Hide()
+end
+
+-- Sets out; false when no way leads there.
+function ways.go(place)
+    ways.stop()
+    goal = place
+    if not find() then goal = nil; return false end
+    mark.position = place
+    ring:Init(mark, Vector3(0, 0, 0), 0, Vector3(0.5, 1, 0.5), 1, 0, SkillIndicatorCom.GfxRole.Bg, false, Vector3(0, 0, 0))
+    return true
+end
+
+-- To what lies in the middle of the picture, or under a finger.
+function ways.point(ray)
+    local hit = Physics.hit(ray, most, solid)
+    return hit and ways.go(hit.point)
+end
+
+-- Where to go now, as the keys would say it; she who leads herself needs no way.
+function ways.lead(delta, right, ahead)
+    if not goal then return end
+    if right ~= 0 or ahead ~= 0 then return ways.stop() end
+    local slot = 4 * at - 2
+    local dx, dz, isDetail = points[slot] / 100 - hero.x, points[slot + 2] / 100 - hero.z, points[slot + 3] == 0
+    local far, isLast = math.sqrt(dx * dx + dz * dz), at == points[1]
+    since = since + delta
+    if far < best - 0.1 then best, since = far, 0 end
+    if far < near or since > patience then
+        if isLast and far < near then return ways.stop() end
+        if since > patience and not isDetail then return ways.stop() end
+        -- The rest of a long way is worked out when she gets there.
+        if since > patience or points[slot + 7] ~= 0 then
+            if not find() then ways.stop() end
+        else at, best, since = at + 1, math.huge, 0 end
+        return 0, 0
+    end
+    local speed = isLast and math.max(0.25, math.min(1, far / slow)) or 1
+    return dx / far * speed, dz / far * speed
+end
+
+function ways.close() TqSpace.ClearData() end
+
+return ways

@@ -1,0 +1,97 @@
+-- One figure with everything that it can wear and do.
+local Panel, figure = require "showcase.panel", require "bay.figure"
+
+local wardrobe <const> = {
+    { "head", "head_fair", "head-broad_fair" },
+    { "hair", "hair-fringe_brown", "hair-knot_black", "hair-tail_red", "hair-long_blond", "hair-fringe_grey" },
+    { "hat", false, "straw-hat_red", "cap_navy", "scarf_yellow" },
+    { "face", false, "beard_brown", "beard_grey" },
+    { "top", "shirt_teal", "sailor-jacket_navy", "coat_rust", "vest_green", "coat_plum" },
+    { "legs", "trousers_brown", "skirt_blue", "trousers_cream" },
+    { "over", "neckerchief_red", "apron_white", false },
+    { "back", "satchel_brown", "back-basket_straw", false },
+    { "left", false, "hand-lantern_brass", "basket_bread" },
+    { "right", false, "broom_wood", "rod_wood", "hammer_iron" },
+}
+local states <const> = { "Idle", "Walking", "Running0", "Wave", "Sitting", "Standby Sweeping", "Standby Fishing", "Standby Hammering" }
+local tools <const> = { ["Standby Sweeping"] = "broom_wood", ["Standby Fishing"] = "rod_wood", ["Standby Hammering"] = "hammer_iron" }
+local sides <const> = { "bottom", "bottom left", "left", "top left", "top", "top right", "right", "bottom right" }
+
+local look, chosen = { skin = "fair" }, {}
+for number, row in ipairs(wardrobe) do chosen[number], look[row[1]] = 2, row[2] or nil end
+local one = figure.make(look)
+local turn, side, time, rested = 200, 0, 0, 0
+
+local clothes = Panel "What it wears"
+local function name(value) return value and value:gsub("_", ", "):gsub("-", " ") or "none" end
+for number, row in ipairs(wardrobe) do
+    local line
+    clothes:link(row[1], function()
+        rested = -20
+        chosen[number] = chosen[number] % (#row - 1) + 2
+        if chosen[number] > #row then chosen[number] = 2 end
+        one:wear(row[1], row[chosen[number]] or nil)
+        clothes:set(line, name(row[chosen[number]]))
+    end)
+    line = clothes:line("")
+    clothes:set(line, name(row[2]))
+end
+
+local acts = Panel "What it does"
+acts:move(1580, 32)
+local playing = 1
+local line = acts:line "plays"
+local function play(number)
+    playing = number
+    local state = states[number]
+    one:wear("right", tools[state])
+    one:wear("seat", state == "Sitting" and "stool_wood" or nil)
+    one:play(state, 1)
+    acts:set(line, state:gsub("Standby ", ""):gsub("0", ""))
+end
+acts:link("another state", function() rested = -20; play(playing % #states + 1) end)
+
+local function switch(words, on, off)
+    local isOn = false
+    acts:link(words, function()
+        rested = -20
+        isOn = not isOn
+        if one.visual then if isOn then on(one.visual) else off(one.visual) end end
+    end)
+end
+switch("dissolves", function(v) v:OpenDissolve(4, "", 1, 0.6, 0.25) end, function(v) v:CloseDissolve() end)
+switch("is frozen", function(v) v:SetBeFrozen(true) end, function(v) v:SetBeFrozen(false) end)
+switch("is stone", function(v) v:SetStoneEffect(true, -1, "#C4BDB0", "#5C5A6B") end, function(v) v:SetStoneEffect(false) end)
+switch("is chosen", function(v) v:ApplyFresnel(1, FresnelFunctionType.NormalSelect) end, function(v) v:CancleFresnel() end)
+switch("is outlined", function(v) v:OpenOutLine(1, 0.7, 0.3, 1, 0.7, 0.3, 1, 1, 1, 1) end, function(v) v:CloseOutLine() end)
+switch("fades", function(v) v:HidePart(-1, 40) end, function(v) v:HidePart(0, 40) end)
+switch("leaves ghosts", function(v) v:OpenGhost(0.18, 0.7, "#FFB45AC0") end, function(v) v:CloseGhost() end)
+switch("stands like a sprite", function(v) v:Set2DSimulation(true) end, function(v) v:Set2DSimulation(false) end)
+switch("rides", function() one:wear("mount", "donkey_grey") end, function() one:wear("mount", nil) end)
+local faces = acts:line "side"
+
+-- Left alone, it shows something else every few seconds.
+local function rest(delta)
+    rested = rested + delta
+    if rested < 4 then return end
+    rested = 0
+    play(playing % #states + 1)
+    for number, row in ipairs(wardrobe) do
+        if row[1] ~= "right" and row[1] ~= "left" and math.random() < 0.5 then one:wear(row[1], row[math.random(2, #row)] or nil) end
+    end
+end
+
+function Update(delta)
+    time = time + delta
+    if Input.isDown(Key.mouseLeft) then turn = turn - Input.mouseMovement.x * 0.4 end
+    if Input.wheel.y ~= 0 then
+        rested = -20
+        side = (side + (Input.wheel.y > 0 and 1 or 7)) % 8
+        turn = 180 + side * 45
+    end
+    one.transform.eulerAngles = { 0, turn + math.sin(time * 0.4) * 8, 0 }
+    acts:set(faces, sides[math.floor((turn - 180 + 22.5) / 45) % 8 + 1])
+    rest(delta)
+end
+
+function Close() one:close() end

@@ -1,0 +1,44 @@
+-- Somebody walks through the meadows above the town and lets crates fall.
+local flight, eye = Scene.findObject("World"):get(WorldFlight), Scene.findObject("Eye").transform
+local walker = Asset.load("people/gardener", ObjectTemplate):instantiate()
+local animator = walker:get(Animator)
+local down <const>, speed <const>, every <const> = Vector3(0, -1, 0), 1.4, 4
+local x, z, face, untilDrop, time = 38, 204, 5, 2, 0
+local crates = {}
+
+local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
+
+-- The height of the ground, as soon as it can be touched.
+local function height(atX, atZ)
+    local hit = Physics.hit(Ray(Vector3(atX, 300, atZ), down), 400, UT_Layer.MASK_GROUND)
+    return hit and hit.point.y
+end
+
+local function drop(y)
+    local side = math.rad(face + 50)
+    local crate = Asset.load("showcase/loose-crate", ObjectTemplate):instantiate()
+    crate.transform.position = { x + math.sin(side) * 3, y + 5, z + math.cos(side) * 3 }
+    crates[#crates + 1] = crate
+    if #crates > 12 then table.remove(crates, 1):destroy() end
+end
+
+animator:play("Walk")
+
+function Update(delta)
+    flight.Place = { x, 0, z }
+    local y = height(x, z)
+    if not y then return end
+    flight.Place = { x, y, z }
+    time = time + delta
+    local turn = axis(Key.left, Key.right)
+    face = face + (turn ~= 0 and turn * 90 or math.sin(time * 0.4) * 14) * delta
+    x, z = x + math.sin(math.rad(face)) * speed * delta, z + math.cos(math.rad(face)) * speed * delta
+    walker.transform.position, walker.transform.eulerAngles = { x, y, z }, { 0, face, 0 }
+    untilDrop = untilDrop - delta
+    if untilDrop < 0 or Input.wentDown(Key.space) then
+        untilDrop = every
+        drop(y)
+    end
+    local back = math.rad(face - 12)
+    eye.position, eye.eulerAngles = { x - math.sin(back) * 6, math.max(y + 2.4, (height(x - math.sin(back) * 6, z - math.cos(back) * 6) or y) + 1.2), z - math.cos(back) * 6 }, { 12, face - 12, 0 }
+end

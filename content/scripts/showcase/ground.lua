@@ -1,0 +1,113 @@
+-- A small place as scripts know it: its cells in colours, and a way to wherever the mouse points. A finger of its own points until it moves.
+local Panel = require "showcase.panel"
+
+local panel = Panel("Ways", "metres", "points", "cells in reach")
+local camera = Camera.main
+local left <const>, low <const>, wide <const>, deep <const>, radius <const> = -16, -11, 32, 23, 9
+local spots <const> = { { 0, 3.5, 4.5 }, { 9, 3.5, 5 }, { 0, 0, 9 }, { -8, 3.5, 5 }, { 12.5, 0, -9 }, { 0, 0, 4.5 }, { -13, 0, -8 } }
+local time, still, spot, shown = 0, math.huge, 0, nil
+
+-- ---- what the walk space writes to ----
+
+local function numbers(count, set)
+    local all, shared = {}, LuaArrAccessAPI.CreateLuaShareAccess()
+    for i = 1, count do all[i] = 0 end
+    lua_safe_pin_bind(all, shared)
+    set(shared)
+    return all
+end
+local path = numbers(400, TqSpace.SetSharedPathDataAccess)
+local cells = numbers(1 + 6 * wide * deep * 2, TqSpace.SetSharedGridDataAccess)
+local reach = numbers((2 * radius + 1) ^ 2 // 1, TqSpace.SetSharedReachableAreaAccess)
+if not TqSpace.IsInitialized then TqSpace.Initialize() end
+TqSpace.InitMap("grounddata.bytes")
+
+-- ---- who walks ----
+
+local walker = Asset.load("people/hero", ObjectTemplate):instantiate()
+local animator, x, y, z, state = walker:get(Animator), 0.5, 0, -7.5, nil
+walker.transform:find("Spot").sceneObject.active = false
+
+local function play(name)
+    if state ~= name then animator:play(name, 0, 0.2) end
+    state = name
+end
+
+-- ---- cells ----
+
+local grid = SceneObject("Cells"):add(SceneGrid)
+grid.transform.position = { left, 0.07, low }
+grid:SetParams(Vector3(0, 0, 0), wide, deep, 1)
+local gold <const>, blue <const> = Colour(1, 0.71, 0.35, 0.42), Colour(0.25, 0.5, 0.9, 0.34)
+
+local function colour()
+    local px, pz = math.floor(x), math.floor(z)
+    if shown == px * 100 + pz then return end
+    shown = px * 100 + pz
+    TqSpace.UpdateReachableArea(radius, radius, x, y, z)
+    TqSpace.GetAllGridDataByRect(left, low, left + wide - 1, low + deep - 1)
+    for i = 0, wide - 1 do for j = 0, deep - 1 do grid:ResetGridInfo(i, j) end end
+    local count = 0
+    for i = 2, 6 * cells[1], 6 do
+        local cx, cz = cells[i], cells[i + 1]
+        local isTop = i + 6 > 6 * cells[1] or cells[i + 6] ~= cx or cells[i + 7] ~= cz
+        local dx, dz = cx - px + radius, cz - pz + radius
+        local isNear = isTop and dx >= 0 and dz >= 0 and dx <= 2 * radius and dz <= 2 * radius and reach[1 + dx + dz * (2 * radius + 1)] == 1
+        if isNear then count = count + 1 end
+        if cells[i + 4] == 1 then grid:SetGridInfo(cx - left, cz - low, cells[i + 2] / 1000, isNear and gold or blue, cells[i + 3]) end
+    end
+    grid:ComputeMesh(false)
+    panel:set(3, count)
+end
+
+-- ---- the way ----
+
+local line, bead = SceneObject("Way"):add(LineRenderer), Scene.findObject("Bead", true)
+line.material, line.startWidth, line.endWidth, line.cornerVertices = Asset.load("materials/throw", Material), 0.2, 0.2, 3
+bead.active = true
+
+local function finger()
+    if still > 4 then
+        spot = math.floor(time / 6) % #spots + 1
+        return Vector3(table.unpack(spots[spot]))
+    end
+    local hit = Physics.hit(camera:screenRay(Input.mousePosition), 100)
+    return hit and hit.point
+end
+
+local function find(goal)
+    TqSpace.GenericFindPathWithShareArr(Vector3(x, y, z), goal, 0.05)
+    line.pointCount = path[1]
+    for i = 1, path[1] do line:setPoint(i - 1, { path[4 * i - 2] / 100, path[4 * i - 1] / 100 + 0.25, path[4 * i] / 100 }) end
+    panel:set(1, ("%.1f"):format(TqSpace.EstimateWalkablePathLength(Vector3(x, y, z), goal)))
+    panel:set(2, path[1])
+end
+
+local function walk(delta)
+    if path[1] < 2 then return play("Idle") end
+    local dx, dz = path[6] / 100 - x, path[8] / 100 - z
+    local far = math.sqrt(dx * dx + dz * dz)
+    if far < 0.1 then return play("Idle") end
+    play("Walk")
+    local step = math.min(far, delta * 1.9)
+    x, z = x + dx / far * step, z + dz / far * step
+    local height = TqSpace.GetNearlyWalkHeight(Vector3(x, y, z), true)
+    if height > -500 then y = y + (height - y) * math.min(1, delta * 12) end
+    walker.transform.position = { x, y, z }
+    walker.transform.eulerAngles = { 0, math.deg(math.atan(dx, dz)), 0 }
+end
+
+function Update(delta)
+    time = time + delta
+    local moved = Input.mouseMovement
+    still = (moved.x ~= 0 or moved.y ~= 0) and 0 or still + delta
+    local goal = finger()
+    if goal then
+        bead.transform.position = { goal.x, goal.y + 0.3, goal.z }
+        find(goal)
+    end
+    walk(delta)
+    colour()
+end
+
+function Close() TqSpace.ClearData() end

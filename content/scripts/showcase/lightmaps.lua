@@ -1,0 +1,43 @@
+-- A flight over the coast, while the sun goes its way and the lamps come on.
+local Panel = require "showcase.panel"
+local flight, eye, sun, air = Scene.findObject("World"):get(WorldFlight), Scene.findObject("Eye").transform, Scene.findObject("Sun"):get(Light), SceneEnvironment.current
+local panel = Panel("Stored light", "set", "sun")
+
+-- Height and side of the sun in degrees, its light and that of the sky.
+local way <const> = {
+    { 16, -56, 1.5, 0.95 }, { 32, -36, 1.8, 1 }, { 46, 0, 1.9, 1 }, { 32, 28, 1.8, 1 }, { 14, 38, 1.7, 0.95 }, { 5, 46, 0.8, 0.6 }, { 1.5, 50, 0.12, 0.34 }
+}
+local at, speed, x, z, turn, isSteered, shows, set = 4.9, 22, -560, 60, 60, false, false, "day"
+
+local function light(name)
+    set = name
+    SC_MultiLightmap.SetLightMap(name)
+end
+light "day"
+
+panel:link("Day (1)", function() light "day" end)
+panel:link("Dusk, with lamps (2)", function() light "dusk" end)
+panel:link("Fine pages (3)", function() shows = not shows end)
+
+local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
+
+function Update(delta)
+    if Input.wentDown(Key.digit1) then light "day" end
+    if Input.wentDown(Key.digit2) then light "dusk" end
+    if Input.wentDown(Key.digit3) then shows = not shows end
+
+    at = math.max(1, math.min(#way - 0.001, at + axis(Key.left, Key.right) * delta * 0.6))
+    local from, to, part = way[at // 1], way[at // 1 + 1], at % 1
+    local function now(i) return from[i] + (to[i] - from[i]) * part end
+    sun.transform.eulerAngles, sun.intensity, air.ambientIntensity = { now(1), now(2), 0 }, now(3), now(4)
+
+    local faster, right = axis(Key.s, Key.w), axis(Key.a, Key.d)
+    isSteered = isSteered or faster ~= 0 or right ~= 0
+    speed = math.max(0, math.min(300, speed + faster * 100 * delta))
+    turn = turn + (isSteered and right * 45 or 1.5) * delta
+    x, z = x + math.sin(math.rad(turn)) * speed * delta, z + math.cos(math.rad(turn)) * speed * delta
+    eye.position, eye.eulerAngles = { x, 190, z }, { 16, turn, 0 }
+    flight.Place = { x, 60, z }
+    if shows then flight:DrawLight() end
+    panel:show(set, math.floor(now(1) + 0.5) .. "° high")
+end

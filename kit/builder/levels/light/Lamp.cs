@@ -1,0 +1,45 @@
+using System.Numerics;
+using Engine.Graphics;
+using Engine.Maths;
+using Colour = Engine.Maths.Colour;
+
+namespace Builder;
+
+/// <summary>A lamp whose light is stored. One in a wall shines only away from that.</summary>
+readonly record struct Lamp(Vector3 Position, Vector3 Light, float Range, Vector3 Facing = default) {
+    const float Near = 1.2f, WindowRange = 14, Bright = 6, Soft = 7;     // metres; soft, since a pixel of stored light is wide
+
+    /// <summary>What arrives at a place, and from where.</summary>
+    public Vector3 At(Vector3 place, out Vector3 way) {
+        way = Position - place;
+        float square = way.LengthSquared(), left = Math.Clamp(1 - square / (Range * Range), 0, 1);
+        way = way.Normalized();
+        if (Facing != default) left *= MathF.Sqrt(Math.Max(0, -Vector3.Dot(way, Facing)));
+        return Light * (left * left * Soft / (Soft + square));
+    }
+
+    /// <summary>What glows in a mesh: each heap of triangles near each other is a lamp.</summary>
+    public static List<Lamp> In(Mesh mesh, int part, Colour glow) {
+        var heaps = new List<(Vector3 Sum, Vector3 Front, float Area)>();
+        var positions = mesh.Positions;
+        var indices = mesh.IndicesOf(part);
+        for (int i = 0; i + 2 < indices.Length; i += 3) {
+            var (a, b, c) = (positions[indices[i]], positions[indices[i + 1]], positions[indices[i + 2]]);
+            var front = Vector3.Cross(b - a, c - a) / 2;
+            float area = front.Length();
+            var middle = (a + b + c) / 3;
+            int at = heaps.FindIndex(h => Vector3.Distance(h.Sum / h.Area, middle) < Near);
+            if (area < 1e-5f) continue;
+            if (at < 0) heaps.Add((middle * area, front, area));
+            else heaps[at] = (heaps[at].Sum + middle * area, heaps[at].Front + front, heaps[at].Area + area);
+        }
+        var light = new Vector3(glow.Linear.R, glow.Linear.G, glow.Linear.B) * Bright;
+        return heaps.ConvertAll(h => {
+            // A lantern shines to all sides, a window to one.
+            var facing = h.Front.Length() > h.Area * 0.6f ? h.Front.Normalized() : default;
+            return new Lamp(h.Sum / h.Area + facing * 0.4f, light, WindowRange, facing);
+        });
+    }
+
+    public Lamp In(Matrix4 place) => this with { Position = place.Point(Position), Facing = Facing == default ? default : place.Direction(Facing).Normalized() };
+}

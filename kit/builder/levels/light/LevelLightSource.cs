@@ -1,0 +1,108 @@
+using System.Numerics;
+using System.Text.Json;
+using System.Text.Json.Serialization;
+using Client.Stage;
+using Engine;
+using Engine.Assets;
+using Engine.Collisions;
+using Engine.Graphics;
+using Engine.Maths;
+using Format;
+
+namespace Builder;
+
+/// <summary>
+/// The stored light of a level, as its "light" says: "metres" a pixel, "sun" with its way over the day, and "sets" with lamps or without.
+/// "coast_light.json" tells of it, and its pages lie in "coast_shadow.vtlf" and so on.
+/// </summary>
+sealed class LevelLightSource(Source file, string path, ContentNode light) {
+    const int MostSide = 4096, WindowMetres = 500, WholeSide = 512;
+
+    static readonly JsonSerializerOptions form = new() {
+        IncludeFields = true, IgnoreReadOnlyProperties = true, PropertyNamingPolicy = JsonNamingPolicy.CamelCase, DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull, Converters = { new JsonStringEnumConverter(), new VectorForm() }
+    };
+
+    readonly Dictionary<string, (Mesh Mesh, Surface? Surface)> meshes = [];
+    readonly Dictionary<string, Colour> glows = [];
+
+    /// <summary>Also gives the pieces of all subscenes their light.</summary>
+    public void Make(GroundField field, Bounds whole, List<(SubsceneData.Source Data, IReadOnlyList<ScenePiece> Pieces)> subscenes, List<Lamp> lamps) {
+        light.Allow("metres", "sun", "sets");
+        float metres = light.Get("metres")?.Number ?? 4;
+        if (!(metres >= whole.Size.X / MostSide)) throw light.Get("metres")!.Fault($"expected {whole.Size.X / MostSide} or more");
+        var way = Ground.Needed(light, "sun").List.ConvertAll(static s => new Vector2(s.Numbers(2)));
+        if (way.Count < 2) throw light.Get("sun")!.Fault("expected at least two places: how high the sun stands, and to where it shines");
+        var sets = Ground.Needed(light, "sets").Members.Select(static s => {
+            s.Value.Allow("lamps");
+            return (s.Name, HasLamps: s.Value.Get("lamps")?.Bool ?? false);
+        }).ToList();
+        if (sets.Count == 0) throw light.Get("sets")!.Fault("expected at least one set");
+
+        foreach (var piece in subscenes.SelectMany(static s => s.Pieces)) lamps.AddRange(LampsOf(piece));
+        var baker = new LightBaker(new(field, whole, subscenes.SelectMany(static s => s.Pieces), m => MeshOf(m).Surface), whole, new(way), lamps);
+        foreach (var (data, pieces) in subscenes) LightPieces(baker, data, pieces, sets.ConvertAll(static s => s.HasLamps));
+
+        int side = (int)BitOperations.RoundUpToPowerOf2((uint)MathF.Ceiling(whole.Size.X / metres));
+        var shadows = AddPages("shadow", side, baker.Shadows(side));
+        var lit = sets.Exists(static s => s.HasLamps) ? AddPages("lamps", side, baker.LampLight(side)) : null;
+        var dark = sets.Exists(static s => !s.HasLamps) ? AddPages("dark", side, new byte[side * side * 4]) : null;
+        // The scene that streams lies beside what the game asks for by name.
+        file.AddFor((path.StartsWith("game/", StringComparison.Ordinal) ? path[5..] : path) + "_light.json", typeof(LevelLight), JsonSerializer.SerializeToUtf8Bytes(new {
+            type = nameof(LevelLight), sets = sets.ConvertAll(static s => s.Name), sun = way.ConvertAll(static s => new[] { s.X, s.Y }),
+            terrain = new {
+                terrainLightmapInfo = sets.ConvertAll(s => new { lightmapDataHeader = new[] { s.HasLamps ? lit : dark }, shadowmaskDataHeader = new[] { shadows } }),
+                terrainGridInfo = new { terrainRectBounds = new[] { whole.Min.X, whole.Min.Z, whole.Size.X, whole.Size.Z }, terrainGridSize = new[] { whole.Size.X, whole.Size.Z } },
+                terrainLightmapLoadStrategy = new object[] {
+                    new { loadStrategy = ELoadStrategy.LoadWithPage, renderUsefulMeter = WindowMetres, minUpdateMeter = 60f, textureWrapMode = TextureWrap.Repeat },
+                    new { loadStrategy = ELoadStrategy.FullTexture, fullTextureSize = WholeSide, textureWrapMode = TextureWrap.Clamp }
+                }
+            }
+        }, form), compress: true);
+        foreach (var (mesh, _) in meshes.Values) mesh.DestroyNow();
+    }
+
+    TerrainLightmapDataHeader AddPages(string what, int side, byte[] pixels) {
+        string name = $"{path}_{what}.vtlf";
+        var (header, pages) = LightPages.Write(name, side, pixels);
+        file.AddFor(name, typeof(TextAsset), pages);
+        return header;
+    }
+
+    void LightPieces(LightBaker baker, SubsceneData.Source data, IReadOnlyList<ScenePiece> pieces, List<bool> sets) {
+        data.NumLightmapSet = sets.Count;
+        var made = new Vector4[pieces.Count][];
+        Parallel.For(0, pieces.Count, i => {
+            var box = pieces[i].BoxOf(meshes[pieces[i].Mesh.Text].Mesh.Bounds);
+            made[i] = [.. sets.SelectMany(hasLamps => baker.Probe(box, hasLamps))];
+        });
+        for (int i = 0; i < made.Length; i++) data.MeshRenderers![i].SHCoefficientsIndex = i;
+        data.SHCoefficients = [.. made.SelectMany(static m => m)];
+    }
+
+    IEnumerable<Lamp> LampsOf(ScenePiece piece) {
+        var (mesh, _) = MeshOf(piece.Mesh);
+        for (int part = 0; part < Math.Min(mesh.PartCount, piece.Materials.Count); part++)
+            if (GlowOf(piece.Materials[part]) is { R: > 0 } glow) foreach (var lamp in Lamp.In(mesh, part, glow)) yield return lamp.In(Matrix4.Pose(piece.Position, piece.Rotation, piece.Scale));
+    }
+
+    Colour GlowOf(ContentNode material) {
+        if (glows.TryGetValue(material.Text, out var known)) return known;
+        var from = ContentNode.Read(material.Text, file.Open(material.Text) ?? throw material.Fault($"there is no file \"{material.Text}\""));
+        return glows[material.Text] = from.Get("colours")?.Get("_Glow")?.Colour ?? default;
+    }
+
+    (Mesh Mesh, Surface? Surface) MeshOf(ContentNode node) {
+        if (meshes.TryGetValue(node.Text, out var known)) return known;
+        var mesh = MeshImporter.Read(ContentNode.Read(node.Text, file.Open(node.Text) ?? throw node.Fault($"there is no file \"{node.Text}\"")));
+        return meshes[node.Text] = (mesh, Surface.Of(mesh));
+    }
+
+    sealed class VectorForm : JsonConverter<Vector4> {
+        public override Vector4 Read(ref Utf8JsonReader reader, Type type, JsonSerializerOptions options) => throw new NotSupportedException();
+        public override void Write(Utf8JsonWriter writer, Vector4 value, JsonSerializerOptions options) {
+            writer.WriteStartArray();
+            for (int i = 0; i < 4; i++) writer.WriteNumberValue(value[i]);
+            writer.WriteEndArray();
+        }
+    }
+}

@@ -1,0 +1,155 @@
+using System.Numerics;
+using Client.Navigation;
+
+namespace Builder;
+
+/// <summary>Where one can walk among some solids: cells of a metre, up to three heights in each, and from which to which there is a way.</summary>
+sealed class WalkMap {
+    public const int Slots = 4;                         // heights looked at in a cell; the file takes three
+
+    const int Kept = 3, None = 15, MostBlocks = 509;    // games read heads of up to 8,192 bytes
+    const int Smallest = 40;                            // cells of a piece of ground that is worth being walked on
+    const float Climbed = 2;                            // games let figures walk up that much between two cells, whatever is there
+
+    readonly float[] heights;                           // of each slot; no number where there is none
+    readonly byte[] ways;                               // the slot in the next cell along x, and along z
+    readonly (float Height, bool IsBlocked)?[] tops;
+    int[] pieces = [];                                  // a slot that stands for all that hang together with this one
+
+    public Vector2 Corner { get; }
+    public int Width { get; }
+    public int Depth { get; }
+
+    /// <summary>Cells of the largest piece of ground, and its number.</summary>
+    public (int Piece, int Cells) Main { get; private set; }
+
+    public WalkMap(Vector2 from, Vector2 to, float lowest, List<Vector3> triangles, Func<Vector2, float>? ground = null) {
+        (Corner, Width, Depth) = (from, (int)(to.X - from.X), (int)(to.Y - from.Y));
+        (heights, ways, tops) = (new float[Width * Depth * Slots], new byte[Width * Depth * Slots], new (float, bool)?[Width * Depth]);
+        Array.Fill(heights, float.NaN);
+        int tilesX = (Width + WalkTile.Cells - 1) / WalkTile.Cells, tilesZ = (Depth + WalkTile.Cells - 1) / WalkTile.Cells;
+        var parts = Spread(triangles, tilesX, tilesZ);
+        Parallel.For(0, tilesX * tilesZ, i => Fill(i % tilesX * WalkTile.Cells, i / tilesX * WalkTile.Cells, parts[i], triangles, ground, lowest));
+        Trim();
+        Part();
+        Trim();
+    }
+
+    // The triangles of each tile, and of the edge of the next ones.
+    List<int>[] Spread(List<Vector3> triangles, int tilesX, int tilesZ) {
+        List<int>[] parts = [.. Enumerable.Range(0, tilesX * tilesZ).Select(static _ => new List<int>())];
+        for (int i = 0; i < triangles.Count; i += 3) {
+            var (a, b, c) = (triangles[i], triangles[i + 1], triangles[i + 2]);
+            var (low, high) = (TileOf(Vector3.Min(a, Vector3.Min(b, c)), -2), TileOf(Vector3.Max(a, Vector3.Max(b, c)), 1));
+            for (int z = Math.Max(0, low.Z); z <= Math.Min(tilesZ - 1, high.Z); z++) for (int x = Math.Max(0, low.X); x <= Math.Min(tilesX - 1, high.X); x++) parts[z * tilesX + x].Add(i);
+        }
+        return parts;
+
+        (int X, int Z) TileOf(Vector3 p, int beside) => ((int)MathF.Floor((p.X - Corner.X + beside) / WalkTile.Cells), (int)MathF.Floor((p.Z - Corner.Y + beside) / WalkTile.Cells));
+    }
+
+    void Fill(int left, int low, List<int> part, List<Vector3> triangles, Func<Vector2, float>? ground, float lowest) {
+        var tile = new WalkTile(Corner + new Vector2(left, low));
+        foreach (int i in part) tile.Add(triangles[i], triangles[i + 1], triangles[i + 2]);
+        if (ground != null) tile.Add(ground);
+        tile.Sort(lowest);
+        var (here, next) = (new List<float>(), new List<float>());
+        for (int z = 0; z < WalkTile.Cells && low + z < Depth; z++)
+            for (int x = 0; x < WalkTile.Cells && left + x < Width; x++) {
+                int cell = (low + z) * Width + left + x;
+                tops[cell] = tile.Top(x, z);
+                tile.Layers(x, z, here);
+                for (int i = 0; i < Math.Min(Slots, here.Count); i++) {
+                    heights[cell * Slots + i] = here[i];
+                    ways[cell * Slots + i] = (byte)(Next(true) | Next(false) << 4);
+
+                    int Next(bool alongX) {
+                        if (alongX ? left + x + 1 >= Width : low + z + 1 >= Depth) return None;
+                        float y = tile.Walk(x, z, here[i], alongX);
+                        if (float.IsNaN(y)) return None;
+                        tile.Layers(alongX ? x + 1 : x, alongX ? z : z + 1, next);
+                        int found = next.FindIndex(other => WalkTile.IsSame(other, y));
+                        return found is >= 0 and < Slots ? found : None;
+                    }
+                }
+            }
+    }
+
+    // ---- what hangs together ----
+
+    public bool IsThere(int slot) => !float.IsNaN(heights[slot]);
+    public float HeightOf(int slot) => heights[slot];
+    public int PieceOf(int slot) => pieces[slot];
+
+    /// <summary>The slot that one comes to from another: 0 along x, 1 along z, 2 and 3 back; -1 when there is no way.</summary>
+    public int Next(int slot, int direction) {
+        int cell = slot / Slots, x = cell % Width, z = cell / Width;
+        if (direction < 2) {
+            int way = direction == 0 ? ways[slot] & 15 : ways[slot] >> 4, to = (cell + (direction == 0 ? 1 : Width)) * Slots + way;
+            return way != None && IsThere(to) ? to : -1;
+        }
+        if (direction == 2 ? x == 0 : z == 0) return -1;
+        int from = (cell - (direction == 2 ? 1 : Width)) * Slots;
+        for (int i = from; i < from + Slots; i++) if (IsThere(i) && Next(i, direction - 2) == slot) return i;
+        return -1;
+    }
+
+    // Pieces that are too small go: the tops of barrels, the ground behind a fence.
+    void Trim() {
+        pieces = [.. Enumerable.Range(0, heights.Length)];
+        for (int i = 0; i < heights.Length; i++)
+            if (IsThere(i)) for (int d = 0; d < 2; d++) if (Next(i, d) is >= 0 and var to && (Root(i), Root(to)) is var (a, b) && a != b) pieces[Math.Max(a, b)] = Math.Min(a, b);
+        var sizes = new Dictionary<int, int>();
+        for (int i = 0; i < heights.Length; i++) if (IsThere(i)) sizes[pieces[i] = Root(i)] = sizes.GetValueOrDefault(pieces[i]) + 1;
+        for (int i = 0; i < heights.Length; i++) if (IsThere(i) && sizes[pieces[i]] < Smallest) heights[i] = float.NaN;
+        if (sizes.Count > 0) Main = sizes.MaxBy(static s => s.Value) is var most ? (most.Key, most.Value) : default;
+
+        int Root(int slot) {
+            while (pieces[slot] != slot) slot = pieces[slot] = pieces[pieces[slot]];
+            return slot;
+        }
+    }
+
+    // Where a ledge lies between two cells that figures would walk over, one of the two goes: that which fewer ways lead through.
+    void Part() {
+        for (int slot = 0; slot < heights.Length; slot++)
+            for (int d = 0; d < 2 && IsThere(slot); d++) {
+                int cell = slot / Slots, beside = d == 0 ? cell + 1 : cell + Width;
+                if (d == 0 ? cell % Width == Width - 1 : cell / Width == Depth - 1) continue;
+                for (int other = beside * Slots; other < beside * Slots + Slots && IsThere(slot); other++) {
+                    if (!IsThere(other) || Math.Abs(heights[other] - heights[slot]) > Climbed || Next(slot, d) == other) continue;
+                    var (here, there) = (WaysFrom(slot), WaysFrom(other));
+                    heights[here < there || here == there && heights[slot] < heights[other] ? slot : other] = float.NaN;
+                }
+            }
+    }
+
+    int WaysFrom(int slot) => Enumerable.Range(0, 4).Count(d => Next(slot, d) >= 0);
+
+    /// <summary>The slot at a place of the world whose height is nearest, or any without one; -1 when nobody can stand there.</summary>
+    public int SlotAt(Vector2 place, float height = float.NaN) {
+        var at = place - Corner;
+        if (!(at.X >= 0 && at.Y >= 0 && at.X < Width && at.Y < Depth)) return -1;
+        int cell = ((int)at.Y * Width + (int)at.X) * Slots;
+        return Enumerable.Range(cell, Slots).Where(IsThere).OrderBy(i => float.IsNaN(height) ? 0 : Math.Abs(heights[i] - height)).FirstOrDefault(-1);
+    }
+
+    /// <summary>The number that a slot has among the heights of its cell, the lowest first.</summary>
+    public int LayerOf(int slot) => Enumerable.Range(slot / Slots * Slots, Slots).Count(i => heights[i] < heights[slot]);
+
+    // ---- the file ----
+
+    public byte[] ToFile() {
+        int block = DynamicMapDataConst.DEFAULT_BLOCK_SIZE;
+        while (DynamicMapDataUtil.CalcTotalBlockCount(Width, Depth, block) > MostBlocks) block++;
+        var writer = new GridMapWriter(Width, Depth, block) { Corner = ((int)Corner.X, (int)Corner.Y) };
+        var layers = new List<GridMapWriter.Layer>();
+        for (int cell = 0; cell < Width * Depth; cell++) {
+            layers.Clear();
+            for (int i = Slots - 1; i >= 0; i--) if (IsThere(cell * Slots + i)) layers.Add(new(heights[cell * Slots + i], true));
+            if (layers.Count == 0 && tops[cell] is var (height, isBlocked)) layers.Add(new(Math.Clamp(height, -320, 320), false, isBlocked ? 3 : 0));
+            if (layers.Count > 0) writer.Set(cell % Width, cell / Width, System.Runtime.InteropServices.CollectionsMarshal.AsSpan(layers)[..Math.Min(Kept, layers.Count)]);
+        }
+        return writer.Write();
+    }
+}

@@ -1,0 +1,123 @@
+using System.Globalization;
+using System.Text;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+
+namespace Builder;
+
+/// <summary>
+/// What people are made of and wear: a body, hair, a coat, a tool, each once in every of its colours. "coat.part.json" with the colour
+/// "red" gives coat_red.prefab, and a mesh that all its colours share, also with less detail.
+/// </summary>
+sealed class PartImporter : IImporter {
+    const string Target = "game/people_bundle/", Shader = "materials/character.glsl";
+    const float LessDetail = 0.6f;
+
+    // How a shape says that the colours of the part dye it, and how much of that the shader reads in the opacity.
+    static readonly Dictionary<string, int> dyes = new() { ["cloth"] = 204, ["trim"] = 153, ["skin"] = 102, ["hair"] = 51, ["eye"] = 26 };
+
+    public int Version => 1;
+    public bool NeedsMainThread => true;
+    public bool Takes(string path) => path.EndsWith(".part.json", StringComparison.Ordinal);
+
+    public void Import(Source file) {
+        var from = file.Node;
+        from.Allow("part", "bones", "rigid", "states", "role", "pattern", "shapes", "colours");
+        string name = AssetData.NameOf(file.Path), part = Needed(from, "part").Text;
+        var bones = new Skeleton(file, Needed(from, "bones"));
+        bool isRigid = from.Get("rigid")?.Bool ?? false;
+        var shapes = Needed(from, "shapes");
+        AddMesh(file, name, shapes, bones, isRigid, 1);
+        AddMesh(file, name + "_low", shapes, bones, isRigid, LessDetail);
+        foreach (var (colour, dyed) in Needed(from, "colours").Members) {
+            string own = $"{name}_{colour}";
+            file.AddText($"{Target}{own}_look.json", Text(new JsonObject {
+                ["type"] = "Material", ["shader"] = Shader, ["colours"] = new JsonObject(dyed.Members.Select(d => KeyValuePair.Create(DyeName(d.Value, d.Name), (JsonNode?)d.Value.Text)))
+            }));
+            file.AddText($"{Target}{own}_data.json", Text(new JsonObject {
+                ["type"] = "RD_RendererData", ["partType"] = part, ["meshLODPath"] = new JsonArray($"{name}.mesh", "", $"{name}.mesh", $"{name}_low.mesh"),
+                ["texturePartPath"] = new JsonArray(Texture(from.Get("pattern"))), ["sharedMaterials"] = new JsonArray($"{Target}{own}_look.json")
+            }));
+            file.AddText($"{Target}{own}.object.json", Text(part is "Body" or "Mount" ? Figure(own, from.Get("states")?.Text ?? name, from.Get("role")?.Text, bones) : Piece(own, isRigid)));
+        }
+    }
+
+    static string DyeName(ContentNode value, string dye) =>
+        dyes.ContainsKey(dye) && dye != "eye" ? $"_{char.ToUpperInvariant(dye[0])}{dye[1..]}" : throw value.Fault($"there is no \"{dye}\": parts have cloth, trim, skin and hair");
+
+    // A picture that lies beside the game's other ones, over all of the part.
+    static JsonObject Texture(ContentNode? pattern) => pattern == null ? new() { ["needMainTexture"] = false } : new() { ["textureLODPath"] = new JsonArray(pattern.Text, "", pattern.Text, pattern.Text) };
+
+    static JsonObject Renderer(string own) => new() { ["type"] = "RD_Renderer", ["m_kData"] = $"{Target}{own}_data.json", ["m_kRenderer"] = "#shown" };
+
+    static JsonObject Piece(string own, bool isRigid) => new() {
+        ["id"] = "shown", ["name"] = own, ["layer"] = "Npc", ["components"] = new JsonArray(new JsonObject { ["type"] = isRigid ? "MeshRenderer" : "SkinnedRenderer" }, Renderer(own))
+    };
+
+    static JsonObject Figure(string own, string states, string? role, Skeleton bones) => new() {
+        ["id"] = "figure", ["name"] = own, ["layer"] = "Npc",
+        ["components"] = new JsonArray(
+            new JsonObject { ["type"] = "Animator" },
+            new JsonObject {
+                ["type"] = "RD_Visible_UniversalAnimator", ["m_kRenderer"] = "#shown", ["m_kAnimatorComponent"] = "#figure", ["m_kData"] = role, ["m_bEnable2DSimulation"] = false, ["m_bSupportInstShadow"] = false,
+                ["m_kControllerDataPath"] = $"{states}_controllerdata.bytes", ["m_kAnimationStateAdditionalDataPath"] = $"{states}_additionaldata.bytes",
+                ["m_kBoneTransList"] = new JsonArray([.. bones.Ids.Select(static id => (JsonNode)("#" + id))])
+            }),
+        ["children"] = new JsonArray([
+            new JsonObject { ["id"] = "shown", ["name"] = "Shown", ["layer"] = "Npc", ["components"] = new JsonArray(new JsonObject { ["type"] = "SkinnedRenderer" }, Renderer(own)) },
+            new JsonObject { ["name"] = "Shadow", ["position"] = new JsonArray(0, 0.03, 0), ["components"] = new JsonArray(new JsonObject { ["type"] = "MeshRenderer", ["mesh"] = "people/spot.mesh.json", ["material"] = "materials/spot.json", ["shadows"] = "Off" }) },
+            .. bones.Children()])
+    };
+
+    // ---- meshes ----
+
+    static void AddMesh(Source file, string name, ContentNode shapes, Skeleton bones, bool isRigid, float detail) {
+        var lines = new List<string>();
+        var of = new List<ContentNode>();
+        foreach (var (shape, written) in shapes.List.Zip(Plain(file, shapes))) {
+            if (written["sides"] is { } sides) written["sides"] = Math.Max(4, (int)MathF.Round(sides.GetValue<int>() * detail));
+            bool isTwice = written.Remove("both", out var both) && both!.GetValue<bool>();
+            if (written["colour"]?.GetValue<string>() is { } colour && !colour.StartsWith('#')) written["colour"] = Dyed(shape, colour);
+            if (isRigid) written.Remove("bone");
+            lines.Add(written.ToJsonString());
+            of.Add(shape);
+            if (!isTwice) continue;
+            Mirror(written);
+            lines.Add(written.ToJsonString());
+            of.Add(shape);
+        }
+        string skin = isRigid ? "" : $"\"skin\": {bones.ToSkin().ToJsonString()}, ";
+        try {
+            var mesh = ContentNode.Read(file.Path, Encoding.UTF8.GetBytes($"{{ {skin}\"shapes\": [\n{string.Join(",\n", lines)}] }}"));
+            file.AddFor($"{Target}{name}.mesh.json", typeof(Mesh), MeshImporter.Import(mesh));
+        } catch (ContentException e) { throw (e.Line >= 2 && e.Line - 2 < of.Count ? of[e.Line - 2] : shapes).Fault(e.Text); }
+    }
+
+    // "cloth", or "cloth 0.9" for a darker one.
+    static string Dyed(ContentNode shape, string colour) {
+        string[] words = colour.Split(' ');
+        float bright = 1;
+        if (!dyes.TryGetValue(words[0], out int dye) || words.Length > 2 || words.Length == 2 && !float.TryParse(words[1], CultureInfo.InvariantCulture, out bright))
+            throw shape.Get("colour")!.Fault($"expected a colour, or one of {string.Join(", ", dyes.Keys)}, which may be followed by how bright it is");
+        int grey = words[0] == "eye" ? 0x3A : (int)(Math.Clamp(bright, 0, 1) * 255);
+        return $"#{grey:X2}{grey:X2}{grey:X2}{dye:X2}";
+    }
+
+    // The same on the right side.
+    static void Mirror(JsonObject shape) {
+        if (shape["position"] is JsonArray place) place[0] = -place[0]!.GetValue<float>();
+        if (shape["rotation"] is JsonArray turn) (turn[1], turn[2]) = (-turn[1]!.GetValue<float>(), -turn[2]!.GetValue<float>());
+        if (shape["bone"]?.GetValue<string>() is { } bone && bone.EndsWith(" L", StringComparison.Ordinal)) shape["bone"] = bone[..^1] + "R";
+    }
+
+    static IEnumerable<JsonObject> Plain(Source file, ContentNode shapes) => Parse(file.Text)["shapes"]!.AsArray().Select(static s => s!.DeepClone().AsObject());
+
+    internal static JsonNode Parse(string text) => JsonNode.Parse(text, null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!;
+
+    static string Text(JsonObject made) => made.ToJsonString();
+
+    static ContentNode Needed(ContentNode node, string name) => node.Get(name) ?? throw node.Fault($"expected \"{name}\"");
+}

@@ -1,0 +1,80 @@
+using System.Net;
+using System.Security.Cryptography;
+using System.Text;
+using System.Text.Json.Nodes;
+
+namespace Gate;
+
+/// <summary>The pages that players see in their browser: sign-in, end of an account, help. They answer to the game that has opened them.</summary>
+sealed class PracticePages(PracticeAccounts accounts) {
+    // What the settings of a game say unless told otherwise.
+    const string LoginKey = "00000000000000000000000000000003", ServiceKey = "00000000000000000000000000000001";
+
+    /// <summary>None when there is no such page.</summary>
+    public string? Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form) => path switch {
+        "/game-login" => SignIn(Read(query, "requestAuth", LoginKey)["lang"]?.ToString() ?? "", query, form),
+        "/auth" => Ask(query, Is(query, "requestAuth") ? "让另一台设备用你的账号登录吗？" : "Let the other device sign in with your account?", "barCodeAuthResult", "confirm"),
+        "/log-off" => LogOff(query, form),
+        "/customer-service" => Page(query, $"<p>{(Is(query, "info") ? "港务长随时为你服务。" : "The harbour master is glad to help.")}<p>{Escape(Read(query, "info", ServiceKey)["app_info"]?["name"]?.ToString())}"),
+        _ => null
+    };
+
+    string SignIn(string language, Dictionary<string, string> query, Dictionary<string, string> form) {
+        bool isChinese = language.StartsWith("zh");
+        string user = form.GetValueOrDefault("user", "").Trim();
+        if (user != "" && PracticeAccounts.IsPassword(form.GetValueOrDefault("password", "")))
+            return Tell(query, "fennixLogin", Write(new JsonObject { ["success"] = true, ["data"] = new JsonObject { ["token"] = PracticeUsers.TicketOf(user), ["user_id"] = user, ["action"] = "login" } }));
+        string wrong = form.Count == 0 ? "" : $"<p class=wrong>{(isChinese ? "密码不对。" : "That is not the password.")}";
+        return Page(query, $"""
+            <h1>{(isChinese ? "灯笼湾" : "Lantern Bay")}</h1>{wrong}
+            <form method=post><input name=user value="{Escape(user)}" placeholder="{(isChinese ? "名字" : "Name")}" autofocus required><input name=password type=password placeholder="{(isChinese ? "密码" : "Password")}" required>
+            <button>{(isChinese ? "登录" : "Sign in")}</button></form>
+            """);
+    }
+
+    string LogOff(Dictionary<string, string> query, Dictionary<string, string> form) {
+        if (form.Count == 0) return Page(query, $"<h1>{(Is(query, "info") ? "注销账号？" : "Close your account?")}</h1><form method=post><button name=sure value=yes>{(Is(query, "info") ? "注销并删除一切" : "Close it and delete everything")}</button></form>");
+        if (PracticeUsers.CheckTicket(Read(query, "info", LoginKey)["token"]?.ToString()) is { } user) accounts.Close(user);
+        return Tell(query, "logOffSuccess", "");
+    }
+
+    static string Ask(Dictionary<string, string> query, string words, string name, string yes) => Page(query, $"<h1>{words}</h1><a href=\"{Back(query, name, yes)}\"><button>OK</button></a>");
+
+    // ---- the game
+
+    // A game listens on this machine, and nowhere else.
+    static string Back(Dictionary<string, string> query, string name, string data) =>
+        query.GetValueOrDefault("answer", "") is var game && game.StartsWith("http://127.0.0.1:", StringComparison.Ordinal) ? Escape($"{game}?funcName={name}&data={Uri.EscapeDataString(data)}") : "about:blank";
+
+    static string Tell(Dictionary<string, string> query, string name, string data) => $"<!DOCTYPE html><meta charset=utf-8><meta http-equiv=refresh content=\"0;url={Back(query, name, data)}\">";
+
+    static bool Is(Dictionary<string, string> query, string field) => (query.GetValueOrDefault("language") ?? Read(query, field, LoginKey)["lang"]?.ToString() ?? "").StartsWith("zh");
+
+    static JsonObject Read(Dictionary<string, string> query, string field, string key) {
+        using Aes aes = Cipher(key);
+        return JsonNode.Parse(aes.DecryptEcb(Convert.FromHexString(query.GetValueOrDefault(field, "")), PaddingMode.PKCS7))!.AsObject();
+    }
+
+    static string Write(JsonObject answer) {
+        using Aes aes = Cipher(LoginKey);
+        return Convert.ToHexStringLower(aes.EncryptEcb(Encoding.UTF8.GetBytes(answer.ToJsonString()), PaddingMode.PKCS7));
+    }
+
+    static Aes Cipher(string key) {
+        Aes aes = Aes.Create();
+        aes.Key = Encoding.ASCII.GetBytes(key);
+        return aes;
+    }
+
+    // A page that is closed without an answer says so.
+    static string Page(Dictionary<string, string> query, string body) => $$"""
+        <!DOCTYPE html><meta charset=utf-8><meta name=viewport content="width=device-width"><title>Lantern Bay</title>
+        <style>body{margin:0;min-height:100vh;display:grid;place-content:center;font:20px sans-serif;background:linear-gradient(#5C6AA8,#A9708A 60%,#FFB45A);color:#F4EFE6}
+        main{background:#1C2333E6;padding:40px 48px;border-radius:12px;width:320px}h1{font-weight:500;margin:0 0 24px}form{display:grid;gap:16px}
+        input,button{font:inherit;padding:12px 16px;border:0;border-radius:8px;box-sizing:border-box;width:100%}input{background:#2A3349;color:inherit}button{background:#FFB45A;color:#141A28;cursor:pointer}.wrong{color:#FFB45A}</style>
+        <main>{{body}}</main>
+        <script>let stays=false;addEventListener("submit",()=>stays=true);addEventListener("click",e=>stays=stays||!!e.target.closest("a"));addEventListener("pagehide",()=>stays||navigator.sendBeacon("{{Back(query, "pageClosed", "").Replace("&amp;", "&")}}"))</script>
+        """;
+
+    static string Escape(string? text) => WebUtility.HtmlEncode(text ?? "");
+}

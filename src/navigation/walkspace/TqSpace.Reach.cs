@@ -1,0 +1,70 @@
+using System.Diagnostics;
+using System.Numerics;
+using TqSceneSpace;
+using Vexmoor;
+
+namespace Client.Navigation;
+
+// What the player can reach on foot: the cells round her, and pieces of ground that hang together.
+public static partial class TqSpace {
+    const float MostStep = 2;
+
+    static readonly (int X, int Z)[] s_eightDirs = [(-1, -1), (0, -1), (1, -1), (-1, 0), (1, 0), (-1, 1), (0, 1), (1, 1)];
+    static readonly Queue<(int X, int Z)> reached = new(500);
+    static int s_maxCntPerRow, s_curCntPerRow, s_gridRadius;
+    static (int X, int Z) s_centerGrid, s_playerPos;
+
+    /// <summary>Finds the cells round a place that can be reached from there, up to a radius. Rows are as long as the largest radius needs.</summary>
+    public static void UpdateReachableArea(int iCurRadius, int iMaxRadius, float fPosX, float fPosY, float fPosZ) {
+        if (m_kSharedReachableAreaAccess == null) {
+            GS_Debug.LogError((object)"UpdateReachableArea: m_kSharedReachableAreaAccess is null! Please call SetSharedReachableAreaAccess first.");
+            return;
+        }
+        if (_sceneSpace == null) {
+            GS_Debug.LogError((object)"UpdateReachableArea: _sceneSpace is null!");
+            return;
+        }
+        (s_gridRadius, s_centerGrid, s_maxCntPerRow, s_curCntPerRow) = (iCurRadius, (iCurRadius, iCurRadius), 2 * iMaxRadius + 1, 2 * iCurRadius + 1);
+        s_playerPos = ((int)MathF.Floor(fPosX), (int)MathF.Floor(fPosZ));
+        for (int i = 0; i < s_curCntPerRow; i++) for (int j = 0; j < s_curCntPerRow; j++) m_kSharedReachableAreaAccess.SetInt(SlotOf(i, j), 0);
+        m_kSharedReachableAreaAccess.SetInt(SlotOf(iCurRadius, iCurRadius), 1);
+        reached.Clear();
+        foreach (var (x, z) in s_eightDirs) Examine(s_centerGrid, (iCurRadius + x, iCurRadius + z));
+        _reachableAreaBFS();
+    }
+
+    static int SlotOf(int i, int j) => 1 + i + j * s_maxCntPerRow;
+
+    static void _reachableAreaBFS() {
+        int most = (s_gridRadius + 1) * (s_gridRadius + 1);
+        while (reached.TryDequeue(out var at))
+            foreach (var (dx, dz) in s_eightDirs) {
+                var (x, z) = (at.X + dx, at.Z + dz);
+                var (awayX, awayZ) = (x - s_gridRadius, z - s_gridRadius);
+                if ((uint)x < s_curCntPerRow && (uint)z < s_curCntPerRow && awayX * awayX + awayZ * awayZ <= most && m_kSharedReachableAreaAccess!.GetInt(SlotOf(x, z)) == 0) Examine(at, (x, z));
+            }
+    }
+
+    static void Examine((int X, int Z) from, (int X, int Z) to) {
+        bool isReachable = _isGridReachable(from, to);
+        m_kSharedReachableAreaAccess!.SetInt(SlotOf(to.X, to.Z), isReachable ? 1 : -1);
+        if (isReachable) reached.Enqueue(to);
+    }
+
+    static bool _isGridReachable((int X, int Z) fromGrid, (int X, int Z) toGrid) =>
+        HighestAt(toGrid, out float to) && HighestAt(fromGrid, out float from) && Math.Abs(to - from) <= MostStep;
+
+    static bool HighestAt((int X, int Z) grid, out float height) =>
+        _sceneSpace!.GetHighestWalkHeight(null, CellAt(s_playerPos.X + grid.X - s_centerGrid.X, s_playerPos.Z + grid.Z - s_centerGrid.Z), out height);
+
+    /// <summary>Notes for the whole map which ground hangs together, so that <see cref="CanArriveTo"/> needs no search.</summary>
+    public static void BuildRegionData(Vector3 centerPos, bool bDebugLog) {
+        if (_sceneSpace == null) return;
+        var time = Stopwatch.StartNew();
+        var centre = centerPos.ToSpacePos();
+        _sceneSpace.BuildRegionData((int)centre.X, (int)centre.Y, null, 0, 0, 0, 0, bDebugLog);
+        SpaceLog.Debug($"[BuildRegionData] Built region data for center position {centerPos} in {time.ElapsedMilliseconds} ms");
+    }
+
+    public static void ClearRegionData() => _sceneSpace?.ClearRegionData();
+}

@@ -1,0 +1,182 @@
+using System.Diagnostics;
+using System.Numerics;
+using Client.Scripts;
+using TqSceneSpace;
+using Vexmoor;
+
+namespace Client.Navigation;
+
+/// <summary>
+/// Where one can stand and walk in the present scene, and on which ways. A cell is a metre wide. What comes in numbers stands in arrays that scripts
+/// have made and handed over.
+/// </summary>
+public static partial class TqSpace {
+    /// <summary>The lowest height of all, and what stands for none.</summary>
+    public const float HeightBase = -500, InValidHeight = -501;
+    public const float SkillPassAdjuestHeight = 0.5f;
+
+    /// <summary>From which messages on the walk space writes to the log: 0 all, 1 information, 2 warnings, 3 errors.</summary>
+    public static int SpaceLogLevel = TqSceneSpaceLogger.SpaceLogLevelError;
+
+    static bool _isInitialized;
+    static SceneSpaceDynamic? _sceneSpace;
+    static string? _currentSceneName;
+    static LuaArrAccess? m_kSharedPathDataAccess, m_kSharedGridDataAccess, m_kSharedMonsterWayPointsAccess, m_kSharedReachableAreaAccess;
+
+    /// <summary>The cell of the world where the map begins; places and cells that go in and come out are those of the world.</summary>
+    internal static (int X, int Z) Corner { get; private set; }
+
+    internal static SceneSpaceDynamic? Space => _sceneSpace;
+
+    public static bool IsInitialized => _isInitialized;
+
+    /// <summary>Once, at the start: lets the walk space write to the log.</summary>
+    public static void Initialize() {
+        if (_isInitialized) {
+            GS_Debug.LogWarning((object)"[TqSceneSpace] Already initialized, skipping...");
+            return;
+        }
+        SpaceLog.SetLogger(new TqSceneSpaceLogger());
+        GS_Debug.Log((object)"[TqSceneSpace] Initializing TqSceneSpace library...");
+        _isInitialized = true;
+        GS_Debug.Log((object)"[TqSceneSpace] TqSceneSpace library initialized successfully!");
+    }
+
+    // ---- arrays that results are written to ----
+
+    /// <summary>How many points, then x, height and z of each in hundredths and its kind: 0 to walk along, 1, 2, … for the waypoints after those.</summary>
+    public static void SetSharedPathDataAccess(LuaArrAccess array) => m_kSharedPathDataAccess = array;
+
+    /// <summary>How many layers, then x, z, height in thousandths, number, whether one can stand there (1 or 0), and the block level of each.</summary>
+    public static void SetSharedGridDataAccess(LuaArrAccess array) => m_kSharedGridDataAccess = array;
+
+    /// <summary>How many waypoints, then the number of each.</summary>
+    public static void SetSharedMonsterWayPointsAccess(LuaArrAccess array) => m_kSharedMonsterWayPointsAccess = array;
+
+    /// <summary>Rows of cells round the player: 1 within reach, -1 not, 0 never looked at.</summary>
+    public static void SetSharedReachableAreaAccess(LuaArrAccess array) => m_kSharedReachableAreaAccess = array;
+
+    // ---- scenes ----
+
+    /// <summary>Takes the map of a scene, and its waypoints if there are any: "town_data.bytes" means "town__dynamicmapdata.bytes".</summary>
+    public static void InitMap(string fileName) {
+        ClearData();
+        var time = Stopwatch.StartNew();
+        if (!LoadSpaceDirect(fileName)) {
+            GS_Debug.LogError((object)("Failed to load map: " + fileName));
+            return;
+        }
+        _currentSceneName = fileName;
+        TryLoadWayPoints(fileName);
+        BuildRegionData(Vector3.Zero, false);
+        SpaceLog.Debug($"Map {fileName} initialized in {time.ElapsedMilliseconds} ms");
+        SpaceLog.Debug("Map " + fileName + " initialized successfully!");
+    }
+
+    /// <summary>Forgets the scene. The arrays stay.</summary>
+    public static void ClearData() {
+        _sceneSpace?.ClearDynamic();
+        _clearDebug();
+        m_mapWayPointIdToSimpleWalkPos.Clear();
+        m_mapSimpleWalkPosToWayPointId.Clear();
+        _sceneSpace = null;
+        Corner = default;
+        _currentSceneName = "";
+    }
+
+    /// <summary>Walks on a grid that was made here.</summary>
+    internal static void Use(SceneSpaceStatic grid, (int X, int Z) corner = default) => (_sceneSpace, Corner) = (new(grid), corner);
+
+    static string GridNameOf(string fileName) => fileName.Contains("_dynamicmapdata.bytes", StringComparison.Ordinal) ? fileName : fileName.Replace("data.bytes", "_dynamicmapdata.bytes", StringComparison.Ordinal);
+
+    /// <summary>Reads the whole map at once; false, and the one before stays, when it can't be read.</summary>
+    public static unsafe bool LoadSpaceDirect(string fileName) {
+        string name = GridNameOf(fileName);
+        var time = Stopwatch.StartNew();
+        if (MapFiles.Open(name) is not { } file) {
+            SpaceLog.Error("[LoadSpaceDirect] filePtr is null! fileName:" + name);
+            return false;
+        }
+        nint buffer = 0;
+        try {
+            buffer = FileStreamNI.Alloc(file.FileSize);
+            if (buffer == 0) {
+                SpaceLog.Error($"[LoadSpaceDirect] Failed to allocate memory! size:{file.FileSize}");
+                return false;
+            }
+            int length = MapFiles.Read(file, 0, buffer, file.FileSize);
+            if (MapHeadInfo.Read(buffer, length, length, out string fault) is not { } head) {
+                SpaceLog.Error($"[LoadSpaceDirect] {name} is no whole grid map: {fault}");
+                return false;
+            }
+            SpaceLog.Debug($"[LoadSpaceDirect] MapHeadInfo: {head}");
+            SpaceLog.Debug($"[LoadSpaceDirect] Parsed header from {name} in {time.ElapsedMilliseconds} ms");
+            time.Restart();
+            var grid = new SceneSpaceStatic(head.Width, head.Height, name);
+            for (int i = 0; i < head.BlockHeadInfoCount; i++) if (!head.BlockHeadInfoList![i].IsNull) AddBlock(grid, head, i, (byte*)buffer + head.BlockHeadInfoList[i].NormalDataPos);
+            Use(grid, head.Corner);
+            SpaceLog.Debug($"[LoadSpaceDirect] Built SceneSpaceDynamic for {name} in {time.ElapsedMilliseconds} ms");
+            return true;
+        } finally {
+            FileStreamNI.Free(buffer);
+            MapFiles.Close(name);
+        }
+    }
+
+    static unsafe void AddBlock(SceneSpaceStatic grid, MapHeadInfo head, int index, byte* data) {
+        var block = head.BlockHeadInfoList![index];
+        var cell = (GridNormalData*)data;
+        for (int k = 0; k < block.NormalDataCount; k++, cell++) {
+            if (cell->HeightCount == 0) continue;
+            DynamicMapDataUtil.CalcXZByBlockIndexAndOffset(index, k, head.XBlockCount, head.BlockSize, out int x, out int z);
+            grid.AddHeight(x, z, cell->MeshY / DynamicMapDataConst.MESH_Y_PRECISION, cell->Walkable);
+        }
+        var layer = (GridHeightData*)cell;
+        for (int k = 0; k < block.OtherHeightDataCount; k++, layer++) grid.AddHeight(layer->X, layer->Z, layer->NormalData.MeshY / DynamicMapDataConst.MESH_Y_PRECISION, layer->NormalData.Walkable);
+    }
+
+    /// <summary>The same out of the path finder's map, when it has one; then it must be that of this scene.</summary>
+    public static bool LoadSpace(string fileName) {
+        string name = GridNameOf(fileName);
+        var time = Stopwatch.StartNew();
+        if (string.IsNullOrEmpty(LoadedMaps.GridName)) {
+            if (MapFiles.Open(name) is not { } file) {
+                SpaceLog.Error("[LoadSpace] filePtr is null! fileName:" + name);
+                return false;
+            }
+            try {
+                if (MapInfo.DecodeFromDynamicMapDataFilePtr(name, file, true, out var map)) {
+                    Build(map!, name, time);
+                    map!.DynamicMapData!.IsUpdateAOI = false;          // the records of others stay
+                    map.DynamicMapData.Dispose();
+                    return true;
+                }
+                SpaceLog.Error("[LoadSpace] DecodeFromDynamicMapDataFilePtr fileName:" + name);
+                return false;
+            } finally { MapFiles.Close(name); }
+        }
+        if (name != LoadedMaps.GridName) {
+            SpaceLog.Error($"[LoadSpace] SceneName mismatch! PF_AStar SceneName:{LoadedMaps.GridName}, fileName:{name}");
+            return false;
+        }
+        if (LoadedMaps.Grid == null) {
+            SpaceLog.Error("[LoadSpace] PF_AStar MapInfo is null! SceneName:" + LoadedMaps.GridName);
+            return false;
+        }
+        Build(LoadedMaps.Grid, name, time);
+        return true;
+    }
+
+    static unsafe void Build(MapInfo map, string name, Stopwatch time) {
+        SpaceLog.Debug($"[LoadSpace] Loaded map data from {name} in {time.ElapsedMilliseconds} ms");
+        time.Restart();
+        var grid = new SceneSpaceStatic(map.ColumnCount, map.RowCount, name);
+        int lowest = map.DynamicMapData?.MapHeadInfo.BaseHeight ?? 0;
+        for (int x = 0; x < map.ColumnCount; x++)
+            for (int z = 0; z < map.RowCount; z++)
+                for (int layer = lowest; map.GetGridNormalDataPtr(x, z, layer) is var cell && cell != null && (layer > lowest || cell->HeightCount > 0); layer++)
+                    grid.AddHeight(x, z, cell->MeshY / DynamicMapDataConst.MESH_Y_PRECISION, cell->Walkable);
+        Use(grid, map.DynamicMapData?.MapHeadInfo.Corner ?? default);
+        SpaceLog.Debug($"[LoadSpace] Built SceneSpaceDynamic for {name} in {time.ElapsedMilliseconds} ms");
+    }
+}

@@ -1,0 +1,66 @@
+using System.Text.Json;
+
+namespace Zk;
+
+/// <summary>Lets another device sign in with the account of this one: reads its QR code and asks the player on a page.</summary>
+public static class BarCodeLogin {
+    const string TAG = "BarCodeLogin";
+
+    /// <summary>Once for each attempt.</summary>
+    public static event OnZkSDKRetEventHandler<ZkSDKBaseRet>? BarCodeLoginResultEvent;
+
+    public static void DoAuth() {
+        BarCode.BarCodeResultEvent -= OnBarCodeResult;
+        BarCode.BarCodeResultEvent += OnBarCodeResult;
+        BarCode.ShowBarCode();
+    }
+
+    /// <summary>Opens the page for the token that the other device shows.</summary>
+    public static void ShowAuth(string qrCode) {
+        if (!FennixLogin.HasClient(TAG)) {
+            Report(ResultCode.ERROR, LanguageManager.Instance.LoginFailed());
+            return;
+        }
+        Log.I("open auth url : " + Router.BarCodeAuthUrl);
+        ZkSDKWebHandle.OnMessageRetEvent -= OnBarLoginJsCallBack;
+        ZkSDKWebHandle.OnMessageRetEvent += OnBarLoginJsCallBack;
+        ZkSDKImpl.OpenWebview($"{PublisherPage.Address(Router.BarCodeAuthUrl, "android", ZkSDKLogin.Token)}&qrcodeToken={Uri.EscapeDataString(qrCode)}", "", new() { ["type"] = "barcode" }, false);
+    }
+
+    static void OnBarCodeResult(ZkSDKBaseRet result) {
+        BarCode.BarCodeResultEvent -= OnBarCodeResult;
+        if (result.code == ResultCode.CANCER) Report(ResultCode.CANCER);
+        else if (result.code == ResultCode.ERROR) Report(ResultCode.ERROR, LanguageManager.Instance.GetCameraPermissionFailed());
+        else if (result.code == ResultCode.SUCCESS) {
+            if (!TryRead(result.data, out var code)) Report(ResultCode.ERROR);
+            else if (TokenIn(code!) is { } token) ShowAuth(token);
+            else Report(ResultCode.ERROR, LanguageManager.Instance.LoginFailed());
+        }
+    }
+
+    static bool TryRead(string? data, out Uri? code) {
+        code = null;
+        try { return Uri.TryCreate(SdkJson.ReadTexts(data ?? "").GetValueOrDefault("result"), UriKind.Absolute, out code); } catch (JsonException e) {
+            Log.E(TAG, "The scanner's answer can't be read: " + e.Message);
+            return false;
+        }
+    }
+
+    // Of "fennix://login?auth=TOKEN"; none for any other code.
+    static string? TokenIn(Uri code) => !code.Scheme.Equals("fennix", StringComparison.OrdinalIgnoreCase) || !code.Host.Equals("login", StringComparison.OrdinalIgnoreCase) ? null
+        : code.Query.TrimStart('?').Split('&').Select(static piece => piece.Split('=')).Where(static pair => pair.Length == 2 && Uri.UnescapeDataString(pair[0]).Equals("auth", StringComparison.OrdinalIgnoreCase))
+            .Select(static pair => Uri.UnescapeDataString(pair[1])).FirstOrDefault();
+
+    static void OnBarLoginJsCallBack(ZkSDKJSCallbackRet message) {
+        if (message.funcName is not ("barCodeAuthResult" or ZkSDKWebHandle.Closed)) return;
+        ZkSDKWebHandle.OnMessageRetEvent -= OnBarLoginJsCallBack;
+        if (message.data == "confirm") Report(ResultCode.SUCCESS);
+        else if (message.data == "cancel" || message.funcName == ZkSDKWebHandle.Closed) Report(ResultCode.CANCER);
+        else Report(ResultCode.ERROR, LanguageManager.Instance.LoginFailed());
+    }
+
+    static void Report(long code, string? message = null) {
+        Log.I($"barcode result : {code}");
+        BarCodeLoginResultEvent?.Invoke(new(code, message, null));
+    }
+}

@@ -1,0 +1,45 @@
+namespace Zk;
+
+/// <summary>Signs in with the number of this very phone, which its network vouches for.</summary>
+public sealed class OneKeyLogin : ISDKCallback {
+    public const string SDKID = "OneKeyLogin", FUN_NAME = "login", SHOW_OTHER_LOGIN_TYPE = "showOtherLoginType", CLOSE_PAGE = "closePage", SHOW_PAGE = "showPage";
+
+    public static event OnZkSDKRetEventHandler<ZkSDKBaseRet>? AuthFailedEvent;
+    public static event OnZkSDKRetEventHandler<ZkSDKBaseRet>? ShowOtherPageEvent;
+    public static event OnZkSDKRetEventHandler<ZkSDKBaseRet>? ClosePageEvent;
+    public static event OnZkSDKRetEventHandler<ZkSDKBaseRet>? ShowPageEvent;
+
+    public static readonly OneKeyLogin Instance = new();
+
+    static OneKeyLogin() => ZkSDKProxy.RegisterCallback(SDKID, Instance);
+
+    public static void DoLogin() {
+        ZkSDKLogin.Begin(LoginType.Login, LoginChannel.PhoneNumber);
+        if (PackageConfigManager.IsEnableAliPhoneAuth()) ZkSDKProxy.Call(SDKID, FUN_NAME, SdkJson.Write(new { privacyUrl = PrivacyManager.GetPrivacyPolicy(), termsOfServiceUrl = PrivacyManager.GetTermsOfService() }));
+        else OnAuthCallback(new(ResultCode.ERROR, "SDK not available", null));
+    }
+
+    public void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
+        Log.I($"OneKeyLogin on received callback : {moduleName} function : {functionName} code : {result.code}");
+        if (Is(FUN_NAME)) OnAuthCallback(result);
+        else if (Is(SHOW_OTHER_LOGIN_TYPE)) ShowOtherPageEvent?.Invoke(new());
+        else if (Is(CLOSE_PAGE)) ClosePageEvent?.Invoke(new());
+        else if (Is(SHOW_PAGE)) ShowPageEvent?.Invoke(new());
+
+        bool Is(string name) => functionName.Equals(name, StringComparison.OrdinalIgnoreCase);
+    }
+
+    /// <summary>A failure is told to <see cref="AuthFailedEvent"/>, too: the player may want another way.</summary>
+    public static void OnAuthCallback(ZkSDKBaseRet result) {
+        if (!ZkSDKLogin.IsOpen(LoginType.Login, LoginChannel.PhoneNumber)) return;
+        string? token = null;
+        if (result.code == ResultCode.SUCCESS)
+            try { token = SdkJson.ReadTexts(result.data ?? "").GetValueOrDefault("channel_token"); } catch (System.Text.Json.JsonException e) { Log.E(SDKID, "The answer can't be read: " + e.Message); }
+        if (!string.IsNullOrEmpty(token)) {
+            ZkSDKLogin.OnAuthSuccess(LoginChannel.PhoneNumber, new() { identity = token, token = "", email = "", name = "", credential = "", channel_token = token });
+            return;
+        }
+        if (result.code != ResultCode.SUCCESS) AuthFailedEvent?.Invoke(result);
+        ZkSDKLogin.OnLoginRet(result.code == ResultCode.SUCCESS ? ResultCode.ERROR : result.code, result.msg ?? "", "", LoginType.Login);
+    }
+}

@@ -1,0 +1,131 @@
+using Engine;
+using Microsoft.Data.Sqlite;
+
+namespace Zk;
+
+/// <summary>
+/// Writes events down and sends them later, in batches. Whoever reports one only hands it over: the record is made, stored and sent
+/// on workers. What isn't delivered waits on the disk, also for the next run.
+/// </summary>
+public static class AndroidAnalytics {
+    const string TAG = "AndroidAnalytics";
+    const int TimeInterval = 15000, HeartBeat = 60000, BatchSize = 50, DB_MAX_COUNT = 20000, MostMilliseconds = 3000;
+
+    // What an event needs of the moment in which it happens.
+    sealed record Happening(string Name, long Id, Dictionary<string, object?> Values, bool RealTime, long Time, string? TimeString, long Order, AnalyticIdInfo Ids);
+
+    static readonly Lock access = new();
+    static List<Happening> happened = [];
+    static readonly List<TrackEventInfo> onTheirWay = [];       // sent at once, and not stored yet
+    static Task writing = Task.CompletedTask, sending = Task.CompletedTask;
+    static AppOptions? run;
+    static CancellationTokenSource stop = new();
+    static Timer? _timer;
+    static string dbPersistantPath = "";
+
+    /// <summary>From now on events are sent, and the player counts as online.</summary>
+    public static void Init() {
+        lock (access) Begin();
+        sending = Start();
+        _timer?.Dispose();
+        _timer = new(ZkSDKAnalytics.HeartBeatOnline, null, 0, HeartBeat);
+    }
+
+    /// <summary>Everything that has happened is on the disk when this returns.</summary>
+    public static void OnDestroy() {
+        _timer?.Dispose();
+        stop.Cancel();
+        Task.WaitAll([writing, sending], MostMilliseconds);
+        List<TrackEventInfo> unanswered;
+        lock (access) {
+            unanswered = [.. onTheirWay];
+            onTheirWay.Clear();
+        }
+        Store(unanswered);
+    }
+
+    /// <summary>Any thread. It takes microseconds; the rest is done elsewhere.</summary>
+    public static void Report(string eventName, long eventId, Dictionary<string, object?>? eventValue, bool realTimeReport, long time, string? timeString) {
+        var happening = new Happening(eventName, eventId, new(eventValue ?? []), realTimeReport, time > 0 ? time : DateTool.CurrentMilliSeconds(), timeString, TimeUtils.GetUnixTimeNanoseconds(), AnalyticIdInfo.Now());
+        lock (access) {
+            Begin();
+            happened.Add(happening);
+            if (happened.Count == 1) writing = writing.ContinueWith(static _ => Write(), TaskScheduler.Default);
+        }
+    }
+
+    // Each run of the program has its own folder, and an end.
+    static void Begin() {
+        if (ReferenceEquals(run, App.Options)) return;
+        (run, stop, dbPersistantPath) = (App.Options, new(), Folders.Persistent);
+        App.Quitting += OnDestroy;
+    }
+
+    // ---- writing
+
+    static void Write() {
+        List<Happening> all;
+        lock (access) (all, happened) = (happened, []);
+        try {
+            var records = all.ConvertAll(RecordOf);
+            Store([.. records.Where((_, i) => !all[i].RealTime)]);
+            foreach (var record in records.Where((_, i) => all[i].RealTime)) SendNow(record);
+        } catch (Exception e) { Log.W(TAG, $"{all.Count} events are lost: {e.Message}"); }
+    }
+
+    static TrackEventInfo RecordOf(Happening happening) {
+        var entity = new AnalyticEntity {
+            envs = AnalyticEnv.Now(), ids = happening.Ids, times = new(happening.Time, happening.TimeString), ads = new(), event_env = Env.env, event_value = happening.Values,
+            event_id = happening.Id, event_name = happening.Name, topic = AnalyticEnv.Topic
+        };
+        var shown = happening.Values.Where(static value => value.Key != "token").ToDictionary();
+        Log.I($"On Analytic Event : eventName:{happening.Name}  eventValue:{SdkJson.Write(shown)}");
+        return new() { EntityString = SdkJson.Write(entity), EventName = happening.Name, RecordTimeStamp = happening.Order };
+    }
+
+    static void SendNow(TrackEventInfo record) {
+        lock (access) onTheirWay.Add(record);
+        ZkSDKAnalytics.SendAnalytics([record], answer => Task.Run(() => {
+            bool isOurs;
+            lock (access) isOurs = onTheirWay.Remove(record);
+            if (isOurs && answer.Result != ResultCode.SUCCESS) Store([record]);
+        }));
+    }
+
+    static void Store(List<TrackEventInfo> records) {
+        if (records.Count == 0) return;
+        try {
+            var store = new AnalyticsSqliteService(dbPersistantPath);
+            store.InsertModels(records);
+            if (store.TotalCount() > DB_MAX_COUNT) store.DeleteAll();
+        } catch (SqliteException e) { Log.W(TAG, $"{records.Count} events can't be stored, and are lost: {e.Message}"); }
+    }
+
+    // ---- sending
+
+    /// <summary>Sends what waits until the program ends.</summary>
+    public static Task Start() => Task.Run(() => Run(stop.Token));
+
+    static async Task Run(CancellationToken ended) {
+        var store = new AnalyticsSqliteService(dbPersistantPath);
+        List<TrackEventInfo> delivered = [];            // while they can't be deleted nothing else is sent, or the server would get them again and again
+        while (!ended.IsCancellationRequested) {
+            try {
+                if (delivered.Count == 0 && Router.AnalyticUrl.Length > 0) {
+                    var infos = store.QueryLimit(BatchSize);
+                    if (await SendAnalyticsAsync(infos).WaitAsync(ended)) delivered = infos;
+                }
+                store.DeleteModels(delivered);
+                delivered = [];
+            } catch (OperationCanceledException) { break; } catch (Exception e) { Log.W(TAG, "Events have to wait: " + e.Message); }
+            await Task.Delay(TimeInterval, ended).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+        }
+    }
+
+    /// <summary>Whether they were delivered, once that is known.</summary>
+    public static Task<bool> SendAnalyticsAsync(List<TrackEventInfo> infos) {
+        var done = new TaskCompletionSource<bool>(TaskCreationOptions.RunContinuationsAsynchronously);
+        ZkSDKAnalytics.SendAnalytics(infos, answer => done.SetResult(answer.Result == ResultCode.SUCCESS));
+        return done.Task;
+    }
+}

@@ -1,0 +1,62 @@
+using System.Collections;
+using System.Globalization;
+using Engine;
+using Engine.Net;
+
+namespace Zk;
+
+/// <summary>Fetches one file, or what is missing of it. Only what continues the file is put behind it.</summary>
+public sealed class DownloadClient(string url, string downloadId, string destinationPath, bool useCache, Action<DownloadProgress>? onDownloadProgress, Action<string?, string?, string>? onComplete) {
+    const int RangeNotSatisfiable = 416;
+    const double ReportMilliseconds = 200, PatienceMilliseconds = 30_000;
+
+    DownloadProgress progress = new() { downloadId = downloadId };
+    double lastReportTime = Time.Real * 1000, lastByteTime = Time.Real * 1000;
+
+    /// <summary>The routine of the transfer. The callback runs once, however it ends.</summary>
+    public IEnumerator Download() {
+        string? error = Prepare(!useCache);
+        for (int attempt = 0; error == null; attempt++) {
+            using var request = new WebRequest(url) { AppendTo = destinationPath };
+            request.SetHeader("Range", $"bytes={progress.bytesResume}-");
+            request.Send();
+            while (!request.IsDone) {
+                Report(request);
+                yield return null;
+            }
+            if (request.Status != RangeNotSatisfiable) {
+                error = request.Error;
+                break;
+            }
+            if (request.GetHeader("Content-Range") == $"bytes */{progress.bytesResume}") {
+                Log.W("Download File already Exist");
+                break;
+            }
+            error = attempt == 0 ? Prepare(true) : request.Error;           // the file here is another one than theirs
+        }
+        onComplete?.Invoke(error == null ? destinationPath : null, error, downloadId);
+    }
+
+    // None when everything is ready.
+    string? Prepare(bool anew) {
+        try {
+            Directory.CreateDirectory(Path.GetDirectoryName(destinationPath)!);
+            if (anew) File.Delete(destinationPath);
+            progress.bytesResume = FileTools.GetFileSize(destinationPath);
+            return Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https" ? null : "invalid url";
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return e.Message; }
+    }
+
+    void Report(WebRequest request) {
+        double now = Time.Real * 1000;
+        var received = (ulong)request.BytesReceived;
+        if (received > progress.bytesDownloaded) lastByteTime = now;
+        else if (now - lastByteTime > PatienceMilliseconds) request.Dispose();
+        if (now - lastReportTime <= ReportMilliseconds) return;
+        if (progress.totalBytes == 0 && ulong.TryParse(request.GetHeader("Content-Length"), NumberStyles.None, CultureInfo.InvariantCulture, out ulong length) && length > 0)
+            progress.totalBytes = length + (request.Status == 206 ? (ulong)progress.bytesResume : 0);
+        progress.speed = (long)((received - progress.bytesDownloaded) * 1000 / (now - lastReportTime));
+        (progress.progress, progress.bytesDownloaded, lastReportTime) = (request.Progress, received, now);
+        onDownloadProgress?.Invoke(progress);
+    }
+}

@@ -1,0 +1,77 @@
+using Zk;
+
+namespace Client.Sdk;
+
+/// <summary>
+/// Where players come in, if this build has accounts. What must be asked of the player goes to GameLogic.AccountScreen(what, text), and the
+/// answer comes back here: "agreement", "agreed", "realName", "verified", "refused", "remaining", "exit", "message".
+/// </summary>
+public static class AccountDesk {
+    static readonly AgreementModule agreement = new();
+
+    /// <summary>Players can sign in.</summary>
+    public static bool IsOpen => QorvSDKUtil._proxy != null;
+
+    /// <summary>Who is signed in, also when that was in an earlier run; empty for nobody.</summary>
+    public static string PlayerName {
+        get {
+            if (!IsOpen || !ZkSDKLogin.IsLogin()) return "";
+            string? id = LoginToken.AccountOf(ZkSDKLogin.Token);
+            return QorvSDKUtil.Instance.GetHistoryAccount(100).FirstOrDefault(account => account.accountId == id)?.name ?? "";
+        }
+    }
+
+    /// <summary>The player agrees to what was shown.</summary>
+    public static void Agree() => agreement.Agree();
+
+    /// <summary>Tells who the player is.</summary>
+    public static void Verify(string name, string number) => RealNameManager.Verify(name, number);
+
+    /// <summary>The player doesn't want to sign in now.</summary>
+    public static void Cancel() => ZkSDKLogin.Cancel();
+
+    /// <summary>Opens the page on which an account is closed for good. GameLogic.LogoutCallBack hears when it is.</summary>
+    public static void CloseAccount() => ZkSDKLogOff.ShowLogOff(null);
+
+    /// <summary>Opens the customer service.</summary>
+    public static void OpenService() => ZkSDKCommon.OpenCustomService();
+
+    /// <summary>Starts the services where the settings ask for them. Without them the game has no accounts.</summary>
+    internal static void Start() {
+        if (!SdkSettings.HasAccounts) return;
+        var proxy = new DesktopSdkWrap();
+        QorvSDKUtil._proxy = proxy;
+        QorvSDKProxy._initCallback = HearStart;
+        proxy.StartRegisterSDKCallback();
+        Hear();
+        DesktopSDKBridge.Add(agreement);
+        if (ZkSDK.Initialized) HearStart(true);
+        else ZkSDK.InitSDK(SdkSettings.PagesHost is { Length: > 0 } pages ? new() { ["webHost"] = pages, ["fennixLoginHost"] = pages } : []);
+    }
+
+    static void HearStart(bool isOk) {
+        QorvSDKUtil.Instance.InitSDKCallback(isOk);
+        if (!isOk) QorvSDKUtil._proxy = null;
+    }
+
+    internal static void Show(string what, string? text = "") => QorvSDKUtil.Instance.Tell("AccountScreen", what, text ?? "");
+
+    // ---- what the services want of the player
+
+    static bool hears;
+
+    static void Hear() {
+        if (hears) return;
+        hears = true;
+        RealNameManager.ShowRealNameEvent += static _ => Show("realName");
+        RealNameManager.ShowRemainTimeEvent += static told => Show("remaining", told.msg);
+        RealNameManager.ShowExitGameEvent += static told => Show("exit", told.msg);
+        RealNameManager.VerifyRetEvent += static told => Show(told.code == ResultCode.SUCCESS ? "verified" : "refused", told.msg);
+        ZkSDKWebHandle.OnMessageRetEvent += static message => { if (message.funcName == "logOffSuccess") ForgetAccount(); };
+    }
+
+    static void ForgetAccount() {
+        if ((LoginToken.AccountOf(ZkSDKLogin.Token) ?? ZkSDKLogin.currentAccount?.accountId) is { } id) QorvSDKUtil.Instance.DelHistoryAccount(id);
+        QorvSDKUtil.Instance.LogoutCallback(true);
+    }
+}

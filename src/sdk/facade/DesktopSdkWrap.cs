@@ -1,0 +1,54 @@
+using Microsoft.Data.Sqlite;
+using Zk;
+
+namespace Client.Sdk;
+
+/// <summary>The platform of a desktop whose services have started: players sign in there.</summary>
+public sealed class DesktopSdkWrap : QorvSDKProxy {
+    /// <summary>With "useAuto" whoever was signed in comes in again, and a guest only when there was nobody.</summary>
+    public override void StartLogin(int loginType, bool useAuto, LoginCallback? callback) {
+        var channel = (LoginChannel)loginType;
+        Begin(callback);
+        if (useAuto) ZkSDKLogin.IsLogin();
+        ZkSDKLogin.DoLogin(channel, !useAuto && channel == LoginChannel.Guest, null);
+    }
+
+    public override void LoginWithToken(string token, LoginCallback? callback) {
+        Begin(callback);
+        ZkSDKLogin.LoginWithToken(token);
+    }
+
+    public override void BindAccount(int loginType, BindCallback? callback) {
+        ZkSDKLogin.Cancel(ResultCode.ERROR);
+        _bindCallback = callback;
+        ZkSDKLogin.DoBind((LoginChannel)loginType);
+    }
+
+    public override void StartLogout(LogoutCallback? callback) {
+        ZkSDKLogin.Logout();
+        callback?.Invoke(true);
+    }
+
+    /// <summary>None while they can't be read.</summary>
+    public override QorvAccount[]? GetHistoryAccount(int count) {
+        try {
+            return [.. ZkSDKLogin.LocalAccounts(count).Select(static a => new QorvAccount {
+                accountId = a.accountId, token = a.token, name = a.name, lastLoginTime = a.lastLoginTime, loginType = int.TryParse(a.channel, out int channel) ? channel : -1
+            })];
+        } catch (Exception e) when (IsStoreFailure(e)) { return null; }
+    }
+
+    public override void DelHistoryAccount(string accountId) { try { ZkSDKLogin.DeleteAccountWithAccountId(accountId); } catch (Exception e) when (IsStoreFailure(e)) { } }
+
+    // Whoever waits for the sign-in before this one hears of its end first.
+    static void Begin(LoginCallback? callback) {
+        ZkSDKLogin.Cancel(ResultCode.ERROR);
+        _loginCallback = callback;
+    }
+
+    static bool IsStoreFailure(Exception e) {
+        if (e is not (SqliteException or IOException or UnauthorizedAccessException)) return false;
+        Engine.Log.Warning("The accounts of this device can't be read: " + e.Message);
+        return true;
+    }
+}

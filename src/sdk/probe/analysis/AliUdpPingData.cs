@@ -1,0 +1,4 @@
+namespace ZkNetProbe;
+
+/// <summary>How a port answers datagrams.</summary>
+public sealed class AliUdpPingData : AliEchoData;

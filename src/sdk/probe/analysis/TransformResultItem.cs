@@ -1,0 +1,19 @@
+using System.Text.Json.Serialization;
+
+namespace ZkNetProbe;
+
+/// <summary>The same step as events tell it.</summary>
+public sealed class TransformResultItem {
+    [JsonPropertyName("avg")] public double Avg { get; set; }
+    [JsonPropertyName("hop")] public int Hop { get; set; }
+    [JsonPropertyName("ip")] public string? Ip { get; set; }
+    [JsonPropertyName("loss")] public double Loss { get; set; }
+    [JsonPropertyName("max")] public double Max { get; set; }
+    [JsonPropertyName("min")] public double Min { get; set; }
+    [JsonPropertyName("response_num")] public int ResponseNum { get; set; }
+    [JsonPropertyName("stddev")] public double Stddev { get; set; }
+    [JsonPropertyName("stdev")] public double Stdev { get; set; }
+
+    public TransformResultItem(ResultItem result) =>
+        (Avg, Hop, Ip, Loss, Max, Min, ResponseNum, Stddev, Stdev) = (result.Avg, result.Hop, result.Ip, result.Loss, result.Max, result.Min, result.ResponseNum, result.Stddev, result.Stdev);
+}

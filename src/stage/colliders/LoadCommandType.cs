@@ -1,0 +1,3 @@
+namespace Vexmoor.TerrainColliderBake;
+
+public enum LoadCommandType { Load, Unload }

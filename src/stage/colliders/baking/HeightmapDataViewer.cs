@@ -1,0 +1,51 @@
+using System.Runtime.InteropServices;
+using Engine;
+using Engine.Graphics;
+using Engine.Native;
+
+namespace Vexmoor.TerrainColliderBake;
+
+/// <summary>The height map of a ground, and a copy of its heights for jobs.</summary>
+public sealed class HeightmapDataViewer : IDisposable {
+    NativeArray<float> pixels;
+
+    public Texture2D? HeightMap { get; private set; }
+    public int HeightmapWidth { get; private set; }
+    public int HeightmapHeight { get; private set; }
+
+    /// <summary>From 0 to 1, row by row along z; empty until they are read.</summary>
+    public NativeArray<float> CachedHeightMapPixels => pixels;
+
+    /// <summary>No job may read the old heights any more.</summary>
+    public void SetHeightMap(Texture2D? heightMap, bool bNeedReadData) {
+        Dispose();
+        HeightMap = heightMap;
+        if (!heightMap.Alive()) return;
+        (HeightmapWidth, HeightmapHeight) = (heightMap.Width, heightMap.Height);
+        if (bNeedReadData) CacheHeightMapPixels();
+    }
+
+    /// <summary>Reads the heights as finely as the map has them.</summary>
+    public void CacheHeightMapPixels() {
+        Dispose();
+        if (HeightMap is not { } map || !map.Alive()) return;
+        bool isPacked = map.Format is >= TextureFormat.Bc1 and <= TextureFormat.Astc8x8, wasReadable = map.IsReadable;
+        var source = isPacked ? Texture2D.CopyOf(map) : map;
+        if (!isPacked) map.FetchPixels();
+        pixels = new(source.Width * source.Height, clear: false);
+        if (source.Format == TextureFormat.R16) {
+            var from = MemoryMarshal.Cast<byte, ushort>(source.Pixels.Span);
+            for (int i = 0; i < pixels.Length; i++) pixels[i] = from[i] / 65535f;
+        } else {
+            for (int y = 0, i = 0; y < source.Height; y++) for (int x = 0; x < source.Width; x++) pixels[i++] = source.GetPixel(x, y).R;
+        }
+        if (isPacked) source.DestroyNow(); else if (!wasReadable) map.DropPixels();
+    }
+
+    public bool IsEmptyData() => pixels.Length == 0;
+
+    public void Dispose() {
+        pixels.Dispose();
+        pixels = default;
+    }
+}

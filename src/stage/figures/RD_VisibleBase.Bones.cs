@@ -1,0 +1,92 @@
+using System.Numerics;
+using Engine;
+using Engine.Scenes;
+
+namespace Client.Stage;
+
+// Its bones, and the nodes that things hang on.
+public partial class RD_VisibleBase {
+    [Stored] public List<Transform> m_kBoneTransList = [];
+
+    protected readonly Dictionary<string, Transform> m_kBoneTransMap = [];
+    protected Transform? m_kUnitRootTransform;
+    protected Vector3 m_kSeatLocalOffset;
+    protected bool m_bFixedOffsetDirty;
+    Transform? m_kDBodyBone, m_kDHeadPointBone;
+    float m_fBodyBindPoseY, m_fHeadPointBindPoseY;
+    bool hasBones;
+
+    /// <summary>Nodes that keep still while the figure moves, for effects that shall not tremble with it.</summary>
+    public Transform? m_kRootFixedBone { get; private set; }
+    public Transform? m_kBodyFixedBone { get; private set; }
+    public Transform? m_kHeadFixedBone { get; private set; }
+    public bool m_bHasRootFixedBone => m_kRootFixedBone.Alive();
+    public bool m_bHasBodyFixedBone => m_kBodyFixedBone.Alive();
+    public bool m_bHasHeadFixedBone => m_kHeadFixedBone.Alive();
+    protected bool HasFixedBones => m_bHasRootFixedBone || m_bHasBodyFixedBone || m_bHasHeadFixedBone;
+
+    /// <summary>A node by its number in the list of the scripts; the figure itself when it has none of that name.</summary>
+    public virtual Transform GetBoneTrans(int index) => GetBoneTrans(BindName(index));
+
+    /// <summary>A node by its name or path; the figure itself when there is none.</summary>
+    public virtual Transform GetBoneTrans(string name) {
+        if (GetRealBoneTrans(name) is { } known) return known;
+        if (name.Length == 0 || Transform.Find(name) is not { } found) return Transform;
+        return m_kBoneTransMap[name] = found;
+    }
+
+    /// <summary>A node by its number; none when the figure has none of that name.</summary>
+    public virtual Transform? GetRealBoneTrans(int index) => GetRealBoneTrans(BindName(index));
+    public virtual Transform? GetRealBoneTrans(string name) => m_kBoneTransMap.TryGetValue(name, out var bone) && bone.Alive() ? bone : null;
+
+    /// <summary>The same on the visual of one of its parts, such as the mount; a plain one has no parts.</summary>
+    public virtual Transform? GetPartBoneTrans(int index, RoleModelPartType eRolePart) => GetPartBoneTrans(BindName(index), eRolePart);
+    public virtual Transform? GetPartBoneTrans(string name, RoleModelPartType eRolePart) => null;
+    public virtual Transform? GetRealPartBoneTrans(int index, RoleModelPartType eRolePart) => GetRealPartBoneTrans(BindName(index), eRolePart);
+    public virtual Transform? GetRealPartBoneTrans(string name, RoleModelPartType eRolePart) => null;
+
+    static string BindName(int index) => NameOf(RD_Utils.m_kBindIndexMappingNameList, index);
+
+    // Once; a copy that is made inactive gets here before its first callback.
+    void FindBones() {
+        if (hasBones) return;
+        hasBones = m_kBoneTransList.Count > 0;
+        foreach (var bone in m_kBoneTransList) if (bone.Alive()) m_kBoneTransMap.TryAdd(bone.Name, bone);
+        (m_kRootFixedBone, m_kBodyFixedBone, m_kHeadFixedBone) = (GetRealBoneTrans(DRootFixed), GetRealBoneTrans(DBodyFixed), GetRealBoneTrans(DHeadPointFixed));
+        (m_kDBodyBone, m_kDHeadPointBone) = (GetRealBoneTrans(DBody), GetRealBoneTrans(DHeadPoint));
+        (m_fBodyBindPoseY, m_fHeadPointBindPoseY) = (m_kDBodyBone?.LocalPosition.Y ?? 0, m_kDHeadPointBone?.LocalPosition.Y ?? 0);
+    }
+
+    // ---- nodes that keep still ----
+
+    protected void _reparentFixedBonesToRoot() { if (m_kUnitRootTransform.Alive()) HangFixedBones(m_kUnitRootTransform); }
+
+    void _restoreFixedBonesOriginalParent() {
+        m_kSeatLocalOffset = Vector3.Zero;
+        HangFixedBones(Transform);
+        m_kUnitRootTransform = null;
+    }
+
+    void HangFixedBones(Transform root) {
+        if (m_bHasRootFixedBone) {
+            m_kRootFixedBone!.SetParent(root);
+            m_kRootFixedBone.SetLocalPose(Vector3.Zero, Quaternion.Identity);
+        }
+        Hang(m_kBodyFixedBone, m_fBodyBindPoseY);
+        Hang(m_kHeadFixedBone, m_fHeadPointBindPoseY);
+
+        void Hang(Transform? bone, float height) {
+            if (!bone.Alive()) return;
+            bone.SetParent(root);
+            bone.SetLocalPose(new(0, height, 0), Quaternion.Identity);
+            bone.LocalScale = Vector3.One;
+        }
+    }
+
+    protected void _refreshFixedBoneOffsets() {
+        m_bFixedOffsetDirty = false;
+        if (!m_kUnitRootTransform.Alive()) return;
+        if (m_bHasBodyFixedBone) m_kBodyFixedBone!.LocalPosition = m_kSeatLocalOffset + new Vector3(0, m_fBodyBindPoseY, 0);
+        if (m_bHasHeadFixedBone) m_kHeadFixedBone!.LocalPosition = m_kSeatLocalOffset + new Vector3(0, m_fHeadPointBindPoseY, 0);
+    }
+}

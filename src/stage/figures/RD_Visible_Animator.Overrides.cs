@@ -1,0 +1,151 @@
+using Engine;
+using Engine.Motion;
+
+namespace Client.Stage;
+
+// Other clips for single states, and back again.
+public partial class RD_Visible_Animator {
+    protected readonly Dictionary<string, string> m_kOverrideClipsPath = [], m_kLoadingOverrideClipsPath = [];
+    protected readonly Dictionary<string, float> m_kOverrideAnimationLength = [];
+    readonly Dictionary<string, MotionClip?> m_kRawClips = [];
+    readonly Dictionary<string, (ClipPlayer? Player, string Path)> m_kRawClipPlayables = [];
+    readonly RD_AnimationPlayConfig m_kOverrideWaitingStateConfig = new();
+    MotionController? m_kOverrideController;
+
+    public bool HasLoadingOverrideState(string? state) => state != null && m_kLoadingOverrideClipsPath.ContainsKey(state);
+
+    /// <summary>Gives a state another clip as soon as that is there. Plays of the state wait for it.</summary>
+    public override void OverrideAnimation(string state, string clipPath, int partType = 0) {
+        if (m_kOverrideClipsPath.GetValueOrDefault(state) == clipPath || m_kLoadingOverrideClipsPath.GetValueOrDefault(state) == clipPath) return;
+        _cancelLoadingOverrideAnim(state);
+        if (m_bUseDOTS) {
+            if (DOTSAnimationManager.Instance is not { } manager) return;
+            string path = ForJobs(clipPath);
+            if (manager.IsResourceExisted(path)) {
+                manager.PreLoadAnimation(path, null);
+                ApplyOverride(state, path, 0);
+            } else if (manager.PreLoadAnimation(path, _onClipLoaded) is > 0 and var load) Expect(state, path, load);
+        } else if (RD_AnimationClipPool.Instance.GetCache(clipPath, out long handler)) ApplyOverride(state, clipPath, handler);
+        else Expect(state, clipPath, RD_AnimationClipPool.Instance.Get(clipPath, false, _onClipLoaded));
+    }
+
+    public override void ResetOverrideAnimation(string state, int partType = 0) {
+        _cancelLoadingOverrideAnim(state);
+        _resetOverrideAnim(state);
+    }
+
+    /// <summary>For tools, which have nothing to do here.</summary>
+    public virtual void EditorOverrideAnimation(string state, string clipPath, int partType = 0) { }
+
+    void Expect(string state, string clipPath, long load) {
+        m_kLoadingClipContexts.Add(new(state, clipPath, load, true));
+        m_kLoadingOverrideClipsPath[state] = clipPath;
+    }
+
+    void _cancelLoadingOverrideAnim(string state) {
+        if (!m_kLoadingOverrideClipsPath.Remove(state)) return;
+        int at = m_kLoadingClipContexts.FindIndex(c => c.state == state && c.isOverride);
+        if (at < 0) return;
+        CallOff(m_kLoadingClipContexts[at]);
+        m_kLoadingClipContexts.RemoveAt(at);
+    }
+
+    void ApplyOverride(string state, string clipPath, long key) {
+        if (!m_bUseDOTS) _overrideAnimation(state, clipPath, key);
+        else m_kOverrideClipsPath[state] = clipPath;
+        PlayWaiting(state);
+    }
+
+    void _overrideAnimation(string state, string clipPath, long key) {
+        var clip = RD_AnimationClipPool.Find(key);
+        _resetOverrideAnim(state);
+        if (!m_bUseClipPlayable && m_kOverrideController == null) {
+            RD_AnimationClipPool.Instance.Release(clipPath);
+            FigureLog.Error($"{Name}: the clip of {state} can't be replaced: its animator has no controller");
+            return;
+        }
+        (m_kOverrideClipsPath[state], m_kOverrideAnimationLength[state]) = (clipPath, clip?.Duration ?? 0);
+        if (!m_bUseClipPlayable) {
+            m_kRawClips[state] = m_kOverrideController!.GetClip(state);
+            m_kOverrideController.SetClip(state, clip);
+        } else if (m_kPlayables.TryGetValue(state, out var playable)) {
+            m_kRawClipPlayables[state] = (playable.clipPlayable, playable.clipPath);
+            Exchange(state, playable, new(clip));
+        }
+    }
+
+    // What plays now goes on with the other clip.
+    void Exchange(string state, ClipPlayableWrap playable, ClipPlayer? next) {
+        var (before, weight) = (playable.clipPlayable, m_kMixerPlayable!.GetWeight(playable.port));
+        m_kMixerPlayable.Set(playable.port, next);
+        m_kMixerPlayable.SetWeight(playable.port, weight);
+        playable.clipPlayable = next;
+        if (next != null && before.Alive()) (next.Time, next.Speed) = (before.Time, before.Speed);
+        if (m_kPrimaryLayer.m_kConfig.m_kStateName == state) m_kPrimaryLayer.Exchange(next);
+    }
+
+    void _resetOverrideAnim(string state) {
+        m_kOverrideAnimationLength.Remove(state);
+        if (!m_kOverrideClipsPath.Remove(state, out string? path)) return;
+        if (m_kRawClips.Remove(state, out var raw)) m_kOverrideController?.SetClip(state, raw);
+        if (m_bUseDOTS) {
+            DOTSAnimationManager.Instance?.UnloadPersistentResource(path);
+            return;
+        }
+        bool isReleased = false;
+        if (m_kPlayables.TryGetValue(state, out var playable)) {
+            if (m_kRawClipPlayables.Remove(state, out var own)) {
+                var other = playable.clipPlayable;
+                Exchange(state, playable, own.Player);
+                other.DestroyNow();
+            } else if (playable.clipPath == path) {     // first played with the other clip: its own one comes now
+                isReleased = true;
+                m_kPlayables.Remove(state);
+                m_kMixerPlayable!.Set(playable.port, null);
+                ReleaseClip(playable.clipPlayable, path);
+                RD_AnimationClipPool.Instance.Release(path);
+                if (m_kPrimaryLayer.m_kConfig.m_kStateName == state) _tryPlayPlayable(state);
+            }
+        }
+        if (!isReleased) RD_AnimationClipPool.Instance.Release(path);
+    }
+
+    // The graph is torn down: with it go the clips that others have replaced.
+    void ForgetRawPlayables() {
+        foreach (var (player, _) in m_kRawClipPlayables.Values) player.DestroyNow();
+        m_kRawClipPlayables.Clear();
+    }
+
+    void ForgetOverrides() {
+        foreach (string state in m_kLoadingOverrideClipsPath.Keys.ToArray()) _cancelLoadingOverrideAnim(state);
+        m_kOverrideWaitingStateConfig.Reset();
+        m_kPrimaryLayer.m_kConfig.m_kStateName = "";    // nothing begins to play on the way
+        foreach (string state in m_kOverrideClipsPath.Keys.ToArray()) _resetOverrideAnim(state);
+        m_kOverrideController = null;
+    }
+
+    // A controller of its own, over that of the template, which others use too.
+    void TakeOverrideController() {
+        m_kOverrideController = null;
+        if (!m_kAnimatorComponent.Alive() || !m_kAnimatorComponent.Controller.Alive()) return;
+        var shared = m_kAnimatorComponent.Controller;
+        m_kAnimatorComponent.Controller = m_kOverrideController = shared.Name == Name ? shared : new() { Name = Name, Basis = shared };
+    }
+
+    // ---- plays that wait ----
+
+    void Wait(RD_AnimationPlayConfig wanted) {
+        wanted.CopyTo(m_kOverrideWaitingStateConfig);
+        (m_kOverrideWaitingStateConfig.m_sMultiStepSpeed, m_kOverrideWaitingStateConfig.m_fStartTime) = (wanted.m_sMultiStepSpeed, wanted.m_fStartTime);
+    }
+
+    void PlayWaiting(string state) {
+        var waits = m_kOverrideWaitingStateConfig;
+        if (waits.m_kStateName != state) return;
+        var (layer, loop, length, endState, lockTime, scaleEnd, speeds, start) =
+            (waits.m_kLayer, waits.m_bPlayLoop, waits.m_kDesireAnimeLength, waits.m_kEndStateName, waits.m_fLockTime, waits.m_fScaleEndTime, waits.m_sMultiStepSpeed ?? "", waits.m_fStartTime);
+        waits.Reset();
+        if (layer != 0) PlayLayerAnimation(state, layer, true, loop, length, endState, lockTime, scaleEnd, null, speeds, start);
+        else PlayAnimationNew(state, true, loop, length, endState, lockTime, scaleEnd, null, speeds, start);
+    }
+}

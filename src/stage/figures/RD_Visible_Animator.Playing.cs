@@ -1,0 +1,325 @@
+using Client.Base;
+using Engine;
+using Engine.Motion;
+using Vexmoor.Base;
+
+namespace Client.Stage;
+
+// Plays states: finds their clips, and mixes them.
+public partial class RD_Visible_Animator {
+    /// <summary>What a clip on its way is for.</summary>
+    readonly record struct ClipLoadContext(string state, string clipPath, long key, bool isOverride);
+
+    /// <summary>The clip of a state, and its place in the mixer.</summary>
+    protected sealed class ClipPlayableWrap {
+        public string clipPath = "";
+        public ClipPlayer? clipPlayable;
+        public int port;
+    }
+
+    readonly List<ClipLoadContext> m_kLoadingClipContexts = [];
+    readonly Dictionary<string, ClipPlayableWrap> m_kPlayables = [];
+    readonly Dictionary<long, List<Action?>> m_kPreloadAnimCallbacks = [];
+    protected MotionGraph? m_kPlayableGraph;
+    protected bool m_bPlayableInited;
+    MotionMixer? m_kMixerPlayable;
+
+    // ---- its part of the graph ----
+
+    protected void _initializePlayable() {
+        if (m_bPlayableInited) return;
+        if (m_bUseDOTS) {
+            m_bPlayableInited = true;
+            return;
+        }
+        if (m_bPreviewMode || m_kPlayableGraph == null) m_kPlayableGraph = RD_Utils.GlobalPbNormal;
+        if (!m_kAnimatorComponent.Alive()) {
+            FigureLog.Error($"{Name}  _initializePlayable: 缺失Animator组件");
+            return;
+        }
+        m_kAnimatorComponent.Graph = m_kPlayableGraph;
+        if (m_bUseClipPlayable) {
+            m_kMixerPlayable = new();
+            foreach (var playable in m_kPlayables.Values) m_kMixerPlayable.Set(playable.port, playable.clipPlayable);
+        }
+        ConnectOutput(true);
+        m_bPlayableInited = true;
+    }
+
+    // Without a source the animator keeps its pose, and costs nothing.
+    void ConnectOutput(bool on) {
+        if (!m_kAnimatorComponent.Alive()) return;
+        m_kAnimatorComponent.Source = !on ? null : m_bUseClipPlayable ? m_kMixerPlayable : m_kAnimatorComponent.OwnSource;
+        if (on && !m_bUseClipPlayable) m_kAnimatorComponent.OwnSource.Speed = m_kPrimaryLayer.speed;
+    }
+
+    protected void _destroyPlayable() {
+        if (!m_bPlayableInited) return;
+        m_bPlayableInited = false;
+        foreach (var playable in m_kPlayables.Values) {
+            if (m_bUseDOTS) DOTSAnimationManager.Instance?.UnloadPersistentResource(playable.clipPath);
+            else ReleaseClip(playable.clipPlayable, playable.clipPath);
+        }
+        m_kPlayables.Clear();
+        ForgetRawPlayables();
+        ConnectOutput(false);
+        m_kMixerPlayable.DestroyNow();
+        m_kMixerPlayable = null;
+    }
+
+    static void ReleaseClip(ClipPlayer? player, string path) {
+        player.DestroyNow();
+        RD_AnimationClipPool.Instance.Release(path);
+    }
+
+    /// <summary>Lets go of its animator, for a timeline or for good. It plays again once something was loaded.</summary>
+    public void DestroyPlayable(bool isTimelineNeed = false) {
+        m_bIsTimelineAnimator = isTimelineNeed;
+        foreach (var layer in m_kLayers.Values) layer.Stop();
+        _destroyPlayable();
+    }
+
+    public override void Deactivate() {
+        base.Deactivate();
+        if (m_bPlayableInited && m_bUseClipPlayable && !m_bUseDOTS) ConnectOutput(false);
+    }
+
+    public override void Activate() {
+        base.Activate();
+        if (m_bPlayableInited && m_bUseClipPlayable && !m_bUseDOTS) ConnectOutput(true);
+    }
+
+    // Only for states of a controller.
+    public void SetNormalizeTime(float normalizeTime, float duration) { if (normalizeTime >= 0 && m_bPlayableInited && m_kAnimatorComponent.Alive()) m_kAnimatorComponent.OwnSource.Time = normalizeTime * duration; }
+    public void SetAnimSpeed(float speed) { if (m_bPlayableInited && m_kAnimatorComponent.Alive()) m_kAnimatorComponent.OwnSource.Speed = speed; }
+
+    /// <summary>Only this state is seen from now on.</summary>
+    public void RefreshPlayableWeight(string state) {
+        if (m_bUseDOTS || m_kMixerPlayable == null) return;
+        foreach (var (name, playable) in m_kPlayables) m_kMixerPlayable.SetWeight(playable.port, name == state ? 1 : 0);
+    }
+
+    /// <summary>The clip of a state is there.</summary>
+    public bool HasPlayable(string? state) => state != null && m_kPlayables.ContainsKey(state);
+
+    // ---- playing ----
+
+    /// <summary>Hears of what can't be played.</summary>
+    protected virtual void LogAnimationError(string str) { }
+
+    bool CanPlayNow(string state) {
+        if (!m_bLoading) return m_bPlayableInited;
+        if (!m_bHasParent) FigureLog.Error($"{Name}: Trying to play animation [{state}] when model is loading");
+        return false;
+    }
+
+    public override void PlayAnimationNew(string state, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = "Idle", float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
+        if (DOTSPathResolver.EnableDOTS && !DOTSAnimationManagerSettings.Instance.EnableCustom2 || !CanPlayNow(state)) return;
+        var wanted = Request(state, 0, bLoop, desireAnimeLength, endState, fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
+        if (HasLoadingOverrideState(state)) {
+            Wait(wanted);
+            return;
+        }
+        var config = m_kPrimaryLayer.m_kConfig;
+        if (config.m_kStateName == state && !bForce || m_kControllerData == null) return;
+        if (DataOf(state) == null && string.IsNullOrEmpty(_getClipPath(state))) {
+            TellUnknown(state);
+            return;
+        }
+        if (!Enter(m_kPrimaryLayer, wanted)) return;
+        if (m_bUseClipPlayable) _tryPlayPlayable(state);
+        else m_kPrimaryLayer.Play();
+        KeepActive(m_kPrimaryLayer);
+    }
+
+    /// <summary>Plays a state on another layer, where a controller has layers.</summary>
+    public override void PlayLayerAnimation(string state, int layer, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = "Idle", float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
+        if (!m_bLoading && m_bUseClipPlayable) {
+            FigureLog.Error($"{Name} {state} {layer}: layer animation is not supported by clip playable");
+            return;
+        }
+        if (!CanPlayNow(state)) return;
+        var wanted = Request(state, layer, bLoop, desireAnimeLength, endState, fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
+        if (HasLoadingOverrideState(state)) {
+            Wait(wanted);
+            return;
+        }
+        if (!m_kLayers.TryGetValue(layer, out var on)) {
+            m_kLayers.Add(layer, on = new());
+            on.Init(Transform, m_bUseDOTS);
+        }
+        if (on.m_kConfig.m_kStateName == state && !bForce) return;
+        if (DataOf(state) == null) {
+            TellUnknown(state);
+            return;
+        }
+        if (!Enter(on, wanted)) return;
+        on.Play();
+        KeepActive(on);
+    }
+
+    readonly RD_AnimationPlayConfig asked = new();
+
+    RD_AnimationPlayConfig Request(string state, int layer, bool loop, float length, string? endState, float lockTime, float scaleEnd, Action? firstEnd, string speeds, float start) {
+        asked.Reset();
+        (asked.m_kStateName, asked.m_kLayer, asked.m_bPlayLoop, asked.m_kDesireAnimeLength, asked.m_kEndStateName) = (state, layer, loop, length, endState);
+        (asked.m_fLockTime, asked.m_fScaleEndTime, asked.m_kOnAnimFirstEnd, asked.m_sMultiStepSpeed, asked.m_fStartTime) = (lockTime, scaleEnd, firstEnd, speeds, start);
+        return asked;
+    }
+
+    // Who waits for the end of what played until now hears of it first. He may ask for something himself, or give the figure back: then it is false.
+    bool Enter(RD_AnimationLayer layer, RD_AnimationPlayConfig wanted) {
+        string state = wanted.m_kStateName!;
+        var (number, loop, length, endState) = (wanted.m_kLayer, wanted.m_bPlayLoop, wanted.m_kDesireAnimeLength, wanted.m_kEndStateName);
+        var (lockTime, scaleEnd, firstEnd, speeds, start) = (wanted.m_fLockTime, wanted.m_fScaleEndTime, wanted.m_kOnAnimFirstEnd, wanted.m_sMultiStepSpeed, wanted.m_fStartTime);
+        layer.Interrupt();
+        if (!m_bPlayableInited) return false;
+        var config = layer.m_kConfig;
+        (config.m_kStateName, config.m_kLayer, config.m_bPlayLoop, config.m_kDesireAnimeLength, config.m_kEndStateName) = (state, number, loop, length, endState);
+        (config.m_fLockTime, config.m_fScaleEndTime, config.m_kOnAnimFirstEnd, config.m_fStartTime) = (lockTime, scaleEnd, firstEnd, start);
+        config.SetSpeeds(speeds);
+        (config.m_bCurAnimPlayed, config.m_bUsePlayable, config.m_kClipPlayable) = (false, m_bUseClipPlayable, null);
+        (config.m_fRealAnimLength, config.m_kStateData, config.m_kStateAdditionalData) = (GetAnimationLength(state), DataOf(state), GetAnimationAdditionalData(state));
+        config.m_fSpeedMultiplier = config.m_kStateData is { } data && m_kRunTimeParameterMap.TryGetValue(data.m_iSpeedMultiplier, out float speed) ? speed : 1;
+        return true;
+    }
+
+    void TellUnknown(string state) => LogAnimationError($"[{Transform.Parent?.Name ?? "Null"}] 模型 {Name} 中动作数据 {m_kControllerDataPath} 未找到动作状态 {state}，@美术");
+
+    // ---- clips ----
+
+    protected virtual string? _getClipPath(string state) => m_kOverrideClipsPath.GetValueOrDefault(state) ?? DataOf(state)?.m_kClipPath;
+
+    static string ForJobs(string path) => path.Replace(".anim", DOTSAnimatorConst.Ext.AnimationClip);
+
+    void _tryPlayPlayable(string state) {
+        string? path = _getClipPath(state);
+        m_sCurrentPlayingState = state;
+        if (m_bUseDOTS && path != null) path = ForJobs(path);
+        if (m_kPlayables.TryGetValue(state, out var playable)) {
+            Show(state, playable);
+            return;
+        }
+        if (string.IsNullOrEmpty(path) || m_kLoadingClipContexts.Exists(c => c.state == state && !c.isOverride)) return;
+        if (m_bUseDOTS) {
+            if (DOTSAnimationManager.Instance is not { } manager) return;
+            if (manager.IsResourceExisted(path)) {
+                manager.PreLoadAnimation(path, null);
+                _createPlayable(state, path, 0);
+            } else if (manager.PreLoadAnimation(path, _onClipLoaded) is > 0 and var load) m_kLoadingClipContexts.Add(new(state, path, load, false));
+        } else if (RD_AnimationClipPool.Instance.GetCache(path, out long handler)) _createPlayable(state, path, handler);
+        else m_kLoadingClipContexts.Add(new(state, path, RD_AnimationClipPool.Instance.Get(path, IsRole, _onClipLoaded), false));
+    }
+
+    // One load serves every state that waits for it, overrides too. What nobody wants any more was given back when it was called off.
+    void _onClipLoaded(long key) {
+        while (m_kLoadingClipContexts.FindIndex(c => c.key == key) is >= 0 and var at) {
+            var context = m_kLoadingClipContexts[at];
+            m_kLoadingClipContexts.RemoveAt(at);
+            if (context.isOverride) {
+                m_kLoadingOverrideClipsPath.Remove(context.state);
+                ApplyOverride(context.state, context.clipPath, key);
+                continue;
+            }
+            string? wanted = _getClipPath(context.state);
+            if (m_bUseDOTS && wanted != null) wanted = ForJobs(wanted);
+            if (wanted == context.clipPath && m_bPlayableInited && !m_kPlayables.ContainsKey(context.state)) {
+                _createPlayable(context.state, context.clipPath, key);
+                continue;
+            }
+            ReleasePending(context);                    // the state has another clip by now
+            if (m_kPrimaryLayer.m_kConfig.m_kStateName == context.state && m_bPlayableInited) _tryPlayPlayable(context.state);
+        }
+    }
+
+    void ReleasePending(in ClipLoadContext context) {
+        if (m_bUseDOTS) DOTSAnimationManager.Instance?.UnloadPersistentResource(context.clipPath);
+        else RD_AnimationClipPool.Instance.Release(context.clipPath);
+    }
+
+    // A clip that is still loading can't be released yet: it is when it arrives.
+    void CallOff(in ClipLoadContext context) {
+        if (m_bUseDOTS) return;
+        string path = context.clipPath;
+        RD_AnimationClipPool.Instance.Preload(path, false, _ => RD_AnimationClipPool.Instance.Release(path), out _);
+    }
+
+    void _createPlayable(string state, string clipPath, long key) {
+        var playable = new ClipPlayableWrap { clipPath = clipPath };
+        if (!m_bUseDOTS) {
+            (playable.clipPlayable, playable.port) = (new(RD_AnimationClipPool.Find(key)), m_kPlayables.Count);
+            m_kMixerPlayable!.Set(playable.port, playable.clipPlayable);
+        }
+        m_kPlayables.Add(state, playable);
+        Show(state, playable);
+    }
+
+    void Show(string state, ClipPlayableWrap playable) {
+        var config = m_kPrimaryLayer.m_kConfig;
+        if (config.m_kStateName != state) return;
+        if (m_bUseDOTS) (config.m_kDOTSAnimator, config.m_kClipPath) = (m_rootDOTS, m_rootDOTS != null ? playable.clipPath : config.m_kClipPath);
+        else config.m_kClipPlayable = playable.clipPlayable;
+        _playPlayable();
+    }
+
+    /// <summary>Shows the state that layer 0 shall play. What is a part is told when by the figure that it belongs to.</summary>
+    protected virtual void _playPlayable() { if (!m_bHasParent) ShowAndPlay(m_kPrimaryLayer.m_kConfig.m_kStateName!); }
+
+    internal void ShowAndPlay(string state) {
+        RefreshPlayableWeight(state);
+        m_kPrimaryLayer.Play();
+        KeepActive(m_kPrimaryLayer);
+    }
+
+    // ---- clips that may be wanted soon ----
+
+    public override bool CanPreloadAnimation() => true;
+
+    protected virtual void _preloadClips() {
+        if (!m_bUseClipPlayable || m_bUseDOTS || m_kControllerData == null) return;
+        foreach (var (state, data) in m_kControllerData) {
+            if (data is not { m_bPreloadClip: true } || _getClipPath(state) is not { Length: > 0 } path) continue;
+            m_iPreloadingClipCount++;
+            int stay = stays;
+            RD_AnimationClipPool.Instance.Preload(path, false, _ => {
+                if (stay == stays && --m_iPreloadingClipCount < 0) FigureLog.Error($"{Name} preload clip count error {m_iPreloadingClipCount}");
+            }, out bool _);
+        }
+    }
+
+    int stays;                                          // since it was made: loads of an earlier one don't count
+
+    public virtual void PreloadAnimationByState(int state, Action? callback) => Preload(_getClipPath(StateName(state)), callback);
+
+    public virtual void PreloadAnimationByPath(string clipPath, Action? callback) {
+        if (clipPath.Length == 0) FigureLog.Error($"[PreloadAnimation] 预加载的动作路径为空 {clipPath}");
+        Preload(clipPath, callback);
+    }
+
+    void Preload(string? path, Action? callback) {
+        if (string.IsNullOrEmpty(path)) {
+            Callbacks.Run(callback);
+            return;
+        }
+        long key = RD_AnimationClipPool.Instance.Preload(path, false, _onPreloadAnimClipLoaded, out bool exist);
+        if (exist) Callbacks.Run(callback);
+        else if (callback != null) {
+            if (!m_kPreloadAnimCallbacks.TryGetValue(key, out var waiting)) m_kPreloadAnimCallbacks.Add(key, waiting = ListPool<Action?>.Pop());
+            waiting.Add(callback);
+        }
+    }
+
+    void _onPreloadAnimClipLoaded(long key) {
+        if (!m_kPreloadAnimCallbacks.Remove(key, out var waiting)) return;
+        foreach (var callback in waiting) Callbacks.Run(callback);
+        ListPool<Action?>.Push(waiting);
+    }
+
+    void DropWaitingClips() {
+        stays++;
+        m_iPreloadingClipCount = 0;
+        foreach (var context in m_kLoadingClipContexts) CallOff(context);
+        m_kLoadingClipContexts.Clear();
+        while (m_kPreloadAnimCallbacks.Count > 0) _onPreloadAnimClipLoaded(m_kPreloadAnimCallbacks.Keys.First());
+    }
+}

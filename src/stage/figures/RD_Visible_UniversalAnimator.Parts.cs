@@ -1,0 +1,272 @@
+using System.Collections;
+using Client.Base;
+using Client.Content;
+using Engine;
+using Engine.Scenes;
+using Vexmoor;
+using PrefabType = Client.Content.UT_PrefabPoolManager.PrefabType;
+
+namespace Client.Stage;
+
+// How parts come, are put on all together, and go.
+public sealed partial class RD_Visible_UniversalAnimator {
+    /// <summary>What a name stands for.</summary>
+    public enum LoadPrefabType { None, Model, Gfx }
+
+    readonly record struct PartHandle(long Id, string Name, bool IsGfx = false);
+
+    static readonly Dictionary<LODLevels, GfxLevel> m_kLODLevelToGfxLevel = new() { [LODLevels.LODX] = GfxLevel.High, [LODLevels.LOD1] = GfxLevel.High, [LODLevels.LOD2] = GfxLevel.Medium };
+
+    // Asked for; arrived, but not worn yet; worn.
+    readonly Dictionary<RoleModelPartType, PartHandle> m_kLoadingPartPrefabs = new(byPart), m_kNewPartPrefabs = new(byPart), m_kPartPrefabs = new(byPart);
+    readonly Dictionary<RoleModelPartType, RD_Visible_UniversalAnimator> m_kLoadingPartVisibles = new(byPart);
+    readonly Dictionary<RoleModelPartType, RD_Renderer> m_kLoadingPartRenderers = new(byPart);
+    bool wantsHead;
+
+    static UT_PrefabPoolManager Pool => UT_PrefabPoolManager.Instance;
+
+    // ---- asking for parts ----
+
+    /// <summary>Asks for a part. It is put on, together with all others, once everything is there and somebody has registered for that.</summary>
+    public void LoadPart(int intPartType, string? prefabName, int LODLevel, int intLoadPrefabType) {
+        var (type, level) = ((RoleModelPartType)intPartType, (LODLevels)LODLevel);
+        m_kLODLevel = level;
+        if (type == RoleModelPartType.Body) {
+            m_kRenderer!.LoadLODAssets(level, null);
+            return;
+        }
+        if (string.IsNullOrEmpty(prefabName)) {
+            FigureLog.Error($"part type: {type} 's prefabName is null or empty");
+            return;
+        }
+        if (type == RoleModelPartType.Head) wantsHead = true;
+        if (RD_RenderSetting.m_kResourceLoder?.IsAssetValid(prefabName) != true) {
+            Log.Error($"[RodavadEzovPartSkipped] {prefabName} part {type}");
+            return;
+        }
+        if (m_kLoadingPartPrefabs.TryGetValue(type, out var loading)) {
+            if (loading.Name == prefabName) return;
+            CancelRequest(type);
+        }
+        if (m_kNewPartPrefabs.TryGetValue(type, out var arrived)) {
+            if (arrived.Name == prefabName) return;
+            _unloadLoadingPart(type);
+        }
+        if (m_kPartPrefabs.TryGetValue(type, out var worn) && worn.Name == prefabName) return;
+
+        bool isGfx = type is RoleModelPartType.BodyFx or RoleModelPartType.StepFx ? RD_Utils.CheckIsGfxResName(prefabName) : intLoadPrefabType == (int)LoadPrefabType.Gfx;
+        if (isGfx) RequestGfx(type, prefabName, level);
+        else RequestModel(type, prefabName, level);
+    }
+
+    Transform? ParentOf(RoleModelPartType type) => type switch {
+        RoleModelPartType.Head or RoleModelPartType.Hair => Transform,
+        RoleModelPartType.HeadAccs or RoleModelPartType.FaceAccs or RoleModelPartType.MouthAccs => GetBoneTrans(DHeadPoint),
+        RoleModelPartType.BackAccs => GetBoneTrans(DBack),
+        RoleModelPartType.BodyFx => GetBoneTrans(DBodyFixed),
+        RoleModelPartType.StepFx => GetBoneTrans(DRoot),
+        RoleModelPartType.WeaponL => GetBoneTrans(DGripL),
+        RoleModelPartType.WeaponR => GetBoneTrans(DGripR),
+        RoleModelPartType.Mount => (m_kCachedMount ?? (RD_VisibleBase)this).Transform.Parent,
+        _ => GetBoneTrans(type.ToString())
+    };
+
+    void RequestModel(RoleModelPartType type, string name, LODLevels level) {
+        string resolved = DOTSPathResolver.ResolvePath(name, m_bUseDOTS)!;
+        long id = Pool.AllocAsyncToID(PrefabType.PT_MODEL, resolved, done => OnModel(type, name, level, done), ParentOf(type), false);
+        m_kLoadingPartPrefabs[type] = new(id, name);
+    }
+
+    void RequestGfx(RoleModelPartType type, string name, LODLevels level) {
+        bool isDone = false;
+        var (parent, isOwn) = (ParentOf(type), m_bCanShearMatrix || m_bPreviewMode);
+        long id = RD_Utils.AllocGfx(name, (gfx, _) => {
+            isDone = true;
+            m_kLoadingPartPrefabs.Remove(type);
+            if (gfx.Alive()) PutOn(type, gfx, parent, isOwn);
+        }, (int)m_kLODLevelToGfxLevel.GetValueOrDefault(level, GfxLevel.Low));
+        if (!isDone) m_kLoadingPartPrefabs[type] = new(id, name, true);
+    }
+
+    void CancelRequest(RoleModelPartType type) {
+        if (!m_kLoadingPartPrefabs.Remove(type, out var request)) return;
+        if (request.IsGfx) RD_Utils.DeallocGfxHandle(request.Id);
+        else Pool.DeallocByID(PrefabType.PT_MODEL, request.Id, false);
+    }
+
+    // ---- what arrives ----
+
+    void OnModel(RoleModelPartType type, string name, LODLevels level, long id) {
+        if (!m_kLoadingPartPrefabs.Remove(type) || id < 0) {
+            if (id < 0) FigureLog.Error($"{Name}: the part {name} can't be loaded");
+            return;
+        }
+        var instance = RD_RenderSetting.m_kResourceLoder?.GetIDObject(id) as SceneObject;
+        instance?.Transform.ResetLocal();
+        if (instance?.Get<RD_Visible_UniversalAnimator>() is { } visual) Receive(type, visual, level);
+        else if (instance?.GetBelow<RD_Renderer>(true) is { } part) Receive(type, part, level, part.SceneObject == instance);
+        else {
+            FigureLog.Error($"prefab: {name} has no visible or renderer");
+            Pool.DeallocByID(PrefabType.PT_MODEL, id, false);
+            return;
+        }
+        m_kNewPartPrefabs[type] = new(id, name);
+        if (type == RoleModelPartType.Mount) TakeRideController(name);
+    }
+
+    void Receive(RoleModelPartType type, RD_Visible_UniversalAnimator visual, LODLevels level) {
+        if (!m_bPreviewMode) visual.SetUuid(m_lUuid);
+        visual.LoadController();
+        visual.LoadLODAssets(level);
+        visual.RegisterAllAssetsLoadedCallback(_ => visual.Init());
+        visual.SetParent(this);
+        visual.SetRenderLayer(UT_Layer.ID_PRERENDER);
+        m_kLoadingPartVisibles.Add(type, visual);
+    }
+
+    void Receive(RoleModelPartType type, RD_Renderer part, LODLevels level, bool isRoot) {
+        isSplitFrame &= !m_bPreviewMode;
+        if (!isRoot) part.OnGetFromPool();              // the pool only tells the root
+        part.PreparePartAnimation(isSplitFrame, animationChoice);
+        part.UpdateBoneMap(m_kBoneTransMap);
+        part.LinkRootAnimator(m_rootDOTS, true);
+        part.LoadLODAssets(level, null);
+        part.SetRenderLayer(UT_Layer.ID_PRERENDER);
+        m_kLoadingPartRenderers.Add(type, part);
+    }
+
+    // Effects are worn at once.
+    void PutOn(RoleModelPartType type, RD_Gfx gfx, Transform? parent, bool isOwn) {
+        TakeOffGfx(type);
+        gfx.SetParent(parent.Alive() ? parent : Transform, false);
+        gfx.ResetTransform();
+        gfx.Active();
+        gfx.SetVisible(IsPartShown(type), GetDefaultLayer());
+        gfx.ChangeColor(m_TempColor);
+        gfx.SetCasterTag(isOwn ? GfxCasterTag.Self : GfxCasterTag.Scene);
+        m_kPartGfxs[type] = (gfx, gfx.gfxHandleId);
+        m_kAllParts[type] = gfx;
+    }
+
+    // ---- putting them on ----
+
+    public override bool IsLoaded() {
+        if (m_kLoadingPartPrefabs.Count > 0) return false;
+        foreach (var part in m_kLoadingPartVisibles.Values) if (!part.IsLoaded()) return false;
+        foreach (var part in m_kLoadingPartRenderers.Values) if (part.IsLoading()) return false;
+        return base.IsLoaded();
+    }
+
+    public override void Tick_CheckLoaded() {
+        if (!m_bLoading) return;
+        foreach (var part in m_kLoadingPartVisibles.Values) part.Tick_CheckLoaded();
+        if (!IsLoaded()) return;
+        for (var type = RoleModelPartType.Head; type < RoleModelPartType.Count; type++)
+            if (m_kLoadingPartVisibles.ContainsKey(type) || m_kLoadingPartRenderers.ContainsKey(type)) PutOn(type);
+        lastRootPos = default;
+        BeginPlaying();
+        if (HasAnimationData(IdleStateName)) PlayAnimationNew(IdleStateName, true, true, endState: null);
+        AllDataLoadedInvoke();
+    }
+
+    void PutOn(RoleModelPartType type) {
+        Unload(type, true);
+        if (m_kNewPartPrefabs.Remove(type, out var handle)) m_kPartPrefabs[type] = handle;
+        IDisplayPart part;
+        if (m_kLoadingPartVisibles.Remove(type, out var visual)) {
+            m_kPartVisibles.Add(type, visual);
+            m_kPartVisibleList.Add(visual);
+            if (type == RoleModelPartType.Mount) m_kCachedMount = visual;
+            part = visual;
+        } else {
+            m_kLoadingPartRenderers.Remove(type, out var renderer);
+            m_kPartRenderers.Add(type, renderer!);
+            m_kPartRenderList.Add(renderer!);
+            part = renderer!;
+        }
+        m_kAllParts[type] = part;
+        m_kWaitingAnimTickPreFlags[type] = 0;
+        part.ChangeVisible(IsPartShown(type));
+        part.SetPartColor(m_TempColor);
+    }
+
+    public override void AllDataLoadedInvoke() {
+        base.AllDataLoadedInvoke();
+        if (!m_bIsNotInPool || !HasFixedBones) return;
+        var unit = RD_Utils.GetUnitInfo(m_lUuid).kTransform;
+        m_kUnitRootTransform = unit.Alive() ? unit : m_kCachedMount?.Transform.Parent ?? Transform.Parent;
+        _reparentFixedBonesToRoot();
+        m_bFixedOffsetDirty = true;
+    }
+
+    // Somebody without a head, or a head without a body, is rather not there.
+    bool LooksWhole() => m_kRenderer is { HasMesh: true } && (!wantsHead || m_kPartVisibles.ContainsKey(RoleModelPartType.Head) || m_kPartRenderers.TryGetValue(RoleModelPartType.Head, out var head) && head.HasMesh);
+
+    // ---- taking them off ----
+
+    /// <summary>Takes a part off at once, or calls it off.</summary>
+    public void UnloadPart(int intPartType) {
+        if (intPartType == (int)RoleModelPartType.Head) wantsHead = false;
+        Unload((RoleModelPartType)intPartType, false);
+    }
+
+    void Unload(RoleModelPartType type, bool changePart) {
+        if (type == RoleModelPartType.Body) return;
+        if (m_kPartRenderers.Remove(type, out var part)) {
+            m_kPartRenderList.Remove(part);
+            m_kAllParts.Remove(type);
+            Part(part, m_kPartPrefabs.GetValueOrDefault(type).Id);
+        }
+        if (m_kPartVisibles.TryGetValue(type, out var visual)) {
+            if (type == RoleModelPartType.Mount) LeaveMount(visual, changePart);
+            m_kPartVisibles.Remove(type);
+            m_kPartVisibleList.Remove(visual);
+            m_kAllParts.Remove(type);
+            visual.Release();
+            visual.SetParent(null);
+        }
+        TakeOffGfx(type);
+        if (!changePart) CancelRequest(type);
+        if (m_kPartPrefabs.Remove(type, out var handle)) GiveBack(handle.Id);
+        m_kWaitingAnimTickPreFlags.Remove(type);
+        if (type == RoleModelPartType.Mount && !changePart) _unloadLoadingPart(type);
+    }
+
+    void Part(RD_Renderer part, long id) {
+        if (!part.Alive() || IsEnding) return;
+        part.Release();
+        part.LinkRootAnimator(m_rootDOTS, false);
+        if (RD_RenderSetting.m_kResourceLoder?.GetIDObject(id) != part.SceneObject) part.OnReleaseToPool();
+    }
+
+    void TakeOffGfx(RoleModelPartType type) {
+        if (!m_kPartGfxs.Remove(type, out var worn)) return;
+        if (m_kAllParts.GetValueOrDefault(type) == (IDisplayPart)worn.Gfx) m_kAllParts.Remove(type);
+        if (worn.Gfx.Alive() && worn.Gfx.gfxHandleId == worn.Handle) RD_GfxManager.Instance.UnRegisterGfx(worn.Handle);
+    }
+
+    /// <summary>Drops a part that has arrived and isn't worn yet.</summary>
+    public void _unloadLoadingPart(RoleModelPartType partType) {
+        if (partType == RoleModelPartType.Body || !m_kNewPartPrefabs.Remove(partType, out var handle)) return;
+        if (m_kLoadingPartRenderers.Remove(partType, out var part)) Part(part, handle.Id);
+        if (m_kLoadingPartVisibles.Remove(partType, out var visual)) {
+            visual.Release();
+            visual.SetParent(null);
+        }
+        GiveBack(handle.Id);
+        if (partType != RoleModelPartType.Mount) return;
+        if (m_kPartPrefabs.TryGetValue(partType, out var worn)) TakeRideController(worn.Name);
+        else TakeOwnController();
+    }
+
+    // A figure that is destroyed takes its parts along. They can only be counted off when they are gone.
+    void GiveBack(long id) {
+        if (IsEnding) Pool.StartRoutine(GiveBackLater(id));
+        else Pool.DeallocByID(PrefabType.PT_MODEL, id, false);
+    }
+
+    static IEnumerator GiveBackLater(long id) {
+        yield return null;
+        Pool.DeallocByID(PrefabType.PT_MODEL, id, !RD_RenderSetting.m_kResourceLoder?.GetIDObject(id).Alive() ?? true);
+    }
+}

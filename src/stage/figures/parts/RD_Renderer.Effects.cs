@@ -1,0 +1,285 @@
+using System.Numerics;
+using Client.Base;
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+
+namespace Client.Stage;
+
+// What its materials can do: fade, freeze, turn to stone, dissolve, blink, lean.
+public sealed partial class RD_Renderer {
+    const string zWriteOn = "_ZWRITE_ON", dissolveOn = "_DISSOLVE_ON", gpuSkinOn = "GPUSKIN_ON";
+    const float outlined = 32, plain = 31;
+
+    static readonly ValueName
+        baseMap = "_BaseMap", sequence = "_Sequence", alpha = "_Alpha", zWrite = "_ZWrite", stencil = "_StencilParam", baseColour = "_BaseColor", glitterColour = "_GlitterColor",
+        openLDepth = "_OpenLDepth", beFrozen = "_BeFrozen", useShear = "_Use_Shear", shearMatrix = "_ShearMatrix", shearMatrixInverse = "_ShearMatrixInverseTranspose", openGhost = "_OpenGhost",
+        dissolve = "_Dissolve", dissolveColour = "_DissolveColor", dissolveStrength = "_DissolveStrength", streamTexture = "_StreamEffectTex", streamX = "_uvStreamEffectSpeedX",
+        streamY = "_uvStreamEffectSpeedY", streamColour = "_StreamEffectColor", streamIntensity = "_StreamEffectIntensity", isStone = "_isStone", stoneBright = "_StoneBrightnessColor",
+        stoneShadow = "_StoneShadowskColor", glitterToggle = "_GlitterToggle", isBlackRole = "_isBlackRole", directionControl = "_DirectionControl", selected = "_Selected",
+        selectedOutColour = "_SelectedOutColor", shadowRotation = "_ShadowRotationMatrix";
+
+    static readonly Vector4 m_kNormalSequence = new(2, 2, 0, 0), m_kWinkSequence = new(2, 2, 1, 0);
+    const float m_fWinkTime = 0.1f, ShortestWinkInterval = 3, LongestWinkInterval = 5;
+
+    readonly Dictionary<Material, Vector4> m_kInitialDirectionControlValues = [];
+    readonly EffectTextures m_iStreamEffectAsyncIds = new(), m_iStoneAsyncIds = new(), m_iDissolveAsyncIds = new();
+    RD_Fresnel? m_kFresnelComp;
+    bool m_bShaderZWrite, _bHasSetShearMatrix, _bIsSetFrozen, m_bWinking, m_bDissolveActive, _bIsOpenStreamEffect, _bIsOpenStoneEffect;
+    float m_fWinkElapsedInterval, m_fWinkElapsedTime;
+
+    EffectTextures[] AllEffectTextures => [m_iStreamEffectAsyncIds, m_iStoneAsyncIds, m_iDissolveAsyncIds];
+
+    /// <summary>The last one; setting it changes no material.</summary>
+    public float Alpha { get; set; }
+
+    // ---- colours ----
+
+    public void SetAlpha(float value) {
+        if (value > 0 && m_bShaderZWrite) {
+            m_bShaderZWrite = false;
+            SetZWrite(true);
+        }
+        foreach (var material in m_kMaterials) material.SetFloat(alpha, value);
+        Alpha = value;
+    }
+
+    public void SetZWrite(bool on) {
+        foreach (var material in m_kMaterials) {
+            material.SetInt(zWrite, on ? 1 : 0);
+            material.SetKeyword(zWriteOn, on);
+        }
+    }
+
+    public void SetColor(Colour colour) {
+        foreach (var material in m_kMaterials) material.SetColour(baseColour, colour);
+        SetAlpha(colour.A);
+    }
+
+    public void SetPartColor(Colour colour) => SetColor(colour);
+
+    public void SetGlitterColor(Colour colour) { foreach (var material in m_kMaterials) material.SetColour(glitterColour, colour); }
+    public void SetDark(bool on) => Switch(isBlackRole, on);
+    public void SetFlashState(int state) { foreach (var material in m_kMaterials) if (material.Has(glitterToggle)) material.SetInt(glitterToggle, state); }
+    public void SetOpenLDepth(float depth) { foreach (var material in m_kMaterials) material.SetFloat(openLDepth, depth); }
+
+    public void SetBeFrozen(bool on) {
+        if (on == _bIsSetFrozen) return;
+        _bIsSetFrozen = on;
+        Switch(beFrozen, on);
+    }
+
+    /// <summary>Where the figure stands. Shaders read it where others have their place in a lightmap.</summary>
+    public void SetRootPos(Vector3 position) { if (GetRenderer() is { } shown) shown.LightmapScaleOffset = new(position, 0); }
+
+    /// <summary>The wolf on the saddle of a mount, which is its second material.</summary>
+    public void SetWolfPartEnable(int value) { if (Is(RoleModelPartType.Mount) && m_kMaterials.Count >= 2) m_kMaterials[1].SetFloat(alpha, value >= 1 ? 1 : 0); }
+
+    public void SetFireColor(bool on, int material, Colour colour) {
+        if (!Is(RoleModelPartType.Mount) || (uint)material >= (uint)m_kMaterials.Count) return;
+        m_kMaterials[material].SetInt(selected, on ? 1 : 0);
+        m_kMaterials[material].SetColour(selectedOutColour, on ? colour : Colour.White);
+    }
+
+    /// <summary>Turns the light of some shaders round, or back.</summary>
+    public void SetDirectionControl(bool invert) {
+        foreach (var material in m_kMaterials) {
+            if (material.Shader.Name is not ("Qorvane/3DCharacter/Fur" or "Qorvane/3DCharacter/ShowBase" or "Qorvane/3DCharacter/ShowBaseTransparent")) continue;
+            if (!m_kInitialDirectionControlValues.TryGetValue(material, out var first)) m_kInitialDirectionControlValues.Add(material, first = material.GetVector(directionControl));
+            material.SetVector(directionControl, invert ? new(-first.X, -first.Y, -first.Z, first.W) : first);
+        }
+    }
+
+    void Switch(ValueName name, bool on) { foreach (var material in m_kMaterials) material.SetInt(name, on ? 1 : 0); }
+
+    // ---- rims and outlines ----
+
+    public void ApplyFresnel(int group, int type) => (m_kFresnelComp ??= RD_Fresnel.Acquire(this)).ApplyFresnel(group, type);
+
+    public void CancleFresnel() => m_kFresnelComp?.CancleFresnel();
+
+    /// <summary>Outlines it; how these look is said once for all of a layer.</summary>
+    public void ActiveHighlightOutLine(bool on, float r = 1, float g = 1, float b = 1, float r2 = 1, float g2 = 1, float b2 = 1, float width1 = 1, float width2 = 1, float alpha1 = 1, float alpha2 = 1) {
+        if (on) {
+            SetRenderLayer(m_iDefaultLayer == UT_Layer.ID_PLAYER ? UT_Layer.ID_PLAYEROUTLINE : UT_Layer.ID_ROLEOUTLINE);
+            OutlineRendererRegistry.s_Instance.Register(this, GetRenderer());
+        } else {
+            OutlineRendererRegistry.s_Instance.Unregister(GetRenderer());
+            ResetRenderLayer();
+        }
+        foreach (var material in m_kMaterials) material.SetFloat(stencil, on ? outlined : plain);
+    }
+
+    /// <summary>The outline of a side in a fight.</summary>
+    public void ActivePermanentOutLine(bool on, int outlineLayer) {
+        if (!on) {
+            ResetRenderLayer();
+            return;
+        }
+        SetRenderLayer(outlineLayer);
+        foreach (var material in m_kMaterials) material.SetFloat(stencil, outlined);
+    }
+
+    public bool TryGetOutlineGpuSkinInfo(out bool hasGpuSkin) {
+        hasGpuSkin = m_kMaterials.Count > 0 && m_kMaterials[0].HasKeyword(gpuSkinOn);
+        return m_kMaterials.Count > 0;
+    }
+
+    // ---- stream, stone, dissolving ----
+
+    public void OpenStreamEffect(string texturePath, float intensity, float x, float y, Colour color) {
+        foreach (var material in m_kMaterials) {
+            if (texturePath.Length > 0 && material.Has(streamTexture)) m_iStreamEffectAsyncIds.Load(texturePath, material);
+            material.SetFloat(streamX, x);
+            material.SetFloat(streamY, y);
+            material.SetColour(streamColour, color);
+            material.SetFloat(streamIntensity, intensity);
+        }
+        _bIsOpenStreamEffect = true;
+    }
+
+    public void OpenStreamEffect(int iTextureId, float intensity, float x, float y, Colour color) => OpenStreamEffect(TextureName(iTextureId), intensity, x, y, color);
+
+    public void CloseStreamEffect() {
+        if (!_bIsOpenStreamEffect) return;
+        _bIsOpenStreamEffect = false;
+        foreach (var material in m_kMaterials) material.SetFloat(streamIntensity, 0);
+        m_iStreamEffectAsyncIds.Close();
+    }
+
+    public void SetStoneEffect(bool on, int iTextureId, Colour brightness, Colour shadow) {
+        if (on == _bIsOpenStoneEffect) return;
+        _bIsOpenStoneEffect = on;
+        m_iStoneAsyncIds.Close();
+        string texture = on && !m_iStreamEffectAsyncIds.IsOpen ? TextureName(iTextureId) : "";
+        foreach (var material in m_kMaterials) {
+            material.SetInt(isStone, on ? 1 : 0);
+            material.SetColour(stoneBright, brightness);
+            material.SetColour(stoneShadow, shadow);
+            if (texture.Length > 0 && material.Has(streamTexture)) m_iStoneAsyncIds.Load(texture, material);
+        }
+    }
+
+    /// <summary>Always begins: <see cref="CloseDissolve"/> ends it.</summary>
+    public void ActiveDissolve(bool on, string texturePath, float r, float g, float b) {
+        m_bDissolveActive = true;
+        foreach (var material in m_kMaterials) {
+            SetDissolve(material, new(r, g, b), true);
+            if (texturePath.Length > 0 && material.Has(streamTexture) && material.GetTexture(streamTexture) == null) m_iDissolveAsyncIds.Load(texturePath, material);
+        }
+    }
+
+    public void CloseDissolve() {
+        m_bDissolveActive = false;
+        foreach (var material in m_kMaterials) SetDissolve(material, Colour.White, false);
+        m_iDissolveAsyncIds.Close();
+    }
+
+    static void SetDissolve(Material material, Colour colour, bool on) {
+        material.SetColour(dissolveColour, colour);
+        material.SetKeyword(dissolveOn, on);
+        material.SetFloat(dissolve, on ? 1 : 0);
+    }
+
+    /// <summary>0 whole, 1 gone.</summary>
+    public void SetDissolveStrength(float value) { foreach (var material in m_kMaterials) material.SetFloat(dissolveStrength, m_bDissolveActive ? value : 0); }
+
+    static string TextureName(int id) => id < 0 ? "" : RD_Utils.m_kTextureIndexMappingName[id];
+
+    // ---- eyes ----
+
+    void OpenEyes() {
+        (m_bWinking, m_fWinkElapsedInterval) = (false, NextWink());
+        ShowEyes(m_kNormalSequence);
+    }
+
+    static float NextWink() => ShortestWinkInterval + Random.Shared.NextSingle() * (LongestWinkInterval - ShortestWinkInterval);
+
+    /// <summary>Heads blink; with the time since their last tick.</summary>
+    public void Tick(float deltaTime) {
+        if (!Is(RoleModelPartType.Head)) return;
+        if (m_bWinking) {
+            if ((m_fWinkElapsedTime -= deltaTime) >= 0) return;
+            OpenEyes();
+        } else if ((m_fWinkElapsedInterval -= deltaTime) < 0) {
+            (m_bWinking, m_fWinkElapsedTime) = (true, m_fWinkTime);
+            ShowEyes(m_kWinkSequence);
+        }
+    }
+
+    void ShowEyes(Vector4 picture) { foreach (var material in m_kMaterials) material.SetVector(sequence, picture); }
+
+    // ---- leaning ----
+
+    public void EnableShearMatrix(bool on) {
+        if (!on && !_bHasSetShearMatrix) return;
+        _bHasSetShearMatrix |= on;
+        foreach (var material in m_kMaterials) material.SetFloat(useShear, on ? 1 : 0);
+    }
+
+    public void ApplyShearMatrix(Matrix4 matrix, Matrix4 inverseTranspose) {
+        foreach (var material in m_kMaterials) {
+            material.SetMatrix(shearMatrix, matrix);
+            material.SetMatrix(shearMatrixInverse, inverseTranspose);
+        }
+    }
+
+    public bool TryGetOutlineShearInfo(out int uses, out Matrix4 matrix) {
+        (uses, matrix) = (0, Matrix4.Identity);
+        if (m_kMaterials.Count == 0) return false;
+        if (m_kMaterials[0].Has(useShear)) uses = m_kMaterials[0].GetInt(useShear);
+        if (m_kMaterials[0].Has(shearMatrix)) matrix = m_kMaterials[0].GetMatrix(shearMatrix);
+        return true;
+    }
+
+    /// <summary>Shadows are cast as if it stood upright below what carries it.</summary>
+    public void ApplyRotateMatrix(Quaternion rotation, Vector3 position, Vector3 scale) {
+        var place = Matrix4.Pose(position, Quaternion.Identity, scale).Point(Transform.LocalPosition);
+        SetShadowMatrix(Matrix4.Pose(place, rotation * Transform.LocalRotation, Transform.WorldScale));
+    }
+
+    public void ApplyRotateMatrix(Matrix4 parent, Matrix4 grandparent) => SetShadowMatrix(grandparent * Matrix4.Pose(Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale));
+
+    void SetShadowMatrix(Matrix4 matrix) { foreach (var material in m_kMaterials) material.SetMatrix(shadowRotation, matrix); }
+
+    // ---- before it goes, and when its materials change ----
+
+    /// <summary>Ends what flows over it; before it is given back.</summary>
+    public void Release() {
+        CloseStreamEffect();
+        SetStoneEffect(false, -1, default, default);
+        SetFireColor(false, 0, default);
+    }
+
+    void ResetMaterials() {
+        ActiveHighlightOutLine(false);
+        SetGlitterColor(Colour.Black);
+        SetFlashState(0);
+        SetDark(false);
+        SetOpenLDepth(0);
+        SetDirectionControl(false);
+        CloseDissolve();
+        SetDissolveStrength(0);
+        SetWolfPartEnable(1);
+        SetBeFrozen(false);
+        EnableShearMatrix(false);
+        _bHasSetShearMatrix = false;
+    }
+
+    Material? TakeLook() => m_kMaterials.Count > 0 ? m_kMaterials[0].Copy() : null;
+
+    void GiveLook(Material? look) {
+        if (look == null) return;
+        foreach (var material in m_kMaterials) {
+            foreach (var name in (ReadOnlySpan<ValueName>)[baseColour, stoneBright, stoneShadow]) if (look.Has(name)) material.SetColour(name, look.GetColour(name));
+            if (look.Has(shearMatrix)) material.SetMatrix(shearMatrix, look.GetMatrix(shearMatrix));
+            if (look.Has(shearMatrixInverse)) material.SetMatrix(shearMatrixInverse, look.GetMatrix(shearMatrixInverse));
+            material.SetFloat(alpha, Alpha);
+            material.SetFloat(useShear, look.GetFloat(useShear));
+            material.SetInt(beFrozen, _bIsSetFrozen ? 1 : 0);
+            material.SetInt(isStone, _bIsOpenStoneEffect ? 1 : 0);
+        }
+        if (m_bUseShaderZWrite) SetZWrite(!m_bShaderZWrite);
+        look.DestroyNow();
+    }
+}

@@ -1,0 +1,231 @@
+using Client.Base;
+using Engine;
+using Engine.Graphics;
+using Engine.Motion;
+using Engine.Scenes;
+using ZkAsset;
+using LODLevels = Client.Stage.RD_VisibleBase.LODLevels;
+
+namespace Client.Stage;
+
+// How its mesh and textures come, for as much detail as is wanted.
+public sealed partial class RD_Renderer {
+    const long None = -1;
+
+    // The main texture of one material: on its way, and in use.
+    sealed class TextureLoad { public long Loading = None, Loaded = None; }
+
+    readonly List<TextureLoad> m_kTextures = [];
+    LODLevels m_kMaterailLODLevel = LODLevels.None, m_kLODLevel = LODLevels.None, m_iLODMeshLevel = LODLevels.None;
+    long m_iMeshLoadingID = None, m_iMeshLoadedID = None;
+    int m_iLoadingCount, loads;
+    Action? m_kLoaded;
+
+    /// <summary>How much detail it has, or will have when it is loaded.</summary>
+    public LODLevels LODLevel => m_kLODLevel;
+
+    public bool IsLoading() => m_iLoadingCount != 0;
+
+    /// <summary>Loads its mesh and textures. Where it has none of that detail it takes coarser ones; with the mesh that it has already nothing is loaded, and nobody is called.</summary>
+    public void LoadLODAssets(LODLevels level, Action? callback) {
+        if (m_kData is not { meshLODPath.Count: > 0 } data || !data.Alive()) {
+            FigureLog.Error("RD_RoleRenderer's m_kData is null");
+            return;
+        }
+        if (level is < LODLevels.LODX or > LODLevels.LOD2WithoutParts) {
+            FigureLog.Error($"RD_RoleRenderer's LODLevel {level} is invalid in {Name}");
+            return;
+        }
+        int path = _getAvailableLODIndex(level, out var actual);
+        if (path < 0) FigureLog.Error($"RD_Renderer: No valid LOD resources available for {Name}");
+        path = path < 0 ? data.meshLODPath.Count - 1 : Math.Min(path, data.meshLODPath.Count - 1);
+        m_kLODLevel = actual;
+        ChooseMaterials(actual == LODLevels.LODX ? LODLevels.LODX : LODLevels.None);
+        if (GetRenderer() is { } shown) shown.SceneObject.Active = true;
+        if (actual == m_iLODMeshLevel) return;
+
+        m_iLODMeshLevel = actual;
+        CancelLoads();
+        int load = ++loads;
+        m_kLoaded = callback;
+        m_iLoadingCount = m_kMaterials.Count + 1;
+        if (DOTSPathResolver.EnableDOTS) {
+            TryGetCurrentLODDotsSkeletonName(path, out m_kDOTSSkeletonBytes);
+            TryLoadDOTSSkeleton(m_bIsSplitFrame, m_iAnimationChoice);
+        }
+        m_iMeshLoadingID = RD_RenderSetting.m_kResourceLoder!.LoadUObjectAsync(data.meshLODPath[path], mesh => OnMesh(mesh as Mesh, load, level));
+        if (m_iMeshLoadingID == None) FinishLoad();
+        for (int i = 0; i < m_kMaterials.Count; i++) {
+            int slot = i;
+            string? name = TexturesOf(i) is { needMainTexture: true } textures && path < textures.textureLODPath.Count ? textures.textureLODPath[path] : null;
+            m_kTextures[i].Loading = string.IsNullOrEmpty(name) ? None : RD_RenderSetting.m_kResourceLoder.LoadUObjectToID(name, (int)LoadType.Texture, id => OnTexture(slot, id, load));
+            if (m_kTextures[i].Loading == None) FinishLoad();
+        }
+    }
+
+    RD_RendererDataTexture? TexturesOf(int material) => m_kData is { texturePartPath: { Count: > 0 } sets } ? sets[Math.Min(material, sets.Count - 1)] : null;
+
+    /// <summary>The place of a level in the lists of its data.</summary>
+    static int _getLODIndex(LODLevels level) => level == LODLevels.LODX ? 0 : (int)level + 1;
+
+    // The first level from the wanted one on that is whole; at worst the coarsest mesh that there is. -1 for none.
+    int _getAvailableLODIndex(LODLevels wanted, out LODLevels actual) {
+        actual = LODLevels.None;
+        var loader = RD_RenderSetting.m_kResourceLoder!;
+        var meshes = m_kData!.meshLODPath;
+        bool IsThere(List<string> names, int at) => at < names.Count && names[at].Length > 0 && loader.IsAssetValid(names[at]);
+        for (var level = wanted == LODLevels.LOD2WithoutParts ? LODLevels.LOD2 : wanted; level <= LODLevels.LOD2; level++) {
+            int path = _getLODIndex(level);
+            if (!IsThere(meshes, path)) continue;
+            bool isWhole = true;
+            foreach (var textures in m_kData.texturePartPath) isWhole &= !textures.needMainTexture || IsThere(textures.textureLODPath, path);
+            if (!isWhole) continue;
+            actual = level;
+            return path;
+        }
+        for (int path = meshes.Count - 1; path >= 0; path--) {
+            if (!IsThere(meshes, path)) continue;
+            actual = LODLevels.LOD2;
+            return path;
+        }
+        FigureLog.Error($"RD_Renderer: No available LOD resources found for {m_kData.Name}, requested LOD {wanted}");
+        return -1;
+    }
+
+    // What was done to the materials before is done to the others too.
+    void ChooseMaterials(LODLevels set) {
+        if (set == m_kMaterailLODLevel) return;
+        m_kMaterailLODLevel = set;
+        var look = TakeLook();
+        _destroyMaterials();
+        _createMaterials();
+        GiveLook(look);
+    }
+
+    // ---- what arrives ----
+
+    void OnMesh(Mesh? mesh, int load, LODLevels level) {
+        if (load != loads) return;
+        if (!this.Alive()) {
+            FigureLog.Error("RD_Renderer: sceneNode is null when mesh loaded");
+            return;
+        }
+        if (GetRenderer() is SkinnedRenderer skinned) {
+            skinned.BonesPerVertex = level == LODLevels.LOD2WithoutParts ? 1 : 4;
+            TellMissingBones(mesh);
+        } else if (GetMeshFilter() == null) FigureLog.Error($"{Name}'s m_kMeshFilter is null");
+        SetMesh(mesh);
+        TryUnload(ref m_iMeshLoadedID);
+        (m_iMeshLoadedID, m_iMeshLoadingID) = (m_iMeshLoadingID, None);
+        FinishLoad();
+    }
+
+    void OnTexture(int slot, long id, int load) {
+        if (load != loads) return;
+        if (!this.Alive()) {
+            FigureLog.Error("RD_Renderer: sceneNode is null when texture loaded");
+            return;
+        }
+        if (slot < m_kMaterials.Count) m_kMaterials[slot].SetTexture(baseMap, RD_RenderSetting.m_kResourceLoder!.GetIDObject(id) as Texture);
+        else FigureLog.Error($"{Name} RD_Renderer: invalid index {slot}, {m_kMaterials.Count}");
+        TryUnload(ref m_kTextures[slot].Loaded);
+        (m_kTextures[slot].Loaded, m_kTextures[slot].Loading) = (id, None);
+        FinishLoad();
+    }
+
+    void FinishLoad() {
+        if (--m_iLoadingCount > 0) return;
+        var done = m_kLoaded;
+        m_kLoaded = null;
+        Callbacks.Run(done);
+    }
+
+    void SetMesh(Mesh? mesh) {
+        if (GetRenderer() is SkinnedRenderer skinned) skinned.Mesh = mesh;
+        else if (GetMeshFilter() is { } plain) plain.Mesh = mesh;
+    }
+
+    void CancelLoads() {
+        if (m_iLoadingCount == 0) return;
+        TryUnload(ref m_iMeshLoadingID);
+        foreach (var texture in m_kTextures) TryUnload(ref texture.Loading);
+    }
+
+    void UnloadAll() {
+        loads++;
+        (m_iLoadingCount, m_kLoaded) = (0, null);
+        TryUnload(ref m_iMeshLoadingID);
+        TryUnload(ref m_iMeshLoadedID);
+        UnloadDOTSSkeleton();
+        foreach (var texture in m_kTextures) {
+            TryUnload(ref texture.Loading);
+            TryUnload(ref texture.Loaded);
+        }
+    }
+
+    static void TryUnload(ref long id) {
+        if (id <= 0) return;
+        RD_RenderSetting.m_kResourceLoder?.UnLoadUObjectByID(id);
+        id = None;
+    }
+
+    // ---- bones, and animation by jobs ----
+
+    string m_kDOTSSkeletonBytes = "";
+    bool m_bIsSplitFrame;
+    int m_iAnimationChoice;
+    Dictionary<string, Transform>? m_boneMap;
+    DOTSAnimator? m_kDOTSAnimator;
+
+    // Such vertices follow the root: it looks wrong, but nobody is without a head.
+    void TellMissingBones(Mesh? mesh) {
+        if (m_boneMap is not { Count: > 0 } known || !mesh.Alive() || mesh.Skin is not { } skin) return;
+        foreach (string bone in skin.Bones)
+            if (!known.ContainsKey(bone)) {
+                FigureLog.Error($"RD_Renderer: \"{mesh.Name}\" bends with the bone \"{bone}\", which the figure of {Name} doesn't have");
+                return;
+            }
+    }
+
+    public DOTSAnimator? PreparePartAnimation(bool isSplitFrame, int animationChoice) {
+        (m_bIsSplitFrame, m_iAnimationChoice) = (isSplitFrame, animationChoice);
+        return DOTSAnimator;
+    }
+
+    public DOTSAnimator? UpdateBoneMap(Dictionary<string, Transform> boneMap) {
+        m_boneMap = boneMap;
+        return DOTSAnimator;
+    }
+
+    /// <summary>It plays what the root plays, or no longer.</summary>
+    public void LinkRootAnimator(DOTSAnimator? root, bool link) {
+        if (root == null || DOTSAnimator is not { } own) return;
+        if (link) root.AddChildAnimator(own);
+        else root.RemoveChildAnimator(own);
+    }
+
+    /// <summary>Its own animator by jobs, for parts that have a skeleton for it.</summary>
+    public DOTSAnimator? DOTSAnimator =>
+        m_kDOTSAnimator ??= DOTSAnimationManagerSettings.Instance.EnableCustom3 && m_kData is { IsHasSkeletonBytes: true } && GetRenderer() is MeshRenderer plain ? DOTSAnimator.Make?.Invoke(plain, Name) : null;
+
+    public void SetMaterialsToDOTSAnimator(List<Material>? materials) { if (materials != null) DOTSAnimator?.SetMaterials(materials, true); }
+    public void SetMaterialToDOTSAnimator(Material material) => DOTSAnimator?.SetMaterial(material);
+
+    public bool TryGetCurrentLODDotsSkeletonName(int path, out string name) {
+        bool isThere = m_kData != null && (uint)path < (uint)m_kData.DOTSSkeletonBytes.Count;
+        name = isThere ? m_kData!.DOTSSkeletonBytes[path] : "";
+        return isThere;
+    }
+
+    public void TryLoadDOTSSkeleton(bool isSplitFrame, int animationChoice) {
+        if (m_kDOTSSkeletonBytes.Length == 0 || DOTSAnimator is not { } animator) return;
+        animator.InitAnimatorAsync(m_kDOTSSkeletonBytes, isThere => {
+            if (!isThere) return;
+            if (m_boneMap != null) animator.SetBoneMap(m_boneMap);
+            if (isSplitFrame) animator.SetUniversalAnimatorID(animationChoice + 1, true);
+            animator.SetProxyUpdateFrequency(isSplitFrame ? 2 : 0, true);
+        }, null, null);
+    }
+
+    public void UnloadDOTSSkeleton() => m_kDOTSAnimator?.Dispose();
+}

@@ -1,0 +1,181 @@
+using Client.Base;
+using Engine;
+using Engine.Graphics;
+using Engine.Motion;
+using Engine.Scenes;
+using Vexmoor.Base;
+using EngineRenderer = Engine.Graphics.Renderer;
+using LODLevels = Client.Stage.RD_VisibleBase.LODLevels;
+
+namespace Client.Stage;
+
+/// <summary>
+/// Draws one part of a figure with materials of its own: the body, hair, a tool. The other files hold how its meshes and textures
+/// come, and what its materials can do.
+/// </summary>
+public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
+    /// <summary>Copies that belong to this part.</summary>
+    public readonly List<Material> m_kMaterials = [];
+
+    [Stored] public RD_RendererData? m_kData;
+    [Stored] public EngineRenderer? m_kRenderer;
+    /// <summary>Its depth counts only once something of it can be seen.</summary>
+    [Stored] public bool m_bUseShaderZWrite;
+
+    readonly List<(RD_Gfx Gfx, long Handle)> m_kAttachedGfxList = [];
+    int m_iDefaultLayer = -1, m_iCacheLayer = -1, templateLayer = -1;
+    bool m_bHostVisible = true;
+
+    public bool UseShaderZWrite { get => m_bUseShaderZWrite; set => m_bUseShaderZWrite = value; }
+    public EngineRenderer? GetRenderer() => m_kRenderer.Alive() ? m_kRenderer : null;
+    public List<Material> GetMaterials() => m_kMaterials;
+    public RD_RendererData? GetRendererData() => m_kData;
+    /// <summary>What holds the mesh of a part that doesn't bend.</summary>
+    public MeshRenderer? GetMeshFilter() => GetRenderer() as MeshRenderer;
+    public int GetDefaultLayer() => m_iDefaultLayer;
+
+    /// <summary>Its mesh has come.</summary>
+    internal bool HasMesh => (GetRenderer() is Engine.Motion.SkinnedRenderer skinned ? skinned.Mesh : GetMeshFilter()?.Mesh).Alive();
+
+    internal Engine.Maths.Colour Colour => m_kMaterials.Count > 0 ? m_kMaterials[0].GetColour(baseColour) : Engine.Maths.Colour.White;
+
+    bool Is(RoleModelPartType type) => m_kData.Alive() && m_kData.partType == type;
+
+    // ---- its life ----
+
+    public void OnGetFromPool() {
+        SceneObject.Active = true;
+        (m_kLODLevel, m_iLODMeshLevel, m_iLoadingCount) = (LODLevels.None, LODLevels.None, 0);
+        if (templateLayer < 0) templateLayer = m_iDefaultLayer < 0 ? SceneObject.Layer : m_iDefaultLayer;
+        m_iDefaultLayer = m_iCacheLayer = templateLayer;
+        if (GetRenderer() is { } shown) {
+            shown.Enabled = true;
+            if (m_kMaterials.Count == 0) _createMaterials();
+            SetVisible(true);
+            m_bShaderZWrite = m_bUseShaderZWrite;
+            if (m_bShaderZWrite) SetZWrite(false);
+            SetAlpha(0);
+            shown.SceneObject.Active = true;
+        }
+        if (Is(RoleModelPartType.Head)) OpenEyes();
+    }
+
+    /// <summary>Nothing that was loaded for it, or done to it, stays.</summary>
+    public void OnReleaseToPool() {
+        ReleaseAttachedGfxs();
+        if (GetRenderer() is { } shown) {
+            shown.Enabled = false;
+            shown.Values.Clear();
+        }
+        ResetMaterials();
+        m_iDefaultLayer = templateLayer;
+        ResetRenderLayer();
+        SetMesh(null);
+        for (int i = 0; i < m_kMaterials.Count; i++) if (TexturesOf(i) is { needMainTexture: true }) m_kMaterials[i].SetTexture(baseMap, null);
+        UnloadAll();
+        RD_Fresnel.Release(m_kFresnelComp);
+        m_kFresnelComp = null;
+    }
+
+    protected override void OnDestroyed() {
+        UnloadAll();
+        foreach (var textures in AllEffectTextures) textures.Close();
+        OutlineRendererRegistry.s_Instance.Unregister(GetRenderer());
+        _destroyMaterials();
+    }
+
+    // ---- materials ----
+
+    void _createMaterials() {
+        var source = m_kMaterailLODLevel == LODLevels.LODX && m_kData is { sharedMaterialsLODX.Count: > 0 } ? m_kData.sharedMaterialsLODX : m_kData?.sharedMaterials ?? [];
+        foreach (var shared in source) {
+            if (!shared.Alive()) continue;
+            var copy = shared.Copy();
+            RodavadEzovEditorCharacterShader.UseCompatibleCharacterShader(copy);
+            m_kMaterials.Add(copy);
+        }
+        while (m_kTextures.Count < m_kMaterials.Count) m_kTextures.Add(new());
+        if (GetRenderer() is { } shown) shown.Materials = [.. m_kMaterials];
+        SetMaterialsToDOTSAnimator(m_kMaterials);
+    }
+
+    void _destroyMaterials() {
+        if (GetRenderer() is { } shown) shown.Materials = [];
+        foreach (var material in m_kMaterials) material.DestroyNow();
+        m_kMaterials.Clear();
+        m_kInitialDirectionControlValues.Clear();
+    }
+
+    // ---- layers ----
+
+    /// <summary>Shows it where it belongs, or hides it.</summary>
+    public void SetVisible(bool visible) {
+        m_bHostVisible = visible;
+        if (GetRenderer() is { } shown) shown.SceneObject.Layer = visible ? Math.Max(0, m_iCacheLayer) : UT_Layer.ID_HIDE;
+        foreach (var (gfx, handle) in m_kAttachedGfxList) if (gfx.Alive() && gfx.gfxHandleId == handle) gfx.SetVisible(visible, m_iDefaultLayer);
+    }
+
+    public void ChangeVisible(bool visible) => SetVisible(visible);
+
+    public void SetRenderEnable(bool enable) { if (GetRenderer() is { } shown) shown.Enabled = enable; }
+
+    public void SetDefaultRenderLayer(int layer) {
+        m_iDefaultLayer = layer;
+        SetRenderLayer(layer);
+    }
+
+    /// <summary>What is hidden, or not ready to be seen, only takes it over later.</summary>
+    public void SetRenderLayer(int layer) {
+        if (GetRenderer() is not { } shown) return;
+        if (shown.SceneObject.Layer != UT_Layer.ID_HIDE && shown.SceneObject.Layer != UT_Layer.ID_PRERENDER) shown.SceneObject.Layer = layer;
+        m_iCacheLayer = layer;
+    }
+
+    public void SetRenderLayer_ForUI(int layer) {
+        if (GetRenderer() is not { } shown) return;
+        shown.SceneObject.Layer = m_iCacheLayer = m_iDefaultLayer = layer;
+    }
+
+    public void ResetRenderLayer() {
+        if (GetRenderer() is not { } shown || m_iDefaultLayer < 0) return;
+        if (shown.SceneObject.Layer != m_iDefaultLayer && shown.SceneObject.Layer != UT_Layer.ID_HIDE) shown.SceneObject.Layer = m_iDefaultLayer;
+        m_iCacheLayer = m_iDefaultLayer;
+    }
+
+    // ---- effects that hang on it ----
+
+    public void AddAttachedGfx(RD_Gfx? gfx, int boneIndex) {
+        if (!gfx.Alive() || m_kAttachedGfxList.Contains((gfx, gfx.gfxHandleId))) return;
+        gfx.SetParent(Transform);
+        gfx.ResetTransform();
+        gfx.Active();
+        m_kAttachedGfxList.Add((gfx, gfx.gfxHandleId));
+        gfx.SetVisible(m_bHostVisible, m_iDefaultLayer);
+        gfx.EnableShearMatrix(-1);
+    }
+
+    public void ReleaseAttachedGfxs() {
+        foreach (var (gfx, handle) in m_kAttachedGfxList) if (gfx.Alive() && gfx.gfxHandleId == handle) RD_GfxManager.Instance.UnRegisterGfx(handle);
+        m_kAttachedGfxList.Clear();
+    }
+
+    // ---- copies that stay behind ----
+
+    /// <summary>Makes a copy of a part a ghost in one colour, with materials of its own.</summary>
+    public void InitGhost(Engine.Maths.Colour colour) {
+        m_kRenderer = SceneObject.Get<EngineRenderer>();
+        if (GetRenderer() is not { } shown) return;
+        if (m_kMaterials.Count == 0) {
+            foreach (var shared in shown.Materials) if (shared.Alive()) m_kMaterials.Add(shared.Copy());
+            shown.Materials = [.. m_kMaterials];
+        }
+        foreach (var material in m_kMaterials) {
+            material.SetFloat(openGhost, 1);
+            material.SetColour(baseColour, colour);
+        }
+        m_iDefaultLayer = SceneObject.Layer;
+        ActiveHighlightOutLine(false);
+    }
+
+    public void ReleaseGhost() => _destroyMaterials();
+}

@@ -1,0 +1,56 @@
+using Engine.Scenes;
+
+namespace Client.Stage;
+
+/// <summary>One layer of a figure: what it shall play, and what plays it.</summary>
+public sealed class RD_AnimationLayer {
+    public readonly RD_AnimationPlayConfig m_kConfig = new();
+    public RD_AnimationState? m_kState;
+    bool m_bHasStateName;
+
+    public float speed => m_kState?.speed ?? 1;
+    public float phase => m_kState?.phase ?? 0;
+    public bool IsPlaying => m_bHasStateName && m_kState!.IsPlaying;
+
+    /// <summary>Its request has been played, not just entered.</summary>
+    public bool IsPlayed() => m_kConfig.m_bCurAnimPlayed;
+
+    /// <summary>Each time that the figure comes from its pool. The way of playing stays as it was the first time.</summary>
+    public void Init(Transform modelTransform, bool useDOTS) {
+        m_kState ??= useDOTS ? new RD_DOTSAnimationState() : new RD_AnimationState();
+        m_kState.Init(modelTransform);
+        m_bHasStateName = false;
+    }
+
+    public void Play() {
+        if (string.IsNullOrEmpty(m_kConfig.m_kStateName)) return;
+        m_kState!.Stop();
+        m_kState.Play(m_kConfig);
+        m_kConfig.m_bCurAnimPlayed = m_bHasStateName = true;
+    }
+
+    public void Tick(float deltaTime) { if (m_bHasStateName) m_kState!.Tick(deltaTime); }
+
+    public void SetSpeedMultiplier(float m) => m_kState?.SetSpeedMultiplier(m);
+
+    public void Stop() {
+        m_kConfig.Reset();
+        m_kState?.Stop();
+    }
+
+    public void Release() {
+        Stop();
+        m_kState?.Release();
+    }
+
+    public void ClearMultiStepSpeedData() => m_kConfig.ClearMultiStepSpeedData();
+
+    /// <summary>Its state has another clip now.</summary>
+    internal void Exchange(Engine.Motion.ClipPlayer? clip) {
+        m_kConfig.m_kClipPlayable = clip;
+        m_kState?.Exchange(clip);
+    }
+
+    /// <summary>Before another request is entered: who waits for the end of the present one hears of it now.</summary>
+    internal void Interrupt() => m_kState?.TellFirstEnd();
+}

@@ -1,0 +1,31 @@
+using Client.Stage;
+using Engine;
+using Engine.Graphics;
+using Vexmoor.CustomScene.Runtime.Grass;
+
+namespace Vexmoor.CustomScene.Runtime;
+
+/// <summary>Brings the grass into the picture of each camera that sees the layer of usual things.</summary>
+[Stored]
+public sealed partial class CustomGrassRenderFeature : RenderFeature {
+    readonly CustomGrassCullingPass _grassCullingPass = new() { Position = PassPosition.First };
+    readonly CustomGrassRenderPass _grassRenderingPass = new() { Position = PassPosition.AfterOpaque };
+
+    protected override void AddPasses(RenderView view) {
+        if ((view.Camera.Layers.Bits & 1) == 0) return;
+        view.Add(_grassCullingPass);
+        view.Add(_grassRenderingPass);
+    }
+
+    sealed class CustomGrassCullingPass : RenderPass {
+        protected override void Draw(RenderView view, CommandList commands) {
+            // Who walks through the grass bends it.
+            if (WorldStreamFacade.Instance.MainView is { } player) ShaderValues.Global.SetVector(GrassShaderPropertyId.Walker, new(player.GetViewPosition(), 1));
+            GrassRendererManager.Instance.Culling(view.Camera);
+        }
+    }
+
+    sealed class CustomGrassRenderPass : RenderPass {
+        protected override void Draw(RenderView view, CommandList commands) => GrassRendererManager.Instance.Render(commands);
+    }
+}

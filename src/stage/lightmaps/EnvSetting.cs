@@ -1,0 +1,32 @@
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+
+namespace Client.Stage;
+
+/// <summary>Sky, ambient light, reflections and fog of a scene, as <see cref="SC_MultiLightmap"/> keeps them. Bounces, halos and flares are kept for the tools alone.</summary>
+[Stored]
+public partial struct EnvSetting() {
+    public Material? m_kSkyboxMaterial;
+    public Light? m_kSunSource;
+    public Colour m_kRealtimeShadowColor;
+    public AmbientKind m_eAmbientMode;
+    public Colour m_eAmbientSkyColor, m_eAmbientEquatorColor, m_eAmbientGroundColor;
+    public float m_fAmbientIntensity = 1;
+    public int m_eDefaultReflectionMode;
+    public Texture? m_kCustomReflection;
+    public float m_fReflectionIntensity = 1;
+    public int m_iReflectionBounces, m_fDefaultReflectionResolution;
+    public bool m_bFog;
+    public Colour m_kFogColor;
+    public FogKind m_eFogMode;
+    public float m_fFogStartDistance, m_fFogEndDisatnce, m_fFogDensity, m_fHaloStrength, m_fFlareFadeSpeed, m_fFlareStrength;
+
+    public readonly void Apply() {
+        var to = SceneEnvironment.Current;
+        (to.Sky, to.Sun, to.ShadowColour) = (m_kSkyboxMaterial, m_kSunSource, m_kRealtimeShadowColor);
+        (to.Ambient, to.SkyColour, to.EquatorColour, to.GroundColour, to.AmbientIntensity) = (m_eAmbientMode, m_eAmbientSkyColor, m_eAmbientEquatorColor, m_eAmbientGroundColor, m_fAmbientIntensity);
+        (to.Reflection, to.ReflectionIntensity) = (m_kCustomReflection, m_fReflectionIntensity);
+        (to.Fog, to.FogColour, to.FogKind, to.FogStart, to.FogEnd, to.FogDensity) = (m_bFog, m_kFogColor, m_eFogMode, m_fFogStartDistance, m_fFogEndDisatnce, m_fFogDensity);
+    }
+}

@@ -1,0 +1,11 @@
+using Engine;
+using Engine.Assets;
+
+namespace Client.Stage;
+
+/// <summary>The lightmaps of one set by their names, in the order that renderers count them in.</summary>
+public sealed partial class HLightmapData : Asset {
+    [Stored] public string[]? lightmaps, shadowmasks;
+    [Stored] public Asset? lightProbes;
+    [Stored] public int lightmapIndex;
+}

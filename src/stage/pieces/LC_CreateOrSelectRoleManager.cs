@@ -1,0 +1,137 @@
+using Client.Base;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Motion;
+using Engine.Scenes;
+using Engine;
+
+namespace Client.Stage;
+
+/// <summary>
+/// Serves the scene in which characters are made and chosen: plays its timelines, and fades all but the chosen one. The characters stand in
+/// places, which count from 1.
+/// </summary>
+public sealed partial class LC_CreateOrSelectRoleManager : Component {
+    /// <summary>How a material fades, and how much it shows when it is whole.</summary>
+    public readonly record struct MaterialFadeInfo(Material? material, bool isParticle, float initialAlpha);
+
+    const string ParticleShaderName = "Vexmoor/UberFx/Particle";
+    static readonly ValueName _Alpha = "_Alpha", _BaseColor = "_BaseColor";
+
+    /// <summary>The places of the characters lie below it.</summary>
+    [Stored] public SceneObject? selectRoleNodeSceneNode;
+
+    readonly List<List<MaterialFadeInfo>> roleMaterialList = [];
+    readonly Dictionary<Material, float> initialAlphaCache = [];
+    bool isPlayingTimeline;
+    double timelineTotalTime;
+    Action? timelineFinishAction;
+    TimelineDirector? timelineDirector;
+    int selectedRoleIndex;
+    float roleFadeOutTime, m_fInitialFadeOutTime;
+
+    // ---- timelines and films ----
+
+    /// <summary>Plays the first timeline below an object from its start, and calls back at its end.</summary>
+    public void PlayTimeline(SceneObject? sceneNode, Action? finishCallback) {
+        if (!sceneNode.Alive()) {
+            Log.Error("PlayTimeline SceneNode Null", this);
+            return;
+        }
+        sceneNode.Active = true;
+        timelineDirector = sceneNode.GetBelow<TimelineDirector>(true);
+        if (timelineDirector == null) return;
+        timelineDirector.Time = 0;
+        if (!timelineDirector.PlayOnEnable || !timelineDirector.IsPlaying) timelineDirector.Play();
+        (timelineTotalTime, timelineFinishAction, isPlayingTimeline) = (timelineDirector.Duration, finishCallback, true);
+    }
+
+    /// <summary>In seconds; 0 without a timeline.</summary>
+    public float GetTimelineDuration(SceneObject? sceneNode) => sceneNode.Alive() ? (float)(sceneNode.GetBelow<TimelineDirector>(true)?.Duration ?? 0) : 0;
+
+    public void SetDisplayTargetToMesh(SceneObject? sceneNode) {
+        if (!sceneNode.Alive()) Log.Error("PlayVideo Target Display Null", this);
+        else StandIn.Answer("Films of the role scene", 0);
+    }
+
+    public void PlayVideo(string fileName, string md5, Action? startedCallback, Action? finishedCallback) => StandIn.Answer("Films of the role scene", 0);
+    public void StopVideo() => StandIn.Answer("Films of the role scene", 0);
+
+    // ---- who is seen ----
+
+    /// <summary>Fades all but one of the characters; 0 fades all.</summary>
+    public void RoleFadeOut(int rootIndex, float fadeOutTime) {
+        selectedRoleIndex = rootIndex;
+        roleFadeOutTime = m_fInitialFadeOutTime = fadeOutTime;
+        roleMaterialList.Clear();
+        for (int i = 0; i < PlaceCount; i++) {
+            roleMaterialList.Add([]);
+            Collect(i, false);
+        }
+    }
+
+    /// <summary>Takes in what has come to the characters since the fading began.</summary>
+    public void RefreshRoleRenderers() {
+        for (int i = 0; i < Math.Min(PlaceCount, roleMaterialList.Count); i++) {
+            int known = roleMaterialList[i].Count;
+            Collect(i, true);
+            if (m_fInitialFadeOutTime > 0 && i != selectedRoleIndex - 1) for (int k = known; k < roleMaterialList[i].Count; k++) Apply(roleMaterialList[i][k], AlphaNow);
+        }
+    }
+
+    /// <summary>Shows all of one character.</summary>
+    public void SetRoleVisible(SceneObject? sceneNode) {
+        if (!sceneNode.Alive()) return;
+        foreach (var renderer in sceneNode.GetAllBelow<Renderer>()) for (int i = 0; i < renderer.Materials.Count; i++) if (renderer.OwnMaterial(i) is { } material) Apply(InfoOf(material), 1);
+    }
+
+    /// <summary>Shows all characters.</summary>
+    public void ResetRoleFade() {
+        roleFadeOutTime = m_fInitialFadeOutTime = 0;
+        foreach (var place in roleMaterialList) foreach (var info in place) Apply(info, 1);
+    }
+
+    int PlaceCount => selectRoleNodeSceneNode.Alive() ? selectRoleNodeSceneNode.Transform.ChildCount : 0;
+    float AlphaNow => m_fInitialFadeOutTime > 0 ? Math.Clamp(roleFadeOutTime / m_fInitialFadeOutTime, 0, 1) : 0;
+
+    void Collect(int place, bool onlyNew) {
+        var character = selectRoleNodeSceneNode!.Transform.Child(place).SceneObject;
+        if (!character.Active) return;
+        var into = roleMaterialList[place];
+        foreach (var renderer in character.GetAllBelow<Renderer>())
+            for (int i = 0; i < renderer.Materials.Count; i++)
+                if (renderer.OwnMaterial(i) is { } material && !(onlyNew && into.Exists(m => m.material == material))) into.Add(InfoOf(material));
+    }
+
+    MaterialFadeInfo InfoOf(Material material) {
+        if (material.Shader.Name != ParticleShaderName) return new(material, false, 1);
+        if (!initialAlphaCache.TryGetValue(material, out float alpha)) initialAlphaCache.Add(material, alpha = material.GetColour(_BaseColor).A is > 0 and var own ? own : 1);
+        return new(material, true, alpha);
+    }
+
+    static void Apply(in MaterialFadeInfo info, float alpha) {
+        if (!info.material.Alive()) return;
+        if (info.isParticle) info.material.SetColour(_BaseColor, info.material.GetColour(_BaseColor) with { A = info.initialAlpha * alpha });
+        else info.material.SetFloat(_Alpha, info.initialAlpha * alpha);
+    }
+
+    // ---- every frame ----
+
+    protected override void OnUpdate() {
+        // The callback may play the next one. A player that is gone has ended.
+        if (isPlayingTimeline && timelineFinishAction is { } finished && (!timelineDirector.Alive() || timelineDirector.Time >= timelineTotalTime)) {
+            (isPlayingTimeline, timelineFinishAction) = (false, null);
+            finished();
+        }
+        if (roleFadeOutTime <= 0) return;
+        roleFadeOutTime -= Time.Delta;
+        for (int i = 0; i < roleMaterialList.Count; i++) if (i != selectedRoleIndex - 1) foreach (var info in roleMaterialList[i]) Apply(info, AlphaNow);
+    }
+
+    protected override void OnDestroyed() {
+        if (timelineDirector.Alive()) timelineDirector.Stop();
+        (timelineDirector, roleFadeOutTime, m_fInitialFadeOutTime) = (null, 0, 0);
+        roleMaterialList.Clear();
+        initialAlphaCache.Clear();
+    }
+}

@@ -1,0 +1,28 @@
+using Engine;
+
+namespace Client.Stage;
+
+public sealed partial class StreamingWorld {
+    StoredSunlight? sunlight;
+    int chosenLight = -1;
+
+    // What was stored with the level counts unless the scene itself has light.
+    void BeginLight() {
+        if (LevelStreaming.storedLight is not { } light || !light.Alive()) return;
+        if (light.sun.Count > 1) sunlight = new(new(light.sun));
+        if (LevelStreaming.terrainLightmapSets.terrainLightmapInfo == null) LevelStreaming.terrainLightmapSets = light.terrain;
+        chosenLight = Math.Max(0, light.sets.IndexOf(WorldStreamFacade.Instance.LightName));
+        SubsceneManager!.ChangeLightmapSet(chosenLight);
+    }
+
+    /// <summary>Changes the stored light of ground and static things to the set of that name. False when there is none.</summary>
+    public bool ChangeLight(string name) {
+        if (LevelStreaming.storedLight is not { } light || !light.Alive() || light.sets.IndexOf(name) is not (>= 0 and var set)) return false;
+        if (set == chosenLight || chosenLight < 0) return true;
+        chosenLight = set;
+        sunlight?.RelightLamps();
+        SubsceneManager?.ChangeLightmapSet(set);
+        TerrainLightmapManager?.ApplyLightMap(set);
+        return true;
+    }
+}

@@ -1,0 +1,2 @@
+/// <summary>How a ramp leads through its points.</summary>
+public enum CurveType { Linear, CatmullRom }

@@ -1,0 +1,32 @@
+using Engine;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Vexmoor.GPUDrivenTerrain;
+
+/// <summary>Shows developers the pictures of the layers of ground, level by level.</summary>
+public sealed class GPUDrivenTerrainAtlasUIView : Component {
+    /// <summary>Unset, it is shown.</summary>
+    public static Func<bool>? EnableAtlasPreviewUI;
+
+    public int buttonCount = 8;
+    public int m_iSelectedIndex = -1;
+
+    // The terrains publish their atlas only while somebody wants to see it.
+    protected override void OnEnabled() => GPUDrivenTerrainSetterController.EnableAtlasPreviewUI = static () => EnableAtlasPreviewUI?.Invoke() ?? true;
+    protected override void OnDisabled() => GPUDrivenTerrainSetterController.EnableAtlasPreviewUI = null;
+
+    protected override void OnGui() {
+        if (EnableAtlasPreviewUI?.Invoke() == false) return;
+        var levels = GPUDrivenTerrainSetterController.GlobalAtlasMipmaps;
+        using (Gui.Area(new(10, 10, 140, Engine.Screen.Height - 20), GuiStyle.Box)) {
+            Gui.Label("Atlas Mipmaps");
+            for (int i = 0; i < (levels?.Length ?? buttonCount); i++) if (Gui.Button($"Mip {i}", height: 28)) m_iSelectedIndex = i;
+        }
+        if (levels == null || (uint)m_iSelectedIndex >= (uint)levels.Length || levels[m_iSelectedIndex] is not { } level || !level.Alive()) return;
+        var place = new Rect(160, 10, Engine.Screen.Width - 170, Engine.Screen.Height - 20);
+        Gui.Box(place, "");
+        Gui.Picture(place, level, keepShape: true);
+    }
+}

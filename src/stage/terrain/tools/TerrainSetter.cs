@@ -1,0 +1,64 @@
+using System.Numerics;
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+using Vexmoor.GPUDrivenTerrain;
+
+namespace Vexmoor.MeshTerrain;
+
+/// <summary>Gives a terrain that is a usual mesh its layers of ground: their pictures, and how each of them looks. All who share the material see them.</summary>
+public sealed partial class TerrainSetter : Component {
+    const int Layers = TerrainDefines.MaxTextureCount;
+    static readonly ValueName _TilingXID = "_tilingX", _TilingYID = "_tilingY", _OffsetXID = "_offsetX", _OffsetYID = "_offsetY", _TerrainMetallicID = "_TerrainMetallic", _TerrainSmoothnessID = "_TerrainSmoothness",
+        _TintColorID = "_TintColor", _TerrainHeightWeightID = "_TerrainHeightWeight", _TerrainNormalPowerID = "_TerrainNormalPower", _TerrainSpecularID = "_TerrainSpecular", _TerrainHasMaskID = "_TerrainHasMask",
+        _TerrainHeightAOStartID = "_TerrainHeightAOStart", _TerrainHeightAOEndID = "_TerrainHeightAOEnd", _TerrainNormalScaleID = "_TerrainNormalScale", _TerrainUseOpacityAsDensityParamID = "_TerrainUseOpacityAsDensityParam";
+
+    [Stored] public Texture2D?[] sourceTextures = new Texture2D?[Layers], sourceNormalTextures = new Texture2D?[Layers], sourceMseTextures = new Texture2D?[Layers];
+    /// <summary>How often a picture is repeated, and where it begins.</summary>
+    [Stored] public Vector4[] uvScale = new Vector4[Layers];
+    [Stored] public float[] metallic = new float[Layers], smoothness = new float[Layers], heightWeight = Filled(-1), normalPower = Filled(1), specular = new float[Layers], hasMask = new float[Layers],
+        heightAOStart = new float[Layers], heightAOEnd = new float[Layers], normalScale = new float[Layers], useOpacityAsDensityParam = new float[Layers];
+    [Stored] public Colour[] color = new Colour[Layers];
+
+    Material? material;
+    TextureArray? texture2DArray, normalTexture2DArray, mseTexture2DArray;
+
+    protected override void OnCreated() => material = SceneObject.Get<Renderer>()?.Material;
+    protected override void OnEnabled() => RefreshMaterialData();
+    protected override void OnDisabled() => ReleaseTexture2DArray();
+
+    public void RefreshMaterialData() {
+        if (sourceTextures.Length == 0 || !material.Alive()) return;
+        ReleaseTexture2DArray();
+        texture2DArray = GPUDrivenTerrainSetterController.SetArray2D(material, sourceTextures, "_SplatArr");
+        normalTexture2DArray = GPUDrivenTerrainSetterController.SetArray2D(material, sourceNormalTextures, "_NormalArr");
+        mseTexture2DArray = GPUDrivenTerrainSetterController.SetArray2D(material, sourceMseTextures, "_MSEArr");
+        SetMaterialProp(material);
+    }
+
+    void SetMaterialProp(Material material) {
+        material.SetFloats(_TilingXID, [.. uvScale.Select(static uv => uv.X)]);
+        material.SetFloats(_TilingYID, [.. uvScale.Select(static uv => uv.Y)]);
+        material.SetFloats(_OffsetXID, [.. uvScale.Select(static uv => uv.Z)]);
+        material.SetFloats(_OffsetYID, [.. uvScale.Select(static uv => uv.W)]);
+        material.SetFloats(_TerrainMetallicID, metallic);
+        material.SetFloats(_TerrainSmoothnessID, smoothness);
+        material.SetVectors(_TintColorID, [.. color.Select(static c => new Vector4(c.R, c.G, c.B, c.A))]);
+        material.SetFloats(_TerrainHeightWeightID, heightWeight);
+        material.SetFloats(_TerrainNormalPowerID, normalPower);
+        material.SetFloats(_TerrainSpecularID, specular);
+        material.SetFloats(_TerrainHasMaskID, hasMask);
+        material.SetFloats(_TerrainHeightAOStartID, heightAOStart);
+        material.SetFloats(_TerrainHeightAOEndID, heightAOEnd);
+        material.SetFloats(_TerrainNormalScaleID, normalScale);
+        material.SetFloats(_TerrainUseOpacityAsDensityParamID, useOpacityAsDensityParam);
+    }
+
+    public void ReleaseTexture2DArray() {
+        foreach (var array in (ReadOnlySpan<TextureArray?>)[texture2DArray, normalTexture2DArray, mseTexture2DArray]) if (array.Alive()) array.DestroyNow();
+        (texture2DArray, normalTexture2DArray, mseTexture2DArray) = (null, null, null);
+    }
+
+    static float[] Filled(float value) => [.. Enumerable.Repeat(value, Layers)];
+}

@@ -1,0 +1,228 @@
+using System.Numerics;
+using Client.Navigation;
+using Client.Scripts;
+using TqSceneSpace;
+using static Client.Navigation.TqSpace;
+
+namespace Navigation.Tests;
+
+/// <summary>What scripts ask about the scene they are in.</summary>
+public sealed class WalkSpaceTests : NavigationTest {
+    readonly Numbers path = new(200), cells = new(200), area = new(121);
+
+    sealed class Numbers(int count) : LuaArrAccess {
+        public readonly int[] Slots = new int[count + 1];
+        public override void SetInt(int index, int value) => Slots[index < 1 ? throw new ArgumentOutOfRangeException(nameof(index)) : index] = value;
+        public override int GetInt(int index) => Slots[index];
+    }
+
+    public WalkSpaceTests() {
+        SetSharedPathDataAccess(path);
+        SetSharedGridDataAccess(cells);
+        SetSharedReachableAreaAccess(area);
+    }
+
+    public override void Dispose() {
+        ClearData();
+        base.Dispose();
+    }
+
+    static SceneSpaceStatic Draw(string picture, out int width) {
+        string[] lines = picture.Split('\n', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
+        var grid = new SceneSpaceStatic(width = lines[0].Length, lines.Length, "");
+        for (int z = 0; z < lines.Length; z++)
+            for (int x = 0; x < width; x++)
+                if (lines[^(z + 1)][x] is var sign and not '.') grid.AddHeight(x, z, sign == '#' ? 3.2f : sign - '0', sign != '#');
+        return grid;
+    }
+
+    static void Stand(string picture) => Use(Draw(picture, out _));
+
+    Vector3[] Way => [.. Enumerable.Range(0, path.Slots[1]).Select(i => new Vector3(path.Slots[2 + 4 * i], path.Slots[3 + 4 * i], path.Slots[4 + 4 * i]) / 100)];
+
+    [Fact]
+    public void Without_a_scene_every_question_has_a_neutral_answer() {
+        Vector3 from = new(1, 2, 3), to = new(4, 5, 6);
+        path.Slots[1] = 9;
+        Assert.False(IsWalkable(from) || IsWalkable(1, 1) || CheckIndirectPass(from, to, 1) || SearchWalkableAround(from, 5, out _, 0));
+        Assert.Equal((InValidHeight, InValidHeight, InValidHeight), (GetHighestWalkHeight(1, 1), GetNearlyWalkHeight(from, true), GetBaseHeight(1, 1)));
+        Assert.False(CheckDirectWalk(from, to, out float x, out float y, out float z));
+        Assert.Equal(from, new Vector3(x, y, z));
+        Assert.False(HitBlock(from, to, 1, out x, out y, out z));
+        Assert.Equal(to, new Vector3(x, y, z));
+        Assert.True(CanArriveTo(0, 0, 1, 1));
+        GenericFindPathWithShareArr(from, to, 0.1f);
+        Assert.Equal(0, path.Slots[1]);
+        Assert.Equal(-1, EstimateWalkablePathLength(from, to));
+        Assert.False(CheckDirectWalkWithCornerClamp(from, to, out _, out _, out _) || DetectPosSafeDiagnal(1, 1, 1));
+    }
+
+    [Fact]
+    public void Heights_are_those_of_the_cell() {
+        Stand("""
+            12#
+            1..
+            """);
+        Assert.Equal((1, InValidHeight, 2, InValidHeight), (GetHighestWalkHeight(-0.5f, 1), GetHighestWalkHeight(2, 1), GetHighestWalkHeight(1.9f, 1), GetHighestWalkHeight(9, 9)));
+        Assert.False(IsWalkable(-0.5f, 1));
+        Assert.Equal((3.2f, HeightBase, -10000), (GetBaseHeight(2, 1), GetBaseHeight(1, 0), GetBaseHeight(3, 0)), (a, b) => Math.Abs(a.Item1 - b.Item1) < 0.01f && a.Item2 == b.Item2 && a.Item3 == b.Item3);
+        Assert.True(SearchWalkableAround(new(2.5f, 2, 1.5f), 5, out var found, 0));
+        Assert.Equal(new(1.5f, 2, 1.5f), found);
+        Assert.False(SearchWalkableAround(new(2.5f, 2, 1.5f), 1, out found, 2));
+        GetAllGridDataByRect(1, 1, 9, 1);
+        Assert.Equal([2, 1, 1, 2000, 0, 1, 0, 2, 1, 3200, 0, 0, 0], cells.Slots[1..14]);
+        GetAllGridDataByRect(2, 0, 1, 0);
+        Assert.Equal(0, cells.Slots[1]);
+        GetTargetNearGridDataByAngle(0, 0, 1, Vector3.UnitZ, 90, 2, 2);         // ahead, to the left and to the right
+        Assert.Equal([(0, 1), (0, 0), (1, 0)], Enumerable.Range(0, cells.Slots[1]).Select(i => (cells.Slots[2 + 6 * i], cells.Slots[3 + 6 * i])));
+    }
+
+    [Fact]
+    public void A_map_may_lie_anywhere_in_the_world() {
+        Use(Draw("12", out _), (-10, 20));
+        Assert.Equal((1, 2, InValidHeight), (GetHighestWalkHeight(-10, 20), GetNearlyWalkHeight(new(-8.5f, 2, 20.5f), true), GetHighestWalkHeight(0, 0)));
+        Assert.True(IsWalkable(-9.5f, 20.5f) && CanArriveTo(-10, 20, -9, 20) && DetectPosSafeDiagnal(-9.4f, 1, 20.5f));
+        Assert.True(SearchWalkableAround(new(-8.5f, 2, 20.5f), 3, out var found, 1));
+        Assert.Equal(new(-9.5f, 1, 20.5f), found);
+        GenericFindPathWithShareArr(new(-9.5f, 1, 20.5f), new(-8.5f, 2, 20.5f), 0.1f);
+        Assert.Equal(new(-8.5f, 2, 20.5f), Way[^1]);
+        GetAllGridDataByRect(-10, 20, -9, 20);
+        Assert.Equal([2, -10, 20, 1000, 0, 1, 0, -9, 20, 2000, 0, 1, 0], cells.Slots[1..14]);
+    }
+
+    [Fact]
+    public void A_way_goes_round_walls_and_cuts_corners() {
+        Stand("""
+            1111111
+            1#####1
+            1#111#1
+            1#1#1#1
+            1111111
+            """);
+        GenericFindPathWithShareArr(new(0.5f, 1, 0.5f), new(6.5f, 1, 4.5f), 0.1f);
+        var way = Way;
+        Assert.Equal((new(0.5f, 1, 0.5f), new(6.5f, 1, 4.5f)), (way[0], way[^1]));
+        for (int i = 1; i < way.Length; i++) Assert.True(CheckDirectWalk(way[i - 1], way[i], out _, out _, out _));
+        Assert.InRange(EstimateWalkablePathLength(way[0], way[^1]), 9, 10.5f);
+
+        GenericFindPathWithShareArr(new(0.5f, 1, 0.5f), new(3.5f, 1, 1.5f), 0.1f);             // into a wall: as near as one gets
+        Assert.True(Way.Length > 0);
+        GenericFindPathWithShareArr(new(3.5f, 1, 1.5f), new(0.5f, 1, 0.5f), 0.1f);             // out of one
+        Assert.Empty(Way);
+        GenericFindPathWithShareArr(way[0], way[0], 0.1f);
+        Assert.All(Way, p => Assert.Equal(way[0], p));
+    }
+
+    [Fact]
+    public void An_island_is_no_goal() {
+        Stand("""
+            111.1
+            111.1
+            """);
+        BuildRegionData(default, false);
+        Assert.True(CanArriveTo(0, 0, 2, 1));
+        Assert.False(CanArriveTo(0, 0, 4, 1) && EstimateWalkablePathLength(new(0.5f, 1, 0.5f), new(4.5f, 1, 0.5f)) > 0);
+        ClearRegionData();
+        Assert.True(CanArriveTo(0, 0, 4, 1));
+        Assert.Equal(-1, EstimateWalkablePathLength(new(0.5f, 1, 0.5f), new(4.5f, 1, 0.5f)));
+    }
+
+    [Fact]
+    public void A_long_way_is_worked_out_in_parts() {
+        Stand(string.Join('\n', Enumerable.Repeat(new string('1', 200), 4)));
+        var data = new WayPointMapRuntimeData();
+        for (int i = 0; i < 10; i++)
+            data.WayPointNodeDict[(uint)i + 1] = new() { Id = (uint)i + 1, PosX = 10 + 20 * i, PosZ = 1 + i % 2, LinkDataList = [new() { TargetId = i, Cost = 20 }, new() { TargetId = i + 2, Cost = 20 }], MonsterIdDict = i % 4 == 3 ? new() { [70] = 0 } : null };
+        Assert.True(_importWayPointsRuntimeData(data));
+        GenericFindPathWithShareArr(new(1, 1, 1), new(199, 1, 1), 0.1f);
+        int[] kinds = [.. Enumerable.Range(0, path.Slots[1]).Select(i => path.Slots[5 + 4 * i])];
+        int detailed = kinds.Count(static k => k == 0);
+        Assert.True(detailed >= 2 && kinds.Length > detailed);
+        Assert.Equal(Enumerable.Range(1, kinds.Length - detailed), kinds[detailed..]);
+        Assert.Equal(198, EstimateWalkablePathLength(new(1, 1, 1), new(199, 1, 1)), 120f);
+
+        SetSharedMonsterWayPointsAccess(cells);
+        Assert.True(FindNearestMonsterWayPoints(190, 1, 70, true));
+        Assert.Equal([2, 8, 4], cells.Slots[1..4]);
+        GetWayPointPos(8, out int x, out int z);
+        Assert.Equal((150, 2), (x, z));
+        Assert.False(FindNearestMonsterWayPoints(190, 1, 71, true));
+        GetWayPointPos(77, out x, out z);
+        Assert.Equal((0, 0), (x, z));
+    }
+
+    [Fact]
+    public void What_can_be_reached_stands_in_rows_round_the_player() {
+        Stand("""
+            11111
+            1#114
+            1#111
+            """);
+        area.Slots[^1] = 7;
+        UpdateReachableArea(1, 5, 1.5f, 0, 1.5f);
+        Assert.Equal((1, -1, -1), (area.Slots[1 + 11 + 1], area.Slots[1 + 11 * 2 + 1], area.Slots[1]));             // in a wall only her own cell is in reach
+        UpdateReachableArea(2, 5, 2.5f, 1, 1.5f);
+        int At(int i, int j) => area.Slots[1 + i + 11 * j];
+        Assert.Equal((1, -1, 1, 1, -1, 7), (At(2, 2), At(1, 2), At(0, 3), At(3, 1), At(4, 2), area.Slots[^1]));
+        Assert.Throws<IndexOutOfRangeException>(() => UpdateReachableArea(9, 5, 2, 1, 1));
+    }
+
+    [Theory]
+    [InlineData(0.9f, 0.1f, 0.2f, 0.8f, 0.525f, 0.475f)]
+    [InlineData(0.2f, 0.8f, 0.9f, 0.1f, 0.9f, 0.1f)]             // safe already
+    [InlineData(0.1f, 0.1f, 0.8f, 0.8f, 0.8f, 0.8f)]             // along the diagonal
+    public void A_move_into_a_corner_ends_at_its_diagonal(float fromX, float fromZ, float x, float z, float endX, float endZ) {
+        ClampToSafeDiagonal(ref x, ref z, CornerType.NorthWest, 0, 0, fromX, fromZ);
+        Assert.Equal((endX, endZ), (MathF.Round(x, 3), MathF.Round(z, 3)));
+    }
+
+    [Fact]
+    public void Corners_have_a_safe_side() {
+        Stand("""
+            #####
+            #1#11
+            11111
+            ##1##
+            """);
+        Assert.Equal((CornerType.ThreeWallsSouth, CornerType.None, CornerType.ThreeWallsNorth, CornerType.NorthWest), (DetectCornerType(1, 2), DetectCornerType(1, 1), DetectCornerType(2, 0), DetectCornerType(3, 2)));
+        Assert.True(DetectPosSafeDiagnal(3.6f, 1, 2.5f) && DetectPosSafeDiagnal(2.5f, 1, 0.56f));
+        Assert.False(DetectPosSafeDiagnal(3.5f, 1, 2.5f) || DetectPosSafeDiagnal(2.5f, 1, 0.54f));
+        Assert.False(CheckDirectWalkWithCornerClamp(new(4.5f, 1, 1.5f), new(2.5f, 1, 3.5f), out float x, out float y, out float z));
+        Assert.True(DetectPosSafeDiagnal(x, y, z));
+        Assert.False(TryFixPosSafeDiagonal(2.5f, 1, 1.5f, 1, 0, out _, out _, out _));
+        Assert.True(TryFixPosSafeDiagonal(3.1f, 1, 2.9f, 1, 0, out x, out _, out z));
+        Assert.True(DetectPosSafeDiagnal(x, 1, z));
+        Assert.True(LineSegmentIntersection(0, 0, 1, 1, 0, 1, 1, 0, out x, out z, out float t1, out float t2));
+        Assert.Equal((0.5f, 0.5f, 0.5f, 0.5f), (x, z, t1, t2));
+        Assert.False(LineSegmentIntersection(0, 0, 1, 1, 0, 1, 1, 2, out _, out _, out t1, out _));
+        Assert.Equal(T_UNLIMIT, t1);
+    }
+
+    [Fact]
+    public void Questions_allocate_nothing() {
+        Stand(string.Join('\n', Enumerable.Repeat(new string('1', 60), 60)));
+        Vector3 from = new(3, 1, 3), to = new(50, 1, 40);
+        float sum = 0;
+        Assert.Equal(0, LeastAllocated(() => {
+            for (int i = 0; i < 50; i++) sum += GetNearlyWalkHeight(from, true) + GetHighestWalkHeight(i, 3) + (IsWalkable(to) ? 1 : 0) + (CheckDirectWalk(from, to, out _, out _, out _) ? 1 : 0);
+            SearchWalkableAround(from, 5, out _, 0);
+            UpdateReachableArea(3, 5, 30, 1, 30);
+        }));
+        Assert.True(sum > 0);
+    }
+
+    [Fact]
+    public void The_map_can_be_shown_and_goes_with_the_scene() {
+        Stand("12#");
+        DebugShow();
+        DebugShow();
+        TestFindPath(new(0.5f, 1, 0.5f), new(1.5f, 2, 0.5f));
+        Engine.App.RunFrames(1);
+        Assert.NotNull(Engine.Scenes.Scene.FindObject("TqSpaceGrids"));
+        DebugHide();
+        DebugShow();
+        ClearData();
+        Engine.App.RunFrames(1);
+    }
+
+}

@@ -1,0 +1,30 @@
+using Engine;
+using Zk;
+
+namespace Client.Tests.Sdk;
+
+/// <summary>How old players are, before they come in.</summary>
+public sealed class RealNameTests : AccountsTest {
+    [Theory]
+    [InlineData("110101199001011234", ResultCode.SUCCESS, "")]
+    [InlineData("11010120200101123X", ResultCode.SUCCESS, "You can play for 60 minutes today")]
+    [InlineData("1 & name=Jonas", ResultCode.ERROR, "")]
+    public void Who_may_be_too_young_tells_a_name_first(string number, long code, string left) {
+        Env.LangCode = "en";
+        var (heard, asked) = (new List<string?>(), false);
+        OnZkSDKRetEventHandler<ZkSDKBaseRet> ask = _ => asked = true, remain = told => heard.Add(told.msg);
+        RealNameManager.ShowRealNameEvent += ask;
+        RealNameManager.ShowRemainTimeEvent += remain;
+        ZkSDKLogin.DoLogin(LoginChannel.Account, false, new() { ["username"] = "young Finn", ["password"] = "lantern" });
+        Assert.True(App.RunUntil(() => asked));
+        Assert.Empty(Results);
+        RealNameManager.Verify("Finn", number);
+        Assert.Equal(code, Result().code);
+        Assert.Equal(code == ResultCode.SUCCESS, ZkSDKLogin.IsLogin());
+        if (left != "") Assert.True(App.RunUntil(() => heard.Count > 0));
+        Assert.Equal(left == "" ? [] : [left], heard);
+        RealNameManager.ShowRealNameEvent -= ask;
+        RealNameManager.ShowRemainTimeEvent -= remain;
+        RealNameManager.LogOut();
+    }
+}

@@ -1,0 +1,114 @@
+using System.Net;
+using System.Text;
+using Engine;
+using Gate;
+using Zk;
+
+namespace Client.Tests.Sdk;
+
+/// <summary>Players come in, go, and come back; and what must not happen to them on the way.</summary>
+public sealed class SignInTests : AccountsTest {
+    static string NameIn(ZkSDKBaseRet result) => SdkJson.ReadTexts(result.data!)["account_name"]!;
+
+    [Fact]
+    public void Whoever_was_there_is_known_the_next_time() {
+        ZkSDKLogin.AutoLogin();
+        string guest = NameIn(Result());
+        Assert.StartsWith("Guest ", guest);
+        ZkSDKLogin.DoLogin(LoginChannel.Fennix, false, null);
+        SignInOnPage("Mira & Jo=nas");
+        Assert.Equal("Mira & Jo=nas", NameIn(Result()));
+        string token = ZkSDKLogin.Token;
+
+        ZkSDKLogin.Init();                              // another run
+        Assert.True(ZkSDKLogin.IsLogin());
+        ZkSDKLogin.AutoLogin();
+        Assert.Equal("Mira & Jo=nas", NameIn(Result()));
+        Assert.Equal([guest, "Mira & Jo=nas"], ZkSDKLogin.LocalAccounts(9).Select(static a => a.name).Order());
+        ZkSDKLogin.LoginWithToken(ZkSDKLogin.LocalAccounts(9).Single(a => a.name == guest).token!);
+        Assert.Equal(guest, NameIn(Result()));
+        ZkSDKLogin.Logout();
+        Assert.False(ZkSDKLogin.IsLogin());
+        Assert.Equal(2, ZkSDKLogin.LocalAccountCount());
+
+        Assert.DoesNotContain(LogLines, line => line.Contains(token) || line.Contains("lantern"));
+        foreach (string file in Directory.GetFiles(TemporaryFolder, "*", SearchOption.AllDirectories).Where(static f => !f.Contains("secrets"))) Assert.DoesNotContain(token, Encoding.Latin1.GetString(File.ReadAllBytes(file)));
+    }
+
+    [Theory]
+    [InlineData("a wrong password", 401)]
+    [InlineData("no password", ResultCode.ERROR)]
+    [InlineData("a closed page", ResultCode.CANCER)]
+    [InlineData("an answer with another key", ResultCode.ERROR)]
+    [InlineData("a proof of somebody else", 401)]
+    [InlineData("a sign-out", ResultCode.ERROR)]
+    [InlineData("a change of mind", ResultCode.CANCER)]
+    [InlineData("no server", ResultCode.ERROR)]
+    public void What_fails_has_one_result_and_leaves_the_player_as_she_was(string fault, long code) {
+        ZkSDKLogin.AutoLogin();
+        Result();
+        string before = ZkSDKLogin.Token;
+        var page = fault is "a closed page" or "an answer with another key" or "a proof of somebody else";
+        ZkSDKLogin.DoLogin(page ? LoginChannel.Fennix : LoginChannel.Account, false, fault == "no password" ? [] : new() { ["username"] = "Mira", ["password"] = fault == "a wrong password" ? PracticeWeb.WrongPassword : "lantern" });
+        if (fault == "a closed page") Tell("pageClosed", "");
+        if (fault == "an answer with another key") Tell("fennixLogin", "00112233445566778899aabbccddeeff");
+        if (fault == "a proof of somebody else") Tell("fennixLogin", Convert.ToHexString(CryptoUtil.AesEncrypt(SdkJson.Write(new { success = true, data = new { token = PracticeUsers.TicketOf("Jonas"), user_id = "Mira", action = "login" } }), Login.SignKey)));
+        if (fault == "a sign-out") ZkSDKLogin.Logout();
+        if (fault == "a change of mind") ZkSDKLogin.Cancel();
+        if (fault == "no server") Web.Dispose();
+        Assert.Equal(code, Result().code);
+        Assert.Equal(fault == "a sign-out" ? "" : before, ZkSDKLogin.Token);
+        Errors.Clear();
+    }
+
+    [Fact]
+    public void Of_two_sign_ins_the_later_one_counts_and_pages_of_the_first_change_nothing() {
+        ZkSDKLogin.DoLogin(LoginChannel.Fennix, false, null);
+        string first = Page;
+        ZkSDKLogin.DoLogin(LoginChannel.Fennix, false, null);
+        Assert.Equal(ResultCode.ERROR, Result().code);
+        Assert.Throws<AggregateException>(() => Call(new Uri(first).Query.Split("answer=")[1] is var a ? Uri.UnescapeDataString(a) + "?funcName=pageClosed" : ""));
+        Assert.Equal(HttpStatusCode.NotFound, Call(Uri.UnescapeDataString(Page.Split("answer=")[1]) + "x?funcName=pageClosed"));         // another page that guesses
+        SignInOnPage("Mira");
+        Assert.Equal("Mira", NameIn(Result()));
+    }
+
+    [Fact]
+    public void A_damaged_list_of_accounts_keeps_nobody_out() {
+        string file = new AccountService().DBPath();
+        File.WriteAllText(file, new string('x', 5000));
+        ZkSDKLogin.AutoLogin();
+        Assert.Equal(ResultCode.SUCCESS, Result().code);
+        Assert.Single(ZkSDKLogin.LocalAccounts(9));
+        Assert.True(File.Exists(file + ".broken"));
+    }
+
+    [Fact]
+    public void An_account_gets_more_ways_to_sign_in() {
+        ZkSDKLogin.AutoLogin();
+        string guest = NameIn(Result());
+        var bound = new List<long>();
+        ZkSDKLogin.BindRetEvent += Note;
+        ZkSDKLogin.DoBind(LoginChannel.Account, new() { ["username"] = "Mira", ["password"] = "lantern" });
+        Assert.True(App.RunUntil(() => bound.Count == 1));
+        ZkSDKLogin.BindRetEvent -= Note;
+        Assert.Equal([ResultCode.SUCCESS], bound);
+        AccountLoginChannels? ways = null;
+        ZkSDKLogin.GetAccountLoginChannel(found => ways = found);
+        Assert.True(App.RunUntil(() => ways != null));
+        Assert.Equal([3, 15], ways!.BindedChannels!.Select(static way => way.ChannelId));
+        ZkSDKLogin.DoLogin(LoginChannel.Account, true, new() { ["username"] = "Mira", ["password"] = "lantern" });
+        Assert.Equal(guest, NameIn(Result()));
+        void Note(ZkSDKBaseRet result) => bound.Add(result.code);
+    }
+
+    [Fact]
+    public void A_closed_account_is_signed_out() {
+        ZkSDKLogin.AutoLogin();
+        Result();
+        ZkSDKLogOff.ShowLogOff(null);
+        Assert.Contains("/log-off?", Page);
+        Tell("logOffSuccess", "");
+        Assert.True(App.RunUntil(static () => !ZkSDKLogin.IsLogin()));
+    }
+}

@@ -1,0 +1,123 @@
+using Client.Base;
+using Client.Stage;
+using Engine;
+using Engine.Graphics;
+using Engine.Scenes;
+using Engine.Tests;
+
+namespace Stage.Tests.Figures;
+
+public sealed class RoleTests : EngineTest {
+    readonly Wardrobe wardrobe;
+
+    public RoleTests() {
+        wardrobe = new();
+    }
+
+    public override void Dispose() {
+        wardrobe.Dispose();
+        base.Dispose();
+    }
+
+    static bool IsSeen(RD_Visible_UniversalAnimator figure) => figure.Renderer!.GetRenderer()!.SceneObject.Layer == UT_Layer.ID_DEFAULT;
+
+    [Fact]
+    public void Nobody_is_seen_before_all_parts_are_there() {
+        wardrobe.Add("hair");
+        var figure = wardrobe.Dress("head", "hair");
+        Assert.True(IsSeen(figure));
+        var parts = new List<RD_Renderer>();
+        figure.GetAllRenders(parts);
+        Assert.All(parts, part => Assert.Equal(UT_Layer.ID_DEFAULT, part.GetRenderer()!.SceneObject.Layer));
+        Assert.Equal(3, parts.Count);
+        figure.Hide();
+        figure.Show();
+        Assert.All(parts, part => Assert.Equal(UT_Layer.ID_DEFAULT, part.GetRenderer()!.SceneObject.Layer));
+    }
+
+    [Theory]
+    [InlineData("nothing")]                             // no such part
+    [InlineData("empty")]                               // its mesh never comes
+    public void A_body_without_a_head_is_not_shown(string head) {
+        wardrobe.Add("empty", hasMesh: false);
+        var figure = wardrobe.Dress(head);
+        wardrobe.Step(20);
+        Assert.False(IsSeen(figure));
+        if (head == "nothing") Assert.Contains("nothing.prefab part Head", TakeError());
+        figure.LoadPart((int)RoleModelPartType.Head, "head.prefab", 1, 0);
+        figure.RegisterAllAssetsLoadedCallback(null);
+        wardrobe.Step(10);
+        Assert.True(IsSeen(figure));
+    }
+
+    [Fact]
+    public void Of_parts_of_one_kind_the_last_wish_counts() {
+        wardrobe.Add("hat");
+        wardrobe.Add("cap");
+        var figure = wardrobe.Dress("head");
+        foreach (string name in (string[])["hat", "cap", "hat"]) figure.LoadPart((int)RoleModelPartType.HeadAccs, name + ".prefab", 1, 0);
+        figure.RegisterAllAssetsLoadedCallback(null);
+        wardrobe.Step(10);
+        Assert.Equal("hat", ((RD_Renderer)figure.GetPart(RoleModelPartType.HeadAccs)!).Name);
+        figure.UnloadPart((int)RoleModelPartType.HeadAccs);
+        Assert.Null(figure.GetPart(RoleModelPartType.HeadAccs));
+    }
+
+    [Fact]
+    public void Whoever_leaves_while_clothes_arrive_leaves_nothing_behind() {
+        wardrobe.Add("coat");
+        var figure = wardrobe.Dress("head");
+        figure.OpenDissolve(1, "", 1, 1, 1);
+        figure.SetDefaultRenderLayer(UT_Layer.ID_UI);
+        figure.LoadPart((int)RoleModelPartType.Special1, "coat.prefab", 1, 0);
+        wardrobe.GiveBack(wardrobe.Handle);
+        wardrobe.Step(5);
+        Assert.DoesNotContain(wardrobe.Held, held => held is Mesh || (held as SceneObject)?.Name == "coat");
+        var next = wardrobe.Dress("head");
+        Assert.Same(figure, next);                      // out of the pool, and as new
+        Assert.True(IsSeen(next));
+        Assert.Equal(0, next.Renderer!.m_kMaterials[0].GetFloat("_Dissolve"));
+
+        next.Transform.Parent!.SceneObject.DestroyNow();
+        wardrobe.Step(2);
+        App.RunFrames(2);
+        Assert.DoesNotContain(wardrobe.Held, held => held is Mesh);
+    }
+
+    [Fact]
+    public void A_rider_sits_and_gets_off_where_the_mount_stood() {
+        wardrobe.Things["donkey.prefab"] = () => wardrobe.Figure("donkey", true);
+        wardrobe.Files["donkey.bytes"] = wardrobe.Files["human.bytes"];
+        var figure = wardrobe.Dress("head");
+        var unit = figure.Transform.Parent!;
+        unit.Position = new(5, 0, 0);
+        figure.SetSelfScale(1.2f);
+        figure.LoadPart((int)RoleModelPartType.Mount, "donkey.prefab", 1, 0);
+        figure.RegisterAllAssetsLoadedCallback(null);
+        wardrobe.Step(12);
+        Assert.Equal(RD_VisibleBase.DSeat, figure.Transform.Parent!.Name);
+        Assert.Equal(1.2f, figure.Transform.Position.Y, 1e-3f);
+        figure.UnloadPart((int)RoleModelPartType.Mount);
+        wardrobe.Step(10);
+        Assert.Same(unit, figure.Transform.Parent);
+        Assert.Equal((new(5, 0, 0), 1.2f), (figure.Transform.Position, figure.Transform.LocalScale.X));
+        Assert.True(IsSeen(figure));
+    }
+
+    [Fact]
+    public void A_fade_ends_in_the_colour_of_before() {
+        var figure = wardrobe.Dress("head");
+        figure.SetRenderColor(1, 0.5f, 1, 0.8f);
+        figure.HidePart(-1, 4);
+        wardrobe.Step(2);
+        Assert.Equal(0.4f, figure.GetSelfColor().A, 1e-3f);
+        wardrobe.Step(4);
+        Assert.Equal(UT_Layer.ID_HIDE, figure.Renderer!.GetRenderer()!.SceneObject.Layer);
+        figure.Show();
+        Assert.Equal(0.8f, figure.GetSelfColor().A, 1e-3f);
+        figure.HidePart(1 << (int)RoleModelPartType.Head, 2);
+        wardrobe.Step(4);
+        Assert.True(IsSeen(figure));
+        Assert.Equal(UT_Layer.ID_HIDE, ((RD_Renderer)figure.GetPart(RoleModelPartType.Head)!).GetRenderer()!.SceneObject.Layer);
+    }
+}
