@@ -12,6 +12,7 @@ varying vec3 tint;
 uniform sampler2D _GrassDataTexture = black;            // two by two pixels for each: its matrix, its colour, the ground's slope
 uniform int _GrassVisibleOffset;
 uniform vec4 _GrassWalker;                              // where somebody walks; last: 1 if so
+uniform float _GrassReach = 1;                          // less on computers without a graphics card
 uniform vec4 _TerrainXY = vec4(0, 0, 1, 1);
 uniform vec4 _LmST = vec4(1, 1, 0, 0);
 uniform GrassVisibilityBuffer { ivec4 grassInView[1024]; };
@@ -27,7 +28,7 @@ void main() {
     vec3 root = vec3(x.w, y.w, z.w);
 
     // Each has its own distance from which on it is gone, and shrinks before that.
-    float chance = fract(dot(root.xz, vec2(7.31, 3.17))), size = clamp((mix(near, far, sqrt(chance)) - distance(root, camera.position)) / fades, 0, 1);
+    float chance = fract(dot(root.xz, vec2(7.31, 3.17))), size = clamp((mix(near, far, sqrt(chance)) * _GrassReach - distance(root, camera.position)) / fades, 0, 1);
     if (size <= 0) {
         gl_Position = vec4(0, 0, 0, 1);
         return;

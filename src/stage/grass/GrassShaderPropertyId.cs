@@ -6,5 +6,5 @@ namespace Vexmoor.CustomScene.Runtime.Grass;
 static class GrassShaderPropertyId {
     public static readonly ValueName GrassDataTexture = "_GrassDataTexture", TerrainXY = "_TerrainXY", LightmapST = "_LmST", Lightmap = "engine_Lightmap", ShadowMask = "engine_ShadowMask",
         HighResLightmap = "_HighResLightmap", HighResShadowMask = "_HighResShadowmask", HighResLightmapST = "_HighResLightmapST", HighResUVRect = "_HighResUVRect",
-        VisibilityBuffer = "GrassVisibilityBuffer", VisibleOffset = "_GrassVisibleOffset", Walker = "_GrassWalker";
+        VisibilityBuffer = "GrassVisibilityBuffer", VisibleOffset = "_GrassVisibleOffset", Walker = "_GrassWalker", Reach = "_GrassReach";
 }

@@ -2,6 +2,7 @@ using System.Numerics;
 using Engine;
 using Engine.Graphics;
 using Format;
+using Vexmoor.CustomScene.Runtime.Rendering;
 using Vexmoor.GPUDrivenTerrain;
 
 namespace Vexmoor.CustomScene.Runtime;
@@ -131,33 +132,19 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
     static Material GetMaterial(MaterialData data, CustomAssets package, GPUDrivenTextureResourceManager resources) {
         if (!data.IsValid || data.ShaderAssetIndex < 0 || package.GetAsset<Shader>(data.ShaderAssetIndex) is not { } shader || !shader.Alive()) return new(null);
         var material = new Material(shader) { Name = "Terrain" };
-        SetupMaterialBaseProperties(material, data, package, resources);
+        MaterialManager.SetUp(material, data, index => TextureAt(index, package, resources));
         return material;
     }
 
-    static void SetupMaterialBaseProperties(Material material, MaterialData data, CustomAssets package, GPUDrivenTextureResourceManager resources) {
-        foreach (var (name, value) in data.FloatProperties) material.SetFloat(name.ToString(), value);
-        foreach (var (name, value) in data.VectorProperties) material.SetVector(name.ToString(), value);
-        foreach (var (name, value) in data.TextureProperties) {
-            int index = value.TextureIndex;
-            if (!resources.TryGetIndexTexture(index, out var texture) && index >= 0) {
-                if (package.GetAsset<Texture2D>(index) is not { } source || !source.Alive()) {
-                    Log.Error($"Failed to load texture asset at index {index} for material property {name}");
-                    continue;
-                }
-                resources.AddTexture(index, texture = GPUDrivenTextureResourceManager.CopyTexture(source));
-            }
-            material.SetTexture(name.ToString(), texture);
+    static Texture2D? TextureAt(int index, CustomAssets package, GPUDrivenTextureResourceManager resources) {
+        if (resources.TryGetIndexTexture(index, out var known) || index < 0) return known;
+        if (package.GetAsset<Texture2D>(index) is not { } source || !source.Alive()) {
+            Log.Error($"Failed to load texture asset at index {index} for a material");
+            return null;
         }
-        foreach (var (name, scale) in data.TextureScales) SetPlace(material, name.ToString(), scale, null);
-        foreach (var (name, offset) in data.TextureOffsets) SetPlace(material, name.ToString(), null, offset);
-        foreach (var keyword in data.Keywords) material.SetKeyword(keyword.ToString(), true);
-    }
-
-    static void SetPlace(Material material, string texture, Vector2? scale, Vector2? offset) {
-        ValueName name = texture + "_ST";
-        var now = material.GetVector(name);
-        material.SetVector(name, new(scale ?? new(now.X, now.Y), offset?.X ?? now.Z, offset?.Y ?? now.W));
+        var copy = GPUDrivenTextureResourceManager.CopyTexture(source);
+        resources.AddTexture(index, copy);
+        return copy;
     }
 
     static Texture2D?[] GetTexture2Ds(IEnumerable<Texture2DData> textures, CustomAssets package, GPUDrivenTextureResourceManager resources, GPUDrivenTextureType type) =>

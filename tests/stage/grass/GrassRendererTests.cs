@@ -107,7 +107,8 @@ public sealed unsafe class GrassRendererTests : EngineTest {
         int a = Add(0, [1, 2], [20]), b = Add(0, [5]), c = Add(1, [7, 8]);
         Assert.Equal((0, 1, 2), (a, b, c));
         Assert.Equal([1, 2, 5, 7, 8, 20], Seen());
-        Assert.Equal(2, Gpu.LastFrame.Draws - Draws(() => { grass.RemoveGrassProxy(a); grass.RemoveGrassProxy(b); grass.RemoveGrassProxy(c); }));
+        Assert.Equal(["DrawMany 4", "DrawMany 2"], Draws());
+        foreach (int piece in new[] { a, b, c }) grass.RemoveGrassProxy(piece);
         Assert.Empty(Seen());
         Assert.Equal(2, Add(1, [9]));                   // the number that was free last
         Assert.Equal([9], Seen());
@@ -119,10 +120,12 @@ public sealed unsafe class GrassRendererTests : EngineTest {
         Assert.Empty(Seen());
     }
 
-    int Draws(Action change) {
-        change();
+    static IEnumerable<string> Draws() {
+        CommandList.Trace = [];
         App.RunFrames(1);
-        return Gpu.LastFrame.Draws;
+        var lines = CommandList.Trace;
+        CommandList.Trace = null;
+        return lines.Where(static l => l.StartsWith("DrawMany", StringComparison.Ordinal)).Select(static l => string.Join(' ', l.Split(' ')[..2]));
     }
 
     /// <summary>More than a draw can list, and more than the texture holds at first.</summary>

@@ -151,8 +151,8 @@ sealed class Ground {
 
     static float Paved(float height, GroundWay road, Vector2 place) {
         var near = road.Line.To(place);
-        float beside = near.Distance - road.Width / 2 - 0.7f;
-        return beside > RoadReach - 10 ? height : near.Value + (height - near.Value) * Soft(beside / (3 + Math.Min(30, Math.Abs(height - near.Value) * 1.5f)));
+        float inner = road.Width / 2 + 0.7f;
+        return near.Distance - inner > RoadReach - 10 ? height : TerrainCurveRampTool.Carved(near.Value, height, near.Distance, inner, inner + 3 + Math.Min(30, Math.Abs(height - near.Value) * 1.5f), Soft);
     }
 
     static int NearestOf(ReadOnlySpan<Vector2> points, Vector2 place) {

@@ -132,9 +132,12 @@ public sealed partial class TerrainCurveRampTool : Component {
         float outer = Math.Max(width * currentRamp.outerWidth / 2, 0.01f), inner = Math.Clamp(width * currentRamp.innerWidth / 2, 0, outer);
         if (aside > outer) return float.NaN;
         float height = a.Y + part * (b.Y - a.Y);
-        if (aside <= inner || !useEdgeFalloff) return height;
-        return height + (GetOriginalTerrainHeightAtPosition(worldPos) - height) * Math.Clamp(edgeFalloff.At((aside - inner) / Math.Max(outer - inner, Short)), 0, 1);
+        return aside <= inner || !useEdgeFalloff ? height : Carved(height, GetOriginalTerrainHeightAtPosition(worldPos), aside, inner, outer, edgeFalloff.At);
     }
+
+    /// <summary>The ground so far beside the middle of a ramp: level up to the inner width, and from there to the outer one back to what was there.</summary>
+    internal static float Carved(float ramp, float ground, float aside, float inner, float outer, Func<float, float> falloff) =>
+        aside <= inner ? ramp : ramp + (ground - ramp) * Math.Clamp(falloff((aside - inner) / Math.Max(outer - inner, Short)), 0, 1);
 
     static Vector2 Flat(Vector3 place) => new(place.X, place.Z);
 
