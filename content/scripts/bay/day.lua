@@ -31,10 +31,12 @@ local kinds <const> = {
     storm = { cover = 1, sun = 0.07, light = 0.62, sight = 0.2, mist = 0.01, wet = 0.9, clouds = 0, next = { "rain", "clear" } },
     snow = { cover = 0.75, sun = 0.4, light = 1.05, sight = 0.2, mist = 0.006, wet = 0, clouds = 0, next = { "clear", "snow" } },
 }
+local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_Rain"), Sound.idOf("Stop_Rain"), Sound.idOf("Play_Thunder")
 local settles <const> = 25                              -- seconds until one kind has become another
 
 local look, air, sun, rain, snow, sky, water, window, lantern, lamps, areas
 local now, mood = {}, {}                                -- blended values of the hour, and of the weather
+local flash, untilThunder = nil, -1
 local wait, untilNext, holdsTime, holdsWeather, isSettled = 0, 3 * length, false, false, false
 
 local function numbers(hex)
@@ -118,18 +120,25 @@ local function apply()
     look.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }        -- they are long when the sun is low
     rain.rainMaskIntensity = mood.wet
     snow.isSnow = day.weather == "snow"
-    if rain.EnableRain ~= (mood.wet > 0.02) then look:SetRain(mood.wet > 0.02, false) end
+    local isWet = mood.wet > 0.02
+    if rain.EnableRain ~= isWet then
+        look:SetRain(isWet, false)
+        Sound.post(isWet and rainSound or endOfRain)
+    end
     for _, area in ipairs(areas) do area.isUseArea = mood.sight > 0.7 end       -- bad weather looks alike everywhere
 end
 
 local function change(kind)
     day.weather, isSettled = kind, false
+    rain.minInterval, rain.maxInterval = kind == "storm" and 5 or 1e6, kind == "storm" and 16 or 1e6
+    if rain.EnableRain then rain.enabled = false; rain.enabled = true end       -- lightning is drawn anew
     untilNext = (2 + math.random() * 3) * length
 end
 
 function day.init()
     look, air = RD_RenderEffectController.Instance, SceneEnvironment.current
     sun, rain, snow = Scene.findObject("Directional Light"):get(Light), Scene.find(RD_RainFlashController), Scene.find(RD_SnowController)
+    flash = rain.sceneObject:get(Light)
     sky, water = Asset.load("materials/sky", Material), Asset.load("materials/water", Material)
     window, lantern = Asset.load("materials/lit-window", Material), Asset.load("materials/lantern", Material)
     lamps, areas = {}, Scene.findAll(RD_PostProcessArea)
@@ -170,7 +179,16 @@ function day.set(hour, weather, cover)
     apply()
 end
 
+-- The lightning is seen first. Its light is off in between, and for all but a storm.
+local function listen(delta)
+    if flash.intensity > 2 and untilThunder < 0 then untilThunder = 0.6 + math.random() * 2.5 end
+    if untilThunder < 0 then return end
+    untilThunder = untilThunder - delta
+    if untilThunder < 0 then Sound.post(thunder) end
+end
+
 function day.update(delta)
+    if day.weather == "storm" then listen(delta) end
     if not holdsTime then day.hour = (day.hour + delta / length) % 24 end
     untilNext = untilNext - delta
     if untilNext < 0 and not holdsWeather then
