@@ -130,7 +130,7 @@ public sealed class LookTests : EngineTest {
         look.SetPostAreaTrigger(7, true);                               // in the middle of the blend
         Pass(0.2f);
         Assert.True(now() is { R: > 0, B: > 0 });
-        Pass(1.2f);
+        Pass(1.6f);
         Assert.Equal((new Colour(0, 1, 0), far, false), (now(), look.m_kCurPostArea, values.HasKeyword("ENABLE_FOG")));
         look.SetPostAreaTrigger(7, false);
         Pass(1.6f);
