@@ -5,6 +5,7 @@
 #depth less-equal off
 #blend source-alpha one
 uniform colour _Color = vec4(1);
+uniform colour _BaseColor = vec4(1);                // what scripts make of an effect
 uniform float _Core = 1.6;
 uniform float _Band = 0;
 varying vec2 uv;
@@ -13,7 +14,7 @@ varying vec4 tint;
 #vertex
 void main() {
     uv = vertexUv0.xy * 2 - 1;
-    tint = vertexColour * _Color;
+    tint = vertexColour * _Color * _BaseColor;
     gl_Position = toClip(toWorld(vertexPosition));
 }
 #fragment

@@ -5,6 +5,8 @@
 #depth less-equal off
 #blend source-alpha 1-source-alpha
 uniform colour _Color = vec4(1);
+uniform colour _BaseColor = vec4(1);                // what scripts make of an effect
+uniform float _Hollow = 0;                           // 1: a ring
 varying vec2 uv;
 varying vec3 place;
 varying vec4 tint;
@@ -12,12 +14,13 @@ varying vec4 tint;
 #vertex
 void main() {
     uv = vertexUv0.xy * 2 - 1;
-    tint = vertexColour * _Color;
+    tint = vertexColour * _Color * _BaseColor;
     place = toWorld(vertexPosition);
     gl_Position = toClip(place);
 }
 #fragment
 void main() {
-    float soft = clamp(1 - dot(uv, uv), 0, 1);
+    float away = dot(uv, uv), soft = clamp(1 - away, 0, 1);
+    if (_Hollow > 0) soft *= 2 * smoothstep(0.3, 0.8, away);
     pixel = vec4(fogged(tint.rgb, place), tint.a * soft * soft);
 }

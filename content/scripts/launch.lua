@@ -1,7 +1,7 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
 local quality, day = require "bay.quality", require "bay.day"
-local mirror = require "bay.mirror"
+local alive, mirror = require "bay.alive", require "bay.mirror"
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line = require "bay.diary", require "bay.line"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
@@ -16,8 +16,8 @@ local function start()
     menu.close()
     if not hint then
         local canvas = ui.canvas("First steps", 5)
-        local plate = ui.plate(canvas.transform, 0, -48, 1240, 56, ui.ink, { 0.5, 0 })
-        ui.text(plate.transform, hands.hint, 22, 0, 0, 1240, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+        local plate = ui.plate(canvas.transform, 0, -48, 1480, 56, ui.ink, { 0.5, 0 })
+        ui.text(plate.transform, hands.hint, 22, 0, 0, 1480, ui.paper, TextAlign.centre, { 0.5, 0.5 })
         hint = canvas.sceneObject:get(UIGroup)
         hint.blocksPointer = false
     end
@@ -36,6 +36,7 @@ function Launch.Init()
         people.init(coast.comeBack)
         mirror.init(eye)
         gulls.init()
+        alive.init()
         firefly.init()
         stones.init()
         menu.places = coast.places
@@ -81,6 +82,7 @@ function Update(delta)
     things.update(delta, leads)
     far.update(delta)
     gulls.update(delta, time)
+    alive.update(delta, time)
     firefly.update(delta, time)
     stones.update(delta)
     sounds.update(delta)
@@ -105,6 +107,7 @@ function GameMain.OnDestroy()
     hands.close()
     coast.close()
     people.close()
+    alive.close()
     ways.close()
     sight.close()
     quality.close()

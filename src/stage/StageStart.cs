@@ -1,7 +1,11 @@
 using Client.Base;
+using Client.Content;
 using Client.Scripts;
 using Engine;
+using Engine.Assets;
 using Engine.Scenes;
+using OffScreenParticle;
+using ZkAsset;
 using ZkQS;
 
 namespace Client.Stage;
@@ -38,8 +42,25 @@ public static class StageStart {
         steps.Add("RD_Utils.UnInit", RD_Utils.UnInit);
         steps.Add("QS_QualitySystem.Update", static () => QS_QualitySystem.Instance.Update());
         steps.Add("QS_ProfilerRecord.Update", static () => QS_ProfilerRecord.Instance.Update());
+        steps.Add("OSPUtils.CloseOSPScale", static () => { if (OSPUtils.GetOSPRenderFeature() is { } feature) OSPUtils.CloseOSPScale(feature, false); });
+        steps.Add("RD_GfxManager.Init", static () => RD_GfxManager.Instance.Init());
+        steps.Add("RD_GfxManager.Update", static () => RD_GfxManager.Instance.Update());
+        steps.Add("RD_GfxManager.LateUpdate", static () => RD_GfxManager.Instance.LateUpdate());
+        steps.Add("RD_GfxManager.Uninit", static () => {
+            if (Scene.Find<UT_PrefabPoolManager>() == null) RD_RenderSetting.DeallocByID = null;      // the program ends, and their pool went first
+            RD_GfxManager.Instance.Uninit();
+        });
+        steps.Add("RD_GfxLodManager", static () => {
+            LoadBudget<RD_GfxLodConfig>("gfxlodconfig.asset", static config => RD_GfxLodManager.Instance.config = config);
+            LoadBudget<RD_GfxLodOverrideTable>("gfxlodoverridetable.asset", static table => RD_GfxLodManager.Instance.overrideTable = table);
+        });
         steps.Add("RD_ShaderManager.Uninit", static () => Scene.Find<RD_ShaderManager>(true)?.Uninit());
         steps.Add("WS_WorldStreamProxy.Uninit", WS_WorldStreamProxy.Uninit);
         steps.Add("LC_WorldManager.UnInit", static () => Scene.Find<LC_WorldManager>(true)?.UnInit());
     }
+
+    static void LoadBudget<T>(string name, Action<T> take) where T : Asset => NewResourceManager.Instance.AsyncLoadAsset(name, handle => {
+        if (handle.GetAsset<T>() is { } asset) take(asset);
+        else Log.Error($"[Tq5StartupProcess] Failed to load {name[..^6]} Asset: {name}");
+    }, LoadGroupTag.Top);
 }

@@ -1,5 +1,6 @@
 -- Skipping stones: while a button is held, a ring shows where the stone will land; then it flies, and hops over the water.
 local hero, eye, sounds = require "bay.hero", require "bay.eye", require "bay.sounds"
+local alive = require "bay.alive"
 
 local stones = { isAiming = false }
 local speed <const>, gravity <const>, near <const> = 11, 9.8, 2.2
@@ -84,6 +85,7 @@ local function fly(stone, delta)
     p = p + step
     if p.y < 0 and v.y < 0 and not stone.sinks then
         sounds.splash(stone.transform)
+        alive.once("splash.prefab", p.x, 0, p.z)
         stone.sinks = v.x * v.x + v.z * v.z < 9
         p, v = Vector3(p.x, 0, p.z), stone.sinks and Vector3(0, -0.4, 0) or Vector3(v.x * 0.78, -v.y * 0.55, v.z * 0.78)
     end

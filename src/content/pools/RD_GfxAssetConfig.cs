@@ -3,7 +3,8 @@ using Engine.Assets;
 
 namespace Client.Content;
 
-public enum GfxLevel { Low = 1, Medium = 2, High = 3, Ultra = 10 }
+/// <summary>How good an effect looks, and what it costs. Some are meant for one level alone.</summary>
+public enum GfxLevel { Low = 1, Medium = 2, High = 3, onlyLow = 4, onlyMedium = 5, Ultra = 10 }
 
 [Stored]
 public partial struct GfxLevelInfo {

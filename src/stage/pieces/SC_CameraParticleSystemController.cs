@@ -35,7 +35,7 @@ public sealed class SC_CameraParticleSystemController : Component {
 
     /// <summary>Plays an effect, from its beginning if it plays already. One without particles has ended at once.</summary>
     public void PlayParticle(int iRegisterId, bool bNotFitScreenScale) {
-        if (RD_GfxManager.FindGfxRegisterData(iRegisterId) is not { } gfx || gfx.SceneObject.GetBelow<ParticleEmitter>() is not { } system) {
+        if (RD_GfxManager.Instance.FindGfxRegisterEntity(iRegisterId) is not { } gfx || gfx.SceneObject.GetBelow<ParticleEmitter>() is not { } system) {
             OnPlayEnd?.Invoke(iRegisterId);
             return;
         }

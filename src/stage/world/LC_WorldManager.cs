@@ -96,6 +96,7 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     public void SetPlayer(Transform? node) {
         player = node;
         SC_SceneStreamingParticleSystemController.SetPlayer(node);
+        RD_GfxLodManager.Instance.SetPlayerTransform(node);
         PlayerChanged?.Invoke(node);
     }
 

@@ -58,7 +58,7 @@ public sealed class ParticleControllerTests : EngineTest {
         int Effect() {
             var gfx = new SceneObject("Effect").Add<RD_Gfx>();
             Fire(gfx.Transform);
-            return RD_GfxManager.Register(gfx);
+            return RD_GfxManager.Instance.RegisterGfx(gfx, false, 0, 1);
         }
         var controller = SC_CameraParticleSystemController.Instance!;
         int first = Effect(), second = Effect(), lost = Effect();
@@ -72,8 +72,8 @@ public sealed class ParticleControllerTests : EngineTest {
         foreach (int id in (int[])[first, second, lost, first]) controller.PlayParticle(id, false);
         controller.Update();
         float size = MathF.Sin(22 * MathF.PI / 180) / MathF.Sin(11 * MathF.PI / 180);
-        Assert.Equal(size, RD_GfxManager.FindGfxRegisterData(first)!.Transform.LocalScale.Y, 1e-3f);
-        RD_GfxManager.FindGfxRegisterData(lost)!.SceneObject.Destroy();
+        Assert.Equal(size, RD_GfxManager.Instance.FindGfxRegisterEntity(first)!.Transform.LocalScale.Y, 1e-3f);
+        RD_GfxManager.Instance.FindGfxRegisterEntity(lost)!.SceneObject.Destroy();
         controller.StopParticle(first);
         App.RunFrames(2);
         Assert.Equal([first, second, lost, 12345], ended.Order());

@@ -33,6 +33,7 @@ public static partial class RD_Utils {
         m_kGroupUpdaterCount.Clear();
         EndExtraRenders();
         EndGraphs();
+        EndEffects();
     }
 
     /// <summary>Fills the lists of names from the scripts, once.</summary>

@@ -1,0 +1,71 @@
+-- What is never still in the town: smoke over the roofs, a fire on the quay, spray at its wall, fireflies by the stream, a boat in the bay.
+-- All are effects by name; when there are too many for the machine, those that matter least go first.
+local alive = {}
+local high <const> = 3
+local hearths <const> = {                               -- a house, and where its chimney ends
+    { "House 1", 1.8, 8.1, 0.7 }, { "House 3", -1.2, 6.4, 1.4 }, { "House 5", 1.8, 8.1, 0.7 }, { "House 7", 1.8, 8.1, 0.7 }, { "House 8", -1.2, 6.4, 1.4 },
+}
+local quay <const> = { { -11, 0.1, 0.7 }, { -4.5, 0.1, 0.7 }, { 6.5, 0.1, 0.7 }, { 12, 0.1, 0.7 }, { 19, 0.2, -2 } }
+local boat, wait, isOpen = nil, 0, false
+local lasting = {}                                      -- numbers of those that stay until the end
+
+local function put(gfx, x, y, z, turn)
+    gfx.transform.position = { x, y, z }
+    gfx.transform.eulerAngles = { 0, turn or 0, 0 }
+end
+
+local function stay(name, x, y, z)
+    lasting[#lasting + 1] = RD_Utils.AllocGfx(name, function(gfx) if gfx then put(gfx, x, y, z) end end, high)
+end
+
+function alive.init()
+    isOpen = true
+    RD_GfxLodManager.Instance:Start()
+    for _, hearth in ipairs(hearths) do
+        local house = Scene.findObject(hearth[1])
+        if house then
+            local top = house.transform:toWorld { hearth[2], hearth[3], hearth[4] }
+            stay("chimney.prefab", top.x, top.y, top.z)
+        end
+    end
+    local fire = Scene.findObject("Brazier").transform.position
+    stay("cookfire.prefab", fire.x, fire.y + 0.42, fire.z)
+    stay("fireflies.prefab", 17.5, 6.2, 21)
+    stay("fireflies.prefab", 21, 6.6, 29)
+    boat = Scene.findObject("Out for the evening").transform
+    lasting[#lasting + 1] = RD_Utils.AllocGfx("wake.prefab", function(gfx)
+        if not gfx then return end
+        gfx:SetParent(boat, false)
+        gfx:ResetTransform()
+    end, high)
+end
+
+-- One that ends by itself.
+function alive.once(name, x, y, z, turn)
+    RD_Utils.AllocGfx(name, function(gfx)
+        if not gfx then return end
+        put(gfx, x, y, z, turn)
+        RD_GfxManager.Instance:RegisterGfx(gfx, true, 0, 1)
+    end, high)
+end
+
+-- The boat goes round the bay, well away from the pier.
+function alive.update(delta, time)
+    if not isOpen then return end
+    local angle = time * 0.045
+    boat.position = { 4 + 34 * math.sin(angle), 0, -52 + 20 * math.cos(angle) }
+    boat.eulerAngles = { 0, math.deg(math.atan(34 * math.cos(angle), -20 * math.sin(angle))), 3 * math.sin(time * 0.9) }
+    wait = wait - delta
+    if wait > 0 then return end
+    wait = 0.6 + 1.6 * math.random()
+    local place = quay[math.random(#quay)]
+    alive.once("spray.prefab", place[1] + 3 * math.random() - 1.5, place[2], place[3], 180)
+end
+
+function alive.close()
+    isOpen = false
+    for _, handle in ipairs(lasting) do RD_Utils.DeallocGfxHandle(handle) end
+    lasting = {}
+end
+
+return alive

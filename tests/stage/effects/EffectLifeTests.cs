@@ -1,0 +1,175 @@
+using System.Numerics;
+using Client.Stage;
+using Engine;
+using Engine.Effects;
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Stage.Tests.Effects;
+
+public sealed class EffectLifeTests : EffectTest {
+    [Theory]
+    [InlineData(true, 1, 1, 1)]
+    [InlineData(true, 1, 2, 0.5)]
+    [InlineData(true, 0, 1, 2)]                         // its own length
+    [InlineData(true, float.NaN, 1, 2)]
+    [InlineData(true, 1, 0, -1)]                        // stands still for ever
+    [InlineData(false, 1, 1, -1)]
+    public void An_effect_ends_when_its_lifetime_is_over(bool endsItself, float life, float speed, float ends) {
+        Template("spark");
+        var gfx = Take("spark");
+        int id = Manager.RegisterGfx(gfx, endsItself, life, speed);
+        if (ends > 0) {
+            Run(ends - 0.1f);
+            Assert.Equal(gfx, Manager.FindGfxRegisterEntity(id));
+            Run(0.3f);
+        } else Run(4);
+        Assert.Equal(ends > 0, Manager.FindGfxRegisterEntity(id) == null);
+        Assert.Equal(ends <= 0, gfx.SceneObject.Active);
+    }
+
+    [Fact]
+    public void Numbers_never_come_again() {
+        Template("spark");
+        int first = Take("spark").gfxHandleId;
+        var second = Take("spark");
+        Assert.Equal(first + 1, second.gfxHandleId);
+        Assert.Equal(first + 1, Manager.RegisterGfx(second, true, 3, 1));
+        Manager.Uninit();
+        Assert.Equal((0, -1, false), (Manager.GetGfxCount(), second.gfxHandleId, second.SceneObject.Active));
+        Manager.Init();
+        Assert.Equal(first + 2, Take("spark").gfxHandleId);
+        foreach (long gone in (long[])[first, 0, -1, long.MaxValue]) {
+            Manager.ReStart(gone);
+            Manager.HideGfx((int)gone, true);
+            Manager.UnRegisterGfx(gone);
+            Assert.Null(Manager.FindGfxRegisterEntity(gone));
+        }
+    }
+
+    [Theory]
+    [InlineData(1, 1.9, 2.1)]
+    [InlineData(2, 0.9, 1.1)]
+    public void Another_effect_follows_once_shortly_before_the_end(float speed, float before, float after) {
+        Template("end");
+        var template = Template("blow");
+        (template.m_kDeactiveGfxName, template.m_fEndGfxDuration) = ("end", 5);
+        var gfx = Take("blow");
+        gfx.Transform.Position = new(3, 1, 0);
+        Manager.RegisterGfx(gfx, true, 2, speed);
+        Run(before);
+        Assert.Null(Scene.FindObject("end(Clone)"));
+        Run(after - before);
+        // It comes where the first one was, though that has been given back and stands elsewhere.
+        gfx.Transform.Position = default;
+        Run(0.2f);
+        Assert.Equal(new Vector3(3, 1, 0), Scene.FindObject("end(Clone)")!.Transform.Position);
+        Assert.Equal(1, Manager.GetGfxCount());
+    }
+
+    [Fact]
+    public void An_end_in_two_steps_has_a_new_number_and_leaves_nothing_behind_when_the_pool_takes_it() {
+        var template = Template("tower");
+        (template.m_bDelayDeactive, template.m_fDelayDuration) = (true, 0.5f);
+        var gfx = Take("tower");
+        int id = gfx.gfxHandleId;
+        Manager.UnRegisterGfx(id);
+        Assert.NotEqual(id, gfx.gfxHandleId);
+        Assert.Equal(RD_Gfx.GfxState.GS_ACTIVE, gfx.State);
+        Run(0.7f);
+        Assert.Equal((RD_Gfx.GfxState.GS_INACTIVE, 0), (gfx.State, Manager.GetGfxCount()));
+
+        gfx = Take("tower");
+        Manager.UnRegisterGfx(gfx.gfxHandleId);
+        RD_Utils.DeallocGfxHandle(gfx.m_kResHandle);
+        Assert.Equal(0, Manager.GetGfxCount());
+        var next = Take("tower");                       // the same object, for somebody else
+        Assert.Equal(gfx, next);
+        Run(1);
+        Assert.Equal(RD_Gfx.GfxState.GS_ACTIVE, next.State);
+        next.Deactive();
+        Assert.Equal(0, Manager.GetGfxCount());
+    }
+
+    [Fact]
+    public void What_its_user_changed_is_gone_for_the_next_one() {
+        Template("spark").SceneObject.Layer = 3;
+        var gfx = Take("spark");
+        var layer = gfx.m_kGfxLayers[0];
+        layer.m_eGfxShowgroup = GfxShowgroup.MySelf;
+        gfx.SetVisible(false, 5);
+        gfx.SetGroup(1);
+        gfx.ChangeColor(new(1, 0, 0));
+        gfx.SetSimulateSpeed(0);
+        gfx.Transform.LocalScale = new(7);
+        gfx.OnlyFollowPos(new SceneObject("Other").Transform, default);
+        Manager.HideGfx(gfx.gfxHandleId, true);
+        RD_Utils.DeallocGfxHandle(gfx.m_kResHandle);
+        Assert.Equal(gfx, Take("spark"));
+        Assert.Equal((3, true, true, 1f, Vector3.One, false), (gfx.SceneObject.Layer, layer.SceneObject.Active, gfx.SceneObject.Active, layer.SceneObject.Get<ParticleEmitter>()!.Speed, gfx.Transform.LocalScale, gfx.m_bOnlyFollowPos));
+        Assert.Null(layer.kCustomMat);
+    }
+
+    [Fact]
+    public void A_paused_effect_still_ends_in_time_also_when_it_is_begun_anew() {
+        Template("spark");
+        var gfx = Take("spark");
+        Manager.RegisterGfx(gfx, true, 1, 1);
+        Run(0.5f);
+        gfx.Pause();
+        Run(0.2f);
+        gfx.Active();
+        Assert.Equal(RD_Gfx.GfxState.GS_ACTIVE, gfx.State);
+        Run(0.5f);
+        Assert.Equal(0, Manager.GetGfxCount());
+    }
+
+    [Fact]
+    public void A_thousand_at_once_come_over_several_frames_and_go_with_their_owner() {
+        Template("spark");
+        var owner = new SceneObject("Owner");
+        int came = 0;
+        for (int i = 0; i < 1000; i++) RD_Utils.AllocGfx("spark", (gfx, _) => { came++; gfx!.SetParent(owner.Transform); }, 3);
+        Deliver();
+        Assert.InRange(came, 1, 250);
+        Run(2);
+        Assert.Equal((1000, 1000), (came, Manager.GetGfxCount()));
+        owner.DestroyNow();
+        Run(0.1f);
+        Assert.Equal(0, Manager.GetGfxCount());
+        Assert.NotNull(Take("spark"));
+    }
+
+    [Fact]
+    public void Requests_that_fail_or_are_called_off_end_well() {
+        Template("spark");
+        List<RD_Gfx?> got = [];
+        Assert.Equal(0, RD_Utils.AllocGfx("nothing.prefab", (gfx, _) => got.Add(gfx), 3));
+        Assert.All(Errors, static error => Assert.Contains("nothing.prefab", error));
+        Errors.Clear();
+        long missing = RD_Utils.AllocGfxHandle("missing", (gfx, _) => got.Add(gfx)), off = RD_Utils.AllocGfxHandle("missing", (gfx, _) => got.Add(null));
+        RD_Utils.DeallocGfxHandle(off);
+        RD_Utils.DeallocGfxHandle(RD_Utils.AllocGfx("spark", (gfx, _) => got.Add(gfx), 3));
+        Assert.True(missing < 0);
+        Run(0.1f);
+        Assert.Equal([null, null], got);
+        Assert.Equal(0, Manager.GetGfxCount());
+    }
+
+    [Fact]
+    public void Effects_that_belong_to_another_follow_it_but_never_in_a_circle() {
+        Template("aura");
+        var (a, b, c) = (Take("aura"), Take("aura"), Take("aura"));
+        a.AddAttachedGfx(b, 0);
+        b.AddAttachedGfx(c, 0);
+        c.AddAttachedGfx(a, 0);
+        a.AddAttachedGfx(a, 0);
+        a.SetVisible(true, 9);
+        Assert.Equal((9, 9), (b.SceneObject.Layer, c.SceneObject.Layer));
+        RD_Utils.DeallocGfxHandle(c.m_kResHandle);
+        var other = Take("aura");                       // c again, for somebody else
+        Assert.Equal(c, other);
+        a.Deactive();
+        Assert.Equal((RD_Gfx.GfxState.GS_INACTIVE, RD_Gfx.GfxState.GS_ACTIVE), (b.State, other.State));
+    }
+}
