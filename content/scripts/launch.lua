@@ -1,7 +1,7 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
 local quality = require "bay.quality"
-local alive, mirror = require "bay.alive", require "bay.mirror"
+local alive, mirror, roles = require "bay.alive", require "bay.mirror", require "bay.roles"
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line = require "bay.diary", require "bay.line"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
@@ -94,7 +94,7 @@ end
 
 function LateUpdate()
     if not isReady then return end
-    eye.update(Time.delta, time, isPlaying)
+    if roles.isOpen then roles.watch(Time.delta) else eye.update(Time.delta, time, isPlaying) end
     things.follow()
     veil.colour = Colour(0.08, 0.1, 0.16, math.max(hero.veil, coast.veil))
 end

@@ -1,5 +1,6 @@
 -- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
+local roles = require "bay.roles"
 
 local menu = { isOpen = true }
 local show
@@ -67,14 +68,15 @@ end
 
 local function title(onStart)
     local has = AccountDesk.IsOpen and 72 or 0
-    local page = ui.plate(canvas.transform, 64, 0, 448, 432 + has, ui.ink, { 0, 0.5 })        -- leaves lantern and figure free
+    local page = ui.plate(canvas.transform, 64, 0, 448, 504 + has, ui.ink, { 0, 0.5 })        -- leaves lantern and figure free
     local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
     name.font = Asset.load("fonts/title", Font)
     ui.button(page.transform, "start", 40, 152, 368, function() account.play(onStart) end, true)
-    if has > 0 then ui.button(page.transform, "account", 40, 224, 368, account.open) end
-    ui.button(page.transform, "settings", 40, 224 + has, 368, function() menu.back = "title"; show("settings") end)
-    ui.button(page.transform, "leave", 40, 296 + has, 368, App.quit)
-    account.line(page.transform, 372 + has)
+    ui.button(page.transform, "role", 40, 224, 368, function() roles.open(canvas, menu.showSheet, function() show("title") end) end)
+    if has > 0 then ui.button(page.transform, "account", 40, 296, 368, account.open) end
+    ui.button(page.transform, "settings", 40, 296 + has, 368, function() menu.back = "title"; show("settings") end)
+    ui.button(page.transform, "leave", 40, 368 + has, 368, App.quit)
+    account.line(page.transform, 444 + has)
     return page.sceneObject
 end
 

@@ -150,11 +150,14 @@ float sunAt(vec3 place, vec3 normal) {
 // three and one more with the finer part, then how much of the mixed lights arrives there.
 vec4 engine_Probe(uint part) { return uintBitsToFloat(engine_Data[engine_ProbeAt + part]); }
 
+vec3 ambientAt(vec3 normal, float open);
+
 vec3 probeLight(vec3 n) {
     vec4 even = vec4(n, 1), fine = n.xyzz * n.yzzx;
     vec3 sum = vec3(dot(engine_Probe(0u), even), dot(engine_Probe(1u), even), dot(engine_Probe(2u), even))
         + vec3(dot(engine_Probe(3u), fine), dot(engine_Probe(4u), fine), dot(engine_Probe(5u), fine)) + engine_Probe(6u).rgb * (n.x * n.x - n.y * n.y);
-    return max(sum, vec3(0));
+    // When it tells the times of the sun, the sky is live and only the lamps are stored.
+    return light.sunColour.w == 6 ? max(sum, vec3(0)) * engine_SunOnWay.z + ambientAt(n, engine_Probe(7u).b) : max(sum, vec3(0));
 }
 #endif
 
@@ -212,7 +215,7 @@ vec3 lightAt(vec3 place, vec3 normal) {
 #ifdef LIGHTMAP
     vec3 sum = bakedLight(n, sun) + lampsAt(place, n);
 #elif defined(engine_PROBES)
-    vec3 sum = (light.sunColour.w == 6 ? probeLight(n) * engine_SunOnWay.z + ambientAt(n, engine_Probe(7u).b) : probeLight(n)) + lampsAt(place, n);
+    vec3 sum = probeLight(n) + lampsAt(place, n);
 #else
     vec3 sum = ambientAt(n) + lampsAt(place, n);
 #endif
