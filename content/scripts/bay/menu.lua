@@ -4,7 +4,7 @@ local roles = require "bay.roles"
 
 local menu = { isOpen = true }
 local show
-local canvas, pages, shown, age = nil, {}, nil, 0
+local canvas, still, pages, shown, age = nil, nil, {}, nil, 0
 local controls, number, mark, wasTilted = {}, {}, nil, false           -- of each page: what keys choose among, and what they have chosen
 
 -- The bar beside the control that keys and pad have chosen. A mouse needs none.
@@ -38,11 +38,23 @@ end
 
 function show(name)
     for key, page in pairs(pages) do page.active = key == name end
+    still.active = name == "pause" or name == "places" or name == "settings" and menu.back == "pause"
     shown, age, menu.isOpen, menu.page = name and pages[name], 0, name ~= nil, name
     mark.sceneObject.active = false
     mark.transform:setParent(canvas.transform)                              -- a notice goes once it is read
     canvas.sceneObject:get(UIGroup).alpha = 0
     Cursor.visible = menu.isOpen
+end
+
+-- What is opened in the middle of the game lies over a blurred still of it.
+local function makeStill()
+    still = SceneObject("Still", canvas.transform)
+    still.active = false
+    local image = still:add(RawImage)
+    image.colour, image.pointerTarget = Colour(0.8, 0.8, 0.86), false
+    local rect = still:get(UIRect)
+    rect.anchorMin, rect.anchorMax, rect.sizeDelta = { 0, 0 }, { 1, 1 }, { 0, 0 }
+    still:add(UICaptureBlur).BlurSize = 1.6
 end
 
 -- A notice stands in the place of the title. Whoever has gone ashore meanwhile reads it the next time.
@@ -126,6 +138,7 @@ end
 
 function menu.init(onStart)
     canvas = ui.canvas("Menu", 100, LC_OnHookHelper.IsMobile() and 620)      -- thumbs need more room
+    makeStill()
     mark = ui.plate(canvas.transform, 0, 0, 6, 32, ui.accent)
     mark.pointerTarget = false
     account.init(canvas, {
