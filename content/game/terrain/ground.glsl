@@ -183,7 +183,7 @@ void main() {
 #ifdef ENABLE_NODE_DEBUG
     colour *= 0.5 + fract(dot(floor(area.xy / (WorldLodParams.y * exp2(area.z - float(_MaxLOD)))), vec2(0.3711, 0.2173)));
 #endif
-    pixel = vec4(fogged(colour * lightAt(place, normal), place), 1);
+    pixel = vec4(fogged(litAt(colour, place, normal, 1), place), 1);
 }
 
 #pass Bake
