@@ -44,9 +44,8 @@ public sealed class SessionTests : EngineTest {
         var session = new NW_ConnectSession();
         session.Init();
         session.ConnectToServer(address, port);
-        Assert.True(App.RunUntil(() => session.CurrentConnectState == ConnectState.CS_DISCONNECT, 10));
-        Assert.True(App.RunUntil(() => session.CurrentConnectErrorType == ConnectErrorType.CET_CONNECT_ERROR, 10));
-        Assert.Contains("[NW_SessionBase:", TakeError());
+        Assert.Equal((ConnectState.CS_DISCONNECT, ConnectErrorType.CET_CONNECT_ERROR), (session.CurrentConnectState, session.CurrentConnectErrorType));
+        Assert.Contains("Connect exception msg is:", TakeError());
     }
 
     [Fact]
