@@ -5,6 +5,7 @@ local alive, mirror, roles = require "bay.alive", require "bay.mirror", require 
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line = require "bay.diary", require "bay.line"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
+local day = require "bay.day"
 
 Launch = {}
 
@@ -27,6 +28,7 @@ end
 function Launch.Init()
     Scene.load("town").completed:add(function()
         quality.init()
+        day.init()
         hero.init()
         eye.init()
         things.init(hands.useKey)
@@ -73,6 +75,7 @@ function Update(delta)
         if not coast.isAway() then hero.update(delta, 0, 0, false, false) end
         stones.drop()
     end
+    day.update(delta)
     people.update(delta)
     diary.update(delta, leads)
     line.update(delta)

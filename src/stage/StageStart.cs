@@ -23,6 +23,11 @@ public static class StageStart {
         steps.Add("LC_WorldManager.Init", static () => LC_WorldManager.Instance.Init());
         steps.Add("LC_WorldManager.UpdateLogic", static () => LC_WorldManager.Instance.UpdateLogic());
         steps.Add("LC_WorldManager.CameraBrain", static () => LC_WorldManager.Instance.m_kCameraBrain?.Step());
+        steps.Add("LC_PostEffectEventBridge.Init", static () => {
+            LC_PostEffectEventBridge.Instance.OnPostEffectRequestEvent = static (type, on) => RD_RenderEffectController.Instance?.PostEffectTypeSwitch(type, on);
+            LC_PostEffectEventBridge.Instance.Init();
+        });
+        steps.Add("LC_PostEffectEventBridge.Uninit", static () => LC_PostEffectEventBridge.Instance.Uninit());
         steps.Add("SceneStaticModelManager.Init", static () => SceneStaticModelManager.Instance.Init());
         steps.Add("SceneStaticModelManager.LateUpdate", static () => SceneStaticModelManager.Instance.LateUpdate());
         steps.Add("SceneStaticModelManager.Uninit", static () => SceneStaticModelManager.Instance.Uninit());

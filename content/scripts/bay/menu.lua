@@ -1,6 +1,7 @@
 -- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
 local roles = require "bay.roles"
+local day = require "bay.day"
 
 local menu = { isOpen = true }
 local show
@@ -121,8 +122,18 @@ local function grades(list)
     list.value = chosen
 end
 
+-- What stays as it is, or moves on by itself.
+local function held(setting, keys)
+    return function(list)
+        local chosen, names = Settings.getInt(setting, 1) - 1, {}
+        for i, key in ipairs(keys) do names[i] = words[key] end
+        list:setOptions(names)
+        list.value = chosen
+    end
+end
+
 local function settings()
-    local page = ui.plate(canvas.transform, 0, 0, 640, 488, ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, 640, 616, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "settings", 44, 48, 32, 400)
     ui.text(page.transform, "sound", 24, 48, 128, 200)
     ui.slider(page.transform, 272, 124, 320, Settings.getFloat("sound", 0.8), soundTo)
@@ -132,7 +143,11 @@ local function settings()
     ui.choice(page.transform, 272, 250, 320, words.names, words.number(), words.choose)
     ui.text(page.transform, "picture", 24, 48, 320, 200)
     words.follow(ui.choice(page.transform, 272, 314, 320, {}, 1, quality.choose), grades)
-    ui.button(page.transform, "back", 48, 400, 200, function() show(menu.back) end)
+    ui.text(page.transform, "time", 24, 48, 384, 200)
+    words.follow(ui.choice(page.transform, 272, 378, 320, {}, 1, day.chooseTime), held("time", day.times))
+    ui.text(page.transform, "weather", 24, 48, 448, 200)
+    words.follow(ui.choice(page.transform, 272, 442, 320, {}, 1, day.chooseWeather), held("weather", day.weathers))
+    ui.button(page.transform, "back", 48, 528, 200, function() show(menu.back) end)
     return page.sceneObject
 end
 
