@@ -27,8 +27,9 @@ void main() {
     uvec4 rest = floatBitsToUint(texelFetch(_GrassDataTexture, at + ivec2(1, 1), 0));
     vec3 root = vec3(x.w, y.w, z.w);
 
-    // Each has its own distance from which on it is gone, and shrinks before that.
-    float chance = fract(dot(root.xz, vec2(7.31, 3.17))), size = clamp((mix(near, far, sqrt(chance)) * _GrassReach - distance(root, camera.position)) / fades, 0, 1);
+    // Each has its own distance from which on it is gone, and shrinks before that. Nothing stands before the lens.
+    float chance = fract(dot(root.xz, vec2(7.31, 3.17))), away = distance(root, camera.position);
+    float size = clamp(min((mix(near, far, sqrt(chance)) * _GrassReach - away) / fades, away - 1), 0, 1);
     if (size <= 0) {
         gl_Position = vec4(0, 0, 0, 1);
         return;
@@ -40,9 +41,9 @@ void main() {
     float gust = 0.5 + 0.5 * sin(dot(root.xz, wind) * 0.13 - camera.time * 1.1), sway = gust * gust * 0.55 + 0.13 * sin(camera.time * 2.6 + dot(root.xz, vec2(1.7, 2.3)));
     place += vec3(wind.x, -0.4 * abs(sway), wind.y) * sway * tall;
 
-    vec2 away = place.xz - _GrassWalker.xz;
-    float pressed = _GrassWalker.w * clamp(1.25 - length(away) / 0.8, 0, 1) * step(abs(root.y - _GrassWalker.y), 1);
-    place += vec3(away.x, 0, away.y) / max(length(away), 0.05) * pressed * tall * 0.9;
+    vec2 aside = place.xz - _GrassWalker.xz;
+    float pressed = _GrassWalker.w * clamp(1.25 - length(aside) / 0.8, 0, 1) * step(abs(root.y - _GrassWalker.y), 1);
+    place += vec3(aside.x, 0, aside.y) / max(length(aside), 0.05) * pressed * tall * 0.9;
     place.y -= pressed * tall * 0.65;
 
     normal = vec3(unpackHalf2x16(rest.z), unpackHalf2x16(rest.w).x);

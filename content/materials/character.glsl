@@ -72,12 +72,9 @@ float noise(vec3 p) {
 void main() {
     vec3 n = normalize(normal), ray = normalize(camera.position - place);
     float edge = 1 - abs(dot(n, ray)), seen = _Alpha;
-    if (_OpenGhost > 0) seen *= 0.25 + 0.75 * edge;
-    // Pixels go in an even pattern, so that it needs no order among what is transparent.
-    if (seen < 1) {
-        uvec2 at = uvec2(gl_FragCoord.xy), mixed = uvec2(at.x ^ at.y, at.y);
-        if (seen < (float((mixed.x & 1u) << 3 | (mixed.y & 1u) << 2 | (mixed.x & 2u) | (mixed.y & 2u) >> 1) + 0.5) / 16) discard;
-    }
+    if (_OpenGhost > 0) seen *= 0.5 + 0.6 * edge;
+    // Pixels go in a fine, even pattern, so that it needs no order among what is transparent.
+    if (seen < 1 && seen <= fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))))) discard;
     float burns = 0;
     if (_Dissolve > 0) {
         float left = noise(own * 22) * 0.7 + noise(own * 61) * 0.3 - _DissolveStrength * 1.1 + 0.05;

@@ -11,7 +11,8 @@ varying vec2 uv;
 #vertex
 void main() {
     uv = vertexUv0.xy * 2 - 1;
-    gl_Position = toClip(toWorld(vertexPosition));
+    vec3 place = toWorld(vertexPosition);
+    gl_Position = toClip(place + normalize(camera.position - place) * 0.06);      // over the ground that it lies on
 }
 #fragment
 void main() {

@@ -1,10 +1,11 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
 local quality = require "bay.quality"
-local alive, mirror = require "bay.alive", require "bay.mirror"
+local alive, mirror, roles = require "bay.alive", require "bay.mirror", require "bay.roles"
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line = require "bay.diary", require "bay.line"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
+local day = require "bay.day"
 
 Launch = {}
 
@@ -16,8 +17,8 @@ local function start()
     menu.close()
     if not hint then
         local canvas = ui.canvas("First steps", 5)
-        local plate = ui.plate(canvas.transform, 0, -48, 1240, 56, ui.ink, { 0.5, 0 })
-        ui.text(plate.transform, hands.hint, 22, 0, 0, 1240, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+        local plate = ui.plate(canvas.transform, 0, -48, 1480, 56, ui.ink, { 0.5, 0 })
+        ui.text(plate.transform, hands.hint, 22, 0, 0, 1480, ui.paper, TextAlign.centre, { 0.5, 0.5 })
         hint = canvas.sceneObject:get(UIGroup)
         hint.blocksPointer = false
     end
@@ -27,6 +28,7 @@ end
 function Launch.Init()
     Scene.load("town").completed:add(function()
         quality.init()
+        day.init()
         hero.init()
         eye.init()
         things.init(hands.useKey)
@@ -73,6 +75,7 @@ function Update(delta)
         if not coast.isAway() then hero.update(delta, 0, 0, false, false) end
         stones.drop()
     end
+    day.update(delta)
     people.update(delta)
     diary.update(delta, leads)
     line.update(delta)
@@ -94,7 +97,7 @@ end
 
 function LateUpdate()
     if not isReady then return end
-    eye.update(Time.delta, time, isPlaying)
+    if roles.isOpen then roles.watch(Time.delta) else eye.update(Time.delta, time, isPlaying) end
     things.follow()
     veil.colour = Colour(0.08, 0.1, 0.16, math.max(hero.veil, coast.veil))
 end

@@ -10,7 +10,7 @@ namespace Client.Stage;
 /// <summary>What scripts see of the world.</summary>
 [Export(typeof(LC_WorldManager), typeof(UT_Layer), typeof(UT_DebugDraw), typeof(WS_WorldStreamProxy))]
 [Export(typeof(RD_Utils), Without = "SetRDMappingName TickAnimators PostTickAnimators LateUpdate")]
-[Export(typeof(URP_RenderFeatureControl))]
+[Export(typeof(URP_RenderFeatureControl), typeof(UICaptureBlur))]
 [Export(typeof(QS_QualitySystem), typeof(QS_ModuleBase), typeof(QS_RenderLevel), typeof(QS_RenderLevel_PostEffect), typeof(QS_RenderLevel_RT), typeof(QS_Stability), typeof(QS_ProfilerRecord))]
 [Export(typeof(RecorderGroup), typeof(Recorder), typeof(RecordResult))]
 [Export(typeof(CP_ColliderBase), typeof(CP_ObjectCollider), typeof(SceneStaticModelManager), typeof(SceneStaticModelManager.enum_EnableFlag), typeof(LC_CamOcclusionManager), typeof(SC_SimpleMotion), typeof(SceneModelBinding))]
@@ -24,4 +24,6 @@ namespace Client.Stage;
 [Export(typeof(UT_ShapeManager), typeof(AutoSmoothPosition), typeof(RD_ShaderManager))]
 [Export(typeof(SC_MultiLightmap), Without = "_setLightMap m_kLightmapInfos m_CurLightKeyForEditor m_eSaveDataType")]
 [Export(typeof(LC_CreateOrSelectRoleManager), Without = "selectRoleNodeSceneNode")]
+[Export(typeof(RD_RenderEffectController), typeof(RD_RenderEffectController.GlobalShaderKeyWords), typeof(RD_PostProcessArea), typeof(PostProcessAreaData), typeof(RD_FakerPointLight))]
+[Export(typeof(RD_RainFlashController), typeof(RD_SnowController), typeof(RD_SceneEffectConfig), typeof(RD_MapDissolve), typeof(RD_LightDepthManager), typeof(RD_GrassInstantiator))]
 static partial class Exports;

@@ -3,8 +3,10 @@ using Client.Content;
 using Client.Scripts;
 using Engine;
 using Engine.Assets;
+using Engine.Graphics;
 using Engine.Scenes;
 using OffScreenParticle;
+using Vexmoor;
 using ZkAsset;
 using ZkQS;
 
@@ -21,6 +23,11 @@ public static class StageStart {
         steps.Add("LC_WorldManager.Init", static () => LC_WorldManager.Instance.Init());
         steps.Add("LC_WorldManager.UpdateLogic", static () => LC_WorldManager.Instance.UpdateLogic());
         steps.Add("LC_WorldManager.CameraBrain", static () => LC_WorldManager.Instance.m_kCameraBrain?.Step());
+        steps.Add("LC_PostEffectEventBridge.Init", static () => {
+            LC_PostEffectEventBridge.Instance.OnPostEffectRequestEvent = static (type, on) => RD_RenderEffectController.Instance?.PostEffectTypeSwitch(type, on);
+            LC_PostEffectEventBridge.Instance.Init();
+        });
+        steps.Add("LC_PostEffectEventBridge.Uninit", static () => LC_PostEffectEventBridge.Instance.Uninit());
         steps.Add("SceneStaticModelManager.Init", static () => SceneStaticModelManager.Instance.Init());
         steps.Add("SceneStaticModelManager.LateUpdate", static () => SceneStaticModelManager.Instance.LateUpdate());
         steps.Add("SceneStaticModelManager.Uninit", static () => SceneStaticModelManager.Instance.Uninit());
@@ -35,6 +42,11 @@ public static class StageStart {
         steps.Add("RD_Utils.LateUpdate", RD_Utils.LateUpdate);
         steps.Add("RD_Utils.PostTickAnimators", static () => RD_Utils.PostTickAnimators(Time.Delta));
         steps.Add("RD_Utils.UnInit", RD_Utils.UnInit);
+        steps.Add("CaptureBlurManager.Init", static () => RD_RenderSetting.m_kResourceLoder?.LoadUObjectAsync("dualkawaseblur.mat", static asset => {
+            if (asset is Material material) CaptureBlurManager.Instance.Init(material);
+            else GS_Debug.LogError("[Tq5StartupProcess] 加载 dualkawaseblur.mat 失败: handle.Asset 为 null");
+        }));
+        steps.Add("CaptureBlurManager.UnInit", static () => Scene.Find<CaptureBlurManager>(true)?.UnInit());
         steps.Add("QS_QualitySystem.Update", static () => QS_QualitySystem.Instance.Update());
         steps.Add("QS_ProfilerRecord.Update", static () => QS_ProfilerRecord.Instance.Update());
         steps.Add("OSPUtils.CloseOSPScale", static () => { if (OSPUtils.GetOSPRenderFeature() is { } feature) OSPUtils.CloseOSPScale(feature, false); });

@@ -178,7 +178,7 @@ void main() {
 #ifdef ENABLE_PATCH_DEBUG
     colour *= 0.5 + fract(dot(area.xy, vec2(0.3711, 0.2173)));
 #endif
-    pixel = vec4(fogged(colour * lightAt(place, normal), place), 1);
+    pixel = vec4(fogged(litAt(colour, place, normal, 1), place), 1);
 }
 
 #pass Bake

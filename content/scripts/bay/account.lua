@@ -164,9 +164,9 @@ end
 
 -- Who is signed in, who was, and all that can be done about it.
 function open()
-    local others = {}
+    local others, most = {}, canvas.referenceSize.y < 800 and 1 or 3        -- a phone has less room
     for _, one in ipairs(QorvSDKUtil.Instance:GetHistoryAccount(5)) do
-        if one.name ~= account.name and one.token ~= "" and #others < 3 then others[#others + 1] = one end
+        if one.name ~= account.name and one.token ~= "" and #others < most then others[#others + 1] = one end
     end
     local isIn = account.name ~= ""
     sheet("account", 296 + (#others + (isIn and 4 or 1)) * 64, function(above)

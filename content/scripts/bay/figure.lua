@@ -70,6 +70,7 @@ function figure:whenReady(call)
 end
 
 function figure:ask(place, name)
+    if place == "hair" and self.look.hat then name = name:gsub("fringe", "short"):gsub("knot", "short") end         -- fits below it
     if places[place] then self.visual:LoadPart(places[place], name .. ".prefab", detail, 0) end
 end
 
@@ -94,10 +95,14 @@ function figure:wear(place, name)
         return self:embody()
     end
     if not self.visual then return end
+    if place == "hat" and self.look.hair then self:ask("hair", self.look.hair) end
     if name then
         self:ask(place, name)
         self:expect()
-    else self.visual:UnloadPart(places[place]) end
+    else
+        self.visual:UnloadPart(places[place])
+        self:expect()
+    end
 end
 
 function figure:show()

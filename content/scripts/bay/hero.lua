@@ -25,7 +25,7 @@ local function trail(isFast)
     if isFast == leavesGhosts or not hero.figure.isReady then return end
     leavesGhosts = isFast
     local visual = hero.figure.visual
-    if isFast then visual:OpenGhost(0.14, 0.5, "#FFD9A890") else visual:CloseGhost() end
+    if isFast then visual:OpenGhost(0.14, 0.5, "#FFD9A8E0") else visual:CloseGhost() end
 end
 
 function hero.init()

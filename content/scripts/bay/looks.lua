@@ -16,7 +16,7 @@ local people <const> = {
     neighbour = { { skin = "tan", head = "head_tan", hair = "hair-long_grey", hat = "scarf_white", top = "shirt_rust", legs = "skirt_green", left = "basket_bread", size = 0.95, build = 1.06 } },
     watchman = { { skin = "fair", head = "head-broad_fair", hair = "hair-tail_brown", hat = "cap_grey", face = "beard_red", top = "coat_slate", legs = "trousers_slate", left = "hand-lantern_brass", size = 1.05, build = 1.08 } },
     friend = {
-        { skin = "fair", head = "head_fair", hair = "hair-long_red", top = "shirt_green", legs = "skirt_blue", over = "apron_brown", seat = "stool_wood", size = 0.96, rests = "Sitting" },
+        { skin = "fair", head = "head_fair", hair = "hair-long_red", top = "shirt_green", legs = "trousers_brown", over = "neckerchief_yellow", seat = "stool_wood", size = 0.96, rests = "Sitting" },
         { skin = "dark", head = "head_dark", hair = "hair-fringe_black", hat = "cap_red", top = "sailor-jacket_teal", legs = "trousers_cream", seat = "stool_wood", size = 1.01, rests = "Sitting" } },
 }
 local worn = {}

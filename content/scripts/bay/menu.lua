@@ -1,9 +1,11 @@
 -- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
+local roles = require "bay.roles"
+local day = require "bay.day"
 
 local menu = { isOpen = true }
 local show
-local canvas, pages, shown, age = nil, {}, nil, 0
+local canvas, still, pages, shown, age = nil, nil, {}, nil, 0
 local controls, number, mark, wasTilted = {}, {}, nil, false           -- of each page: what keys choose among, and what they have chosen
 
 -- The bar beside the control that keys and pad have chosen. A mouse needs none.
@@ -37,11 +39,23 @@ end
 
 function show(name)
     for key, page in pairs(pages) do page.active = key == name end
+    still.active = name == "pause" or name == "places" or name == "settings" and menu.back == "pause"
     shown, age, menu.isOpen, menu.page = name and pages[name], 0, name ~= nil, name
     mark.sceneObject.active = false
     mark.transform:setParent(canvas.transform)                              -- a notice goes once it is read
     canvas.sceneObject:get(UIGroup).alpha = 0
     Cursor.visible = menu.isOpen
+end
+
+-- What is opened in the middle of the game lies over a blurred still of it.
+local function makeStill()
+    still = SceneObject("Still", canvas.transform)
+    still.active = false
+    local image = still:add(RawImage)
+    image.colour, image.pointerTarget = Colour(0.8, 0.8, 0.86), false
+    local rect = still:get(UIRect)
+    rect.anchorMin, rect.anchorMax, rect.sizeDelta = { 0, 0 }, { 1, 1 }, { 0, 0 }
+    still:add(UICaptureBlur).BlurSize = 1.6
 end
 
 -- A notice stands in the place of the title. Whoever has gone ashore meanwhile reads it the next time.
@@ -67,14 +81,15 @@ end
 
 local function title(onStart)
     local has = AccountDesk.IsOpen and 72 or 0
-    local page = ui.plate(canvas.transform, 64, 0, 448, 432 + has, ui.ink, { 0, 0.5 })        -- leaves lantern and figure free
+    local page = ui.plate(canvas.transform, 64, 0, 448, 504 + has, ui.ink, { 0, 0.5 })        -- leaves lantern and figure free
     local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
     name.font = Asset.load("fonts/title", Font)
     ui.button(page.transform, "start", 40, 152, 368, function() account.play(onStart) end, true)
-    if has > 0 then ui.button(page.transform, "account", 40, 224, 368, account.open) end
-    ui.button(page.transform, "settings", 40, 224 + has, 368, function() menu.back = "title"; show("settings") end)
-    ui.button(page.transform, "leave", 40, 296 + has, 368, App.quit)
-    account.line(page.transform, 372 + has)
+    ui.button(page.transform, "role", 40, 224, 368, function() roles.open(canvas, menu.showSheet, function() show("title") end) end)
+    if has > 0 then ui.button(page.transform, "account", 40, 296, 368, account.open) end
+    ui.button(page.transform, "settings", 40, 296 + has, 368, function() menu.back = "title"; show("settings") end)
+    ui.button(page.transform, "leave", 40, 368 + has, 368, App.quit)
+    account.line(page.transform, 444 + has)
     return page.sceneObject
 end
 
@@ -107,8 +122,18 @@ local function grades(list)
     list.value = chosen
 end
 
+-- What stays as it is, or moves on by itself.
+local function held(setting, keys)
+    return function(list)
+        local chosen, names = Settings.getInt(setting, 1) - 1, {}
+        for i, key in ipairs(keys) do names[i] = words[key] end
+        list:setOptions(names)
+        list.value = chosen
+    end
+end
+
 local function settings()
-    local page = ui.plate(canvas.transform, 0, 0, 640, 488, ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, 640, 616, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "settings", 44, 48, 32, 400)
     ui.text(page.transform, "sound", 24, 48, 128, 200)
     ui.slider(page.transform, 272, 124, 320, Settings.getFloat("sound", 0.8), soundTo)
@@ -118,12 +143,17 @@ local function settings()
     ui.choice(page.transform, 272, 250, 320, words.names, words.number(), words.choose)
     ui.text(page.transform, "picture", 24, 48, 320, 200)
     words.follow(ui.choice(page.transform, 272, 314, 320, {}, 1, quality.choose), grades)
-    ui.button(page.transform, "back", 48, 400, 200, function() show(menu.back) end)
+    ui.text(page.transform, "time", 24, 48, 384, 200)
+    words.follow(ui.choice(page.transform, 272, 378, 320, {}, 1, day.chooseTime), held("time", day.times))
+    ui.text(page.transform, "weather", 24, 48, 448, 200)
+    words.follow(ui.choice(page.transform, 272, 442, 320, {}, 1, day.chooseWeather), held("weather", day.weathers))
+    ui.button(page.transform, "back", 48, 528, 200, function() show(menu.back) end)
     return page.sceneObject
 end
 
 function menu.init(onStart)
     canvas = ui.canvas("Menu", 100, LC_OnHookHelper.IsMobile() and 620)      -- thumbs need more room
+    makeStill()
     mark = ui.plate(canvas.transform, 0, 0, 6, 32, ui.accent)
     mark.pointerTarget = false
     account.init(canvas, {

@@ -50,7 +50,7 @@ function mirror.open()
     mirror.isOpen, page.active, Cursor.visible = true, true, true
     hero.face = face                                    -- shows herself
     mirror.before = { eye.yaw, eye.pitch, eye.away }
-    eye.yaw, eye.pitch, eye.away, eye.aside = face - 180, 4, 3.1, -0.6
+    eye.yaw, eye.pitch, eye.away, eye.aside = face - 180, 5, 3.7, -0.7
 end
 
 function mirror.close()

@@ -35,7 +35,7 @@ function touch.dragged(finger)
 end
 
 function touch.tapped(finger)
-    if not finger.overUI then ways.point(Camera.main:screenRay(finger.position)) end
+    if canvas.sceneObject.active and not finger.overUI then ways.point(Camera.main:screenRay(finger.position)) end
 end
 
 function touch.pinched(fingers)

@@ -39,7 +39,8 @@ function ways.go(place)
     ways.stop()
     goal = place
     if not find() then goal = nil; return false end
-    mark.position = place
+    local last = 4 * points[1] - 2                      -- as near as one gets
+    mark.position = { points[last] / 100, points[last + 1] / 100, points[last + 2] / 100 }
     ring:Init(mark, Vector3(0, 0, 0), 0, Vector3(0.5, 1, 0.5), 1, 0, SkillIndicatorCom.GfxRole.Bg, false, Vector3(0, 0, 0))
     return true
 end

@@ -75,7 +75,13 @@ local function finger()
     return hit and hit.point
 end
 
-local function find(goal)
+local asked, untilAsked = Vector3(0, -9, 0), 0
+
+-- Anew when the mouse has moved, and now and then while she walks.
+local function find(goal, delta)
+    untilAsked = untilAsked - delta
+    if untilAsked > 0 and (goal - asked):length() < 0.05 then return end
+    asked, untilAsked = goal, 0.3
     TqSpace.GenericFindPathWithShareArr(Vector3(x, y, z), goal, 0.05)
     line.pointCount = path[1]
     for i = 1, path[1] do line:setPoint(i - 1, { path[4 * i - 2] / 100, path[4 * i - 1] / 100 + 0.25, path[4 * i] / 100 }) end
@@ -104,7 +110,7 @@ function Update(delta)
     local goal = finger()
     if goal then
         bead.transform.position = { goal.x, goal.y + 0.3, goal.z }
-        find(goal)
+        find(goal, delta)
     end
     walk(delta)
     colour()

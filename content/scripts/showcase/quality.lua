@@ -6,6 +6,12 @@ hero.transform.eulerAngles = { 0, 200, 0 }
 hero:get(Animator):play("Walk")
 RD_Utils.SetSceneNodeLayer(hero, UT_Layer.ID_PLAYER)
 
+-- Her soft shadow lies on whatever is below her.
+local shadow, spot = hero:add(CP_ObjectCollider), hero.transform:find("Spot")
+spot.sceneObject.active = false
+shadow.m_bUseRoleShadow, shadow.m_kShadowTrans = true, hero.transform
+shadow:ShowShadow()
+
 RenderPipeline.current = Asset.load("showcase/quality", RenderPipeline)
 URP_RenderFeatureControl.Instance:Init()
 QS_RenderLevel.LeastRenderScale = 0.25

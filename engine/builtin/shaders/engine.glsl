@@ -150,11 +150,14 @@ float sunAt(vec3 place, vec3 normal) {
 // three and one more with the finer part, then how much of the mixed lights arrives there.
 vec4 engine_Probe(uint part) { return uintBitsToFloat(engine_Data[engine_ProbeAt + part]); }
 
+vec3 ambientAt(vec3 normal, float open);
+
 vec3 probeLight(vec3 n) {
     vec4 even = vec4(n, 1), fine = n.xyzz * n.yzzx;
     vec3 sum = vec3(dot(engine_Probe(0u), even), dot(engine_Probe(1u), even), dot(engine_Probe(2u), even))
         + vec3(dot(engine_Probe(3u), fine), dot(engine_Probe(4u), fine), dot(engine_Probe(5u), fine)) + engine_Probe(6u).rgb * (n.x * n.x - n.y * n.y);
-    return max(sum, vec3(0));
+    // When it tells the times of the sun, the sky is live and only the lamps are stored.
+    return light.sunColour.w == 6 ? max(sum, vec3(0)) * engine_SunOnWay.z + ambientAt(n, engine_Probe(7u).b) : max(sum, vec3(0));
 }
 #endif
 
@@ -182,6 +185,15 @@ vec3 lampsAt(vec3 place, vec3 normal) {
         float square = dot(way, way), left = clamp(1 - square * light.lamps[i * 2].w, 0, 1);
         if (left > 0) sum += light.lamps[i * 2 + 1].rgb * liveLight(light.lamps[i * 2 + 1].w) * (left * left / (1 + square)) * (dot(normal, way) * inversesqrt(square + 1e-6) * 0.5 + 0.5);
     }
+    // Lamps of the game's own, with a soft edge each.
+    for (int i = 0; i < int(light._FakerLightCount.x); i++) {
+        vec4 lamp = light._FakerLightPositionIntensity[i], colour = light._FakerLightColorRange[i];
+        vec3 way = lamp.xyz - place;
+        float away = length(way), left = clamp(1 - away / max(colour.a, 0.01), 0, 1);
+        vec2 edge = light._FakerLightSmoothStepRange[i].xy;
+        left = edge.y > edge.x ? smoothstep(edge.x, edge.y, left) : left * left;
+        if (left > 0) sum += toLinear(colour.rgb) * lamp.w * left * (dot(normal, way) / (away + 1e-3) * 0.5 + 0.5);
+    }
     return sum;
 }
 
@@ -206,17 +218,32 @@ vec3 bakedLight(vec3 normal, float sun) {
 }
 #endif
 
+// How much of the sun comes through the clouds. Their shadows drift over the land.
+uniform sampler2D _CloudShadowTex = black;
+
+float cloudsOver(vec3 place) {
+    if (light._CloudTexSpeedDarkness.z <= 0) return 1;
+    vec2 at = (place.xz - light.sunDirection.xz * (place.y / max(light.sunDirection.y, 0.1))) * light._CloudTexUVTillingOffset.xy + light._CloudTexUVTillingOffset.zw;
+    return 1 - texture(_CloudShadowTex, at + light._CloudTexSpeedDarkness.xy * camera.time).r * light._CloudTexSpeedDarkness.z;
+}
+
 vec3 lightAt(vec3 place, vec3 normal) {
     vec3 n = normalize(normal);
-    float facing = dot(n, light.sunDirection.xyz), sun = facing > 0 ? sunAt(place, n) : 1;
+    float facing = dot(n, light.sunDirection.xyz), sun = facing > 0 ? sunAt(place, n) * cloudsOver(place) : 1;
 #ifdef LIGHTMAP
     vec3 sum = bakedLight(n, sun) + lampsAt(place, n);
 #elif defined(engine_PROBES)
-    vec3 sum = (light.sunColour.w == 6 ? probeLight(n) * engine_SunOnWay.z + ambientAt(n, engine_Probe(7u).b) : probeLight(n)) + lampsAt(place, n);
+    vec3 sum = probeLight(n) + lampsAt(place, n);
 #else
-    vec3 sum = ambientAt(n) + lampsAt(place, n);
+    vec3 sum = ambientAt(n) * light._IndirectLightScale.x + lampsAt(place, n);
 #endif
-    return facing > 0 ? sum + light.sunColour.rgb * (facing * sun * liveLight(light.sunColour.w)) : sum;
+    if (facing > 0) sum += light.sunColour.rgb * (facing * sun * liveLight(light.sunColour.w));
+    sum += light._GlobalShadowCorrectColor.rgb * (1 - max(facing, 0) * sun);
+#ifdef SKINNED
+    return sum * light._PlayerLightColor.rgb;
+#else
+    return sum * light._SceneColor.rgb;
+#endif
 }
 
 // What a surface mirrors in a direction: the picture of the surroundings, or the light without a direction.
@@ -227,9 +254,77 @@ vec3 mirroredAt(vec3 direction) {
     return (engine_ReflectionKind.y > 0 ? texture(engine_Reflection, direction).rgb : ambientAt(direction)) * engine_ReflectionKind.x;
 }
 
+// Even spots a few metres wide: where puddles stand, and where snow lies first.
+float patchesAt(vec2 at) {
+    return 0.5 + 0.25 * sin(at.x * 0.83 + 1.7 * sin(at.y * 0.41)) + 0.25 * sin(at.y * 1.13 + 1.3 * sin(at.x * 0.57));
+}
+
+// How much of a lamp is seen in what mirrors in a direction. Nearness: 1 / its range².
+float glintOf(vec3 lamp, vec3 way, float nearness) {
+    float square = dot(lamp, lamp), left = clamp(1 - square * nearness * 0.25, 0, 1);
+    return left * left * pow(max(dot(way, lamp) * inversesqrt(square + 1e-6), 0), 30);
+}
+
+// The light that a surface of a colour sends back: rain makes it dark and bright with what it mirrors, snow lies on what faces up.
+// Grown: 1 for what grows, where snow comes later.
+vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
+    vec3 n = normalize(normal);
+#ifndef SKINNED
+    float wet = light._isRain.x * light._RainMaskIntensity.x, snow = light._SnowTransition.x;
+    if (snow > 0) {
+        float early = patchesAt(place.xz) * 0.25 + patchesAt(place.zx * 4.7) * 0.15 + mix(light._SnowTerrainBlend.x, light._SnowGrassBlend.x, grown);
+        float lies = smoothstep(0, 0.2, n.y * 0.8 + early * (1.3 - snow) - mix(1.2, 0.35, snow));
+        colour = mix(colour, vec3(0.9, 0.95, 1) * light._SnowBrightness.x, lies);
+        wet *= 1 - lies;
+    }
+    if (wet > 0 && n.y > -0.2) {
+        float up = smoothstep(0.75, 0.98, n.y), stands = up * smoothstep(0.45, 0.75, patchesAt(place.xz * 0.8));
+        vec3 ray = normalize(place - camera.position);
+        // Drops ring in the puddles.
+        vec2 cell = floor(place.xz * 3), at = fract(place.xz * 3) - 0.5;
+        float age = fract(camera.time * 1.4 + fract(sin(dot(cell, vec2(12.99, 78.23))) * 43758.5)), ring = length(at) - age * 0.5;
+        vec2 slope = at * (cos(ring * 50) * exp(-ring * ring * 300) * (1 - age) * 0.8 * up);
+        vec3 skin = normalize(n + vec3(slope.x, 0, slope.y)), way = reflect(ray, skin);
+        float mirror = min(wet * (0.1 + 1.1 * pow(1 - max(dot(skin, -ray), 0), 3)) * mix(0.12, 1, stands) * mix(0.25, 1, up), 0.85);
+        vec3 seen = colour * mix(1, 0.35, wet * mix(0.75, 1, stands)) * lightAt(place, n);
+        vec3 shine = mix(light.fogColour.rgb, light.sky.rgb, clamp(way.y * 1.5, 0, 1));
+        for (int i = 0; i < int(light.lampCount.x); i++) shine += light.lamps[i * 2 + 1].rgb * glintOf(light.lamps[i * 2].xyz - place, way, light.lamps[i * 2].w);
+        for (int i = 0; i < int(light._FakerLightCount.x); i++) {
+            vec4 colour = light._FakerLightColorRange[i];
+            shine += toLinear(colour.rgb) * light._FakerLightPositionIntensity[i].w * glintOf(light._FakerLightPositionIntensity[i].xyz - place, way, 1 / (colour.a * colour.a));
+        }
+        return mix(seen, shine, mirror);
+    }
+#endif
+    return colour * lightAt(place, n);
+}
+
+// Fog in the colour of the air. Far things fade by one ramp; what lies low fades by the other, by how much of the low fog one looks through.
+uniform sampler2D _DistanceFogTexture = black;
+uniform sampler2D _HeightFogTexture = black;
+
+vec3 inRamp(vec3 colour, vec4 ramp, float share) { return mix(colour, light.fogColour.rgb * ramp.rgb * ramp.rgb, ramp.a * share); }
+
+vec3 foggedLow(vec3 colour, vec3 way, float away) {
+    if (light._FogEndDistance.x <= 0 || light._BaseDensity.x <= 0) return colour;
+    float falloff = light._DensityFalloff.x, rise = way.y * falloff, low = exp(min(-(camera.position.y - light._Height.x) * falloff, 4));
+    float through = light._BaseDensity.x * low * away * (abs(rise) < 1e-3 ? 1 : (1 - exp(max(-rise, -30))) / rise), share = 1 - exp(-through);
+    return share < 0.004 ? colour : inRamp(colour, textureLod(_HeightFogTexture, vec2(share, 0.5), 0), share);
+}
+
+// The last word of every surface: the strength and depth of the colours here, the dark round somebody blinded, and the fog.
 vec3 fogged(vec3 colour, vec3 place) {
+    vec3 way = place - camera.position;
+    float away = length(way);
+    colour *= light._FinalIntensity.x;
+    if (light._Saturation.x != 0) colour = max(mix(vec3(dot(colour, vec3(0.3, 0.59, 0.11))), colour, 1 + light._Saturation.x), 0);
+    if (light._BlindEnable.x > 0) {
+        float far = distance(place, light._MainPlayerPos.xyz) / max(light._BlindDistance.x, 0.01);
+        colour *= mix(1, light._BlindDarken.x, smoothstep(1 - clamp(light._BlindDistanceSoft.x, 0.01, 1), 1, far));
+    }
+    if (light._FogEndDistance.x > 0) return foggedLow(inRamp(colour, textureLod(_DistanceFogTexture, vec2(away / light._FogEndDistance.x, 0.5), 0), 1), way, away);
     if (light.fogColour.a == 0) return colour;
-    float away = distance(place, camera.position), thick = away * light.fogRange.z;
+    float thick = away * light.fogRange.z;
     float left = light.fogColour.a == 1 ? 1 - clamp((away - light.fogRange.x) * light.fogRange.y, 0, 1) : light.fogColour.a == 2 ? exp(-thick) : exp(-thick * thick);
     return mix(light.fogColour.rgb, colour, left);
 }

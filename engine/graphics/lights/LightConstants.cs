@@ -17,6 +17,7 @@ internal struct LightConstants {
     public Vector4 LampCount;
     public Vector4 ShadowColour;                        // of live shadows on what has a lightmap
     public LampNumbers Lamps;
+    public SharedValues.Vectors Shared;
 
     [InlineArray(MostShadows * 2)]
     public struct ShadowNumbers { Vector4 first; }
@@ -55,9 +56,9 @@ internal sealed unsafe class ViewLight {
         var (sky, equator, ground) = SkyLight.Of(environment);
         (c.Sky, c.Equator, c.Ground) = (new(sky * bright, 0), new(equator * bright, 0), new(ground * bright, 0));
 
+        var fog = environment.FogColour.Linear;         // the colour of the air, also where it is clear
+        c.FogColour = new(fog.R, fog.G, fog.B, environment.Fog ? 1 + (int)environment.FogKind : 0);
         if (environment.Fog) {
-            var fog = environment.FogColour.Linear;
-            c.FogColour = new(fog.R, fog.G, fog.B, 1 + (int)environment.FogKind);
             c.FogRange = new(environment.FogStart, 1 / Math.Max(0.01f, environment.FogEnd - environment.FogStart), Math.Max(0, environment.FogDensity), 0);
         }
 
@@ -80,6 +81,7 @@ internal sealed unsafe class ViewLight {
         c.LampCount.X = count;
         var shadow = environment.ShadowColour.Linear;
         c.ShadowColour = new(shadow.R, shadow.G, shadow.B, 0);
+        SharedValues.Gather(c.Shared);
     }
 
     // 0: nothing, 1: all, 2 to 5: a channel of the shadow mask says how much is live, 6: its times do.

@@ -17,13 +17,14 @@ internal static class GlslWriter {
     /// <summary>The address of an array that a draw does not bring.</summary>
     public const uint NoAddress = uint.MaxValue;
 
-    const string camera = """
+    static readonly string camera = $$"""
         layout(std140, binding = 0) uniform engine_Camera {
             mat4 toView; mat4 toClip; mat4 fromClip; vec3 position; float time; vec2 size; float near; float far;
         } camera;
         layout(std140, binding = 2) uniform engine_Light {
             vec4 sunDirection; vec4 sunColour; vec4 sky; vec4 equator; vec4 ground; vec4 fogColour; vec4 fogRange; vec4 shadowSize;
             mat4 toShadow; vec4 shadows[8]; vec4 lampCount; vec4 shadowColour; vec4 lamps[32];
+            {{SharedValues.Members}}
         } light;
         layout(binding = 0) uniform sampler2DShadow engine_ShadowMap;
 

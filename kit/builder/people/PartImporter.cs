@@ -19,7 +19,7 @@ sealed class PartImporter : IImporter {
     // How a shape says that the colours of the part dye it, and how much of that the shader reads in the opacity.
     static readonly Dictionary<string, int> dyes = new() { ["cloth"] = 204, ["trim"] = 153, ["skin"] = 102, ["hair"] = 51, ["eye"] = 26 };
 
-    public int Version => 1;
+    public int Version => 2;
     public bool NeedsMainThread => true;
     public bool Takes(string path) => path.EndsWith(".part.json", StringComparison.Ordinal);
 
@@ -68,7 +68,7 @@ sealed class PartImporter : IImporter {
             }),
         ["children"] = new JsonArray([
             new JsonObject { ["id"] = "shown", ["name"] = "Shown", ["layer"] = "Npc", ["components"] = new JsonArray(new JsonObject { ["type"] = "SkinnedRenderer" }, Renderer(own)) },
-            new JsonObject { ["name"] = "Shadow", ["position"] = new JsonArray(0, 0.03, 0), ["components"] = new JsonArray(new JsonObject { ["type"] = "MeshRenderer", ["mesh"] = "people/spot.mesh.json", ["material"] = "materials/spot.json", ["shadows"] = "Off" }) },
+            new JsonObject { ["name"] = "Shadow", ["rotation"] = new JsonArray(90, 0, 0), ["scale"] = new JsonArray(0.84, 0.84, 0.84), ["components"] = new JsonArray(new JsonObject { ["type"] = "MeshRenderer", ["mesh"] = "Quad", ["material"] = "materials/spot.json", ["shadows"] = "Off" }) },
             .. bones.Children()])
     };
 

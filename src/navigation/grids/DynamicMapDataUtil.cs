@@ -1,6 +1,7 @@
 using Engine;
 using Engine.Assets;
 using Engine.Scenes;
+using SceneEditor.Data;
 using Vexmoor;
 
 namespace Client.Navigation;
@@ -35,6 +36,9 @@ public static class DynamicMapDataUtil {
     /// <summary>Whether one can step from one height to the other.</summary>
     public static bool IsMeshYCanMove(int meshY1, int meshY2) => Math.Abs(meshY1 - meshY2) <= DynamicMapDataConst.MAX_MESH_Y_DIFF;
     public static bool IsMeshYCanMove(float meshY1, float meshY2) => Math.Abs(meshY1 - meshY2) <= DynamicMapDataConst.MAX_MESH_Y_DIFF;
+
+    /// <summary>The waypoint that serves a cell on each layer, as an editor has it.</summary>
+    public static GridLayerData GetGridLayerData(WayPointMap wayPointMap, int x, int z) => wayPointMap.MKMapGridRefs[z + x * (int)wayPointMap.MIHeight];
 
     public static void LogByteArr(string prefix, byte[] bytes, int length) => GS_Debug.Log(prefix + string.Join(", ", bytes.Take(length)));
 

@@ -57,20 +57,21 @@ public sealed unsafe class MapHeadInfo {
     internal static MapHeadInfo? Read(nint start, int length, long fileSize, out string fault) {
         fault = "the head is cut off";
         if (length < FieldBytes) return null;
-        int count = ((int*)start)[Fields - 1];
-        if (count < 0 || GetSizeBytes(0) + (long)BlockHeadInfo.Bytes * count > length) return null;
+        int told = *(int*)start, count = ((int*)start)[Fields - 1];
+        long actual = GetSizeBytes(0) + (long)BlockHeadInfo.Bytes * count;
+        if (told != actual) fault = $"MapHeadInfo size mismatch! expected:{told}, actual:{actual}";
+        if (told != actual || actual > length) return null;
         var head = new MapHeadInfo();
-        head.Serialize(start, out int size, false);
-        fault = head.Fault(size, fileSize) ?? "";
+        head.Serialize(start, out _, false);
+        fault = head.Fault(fileSize) ?? "";
         return fault == "" ? head : null;
     }
 
-    string? Fault(int size, long fileSize) {
-        if (MapHeadSize != size) return $"the head says {MapHeadSize} bytes and has {size}";
+    string? Fault(long fileSize) {
         if (Width is < 0 or > ushort.MaxValue || Height is < 0 or > ushort.MaxValue || BlockSize is < 1 or > ushort.MaxValue) return $"no map has {Width} x {Height} cells in blocks of {BlockSize}";
         if (BlockHeadInfoCount != 0 && (long)XBlockCount * ZBlockCount != BlockHeadInfoCount) return $"{XBlockCount} x {ZBlockCount} blocks are not {BlockHeadInfoCount}";
         for (int i = 0; i < BlockHeadInfoCount; i++)
-            if (BlockHeadInfoList![i].FaultIn(fileSize, size, BlockSize) is { } fault) return $"block {i} has {fault}: {BlockHeadInfoList[i]}";
+            if (BlockHeadInfoList![i].FaultIn(fileSize, MapHeadSize, BlockSize) is { } fault) return $"block {i} has {fault}: {BlockHeadInfoList[i]}";
         return null;
     }
 

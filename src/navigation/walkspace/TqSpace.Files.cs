@@ -68,7 +68,7 @@ public static unsafe partial class TqSpace {
             return null;
         }
         var head = MapHeadInfo.Read((nint)bytes, size, file.FileSize, out string fault);
-        if (head == null) SpaceLog.Error($"{who} MapHeadInfo size mismatch! expected:{size}, actual: {fault}");
+        if (head == null) SpaceLog.Error($"{who} {fault}");
         return head;
     }
 

@@ -7,7 +7,7 @@ namespace Client.Navigation;
 
 // Ways: short ones from cell to cell, long ones along the waypoints.
 public static partial class TqSpace {
-    const float ShortWay = 50, Straight = -0.5f;
+    const float ShortWay = 50, Straight = -0.5f, Stride = 0.6f;
     const int MostDepth = 1000, MostCells = 20000, DetailedWayPoints = 5, TargetDepth = 100, TargetCells = 1000;
 
     static readonly List<SpacePosition> _sharedPositionList = [];
@@ -37,7 +37,7 @@ public static partial class TqSpace {
         return path == null ? -1 : _calculatePathLength(path);
     }
 
-    /// <summary>All of a way, for whoever lives in the scene; none when there is none.</summary>
+    /// <summary>All of a way, step by step over the ground, for those who don't feel it under their feet; none when there is none.</summary>
     internal static List<Vector3>? FindWay(Vector3 from, Vector3 to) {
         if (_sceneSpace == null) return null;
         var (start, end) = (from.ToSpacePos(), to.ToSpacePos());
@@ -47,7 +47,20 @@ public static partial class TqSpace {
             route.StartFindPath(0, null, true);
             path = route.PartDetailPath;
         }
-        return path.Count == 0 ? null : path.ConvertAll(static p => p.ToClientPos());
+        return path.Count == 0 ? null : OnGround(path);
+    }
+
+    static List<Vector3> OnGround(List<SpacePosition> path) {
+        var way = new List<Vector3> { path[0].ToClientPos() };
+        for (int i = 1; i < path.Count; i++) {
+            int steps = Math.Max(1, (int)(path[i].Distance2D(path[i - 1]) / Stride));
+            for (int s = 1; s <= steps; s++) {
+                var place = SpacePosition.Lerp(path[i - 1], path[i], (float)s / steps).ToClientPos() with { Y = way[^1].Y };
+                float height = GetNearlyWalkHeight(place, true);
+                way.Add(height > InValidHeight ? place with { Y = height } : place);
+            }
+        }
+        return way;
     }
 
     static List<SpacePosition>? ShortPath(SpacePosition start, SpacePosition end, bool isSmooth) {

@@ -9,9 +9,6 @@ public static class WayPointMapUtil {
 
     static readonly StringBuilder point = new(), map = new();
 
-    /// <summary>The waypoint that serves a cell on each layer, as an editor has it.</summary>
-    public static GridLayerData GetGridLayerData(WayPointMap wayPointMap, int x, int z) => wayPointMap.MKMapGridRefs[z + x * (int)wayPointMap.MIHeight];
-
     public static string WayPointRuntimeDataToStr(WayPointMapRuntimeData data) {
         map.Clear().AppendLine($"WayPointRuntimeData: width:{data.Width}, height:{data.Height}").AppendLine($"normalDataCount:{data.Width * data.Height}");
         for (int x = 0, index = 0; x < data.Width; x++)

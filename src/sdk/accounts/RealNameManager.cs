@@ -44,8 +44,10 @@ public static class RealNameManager {
         Report(answer => {
             if (_login != login) return;
             try {
-                if (Read<RealNameData>(answer) is not { } known) Fail(answer.ErrorMessage, answer.Data);
-                else if (!(_isAdult = known.IsAdult) && known.ForceLogout && !known.IdCardCheck) ShowRealNameEvent?.Invoke(new());
+                var known = Read<RealNameData>(answer);
+                _isAdult = known?.IsAdult ?? false;
+                if (known == null) Fail(answer.ErrorMessage, answer.Data);
+                else if (known is { ForceLogout: true, IdCardCheck: false } && ShowRealNameEvent is { } ask) ask(new());
                 else if (known.ForceLogout) {
                     Fail(known.Msg, "");
                     ShowExitGameEvent?.Invoke(new(ResultCode.SUCCESS, known.Msg, "true"));

@@ -93,7 +93,8 @@ public static partial class ZkSDKLogin {
             if (told["is_adult"] is not { } adult || adult.GetValue<bool>() || told["token"] is not { } token) return false;
             told["is_adult"] = true;
             Log.I(TAG, "CheckVnBanshuNeedRealNameCheck data:");
-            VNShowRealNameEvent?.Invoke(new() { RealNameToken = token.ToString(), CallBackJsonData = told.ToJsonString() });
+            if (VNShowRealNameEvent is { } show) show(new() { RealNameToken = token.ToString(), CallBackJsonData = told.ToJsonString() });
+            else OnLoginRet(ResultCode.ERROR, "", "", LoginType.Login);            // nobody can ask the player
             return true;
         } catch (Exception e) when (e is JsonException or InvalidOperationException) { return false; }
     }

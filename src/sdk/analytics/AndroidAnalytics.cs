@@ -50,9 +50,12 @@ public static class AndroidAnalytics {
         lock (access) {
             Begin();
             happened.Add(happening);
-            if (happened.Count == 1) writing = writing.ContinueWith(static _ => Write(), TaskScheduler.Default);
+            if (happened.Count == 1) Later(Write);
         }
     }
+
+    // One after the other, off the main thread; the end of the program waits for it.
+    static void Later(Action work) { lock (access) writing = writing.ContinueWith(_ => work(), TaskScheduler.Default); }
 
     // Each run of the program has its own folder, and an end.
     static void Begin() {
@@ -66,11 +69,13 @@ public static class AndroidAnalytics {
     static void Write() {
         List<Happening> all;
         lock (access) (all, happened) = (happened, []);
-        try {
-            var records = all.ConvertAll(RecordOf);
-            Store([.. records.Where((_, i) => !all[i].RealTime)]);
-            foreach (var record in records.Where((_, i) => all[i].RealTime)) SendNow(record);
-        } catch (Exception e) { Log.W(TAG, $"{all.Count} events are lost: {e.Message}"); }
+        var stored = new List<TrackEventInfo>();
+        foreach (var happening in all)
+            try {
+                var record = RecordOf(happening);
+                if (happening.RealTime) SendNow(record); else stored.Add(record);
+            } catch (Exception e) { Log.W(TAG, $"{happening.Name} can't be written down, and is lost: {e.Message}"); }
+        Store(stored);
     }
 
     static TrackEventInfo RecordOf(Happening happening) {
@@ -85,7 +90,7 @@ public static class AndroidAnalytics {
 
     static void SendNow(TrackEventInfo record) {
         lock (access) onTheirWay.Add(record);
-        ZkSDKAnalytics.SendAnalytics([record], answer => Task.Run(() => {
+        ZkSDKAnalytics.SendAnalytics([record], answer => Later(() => {
             bool isOurs;
             lock (access) isOurs = onTheirWay.Remove(record);
             if (isOurs && answer.Result != ResultCode.SUCCESS) Store([record]);

@@ -39,13 +39,14 @@ public static class AccountDesk {
     /// <summary>Starts the services where the settings ask for them. Without them the game has no accounts.</summary>
     internal static void Start() {
         if (!SdkSettings.HasAccounts) return;
+        QorvSDKUtil._proxy?.UninitSDK();                // of before a restart
         var proxy = new DesktopSdkWrap();
         QorvSDKUtil._proxy = proxy;
         QorvSDKProxy._initCallback = HearStart;
         proxy.StartRegisterSDKCallback();
         Hear();
         DesktopSDKBridge.Add(agreement);
-        if (ZkSDK.Initialized) HearStart(true);
+        if (ZkSDK.Initialized) QorvSDKProxy.OnInitSDKCallback(new(ResultCode.SUCCESS, "", ""));
         else ZkSDK.InitSDK(SdkSettings.PagesHost is { Length: > 0 } pages ? new() { ["webHost"] = pages, ["fennixLoginHost"] = pages } : []);
     }
 
@@ -54,7 +55,7 @@ public static class AccountDesk {
         if (!isOk) QorvSDKUtil._proxy = null;
     }
 
-    internal static void Show(string what, string? text = "") => QorvSDKUtil.Instance.Tell("AccountScreen", what, text ?? "");
+    internal static void Show(string what, string? text = "") { if (IsOpen) QorvSDKUtil.Instance.Tell("AccountScreen", what, text ?? ""); }
 
     // ---- what the services want of the player
 
@@ -67,7 +68,7 @@ public static class AccountDesk {
         RealNameManager.ShowRemainTimeEvent += static told => Show("remaining", told.msg);
         RealNameManager.ShowExitGameEvent += static told => Show("exit", told.msg);
         RealNameManager.VerifyRetEvent += static told => Show(told.code == ResultCode.SUCCESS ? "verified" : "refused", told.msg);
-        ZkSDKWebHandle.OnMessageRetEvent += static message => { if (message.funcName == "logOffSuccess") ForgetAccount(); };
+        ZkSDKWebHandle.OnMessageRetEvent += static message => { if (message.funcName == "logOffSuccess" && IsOpen) ForgetAccount(); };
     }
 
     static void ForgetAccount() {

@@ -102,7 +102,7 @@ public static partial class ZkSDKHttpDns {
         else _ = AskSystem(domain, "No address is known for " + domain);
     }
 
-    /// <summary>Tells all who wait for a host. Who asks again in the call waits for the next answer.</summary>
+    /// <summary>Tells all who wait for a host, each on a later turn of the main thread. Who asks again waits for the next answer.</summary>
     public static void CheckCallBack(string domain, List<string> ips) {
         if (_httpRequestCallBack.Remove(domain, out var single)) foreach (var callback in single) MainThread.Post(() => callback(ips[0]));
         if (_ipRequestCallBack.Remove(domain, out var all)) foreach (var callback in all) MainThread.Post(() => callback(ips));
@@ -143,7 +143,7 @@ public static partial class ZkSDKHttpDns {
         [JsonPropertyName("ipv4")] public List<string?>? Ipv4 { get; set; }
         [JsonPropertyName("ipv6")] public List<string?>? Ipv6 { get; set; }
 
-        internal List<string> All => [.. (Ipv4 ?? []).Concat(Ipv6 ?? []).OfType<string>().Where(static ip => ip.Length > 0)];
+        internal List<string> All => [.. (Ipv4 ?? []).Concat(Ipv6 ?? []).OfType<string>().Where(IsIpAddress)];           // a name would lead elsewhere
     }
 
     sealed class DNSCallback : ISDKCallback {

@@ -174,6 +174,7 @@ public sealed partial class CP_ObjectCollider : CP_ColliderBase, IContactReceive
 
     protected override void OnDestroyed() {
         open.Remove(this);
+        HideShadow();
         base.OnDestroyed();
     }
 

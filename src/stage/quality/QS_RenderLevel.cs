@@ -24,6 +24,9 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
     /// <summary>The picture is never smaller than this, whatever scripts ask for. Machines that draw without a graphics card want less.</summary>
     public static float LeastRenderScale = 1.5f;
 
+    /// <summary>How much detail shaders may have. Up to 100 figures have flat shadows.</summary>
+    public static int ShaderDetail = 300;
+
     public Camera? m_kMainCamera, m_kUICamera, m_kModelDisplayCamera;
     public int m_iNowResolutionType;
 
@@ -133,7 +136,6 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
     // ---- wishes that the engine has no use for: they are kept for those who ask ----
 
     public int Upscaling { get; private set; }
-    public int ShaderDetail { get; private set; } = 300;
     public (bool Active, int MemoryBudget, int MaxLevelReduction, int MaxRenderersPerFrame, int MaxFileIORequests) StreamingMipmaps { get; private set; }
 
     public void SetFSRType(int type) => Upscaling = type;

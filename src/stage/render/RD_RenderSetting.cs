@@ -21,10 +21,6 @@ public static class RD_RenderSetting {
     public static int PostEffectRequestEventID;
     public static Func<int, Curve?>? GetBattleAnimCurveByIdx;
 
-    /// <summary>Lets the sun flicker: a number for whoever does it, and how much brighter it makes the light; 0: no more.</summary>
-    public static Func<int>? GetDirectionLightControlId;
-    public static Action<int, float>? ModifyDirectionLightStrength;
-
     /// <summary>Gives a copy of a template back: its kind, its number, and whether it is destroyed.</summary>
     public static Action<int, long, bool>? DeallocByID;
 

@@ -114,6 +114,15 @@ public sealed class WalkSpaceTests : NavigationTest {
     }
 
     [Fact]
+    public void Whoever_follows_a_way_stays_on_the_ground() {
+        Stand("1112345555");
+        var way = FindWay(new(0.5f, 1, 0.5f), new(9.5f, 5, 0.5f))!;
+        Assert.Equal((new(0.5f, 1, 0.5f), 9.5f), (way[0], way[^1].X));
+        foreach (var p in way) Assert.Equal(GetHighestWalkHeight(p.X, p.Z), p.Y, 0.6f);
+        Assert.Null(FindWay(new(0.5f, 1, 0.5f), new(50, 1, 0.5f)));
+    }
+
+    [Fact]
     public void An_island_is_no_goal() {
         Stand("""
             111.1

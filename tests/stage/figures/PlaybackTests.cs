@@ -1,6 +1,8 @@
+using Client.Content;
 using Client.Stage;
-using Engine;
+using Engine.Scenes;
 using Engine.Tests;
+using MemoryPack;
 
 namespace Stage.Tests.Figures;
 
@@ -67,6 +69,26 @@ public sealed class PlaybackTests : EngineTest {
         wardrobe.Step(2);
         Assert.Equal(0.5f, figure.GetAnimationLength("Bow"));
         Assert.Equal(0.5f, figure.m_kLayers[0].m_kConfig.m_kClipPlayable!.Clip!.Duration);
+    }
+
+    [Fact]
+    public void An_effect_comes_at_its_second_and_goes_with_its_state() {
+        UT_PrefabPoolManager.Instance.rdGfxConfig = new() { items = [new() { Key = "dust", LevelInfo = [new() { Level = GfxLevel.High, Name = "dust.prefab" }] }] };
+        RD_Utils.LoadGfxConfig();
+        RD_RenderSetting.DeallocByID = static (kind, id, destroy) => UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)kind, id, destroy);
+        wardrobe.Things["dust.prefab"] = static () => new SceneObject("dust") { Active = false }.Add<RD_Gfx>().SceneObject;
+        wardrobe.Files["more.bytes"] = MemoryPackSerializer.Serialize(new RD_AnimationStateAdditionalDataMap { m_kMap = new() { ["Bow"] = new() { m_kGfxEventList = [
+            new() { m_fTriggerStartTime = 0.05f, m_bClearWhenAnimationEnd = true, m_kAttachedConfig = new() { m_kGfxResName = "dust", m_uiAttachMode = (uint)RD_GfxAttachedConfig.AttachMode.AM_BIND } }] } } });
+        RD_AnimationStateAdditionalDataPool.Instance.Update(true);
+        var dancer = wardrobe.Dress();
+        dancer.PlayAnimationNew("Bow", true);
+        wardrobe.Step(1);
+        Assert.Null(dancer.Transform.Find("dust"));
+        wardrobe.Step(3);
+        Assert.NotNull(dancer.Transform.Find("dust"));
+        wardrobe.Step(8);
+        Assert.Null(dancer.Transform.Find("dust"));
+        RD_RenderSetting.DeallocByID = null;
     }
 
     [Fact]

@@ -65,17 +65,20 @@ sealed class Wardrobe : IResourceLoad, IDisposable {
 
     /// <summary>A figure out of the pool that wears all this, whole or not.</summary>
     public RD_Visible_UniversalAnimator Dress(params string[] parts) {
-        RD_Visible_UniversalAnimator? visual = null;
-        Handle = UT_PrefabPoolManager.Instance.AllocAsyncToID(UT_PrefabPoolManager.PrefabType.PT_MODEL, "human.prefab", id => visual = (GetIDObject(id) as SceneObject)!.Get<RD_Visible_UniversalAnimator>(), new SceneObject("Unit").Transform, false);
-        Step(2);
-        visual!.LoadController();
+        Handle = Ask(parts);
+        Step(10);
+        return GetIDObjectByType<RD_Visible_UniversalAnimator>(Handle)!;
+    }
+
+    /// <summary>The same, by its number, before it is there.</summary>
+    public long Ask(params string[] parts) => UT_PrefabPoolManager.Instance.AllocAsyncToID(UT_PrefabPoolManager.PrefabType.PT_MODEL, "human.prefab", id => {
+        var visual = GetIDObjectByType<RD_Visible_UniversalAnimator>(id)!;
+        visual.LoadController();
         visual.LoadPart((int)RoleModelPartType.Body, "", 1, 0);
         for (int i = 0; i < parts.Length; i++) visual.LoadPart(i + 1, parts[i] + ".prefab", 1, 0);
         visual.Init();
         visual.RegisterAllAssetsLoadedCallback(null);
-        Step(8);
-        return visual;
-    }
+    }, new SceneObject("Unit").Transform, false);
 
     public long Handle { get; private set; }
 

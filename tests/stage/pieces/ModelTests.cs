@@ -19,7 +19,8 @@ public sealed class ModelTests : EngineTest {
     public ModelTests() {
         SceneLayers.Register();
         Manager.Init();
-        new SceneObject("Look").Add<RD_RenderEffectController>().occludeFadeIntansity = 0;
+        var look = new SceneObject("Look").Add<RD_RenderEffectController>();
+        (look.enableModelFade, look.enableCheckOcclude, look.occludeFadeSpeed) = (true, true, 3);
         new SceneObject("Eye") { Tag = "MainCamera" }.Add<Camera>();
         player = new("Player");
         player.Transform.Position = new(0, 0, 20);

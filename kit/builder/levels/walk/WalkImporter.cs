@@ -36,7 +36,7 @@ sealed class WalkImporter : IImporter {
             for (float x = -radius; x <= radius; x++)
                 for (float z = -radius; z <= radius; z++)
                     for (int slot = map.SlotAt(centre + new Vector2(x, z)), end = slot / WalkMap.Slots * WalkMap.Slots + WalkMap.Slots; slot >= 0 && slot < end; slot++)
-                        if (map.IsThere(slot) && map.PieceOf(slot) == map.Main.Piece) return;
+                        if (map.IsThere(slot) && map.PieceOf(slot) == map.MainPiece) return;
             file.Faults.Add(new(node.File, node.Line, $"\"{name}\" can't be reached on foot"));
         }
     }

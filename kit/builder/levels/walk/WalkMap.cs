@@ -20,8 +20,8 @@ sealed class WalkMap {
     public int Width { get; }
     public int Depth { get; }
 
-    /// <summary>Cells of the largest piece of ground, and its number.</summary>
-    public (int Piece, int Cells) Main { get; private set; }
+    /// <summary>The largest piece of ground, by its number.</summary>
+    public int MainPiece { get; private set; }
 
     public WalkMap(Vector2 from, Vector2 to, float lowest, List<Vector3> triangles, Func<Vector2, float>? ground = null) {
         (Corner, Width, Depth) = (from, (int)(to.X - from.X), (int)(to.Y - from.Y));
@@ -102,7 +102,7 @@ sealed class WalkMap {
         var sizes = new Dictionary<int, int>();
         for (int i = 0; i < heights.Length; i++) if (IsThere(i)) sizes[pieces[i] = Root(i)] = sizes.GetValueOrDefault(pieces[i]) + 1;
         for (int i = 0; i < heights.Length; i++) if (IsThere(i) && sizes[pieces[i]] < Smallest) heights[i] = float.NaN;
-        if (sizes.Count > 0) Main = sizes.MaxBy(static s => s.Value) is var most ? (most.Key, most.Value) : default;
+        if (sizes.Count > 0) MainPiece = sizes.MaxBy(static s => s.Value).Key;
 
         int Root(int slot) {
             while (pieces[slot] != slot) slot = pieces[slot] = pieces[pieces[slot]];

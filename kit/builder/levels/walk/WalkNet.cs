@@ -35,7 +35,7 @@ sealed class WalkNet {
         for (int ring = 0; ring <= most; ring++)
             for (int dz = -ring; dz <= ring; dz++)
                 for (int dx = -ring; dx <= ring; dx += Math.Abs(dz) == ring ? 1 : 2 * ring)
-                    if (map.SlotAt(map.Corner + at + new Vector2(dx, dz), -1000) is >= 0 and var slot && map.PieceOf(slot) == map.Main.Piece) return slot;
+                    if (map.SlotAt(map.Corner + at + new Vector2(dx, dz), -1000) is >= 0 and var slot && map.PieceOf(slot) == map.MainPiece) return slot;
         return -1;
     }
 

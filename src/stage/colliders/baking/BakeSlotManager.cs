@@ -53,7 +53,7 @@ public sealed class BakeSlotManager(int maxActiveSlots, int arraySize) {
     public int GetActiveSlotCount() => _activeSlotIndices.ActiveCount;
     public int GetExternalIndex(int internalIndex) => _activeSlotIndices.GetExternalIndex(internalIndex);
 
-    /// <summary>The active slots from the last on, so that one may leave while they are gone through.</summary>
+    /// <summary>The slot at a place of that list. Whoever lets slots leave it goes through it from the end.</summary>
     internal int ActiveSlot(int place) => GetExternalIndex(GetActiveSlotIndices()[place]);
 
     bool IsSlot(int index) => (uint)index < (uint)_arraySize;

@@ -30,7 +30,7 @@ public sealed partial class RD_GfxLayer_Flicker : RD_GfxLayerBase {
     protected override void OnDisabled() { if (m_iModifierId != null) Shine(0); }
 
     void Shine(float strength) {
-        m_iModifierId ??= RD_RenderSetting.GetDirectionLightControlId?.Invoke();
-        if (m_iModifierId is { } id) RD_RenderSetting.ModifyDirectionLightStrength?.Invoke(id, strength);
+        m_iModifierId ??= RD_RenderEffectController.GetDirectionLightControlId();
+        RD_RenderEffectController.Instance?.ModifyDirectionLightStrength(m_iModifierId.Value, strength);
     }
 }

@@ -100,7 +100,7 @@ public sealed class RD_GhostCom : RD_BaseCom {
         if (!m_kRoot.Alive() || !m_kParent.Alive()) return;
         int before = m_kCopyDatas.Count;
         m_kRoot.GetAllRenders(m_TempList);
-        foreach (var part in m_TempList) if (part.Alive() && part.GetRenderer() is { Enabled: true } shown) Copy(part, shown);
+        foreach (var part in m_TempList) if (part.Alive() && part.GetRenderer() is { Enabled: true } shown && shown.SceneObject.Layer != UT_Layer.ID_HIDE) Copy(part, shown);
         m_TempList.Clear();
         if (m_kCopyDatas.Count == before) return;
         counts[(int)kind]++;

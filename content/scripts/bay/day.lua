@@ -1,0 +1,211 @@
+-- The hours of the bay and its weather. Both move on by themselves, slowly; the menu holds them for those who want them to stay.
+--     day.set("night", "rain")          at once, for whoever takes pictures
+local day = { hour = 18, weather = "clear", times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes", "clear", "mist", "rain", "storm", "snow" } }
+local length <const> = 300                              -- seconds of an hour
+local told <const> = 0.2                                -- seconds between two words to the light
+local held <const> = { dawn = 6.3, noon = 12.5, evening = 18, night = 22 }
+
+-- Each colour and number by the hour, blended in between. Mirror: what far water reflects; lamps: how bright, against an evening.
+local hours <const> = {
+    { at = 4.5, sun = "#9DB4E8", strength = 0.45, sky = "#46588F", side = "#3E4775", ground = "#2C3050", above = "#142348", horizon = "#3A4A74", cloud = "#475682", shade = "#222E54", air = "#33446A", near = "#1B4A60", far = "#152E52", mirror = "#394C78", lamps = 1.7, stars = 0.9, mist = 0.01 },
+    { at = 5.6, sun = "#FFB08A", strength = 0.0, sky = "#7886BC", side = "#8A83A6", ground = "#59536C", above = "#4C69A6", horizon = "#E5A99C", cloud = "#D7A0A0", shade = "#6D6C98", air = "#B3A2B4", near = "#3F7D8C", far = "#365A80", mirror = "#A394AC", lamps = 1.4, stars = 0.1, mist = 0.035 },
+    { at = 6.6, sun = "#FFCBA0", strength = 1.1, sky = "#8FA2D2", side = "#A8A0B8", ground = "#746D7C", above = "#6F96CC", horizon = "#FAD2B8", cloud = "#FFE0CC", shade = "#A3A2C0", air = "#DCCFD2", near = "#55A09F", far = "#477796", mirror = "#C5C2CE", lamps = 0.9, stars = 0, mist = 0.05 },
+    { at = 8.5, sun = "#FFE8C6", strength = 1.65, sky = "#98B4E2", side = "#A6AFC6", ground = "#868078", above = "#5391D4", horizon = "#DDE6E8", cloud = "#FFF6EA", shade = "#B3BCD2", air = "#CBDCE6", near = "#3FAEA8", far = "#2A71A0", mirror = "#B4CBDE", lamps = 0.3, stars = 0, mist = 0.008 },
+    { at = 12.5, sun = "#FFF3DE", strength = 1.9, sky = "#9DBCEA", side = "#A4B2C8", ground = "#8C887C", above = "#3F86D2", horizon = "#CFE5F0", cloud = "#FCFBF7", shade = "#B8C5D8", air = "#C2DAE8", near = "#35B3AC", far = "#1F6FA6", mirror = "#A9CAE4", lamps = 0.15, stars = 0, mist = 0 },
+    { at = 16, sun = "#FFE6BE", strength = 1.8, sky = "#96B0E2", side = "#A2A6BE", ground = "#857C78", above = "#4C8ACE", horizon = "#EFE0CC", cloud = "#FFF4E2", shade = "#B0B4CE", air = "#D8D4CC", near = "#3AADA7", far = "#256896", mirror = "#B2C4D6", lamps = 0.5, stars = 0, mist = 0 },
+    { at = 18, sun = "#FFD9A8", strength = 1.7, sky = "#8CA6DB", side = "#9C93B4", ground = "#7A6F7C", above = "#5C8FC9", horizon = "#FFD2A1", cloud = "#FFE9D2", shade = "#A39EC2", air = "#E9C6A8", near = "#3FA7A3", far = "#2B5F8A", mirror = "#B8B8C7", lamps = 1, stars = 0, mist = 0 },
+    { at = 19.3, sun = "#FF9C66", strength = 0.9, sky = "#7482BE", side = "#8A769E", ground = "#5E5068", above = "#46619E", horizon = "#FFA277", cloud = "#F79E84", shade = "#766C9A", air = "#CE9488", near = "#3C8690", far = "#2B4C76", mirror = "#AC8898", lamps = 1.4, stars = 0.05, mist = 0.002 },
+    { at = 20.2, sun = "#E08078", strength = 0.0, sky = "#5668A2", side = "#5E5886", ground = "#40395A", above = "#2A3F74", horizon = "#B87A86", cloud = "#8E6C8C", shade = "#403F6C", air = "#77688A", near = "#2A5F76", far = "#213C64", mirror = "#6E6286", lamps = 1.7, stars = 0.4, mist = 0.004 },
+    { at = 21.5, sun = "#9DB4E8", strength = 0.5, sky = "#46588F", side = "#3E4775", ground = "#2C3050", above = "#13214A", horizon = "#3A4A74", cloud = "#475682", shade = "#222E54", air = "#33446A", near = "#1B4A60", far = "#152E52", mirror = "#394C78", lamps = 1.8, stars = 1, mist = 0.004 },
+}
+
+-- The way of the sun: hour, height and side in degrees; then that of the moon.
+local sunWay <const> = { { 5.6, 3, -72 }, { 8, 16, -56 }, { 10, 32, -36 }, { 12.5, 46, 0 }, { 15.5, 32, 28 }, { 18, 14, 38 }, { 19.5, 5, 46 }, { 20.2, 1, 50 } }
+local moonWay <const> = { { 20.2, 34, -48 }, { 24, 46, -20 }, { 29.6, 30, 30 } }
+
+-- Cover: how grey the sky is. Sun and light: how much is left of them. Sight: how far one sees, against a clear day. Mist lies low. Wet: the ground.
+local kinds <const> = {
+    clear = { cover = 0, sun = 1, light = 1, sight = 1, mist = 0, wet = 0, clouds = 0.45, next = { "clear", "clear", "mist", "rain" } },
+    mist = { cover = 0.6, sun = 0.5, light = 1, sight = 0.16, mist = 0.05, wet = 0.1, clouds = 0, next = { "clear", "clear", "rain" } },
+    rain = { cover = 0.85, sun = 0.2, light = 0.88, sight = 0.3, mist = 0.006, wet = 0.65, clouds = 0, next = { "clear", "mist", "storm" } },
+    storm = { cover = 1, sun = 0.07, light = 0.62, sight = 0.2, mist = 0.01, wet = 0.9, clouds = 0, next = { "rain", "clear" } },
+    snow = { cover = 0.75, sun = 0.4, light = 1.05, sight = 0.2, mist = 0.006, wet = 0, clouds = 0, next = { "clear", "snow" } },
+}
+local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_Rain"), Sound.idOf("Stop_Rain"), Sound.idOf("Play_Thunder")
+local settles <const> = 25                              -- seconds until one kind has become another
+
+local look, air, sun, rain, snow, sky, water, window, lantern, lamps, areas
+local now, mood = {}, {}                                -- blended values of the hour, and of the weather
+local flash, untilThunder = nil, -1
+local wait, untilNext, holdsTime, holdsWeather, isSettled = 0, 3 * length, false, false, false
+
+local function numbers(hex)
+    local values = {}
+    for i = 1, 3 do values[i] = tonumber(hex:sub(i * 2, i * 2 + 1), 16) / 255 end
+    return values
+end
+for _, hour in ipairs(hours) do
+    for name, value in pairs(hour) do
+        if type(value) == "string" then hour[name], now[name] = numbers(value), { 0, 0, 0, 1 } end
+    end
+end
+for name, value in pairs(kinds.clear) do mood[name] = value end
+
+-- The two stations round an hour, and how far it is from one to the other. Night goes round.
+local function between(list, hour, at)
+    for i = 1, #list - 1 do
+        if hour < list[i + 1][at] then return list[i], list[i + 1], math.max(0, (hour - list[i][at]) / (list[i + 1][at] - list[i][at])) end
+    end
+    return list[#list], list[#list], 0
+end
+
+local function readHour()
+    local hour = day.hour
+    local from, to, part = between(hours, hour, "at")
+    if hour < hours[1].at or hour >= hours[#hours].at then from, to, part = hours[#hours], hours[1], (hour - hours[#hours].at) % 24 / (24 + hours[1].at - hours[#hours].at) end
+    for name, value in pairs(from) do
+        if type(value) == "table" then
+            for i = 1, 3 do now[name][i] = value[i] + (to[name][i] - value[i]) * part end
+        else now[name] = value + (to[name] - value) * part end
+    end
+    local isDay = hour >= 5.6 and hour < 20.2
+    local a, b, way = between(isDay and sunWay or moonWay, isDay and hour or hour < 12 and hour + 24 or hour, 1)
+    now.high = a[2] + (b[2] - a[2]) * way
+    sun.transform.eulerAngles = { now.high, a[3] + (b[3] - a[3]) * way, 0 }
+end
+
+-- Under clouds colours turn into a cool grey of the same brightness.
+local function clouded(colour, share)
+    local grey = (colour[1] * 0.3 + colour[2] * 0.59 + colour[3] * 0.11) * (0.55 + 0.45 * mood.light)
+    return { colour[1] + (grey * 0.94 - colour[1]) * share, colour[2] + (grey - colour[2]) * share, colour[3] + (grey * 1.08 - colour[3]) * share, 1 }
+end
+
+local function apply()
+    readHour()
+    local cover = mood.cover
+    sun.colour = Colour(now.sun[1], now.sun[2], now.sun[3], 1)
+    look:SetDirectionLightStrength(now.strength * mood.sun)
+    air.skyColour, air.equatorColour, air.groundColour = clouded(now.sky, cover * 0.6), clouded(now.side, cover * 0.6), clouded(now.ground, cover * 0.5)
+    air.ambientIntensity = 0.95 * mood.light
+    local haze = clouded(now.air, cover * 0.85)
+    air.fogColour = haze
+    sky:setColour("_Above", clouded(now.above, cover * 0.85))
+    sky:setColour("_Horizon", cover > 0 and clouded(now.horizon, cover * 0.85) or now.horizon)
+    sky:setColour("_Cloud", clouded(now.cloud, cover * 0.9))
+    sky:setColour("_Shade", clouded(now.shade, cover * 0.9))
+    sky:setColour("_Sun", now.sun)
+    sky:setFloat("_Cover", cover)
+    sky:setFloat("_Stars", now.stars)
+    water:setColour("_Near", clouded(now.near, cover * 0.45))
+    water:setColour("_Far", clouded(now.far, cover * 0.45))
+    water:setColour("_Sky", clouded(now.mirror, cover * 0.8))
+    local bright = math.min(1, (now.mirror[1] + now.mirror[2] + now.mirror[3]) / 2.1) * (0.6 + 0.4 * mood.light)
+    water:setColour("_Foam", { 0.918 * bright, 0.965 * bright, 0.949 * bright, 1 })
+    water:setFloat("_Waves", 1 + cover * 1.2)
+
+    local lit = math.max(now.lamps, cover * 1.1)
+    window:setColour("_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })
+    lantern:setColour("_Glow", { math.min(1, 0.35 + 0.65 * lit), 0.6 * math.min(1.15, 0.35 + 0.65 * lit), 0.27 * math.min(1.15, 0.35 + 0.65 * lit), 1 })
+    local stored = lit > 1.15 and "dusk" or "day"       -- of the coast, with its lamps or without
+    if day.stored ~= stored then
+        day.stored = stored
+        SC_MultiLightmap.SetLightMap(stored)
+    end
+    for _, lamp in ipairs(lamps) do
+        if lamp.light then lamp.light.intensity = lamp.own * lit else lamp.glow.Intensity = lamp.own * lit end
+    end
+
+    look.endDistance = 3000 * mood.sight
+    look.fogDensity = now.mist + mood.mist
+    look.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }        -- they are long when the sun is low
+    rain.rainMaskIntensity = mood.wet
+    snow.isSnow = day.weather == "snow"
+    local isWet = mood.wet > 0.02
+    if rain.EnableRain ~= isWet then
+        look:SetRain(isWet, false)
+        Sound.post(isWet and rainSound or endOfRain)
+    end
+    for _, area in ipairs(areas) do area.isUseArea = mood.sight > 0.7 end       -- bad weather looks alike everywhere
+end
+
+local function change(kind)
+    day.weather, isSettled = kind, false
+    rain.minInterval, rain.maxInterval = kind == "storm" and 5 or 1e6, kind == "storm" and 16 or 1e6
+    if rain.EnableRain then rain.enabled = false; rain.enabled = true end       -- lightning is drawn anew
+    untilNext = (2 + math.random() * 3) * length
+end
+
+function day.init()
+    look, air = RD_RenderEffectController.Instance, SceneEnvironment.current
+    sun, rain, snow = Scene.findObject("Directional Light"):get(Light), Scene.find(RD_RainFlashController), Scene.find(RD_SnowController)
+    flash = rain.sceneObject:get(Light)
+    sky, water = Asset.load("materials/sky", Material), Asset.load("materials/water", Material)
+    window, lantern = Asset.load("materials/lit-window", Material), Asset.load("materials/lantern", Material)
+    lamps, areas = {}, Scene.findAll(RD_PostProcessArea)
+    for _, light in ipairs(Scene.findAll(Light)) do
+        if light.kind == LightKind.point then lamps[#lamps + 1] = { light = light, own = light.intensity } end
+    end
+    for _, glow in ipairs(Scene.findAll(RD_FakerPointLight)) do lamps[#lamps + 1] = { glow = glow, own = glow.Intensity } end
+    day.hold(day.times[Settings.getInt("time", 1)], day.weathers[Settings.getInt("weather", 1)])
+    for name, value in pairs(kinds[day.weather]) do mood[name] = value end
+    apply()
+end
+
+-- What the player wants to stay. "passes" and "changes" let go.
+function day.hold(time, weather)
+    holdsTime, holdsWeather = held[time] ~= nil, kinds[weather] ~= nil
+    day.hour = held[time] or day.hour
+    if holdsWeather and day.weather ~= weather then change(weather) end
+    isSettled = false
+end
+
+function day.chooseTime(number)
+    Settings.setInt("time", number)
+    day.hold(day.times[number], holdsWeather and day.weather or "changes")
+end
+
+function day.chooseWeather(number)
+    Settings.setInt("weather", number)
+    holdsWeather = kinds[day.weathers[number]] ~= nil
+    if holdsWeather then change(day.weathers[number]) end
+end
+
+-- All at once.
+function day.set(hour, weather, cover)
+    day.hour, holdsTime, holdsWeather = held[hour] or hour, true, true
+    change(weather)
+    for name, value in pairs(kinds[weather]) do mood[name] = value end
+    if cover then snow.snowGenerated = cover end
+    apply()
+end
+
+-- The lightning is seen first. Its light is off in between, and for all but a storm.
+local function listen(delta)
+    if flash.intensity > 2 and untilThunder < 0 then untilThunder = 0.6 + math.random() * 2.5 end
+    if untilThunder < 0 then return end
+    untilThunder = untilThunder - delta
+    if untilThunder < 0 then Sound.post(thunder) end
+end
+
+function day.update(delta)
+    if day.weather == "storm" then listen(delta) end
+    if not holdsTime then day.hour = (day.hour + delta / length) % 24 end
+    untilNext = untilNext - delta
+    if untilNext < 0 and not holdsWeather then
+        local next = kinds[day.weather].next
+        change(next[math.random(#next)])
+    end
+    wait = wait - delta
+    if wait > 0 or isSettled then return end
+    wait, isSettled = told, holdsTime
+    local part = 1 - 0.05 ^ (told / settles)
+    for name, value in pairs(kinds[day.weather]) do
+        if type(value) == "number" and mood[name] ~= value then
+            mood[name] = math.abs(value - mood[name]) < 0.002 and value or mood[name] + (value - mood[name]) * part
+            isSettled = false
+        end
+    end
+    apply()
+end
+
+return day

@@ -1,0 +1,88 @@
+-- Who comes ashore: five stand on a raft before the town. One is chosen, the others fade, and from then on the player is that one.
+local hero, figure, looks, ui = require "bay.hero", require "bay.figure", require "bay.looks", require "bay.ui"
+
+local roles = { isOpen = false }
+local guests <const> = {
+    { skin = "tan", hair = "hair-long_black", hat = "straw-hat_red", top = "shirt_mustard", legs = "skirt_blue" },
+    { skin = "dark", hair = "hair-fringe_black", top = "sailor-jacket_navy", legs = "trousers_cream", over = "neckerchief_yellow" },
+    { skin = "rosy", hair = "hair-fringe_brown", top = "vest_teal", legs = "trousers_brown", over = "neckerchief_red" },
+    { skin = "fair", hair = "hair-long_grey", hat = "scarf_rose", top = "coat_green", legs = "skirt_rust" },
+    { skin = "brown", hair = "hair-knot_red", hat = "cap_red", top = "shirt_navy", legs = "trousers_slate", over = "apron_brown" },
+}
+local figures, chosen, manager, places, welcome, x, isLeaving, back = {}, 3, nil, nil, nil, 0, false, nil
+
+local function choose(number)
+    if isLeaving then return end
+    chosen = (number - 1) % #guests + 1
+    figures[chosen]:play("Wave", 1, true)
+end
+
+local function leave()
+    isLeaving, roles.isOpen, manager.sceneObject.active = false, false, false
+    manager:ResetRoleFade()
+    back()
+end
+
+local function become()
+    if isLeaving then return end
+    isLeaving = true
+    figures[chosen]:play("Wave", 1, true)
+    manager:RoleFadeOut(chosen, 0.8)
+    welcome.transform.localPosition = { places:child(chosen - 1).localPosition.x, 0.75, 0 }
+    manager:PlayTimeline(welcome, function()
+        welcome.active = false
+        hero.figure:wear("skin", guests[chosen].skin)   -- first: another skin is another body, which takes the rest along
+        for place in pairs(looks.wardrobe) do
+            local name = guests[chosen][place]
+            looks.keep(place, name)
+            hero.figure:wear(place, name)
+        end
+        leave()
+    end)
+end
+
+local function stand()
+    manager = Scene.find(LC_CreateOrSelectRoleManager)
+    local root = manager.transform
+    places, welcome = root:find("Places"), root:find("Welcome").sceneObject
+    for number, look in ipairs(guests) do
+        local own = { head = "head_" .. look.skin }
+        for place, name in pairs(look) do own[place] = name end
+        local one = figure.make(own)
+        one.transform:setParent(places:child(number - 1))
+        one.transform.localPosition, one.transform.localEulerAngles = { 0, 0, 0 }, { 0, 180 + (number - 3) * 7, 0 }
+        figures[number] = one
+    end
+end
+
+local function show(canvas, showSheet)
+    manager.sceneObject.active, roles.isOpen, x = true, true, 0
+    ui.controls = {}
+    local page = ui.plate(canvas.transform, 0, -48, 864, 104, ui.ink, { 0.5, 0 })
+    ui.button(page.transform, "other", 24, 24, 256, function() choose(chosen + 1) end)
+    ui.button(page.transform, "confirm", 304, 24, 256, become, true)
+    ui.button(page.transform, "back", 584, 24, 256, function() if not isLeaving then leave() end end)
+    showSheet(page.sceneObject, ui.controls)
+    choose(chosen)
+end
+
+function roles.open(canvas, showSheet, whenClosed)
+    back = whenClosed
+    if manager then return show(canvas, showSheet) end
+    local load = Scene.load("roles", SceneMode.add)
+    if load then load.completed:add(function() stand(); show(canvas, showSheet) end) end
+end
+
+-- Whoever is chosen steps forward, and the camera goes along.
+function roles.watch(delta)
+    local near = math.min(1, delta * 5)
+    for number, one in ipairs(figures) do
+        local place = one.transform.localPosition
+        one.transform.localPosition = { 0, 0, place.z + ((number == chosen and -0.75 or 0) - place.z) * near }
+    end
+    x = x + (places:child(chosen - 1).localPosition.x - x) * near
+    local camera = Camera.main.transform
+    camera.position, camera.eulerAngles = { 2 + x * 0.55, 2.35, -72.6 }, { 3, x * 1.6, 0 }
+end
+
+return roles

@@ -1,0 +1,12 @@
+-- The houses breathe until somebody presses Space; from then on each press lets them go or come.
+local dream, time = Scene.find(RD_MapDissolve), 0
+
+function Update(delta)
+    if not dream then return end
+    if Input.wentDown(Key.space) then
+        dream.dissovleValue, dream = 0, nil
+        return
+    end
+    time = time + delta
+    dream.dissovleValue = math.max(0, math.min(1, 0.5 - 0.75 * math.cos(time * 0.7)))
+end

@@ -1,0 +1,86 @@
+-- The look of the town, value by value. "Keep it" writes the lines that a scene file needs.
+local Panel = require "showcase.panel"
+
+-- Name, least and most. Names without numbers are colours or switches.
+local pages <const> = {
+    { "Fog", "enableFog", { "endDistance", 50, 4000 }, { "fogDensity", 0, 0.15 }, { "fogFalloff", 0.02, 1 }, { "heightOffset", -5, 30 } },
+    { "Light", "sceneColor", "playerColor", "shadowColor" },
+    { "Picture", { "effectIntensity", 0, 2 }, { "effectSaturation", -1, 1 }, { "m_fIndirectLightScale", 0, 2 }, "BlindEnable", { "BlindDistance", 1, 60 }, { "BlindDistanceSoft", 0, 1 }, { "BlindDarken", 0, 1 } },
+    { "Wind and clouds", "enableCloudShadow", { "windFactor", 0, 2 }, { "angle", 0, 360 }, { "frequency", 0, 8 }, { "force", 0, 20 } },
+}
+local look, air, open
+
+-- As content files write them: with a small first letter.
+local function stored(name) return name:sub(1, 1):lower() .. name:sub(2) end
+
+local function text(value)
+    if type(value) == "number" then return ("%.4g"):format(value) end
+    if type(value) == "boolean" then return tostring(value) end
+    return ('"#%02X%02X%02X"'):format(value.r * 255 // 1, value.g * 255 // 1, value.b * 255 // 1)
+end
+
+local function keep()
+    local lines = {}
+    for _, page in ipairs(pages) do
+        for i = 2, #page do
+            local name = type(page[i]) == "table" and page[i][1] or page[i]
+            lines[#lines + 1] = ('"%s": %s'):format(stored(name), text(look[name]))
+        end
+    end
+    local path = Folders.persistent .. "/look.json"
+    local file = assert(io.open(path, "w"))
+    file:write('{ "type": "RD_RenderEffectController", ', table.concat(lines, ", "), " }\n")
+    file:close()
+    Log.info("The look stands in " .. path)
+end
+
+local function number(panel, name, least, most)
+    local line = panel:line(name)
+    panel:set(line, text(look[name]))
+    panel:slider((look[name] - least) / (most - least), function(part)
+        look[name] = least + part * (most - least)
+        panel:set(line, text(look[name]))
+    end)
+end
+
+local function colour(panel, name)
+    local line = panel:line(name)
+    panel:set(line, text(look[name]))
+    for _, part in ipairs { "r", "g", "b" } do
+        panel:slider(look[name][part], function(value)
+            local now = look[name]
+            now[part] = value
+            look[name] = now
+            panel:set(line, text(now))
+        end)
+    end
+end
+
+local function switch(panel, name)
+    local line = panel:line(name)
+    panel:set(line, text(look[name]))
+    panel:link("change", function()
+        look[name] = not look[name]
+        panel:set(line, text(look[name]))
+    end)
+end
+
+local function show(page)
+    if open then open:close() end
+    open = Panel(page[1])
+    open:move(32, 330)
+    for i = 2, #page do
+        local value = page[i]
+        if type(value) == "table" then number(open, table.unpack(value))
+        elseif type(look[value]) == "boolean" then switch(open, value)
+        else colour(open, value) end
+    end
+end
+
+Scene.load("town", SceneMode.add).completed:add(function()
+    look = RD_RenderEffectController.Instance
+    local panel = Panel("The look")
+    for _, page in ipairs(pages) do panel:link(page[1], function() show(page) end) end
+    panel:link("Keep it as text", keep)
+    show(pages[1])
+end)

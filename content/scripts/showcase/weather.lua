@@ -1,0 +1,39 @@
+-- A day in half a minute, and each weather in turn. Whoever presses a key decides.
+local Panel, day = require "showcase.panel", require "bay.day"
+
+local views <const> = {
+    { { 3.2, 3.9, -17 }, { 1.5, -8, 0 } },              -- the well-known one, from the pier
+    { { -14, 3, 0.5 }, { 4, 62, 0 } },                  -- along the quay
+    { { 30, 22, -38 }, { 14, -28, 0 } },                -- from the sea
+}
+local order <const> = { "clear", "mist", "rain", "storm", "snow" }
+local hour, weather, view, wait, isChosen, eye, panel = 18, 1, 1, 0, false, nil, nil
+
+Scene.load("town", SceneMode.add).completed:add(function()
+    eye = Camera.main.transform
+    day.init()
+    day.set(hour, order[weather])
+    panel = Panel("The bay", "hour", "weather")
+    for number, kind in ipairs(order) do panel:link(("%s (%d)"):format(kind, number), function() weather, isChosen = number, true; day.set(hour, kind, kind == "snow" and 0.9 or 0) end) end
+    panel:slider(hour / 24, function(value) hour, isChosen = value * 24, true; day.set(hour, order[weather]) end)
+end)
+
+function Update(delta)
+    if not panel then return end
+    local turn = (Input.isDown(Key.right) and 1 or 0) - (Input.isDown(Key.left) and 1 or 0)
+    for number, kind in ipairs(order) do
+        if Input.wentDown(Key["digit" .. number]) then weather, isChosen = number, true; day.set(hour, kind, kind == "snow" and 0.9 or 0) end
+    end
+    if Input.wentDown(Key.w) then
+        view = view % #views + 1
+        eye.position, eye.eulerAngles = views[view][1], views[view][2]
+    end
+    if turn ~= 0 or not isChosen then
+        isChosen = isChosen or turn ~= 0
+        hour = (hour + (turn ~= 0 and turn * 3 or 0.8) * delta) % 24
+        wait = wait + delta
+        if not isChosen and wait > 10 then wait, weather = 0, weather % #order + 1 end
+        day.set(hour, order[weather])
+    end
+    panel:show(("%02d:%02d"):format(hour // 1, hour % 1 * 60 // 1), order[weather])
+end

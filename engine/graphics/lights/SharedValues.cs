@@ -1,0 +1,45 @@
+using System.Runtime.CompilerServices;
+
+namespace Engine.Graphics;
+
+/// <summary>
+/// Values of <see cref="ShaderValues.Global"/> that nearly every surface reads. They come with the light of a view, once for all materials;
+/// shaders find them there under their names, as four numbers each.
+/// </summary>
+internal static class SharedValues {
+    const int Count = 25, MostNearLights = 8;
+
+    static readonly (ValueName Name, Vector4 Unset)[] single = [
+        // Colours and light of a place.
+        ("_SceneColor", Vector4.One), ("_PlayerLightColor", Vector4.One), ("_GlobalShadowCorrectColor", default), ("_FinalIntensity", Vector4.One), ("_Saturation", default), ("_IndirectLightScale", Vector4.One),
+        // Fog by distance and by height: none without an end.
+        ("_FogEndDistance", default), ("_BaseDensity", default), ("_DensityFalloff", default), ("_Height", default),
+        // Shadows of clouds: none without darkness.
+        ("_CloudTexUVTillingOffset", new(1, 1, 0, 0)), ("_CloudTexSpeedDarkness", default), ("_CloudShadowColor", default),
+        // Rain and snow.
+        ("_isRain", default), ("_RainMaskIntensity", default), ("_SnowTransition", default), ("_SnowBrightness", default), ("_SnowTerrainBlend", default), ("_SnowGrassBlend", default),
+        // Darkness round the player.
+        ("_MainPlayerPos", default), ("_BlindEnable", default), ("_BlindDistance", default), ("_BlindDistanceSoft", default), ("_BlindDarken", default),
+        // Lamps that cost nothing but this.
+        ("_FakerLightCount", default)];
+    static readonly ValueName[] lists = ["_FakerLightPositionIntensity", "_FakerLightColorRange", "_FakerLightSmoothStepRange"];
+
+    [InlineArray(Count + 3 * MostNearLights)]
+    public struct Vectors { Vector4 first; }
+
+    /// <summary>As members of the block.</summary>
+    public static string Members => string.Concat(single.Select(static v => $"vec4 {v.Name}; ")) + string.Concat(lists.Select(static name => $"vec4 {name}[{MostNearLights}]; "));
+
+    public static void Gather(Span<Vector4> to) {
+        var from = ShaderValues.Global;
+        for (int i = 0; i < Count; i++) {
+            var (name, unset) = single[i];
+            to[i] = !from.TryGet(name, out var e) ? unset : e.Kind == ValueKind.Colour ? from.GetColour(name).Linear : from.GetVector(name);
+        }
+        for (int i = 0; i < lists.Length; i++) {
+            if (!from.TryGet(lists[i], out var e)) continue;
+            var numbers = from.Numbers(e);
+            for (int k = 0; k < Math.Min(numbers.Length, MostNearLights * 4); k++) to[Count + i * MostNearLights + k / 4][k % 4] = BitConverter.UInt32BitsToSingle(numbers[k]);
+        }
+    }
+}

@@ -1,0 +1,119 @@
+using System.Numerics;
+using Engine;
+
+namespace Client.Stage;
+
+// A map has areas with looks of their own. Whoever enters one sees it come, from whatever was there at that moment.
+public sealed partial class RD_RenderEffectController {
+    /// <summary>Where nobody is, for areas while there is no player.</summary>
+    public static readonly Vector3 invalidPosition = new(-1000000, 0, -1000000);
+
+    /// <summary>Areas have looks of their own.</summary>
+    [Stored] public bool enablePostArea;
+    /// <summary>Seconds until the scene's own look is back.</summary>
+    [Stored] public float transitionTime = 5;
+    [Stored] public List<RD_PostProcessArea?>? m_kPostAreas;
+
+    /// <summary>The area whose look is there, or comes.</summary>
+    public RD_PostProcessArea? m_kCurPostArea;
+
+    readonly List<RD_PostProcessArea> m_kActivePostAreas = [];
+    readonly HashSet<int> m_kPostAreaActiveTriggers = [];
+    PostProcessAreaData? m_kDefaultPostAreaData, m_kCurPostAreaData, m_kSrcPostAreaData, m_kDstPostAreaData;
+    bool m_bIsSwitchingPostArea;
+    double m_fPostAreaLerpBeginTime;
+
+    public void AddPostProcessArea(RD_PostProcessArea? area) {
+        m_kPostAreas ??= [];
+        if (area.Alive() && !m_kPostAreas.Contains(area)) m_kPostAreas.Add(area);
+    }
+
+    /// <summary>Areas with this number are there wherever the player is.</summary>
+    public void SetPostAreaTrigger(int triggerIndex, bool active) {
+        if (active) m_kPostAreaActiveTriggers.Add(triggerIndex); else m_kPostAreaActiveTriggers.Remove(triggerIndex);
+    }
+
+    void InitialiseAreas() {
+        m_kDefaultPostAreaData = new() { m_kPostEffectMat = CopyOf(m_kPostEffectMat), m_kLutMat = CopyOf(m_kLutMat) };
+        TakeOwnLook(m_kDefaultPostAreaData);
+        m_kCurPostAreaData = NewData();
+        m_kSrcPostAreaData = NewData();
+        m_kDstPostAreaData = m_kDefaultPostAreaData;
+        isRampStale = true;
+
+        PostProcessAreaData NewData() {
+            var data = new PostProcessAreaData { m_kPostEffectMat = CopyOf(m_kPostEffectMat), m_kLutMat = CopyOf(m_kLutMat) };
+            data.CopyValue(m_kDefaultPostAreaData, false);
+            return data;
+        }
+    }
+
+    /// <summary>The next start is as the first: whoever stands in an area then enters it.</summary>
+    void ForgetAreaData() {
+        (m_kDefaultPostAreaData, m_kCurPostAreaData, m_kSrcPostAreaData, m_kDstPostAreaData, m_kCurPostArea, m_bIsSwitchingPostArea) = (null, null, null, null, null, false);
+        m_kActivePostAreas.Clear();
+    }
+
+    void TakeOwnLook(PostProcessAreaData data) {
+        (data.sceneColor, data.playerColor, data.shadowColor, data.enableFog, data.transitionTime) = (sceneColor, playerColor, shadowColor, enableFog, transitionTime);
+        (data.fogDensity, data.fogFalloff, data.heightOffset, data.endDistance) = (fogDensity, fogFalloff, heightOffset, endDistance);
+        data.SetGradients(heightFogGradient, distanceFogGradient);
+    }
+
+    /// <summary>Scripts change the scene's own look while it runs: by the hour, by the weather.</summary>
+    void FollowOwnLook() {
+        if (m_kDefaultPostAreaData is not { } own || own.enableFog == enableFog && own.sceneColor == sceneColor && own.playerColor == playerColor && own.shadowColor == shadowColor
+            && own.fogDensity == fogDensity && own.fogFalloff == fogFalloff && own.heightOffset == heightOffset && own.endDistance == endDistance
+            && own.heightFogGradient == heightFogGradient && own.distanceFogGradient == distanceFogGradient) return;
+        TakeOwnLook(own);
+        if (m_kDstPostAreaData == own && !m_bIsSwitchingPostArea) m_kCurPostAreaData!.CopyValue(own, false);
+    }
+
+    // One frame looks who is where, the next one sends what came of it.
+    void UpdateAreas() {
+        if (m_kCurPostAreaData is not { } now) return;
+        if (Time.Frame % 2 == 0) { SwitchAreas(now); return; }
+        if (!now.m_bIsDirty) return;
+        now.m_bIsDirty = false;
+        isRampStale = true;
+        SendColours(now.shadowColor, now.sceneColor, now.playerColor);
+        ChangePostEffectFog();
+    }
+
+    void SwitchAreas(PostProcessAreaData now) {
+        var place = player.Alive() ? player.Position : invalidPosition;
+        if (HaveAreasChanged(place)) {
+            if (m_bIsSwitchingPostArea) now.InterruptSwitchAction(m_kSrcPostAreaData!, m_kDstPostAreaData!);
+            m_kSrcPostAreaData!.CopyValue(now, true);
+            m_kCurPostArea = m_kActivePostAreas.Count > 0 ? m_kActivePostAreas[^1] : null;
+            m_kDstPostAreaData = m_kCurPostArea?.data ?? m_kDefaultPostAreaData;
+            (m_bIsSwitchingPostArea, m_fPostAreaLerpBeginTime) = (true, Time.Game);
+        }
+        if (!m_bIsSwitchingPostArea) return;
+        float passed = (float)(Time.Game - m_fPostAreaLerpBeginTime), whole = m_kDstPostAreaData!.transitionTime;
+        if (whole > 0 && passed <= whole) now.LerpValue(m_kSrcPostAreaData!, m_kDstPostAreaData, passed / whole);
+        else {
+            m_bIsSwitchingPostArea = false;
+            now.CopyValue(m_kDstPostAreaData, false);
+        }
+        if (isGrey && now.m_kLutMat is { } lut) SetSaturation(lut, GreySaturation);
+    }
+
+    bool HaveAreasChanged(Vector3 place) {
+        bool changed = false;
+        for (int i = m_kActivePostAreas.Count - 1; i >= 0; i--) {
+            if (IsActive(m_kActivePostAreas[i], place)) continue;
+            m_kActivePostAreas.RemoveAt(i);
+            changed = true;
+        }
+        for (int i = 0; m_kPostAreas != null && i < m_kPostAreas.Count; i++) {
+            if (m_kPostAreas[i] is not { } area || !area.Alive()) { m_kPostAreas.RemoveAt(i--); continue; }
+            if (!IsActive(area, place) || m_kActivePostAreas.Contains(area)) continue;
+            m_kActivePostAreas.Add(area);
+            changed = true;
+        }
+        return changed;
+    }
+
+    bool IsActive(RD_PostProcessArea area, Vector3 place) => area.Alive() && (m_kPostAreaActiveTriggers.Contains(area.triggerIndex) || area.IsInArea(place));
+}

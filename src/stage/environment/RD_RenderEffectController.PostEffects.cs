@@ -1,0 +1,82 @@
+using System.Numerics;
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+using ZkQS.Render;
+using Names = Client.Stage.RD_RenderEffectController.GlobalShaderKeyWords;
+
+namespace Client.Stage;
+
+// Effects over the whole picture: glow, dark rim, grey, and a blur that runs out from a place.
+public sealed partial class RD_RenderEffectController {
+    const float GreySaturation = -100;
+
+    /// <summary>How strong the blur is over its time.</summary>
+    public Curve? RadialBlurIntensityCurve;
+    public float m_fRadialBlurIntensityMax, m_fRadialBlurDuration, m_fRadialBlurElapsedTime;
+
+    bool m_bRadialBlurEnable, isGrey;
+    float colourfulness;                                // the saturation to come back to
+
+    /// <summary>Switches an effect by its number in <see cref="PostEffectType"/>; others than these do nothing.</summary>
+    public void PostEffectTypeSwitch(int type, bool isActive) {
+        switch ((PostEffectType)type) {
+            case PostEffectType.Bloom when PostEffectInUse is { } material:
+                material.SetInt(BloomOn, isActive ? 1 : 0);
+                material.SetKeyword(BloomSwitch, isActive);
+                break;
+            case PostEffectType.Vignette: PostEffectInUse?.SetInt(Vignette, isActive ? 1 : 0); break;
+            case PostEffectType.RadialBlur: RadialBlur(isActive); break;
+            case PostEffectType.Gray: SetGrey(isActive); break;
+        }
+    }
+
+    void SetGrey(bool on) {
+        if (isGrey == on || LutInUse is not { } lut) return;
+        if (on) colourfulness = lut.GetVector(HueSatConP).Y;
+        isGrey = on;
+        SetSaturation(lut, on ? GreySaturation : enablePostArea ? m_kDefaultPostAreaData?.m_kLutMat?.GetVector(HueSatConP).Y ?? colourfulness : colourfulness);
+    }
+
+    static void SetSaturation(Material lut, float saturation) {
+        lut.SetVector(HueSatConP, lut.GetVector(HueSatConP) with { Y = saturation });
+        lut.SetInt(IsDirty, 1);
+    }
+
+    /// <summary>Weak machines get less of the glow.</summary>
+    void SetBloomQuality(int grade) {
+        if (grade is < 0 or > 4 || PostEffectInUse is not { } material) return;
+        material.SetInt(Names.BloomMaxIterations, grade <= 2 ? 3 : 7);
+        material.SetInt(Names.HighPerformance, grade <= 2 ? 1 : 0);
+    }
+
+    /// <summary>One kind of glow needs larger compute groups than some machines have.</summary>
+    public void CheckBloomType() {
+        if (PostEffectInUse is { } material && Gpu.Limit(GpuLimit.GroupThreads) <= 255 && material.GetInt(Names.BloomMode) == 2) material.SetInt(Names.BloomMode, 0);
+    }
+
+    // ---- blur ----
+
+    /// <summary>Prepares a blur away from a place; <see cref="RadialBlur"/> starts it.</summary>
+    public void SetRadialBlurParams(Vector3 kWorldPos, Curve? kIntensityCurve, float fIntensityMax, float m_fDurationTime) {
+        PostEffectInUse?.SetVector(Names.RadialBlurWorldPos, new(kWorldPos, 1));
+        (RadialBlurIntensityCurve, m_fRadialBlurIntensityMax, m_fRadialBlurDuration, m_fRadialBlurElapsedTime) = (kIntensityCurve, fIntensityMax, m_fDurationTime, 0);
+    }
+
+    public void RadialBlur(bool isActive) {
+        m_bRadialBlurEnable = isActive;
+        var material = PostEffectInUse;
+        material?.SetInt(RadialBlurOn, isActive ? 1 : 0);
+        material?.SetKeyword(RadialBlurSwitch, isActive);
+        if (isActive) return;
+        (RadialBlurIntensityCurve, m_fRadialBlurDuration, m_fRadialBlurElapsedTime) = (null, 0, 0);
+        material?.SetFloat(Names.RadialBlurIntensity, 0);
+    }
+
+    public void UpdateRadialBlurIntensity() {
+        if (RadialBlurIntensityCurve is not { } curve || m_fRadialBlurDuration <= 0) return;
+        if (m_fRadialBlurElapsedTime >= m_fRadialBlurDuration) { RadialBlur(false); return; }
+        PostEffectInUse?.SetFloat(Names.RadialBlurIntensity, curve.At(m_fRadialBlurElapsedTime / m_fRadialBlurDuration) * m_fRadialBlurIntensityMax);
+        m_fRadialBlurElapsedTime += Time.Delta;
+    }
+}

@@ -1,0 +1,39 @@
+using Engine;
+using Engine.Graphics;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.Stage;
+
+/// <summary>Shows a blurred still of the game in a raw image, from the moment when it is switched on.</summary>
+public sealed partial class UICaptureBlur : Component {
+    [Stored] public bool USE_CAPTURE_BLUR = true;
+    /// <summary>The rest of the interface is in the picture, too.</summary>
+    [Stored] public bool IsInCludeUI;
+    [Stored] public float BlurSize = 1;
+    [Stored] public RawImage? m_kTargetRawImage;
+
+    Canvas? m_Canvas;
+    RenderTexture? picture;
+
+    protected override void OnEnabled() {
+        if (!USE_CAPTURE_BLUR) return;
+        m_kTargetRawImage ??= SceneObject.Get<RawImage>();
+        if (IsInCludeUI && (m_Canvas ??= SceneObject.GetAbove<Canvas>()) is { } canvas) canvas.Enabled = false;       // but not this panel
+        CaptureBlurManager.Instance.DrawCurrentFrame(BlurSize, IsInCludeUI, Show);
+    }
+
+    protected override void OnDisabled() {
+        if (!USE_CAPTURE_BLUR || CaptureBlurManager.IsDestroy()) return;
+        CaptureBlurManager.Instance.Cancel(Show);
+        if (m_kTargetRawImage.Alive()) m_kTargetRawImage.Texture = null;
+        CaptureBlurManager.Instance.ReleaseRT(picture);
+        picture = null;
+    }
+
+    void Show(RenderTexture? taken) {
+        if (IsInCludeUI && m_Canvas.Alive()) m_Canvas.Enabled = true;
+        picture = taken;
+        if (taken != null && m_kTargetRawImage.Alive()) m_kTargetRawImage.Texture = taken;
+    }
+}

@@ -1,0 +1,53 @@
+using Client.Stage;
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.Tests;
+
+namespace Client.Tests.Stage.Environment;
+
+public sealed class WeatherTests : EngineTest {
+    static readonly ShaderValues values = ShaderValues.Global;
+
+    [Fact]
+    public void Rain_borrows_its_light_once_and_gives_it_back() {
+        var water = new SceneObject("RainWater") { Active = false };
+        var at = new SceneObject("Rain");
+        var light = at.Add<Light>();
+        (light.Intensity, light.Colour) = (0.7f, Colour.White);
+        var rain = at.Add<RD_RainFlashController>();
+        (rain.minInterval, rain.maxInterval) = (0.5f, 0.5f);
+        rain.Enabled = false;
+        rain.EnableRain = true;                                         // while it is off
+        Assert.Equal(0.7f, light.Intensity);
+        rain.Enabled = true;
+        Assert.Equal((0, 1, true), (light.Intensity, values.GetInt("_isRain"), water.Active));
+        float brightest = 0;
+        int shadows = 0;
+        for (int i = 0; i < 160; i++) {
+            App.RunFrames(1, 0.01f);
+            brightest = Math.Max(brightest, light.Intensity);
+            shadows += values.GetInt("_isRainShadow");
+        }
+        Assert.InRange(brightest, 3, 3.3f);
+        Assert.InRange(shadows, 5, 60);
+        rain.Enabled = false;
+        Assert.Equal((0.7f, Colour.White, 0, 0, false), (light.Intensity, light.Colour, values.GetInt("_isRain"), values.GetInt("_isRainShadow"), water.Active));
+        rain.Enabled = true;
+        rain.EnableRain = false;
+        Assert.Equal((0.7f, 0), (light.Intensity, values.GetInt("_isRain")));
+    }
+
+    [Fact]
+    public void Snow_settles_and_melts() {
+        var snow = new SceneObject("Snow").Add<RD_SnowController>();
+        App.RunFrames(1, 0.1f);
+        snow.isSnow = true;
+        App.RunFrames(20, 0.1f);
+        Assert.Equal(0.4f, snow.snowGenerated, 0.001f);
+        snow.isSnow = false;
+        App.RunFrames(21, 0.1f);
+        Assert.Equal((0, 0), (snow.snowGenerated, values.GetFloat("_SnowTransition")));
+    }
+}
