@@ -19,7 +19,7 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
     const int MostSide = 4096, WindowMetres = 500, WholeSide = 512;
 
     static readonly JsonSerializerOptions form = new() {
-        IncludeFields = true, IgnoreReadOnlyProperties = true, PropertyNamingPolicy = JsonNamingPolicy.CamelCase, DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull, Converters = { new JsonStringEnumConverter(), new VectorForm() }
+        IncludeFields = true, PropertyNamingPolicy = JsonNamingPolicy.CamelCase, DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull, Converters = { new JsonStringEnumConverter(), new VectorForm() }
     };
 
     readonly Dictionary<string, (Mesh Mesh, Surface? Surface)> meshes = [];

@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Text.Json.Serialization;
 using Engine;
 
 namespace Client.Stage;
@@ -47,7 +48,7 @@ public sealed partial class TerrainLightmapDataHeader {
 
     // ---- whole levels ----
 
-    public bool HasRodavadEzovLevels => MipMapCount == 0 && highRTInfo is { size: > 0 };
+    [JsonIgnore] public bool HasRodavadEzovLevels => MipMapCount == 0 && highRTInfo is { size: > 0 };
 
     /// <summary>The coarse one as soon as that is fine enough.</summary>
     public int SelectRodavadEzovLevel(int desired) {
