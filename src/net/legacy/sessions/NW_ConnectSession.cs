@@ -62,10 +62,10 @@ public class NW_ConnectSession {
         m_kReceiveBuffer.Init(5 * m_iBuffSize);         // nothing of an earlier connection
         Log.Info($"[NW_SessionBase:ConnectToServer] Start connect to {kIP}:{iPort}");
         try {
-            var address = IPAddress.Parse(kIP);
+            var to = new IPEndPoint(IPAddress.Parse(kIP), iPort);
             var socket = m_kSocket = new(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { SendBufferSize = m_iBuffSize, ReceiveBufferSize = m_iBuffSize };
             SetNetworkState(ConnectState.CS_CONNECTING);
-            _ = Task.Run(() => _connected(socket, new(address, iPort)));
+            _ = Task.Run(() => _connected(socket, to));
         } catch (Exception e) when (e is SocketException or FormatException or ArgumentException) {
             Log.Error($"[NW_SessionBase:ConnectToServer] Connect exception msg is:{e.Message}");
             CloseSocket(ConnectErrorType.CET_CONNECT_ERROR);
@@ -81,7 +81,7 @@ public class NW_ConnectSession {
             Log.Info($"[NW_SessionBase:_connected] Socket[{to}] connect success.");
             SetNetworkState(ConnectState.CS_CONNECTED);
             QueueOnMainThread(() => m_kConnectionSuccessfulCallback?.Invoke());
-        } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
+        } catch (Exception e) when (e is SocketException or ObjectDisposedException or NotSupportedException) {
             if (m_kSocket != socket) return;
             Log.Error($"[NW_SessionBase:_connected] Socket connect error:{e.Message}");
             CloseSocket(ConnectErrorType.CET_CONNECT_ERROR);
