@@ -54,7 +54,7 @@ public unsafe partial class GrassRenderer : IDisposable {
         var shader = data.ShaderAssetIndex >= 0 ? assets.GetAsset<Shader>(data.ShaderAssetIndex) : null;
         if (!shader.Alive()) Log.Error("Grass shader missing");                         // it gets the one that nobody overlooks
         var material = new Material(shader) { Name = "Grass" };
-        MaterialManager.SetUp(material, data, index => index >= 0 ? assets.GetAsset<Texture>(index) : null);
+        MaterialManager.SetUp(material, data, (index, _) => index >= 0 ? assets.GetAsset<Texture>(index) : null);
         material.SetKeyword("_CUSTOM_GRASS_ON", true);
         return material;
     }
