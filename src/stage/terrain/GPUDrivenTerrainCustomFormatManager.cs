@@ -124,7 +124,10 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
         OnLoadingHandles.Clear();
     }
 
-    GPUDrivenTerrainController? Named(string terrainName) => componentControllerList.Find(c => c.terrainAsset.terrainName == terrainName);
+    GPUDrivenTerrainController? Named(string terrainName) {
+        foreach (var controller in componentControllerList) if (controller.terrainAsset.terrainName == terrainName) return controller;
+        return null;
+    }
 
     static Material GetMaterial(MaterialData data, CustomAssets package, GPUDrivenTextureResourceManager resources) {
         if (!data.IsValid || data.ShaderAssetIndex < 0 || package.GetAsset<Shader>(data.ShaderAssetIndex) is not { } shader || !shader.Alive()) return new(null);
