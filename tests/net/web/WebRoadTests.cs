@@ -124,6 +124,19 @@ public sealed class WebRoadTests : EngineTest {
     }
 
     [Fact]
+    public void A_callback_may_come_after_its_request_and_one_taken_back_hears_nothing() {
+        var heard = new List<string>();
+        var manager = HttpNetworkManager.Instance;
+        manager.SetAction(_ => heard.Add("taken back"), "a");
+        manager.Get("/client/config", "1", "a");
+        manager.SetAction(null, "a");
+        manager.Get("/client/config", "2", "a");
+        manager.SetAction(data => heard.Add(data.FuncID), "a");
+        App.RunFrames(5);
+        Assert.Equal(["2"], heard);
+    }
+
+    [Fact]
     public void What_cannot_begin_fails_and_holds_up_nobody() {
         const string list = "https://web1.bay.test/notice-list";
         answers["/notice-list"] = "notices"u8.ToArray();

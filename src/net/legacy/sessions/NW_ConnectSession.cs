@@ -63,6 +63,7 @@ public class NW_ConnectSession {
         Log.Info($"[NW_SessionBase:ConnectToServer] Start connect to {kIP}:{iPort}");
         try {
             var to = new IPEndPoint(IPAddress.Parse(kIP), iPort);
+            if (to.AddressFamily != AddressFamily.InterNetwork) throw new FormatException($"{kIP} is no IPv4 address");
             var socket = m_kSocket = new(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { SendBufferSize = m_iBuffSize, ReceiveBufferSize = m_iBuffSize };
             SetNetworkState(ConnectState.CS_CONNECTING);
             _ = Task.Run(() => _connected(socket, to));
@@ -81,7 +82,7 @@ public class NW_ConnectSession {
             Log.Info($"[NW_SessionBase:_connected] Socket[{to}] connect success.");
             SetNetworkState(ConnectState.CS_CONNECTED);
             QueueOnMainThread(() => m_kConnectionSuccessfulCallback?.Invoke());
-        } catch (Exception e) when (e is SocketException or ObjectDisposedException or NotSupportedException) {
+        } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
             if (m_kSocket != socket) return;
             Log.Error($"[NW_SessionBase:_connected] Socket connect error:{e.Message}");
             CloseSocket(ConnectErrorType.CET_CONNECT_ERROR);
