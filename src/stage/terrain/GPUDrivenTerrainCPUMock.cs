@@ -23,7 +23,7 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
     NativeArray<uint> FlagList;
     NativeArray<UInt2> maxLODNodeList, nodeListA, nodeListB;
     NativeArray<UInt4> finalNodeListBuffer;
-    NativeArray<int> LODMapBuffer;                      // for each node of the finest level the level that is drawn there, or -1
+    NativeArray<sbyte> LODMapBuffer;                      // for each node of the finest level the level that is drawn there, or -1
     NativeArray<Vector4> cameraFrustumPlanesF4, minMaxHeightColors;
     NativeArray<RenderPatch> CulledPatchList;
     JobHandle LODJobHandle, patchJobHandle;
@@ -81,12 +81,11 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
     /// <summary>Begins to choose patches of the nodes that were found.</summary>
     public void BuildPatchs() {
         LODJobHandle.Wait();
-        int n = terrainAsset.nodePatchNum;
         patchJobHandle = Job.Each(new BuildPatchJob {
-            WorldLodParams = worldLodParams, _MaxLOD = (uint)maxLOD, Node_Patch_Num = n, MinMaxHeightTextureWidth = _MinMaxHeightTextureWidth, LodMapWidth = lodMapWidth, LodMapHeight = lodMapHeight,
+            WorldLodParams = worldLodParams, _MaxLOD = (uint)maxLOD, Node_Patch_Num = terrainAsset.nodePatchNum, MinMaxHeightTextureWidth = _MinMaxHeightTextureWidth, LodMapWidth = lodMapWidth, LodMapHeight = lodMapHeight,
             _SquareTerrainSize = terrainAsset.terrainSize, _ObjectToWorldMatrix = renderParams!.localToWorldTransform, _CameraFrustumPlanes = cameraFrustumPlanesF4, MinMaxHeightTexture = minMaxHeightColors,
             FlagList = FlagList, FinalNodeList = finalNodeListBuffer, CulledPatchList = CulledPatchList, _LodMap = LODMapBuffer
-        }, n * (int)FlagList[2] * n, 64);
+        }, (int)FlagList[2], 16);
     }
 
     public override bool Render(RenderView view, CommandList commands) {

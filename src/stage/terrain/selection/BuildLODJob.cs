@@ -25,7 +25,7 @@ struct BuildLODJob : IJob {
     public NativeArray<uint> FlagList;
     public NativeArray<UInt2> ConsumeNodeListA, AppendNodeList, SpareNodeList;
     public NativeArray<UInt4> AppendFinalNodeList;
-    public NativeArray<int> _LodMap;
+    public NativeArray<sbyte> _LodMap;
 
     public void Run() {
         if (LastLOD > _MaxLOD) return;
@@ -79,7 +79,7 @@ struct BuildLODJob : IJob {
     // A node writes its level, or a finer one that it must have, to all of its places in the map.
     readonly unsafe void Mark(uint x, uint y, uint lod, int value) {
         int side = 1 << (int)lod, left = (int)x << (int)lod, low = (int)y << (int)lod;
-        for (int row = low; row < low + side; row++) new Span<int>(_LodMap.Pointer + row * lodMapWidth + left, side).Fill(value);
+        for (int row = low; row < low + side; row++) new Span<sbyte>(_LodMap.Pointer + row * lodMapWidth + left, side).Fill((sbyte)value);
     }
 
     // From fine to coarse. What is finer than a node of this level may only have neighbours of this level or finer. Every final node, and

@@ -5,8 +5,10 @@ using Engine.Native;
 
 namespace Vexmoor.GPUDrivenTerrain;
 
-/// <summary>One patch of a final node: if it is in view, it joins the list of those that are drawn.</summary>
+/// <summary>The patches of a final node: those in view join the list of those that are drawn.</summary>
 unsafe struct BuildPatchJob : IItemJob {
+    const int Most = 16;
+
     public Vector4 WorldLodParams;
     public uint _MaxLOD;
     public int Node_Patch_Num, MinMaxHeightTextureWidth, LodMapWidth, LodMapHeight;
@@ -16,23 +18,36 @@ unsafe struct BuildPatchJob : IItemJob {
     public NativeArray<uint> FlagList;
     public NativeArray<UInt4> FinalNodeList;
     public NativeArray<RenderPatch> CulledPatchList;
-    public NativeArray<int> _LodMap;
+    public NativeArray<sbyte> _LodMap;
 
     public void Run(int index) {
-        int n = Node_Patch_Num, r = index % (n * n), ox = r % n, oy = r / n;
-        var node = FinalNodeList.Pointer[index / (n * n)];
-        float nodeSize = GPUDrivenCPUMockUtil.GetNodeSize(_MaxLOD, node.z, WorldLodParams), size = nodeSize / n;
-        var position = new Vector2((node.x * n + ox + 0.5f) * size, (node.y * n + oy + 0.5f) * size);
-        if (position.X - size / 2 >= _SquareTerrainSize.X || position.Y - size / 2 >= _SquareTerrainSize.Z) return;
-        if (node.w != 1) {
-            int mip = (int)node.z, width = MinMaxHeightTextureWidth >> mip;
-            var height = MinMaxHeightTexture.Pointer[GPUDrivenCPUMockUtil.GetHeightsOffset(MinMaxHeightTextureWidth, mip) + (node.y * n + oy) * width + node.x * n + ox];
-            var bounds = GPUDrivenCPUMockUtil.GetBounds(_ObjectToWorldMatrix, position, size, height.X * _SquareTerrainSize.Y - 0.1f, height.Y * _SquareTerrainSize.Y + 0.1f);
-            uint isCompleteInside = 0;
-            if (GPUDrivenCPUMockUtil.FrustumCull(bounds, _CameraFrustumPlanes, ref isCompleteInside)) return;
-        }
-        uint slot = Interlocked.Increment(ref FlagList.Pointer[3]) - 1;
-        if (slot < CulledPatchList.Length) CulledPatchList.Pointer[slot] = new() { position = position, lod = node.z, lodTrans = SetLodTrans(node, ox, oy) };
+        var node = FinalNodeList.Pointer[index];
+        int n = Node_Patch_Num, mip = (int)node.z, width = MinMaxHeightTextureWidth >> mip, count = 0;
+        float size = GPUDrivenCPUMockUtil.GetNodeSize(_MaxLOD, node.z, WorldLodParams) / n;
+        var heights = MinMaxHeightTexture.Pointer + GPUDrivenCPUMockUtil.GetHeightsOffset(MinMaxHeightTextureWidth, mip);
+        var found = stackalloc RenderPatch[Most];
+        for (int oy = 0; oy < n; oy++)
+            for (int ox = 0; ox < n; ox++) {
+                var position = new Vector2((node.x * n + ox + 0.5f) * size, (node.y * n + oy + 0.5f) * size);
+                if (position.X - size / 2 >= _SquareTerrainSize.X || position.Y - size / 2 >= _SquareTerrainSize.Z) continue;
+                if (node.w != 1) {
+                    var height = heights[(node.y * n + oy) * width + node.x * n + ox];
+                    var bounds = GPUDrivenCPUMockUtil.GetBounds(_ObjectToWorldMatrix, position, size, height.X * _SquareTerrainSize.Y - 0.1f, height.Y * _SquareTerrainSize.Y + 0.1f);
+                    uint isCompleteInside = 0;
+                    if (GPUDrivenCPUMockUtil.FrustumCull(bounds, _CameraFrustumPlanes, ref isCompleteInside)) continue;
+                }
+                found[count++] = new() { position = position, lod = node.z, lodTrans = SetLodTrans(node, ox, oy) };
+                if (count == Most) Add(found, ref count);
+            }
+        Add(found, ref count);
+    }
+
+    // Several at once, so that threads seldom meet at the counter.
+    readonly void Add(RenderPatch* found, ref int count) {
+        if (count == 0) return;
+        uint slot = Interlocked.Add(ref FlagList.Pointer[3], (uint)count) - (uint)count;
+        for (int i = 0; i < count && slot + i < CulledPatchList.Length; i++) CulledPatchList.Pointer[slot + i] = found[i];
+        count = 0;
     }
 
     readonly UInt4 SetLodTrans(UInt4 node, int ox, int oy) {
