@@ -26,7 +26,7 @@ public sealed partial class ParticleEmitter : Component {
     readonly float[] sizes = new float[LookUps];
     readonly Colour[] colours = new Colour[LookUps];
     readonly uint seed = ++made * 2654435761;
-    RandomSource random = new(1);
+    readonly RandomSource random = new(1);
     Particle[] particles = [];
     double time;                                        // in the cycle, below 0 during the delay
     float due;                                          // part of a particle
@@ -171,7 +171,7 @@ public sealed partial class ParticleEmitter : Component {
 
     // What still lives runs out beside the new ones, unless it is to be as at the start.
     void Begin(bool prewarm = true, bool clears = true) {
-        random = new(seed);
+        random.State = seed;
         (time, due, isEmitting, isPaused, IsPlaying) = (-StartDelay, 0, true, false, true);
         if (clears) {
             Count = 0;

@@ -126,6 +126,8 @@ uniform sampler2D _HorizonTex = black;
 uniform vec4 _ClipmapLTRBs[4];              // what each level shows, in the world
 uniform float _RVTSize = 1;
 uniform int _ClipmapCount = 0;
+uniform vec4 WorldLodParams = vec4(1);      // sides of a patch and of a node of the coarsest level
+uniform int _MaxLOD = 0;
 
 vec3 levelAt(int level, vec2 at) {
     vec2 uv = at / (patchScale.x * exp2(float(level)));
@@ -177,6 +179,9 @@ void main() {
 #endif
 #ifdef ENABLE_PATCH_DEBUG
     colour *= 0.5 + fract(dot(area.xy, vec2(0.3711, 0.2173)));
+#endif
+#ifdef ENABLE_NODE_DEBUG
+    colour *= 0.5 + fract(dot(floor(area.xy / (WorldLodParams.y * exp2(area.z - float(_MaxLOD)))), vec2(0.3711, 0.2173)));
 #endif
     pixel = vec4(fogged(litAt(colour, place, normal, 1), place), 1);
 }

@@ -36,6 +36,7 @@ local settles <const> = 25                              -- seconds until one kin
 
 local look, air, sun, rain, snow, sky, water, window, lantern, lamps, areas
 local now, mood = {}, {}                                -- blended values of the hour, and of the weather
+local soft                                              -- smoke, spray and flakes, which have no light of their own
 local flash, untilThunder = nil, -1
 local wait, untilNext, holdsTime, holdsWeather, isSettled = 0, 3 * length, false, false, false
 
@@ -101,6 +102,7 @@ local function apply()
     water:setColour("_Sky", clouded(now.mirror, cover * 0.8))
     local bright = math.min(1, (now.mirror[1] + now.mirror[2] + now.mirror[3]) / 2.1) * (0.6 + 0.4 * mood.light)
     water:setColour("_Foam", { 0.918 * bright, 0.965 * bright, 0.949 * bright, 1 })
+    for _, material in ipairs(soft) do material:setColour("_Color", { bright, bright, math.min(1, bright * 1.1), 1 }) end
     water:setFloat("_Waves", 1 + cover * 1.2)
 
     local lit = math.max(now.lamps, cover * 1.1)
@@ -119,7 +121,6 @@ local function apply()
     look.fogDensity = now.mist + mood.mist
     look.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }        -- they are long when the sun is low
     rain.rainMaskIntensity = mood.wet
-    snow.isSnow = day.weather == "snow"
     local isWet = mood.wet > 0.02
     if rain.EnableRain ~= isWet then
         look:SetRain(isWet, false)
@@ -140,6 +141,7 @@ function day.init()
     sun, rain, snow = Scene.findObject("Directional Light"):get(Light), Scene.find(RD_RainFlashController), Scene.find(RD_SnowController)
     flash = rain.sceneObject:get(Light)
     sky, water = Asset.load("materials/sky", Material), Asset.load("materials/water", Material)
+    soft = { Asset.load("effects/foam", Material), Asset.load("effects/flake", Material) }
     window, lantern = Asset.load("materials/lit-window", Material), Asset.load("materials/lantern", Material)
     lamps, areas = {}, Scene.findAll(RD_PostProcessArea)
     for _, light in ipairs(Scene.findAll(Light)) do
@@ -175,6 +177,7 @@ function day.set(hour, weather, cover)
     day.hour, holdsTime, holdsWeather = held[hour] or hour, true, true
     change(weather)
     for name, value in pairs(kinds[weather]) do mood[name] = value end
+    snow.isSnow = weather == "snow"
     if cover then snow.snowGenerated = cover end
     apply()
 end
@@ -189,6 +192,7 @@ end
 
 function day.update(delta)
     if day.weather == "storm" then listen(delta) end
+    snow.isSnow = day.weather == "snow"                 -- a scene that comes begins without
     if not holdsTime then day.hour = (day.hour + delta / length) % 24 end
     untilNext = untilNext - delta
     if untilNext < 0 and not holdsWeather then

@@ -19,6 +19,7 @@ local effects = {
         gfx:SetArcLineData(0.5, 0.45)
     end },
     { "Mark", "mark", 2.5, 0, -0.6 },
+    { "Smoke", "chimney", 4.6, 0.3, 1.5 },
     { "Fireflies", "fireflies", 1, 1.6, 4 },
 }
 
@@ -60,6 +61,11 @@ for _, effect in ipairs(effects) do panel:link(effect[1], function() next = nil;
 panel:link("A blow", function() blow(2.5, 1.2, -0.6) end)
 panel:link("A hundred blows", function()
     for _ = 1, 100 do blow(math.random() * 8 - 3.5, 0.6 + math.random() * 2, math.random() * 4) end
+end)
+local size = 1
+panel:link("Smoke in smaller pictures", function()
+    size = size % 4 + 1
+    RD_Utils.SetOspLevel(size)
 end)
 panel:slider(0.5, function(value) speed = value * 2; redress() end)
 panel:slider(0, function(value)

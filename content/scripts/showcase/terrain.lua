@@ -13,8 +13,9 @@ end
 
 panel:link("Levels of detail (1)", function() look "levels" end)
 panel:link("Patches (2)", function() look "patches" end)
-panel:link("Baked ground (3)", function() look "baked" end)
-panel:link("Jobs or graphics card (4)", SwitchChooser)
+panel:link("Nodes (3)", function() look "nodes" end)
+panel:link("Baked ground (4)", function() look "baked" end)
+panel:link("Jobs or graphics card (5)", SwitchChooser)
 panel:slider(0.5, function(value) StretchTerrain(0.2 + value * 1.6) end)
 
 local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
@@ -23,8 +24,9 @@ function Update(dt)
     time = time + dt
     if Input.wentDown(Key.digit1) then look "levels" end
     if Input.wentDown(Key.digit2) then look "patches" end
-    if Input.wentDown(Key.digit3) then look "baked" end
-    if Input.wentDown(Key.digit4) then SwitchChooser() end
+    if Input.wentDown(Key.digit3) then look "nodes" end
+    if Input.wentDown(Key.digit4) then look "baked" end
+    if Input.wentDown(Key.digit5) then SwitchChooser() end
 
     local faster, right, up = axis(Key.s, Key.w), axis(Key.a, Key.d), axis(Key.q, Key.e)
     isSteered = isSteered or faster ~= 0 or right ~= 0 or up ~= 0

@@ -8,6 +8,8 @@ internal abstract class Drawable(Component owner) {
 
     /// <summary>The slots that it has while it is enabled: one, or one for each part of a plain mesh.</summary>
     public int[] Slots = [];
+    /// <summary>Room for its slot when it is shown again.</summary>
+    public int[]? LastSlots;
 
     /// <summary>The box around it in the space of its object.</summary>
     public abstract Bounds LocalBounds { get; }

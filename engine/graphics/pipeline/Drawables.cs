@@ -57,10 +57,14 @@ internal static unsafe class Drawables {
 
     public static ref Slot At(int slot) => ref slots[slot];
 
-    public static void Add(Drawable drawable) => drawable.Slots = [Take(drawable, 0)];
+    public static void Add(Drawable drawable) {
+        drawable.Slots = drawable.LastSlots ?? new int[1];
+        drawable.Slots[0] = Take(drawable, 0);
+    }
 
     public static void Remove(Drawable drawable) {
         foreach (int s in drawable.Slots) Give(s);
+        drawable.LastSlots = drawable.Slots.Length == 1 ? drawable.Slots : null;
         drawable.Slots = [];
     }
 

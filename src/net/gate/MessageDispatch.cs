@@ -87,19 +87,21 @@ sealed class MessageDispatch {
         if (bodies.AreRead) return;                     // a script polls from inside a group
         bodies.AreRead = true;
         try {
-            int left = m_iMaxOncCallArrayCount;
-            while (Fill(ref left, now) is > 0 and var count) {
+            for (int left = m_iMaxOncCallArrayCount; ;) {
+                int most = GroupSize, count = Fill(most, ref left, now);
+                if (count == 0) return;
                 m_kServerSessionArray!.SetInt(1, count);
                 Call();
+                if (count < most) return;               // those were the last: what a script has queued again waits for the next frame
                 if (Time.Real - start > m_fNextFrameTimeOut && GroupsWorthStaying * count > m_kCacheCircularQueue.Count) return;
             }
         } finally { bodies.AreRead = false; }
     }
 
     /// <summary>Writes the next group into the shared table; 0 when there is none.</summary>
-    int Fill(ref int left, double now) {
+    int Fill(int most, ref int left, double now) {
         int count = 0;
-        for (int most = GroupSize; count < most && left > 0 && TryTake(out var message); left--) {
+        for (; count < most && left > 0 && TryTake(out var message); left--) {
             if (IsStale(message, now)) continue;
             int slot = SlotsPerMessage * count++ + 2;
             m_kServerSessionArray!.SetLong(slot, message.m_uMessageId);

@@ -5,13 +5,11 @@ namespace Client.Net;
 
 /// <summary>Knows all places of the operator's services, and moves requests from one to another.</summary>
 public sealed class SealedRuntimeSession {
-    readonly SealedLoginSession selection;
     readonly EngineOriginPreflight preflight;
     readonly string primary;
     readonly List<string> ownedOrigins;
 
     public SealedRuntimeSession(string region, string primaryOrigin, IEnumerable<string> imageOrigins) {
-        selection = new(region, primaryOrigin);
         primary = primaryOrigin;
         preflight = new(region, primaryOrigin);
         ownedOrigins = [.. EngineOriginPreflight.CompiledOrigins(region, primaryOrigin).Concat(imageOrigins.Where(static o => !string.IsNullOrEmpty(o))).Distinct()];
@@ -41,9 +39,6 @@ public sealed class SealedRuntimeSession {
 
     /// <summary>The place that is used now. Chooses nothing.</summary>
     public string EnsureOrigin() => preflight.CurrentOrigin;
-
-    /// <summary>The places that it would try.</summary>
-    public IReadOnlyList<string> Candidates => selection.Candidates;
 
     public string? RedactDiagnostic(string? text) => preflight.RedactDiagnostic(text);
 }

@@ -24,7 +24,7 @@ static class HeartbeatFields {
         } catch (MessageFormatException) { return false; }
     }
 
-    /// <summary>The message with this tag as its first field, in place of whatever stood there.</summary>
+    /// <summary>The message with this tag as its field 1, in place of whatever stood there.</summary>
     public static byte[] Stamp(ReadOnlySpan<byte> message, byte[] tag) {
         var stamped = new MemoryStream(message.Length + tag.Length + 4);
         var fields = new CodedInput(message);

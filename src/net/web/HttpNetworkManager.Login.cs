@@ -26,7 +26,7 @@ public sealed partial class HttpNetworkManager {
         }
         recoverySdkLoginPending = true;
         bool completed = false;
-        StartRoutine(Answered(RequestRecoveryOfficialSdkTicketCoroutine(RecoveryServerListAdapter.AuthLoginUrl, account, password, Complete), () => Complete(false, null, 0)));
+        StartRoutine(Answered(() => RequestRecoveryOfficialSdkTicketCoroutine(RecoveryServerListAdapter.AuthLoginUrl, account, password, Complete), () => Complete(false, null, 0)));
 
         void Complete(bool isOk, string? ticket, long code) {
             if (completed) return;
@@ -36,11 +36,15 @@ public sealed partial class HttpNetworkManager {
     }
 
     // However it ends, the caller hears of it.
-    static IEnumerator Answered(IEnumerator request, Action otherwise) {
+    static IEnumerator Answered(Func<IEnumerator> begin, Action otherwise) {
+        IEnumerator? steps = null;
         try {
-            var steps = RegionalBootstrap.WrapLogin(request);
+            steps = RegionalBootstrap.WrapLogin(begin());
             while (steps.MoveNext()) yield return steps.Current;
-        } finally { otherwise(); }
+        } finally {
+            (steps as IDisposable)?.Dispose();
+            otherwise();
+        }
     }
 
     static IEnumerator RequestRecoveryOfficialSdkTicketCoroutine(string url, string account, string password, Action<bool, string?, long> callback) {

@@ -31,7 +31,7 @@ public sealed partial class HttpNetworkManager {
         answer(data);
         data.result = success ? 0 : 1;
         try {
-            if (callbacks.Remove(data, out var callback)) callback(data); else GS_Debug.LogError($"Nobody waits for the answer of {SealedFallbackRuntime.RedactDiagnostic(data.Path)}: there is no callback \"{data.CallBackKey}\"");
+            if (callbacks.Remove(data, out var callback) || kCallBackMap.TryGetValue(data.CallBackKey, out callback)) callback(data); else GS_Debug.LogError($"Nobody waits for the answer of {SealedFallbackRuntime.RedactDiagnostic(data.Path)}: there is no callback \"{data.CallBackKey}\"");
         } catch (Exception e) { GS_Debug.LogError(e.Message); }
     }
 
@@ -43,8 +43,8 @@ public sealed partial class HttpNetworkManager {
     }
 
     // An error before the answer fails this request, and the others still get their turn.
-    IEnumerator Guarded(Func<IEnumerator> begin, Queue<HttpData> queue, Func<IEnumerator> fail) {
-        var head = queue.Peek();
+    IEnumerator Guarded(Func<IEnumerator> begin, Func<IEnumerator> fail) {
+        m_queHttpGet.TryPeek(out var head);
         IEnumerator? steps = null;
         bool isBroken = false;
         try {
@@ -61,7 +61,7 @@ public sealed partial class HttpNetworkManager {
                 yield return wait;
             }
         } finally { (steps as IDisposable)?.Dispose(); }
-        if (isBroken && queue.TryPeek(out var now) && now == head) yield return fail();
+        if (isBroken && m_queHttpGet.TryPeek(out var now) && now == head) yield return fail();
     }
 
     IEnumerator CompleteRecoveryGet(string path, bool isBytes, bool success, string? data) {

@@ -36,8 +36,13 @@ public sealed partial class HttpNetworkManager {
 
     IEnumerator NormalGetHttpBytes(string path, Dictionary<string, string>? header, Dictionary<string, string>? body, Action<bool, byte[]?> callback) {
         GS_Debug.LogFormat(LogKind.Info, false, "<color=yellow>{0}</color>", SealedFallbackRuntime.RedactDiagnostic(path));
-        using var request = new WebRequest(RegionalBootstrap.RewriteUrl(FormatGetUrl(path, body))!) { TimeoutSeconds = DefaultTimeout, RedirectLimit = 0, SizeLimit = MostBytes };
+        var request = new WebRequest(RegionalBootstrap.RewriteUrl(FormatGetUrl(path, body))!) { TimeoutSeconds = DefaultTimeout, RedirectLimit = 0, SizeLimit = MostBytes };
         foreach (var (name, value) in header ?? []) request.SetHeader(name, value);
+        return Exchange(request, path, callback);
+    }
+
+    IEnumerator Exchange(WebRequest sent, string path, Action<bool, byte[]?> callback) {
+        using var request = sent;
         request.Send();
         yield return request;
         bool isList = request.Status == UpgradeRequired && RegionalBootstrap.NormalizeForGuard(path) == RecoveryServerListAdapter.ServerListUrl;

@@ -39,7 +39,7 @@ public sealed partial class HttpNetworkManager : SingletonBehaviour<HttpNetworkM
     /// <summary>Who is called for answers to requests with this key. Requests that wait already keep theirs, unless there is none any more.</summary>
     public void SetAction(Action<HttpData>? callBack, string sCallbackKey) {
         if (callBack != null) kCallBackMap[sCallbackKey] = callBack;
-        else if (kCallBackMap.Remove(sCallbackKey)) foreach (var data in callbacks.Keys.Where(d => d.CallBackKey == sCallbackKey).ToList()) callbacks.Remove(data);
+        else if (kCallBackMap.Remove(sCallbackKey)) foreach (var data in callbacks.Keys.Where(d => d.CallBackKey == sCallbackKey).ToList()) callbacks[data] = static _ => { };
     }
 
     public void Get(string path, string funcID, string callbackKey) => QueueGet(path, null, null, funcID, callbackKey, false);
@@ -60,12 +60,15 @@ public sealed partial class HttpNetworkManager : SingletonBehaviour<HttpNetworkM
 
     /// <summary>Serves the first request that gets something.</summary>
     public void ActionHttpGet(string path, Dictionary<string, string>? addtionHeader, Dictionary<string, string>? body, bool isBytes) {
-        if (RecoveryServerListAdapter.TryGetResponse(path, out string? answer)) HttpGetCoroutine = StartRoutine(CompleteRecoveryGet(path, isBytes, true, answer));
-        else if (!RecoveryServerListAdapter.IsAllowedNetworkGet(path, isBytes)) HttpGetCoroutine = StartRoutine(CompleteRecoveryGet(path, isBytes, false, null));
-        else {
-            HttpGetCoroutine?.Stop();
-            HttpGetCoroutine = StartRoutine(Guarded(() => RegionalBootstrap.WrapLogin(GetHttp(path, addtionHeader, body, isBytes)), m_queHttpGet, () => CompleteRecoveryGet(path, isBytes, false, null)));
+        if (RecoveryServerListAdapter.TryGetResponse(path, out string? answer)) {
+            HttpGetCoroutine = StartRoutine(CompleteRecoveryGet(path, isBytes, true, answer));
+            return;
         }
+        HttpGetCoroutine?.Stop();
+        HttpGetCoroutine = StartRoutine(Guarded(Begin, Refuse));
+
+        IEnumerator Begin() => RecoveryServerListAdapter.IsAllowedNetworkGet(path, isBytes) ? RegionalBootstrap.WrapLogin(GetHttp(path, addtionHeader, body, isBytes)) : Refuse();
+        IEnumerator Refuse() => CompleteRecoveryGet(path, isBytes, false, null);
     }
 
     /// <summary>Serves the first request that posts something. None goes to the network.</summary>

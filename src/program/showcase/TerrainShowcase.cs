@@ -31,7 +31,7 @@ public sealed partial class TerrainShowcase : SceneScripts {
         globals.Set<Action<string>>("ShowTerrain", what => {
             if (Controller is not { } controller) return;
             var shown = controller.renderParams;
-            (shown.mipDebug, shown.patchDebug) = (what == "levels", what == "patches");
+            (shown.mipDebug, shown.patchDebug, shown.nodeDebug) = (what == "levels", what == "patches", what == "nodes");
             controller.ApplySettings();
             controller.terrainAsset.terrainMaterial!.SetKeyword("ENABLE_BAKE_DEBUG", what == "baked");
         });

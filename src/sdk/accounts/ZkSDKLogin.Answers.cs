@@ -50,12 +50,17 @@ public static partial class ZkSDKLogin {
             lastLoginTime = DateTimeOffset.UtcNow.ToUnixTimeSeconds().ToString(CultureInfo.InvariantCulture)
         };
         PrivacyManager.SetAreaCode(userData.GetValueOrDefault("area_code") ?? "");
-        currentAccount = account;
         try { new AccountService().InsertOrReplaceModel(account); } catch (Exception e) when (e is SqliteException or IOException or UnauthorizedAccessException) {
             Log.E(TAG, "The account can't be noted on this device: " + e.Message);
         }
+        SetPlayer(account);
+    }
+
+    // Events and reports name the same player.
+    static void SetPlayer(Account? account) {
+        currentAccount = account;
         ZkNetProbe.AliNetworkAnalysis.SetUserInfo(account);
-        ZkSDKAnalytics.SetUserInfo("", id, account.name, account.channel);
+        ZkSDKAnalytics.SetUserInfo("", account?.accountId, account?.name, account?.channel);
     }
 
     static void OnSDKBindCallback(string? text) {

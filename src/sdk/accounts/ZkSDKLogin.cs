@@ -152,7 +152,10 @@ public static partial class ZkSDKLogin {
         Open = null;
         if (type == LoginType.Login) {
             RealNameManager.CancelLogin();
-            if (code != ResultCode.SUCCESS) (Token, currentAccount) = (flow.Token, flow.Account);
+            if (code != ResultCode.SUCCESS) {
+                Token = flow.Token;
+                if (currentAccount != flow.Account) SetPlayer(flow.Account);
+            }
         }
         var (listeners, name) = type == LoginType.Login ? (LoginRetEvent, "OnLoginRet") : (BindRetEvent, "OnBindRet");
         if (listeners == null) Log.I(TAG, $"No callback for {name} !");

@@ -54,7 +54,7 @@ public sealed class ZkSDKRegionAgreement : ISDKCallback {
         } else if (_isRequesting) Log.I(TAG, "ZkSDKRegionAgreement Init return isRequesting");
         else {
             _isRequesting = true;
-            ZkHttp.Get(Router.RegionAgreementUrl, new() { ["LangCode"] = Env.LangCode }, TakeAnswer);
+            ZkHttp.Get(Router.RegionAgreementUrl, null, TakeAnswer);
         }
     }
 

@@ -52,8 +52,7 @@ static class DeviceFacts {
 
     static string Kept(string key, Func<string> make) {
         var store = PreferenceStore.Secrets;
-        if (store.Get(key) is { Length: > 0 } known) return known;
-        string value = make();
+        string value = store.Get(key) is { Length: > 0 } known ? known : make();
         return store.Save(key, value) ? value : "";
     }
 

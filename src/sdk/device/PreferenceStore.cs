@@ -10,6 +10,7 @@ sealed class PreferenceStore(string path, bool isSecret) {
 
     readonly Lock access = new();
     Dictionary<string, string>? values;
+    bool isBehind;                                      // the file lacks what couldn't be written
 
     /// <summary>What may be known.</summary>
     public static PreferenceStore Plain => plain.GetValue(App.Options, static _ => new(Folders.Persistent + "/platform.json", isSecret: false));
@@ -24,9 +25,10 @@ sealed class PreferenceStore(string path, bool isSecret) {
     public bool Save(string key, string? value) {
         lock (access) {
             if (Load() is not { } known) return false;
-            if (known.GetValueOrDefault(key) == value) return true;
+            if (!isBehind && known.GetValueOrDefault(key) == value) return true;
             if (value == null) known.Remove(key); else known[key] = value;
-            return Write(known);
+            isBehind = !Write(known);
+            return !isBehind;
         }
     }
 

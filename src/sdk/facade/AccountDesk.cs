@@ -1,3 +1,4 @@
+using Engine;
 using Zk;
 
 namespace Client.Sdk;
@@ -73,6 +74,6 @@ public static class AccountDesk {
 
     static void ForgetAccount() {
         if ((LoginToken.AccountOf(ZkSDKLogin.Token) ?? ZkSDKLogin.currentAccount?.accountId) is { } id) QorvSDKUtil.Instance.DelHistoryAccount(id);
-        QorvSDKUtil.Instance.LogoutCallback(true);
+        MainThread.Post(static () => QorvSDKUtil.Instance.LogoutCallback(true));        // signed out by then, so that scripts can sign in anew
     }
 }

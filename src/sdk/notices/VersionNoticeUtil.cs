@@ -50,22 +50,25 @@ public static class VersionNoticeUtil {
     /// <summary>In every frame: begins to fetch what is missing, and tells whose notice is whole.</summary>
     public static void OnUpdate() {
         (resWaitList, starting) = (starting, resWaitList);
-        for (int i = starting.Count - 1; i >= 0; i--) GetRes(starting[i]);
-        starting.Clear();
+        while (starting.Count > 0) {                    // an answer may come at once, and its callback clear everything
+            var wanted = starting[^1];
+            starting.RemoveAt(starting.Count - 1);
+            GetRes(wanted);
+        }
         for (int i = 0; i < open.Count; ) if (open[i].Missing > 0) i++; else Finish(open[i]);
     }
 
     // ---- for scripts
 
     /// <summary>Calls back with the notices of a type in a language; with none when there are none, or no service.</summary>
-    public static void ShowNoticeList(string language, string noticeType, Action<List<VersionNotice>?>? callback) {
+    public static void ShowNoticeList(string? language, string? noticeType, Action<List<VersionNotice>?>? callback) {
         if (_gmtGetFunc is not { } get || m_noticeUrl.Length == 0) {
             if (!hasSaidNone) Log.Info("No notices: this game has no service for them");
             hasSaidNone = true;
             Call(callback, null, "ShowNoticeList");
             return;
         }
-        get(FormatGetUrl(m_noticeListPath, ("notice_type", noticeType), ("language", language), ("channel_code", m_sZone)), (isOk, text) => {
+        get(FormFields.WithQuery(m_noticeUrl + m_noticeListPath, ("notice_type", noticeType), ("language", language), ("channel_code", m_sZone)), (isOk, text) => {
             List<VersionNotice>? notices = null;
             if (isOk) TryParseListStr(text, out notices);
             Call(callback, notices, "ShowNoticeList");
@@ -77,7 +80,7 @@ public static class VersionNoticeUtil {
         var handle = new Handle(notice, allDoneCallback);
         open.Add(handle);
         if (_gmtGetFunc is not { } get) { Fail(handle, "there is no service"); return; }
-        string url = FormatGetUrl(m_noticeDetailPath, ("id", FormattableString.Invariant($"{notice.GetNoticeID()}")), ("language", notice.GetLanguage() ?? ""));
+        string url = FormFields.WithQuery(m_noticeUrl + m_noticeDetailPath, ("id", FormattableString.Invariant($"{notice.GetNoticeID()}")), ("language", notice.GetLanguage()));
         get(url, (isOk, text) => {
             if (!open.Contains(handle)) return;         // cleared meanwhile
             if (!isOk || string.IsNullOrEmpty(text)) { Fail(handle, "no answer"); return; }
@@ -217,7 +220,4 @@ public static class VersionNoticeUtil {
     static void Call<T>(Action<T>? callback, T value, string step) {
         try { callback?.Invoke(value); } catch (Exception e) { GS_Debug.LogError($"{step}, Failed to invoke callback, error:{e.Message}\n{e.StackTrace}"); }
     }
-
-    static string FormatGetUrl(string path, params (string Key, string Value)[] query) =>
-        $"{m_noticeUrl}{path}?{string.Join('&', query.Select(static q => $"{Uri.EscapeDataString(q.Key)}={Uri.EscapeDataString(q.Value)}"))}";
 }

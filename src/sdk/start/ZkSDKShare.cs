@@ -18,7 +18,7 @@ public static class ZkSDKShare {
         ZkSDKProxy.Call(type.GetShareType(), function, SdkJson.Write(new Dictionary<string, string> { [name] = value }.MergeWith(extra)));
 
     public static void OnShareCallback(string sdkId, string functionName, ZkSDKBaseRet result) {
-        Log.I(TAG, $"OnShareCallback() sdkId:{sdkId} functionName:{functionName} result:{result}");
+        Log.I(TAG, $"OnShareCallback() sdkId:{sdkId} functionName:{functionName} result:{result.code}");
         try { ShareRetEvent?.Invoke(result); } catch (Exception e) { Log.E(TAG, e.ToString()); }
     }
 

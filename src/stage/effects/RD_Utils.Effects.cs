@@ -91,7 +91,9 @@ public static partial class RD_Utils {
         var gfx = id > 0 ? RD_RenderSetting.m_kResourceLoder?.GetIDObjectByType<RD_Gfx>(id) : null;
         if (gfx.Alive()) {
             gfx.m_kResHandle = id;
+            var before = gfx.Transform.Position;
             callback?.Invoke(gfx, id);
+            if (gfx.Alive() && gfx.State == RD_Gfx.GfxState.GS_ACTIVE && gfx.Transform.Position != before) gfx.Refresh();       // it begins where it was put
             return;
         }
         callback?.Invoke(null, 0);

@@ -54,7 +54,7 @@ public unsafe partial class GrassRenderer : IDisposable {
         var shader = data.ShaderAssetIndex >= 0 ? assets.GetAsset<Shader>(data.ShaderAssetIndex) : null;
         if (!shader.Alive()) Log.Error("Grass shader missing");                         // it gets the one that nobody overlooks
         var material = new Material(shader) { Name = "Grass" };
-        MaterialManager.SetUp(material, data, index => index >= 0 ? assets.GetAsset<Texture>(index) : null);
+        MaterialManager.SetUp(material, data, (index, _) => index >= 0 ? assets.GetAsset<Texture>(index) : null);
         material.SetKeyword("_CUSTOM_GRASS_ON", true);
         return material;
     }
@@ -133,7 +133,7 @@ public unsafe partial class GrassRenderer : IDisposable {
             values.SetTexture(GrassShaderPropertyId.ShadowMask, shadowMask);
             values.SetVector(GrassShaderPropertyId.LightmapST, scaleOffset);
         }
-        EnableLightmaps();
+        EnableLightmaps(lightmap.Alive());
     }
 
     /// <summary>For the grass near the player.</summary>
@@ -148,13 +148,13 @@ public unsafe partial class GrassRenderer : IDisposable {
             values.SetVector(GrassShaderPropertyId.HighResLightmapST, scaleOffset);
             values.SetVector(GrassShaderPropertyId.HighResUVRect, uvRect);
         }
-        EnableLightmaps();
+        if (lightmap.Alive()) EnableLightmaps(true);
     }
 
-    void EnableLightmaps() {
+    void EnableLightmaps(bool isLit) {
         foreach (var material in _materials) {
-            material.SetKeyword("LIGHTMAP_ON", true);
-            material.SetKeyword("LIGHTMAP", true);      // as the engine's own light functions know it
+            material.SetKeyword("LIGHTMAP_ON", isLit);
+            material.SetKeyword("LIGHTMAP", isLit);     // as the engine's own light functions know it
         }
     }
 

@@ -35,6 +35,7 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
 
     /// <summary>A pixel within its border, so that nothing is read from the other end of the texture.</summary>
     public Vector4 GetTerrainLoadedUV() {
+        if (isBroken) return default;
         var (area, x, y) = (m_loadedPageUpdater!.loadUVRectInTerrainLightmap, ResolutionInfo!.rawWidth.inverse, ResolutionInfo.rawHeight.inverse);
         return new(area.X + x, area.Y + y, area.X + area.Width - x, area.Y + area.Height - y);
     }

@@ -2,12 +2,14 @@ using System.Globalization;
 using System.Text;
 using Engine;
 using Engine.Graphics;
+using ZkQS;
 
 namespace Client.Stage;
 
 /// <summary>Waits until a set of sectors is whole. One that goes before it is there counts as done.</summary>
 public sealed class LevelStreamingLoadingMark : IDisposable {
     const float ReportSeconds = 30;
+    const string Defines = "TQ5_RECOVERY_TEST54,TQ5_RODAVADEZOV_ANDROID_QA,TQ5_RECOVERY_ANDROID,TQ5_RECOVERY_RECONSTRUCTED_LUA,USE_NEW_LOADER,";
 
     static LevelStreamingLoadingMark? s_current;
     static double s_nextReport;
@@ -81,9 +83,10 @@ public sealed class LevelStreamingLoadingMark : IDisposable {
 
     /// <summary>How pictures are made just now.</summary>
     public static void RodavadEzovConfigProbe(string stage) {
-        var (pipeline, environment) = (RenderPipeline.Current, SceneEnvironment.Current);
-        Log.Info(string.Create(CultureInfo.InvariantCulture, $"[RodavadEzovConfigProbe] stage={stage} t={Time.Real:F3} renderScale={pipeline.Scale} quality={WorldStreamFacade.Instance.Quality}/") +
+        var (pipeline, environment, level) = (RenderPipeline.Current, SceneEnvironment.Current, QS_DevicesLevel.Graded?.GetQualityLevel() ?? QualityGradeType.None);
+        Log.Info(string.Create(CultureInfo.InvariantCulture, $"[RodavadEzovConfigProbe] stage={stage} t={Time.Real:F3} renderScale={pipeline.Scale} quality={(int)level}/{level}") +
             string.Create(CultureInfo.InvariantCulture, $" colorSpace=Linear shadows={(Gpu.SaveWork ? "Disable" : "All")} shadowDistance={pipeline.ShadowDistance} msaa={(Gpu.SaveWork ? 1 : 4)} pipeline={pipeline.Name}") +
-            string.Create(CultureInfo.InvariantCulture, $" gfx={App.Device.GraphicsName} screen={Screen.Width}x{Screen.Height} fog={environment.Fog} ambient={environment.SkyColour} dxt5={Gpu.Supports(TextureFormat.Bc3)}"));
+            string.Create(CultureInfo.InvariantCulture, $" gfx={App.Device.GraphicsName} screen={Screen.Width}x{Screen.Height} fog={environment.Fog} ambient={environment.SkyColour} dxt5={Gpu.Supports(TextureFormat.Bc3)}") +
+            $" defines={Defines} keywords={string.Concat(ShaderValues.Global.Keywords.Select(static keyword => keyword + ","))}");
     }
 }

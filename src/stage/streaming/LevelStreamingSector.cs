@@ -18,9 +18,9 @@ public partial struct RendererLightmapInfo {
 public sealed partial class LevelStreamingSector : Component {
     ParticleEmitter[] particleSystems = [];
     bool bHasInitParticleSystemList;
-    [Stored] MeshRenderer?[]? renderers;
+    [Stored] internal MeshRenderer?[]? renderers;
     /// <summary>One for each renderer in the first lightmap set, then in the second, and so on.</summary>
-    [Stored] RendererLightmapInfo[]? rendererLightmaps;
+    [Stored] internal RendererLightmapInfo[]? rendererLightmaps;
 
     public static event Action<MeshRenderer?[]?>? OnSectorMeshRendererLoad, OnSectorMeshRendererUnload;
     public static event Action<ParticleEmitter[]>? OnSectorParticleSystemLoad, OnSectorParticleSystemUnload;

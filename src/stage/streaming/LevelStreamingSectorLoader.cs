@@ -88,13 +88,14 @@ public sealed class LevelStreamingSectorLoader(StreamingWorldLayer worldLayer, i
 
     public void ApplyQualityResources(int quality, SubsceneResourceGroup? group) {
         while (_prefabs.Count <= quality) _prefabs.Add(default);
+        int set = WorldLayer!.StreamingWorld.LightmapSetFor(quality);
         for (int level = 0; level <= quality; level++) {
             if (!_prefabs[level].IsEmpty || !HasPrefabResource(level)) {
-                if (_prefabs[level].Sector is { } sector && sector.Alive()) sector.ApplyLightmapSet(quality);
+                if (_prefabs[level].Sector is { } sector && sector.Alive()) sector.ApplyLightmapSet(set);
                 continue;
             }
             string name = GetPrefabResourceName(level), label = Ident(level, quality, name);
-            var slot = SectorPrefab.Create(WorldLayer!.StreamingWorld.StreamingRoot!, group?.MoveResourceHandle(name), quality, label);
+            var slot = SectorPrefab.Create(WorldLayer!.StreamingWorld.StreamingRoot!, group?.MoveResourceHandle(name), set, label);
             if (WorldLayer == null) {                   // what came alive has left the world
                 slot.Dispose(label);
                 return;

@@ -18,8 +18,8 @@ public struct SectorPrefab {
 
     public readonly bool IsEmpty => !IsLoaded && !IsFailed;
 
-    /// <summary>Puts the loaded objects into the world, in the light of that quality.</summary>
-    public static SectorPrefab Create(Transform streamRoot, IVexaResHandle? handle, int quality, string label) {
+    /// <summary>Puts the loaded objects into the world, in the light of that set.</summary>
+    public static SectorPrefab Create(Transform streamRoot, IVexaResHandle? handle, int lightmapSet, string label) {
         SceneObject? node = null;
         LevelStreamingSector? sector = null;
         string? fault;
@@ -42,7 +42,7 @@ public struct SectorPrefab {
             node.Transform.SetParent(streamRoot);
             sector = node.Get<LevelStreamingSector>();
             if (sector == null) return "LevelStreamingSector component missing on the prefab";
-            sector.ApplyLightmapSet(quality);
+            sector.ApplyLightmapSet(lightmapSet);
             sector.OnLoad();
             return null;
         }

@@ -212,7 +212,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         if (LevelStreaming.terrainLightmapSets.terrainLightmapInfo is { Length: > 0 }) {
             TerrainLightmapManager = new(LevelStreaming.terrainLightmapSets);
             RegisterTerrainLightmapUpdataAction(TerrainLightmapManager);
-            TerrainLightmapManager.ApplyLightMap(LightmapSetFor(quality));
+            ApplyTerrainLight(quality);
         }
         UpdateSectorLoading();
         SetState(EWorldState.Initialized);
@@ -225,8 +225,11 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         for (int i = 0; i < (set.lightmaps?.Length ?? 0); i++)
             lightmaps.Add(new() { Colour = group?.GetResource(set.lightmaps![i]?.ToLowerInvariant()) as Texture2D, ShadowMask = group?.GetResource(ShadowMask(set, i)) as Texture2D });
         SceneEnvironment.Current.Lightmaps = lightmaps;
-        TerrainLightmapManager?.ApplyLightMap(LightmapSetFor(quality));
+        ApplyTerrainLight(quality);
     }
+
+    // The ground may have fewer sets than things have.
+    void ApplyTerrainLight(int quality) { if (TerrainLightmapManager is { } manager) manager.ApplyLightMap(Math.Min(LightmapSetFor(quality), manager.LightmapSetCount - 1)); }
 
     // The fine light near the player, and the coarse one of everything: for the grass, then for the ground.
     void RegisterTerrainLightmapUpdataAction(TerrainLightmapManager manager) {

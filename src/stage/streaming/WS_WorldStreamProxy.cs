@@ -69,7 +69,6 @@ public static class WS_WorldStreamProxy {
         }
         GPUDrivenTerrainBase.EnableClipmapTextureArray = static () => false;
         GPUDrivenTerrainBase.MaxLodBias = static () => 1;
-        GPUDrivenTerrainBase.SelectedComputeMode = static () => GPUComputeMode.CPUInstance;
         GPUDrivenTerrainBase.EnableAccurateLod = static () => true;
         SetupQuarterViewTerrainParams(level);
         Facade.OnWorldStateChanged -= OnWorldStateChanged;

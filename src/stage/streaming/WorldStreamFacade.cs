@@ -26,9 +26,9 @@ public sealed class WorldStreamFacade {
     /// <summary>For new worlds: they do without what some devices can't.</summary>
     public bool CompatibleMode { get; set; }
     public int Quality { get; private set; }
-    /// <summary>The newest main view, else the newest view.</summary>
     /// <summary>The set of stored light that worlds have; their first when they have none of that name.</summary>
     public string LightName { get; private set; } = "";
+    /// <summary>The newest main view, else the newest view.</summary>
     public StreamingWorldView? MainView { get; private set; }
     public StreamingWorld? World { get; private set; }
     public event Action<StreamingWorld, StreamingWorld.EWorldState>? OnWorldStateChanged;

@@ -38,15 +38,12 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
             handle.Dispose();
             return;
         }
-        if (handle.IsFailed) {
-            Log.Error($"Terrain asset load failed {terrainName}");
-            callback?.Invoke(false);
-            return;
-        }
-        if (handle.GetObject<CustomAssets>() is { } package && package.Alive()) {
+        bool hasCome = !handle.IsFailed;
+        if (!hasCome) Log.Error($"Terrain asset load failed {terrainName}");
+        else if (handle.GetObject<CustomAssets>() is { } package && package.Alive()) {
             if (IsComplete(package, terrainName)) try { AddGPUDrivenTerrain(package, terrainData); } catch (Exception e) { Log.Exception(e); }
         } else Log.Error($"Asset is not a CustomAssets: {terrainName}");
-        callback?.Invoke(true);
+        callback?.Invoke(hasCome);
         handle.Dispose();
         Log.Info($"GPU Resource Handle disposed: {terrainName}");
     }
@@ -127,19 +124,22 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
         OnLoadingHandles.Clear();
     }
 
-    GPUDrivenTerrainController? Named(string terrainName) => componentControllerList.Find(c => c.terrainAsset.terrainName == terrainName);
+    GPUDrivenTerrainController? Named(string terrainName) {
+        foreach (var controller in componentControllerList) if (controller.terrainAsset.terrainName == terrainName) return controller;
+        return null;
+    }
 
     static Material GetMaterial(MaterialData data, CustomAssets package, GPUDrivenTextureResourceManager resources) {
         if (!data.IsValid || data.ShaderAssetIndex < 0 || package.GetAsset<Shader>(data.ShaderAssetIndex) is not { } shader || !shader.Alive()) return new(null);
         var material = new Material(shader) { Name = "Terrain" };
-        MaterialManager.SetUp(material, data, index => TextureAt(index, package, resources));
+        MaterialManager.SetUp(material, data, (index, name) => TextureAt(index, name, package, resources));
         return material;
     }
 
-    static Texture2D? TextureAt(int index, CustomAssets package, GPUDrivenTextureResourceManager resources) {
+    static Texture2D? TextureAt(int index, string property, CustomAssets package, GPUDrivenTextureResourceManager resources) {
         if (resources.TryGetIndexTexture(index, out var known) || index < 0) return known;
         if (package.GetAsset<Texture2D>(index) is not { } source || !source.Alive()) {
-            Log.Error($"Failed to load texture asset at index {index} for a material");
+            Log.Error($"Failed to load texture asset at index {index} for material property {property}");
             return null;
         }
         var copy = GPUDrivenTextureResourceManager.CopyTexture(source);

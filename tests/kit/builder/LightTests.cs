@@ -69,4 +69,37 @@ public sealed class LightTests {
         }
         Assert.Equal(file.Length, header.MipMapOffsets[1] + 128 * 128 * 4);
     }
+
+    /// <summary>What the game reads is all there, for each set.</summary>
+    [Fact]
+    public void A_level_tells_of_its_light() {
+        string root = Directory.CreateTempSubdirectory("level").FullName;
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = root });
+        try {
+            void Write(string name, string text) => File.WriteAllText(Path.Combine(root, name), text);
+            Write("hut.mesh.json", """{ "shapes": [ { "shape": "Box", "size": [4, 3, 4], "position": [0, 1.5, 0] }, { "shape": "Box", "size": [1, 1, 0.1], "position": [0, 1.5, -2.05], "part": 1 } ] }""");
+            Write("wall.json", """{ "type": "Material", "shader": "Standard" }""");
+            Write("window.json", """{ "type": "Material", "shader": "Standard", "colours": { "_Glow": "#FFB45A" } }""");
+            var text = "{ \"sun\": [[10, -60], [50, 0], [10, 60]], \"sets\": { \"day\": {}, \"dusk\": { \"lamps\": true } } }"u8.ToArray();
+            Write("a.level.json", "{}");
+            var source = new Source(root, "a.level.json");
+            var names = ContentNode.Read("names", "[\"hut.mesh.json\", \"wall.json\", \"window.json\"]"u8.ToArray()).List;
+            var data = new Format.SubsceneData.Source { MeshRenderers = [new()] };
+            new LevelLightSource(source, "game/a", ContentNode.Read("light", text)).Make(new GroundField(65, 0), whole, [(data, [new ScenePiece(names[0], [names[1], names[2]], new(64, 0, 64), Quaternion.Identity, Vector3.One)])], []);
+
+            Assert.Equal((2, 16, 0), (data.NumLightmapSet, data.SHCoefficients!.Count, data.MeshRenderers[0].SHCoefficientsIndex));
+            var output = source.Outputs.Find(static o => o.Path == "a_light.json")!;
+            var light = Assert.IsType<LevelLight>(Engine.Assets.AssetData.Read(output.Path, typeof(LevelLight), output.Data).Create());
+            Engine.Assets.AssetData.Read(output.Path, typeof(LevelLight), output.Data).Fill(light, Engine.Assets.LoadTime.Endless);
+            Assert.Equal(["day", "dusk"], light.sets);
+            Assert.Equal(["game/a_dark.vtlf", "game/a_lamps.vtlf"], light.terrain.terrainLightmapInfo!.Select(static i => i.LightmapDataHeader!.blockBytesPath));
+            using var manager = new TerrainLightmapManager(light.terrain);
+            manager.ApplyLightMap(1);
+            Assert.Equal(2, manager.LightmapVTLoaders!.Count);
+            light.DestroyNow();
+        } finally {
+            App.Stop();
+            Directory.Delete(root, true);
+        }
+    }
 }

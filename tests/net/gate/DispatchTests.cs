@@ -57,7 +57,8 @@ public sealed class DispatchTests : ScriptsOnline {
         NextFrame();
         NextFrame();
         Groups();
-        State.DoString("function onGroup() onGroup = nil net:PlayRecords({ m_uMessageId = shared[2], m_iCount = shared[3], m_kAddress = shared[4] }) end");
+        Configure(20, 1024, 1);                         // time enough, and yet what a script queues again comes a frame later
+        State.DoString("function onGroup() net:PlayRecords({ m_uMessageId = shared[2], m_iCount = shared[3], m_kAddress = shared[4] }) end");
         Manager.OnMsgReceived(9, "again"u8.ToArray());
         NextFrame();
         NextFrame();

@@ -36,6 +36,18 @@ public sealed class SessionTests : EngineTest {
         Assert.Equal((ConnectState.CS_DISCONNECT, ConnectErrorType.CET_TIMEOUT), (session.CurrentConnectState, session.CurrentConnectErrorType));
     }
 
+    [Theory]
+    [InlineData("127.0.0.1", 70000)]
+    [InlineData("::1", 7001)]
+    [InlineData("harbour", 7001)]
+    public void An_address_that_cannot_be_ends_the_attempt(string address, int port) {
+        var session = new NW_ConnectSession();
+        session.Init();
+        session.ConnectToServer(address, port);
+        Assert.Equal((ConnectState.CS_DISCONNECT, ConnectErrorType.CET_CONNECT_ERROR), (session.CurrentConnectState, session.CurrentConnectErrorType));
+        Assert.Contains("Connect exception msg is:", TakeError());
+    }
+
     [Fact]
     public void A_queue_goes_round_and_grows() {
         var queue = new CircularQueue<string>(2);

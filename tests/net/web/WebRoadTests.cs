@@ -1,6 +1,7 @@
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 using System.Text;
+using Client.Content;
 using Client.Net;
 using Engine;
 using Engine.Tests;
@@ -120,6 +121,41 @@ public sealed class WebRoadTests : EngineTest {
         Assert.Equal(["1", "post", "2", "3"], order);
         Assert.Equal("a fault of the game", TakeError());
         Assert.Empty(asked);
+    }
+
+    [Fact]
+    public void A_callback_may_come_after_its_request_and_one_taken_back_hears_nothing() {
+        var heard = new List<string>();
+        var manager = HttpNetworkManager.Instance;
+        manager.SetAction(_ => heard.Add("taken back"), "a");
+        manager.Get("/client/config", "1", "a");
+        manager.SetAction(null, "a");
+        manager.Get("/client/config", "2", "a");
+        manager.SetAction(data => heard.Add(data.FuncID), "a");
+        App.RunFrames(5);
+        Assert.Equal(["2"], heard);
+    }
+
+    [Fact]
+    public void What_cannot_begin_fails_and_holds_up_nobody() {
+        const string list = "https://web1.bay.test/notice-list";
+        answers["/notice-list"] = "notices"u8.ToArray();
+        Assert.Equal(1, Ask((m, key) => m.GetWithParams(list, new() { ["Two\nlines"] = "x" }, null, "", key)).result);
+        Assert.Contains("Not a header", TakeError());
+        Assert.Equal("notices", Ask((m, key) => m.Get(list, "", key)).JsonData);
+    }
+
+    [Fact]
+    public void A_wrong_setting_fails_requests_and_logins_but_blocks_neither() {
+        LauncherConfig.UpdateBuildConfig("web_origins", "nowhere");
+        for (int i = 0; i < 2; i++) {
+            Assert.Equal(1, Ask((m, key) => m.Get("https://web1.bay.test/notice-list", "", key)).result);
+            Assert.Contains("Invalid primary origin", TakeError());
+            bool? isIn = null;
+            HttpNetworkManager.Instance.RequestRecoveryOfficialSdkTicket("ann", "secret", (isOk, _) => isIn = isOk);
+            Assert.False(isIn);
+            Assert.Contains("Invalid primary origin", TakeError());
+        }
     }
 
     [Theory]

@@ -21,6 +21,7 @@ public sealed class RealNameTests : AccountsTest {
         RealNameManager.Verify("Finn", number);
         Assert.Equal(code, Result().code);
         Assert.Equal(code == ResultCode.SUCCESS, ZkSDKLogin.IsLogin());
+        Assert.Equal(code == ResultCode.SUCCESS, ZkSDKAnalytics.GetUserInfo()["user_id"] != "");         // events name nobody who was refused
         if (left != "") Assert.True(App.RunUntil(() => heard.Count > 0));
         Assert.Equal(left == "" ? [] : [left], heard);
         RealNameManager.ShowRealNameEvent -= ask;

@@ -32,7 +32,10 @@ public sealed class AccountDeskTests : AccountsTest {
                 BindAccountCallback = function(info)
                     platform:GetAccountBindChannel(function(told) note(("%s %d"):format(info.isSuccess, #told.bindedChannels)) end)
                 end,
-                LogoutCallBack = function(code) note(("gone %d %d"):format(code, #platform:GetHistoryAccount(9))) end,
+                LogoutCallBack = function(code)
+                    note(("gone %d %d%s"):format(code, #platform:GetHistoryAccount(9), AccountDesk.PlayerName))
+                    platform:StartLogin(3, false)
+                end,
                 AccountScreen = function() end
             }
             platform:StartLogin(3, true)
@@ -43,7 +46,6 @@ public sealed class AccountDeskTests : AccountsTest {
         Until("true 2");
         state.DoString("AccountDesk.CloseAccount()");
         Tell("logOffSuccess", "");
-        Until("gone 1 0");
-        Assert.Equal("", AccountDesk.PlayerName);
+        Until("gone 1 0|1 3");
     }
 }

@@ -74,6 +74,16 @@ public sealed class NoticeTests : EngineTest {
         Assert.Equal(["text ", "done 3 False"], heard);
     }
 
+    [Fact]
+    public void A_callback_can_clear_what_is_about_to_be_fetched() {
+        VersionNoticeUtil.Init((_, answer, _, _, _) => answer(false, null), (url, answer, _, _, _) => texts.Add((url, answer)));
+        VersionNoticeUtil.ShowNoticeContent(Notice(1, "a.png", "b.png"), null, (_, usage) => { heard.Add($"file {usage}"); VersionNoticeUtil.Clear(); }, _ => heard.Add("done"));
+        texts[0].Answer(true, """{ "code": 200, "data": {} }""");
+        VersionNoticeUtil.OnUpdate();
+        VersionNoticeUtil.OnUpdate();
+        Assert.Equal(["file 10002"], heard);
+    }
+
     [Theory]
     [InlineData("""{ "code": 200, "data": { "notice_list": [ { "id": "7", "title": "T", "tab_image": "x", "resource_list": [ { "usage": 10001, "download_url": "y" } ] } ] } }""", "7 x")]
     [InlineData("""{ "code": 200, "data": { "notice_list": [] } }""", null)]

@@ -65,6 +65,20 @@ public sealed class StoreTests : EngineTest {
     }
 
     [Fact]
+    public void What_could_not_be_written_is_not_called_kept_until_it_is() {
+        string path = TemporaryFolder + "/texts.json";
+        Directory.CreateDirectory(path + ".new");       // stands in the way
+        var texts = new PreferenceStore(path, isSecret: true);
+        for (int attempt = 0; attempt < 2; attempt++) {
+            Assert.False(texts.Save("id", "1"));
+            Assert.Contains("can't be written", TakeError());
+        }
+        Directory.Delete(path + ".new");
+        Assert.True(texts.Save("id", "1"));
+        Assert.Equal("1", new PreferenceStore(path, isSecret: true).Get("id"));
+    }
+
+    [Fact]
     public void Secrets_and_other_texts_lie_apart() {
         Preference.Save("a", "1");
         Preference.SecuritySave("a", "2");

@@ -100,7 +100,7 @@ public sealed class TerrainLightTests : EngineTest, IVexaResManagerImpl {
         manager.ApplyLightMap(0);
         for (int i = 0; i < 5; i++) manager.Update();
         Assert.Contains("The stored light of a terrain can't be read: Terrain resource=light.vtlf", TakeError());
-        Assert.Null(Assert.Single(told).Light);
+        Assert.Equal((null, default), (Assert.Single(told).Light, told[0].Area));
     }
 
     [Theory]

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Client.Stage;
 using Engine;
+using Engine.Graphics;
 using Engine.Scenes;
 using Engine.Tests;
 using Vexmoor;
@@ -85,6 +86,22 @@ public sealed class StreamingWorldTests : EngineTest {
         Assert.Equal(1, Huts());
         Scene.Find<LevelStreaming>()!.SceneObject.DestroyNow();
         Assert.Equal((0, true), (Huts(), files.IsEmpty));
+    }
+
+    [Fact]
+    public void Objects_have_the_last_light_that_there_is() {
+        var files = new LevelFiles("", 1, ["hut.prefab"]);
+        files.Templates["hut.prefab"] = static () => {
+            var hut = LevelFiles.Hut();
+            var sector = hut.Get<LevelStreamingSector>()!;
+            (sector.renderers, sector.rendererLightmaps) = ([hut.Add<MeshRenderer>()], [new() { lightmapIndex = 3 }]);
+            return hut;
+        };
+        facade.ChangeQuality(2);
+        Enter(files, false);
+        Scene.Find<LevelStreaming>()!.lightmapSets = [default];
+        files.Deliver();
+        Assert.Equal(3, Scene.Find<MeshRenderer>()!.LightmapIndex);
     }
 
     /// <summary>A template that doesn't exist, and a piece without its file: the player goes on without them.</summary>

@@ -1,5 +1,3 @@
-using System.Security.Cryptography;
-
 namespace Brenk.Common.Security;
 
 /// <summary>HMAC-MD5. Each message needs its key again.</summary>

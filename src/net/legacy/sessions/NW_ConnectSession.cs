@@ -62,10 +62,11 @@ public class NW_ConnectSession {
         m_kReceiveBuffer.Init(5 * m_iBuffSize);         // nothing of an earlier connection
         Log.Info($"[NW_SessionBase:ConnectToServer] Start connect to {kIP}:{iPort}");
         try {
-            var address = IPAddress.Parse(kIP);
+            var to = new IPEndPoint(IPAddress.Parse(kIP), iPort);
+            if (to.AddressFamily != AddressFamily.InterNetwork) throw new FormatException($"{kIP} is no IPv4 address");
             var socket = m_kSocket = new(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { SendBufferSize = m_iBuffSize, ReceiveBufferSize = m_iBuffSize };
             SetNetworkState(ConnectState.CS_CONNECTING);
-            _ = Task.Run(() => _connected(socket, new(address, iPort)));
+            _ = Task.Run(() => _connected(socket, to));
         } catch (Exception e) when (e is SocketException or FormatException or ArgumentException) {
             Log.Error($"[NW_SessionBase:ConnectToServer] Connect exception msg is:{e.Message}");
             CloseSocket(ConnectErrorType.CET_CONNECT_ERROR);

@@ -29,7 +29,7 @@ public sealed partial class RD_GfxLayer_Line : RD_GfxLayerBase {
     Transform? m_kSourceTran, m_kTargetTran;
     Vector3 m_vSourceOffset, m_vTargetOffset, m_vTargetPos, preStartPos, preTargetPos;
     float m_fMiddlePer, m_fSidePer;
-    bool m_bUpdate, m_bArcLine, mustDraw;
+    bool m_bUpdate, m_bArcLine, mustDraw, isLost;
 
     LineRenderer? Line => m_kLineRender.Alive() ? m_kLineRender : m_kLineRender = SceneObject.Get<LineRenderer>();
 
@@ -68,7 +68,7 @@ public sealed partial class RD_GfxLayer_Line : RD_GfxLayerBase {
     }
 
     public override void Active(float fAnimationLength) {
-        SceneObject.Active = true;                      // a source that was lost had switched it off
+        if (isLost) (isLost, SceneObject.Active) = (false, true);
         base.Active(fAnimationLength);
     }
 
@@ -104,7 +104,7 @@ public sealed partial class RD_GfxLayer_Line : RD_GfxLayerBase {
     }
 
     void Lose() {
-        (m_bUpdate, mustDraw) = (false, false);
+        (m_bUpdate, mustDraw, isLost) = (false, false, true);
         SceneObject.Active = false;
         Log.Error($"Gfx_Line 连线起始单位已被销毁 特效： {SceneObject.GetAbove<RD_Gfx>(true)?.Name ?? Name}", this);
     }

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Engine;
 using Engine.Graphics;
+using Engine.Maths;
 
 namespace Vexmoor.OffScreenParticle;
 
@@ -23,7 +24,7 @@ public sealed partial class OffScreenParticleSettings {
 /// <summary>Draws particles whose shaders say so into a smaller picture, and lays that over the large one: thick smoke then costs a fraction.</summary>
 [Stored]
 public sealed partial class OffScreenParticleRenderFeature : RenderFeature {
-    static readonly ValueName cameraDepth = "_CameraDepthTexture", lowDepth = "_CameraDepthLowRes", intensity = "_OSPIntensity", pixelSize = "_LowResPixelSize", threshold = "_Threshold", recover = "_OSPIntensityRecover";
+    static readonly ValueName offScreen = "_OffScreen", cameraDepth = "_CameraDepthTexture", lowDepth = "_CameraDepthLowRes", intensity = "_OSPIntensity", pixelSize = "_LowResPixelSize", threshold = "_Threshold", recover = "_OSPIntensityRecover";
     static readonly List<string> tags = ["OffScreenForward"];
 
     const int FirstTransparent = 2501;
@@ -42,39 +43,42 @@ public sealed partial class OffScreenParticleRenderFeature : RenderFeature {
     public static void SetRenderCycleCount(int value) => renderCycleCount = Math.Max(value, 1);
 
     protected override void AddPasses(RenderView view) {
+        if (!setting.copyDeptyMat.Alive() || !setting.particleMergeMat.Alive()) return;
         view.NeedsDepth = true;
+        ShaderValues.Global.SetFloat(offScreen, 1);
         view.Add(this);
     }
 
+    protected override void Finish(RenderView view) => ShaderValues.Global.SetFloat(offScreen, 0);
+
     protected override void Draw(RenderView view, CommandList commands) {
-        if (!setting.copyDeptyMat.Alive() || !setting.particleMergeMat.Alive()) return;
         var picture = view.Picture;
         int scale = Math.Clamp(setting.scalingLevel, 1, 16), width = Math.Max(1, picture.Width / scale), height = Math.Max(1, picture.Height / scale);
         var small = RenderTexture.Rent(width, height, TextureFormat.Rgba8, depth: true);
         var fullDepth = ShaderValues.Global.GetTexture(cameraDepth);
-        var reduced = setting.depthResolve ? Reduce(commands, fullDepth, width, height) : null;
+        var smallDepth = setting.depthResolve ? Reduce(commands, fullDepth, width, height) : null;
 
         commands.SetTarget(small);
-        commands.ClearTarget(new(0, 0, 0, 1));
+        commands.ClearTarget(Colour.Clear);
         commands.Blit(fullDepth, small, setting.copyDeptyMat, 1);
         ShaderValues.Global.SetFloat(intensity, 1 / Math.Max(setting.colorScale, 0.01f));
         for (int i = 0; i < renderCycleCount; i++) commands.Draw(view.Visible, particles);
         commands.Run();
         ShaderValues.Global.SetFloat(intensity, 0);
+        if (smallDepth != null) ShaderValues.Global.SetTexture(cameraDepth, fullDepth);
 
         Merge(commands, small, picture, scale);
         small.Return();
-        if (reduced == null) return;
-        ShaderValues.Global.SetTexture(cameraDepth, fullDepth);
-        reduced.Return();
+        smallDepth?.Return();
     }
 
+    // What particles read as the depth of the picture is as small as theirs.
     RenderTexture Reduce(CommandList commands, Texture? fullDepth, int width, int height) {
         var reduced = RenderTexture.Rent(width, height, TextureFormat.R16);
-        ShaderValues.Global.SetTexture(lowDepth, fullDepth);
         commands.Blit(fullDepth, reduced, setting.copyDeptyMat);
         commands.Run();
         ShaderValues.Global.SetTexture(cameraDepth, reduced);
+        ShaderValues.Global.SetTexture(lowDepth, reduced);
         return reduced;
     }
 

@@ -71,7 +71,7 @@ public sealed unsafe partial class BatchManager {
 
     // Once a frame, before the first view looks: later ones find nothing dirty.
     void UpdateBatchBuffers() {
-        if (_dirtyBatchInfos.Count == 0) return;
+        if (_dirtyBatchInfos.Count == 0 && !drawsChanged) return;
         UpdateBatches();                                // something may have changed since the late update
         GrowBuffer();
         foreach (var batch in _dirtyBatchInfos) {

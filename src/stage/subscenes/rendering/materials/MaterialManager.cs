@@ -33,7 +33,7 @@ public sealed class MaterialManager : IDisposable {
         var shader = AssetAt<Shader>(assets, data.ShaderAssetIndex);
         if (shader == null) Log.Error($"Cant't find shader: {data.ShaderName}");        // it gets the one that nobody overlooks
         var material = new Material(shader) { Name = $"{data.ShaderName} {data.MaterialID}" };
-        SetUp(material, data, index => AssetAt<Texture>(assets, index));
+        SetUp(material, data, (index, _) => AssetAt<Texture>(assets, index));
         bool isLightMapped = lightingMode == CustomLightingMode.LightMap;
         material.SetKeyword("LIGHTMAP_ON", isLightMapped);
         material.SetKeyword("LIGHTMAP", isLightMapped);             // by which the engine's own shaders go
@@ -44,9 +44,9 @@ public sealed class MaterialManager : IDisposable {
     }
 
     /// <summary>Gives a new material what its record says.</summary>
-    internal static void SetUp(Material material, MaterialData data, Func<int, Texture?> textureAt) {
+    internal static void SetUp(Material material, MaterialData data, Func<int, string, Texture?> textureAt) {
         if (data.RenderQueue >= 0) material.Queue = data.RenderQueue;
-        foreach (var (name, texture) in data.TextureProperties) if (textureAt(texture.TextureIndex) is { } found && found.Alive()) material.SetTexture(name.ToString(), found);
+        foreach (var (name, texture) in data.TextureProperties) if (textureAt(texture.TextureIndex, name.ToString()) is { } found && found.Alive()) material.SetTexture(name.ToString(), found);
         foreach (var (name, value) in data.VectorProperties) material.SetVector(name.ToString(), value);
         foreach (var (name, value) in data.FloatProperties) material.SetFloat(name.ToString(), value);
         foreach (var (name, scale) in data.TextureScales) Place(material, name, scale, null);
