@@ -10,6 +10,9 @@ public static class Gpu {
     /// <summary>False when headless.</summary>
     public static bool IsPresent => GlContext.Current != null;
 
+    /// <summary>True when the processor does the work of a graphics card.</summary>
+    public static bool IsSoftware => GlContext.Current is { IsSoftware: true };
+
     /// <summary>Whether shaders can read the format, or draw into it.</summary>
     public static bool Supports(TextureFormat format, bool asTarget = false) {
         if (asTarget) return FormatInfo.Of(format).IsTarget;

@@ -32,6 +32,7 @@ function hero.init()
     hero.figure = figure.make(looks.mine(), true)
     hero.transform = hero.figure.transform
     LC_WorldManager.Instance:SetPlayer(hero.transform)
+    RD_RenderEffectController.Instance:SetPlayer(hero.transform)       -- areas of the map look their own way
     SceneStaticModelManager.Instance:OnLocalPlayerCreate()
     dry, untilDry, wet = { x = hero.x, y = hero.y, z = hero.z }, 0, nil
     play("Idle")

@@ -36,9 +36,13 @@ public sealed class LinkedListNoGC<T> : ICollection<T>, ICollection {
     public bool Remove(T value) {
         var node = m_LinkedList.Find(value);
         if (node == null) return false;
+        Remove(node);
+        return true;
+    }
+
+    public void Remove(LinkedListNode<T> node) {
         m_LinkedList.Remove(node);
         ReleaseNode(node);
-        return true;
     }
 
     public void RemoveFirst() {

@@ -13,7 +13,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     readonly Dictionary<ulong, AssetElement> _assetRecord = new(AssetLoaderConfig.AssetElementInitCount);
     readonly RecycleObjectPool<AssetElement> _assetPool = new(AssetLoaderConfig.AssetElementInitCount, 1000);
     readonly HashSet<AssetElement> _deferredDeleteAssetRecord = new(AssetLoaderConfig.AssetElementInitCount);
-    readonly LinkedList<AssetElement> _deferredDeleteAssetList = [];
+    readonly LinkedListNoGC<AssetElement> _deferredDeleteAssetList = [];
     readonly HashSet<AssetElement> _asyncElements = [];
     readonly AssetPriorityPool<AssetElement> _pendingAsset = new();
     readonly Stopwatch _sw = new();

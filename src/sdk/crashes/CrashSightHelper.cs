@@ -58,7 +58,7 @@ public static class CrashSightHelper {
     public static void SetResVersion(string appVersion) => CrashReports.SetValue("ResVersion", appVersion);
     public static void SetHotfixVersion(string hotfixVersion) => CrashReports.SetValue("Hotfix", hotfixVersion);
 
-    public static void SetRoleInfo(string roleId, string roleName, string roleLevel, string roleCareer) {
+    public static void SetRoleInfo(string? roleId, string? roleName, string? roleLevel, string? roleCareer) {
         CrashReports.SetValue("roleId", roleId);
         CrashReports.SetValue("roleName", roleName);
         CrashReports.SetValue("roleLevel", roleLevel);

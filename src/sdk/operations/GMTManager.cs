@@ -41,8 +41,8 @@ public sealed class GMTManager : Vexmoor.Base.Singleton<GMTManager> {
     }
 
     /// <summary>The same for a picture.</summary>
-    public void GetGMTResource(string url, Action<bool, byte[]?>? onComplete, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null, string? callbackKey = null) {
-        if (RecoveryServerListAdapter.RecoveryNotice_IsAllowedNoticeImageRequest(url)) GMTRequestUtils.GetResBytes(url, (isOk, bytes) => RunOnMainThread(onComplete, isOk, bytes), headers, body, callbackKey);
+    public void GetGMTResource(string? url, Action<bool, byte[]?>? onComplete, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null, string? callbackKey = null) {
+        if (url != null && RecoveryServerListAdapter.RecoveryNotice_IsAllowedNoticeImageRequest(url)) GMTRequestUtils.GetResBytes(url, (isOk, bytes) => RunOnMainThread(onComplete, isOk, bytes), headers, body, callbackKey);
         else RunOnMainThread(onComplete, false, null);
     }
 

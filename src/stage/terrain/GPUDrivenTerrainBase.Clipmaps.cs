@@ -7,23 +7,25 @@ namespace Vexmoor.GPUDrivenTerrain;
 
 // Blended ground is baked round a place, into levels that show twice as much each time.
 public partial class GPUDrivenTerrainBase {
-    const int _CLIPMAP_MAX_LEVEL_COUNT = 4, MostSavedSide = 2048;
+    const int _CLIPMAP_MAX_LEVEL_COUNT = 4, _MAX_HORIZON_BAKE_TEXTURE_SIZE = 4096, MostSavedSide = 2048, astcBlockSize = 6;
 
-    /// <summary>One baked level.</summary>
-    protected internal readonly record struct ClipmapVT(int level, ScrollingManager RVTScrollingManager, RenderTexture RVT);
+    /// <summary>One baked level, as it was drawn or packed.</summary>
+    protected internal readonly record struct ClipmapVT(int level, ScrollingManager RVTScrollingManager, RenderTexture? RVT, Texture2D? AstcRVT);
 
     static readonly ValueName[] clipmapNames = [.. Enumerable.Range(0, _CLIPMAP_MAX_LEVEL_COUNT).Select(static i => (ValueName)("_ClipmapVTs" + i))];
     static readonly ValueName patchScale = "patchScale", patchScaleOffset = "patchScaleOffset", splatLodName = "_SplatLod", downView = "_DownViewMatrix", downProjection = "_DownProjectionMatrix", clipmapID = "_ClipmapID",
         horizonTex = "_HorizonTex", tilingOffset = "_tilingOffset", splatSize = "_SplatSize", terrainDataSize = "_TerrainDataSize", steps = "_BakeSteps";
 
-    protected internal bool enableHorizonViewRVT, enableSRGB, enableAccurateLod, refreshBakeOnce, horizonBake = true;
+    protected internal bool enableHorizonViewRVT, enableSRGB, enableASTC, enableAccurateLod, refreshBakeOnce, horizonBake = true;
     protected internal readonly List<ClipmapVT> clipmapVTs = [];
     protected internal int ClipmapLevelCount = _CLIPMAP_MAX_LEVEL_COUNT, ClipmapPatchCount = 4, ClipmapBasePatchSize = 24, ClipmapBaseRVTPixelsPerMeter = 16, horizonRTPixelsPerMeter = 1;
     protected internal readonly Vector4[] LTRBs = new Vector4[_CLIPMAP_MAX_LEVEL_COUNT];        // left, top, right, bottom of what each level shows
     protected internal readonly float[] splatLod = new float[16];
     protected internal Vector3 centerPosition;
     protected internal TextureFormat RTFormat;
-    protected internal RenderTexture? horizonBakeTexture;
+    protected internal Texture? horizonBakeTexture;
+    GPUTextureCompressor? ASTC_encoder;                 // there while baked ground is packed
+    int side;                                           // texels of each level
 
     public int PixelsPerMeter { get => ClipmapBaseRVTPixelsPerMeter; set => ClipmapBaseRVTPixelsPerMeter = value; }
 
@@ -36,10 +38,12 @@ public partial class GPUDrivenTerrainBase {
         RecreateClipmapVTs();
         using var commands = CommandList.Take("Terrain bake");
         for (int i = 0; i < clipmapVTs.Count; i++) {
-            var (level, scrolling, texture) = clipmapVTs[i];
+            var (level, scrolling, drawn, packed) = clipmapVTs[i];
             scrolling.flushPatches |= refreshBakeOnce;
             if (refreshBakeOnce) (scrolling.lastPatchX, scrolling.lastPos) = (-65535, new(float.NegativeInfinity));
-            foreach (var region in scrolling.GetRegions(centerPosition) ?? []) RuntimeBake(commands, texture, region, scrolling.patchSize, level);
+            foreach (var region in scrolling.GetRegions(centerPosition) ?? [])
+                if (packed != null) RuntimeBake(commands, packed, region, scrolling.patchSize, level);
+                else RuntimeBake(commands, drawn!, region, scrolling.patchSize, level);
             LTRBs[i] = Shown(scrolling, LTRBs[i]);
         }
         refreshBakeOnce = false;
@@ -58,7 +62,7 @@ public partial class GPUDrivenTerrainBase {
     Vector4 Shown(ScrollingManager scrolling, Vector4 before) {
         int size = scrolling.patchSize;
         float x = MathF.Floor(scrolling.lastPos.X / size + 0.5f) * size, z = MathF.Floor(scrolling.lastPos.Y / size + 0.5f) * size;
-        float half = ClipmapPatchCount * (1 - 4f / clipmapVTs[0].RVT.Width) * size * 0.5f;
+        float half = ClipmapPatchCount * (1 - 4f / side) * size * 0.5f;
         var window = new Vector4(x - half, z - half, x + half, z + half);
         return scrolling.IsWaiting ? new(Vector2.Max(new(window.X, window.Y), new(before.X, before.Y)), Math.Min(window.Z, before.Z), Math.Min(window.W, before.W)) : window;
     }
@@ -67,37 +71,46 @@ public partial class GPUDrivenTerrainBase {
     public void RecreateClipmapVTs() {
         enableAccurateLod = EnableAccurateLod?.Invoke() ?? enableAccurateLod;
         var wanted = (Density: ClipmapBasePixelsPerMeter?.Invoke() ?? ClipmapBaseRVTPixelsPerMeter, Size: ClipmapPatchSize?.Invoke() ?? ClipmapBasePatchSize, Count: ClipmapScrollingPatchCount?.Invoke() ?? ClipmapPatchCount,
-            Srgb: EnableSRGB?.Invoke() ?? enableSRGB, Horizon: EnableHorizonViewRVT?.Invoke() ?? enableHorizonViewRVT);
-        bool changed = wanted != (ClipmapBaseRVTPixelsPerMeter, ClipmapBasePatchSize, ClipmapPatchCount, enableSRGB, enableHorizonViewRVT);
+            Srgb: EnableSRGB?.Invoke() ?? enableSRGB, Astc: EnableASTC?.Invoke() ?? enableASTC, Horizon: EnableHorizonViewRVT?.Invoke() ?? enableHorizonViewRVT);
+        bool changed = wanted != (ClipmapBaseRVTPixelsPerMeter, ClipmapBasePatchSize, ClipmapPatchCount, enableSRGB, enableASTC, enableHorizonViewRVT);
         enableHorizonViewRVT = horizonBake = wanted.Horizon;
         ClipmapLevelCount = !wanted.Horizon ? 1 : Math.Clamp(ClipmapMaxLevel?.Invoke() ?? ClipmapLevelCount, 1, _CLIPMAP_MAX_LEVEL_COUNT);
         if (clipmapVTs.Count == ClipmapLevelCount && !changed && EnableDebugBake?.Invoke() != true) return;
 
         DisposeClipmapVTs();
-        (ClipmapBaseRVTPixelsPerMeter, ClipmapBasePatchSize, ClipmapPatchCount, enableSRGB, _) = wanted;
+        (ClipmapBaseRVTPixelsPerMeter, ClipmapBasePatchSize, ClipmapPatchCount, enableSRGB, enableASTC, _) = wanted;
         terrainMaterial!.SetKeyword("_SIMPLE_RVT", ClipmapLevelCount == 1 && !horizonBake);
         terrainMaterial.SetKeyword("CLIPMAP_AS_MIPMAP", wanted.Horizon);
         RTFormat = RVTTextureFormat?.Invoke() ?? TextureFormat.Rgb565;
         if (enableSRGB || !Gpu.Supports(RTFormat, asTarget: true)) RTFormat = TextureFormat.Rgba8;
-        int side = Math.Min(ClipmapPatchCount * ClipmapBasePatchSize * ClipmapBaseRVTPixelsPerMeter, Gpu.SaveWork ? MostSavedSide : (int)Gpu.Limit(GpuLimit.TextureSize));
+        side = Math.Min(ClipmapPatchCount * ClipmapBasePatchSize * ClipmapBaseRVTPixelsPerMeter, Gpu.SaveWork ? MostSavedSide : (int)Gpu.Limit(GpuLimit.TextureSize));
+        if (enableASTC && GPUTextureCompressor.Supports(astcBlockSize)) {
+            (ASTC_encoder ??= new()).Init(astcBlockSize);
+            RTFormat = TextureFormat.Rgba8;
+            int whole = astcBlockSize * ClipmapPatchCount;              // each patch begins with a block
+            side = Math.Max(side / whole, 1) * whole;
+        }
         for (int i = 0; i < ClipmapLevelCount; i++) {
             var scrolling = new ScrollingManager { patchSize = ClipmapBasePatchSize << i, patchCount = ClipmapPatchCount, flushPatches = true };
             if (EnableDebugBake?.Invoke() == true) (scrolling.debugBake, scrolling.distanceThreshold) = (true, 0);
             scrolling.patchLimit = ClipmapScrollingPatchLimit?.Invoke() ?? scrolling.patchLimit;
             scrolling.dividePatch = EnableDividePatch?.Invoke() ?? scrolling.dividePatch;
             scrolling.dividePatchOnlyIfLargeArea = EnableDividePatchOnlyIfLargeArea?.Invoke() ?? scrolling.dividePatchOnlyIfLargeArea;
-            var texture = new RenderTexture(side, side, RTFormat, linear: true) { Name = "RVT" + i, Wrap = TextureWrap.Repeat };
+            var packed = ASTC_encoder == null ? null : GPUTextureCompressor.CreateAstcTexture(GPUTextureCompressor.FormatOf(astcBlockSize), side, side, 1, srgb: false);
+            var drawn = packed != null ? null : new RenderTexture(side, side, RTFormat, linear: true) { Wrap = TextureWrap.Repeat };
+            Texture texture = packed ?? (Texture)drawn!;
+            texture.Name = (packed != null ? "AstcRVT" : "RVT") + i;
             terrainMaterial.SetTexture(clipmapNames[i], texture);
-            clipmapVTs.Add(new(i, scrolling, texture));
+            clipmapVTs.Add(new(i, scrolling, drawn, packed));
         }
         terrainMaterial.SetFloat(ShaderConstants.RVTSize, side);
         terrainMaterial.SetInt(ShaderConstants.ClipmapCount, ClipmapLevelCount);
         terrainMaterial.SetVector(patchScale, new(ClipmapBasePatchSize * ClipmapPatchCount, ClipmapBasePatchSize * ClipmapPatchCount, 0, 0));
-        if (enableAccurateLod) FitLayers(side);
+        if (enableAccurateLod) FitLayers();
     }
 
     // No layer is baked from a larger picture than the texels can show.
-    void FitLayers(int side) {
+    void FitLayers() {
         var size = terrainMaterial!.GetVector(terrainDataSize);
         var tiles = terrainMaterial.GetVectors(tilingOffset);
         float pixels = terrainMaterial.GetFloat(splatSize), window = 4 * ClipmapBasePatchSize;
@@ -107,21 +120,42 @@ public partial class GPUDrivenTerrainBase {
     }
 
     public void DisposeClipmapVTs() {
-        foreach (var (_, scrolling, texture) in clipmapVTs) {
+        foreach (var (_, scrolling, drawn, packed) in clipmapVTs) {
             scrolling.Dispose();
-            texture.DestroyNow();
+            drawn.DestroyNow();
+            packed.DestroyNow();
         }
         clipmapVTs.Clear();
+        ASTC_encoder?.Dispose();
+        ASTC_encoder = null;
     }
 
     /// <summary>Bakes one region into its place in a level.</summary>
     void RuntimeBake(CommandList commands, RenderTexture texture, in ScrollingManager.WorldRegionToUVRegion region, int patchSize, int id) {
         float window = patchSize * ClipmapPatchCount;
         float x = window * MathF.Floor(region.LT_World.X / window), z = window * MathF.Floor(region.LT_World.Z / window);
+        Bake(commands, texture, new((region.RB_UV.X - region.LT_UV.X) * window, (region.RB_UV.Y - region.LT_UV.Y) * window, region.LT_UV.X * window + x, region.LT_UV.Y * window + z),
+            window, id, Matrix4.Orthographic(x, x + window, z, z + window, 0.1f, 100));
+    }
+
+    /// <summary>Bakes a region patch by patch, and packs each into its place in a level.</summary>
+    void RuntimeBake(CommandList commands, Texture2D astc, in ScrollingManager.WorldRegionToUVRegion region, int patchSize, int id) {
+        int count = ClipmapPatchCount, texels = side / count;
+        var drawn = RenderTexture.Rent(texels, texels, linear: true);
+        for (int z = (int)region.LT_World.Z; z < region.RB_World.Z; z += patchSize)
+            for (int x = (int)region.LT_World.X; x < region.RB_World.X; x += patchSize) {
+                Bake(commands, drawn, new(patchSize, patchSize, x, z), patchSize * count, id, Matrix4.Orthographic(x, x + patchSize, z, z + patchSize, 0.1f, 100));
+                ASTC_encoder!.CompressTextureToPos(commands, drawn, astc, 0, TexelOf(x), TexelOf(z), mip: false);
+            }
+        drawn.Return();
+
+        int TexelOf(int at) => (at / patchSize % count + count) % count * texels;
+    }
+
+    void Bake(CommandList commands, RenderTexture target, Vector4 sizeAndCorner, float window, int id, Matrix4 projection) {
         var place = renderParams?.localToWorldTransform.C3 ?? default;
-        SetBake(new((region.RB_UV.X - region.LT_UV.X) * window, (region.RB_UV.Y - region.LT_UV.Y) * window, region.LT_UV.X * window + x, region.LT_UV.Y * window + z),
-            new(window, window, place.X, place.Z), enableAccurateLod ? -1 : id, Matrix4.Orthographic(x, x + window, z, z + window, 0.1f, 100));
-        commands.SetTarget(texture);
+        SetBake(sizeAndCorner, new(window, window, place.X, place.Z), enableAccurateLod ? -1 : id, projection);
+        commands.SetTarget(target);
         commands.Draw(bakeMesh!, Matrix4.Identity, terrainMaterial!, 0, bakeIndex, bakeMPB);
     }
 
@@ -137,12 +171,25 @@ public partial class GPUDrivenTerrainBase {
         var size = terrainMaterial.GetVector(terrainDataSize);
         horizonRTPixelsPerMeter = HorizonRVTPixelsPerMeter?.Invoke() ?? horizonRTPixelsPerMeter;
         int most = (int)Gpu.Limit(GpuLimit.TextureSize), width = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.X), 1, most), height = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.Z), 1, most);
-        if (horizonBakeTexture.Alive() && (horizonBakeTexture.Format, horizonBakeTexture.Width, horizonBakeTexture.Height) == (RTFormat, width, height)) return;
+        if (ASTC_encoder != null) {
+            most = HorizonRVTMaxSize?.Invoke() ?? _MAX_HORIZON_BAKE_TEXTURE_SIZE;
+            (width, height) = (ASTC_encoder.AlignSize(width, most, mip: true), ASTC_encoder.AlignSize(height, most, mip: true));
+        }
+        var format = ASTC_encoder != null ? GPUTextureCompressor.FormatOf(astcBlockSize) : RTFormat;
+        if (horizonBakeTexture.Alive() && (horizonBakeTexture.Format, horizonBakeTexture.Width, horizonBakeTexture.Height) == (format, width, height)) return;
         GPUDrivenTerrainManager.SafeDestoryObject(horizonBakeTexture);
-        horizonBakeTexture = new(width, height, RTFormat, mips: true, linear: true) { Name = "horizonBake RT", Filter = TextureFilter.Trilinear };
+        var drawn = new RenderTexture(width, height, RTFormat, mips: true, linear: true) { Filter = TextureFilter.Trilinear };
         SetBake(new(size.X, size.Z, 0, 0), new(ClipmapBasePatchSize * ClipmapPatchCount, ClipmapBasePatchSize * ClipmapPatchCount, 0, 0), -1, Matrix4.Orthographic(0, size.X, 0, size.Z, 0.1f, 100));
-        commands.SetTarget(horizonBakeTexture);
+        commands.SetTarget(drawn);
         commands.Draw(bakeMesh!, Matrix4.Identity, terrainMaterial, 0, bakeIndex, bakeMPB);
+        horizonBakeTexture = drawn;
+        if (ASTC_encoder != null) {
+            var packed = GPUTextureCompressor.CreateAstcTexture(format, width, height, BitOperations.Log2((uint)(Math.Min(width, height) / astcBlockSize)) + 1, srgb: false);
+            ASTC_encoder.CompressTextureToPos(commands, drawn, packed, 0, 0, 0, mip: true);
+            drawn.DestroyNow();
+            horizonBakeTexture = packed;
+        }
+        (horizonBakeTexture.Name, horizonBakeTexture.Wrap) = ("horizonBake RT", TextureWrap.Clamp);
         terrainMaterial.SetTexture(horizonTex, horizonBakeTexture);
     }
 

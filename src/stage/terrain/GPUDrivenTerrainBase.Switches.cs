@@ -12,7 +12,7 @@ public partial class GPUDrivenTerrainBase {
     /// <summary>For a view to the horizon: several baked levels, and one texture of the whole terrain.</summary>
     public static Func<bool>? EnableHorizonViewRVT;
     public static Func<bool>? EnableSRGB;
-    /// <summary>Asks for compressed ground. It stays as it was baked: desktop cards don't read that form.</summary>
+    /// <summary>Asks for packed ground, which takes less memory. It stays as it was baked where the card doesn't read that form.</summary>
     public static Func<bool>? EnableASTC;
     /// <summary>For callers that set them; no terrain reads these four.</summary>
     public static Func<bool>? EnableClipmapTextureArray, EnableClipmapMipmaps, EnableHorizonMipmaps, EnableClipmapAsMipmaps;

@@ -40,7 +40,7 @@ public sealed class ShaderFileTests : EngineTest {
         Assert.Equal(("World/Surface", 2450), (file.Name, file.Queue));
         Assert.Equal(["Forward:UniversalForward", "Shadow:Shadow"], file.Passes.Select(p => $"{p.Name}:{p.Tag}"));
         Assert.Equal(["_MainTex Texture", "_MainTex_ST Vector", "_Color Colour", "_Alpha Float", "_Gloss Float"],
-            file.Values.Where(v => surface.Contains(v.Name) || v.Name == "_Gloss").Select(v => $"{v.Name} {v.Kind}"));
+            file.Values.TakeLast(5).Select(v => $"{v.Name} {v.Kind}"));        // after those that all shaders have
         Assert.Null(file.Passes[1].Fragment);
         Assert.DoesNotContain("_Gloss =", file.Common);
 

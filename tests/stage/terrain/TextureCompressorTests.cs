@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -22,7 +23,7 @@ public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode 
                 picture.SetPixel(x, y, y < block ? new(1, 1, 1) : x < block ? new(0, 0, 0) : new(0.2f + t * 0.4f, 0.6f - t * 0.2f, 0.3f + x / (float)side * 0.2f));
             }
         picture.Upload();
-        using var compressor = new GPUTextureCompressor(Asset.Parse<Shader>(File.ReadAllText(Path.Combine(TerrainSelectionTests.Project(), "content/game/terrain/compress.glsl"))));
+        using var compressor = new GPUTextureCompressor();
         compressor.Init(block);
         var packed = GPUTextureCompressor.CreateAstcTexture(GPUTextureCompressor.FormatOf(block), side * 2, side, 1, srgb: false);
         using var commands = CommandList.Take();
@@ -40,5 +41,58 @@ public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode 
             }
         Assert.True(worst < 0.12 && sum / (side * side) < 0.025, $"off by {worst:0.000}, {sum / (side * side):0.000} on average");
         Assert.Equal(8 * block, compressor.AlignSize(100, 64, true));
+    }
+
+    /// <summary>Two levels and the horizon, baked as they are and packed: every place shows the same ground.</summary>
+    [Fact]
+    public void Packed_ground_lies_where_the_plain_one_does() {
+        if (!GPUTextureCompressor.Supports(6)) return;
+        var material = new Material(Asset.Parse<Shader>(File.ReadAllText(Path.Combine(TerrainSelectionTests.Project(), "content/game/terrain/ground.glsl"))));
+        var (cover, atlas) = (new Texture2D(1, 1, linear: true), new Texture2D(256, 256, linear: true));
+        cover.SetPixel(0, 0, new(1, 0, 0, 0));
+        cover.Upload();
+        for (int y = 0; y < 256; y++) for (int x = 0; x < 256; x++) atlas.SetPixel(x, y, new(0.2f + x / 80f % 0.8f, 0.2f + y / 80f % 0.8f, 0.4f, 0.5f));
+        atlas.Upload();
+        material.SetTexture("_SplatMap0", cover);
+        material.SetTexture("_SplatAtlas", atlas);
+        material.SetInt("_SplatCount", 1);
+        material.SetFloat("_SplatSize", 64);
+        material.SetVectors("_tilingOffset", [new(1, 1, 0, 0)]);
+        material.SetVectors("_TintColor", [Vector4.One]);
+        material.SetVector("_TerrainDataSize", new(384, 0, 384, 0));
+        var asset = new GPUDrivenTerrainAsset { terrainSize = new(384, 10, 384), terrainMaterial = material };
+        GPUDrivenTerrainBase.CenterPositionDel = static () => new(190, 0, 120);
+        GPUDrivenTerrainBase.RVTTextureFormat = static () => TextureFormat.Rgba8;
+        GPUDrivenTerrainBase.EnableHorizonViewRVT = static () => true;
+        GPUDrivenTerrainBase.ClipmapMaxLevel = GPUDrivenTerrainBase.ClipmapBasePixelsPerMeter = static () => 2;
+        try {
+            var (plain, packed) = (Bake(false), Bake(true));
+            for (int i = 0; i < plain.Length; i++) {
+                float off = 0, darkest = 1, brightest = 0;
+                for (int y = 0; y < 64; y++)
+                    for (int x = 0; x < 64; x++) {
+                        Colour a = At(plain[i], x, y), b = At(packed[i], x, y);
+                        off += (Math.Abs(a.R - b.R) + Math.Abs(a.G - b.G) + Math.Abs(a.B - b.B)) / (3 * 64 * 64);
+                        (darkest, brightest) = (Math.Min(darkest, a.R), Math.Max(brightest, a.R));
+                    }
+                Assert.True(off < 0.01 && brightest - darkest > 0.1, $"{i}: off by {off:0.000}, from {darkest:0.00} to {brightest:0.00}");
+            }
+        } finally {
+            GPUDrivenTerrainBase.CenterPositionDel = null;
+            GPUDrivenTerrainBase.RVTTextureFormat = null;
+            GPUDrivenTerrainBase.EnableHorizonViewRVT = GPUDrivenTerrainBase.EnableASTC = null;
+            GPUDrivenTerrainBase.ClipmapMaxLevel = GPUDrivenTerrainBase.ClipmapBasePixelsPerMeter = null;
+        }
+
+        Texture2D[] Bake(bool isPacked) {
+            GPUDrivenTerrainBase.EnableASTC = () => isPacked;
+            using var terrain = new GPUDrivenTerrainBase(asset, GPUComputeMode.CPUInstance);
+            terrain.ApplySettings(new() { localToWorldTransform = Matrix4.Identity });
+            terrain.RuntimeBake(null!);
+            Assert.All(terrain.clipmapVTs, level => Assert.Equal(isPacked, level.AstcRVT != null));
+            return [.. terrain.clipmapVTs.Select(static level => Texture2D.CopyOf((Texture?)level.AstcRVT ?? level.RVT!)), Texture2D.CopyOf(terrain.horizonBakeTexture!)];
+        }
+
+        static Colour At(Texture2D picture, int x, int y) => picture.GetPixel(picture.Width * x / 64, picture.Height * y / 64);
     }
 }

@@ -5,10 +5,10 @@ using Engine.Graphics;
 namespace Vexmoor.GPUDrivenTerrain;
 
 /// <summary>Packs what was drawn into the blocks of a compressed texture, without leaving the graphics card.</summary>
-public sealed class GPUTextureCompressor(Shader shader) : IDisposable {
+public sealed class GPUTextureCompressor : IDisposable {
     static readonly ValueName source = "_CompressSourceTexture", sourceMip = "_CompressSourceTexture_MipLevel", quints = "integer_from_quints", colours = "color_quant_table";
 
-    readonly Material m_CompressMaterial = new(shader);
+    readonly Material m_CompressMaterial = new(Shader.Find("AstcEncoder/GPUTextureCompress"));
     readonly Mesh m_FullScreenMesh = new() { Name = "Whole screen", Positions = [new(-1, -1, 0), new(-1, 3, 0), new(3, -1, 0)], Indices = [0, 1, 2] };
     int astcBlockSize;
     RenderTexture? m_IntermediateTexture;               // a pixel for each block
