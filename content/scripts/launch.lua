@@ -1,6 +1,6 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
-local quality = require "bay.quality"
+local quality, finds = require "bay.quality", require "bay.finds"
 local alive, mirror, roles = require "bay.alive", require "bay.mirror", require "bay.roles"
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line = require "bay.diary", require "bay.line"
@@ -40,6 +40,7 @@ function Launch.Init()
         alive.init()
         firefly.init()
         stones.init()
+        finds.init()
         menu.places = coast.places
         menu.init(start)
         line.init()
@@ -86,6 +87,7 @@ function Update(delta)
     alive.update(delta, time)
     firefly.update(delta, time)
     stones.update(delta)
+    finds.update()
     sounds.update(delta)
     hands.update(leads, things.canUse())
     menu:update(delta)

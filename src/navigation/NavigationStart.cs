@@ -9,6 +9,7 @@ namespace Client.Navigation;
 public static class NavigationStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
+        SpaceLog.SetLogger(new TqSceneSpaceLogger());
         SpaceCommon.CheckMainThreadCallback = static () => MainThread.IsCurrent;
     }
 }

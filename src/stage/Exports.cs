@@ -10,7 +10,7 @@ namespace Client.Stage;
 /// <summary>What scripts see of the world.</summary>
 [Export(typeof(LC_WorldManager), typeof(UT_Layer), typeof(UT_DebugDraw), typeof(WS_WorldStreamProxy))]
 [Export(typeof(RD_Utils), Without = "SetRDMappingName TickAnimators PostTickAnimators LateUpdate")]
-[Export(typeof(URP_RenderFeatureControl), typeof(UICaptureBlur))]
+[Export(typeof(URP_RenderFeatureControl), typeof(UICaptureBlur), typeof(RD_ExtraRenderObject), typeof(DropObjRender), typeof(ExtraRender2DManager))]
 [Export(typeof(QS_QualitySystem), typeof(QS_ModuleBase), typeof(QS_RenderLevel), typeof(QS_RenderLevel_PostEffect), typeof(QS_RenderLevel_RT), typeof(QS_Stability), typeof(QS_ProfilerRecord))]
 [Export(typeof(RecorderGroup), typeof(Recorder), typeof(RecordResult))]
 [Export(typeof(CP_ColliderBase), typeof(CP_ObjectCollider), typeof(SceneStaticModelManager), typeof(SceneStaticModelManager.enum_EnableFlag), typeof(LC_CamOcclusionManager), typeof(SC_SimpleMotion), typeof(SceneModelBinding))]

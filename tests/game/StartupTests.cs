@@ -21,7 +21,7 @@ public sealed class StartupTests : EngineTest {
     public void What_the_areas_report_is_in_the_games_log() {
         Areas.Join();
         TqSceneSpace.SpaceLog.Error("the grid has a {hole}");
-        Assert.Equal("the grid has a {hole}", TakeError());
+        Assert.Equal("[TqSceneSpace] the grid has a {hole}", TakeError());
         Kestrix.Logging.EngineConsole.LogError("the gate is {shut}");
         Assert.Equal("the gate is {shut}", TakeError());
     }

@@ -12,7 +12,7 @@ internal sealed class MeshPage {
     static readonly Dictionary<int, List<MeshPage>> all = [];
     static int generation;
 
-    readonly int layout;
+    readonly int layout, madeIn = GlContext.Generation;
     readonly Room vertices = new(Vertices), indices = new(Indices);
     readonly int[] starts;                              // of the kinds, in the buffer
     readonly long bytes;
@@ -55,7 +55,7 @@ internal sealed class MeshPage {
 
     /// <summary>A mesh leaves; the last one takes the page with it.</summary>
     public void Give(int firstVertex, int vertexCount, int firstIndex, int indexCount) {
-        if (generation != GlContext.Generation || GlContext.Current is not { } context) return;
+        if (madeIn != GlContext.Generation || GlContext.Current is not { } context) return;           // its buffers went with their context
         vertices.Give(firstVertex, vertexCount);
         indices.Give(firstIndex, indexCount);
         if (!vertices.IsEmpty) return;

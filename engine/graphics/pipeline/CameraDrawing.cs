@@ -78,6 +78,7 @@ internal static class CameraDrawing {
 
     public static void Forget() {
         (shared, current, ViewLight.Current) = (null, null, null);
+        foreach (var view in views) view.Drop();
         views.Clear();
         SmoothStage.Forget();
         SkyLight.Forget();

@@ -43,6 +43,10 @@ public sealed class DrawQueue {
     internal void MarkFirst(int first) { foreach (ref var e in CollectionsMarshal.AsSpan(entries)[first..]) e.First = first; }
 
     internal void Begin(RenderView? view) => this.view = view;
+    internal void Drop() {
+        foreach (var mesh in meshes) mesh.DestroyNow();
+        meshes.Clear();
+    }
     internal void Clear() {
         entries.Clear();
         meshesInUse = 0;

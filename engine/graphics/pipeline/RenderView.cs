@@ -79,6 +79,9 @@ public sealed class RenderView {
         for (int i = 0; i < culledInUse; i++) culled[i].Clear();
     }
 
+    /// <summary>Nobody looks through it any more.</summary>
+    internal void Drop() { foreach (var objects in culled) objects.Queue.Drop(); }
+
     VisibleObjects Cull(in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow) {
         if (culledInUse == culled.Count) culled.Add(new());
         var objects = culled[culledInUse++];

@@ -1,0 +1,71 @@
+namespace Client.Stage;
+
+// Things that are drawn by the dozen without objects of their own.
+public static partial class RD_Utils {
+    const int MostExtraRenders = 80;
+
+    static readonly List<RD_ExtraRenderObject> m_kExtraObjects = [];
+    static readonly Dictionary<int, RenderInstanceData> m_kExtraDatas = [];
+    static readonly Stack<RenderInstanceData> m_kRenderInstancePool = [];
+    static int _instanceId;
+
+    /// <summary>False when it is there already, or when there are 80.</summary>
+    public static bool RegisterExtraRender(RD_ExtraRenderObject obj) {
+        if (m_kExtraObjects.Count >= MostExtraRenders || m_kExtraObjects.Contains(obj)) return false;
+        m_kExtraObjects.Add(obj);
+        return true;
+    }
+
+    public static bool UnRegisterExtraRender(RD_ExtraRenderObject obj) {
+        if (!m_kExtraObjects.Remove(obj)) return false;
+        obj.Release();
+        return true;
+    }
+
+    /// <summary>The kind is 1 for what lies on the ground.</summary>
+    public static RenderInstanceData CreateRenderInstanceData(int iWhereType) {
+        var data = m_kRenderInstancePool.TryPop(out var known) ? known : new();
+        (data.m_iInstanceId, data.m_iWhereCreate) = (GetInstanceId(), iWhereType);
+        return data;
+    }
+
+    public static void ReleaseRenderInstanceData(RenderInstanceData data) {
+        ExtraRender2DManager.Instance.UnRegister(data.m_iPartTypeIndex, data.m_iInstanceId);
+        m_kExtraDatas.Remove(data.m_iInstanceId);
+        data.Release();
+        m_kRenderInstancePool.Push(data);
+    }
+
+    public static int GetInstanceId() => _instanceId = _instanceId >= int.MaxValue - 1 ? 1 : _instanceId + 1;
+
+    static partial void StartExtraRenders() {
+        ExtraRender2DManager.Instance.Init();
+        ExtraRender2DManager.Instance.RegisterConfig();
+    }
+
+    static partial void EndExtraRenders() {
+        m_kExtraObjects.Clear();
+        m_kExtraDatas.Clear();
+        m_kRenderInstancePool.Clear();
+        ExtraRender2DManager.Instance.Release();
+    }
+
+    /// <summary>Sends on what has changed.</summary>
+    static partial void TickDropItem() {
+        for (int i = m_kExtraObjects.Count - 1; i >= 0; i--) {
+            if (!Engine.Life.Alive(m_kExtraObjects[i])) UnRegisterExtraRender(m_kExtraObjects[i]);
+            else if (m_kExtraObjects[i].GetRenderInstanceData() is { } data) m_kExtraDatas.TryAdd(data.m_iInstanceId, data);
+        }
+        var manager = ExtraRender2DManager.Instance;
+        foreach (var (id, data) in m_kExtraDatas) {
+            int part = data.m_iPartTypeIndex;
+            if (data.m_bTransformDirty) manager.Register(id, part, data.m_kLocalToWorld);
+            if (data.m_bSpriteAtlasDirty) manager.Register(id, part, data.m_kSprite);
+            if (data.m_bDataArray2Dirty) manager.Register(id, part, 0, data.m_kDataArray2);
+            if (data.m_bDataArray1Dirty) manager.Register(id, part, 1, data.m_kDataArray1);
+            if (data.m_bDataArray3Dirty) manager.Register(id, part, 2, data.m_kDataArray3);
+            if (!data.m_bShowSuccess) data.m_bShowSuccess = manager.IsShowSuccess(id);
+            data.AfterDraw();
+        }
+    }
+}

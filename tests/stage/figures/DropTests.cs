@@ -1,0 +1,54 @@
+using System.Numerics;
+using Client.Stage;
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.Tests;
+
+namespace Stage.Tests.Figures;
+
+public sealed class DropTests : EngineTest {
+    readonly Texture2D atlas = new(64, 32), other = new(32, 32);
+
+    public DropTests() => RD_Utils.Init();
+
+    public override void Dispose() {
+        RD_Utils.UnInit();
+        base.Dispose();
+    }
+
+    DropObjRender Lay(float x, float z, Texture2D? on = null) {
+        var drop = new SceneObject("Drop") { Transform = { Position = new(x, 0, z) } }.Add<DropObjRender>();
+        drop.Build(new Sprite(on ?? atlas, new Rect(32, 0, 32, 16)), Colour.White, new(2, 2, 2));
+        Assert.True(RD_Utils.RegisterExtraRender(drop));
+        return drop;
+    }
+
+    [Fact]
+    public void Things_with_one_picture_are_drawn_together_by_their_depth_also_the_one_at_the_origin() {
+        Lay(1, 5);
+        Lay(0, 0);
+        Lay(3, 2, other);
+        RD_Utils.LateUpdate();
+        var batches = ExtraRender2DManager.Instance.GetExtraRenderData(0)!.m_kAtlasBatches;
+        Assert.Equal([2, 1], batches.Select(static b => b.m_iCount));
+        Assert.Equal([0f, 5f], batches[0].m_kMatrixs[..2].Select(static m => m.C3.Z));
+        Assert.Equal(1, batches[0].m_kMatrixs[0].C3.W);
+        Assert.Equal(new Vector4(2, 1, 2, 999), batches[0].m_kBlock.GetVectors("_ExtraArrayData1")[0]);
+        Assert.Equal(new Vector4(0.5f, 0, 1, 0.5f), batches[0].m_kBlock.GetVectors("_ExtraArrayData3")[0]);
+    }
+
+    [Fact]
+    public void The_eighty_first_waits_until_somebody_picks_one_up() {
+        var all = Enumerable.Range(0, 80).Select(i => Lay(i, i)).ToList();
+        var late = new SceneObject("Late").Add<DropObjRender>();
+        Assert.False(RD_Utils.RegisterExtraRender(late));
+        RD_Utils.LateUpdate();
+        Assert.True(all[79].IsShowSuccess());
+        all[3].SceneObject.DestroyNow();
+        RD_Utils.LateUpdate();
+        Assert.True(RD_Utils.RegisterExtraRender(late));
+        Assert.Equal(79, ExtraRender2DManager.Instance.GetExtraRenderData(0)!.m_kAtlasBatches[0].m_iCount);
+    }
+}
