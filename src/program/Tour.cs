@@ -12,6 +12,7 @@ namespace Client;
 sealed class Tour(string folder) {
     public void Play() {
         Directory.CreateDirectory(folder);
+        SaveWork();
         App.RunFrames(90);
         Keep("title");
         if (App.Device.IsPhone) Click("Go ashore");
@@ -121,11 +122,10 @@ sealed class Tour(string folder) {
     /// <summary>Goes from place to place with the stick of a pad, and looks where it goes.</summary>
     static void Walk(params ReadOnlySpan<float> places) {
         var hero = Scene.FindObject("Hero")!.Transform;
-        (Gpu.SaveWork, RenderPipeline.Current.Scale) = (true, 0.2f);        // nobody looks until the end
         for (int i = 0; i < places.Length; i += 2) {
             var to = new Vector2(places[i], places[i + 1]);
             int frames = 0;
-            for (; frames < 900 && Vector2.Distance(to, Flat(hero.Position)) > 0.5f; frames++) {
+            for (; frames < 900 && Vector2.Distance(to, Flat(hero.Position)) > 0.8f; frames++) {
                 var ahead = Vector2.Normalize(Flat(Camera.Main!.Transform.Forward));
                 var way = Vector2.Normalize(to - Flat(hero.Position));
                 var stick = new Vector2(way.X * ahead.Y - way.Y * ahead.X, Vector2.Dot(way, ahead));
@@ -135,7 +135,6 @@ sealed class Tour(string folder) {
             if (frames == 900) Log.Error($"The way to {to} is blocked at {hero.Position}");
         }
         SimulatedInput.MoveSticks(default, default);
-        (Gpu.SaveWork, RenderPipeline.Current.Scale) = (false, 1);
         App.RunFrames(20);
 
         static Vector2 Flat(Vector3 v) => new(v.X, v.Z);
@@ -146,7 +145,15 @@ sealed class Tour(string folder) {
         if (Scene.All.Count > 0) Log.Error("The game did not end when it was told to");
     }
 
-    void Keep(string name) => PictureFile.Save(Path.Combine(folder, name + ".png"));
+    void Keep(string name) {
+        (Gpu.SaveWork, RenderPipeline.Current.Scale) = (false, 1);
+        App.RunFrames(2);
+        PictureFile.Save(Path.Combine(folder, name + ".png"));
+        SaveWork();
+    }
+
+    /// <summary>Nobody looks until the next picture.</summary>
+    static void SaveWork() => (Gpu.SaveWork, RenderPipeline.Current.Scale) = (true, 0.2f);
 
     static void Press(Key key) => Hold(2, key);
 
