@@ -11,6 +11,9 @@ local hour, weather, view, wait, isChosen, eye, panel = 18, 1, 1, 0, false, nil,
 
 Scene.load("town", SceneMode.add).completed:add(function()
     eye = Camera.main.transform
+    for _, renderer in ipairs(Scene.findAll(MeshRenderer)) do           -- the hill that these trees stand on belongs to the coast
+        if renderer.sceneObject.name == "Cypress" and renderer.transform.position.y > 9 then renderer.sceneObject.active = false end
+    end
     day.init()
     day.set(hour, order[weather])
     panel = Panel("The bay", "hour", "weather")
