@@ -32,6 +32,15 @@ public sealed class SealedRuntimeSession {
 
     public IEnumerator WrapLogin(IEnumerator legacy, Action<string>? withOrigin, Action? failed) => preflight.Wrap(legacy, withOrigin, failed);
 
+    /// <summary>The other way to a login: another thread finds out the place, then the login runs. The failure is never told.</summary>
+    public IEnumerator SelectThenLogin(IEnumerator legacy, Action<string>? withOrigin, Action? failed) {
+        var work = Task.Run(EnsureOrigin);
+        while (!work.IsCompleted) yield return null;
+        if (!work.IsCompletedSuccessfully) yield break;
+        withOrigin?.Invoke(work.Result);
+        try { while (legacy.MoveNext()) yield return legacy.Current; } finally { (legacy as IDisposable)?.Dispose(); }
+    }
+
     public void ConfigureLoginRequest(WebRequest request) {
         ArgumentNullException.ThrowIfNull(request);
         (request.Address, request.RedirectLimit) = (RewriteUrl(request.Address)!, 0);

@@ -1,3 +1,4 @@
+using System.Collections;
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 using System.Text;
@@ -188,5 +189,15 @@ public sealed class WebRoadTests : EngineTest {
     public void The_log_names_no_host(string text, string shown) {
         RegionalBootstrap.RewriteUrl("");
         Assert.Equal(shown, SealedFallbackRuntime.RedactDiagnostic(text));
+    }
+
+    [Fact]
+    public void A_login_can_wait_for_its_place_and_is_let_go_at_its_end() {
+        var session = new SealedRuntimeSession("na", "https://login.bay.test", []);
+        var story = new List<string>();
+        IEnumerator Login() { try { story.Add("asks"); yield return "a frame"; story.Add("is in"); } finally { story.Add("is let go"); } }
+        var road = session.SelectThenLogin(Login(), origin => story.Add(origin), null);
+        for (var end = DateTime.UtcNow.AddSeconds(20); road.MoveNext() && DateTime.UtcNow < end;) { }
+        Assert.Equal([session.EnsureOrigin(), "asks", "is in", "is let go"], story);
     }
 }
