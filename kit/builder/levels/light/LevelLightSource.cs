@@ -50,7 +50,8 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         file.AddFor((path.StartsWith("game/", StringComparison.Ordinal) ? path[5..] : path) + "_light.json", typeof(LevelLight), JsonSerializer.SerializeToUtf8Bytes(new {
             type = nameof(LevelLight), sets = sets.ConvertAll(static s => s.Name), sun = way.ConvertAll(static s => new[] { s.X, s.Y }),
             terrain = new {
-                terrainLightmapInfo = sets.ConvertAll(s => new { lightmapDataHeader = new[] { s.HasLamps ? lit : dark }, shadowmaskDataHeader = new[] { shadows } }),
+                // Desktops and phones read the same pixels.
+                terrainLightmapInfo = sets.ConvertAll(s => new { lightmapDataHeader = Enumerable.Repeat(s.HasLamps ? lit : dark, 2), shadowmaskDataHeader = new[] { shadows, shadows } }),
                 terrainGridInfo = new { terrainRectBounds = new[] { whole.Min.X, whole.Min.Z, whole.Size.X, whole.Size.Z }, terrainGridSize = new[] { whole.Size.X, whole.Size.Z } },
                 terrainLightmapLoadStrategy = new object[] {
                     new { loadStrategy = ELoadStrategy.LoadWithPage, renderUsefulMeter = WindowMetres, minUpdateMeter = 60f, textureWrapMode = TextureWrap.Repeat },
