@@ -1,5 +1,8 @@
+using Client.Audio;
 using Client.Base;
+using Client.Chat;
 using Client.Content;
+using Client.Hud;
 using Client.Navigation;
 using Client.Net;
 using Client.Scripts;
@@ -7,6 +10,7 @@ using Client.Sdk;
 using Client.Stage;
 using Client.Tools;
 using Client.UI;
+using Client.Video;
 
 namespace Client.Game;
 
@@ -20,9 +24,13 @@ public static class Areas {
         ScriptsStart.Join(steps);
         NetStart.Join(steps);
         SdkStart.Join(steps);
+        AudioStart.Join(steps);
+        VideoStart.Join(steps);
+        ChatStart.Join(steps);
         StageStart.Join(steps);
         NavigationStart.Join(steps);
         UIStart.Join(steps);
+        HudStart.Join(steps);
         ToolsStart.Join(steps);
         GameStart.Join(steps);
         return steps;
