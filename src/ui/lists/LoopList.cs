@@ -1,0 +1,6 @@
+using Engine.Scenes;
+
+namespace Client.UI;
+
+/// <summary>A list that has cells only for what is seen.</summary>
+public partial class LoopList : Component;

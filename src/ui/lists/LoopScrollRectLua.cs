@@ -1,0 +1,6 @@
+using Engine.Scenes;
+
+namespace Client.UI;
+
+/// <summary>A list whose cells come from scripts.</summary>
+public partial class LoopScrollRectLua : Component;

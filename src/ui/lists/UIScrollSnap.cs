@@ -1,0 +1,6 @@
+using Engine.Scenes;
+
+namespace Client.UI;
+
+/// <summary>Turns pages.</summary>
+public partial class UIScrollSnap : Component;
