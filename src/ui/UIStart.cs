@@ -9,6 +9,7 @@ public static class UIStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         steps.Add("UIGraphicSwitch.Translate", static () => {
+            ProcessorFactory.Initialize();
             UIGraphicSwitch.Translate = LanguageMain.Get;
             UIModeSwitchManager.SetMode(App.Device.IsPhone ? GameOperatingMode.MobileMode : GameOperatingMode.PCMode);
         });
