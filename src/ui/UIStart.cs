@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Scripts;
+using Engine.Scenes;
 
 namespace Client.UI;
 
@@ -7,6 +8,8 @@ namespace Client.UI;
 public static class UIStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
+        steps.Add("InputSystemManager.LoadInputActionAsset", static () => InputSystemManager.Instance.LoadInputActionAsset());
+        steps.Add("InputSystemManager.ForgetScripts", static () => Scene.Find<InputSystemManager>()?.ForgetScripts());
         LanguageMain.AddTranslator = static label => { if (label.Get<LangTransUtils_TMP>() == null) label.Add<LangTransUtils_TMP>(); };
     }
 }
