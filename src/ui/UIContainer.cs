@@ -144,12 +144,12 @@ public sealed partial class UIContainer : Component {
 
     /// <summary>The same for any object: its texts, images and pictures that take part in it.</summary>
     public static void setColorFulness(SceneObject? _obj, float _value) {
-        foreach (var graphic in GraphicsOf(_obj)) if (graphic.FollowsColourfulness) graphic.Colourfulness = _value;
+        foreach (var graphic in GraphicsOf(_obj)) if (graphic.m_IsOpenColorFulness) graphic.SetColorFulness(_value);
     }
 
     /// <summary>The same for the brightness.</summary>
     public static void setExposureValue(SceneObject? _obj, float _value) {
-        foreach (var graphic in GraphicsOf(_obj)) if (graphic.FollowsExposure) graphic.Exposure = _value;
+        foreach (var graphic in GraphicsOf(_obj)) if (graphic.m_IsUseExposure) graphic.SetExposureValue(_value);
     }
 
     static IEnumerable<Graphic> GraphicsOf(SceneObject? o) => o.Alive() ? o.GetAllBelow<Graphic>(true).Where(static g => g is Label or Image or RawImage) : [];
