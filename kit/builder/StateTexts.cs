@@ -21,8 +21,9 @@ static class StateTexts {
         foreach (var states in plan.Items.SelectMany(static i => i.Components).Where(static c => c.Type == typeof(UIGraphicSwitch)).Select(static c => c.Node.Get("states")).OfType<ContentNode>().Where(static s => s.IsObject).OrderBy(static s => s.Start)) {
             int end = states.Start + LengthOf(text.Span[states.Start..]);
             written.Write(text.Span[done..states.Start]);
-            written.Write(Encoding.UTF8.GetBytes(Written(file, states)));
-            for (int lines = text.Span[states.Start..end].Count((byte)'\n'); lines > 0; lines--) written.WriteByte((byte)'\n');
+            byte[] bytes = Encoding.UTF8.GetBytes(Written(file, states));
+            written.Write(bytes);
+            for (int lines = text.Span[states.Start..end].Count((byte)'\n') - bytes.AsSpan().Count((byte)'\n'); lines > 0; lines--) written.WriteByte((byte)'\n');
             done = end;
         }
         if (done == 0) return file.Bytes;
@@ -37,22 +38,29 @@ static class StateTexts {
         return (int)reader.BytesConsumed;
     }
 
-    // The bytes, then the member with the assets that they count.
+    // The bytes, then the member with the assets that they count, each in its line.
     static string Written(Source file, ContentNode states) {
         var container = new GraphicSwitchContainer();
-        var references = new List<(string Type, string Asset)>();
+        var references = new List<Reference>();
         foreach (var (name, values) in states.Members)
             try { container.switches!.Add(Property(name, values, references)); } catch (ContentException e) { file.Faults.Add(new(e.File, e.Line, e.Text)); }
-        string bytes = $"\"{Convert.ToBase64String(MemoryPackSerializer.Serialize(container))}\"";
-        return references.Count == 0 ? bytes : $"{bytes}, \"references\": [{string.Join(", ", references.Select(static r => $"{{ \"type\": \"{r.Type}\", \"asset\": {JsonSerializer.Serialize(r.Asset)} }}"))}]";
+        var text = new StringBuilder($"\"{Convert.ToBase64String(MemoryPackSerializer.Serialize(container))}\"");
+        if (references.Count == 0) return text.ToString();
+        text.Append(", \"references\": [");
+        int line = states.Line;
+        foreach (var (type, asset) in references) {
+            text.Append('\n', Math.Max(0, asset.Line - line)).Append($"{{ \"type\": \"{type}\", \"asset\": {JsonSerializer.Serialize(asset.Text)} }}, ");
+            line = Math.Max(line, asset.Line);
+        }
+        return text.Append(']').ToString();
     }
 
-    static SwitchData Property(string name, ContentNode values, List<(string, string)> references) {
+    static SwitchData Property(string name, ContentNode values, List<Reference> references) {
         if (!ProcessorFactory.HasProcessor(name)) throw values.Fault($"there is no state of \"{name}\"{Spelling.Hint(name, ProcessorFactory.GetAllProcessorTypes().Keys)}");
         var processor = ProcessorFactory.Create(name)!;
         var type = processor.GetElementType();
         if (typeof(EngineObject).IsAssignableFrom(type)) {
-            int[] indices = [.. values.List.Select(value => value.IsNull ? -1 : PlaceOf((type.Name, value.Text), references))];
+            int[] indices = [.. values.List.Select(value => value.IsNull ? -1 : PlaceOf(type.Name, value, references))];
             return new() { type = name, jsonData = ArrayWrapper<int>.ToText(indices), referenceIndices = indices };
         }
         var form = StoredForm.Of(type)!;
@@ -64,10 +72,14 @@ static class StateTexts {
         return processor.Serialize([]);
     }
 
-    static int PlaceOf((string, string) reference, List<(string, string)> references) {
-        if (!references.Contains(reference)) references.Add(reference);
-        return references.IndexOf(reference);
+    static int PlaceOf(string type, ContentNode asset, List<Reference> references) {
+        int known = references.FindIndex(r => r.Type == type && r.Asset.Text == asset.Text);
+        if (known >= 0) return known;
+        references.Add(new(type, asset));
+        return references.Count - 1;
     }
+
+    readonly record struct Reference(string Type, ContentNode Asset);
 
     /// <summary>Faults of the objects are found later, when the whole file is checked.</summary>
     sealed class Silent : ContentVisitor {
