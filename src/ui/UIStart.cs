@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Scripts;
+using Engine;
 
 namespace Client.UI;
 
@@ -7,6 +8,10 @@ namespace Client.UI;
 public static class UIStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
+        steps.Add("UIGraphicSwitch.Translate", static () => {
+            UIGraphicSwitch.Translate = LanguageMain.Get;
+            UIModeSwitchManager.SetMode(App.Device.IsPhone ? GameOperatingMode.MobileMode : GameOperatingMode.PCMode);
+        });
         LanguageMain.AddTranslator = static label => { if (label.Get<LangTransUtils_TMP>() == null) label.Add<LangTransUtils_TMP>(); };
     }
 }
