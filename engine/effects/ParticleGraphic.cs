@@ -50,7 +50,7 @@ public partial class ParticleGraphic : Graphic {
         int first = mesh.Vertices.Count;
         for (int i = 0; i < writer.Positions.Count; i++) {
             var uv = writer.Uv[i];
-            mesh.Add(toLocal.Point(writer.Positions[i]), writer.Colours[i], new(uv.X, uv.Y, 0, Colourfulness), new(0, 0, 0, Exposure));
+            mesh.Add(toLocal.Point(writer.Positions[i]), writer.Colours[i], new(uv.X, uv.Y, 0, m_ColorFulness), new(0, 0, 0, m_iExposureValue));
         }
         foreach (int i in writer.Indices) mesh.Triangles.Add(first + i);
     }

@@ -1,5 +1,7 @@
 using Client.Base;
 using Client.Scripts;
+using Engine;
+using Engine.Scenes;
 
 namespace Client.UI;
 
@@ -7,6 +9,13 @@ namespace Client.UI;
 public static class UIStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
+        steps.Add("InputSystemManager.LoadInputActionAsset", static () => InputSystemManager.Instance.LoadInputActionAsset());
+        steps.Add("InputSystemManager.ForgetScripts", static () => Scene.Find<InputSystemManager>()?.ForgetScripts());
+        steps.Add("UIGraphicSwitch.Translate", static () => {
+            ProcessorFactory.Initialize();
+            UIGraphicSwitch.Translate = LanguageMain.Get;
+            UIModeSwitchManager.SetMode(App.Device.IsPhone ? GameOperatingMode.MobileMode : GameOperatingMode.PCMode);
+        });
         LanguageMain.AddTranslator = static label => { if (label.Get<LangTransUtils_TMP>() == null) label.Add<LangTransUtils_TMP>(); };
     }
 }

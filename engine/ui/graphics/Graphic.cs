@@ -30,16 +30,25 @@ public abstract partial class Graphic : Component {
     [Stored] public bool Maskable { get => maskable; set { if (maskable != value) { maskable = value; CanvasTree.Mark(Transform); } } }
 
     /// <summary>1 is full colour, 0 grey.</summary>
-    [Stored] public float Colourfulness { get => colourfulness; set { if (colourfulness != value) { colourfulness = value; MarkGeometry(); } } }
+    [Stored] public float m_ColorFulness { get => colourfulness; set { if (colourfulness != value) { colourfulness = value; MarkGeometry(); } } }
 
-    /// <summary>1 is full brightness, 0 black.</summary>
-    [Stored] public float Exposure { get => exposure; set { if (exposure != value) { exposure = value; MarkGeometry(); } } }
+    /// <summary>1 is full brightness, 0 black. Texts keep it, but don't show it.</summary>
+    [Stored] public float m_iExposureValue { get => exposure; set { if (exposure != value) { exposure = value; MarkGeometry(); } } }
 
-    /// <summary>Asked by code that sets the colourfulness of a whole subtree.</summary>
-    [Stored] public bool FollowsColourfulness { get; set; } = true;
+    /// <summary>It becomes grey together with what it belongs to. Asked by whoever sets a whole subtree.</summary>
+    [Stored] public bool m_IsOpenColorFulness { get; set; } = true;
 
-    /// <summary>Asked by code that sets the exposure of a whole subtree.</summary>
-    [Stored] public bool FollowsExposure { get; set; } = true;
+    /// <summary>It becomes brighter or darker together with what it belongs to. Asked by whoever sets a whole subtree.</summary>
+    [Stored] public bool m_IsUseExposure { get; set; } = true;
+
+    /// <summary>From 1, full colour, to 0, grey.</summary>
+    public void SetColorFulness(float value) => m_ColorFulness = value;
+    /// <summary>From 1, full brightness, to 0, black.</summary>
+    public void SetExposureValue(float value) => m_iExposureValue = value;
+    /// <summary>Whether it becomes grey together with what it belongs to.</summary>
+    public void SetIsOpenFulness(bool on) => m_IsOpenColorFulness = on;
+    /// <summary>Whether it becomes brighter or darker together with what it belongs to.</summary>
+    public void SetIsUseExposure(bool on) => m_IsUseExposure = on;
 
     /// <summary>"Default UI Material", with the shader "UI/Default". Give it another shader to change all that use it.</summary>
     public static Material DefaultMaterial => defaultMaterial.Alive() ? defaultMaterial : defaultMaterial = new(Shader.Find("UI/Default")) { Name = "Default UI Material" };

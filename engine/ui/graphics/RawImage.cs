@@ -31,6 +31,9 @@ public partial class RawImage : Graphic {
         }
     }
 
+    /// <summary>As <see cref="Graphic.SetIsUseExposure"/>.</summary>
+    public void SetIsExposure(bool on) => m_IsUseExposure = on;
+
     /// <summary>Loads a texture by name and calls back with it; gives a number for <see cref="UnloadHook"/>.</summary>
     public static Func<string, Action<Texture?>, long>? LoadHook { get; set; }
     /// <summary>Takes back what a load gave, or is about to give.</summary>

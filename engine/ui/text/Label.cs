@@ -96,7 +96,7 @@ public partial class Label : Graphic, ILayoutInput, IPointerClick {
         var area = Rect.Area;
         new TextPainter(LaidOut(), mesh) {
             Corner = new(area.X, area.YMax), Box = area.Size, Area = area, Colour = Colour, IgnoresColourTags = IgnoresColourTags, Gradient = UsesGradient ? Gradient : null,
-            VisibleCharacters = VisibleCharacters, Colourfulness = Colourfulness, Caret = Caret,
+            VisibleCharacters = VisibleCharacters, Colourfulness = m_ColorFulness, Caret = Caret,
         }.Fill(FontNow);
     }
 

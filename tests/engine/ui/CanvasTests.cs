@@ -209,11 +209,11 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
     [Fact]
     public void Grey_and_dark_images_and_tints_of_their_kind() {
         var canvas = NewCanvas();
-        New<Image>(canvas, 0, 0, 10, 10, red).Exposure = 0;
+        New<Image>(canvas, 0, 0, 10, 10, red).m_iExposureValue = 0;
         var grey = New<Image>(canvas, 10, 0, 10, 10, new(0.5f, 0.5f, 0.5f));
-        grey.Colourfulness = 0;
+        grey.m_ColorFulness = 0;
         var blue = New<Image>(canvas, 20, 0, 10, 10, CanvasTests.blue);
-        blue.Colourfulness = 0;
+        blue.m_ColorFulness = 0;
         var picture = Picture();
         Shows(picture, (5, 5, Colour.Black), (15, 5, new(0.5f, 0.5f, 0.5f)));
         var shown = picture.GetPixel(25, 5);

@@ -1,0 +1,7 @@
+namespace UIAnimation;
+
+/// <summary>How a movement gains and loses speed. The numbers stand in content.</summary>
+public enum EaseType {
+    Linear, InSine, OutSine, InOutSine, InQuad, OutQuad, InOutQuad, InCubic, OutCubic, InOutCubic, InQuart, OutQuart, InOutQuart, InQuint, OutQuint, InOutQuint,
+    InExpo, OutExpo, InOutExpo, InCirc, OutCirc, InOutCirc, InElastic, OutElastic, InOutElastic, InBack, OutBack, InOutBack, InBounce, OutBounce, InOutBounce
+}

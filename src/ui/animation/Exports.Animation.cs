@@ -1,0 +1,11 @@
+using Client.Scripts;
+using UIAnimation;
+
+namespace Client.UI;
+
+// What moves in panels, and what sets it off.
+[Export(typeof(UIAnimator), typeof(ELoopMode), typeof(EInterpolateMode), typeof(EState), typeof(EaseType), typeof(CurveWrapper), Without = "eps")]
+[Export(typeof(UIAnimatorMovement))]
+[Export(typeof(UIAnimatorTotalCommander), typeof(UIAnimationExternalDependency), typeof(UIAnimationExternalDependency.EffectQualityLevel))]
+[Export(typeof(UIAnimationCommonTrigger), typeof(CommonTriggerType), Without = "GetEnableTypeList")]
+static partial class Exports;
