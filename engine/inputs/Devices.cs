@@ -25,6 +25,7 @@ static class Devices {
     public static Vector2 LeftStick { get; private set; }
     public static Vector2 RightStick { get; private set; }
     public static List<Touch> Touches => touches;
+    public static bool UsesPad { get; private set; }
 
     /// <summary>Presses and releases of single keys, in their order.</summary>
     public static ReadOnlySpan<KeyChange> Changes => CollectionsMarshal.AsSpan(changes);
@@ -46,7 +47,7 @@ static class Devices {
         Array.Clear(states);
         changes.Clear();
         touches.Clear();
-        (keysDown, mouseFinger, fingersDone, mouseDone, imitates) = (0, -1, 0, false, false);
+        (keysDown, mouseFinger, fingersDone, mouseDone, imitates, UsesPad) = (0, -1, 0, false, false, false);
         (Mouse, MouseMovement, Wheel, LeftStick, RightStick) = (new(-1), default, default, default, default);
     }
 
@@ -73,6 +74,7 @@ static class Devices {
                 if (mouseDone) return false;
                 if (!Cursor.Locked) Mouse = e.Position;
                 MouseMovement += e.Movement;
+                UsesPad &= e.Movement == default;
                 return true;
             case DeviceEventKind.Wheel:
                 if (mouseDone) return false;
@@ -82,6 +84,7 @@ static class Devices {
                 return Take(e, 1u << e.Finger);
             default:
                 (LeftStick, RightStick) = (Shortened(e.Position), Shortened(e.Movement));
+                UsesPad |= LeftStick != default || RightStick != default;
                 return true;
         }
     }
@@ -143,6 +146,7 @@ static class Devices {
     static void Change(Key key, bool isDown, bool isCancelled) {
         ref var state = ref states[(int)key];
         if ((state & KeyState.Down) != 0 == isDown) return;
+        if (isDown) UsesPad = key >= Key.PadSouth;
         state = isDown ? KeyState.Down | KeyState.WentDown : isCancelled ? KeyState.WentUp | KeyState.Cancelled : KeyState.WentUp;
         changes.Add(new(key, isDown, isCancelled));
         if (key >= Key.Shift) return;

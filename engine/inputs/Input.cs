@@ -36,6 +36,9 @@ public static class Input {
     /// <summary>The right stick of all pads together, up to 1 long.</summary>
     public static Vector2 RightStick => Devices.RightStick;
 
+    /// <summary>The player has a pad in the hands: it was used later than keys, mouse and fingers.</summary>
+    public static bool UsesPad => Devices.UsesPad;
+
     /// <summary>Without a window there is always one.</summary>
     public static bool HasKeyboard => AppState.Options.Mode != AppMode.Window || SDL3.SDL_HasKeyboard();
 

@@ -152,7 +152,7 @@ public sealed partial class InputAction {
         (IsDown, isAsleep) = (false, false);
         ActionKeys.Drop(this);
         if (!InProgress) return;
-        if (isCancelled) { End(isPerformed: false); return; }
+        if (isCancelled) { End(isPerformed: false, isTakenAway: true); return; }
         switch (running) {
             case Interaction.Release or Interaction.PressAndRelease or Interaction.Tap: End(isPerformed: true); break;
             case Interaction.SlowTap: End(Time.RealAtFrameStart - start >= Limit); break;
@@ -167,10 +167,10 @@ public sealed partial class InputAction {
         Guard.Raise(Performed, Event);
     }
 
-    void End(bool isPerformed) {
+    void End(bool isPerformed, bool isTakenAway = false) {
         InProgress = false;
         if (isPerformed) Perform();
-        else Guard.Raise(Cancelled, Event);
+        else Guard.Raise(Cancelled, Event with { IsTakenAway = isTakenAway });
     }
 
     // Held keys count at once, but start nothing.
@@ -185,6 +185,6 @@ public sealed partial class InputAction {
         foreach (var binding in bindings ?? []) binding.IsDown = false;
         if (IsDown) ActionKeys.Drop(this);
         (IsDown, isAsleep) = (false, false);
-        if (InProgress) End(isPerformed: false);
+        if (InProgress) End(isPerformed: false, isTakenAway: true);
     }
 }

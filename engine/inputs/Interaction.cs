@@ -21,4 +21,7 @@ public enum Interaction {
 }
 
 /// <summary>What an action tells; the seconds count from the press.</summary>
-public readonly record struct ActionEvent(InputAction Action, Interaction Interaction, float Seconds);
+public readonly record struct ActionEvent(InputAction Action, Interaction Interaction, float Seconds) {
+    /// <summary>The player has not let go: the action was switched off, the window lost the keyboard, or a pad is gone.</summary>
+    public bool IsTakenAway { get; init; }
+}

@@ -8,6 +8,7 @@ namespace Engine.Inputs;
 static class KeyLabels {
     const string Signs = "`-=[]\\;',./<";             // from Backquote on
 
+    static readonly string[] onPads = ["A", "B", "X", "Y", "Up", "Down", "Left", "Right", "Start", "Select", "LB", "RB", "LT", "RT", "LS", "RS"];
     static readonly string?[] labels = new string?[(int)Key.PadRightStick + 1];
 
     public static string Of(Key key) => (uint)key < (uint)labels.Length ? labels[(int)key] ??= Make(key) : "";
@@ -20,11 +21,12 @@ static class KeyLabels {
             Key.None => "",
             <= Key.Z => key.ToString(),
             <= Key.Digit9 => key.ToString()[5..],
+            >= Key.PadSouth => onPads[key - Key.PadSouth],
             >= Key.Backquote and <= Key.Angle => Signs[key - Key.Backquote].ToString(),
             _ => null
         };
         if (sign == null) return Spaced(key.ToString());
-        if (key == Key.None || AppState.Options.Mode != AppMode.Window || Screen.Window == 0) return sign;
+        if (key is Key.None or >= Key.PadSouth || AppState.Options.Mode != AppMode.Window || Screen.Window == 0) return sign;
         string? printed = SDL_GetKeyName(SDL_GetKeyFromScancode(KeyCodes.CodeOf(key), SDL_Keymod.SDL_KMOD_NONE, true));
         return string.IsNullOrWhiteSpace(printed) ? sign : printed;
     }

@@ -35,7 +35,7 @@ static unsafe class Pads {
                 SDL_CloseGamepad((SDL_Gamepad*)gone.Handle);
                 pads.Remove(gone);
                 TellSticks();
-                for (var key = Key.PadSouth; key <= Key.PadRightStick; key++) if ((gone.Held >> key - Key.PadSouth & 1) != 0) Tell(key);
+                for (var key = Key.PadSouth; key <= Key.PadRightStick; key++) if ((gone.Held >> key - Key.PadSouth & 1) != 0) Tell(key, isCancelled: true);
                 break;
             case SDL_EventType.SDL_EVENT_GAMEPAD_BUTTON_DOWN or SDL_EventType.SDL_EVENT_GAMEPAD_BUTTON_UP when Find(e.gbutton.which) is { } pad:
                 if (KeyOf((SDL_GamepadButton)e.gbutton.button) is not Key.None and var button) Hold(pad, button, e.gbutton.down);
@@ -66,10 +66,10 @@ static unsafe class Pads {
         Tell(key);
     }
 
-    static void Tell(Key key) {
+    static void Tell(Key key, bool isCancelled = false) {
         bool isDown = false;
         foreach (var pad in pads) isDown |= (pad.Held >> key - Key.PadSouth & 1) != 0;
-        DeviceQueue.PutKey(key, isDown);
+        DeviceQueue.PutKey(key, isDown, isCancelled);
     }
 
     static void TellSticks() {

@@ -23,6 +23,7 @@ static unsafe class WindowDevices {
                 break;
             case SDL_EventType.SDL_EVENT_TEXT_INPUT: TextInput.TakeText(Marshal.PtrToStringUTF8((nint)e.text.text) ?? ""); break;
             case SDL_EventType.SDL_EVENT_TEXT_EDITING: TextInput.TakeComposition(Marshal.PtrToStringUTF8((nint)e.edit.text) ?? ""); break;
+            case SDL_EventType.SDL_EVENT_KEYBOARD_REMOVED or SDL_EventType.SDL_EVENT_MOUSE_REMOVED: DeviceQueue.LetGo(); break;      // nobody tells which keys it held
             case SDL_EventType.SDL_EVENT_KEYMAP_CHANGED: KeyLabels.Forget(); break;
 
             case SDL_EventType.SDL_EVENT_MOUSE_MOTION:

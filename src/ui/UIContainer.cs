@@ -134,5 +134,25 @@ public sealed partial class UIContainer : Component {
     /// <summary>The object that it sits on.</summary>
     public SceneObject GetObj() => SceneObject;
 
+    // ---- colours ----
+
+    /// <summary>How colourful everything in it is, 1 to 0 for grey. What comes later keeps its own colours.</summary>
+    public void SetColorFulness(float _value) => setColorFulness(SceneObject, m_ColorFulness = _value);
+
+    /// <summary>How bright everything in it is, 1 to 0 for black.</summary>
+    public void SetExposureValue(float _value) => setExposureValue(SceneObject, m_ExposureValue = _value);
+
+    /// <summary>The same for any object: its texts, images and pictures that take part in it.</summary>
+    public static void setColorFulness(SceneObject? _obj, float _value) {
+        foreach (var graphic in GraphicsOf(_obj)) if (graphic.m_IsOpenColorFulness) graphic.SetColorFulness(_value);
+    }
+
+    /// <summary>The same for the brightness.</summary>
+    public static void setExposureValue(SceneObject? _obj, float _value) {
+        foreach (var graphic in GraphicsOf(_obj)) if (graphic.m_IsUseExposure) graphic.SetExposureValue(_value);
+    }
+
+    static IEnumerable<Graphic> GraphicsOf(SceneObject? o) => o.Alive() ? o.GetAllBelow<Graphic>(true).Where(static g => g is Label or Image or RawImage) : [];
+
     static T? At<T>(T[]? parts, int index) where T : class => parts != null && (uint)index < (uint)parts.Length ? parts[index] : null;
 }

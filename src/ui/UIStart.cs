@@ -1,6 +1,7 @@
 using Client.Base;
 using Client.Scripts;
 using Engine;
+using Engine.Scenes;
 
 namespace Client.UI;
 
@@ -8,6 +9,8 @@ namespace Client.UI;
 public static class UIStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
+        steps.Add("InputSystemManager.LoadInputActionAsset", static () => InputSystemManager.Instance.LoadInputActionAsset());
+        steps.Add("InputSystemManager.ForgetScripts", static () => Scene.Find<InputSystemManager>()?.ForgetScripts());
         steps.Add("UIGraphicSwitch.Translate", static () => {
             UIGraphicSwitch.Translate = LanguageMain.Get;
             UIModeSwitchManager.SetMode(App.Device.IsPhone ? GameOperatingMode.MobileMode : GameOperatingMode.PCMode);

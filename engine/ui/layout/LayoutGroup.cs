@@ -53,7 +53,7 @@ public abstract partial class LayoutGroup : Component, ILayoutInput, ILayoutCont
     private protected float AlignAlong(int axis) => (axis == 0 ? (int)childAlign % 3 : (int)childAlign / 3) / 2f;
 
     /// <summary>Where children begin that take so much of the room.</summary>
-    private protected float StartOf(int axis, float needed) => padding.Before(axis) + (((UIRect)Transform).Size[axis] - padding.Both(axis) - needed) * AlignAlong(axis);
+    protected float StartOf(int axis, float needed) => padding.Before(axis) + (((UIRect)Transform).Size[axis] - padding.Both(axis) - needed) * AlignAlong(axis);
 
     internal override void AfterAdd() => UIRect.Of(SceneObject);
 

@@ -174,7 +174,7 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     private protected virtual void OnSizes() => Tell();
 
     /// <summary>The content stands elsewhere, and what is seen stays where it is: no movement.</summary>
-    private protected void Shift(Vector2 by) {
+    public void Shift(Vector2 by) {
         if (by == default || Content is not { } inside) return;
         inside.AnchoredPosition += by;
         (grip, DragStart, seenPlace) = (grip - by, DragStart + by, seenPlace + by);

@@ -1,6 +1,75 @@
+using Engine;
 using Engine.Scenes;
+using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>A carousel whose cells move with the scroll position.</summary>
-public partial class AnimationScrollView : Component;
+/// <summary>A <see cref="Carousel"/>, on the same object, whose cells belong to scripts.</summary>
+public partial class AnimationScrollView : Component {
+    const float SelectSeconds = 0.35f;
+
+    /// <summary>Its copies are the cells.</summary>
+    [Stored] public SceneObject? cellPrefab;
+
+    Action<int>? onSelectionChanged, onRenderWidget;
+    Action<Transform, int>? onCreateWidget;
+    Carousel? scroller;
+
+    /// <summary>The item in the middle, -1 before there is one.</summary>
+    public int SelectedIndex { get; private set; } = -1;
+
+    /// <summary>How many items there are.</summary>
+    public void SetItemNum(int num) { if (Find() is { } carousel) carousel.Count = num; }
+
+    /// <summary>Called with a new cell and the number of cells with it.</summary>
+    public void SetCreateWidegtFunc(Action<Transform, int>? callBack) => onCreateWidget = callBack;
+    /// <summary>Called with the item that a cell shows from now on.</summary>
+    public void SetRenderWidegtFunc(Action<int>? callBack) => onRenderWidget = callBack;
+    /// <summary>Called with the item that has come to the middle.</summary>
+    public void SetSelectionChanged(Action<int>? callback) => onSelectionChanged = callback;
+
+    /// <summary>Brings an item to the middle.</summary>
+    public void SelectCell(int index) { if (index != SelectedIndex && Find() is { } carousel) carousel.ScrollTo(index, SelectSeconds); }
+
+    /// <summary>Destroys the cells. New ones come with the next items.</summary>
+    public void ClearChilds() => Find()?.ClearCells();
+
+    /// <summary>Nobody is called any more.</summary>
+    public void Clear() {
+        (onSelectionChanged, onRenderWidget) = (null, null);
+        onCreateWidget = null;
+    }
+
+    // Scripts may fill a carousel that has never been active.
+    Carousel? Find() {
+        if (scroller.Alive()) return scroller;
+        scroller = SceneObject.Get<Carousel>();
+        if (scroller == null) return null;
+        if (cellPrefab.Alive()) scroller.CellTemplate = cellPrefab;
+        scroller.CellMade = (cell, number) => onCreateWidget?.Invoke(cell, number);
+        scroller.CellFilled = (_, item) => onRenderWidget?.Invoke(item);
+        scroller.Selected.Add(UpdateSelection);
+        return scroller;
+    }
+
+    void UpdateSelection(int index) {
+        if (index == SelectedIndex) return;
+        SelectedIndex = index;
+        scroller!.Refresh();
+        DrawNearestLast(index);
+        try { onSelectionChanged?.Invoke(index); } catch (Exception e) { Log.Exception(e, this); }
+    }
+
+    // An item's cell is the one with its number, counted round and round.
+    void DrawNearestLast(int index) {
+        var cells = scroller!.Cells;
+        for (int away = cells.Count / 2; away >= 0; away--)
+            for (int i = 0; i < cells.Count; i++) {
+                int steps = Math.Abs(i - index % cells.Count);
+                if (Math.Min(steps, cells.Count - steps) == away && cells[i].Alive()) cells[i].SiblingIndex = int.MaxValue;
+            }
+    }
+
+    /// <inheritdoc/>
+    protected override void OnCreated() => Find();
+}

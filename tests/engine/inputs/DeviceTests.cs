@@ -92,7 +92,7 @@ public sealed class DeviceTests : EngineTest {
         foreach (var key in Enum.GetValues<Key>()) Assert.Equal(key, Input.KeyAt(Input.PathOf(key)));
         foreach (var (key, path, name) in new[] {
             (Key.W, "/Keyboard/w", "W"), (Key.Digit1, "/Keyboard/1", "1"), (Key.LeftCtrl, "/Keyboard/leftCtrl", "Left Ctrl"), (Key.LeftMeta, "/Keyboard/leftMeta", "Left Meta"), (Key.Num5, "/Keyboard/num5", "Num 5"),
-            (Key.F12, "/Keyboard/f12", "F12"), (Key.Semicolon, "/Keyboard/semicolon", ";"), (Key.MouseLeft, "/Mouse/left", "Mouse Left"), (Key.PadSouth, "/Gamepad/south", "Pad South"), (Key.NumPlus, "/Keyboard/numPlus", "Num Plus") })
+            (Key.F12, "/Keyboard/f12", "F12"), (Key.Semicolon, "/Keyboard/semicolon", ";"), (Key.MouseLeft, "/Mouse/left", "Mouse Left"), (Key.PadSouth, "/Gamepad/south", "A"), (Key.NumPlus, "/Keyboard/numPlus", "Num Plus") })
             Assert.Equal((path, name), (Input.PathOf(key), Input.DisplayName(key)));
         Assert.Equal([Key.LeftCtrl, Key.MouseLeft, Key.None, Key.None, Key.None], new[] { "<keyboard>/LEFTCTRL", "<Mouse>/left", "<Keyboard>/wheel", "", "w" }.Select(Input.KeyAt));
         Assert.Equal((Key.A, Key.Menu), (Input.KeyboardKeys[0], Input.KeyboardKeys[^1]));

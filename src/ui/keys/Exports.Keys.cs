@@ -1,0 +1,8 @@
+using Client.Scripts;
+
+namespace Client.UI;
+
+// Keys, and the controls that they press.
+[Export(typeof(InputSystemManager), Without = "OnPointerProgress CheckKeyCapture OnKeyCaptureFail GetInputDictionary KeyDisplayMappingAsset")]
+[Export(typeof(InputEventType), typeof(InputBinderBase), typeof(InputBinder))]
+static partial class Exports;

@@ -1,0 +1,27 @@
+using System.Text;
+using Engine;
+using Engine.Inputs;
+using Engine.Scenes;
+
+namespace Client.UI;
+
+/// <summary>Keeps the keys of a scene's own actions in the player's file, where they differ from the first ones.</summary>
+public sealed partial class RebindSaveLoad : Component {
+    /// <summary>The actions.</summary>
+    [Stored] public InputActions? actions;
+
+    string filePath = "";
+
+    protected override void OnCreated() {
+        filePath = Folders.Persistent + "KeyMapConfig.json";        // lies beside the folder
+        if (!actions.Alive() || !File.Exists(filePath)) return;
+        try { if (File.ReadAllText(filePath) is { Length: > 0 } text) actions.ReadOverrides(text); }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"The player's keys can't be read: {e.Message}", this); }
+    }
+
+    protected override void OnDisabled() {
+        if (!actions.Alive()) return;
+        try { File.WriteAllText(filePath, actions.WriteOverrides(), new UTF8Encoding(false)); }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"The player's keys can't be kept: {e.Message}", this); }
+    }
+}

@@ -1,0 +1,141 @@
+using Engine;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.UI;
+
+// The children come in one batch after another.
+public partial class LoopList {
+    /// <summary>They do so by themselves, each time that the list opens with all its children.</summary>
+    [Stored] public bool m_IsOpenLoopGridAnimation;
+    /// <summary>Seconds before the first batch, and between two.</summary>
+    [Stored] public float m_LoopGridAnimationDelay, m_LoopGridAnimationInterval = 0.01f;
+    /// <summary>A batch is one line.</summary>
+    [Stored] public bool m_IsLineAnim;
+    /// <summary>Else so many cells.</summary>
+    [Stored] public int m_LoopGridAnimationCount = 1;
+    /// <summary>What is played when it opens.</summary>
+    [Stored] public CommonTriggerType m_triggerType = CommonTriggerType.OnLoopGrid;
+    /// <summary>Seconds from the last batch to the end of all.</summary>
+    [Stored] public float m_AnimFinishTime = 0.5f;
+    /// <summary>For templates; the list stays where it is in any case, and doesn't read the others.</summary>
+    [Stored] public bool m_IsStayPosWhenPlayAnim, m_IsAnimFinishAtDisable = true;
+    /// <summary>For templates; the list doesn't read it.</summary>
+    [Stored] public float m_LoopGridAnimationSpeed = 1;
+
+    bool isAnimDirty, isAnimFinishing, isAnimPlayed, isPendingAutoPlayAnim, isCompleteAllLoad;
+    int nextAnimIndex;                                  // so many of the shown cells have begun
+    double nextAnimTime, finishAnimTime;
+    CommonTriggerType currentPlayType = CommonTriggerType.Custom1;
+    UIGroup? contentCanvasGroup;
+
+    /// <summary>How many cells come in together.</summary>
+    public int AnimCount => Math.Max(1, m_IsLineAnim ? GetItemRowCount() : m_LoopGridAnimationCount);
+
+    /// <summary>All shown children go to the beginning of such animations and come in, batch after batch.</summary>
+    public void PlayAnim(CommonTriggerType triggerType) {
+        if (isAnimDirty) FinishAnim(false);
+        (isAnimDirty, nextAnimIndex, currentPlayType, nextAnimTime) = (true, 0, triggerType, Time.Game + m_LoopGridAnimationDelay);
+        ResetAnim();
+    }
+
+    /// <summary>All come to the end at once; after the last batch only those that had not begun.</summary>
+    public void FinishAnim(bool isFinished) {
+        for (int i = 0; i < slots.Count; i++) {
+            int cell = slots[i].Cell;
+            if (cell >= 0 ? !isFinished || cell >= nextAnimIndex : isFinished && i >= nextAnimIndex) FinishSingleAnim(i);
+        }
+        (isAnimDirty, isAnimFinishing) = (false, false);
+        if (!Find()) return;
+        scroll!.Enabled = isScrollEnabled;
+        ScrollToTarget();
+    }
+
+    /// <summary>Everything shown goes to the beginning, and nobody scrolls.</summary>
+    public void ResetAnim() {
+        Refresh();
+        cellIndexToScroll = -1;
+        if (scroll.Alive()) scroll.Enabled = false;
+        ResetAllChildUIAnimation();
+    }
+
+    /// <summary>What is in view goes to the beginning, all else to the end.</summary>
+    public void ResetAllChildUIAnimation() {
+        for (int i = 0; i < slots.Count; i++)
+            if (slots[i].Cell >= 0) { if (IsInWindow(slots[i].Cell)) ResetSingleAnim(i); else FinishSingleAnim(i); }
+    }
+
+    /// <summary>A child goes to the beginning.</summary>
+    public void ResetSingleAnim(int childIndex) {
+        if (WidgetOf(childIndex) is not { } widget) return;
+        isAnimPlayed = true;
+        CellTriggers.ResetAll(widget, currentPlayType);
+    }
+
+    /// <summary>A child goes to the end.</summary>
+    public void FinishSingleAnim(int childIndex) { if (isAnimPlayed && WidgetOf(childIndex) is { } widget) CellTriggers.FinishAll(widget, currentPlayType); }
+
+    /// <summary>All have begun; after a while that ends it.</summary>
+    public bool CheckAnimFinish() {
+        if (!isAnimFinishing) return false;
+        if (Time.Game - finishAnimTime >= m_AnimFinishTime) FinishAnim(true);
+        return true;
+    }
+
+    SceneObject? WidgetOf(int child) => (uint)child < (uint)slots.Count && slots[child].Rect is { } rect && rect.Alive() ? rect.SceneObject : null;
+
+    bool IsInWindow(int cell) => IsBetween(cells[cell], windowFrom, windowTo);
+
+    void BeginEntry() {
+        (isAnimPlayed, isPendingAutoPlayAnim) = (false, m_IsOpenLoopGridAnimation);
+        if (!m_IsOpenLoopGridAnimation || !Find()) return;
+        contentCanvasGroup = content!.SceneObject.Get<UIGroup>() ?? content.SceneObject.Add<UIGroup>();
+        if (slots.Count == 0) contentCanvasGroup.Alpha = 0;
+        else if (contentCanvasGroup.Alpha < 1) (contentCanvasGroup.Alpha, isPendingAutoPlayAnim) = (1, false);
+    }
+
+    void EndEntry() {
+        isPendingAutoPlayAnim = false;
+        if (isAnimDirty || isAnimFinishing) FinishAnim(false);
+        if (contentCanvasGroup.Alive()) contentCanvasGroup.Alpha = 1;
+    }
+
+    // Out of a callback of the list it waits for the end of this frame's step.
+    void PlayPending() {
+        if (!isPendingAutoPlayAnim || !isCompleteAllLoad || isWorking) return;
+        isPendingAutoPlayAnim = false;
+        if (contentCanvasGroup.Alive()) contentCanvasGroup.Alpha = 1;
+        PlayAnim(m_triggerType);
+    }
+
+    void StepEntry() {
+        if (!isAnimDirty) return;
+        for (int i = 0; i < slots.Count; i++) {
+            var slot = slots[i];
+            if (slot.IsNew && slot.Cell >= 0) { if (slot.Cell >= nextAnimIndex && IsInWindow(slot.Cell)) ResetSingleAnim(i); else FinishSingleAnim(i); }
+            slot.IsNew = false;
+        }
+        if (cells.Count > 0 && !CheckAnimFinish() && PlayNext()) (isAnimFinishing, finishAnimTime) = (true, Time.Game);
+    }
+
+    // Begins what is due of the next batch. True when every shown cell has begun.
+    bool PlayNext() {
+        int count = AnimCount, end = count * (nextAnimIndex / count + 1), shown = 0;
+        for (int i = contentIndexBegin; i >= 0 && i <= contentIndexEnd; i++) {
+            if (!IsInWindow(i)) continue;
+            if (WidgetOf(cells[i].childIndex) is not { } widget) {
+                if (waiting.Contains(i)) return false;
+                continue;                               // scripts have none for it
+            }
+            if (shown == nextAnimIndex) {
+                if (shown == end) nextAnimTime = Time.Game + m_LoopGridAnimationInterval;
+                if (shown == end || Time.Game < nextAnimTime) return false;
+                nextAnimIndex++;
+                isAnimPlayed = true;
+                CellTriggers.PlayAll(widget, currentPlayType);
+            }
+            shown++;
+        }
+        return true;
+    }
+}

@@ -1,0 +1,118 @@
+using System.Numerics;
+using Engine;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.UI;
+
+// Where the cells stand. Across: along a line; along: the way the list scrolls.
+public partial class LoopList {
+    readonly record struct Line(int First, float Start, float Depth);
+
+    const float Tolerance = 0.01f;                      // three thirds may come to a little more than the whole
+
+    readonly List<Line> lines = [];
+
+    void Layout() {
+        (isLayoutDirty, isContentDirty) = (false, true);
+        viewSize = viewport!.Size;
+        int held = HeldCell();
+        float heldAt = held < 0 ? 0 : StartOf(cells[held]) - Distance;
+
+        var size = PlaceCells(out float lastShift);
+        FitList(size);
+        var offset = new Vector2(Math.Max(0, viewSize.X - size.X) * (int)horizontalAlign / 2, Math.Min(0, size.Y - viewSize.Y) * (int)verticalAlign / 2);
+        int lastLine = lines.Count > 0 ? lines[^1].First : 0;
+        if (offset != default) Move(0, offset);
+        if (lastShift != 0) Move(lastLine, bIsVertical ? new(lastShift, 0) : new(0, -lastShift));
+        if (offset[Along] != 0) for (int i = 0; i < lines.Count; i++) lines[i] = lines[i] with { Start = lines[i].Start + MathF.Abs(offset[Along]) };
+
+        int along = Along;
+        (size[along], size[1 - along]) = (Math.Max(size[along], viewSize[along]), viewSize[1 - along]);
+        bool isShorter = size[along] < content!.Size[along] - Tolerance;
+        if (IsOther(content.Size, size)) content.Size = size;
+        // What is seen stays where it is, while cells before it turn out longer or shorter.
+        if (held >= 0) Shift(StartOf(cells[held]) - heldAt - Distance);
+        if (isShorter) Shift(Math.Min(0, Math.Max(0, size[along] - viewSize[along]) - Distance));
+
+        foreach (var slot in slots) if (slot.Cell >= 0) Place(slot);
+        ScrollToTarget();
+        UpdateArrows();
+    }
+
+    /// <summary>Places all cells from the upper left; the size that they need.</summary>
+    Vector2 PlaceCells(out float lastShift) {
+        bool isDown = bIsVertical;
+        int across = 1 - Along;
+        float near = Near(across), far = Far(across), gap = contentSpace[across], lineGap = contentSpace[1 - across], room = viewSize[across];
+        float given = bOpenCtrlCellSize ? ControlledSize : -1, at = near, start = Near(1 - across), depth = 0, widest = 0, spread = 0;
+        int first = 0;
+        lines.Clear();
+        for (int i = 0; i < cells.Count; i++) {
+            var cell = cells[i];
+            var (width, length) = isDown ? (cell.size.X, cell.size.Y) : (cell.size.Y, cell.size.X);
+            if (given >= 0) width = given;
+            if (depth > 0 && at + far + width > room + Tolerance) {
+                if (AdaptiveInterval && i - first > 1) {
+                    spread = (room - far - (at - gap)) / (i - first - 1);
+                    Spread(first, i, spread);
+                }
+                widest = Math.Max(widest, at + far);
+                lines.Add(new(first, start, depth));
+                start += lineGap + depth;
+                (depth, at, first) = (0, near, i);
+            }
+            cell.pos = isDown ? new(at, -start) : new(start, -at);
+            depth = Math.Max(depth, length);
+            at += width + gap;
+        }
+        if (cells.Count > 0) lines.Add(new(first, start, depth));
+        if (AdaptiveInterval) Spread(first, cells.Count, spread);
+        widest = Math.Max(widest, at + far);
+        lastShift = (widest - far - at) * (int)lastChildAlign / 2;
+        float all = start + Far(1 - across) + depth;
+        return isDown ? new(widest, all) : new(all, widest);
+    }
+
+    void Spread(int first, int end, float gap) {
+        for (int i = first + 1; i < end && gap != 0; i++) cells[i].pos += (i - first) * (bIsVertical ? new Vector2(gap, 0) : new(0, -gap));
+    }
+
+    void Move(int first, Vector2 by) { for (int i = first; i < cells.Count; i++) cells[i].pos += by; }
+
+    // Lists that are as large as their content, within limits.
+    void FitList(Vector2 size) {
+        if (!dynamicWidthOrHeight && !dynamicOtherWdOrHg) return;
+        float min = Math.Max(0, transMinHeight.Alive() ? transMinHeight.Size.Y : widthOrHeightRange.X);
+        float max = Math.Max(0, transMaxHeight.Alive() ? transMaxHeight.Size.Y : widthOrHeightRange.Y);
+        for (int axis = 0; axis < 2; axis++)
+            if (axis == Along ? dynamicWidthOrHeight : dynamicOtherWdOrHg) viewSize[axis] = size[axis] < min ? min : Math.Min(size[axis], max);
+        var own = (UIRect)Transform;
+        if (IsOther(viewport!.Size, viewSize)) own.Size += viewSize - viewport.Size;
+    }
+
+    static bool IsOther(Vector2 a, Vector2 b) => MathF.Abs(a.X - b.X) + MathF.Abs(a.Y - b.Y) > Tolerance;
+
+    /// <summary>The first cell in view that is also there after the layout; none at the start of the list, which stays in view.</summary>
+    int HeldCell() {
+        if (Distance <= Near(Along)) return -1;
+        for (int i = contentIndexBegin; i <= contentIndexEnd && i < cells.Count; i++) if (StartOf(cells[i]) + cells[i].size[Along] > Distance) return i;
+        return -1;
+    }
+
+    void Shift(float by) { if (MathF.Abs(by) > Tolerance) scroll!.Shift(bIsVertical ? new(0, by) : new(-by, 0)); }
+
+    // ---- lines ----
+
+    /// <summary>The last line that begins before a place; -1 when none does.</summary>
+    int LastLine(float before, bool includesEnd = false) {
+        int low = 0, high = lines.Count - 1;
+        while (low <= high) {
+            int probe = (low + high) / 2;
+            if (lines[probe].Start < before || includesEnd && lines[probe].Start == before) low = probe + 1; else high = probe - 1;
+        }
+        return high;
+    }
+
+    int EndOfLine(int line) => line + 1 < lines.Count ? lines[line + 1].First : cells.Count;
+}

@@ -1,0 +1,187 @@
+using System.Numerics;
+using Engine;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.UI;
+
+// What moves the content, and what scripts learn of it.
+public partial class LoopList {
+    /// <summary>How far it has come on the way to a cell.</summary>
+    [Stored] public Curve m_AutoScrollCurve = Curve.EaseInOut(0, 0, 1, 1);
+    /// <summary>How long that takes, in seconds.</summary>
+    [Stored] public float m_AutoScrollDuration = 2;
+    /// <summary>Above 0: the cell ends so many cells behind the first one in view.</summary>
+    [Stored] public int m_AutoScrollCenterIndex;
+    /// <summary>What <see cref="ScrollToView"/> leaves free before the cell, or goes past it in a horizontal list.</summary>
+    [Stored] public float iScrollOffset;
+
+    /// <summary>The list was pulled past its start.</summary>
+    public OutBoundFunc? scrollToTopOrLeftFunc;
+    /// <summary>The list was pulled past its end.</summary>
+    public OutBoundFunc? scrollToRightOrBottomFunc;
+    /// <summary>The player has let go.</summary>
+    public StopScrollFunc? stopScrollFunction;
+
+    int cellIndexToScroll = -1;                         // stays in view while sizes become known
+    bool bIsScrollToViewNew, isChangeScroll;
+    bool showArrow, showArrow2;
+    bool isAutoScrolling;
+    float autoScrollTime, autoScrollFrom, autoScrollOffset;
+    int autoScrollTarget = -1;
+    Action? autoScrollDone;
+
+    /// <summary>Brings a cell to the start of the view, as far as there is content after it.</summary>
+    public void ScrollToView(int cellIndex, float scrollOffset) => ScrollTo(cellIndex, scrollOffset, isNew: false);
+
+    /// <summary>Moves no farther than needed to see the whole cell.</summary>
+    public void ScrollToViewNew(int cellIndex, float scrollOffset) => ScrollTo(cellIndex, scrollOffset, isNew: true);
+
+    /// <summary>One view back.</summary>
+    public void ScrollToLastPage() => Page(-1, Math.Max(cells.Count - 1, 0));
+
+    /// <summary>One view on.</summary>
+    public void ScrollToNextPage() => Page(1, -1);
+
+    /// <summary>Glides to a cell. The player can't scroll meanwhile.</summary>
+    public void StartAutoScroll(int targetCellIndex, Action? onFinish) {
+        if (cells.Count == 0 || !Find()) return;
+        if (isLayoutDirty && !isWorking) Layout();
+        int target = Math.Clamp(targetCellIndex, 0, cells.Count - 1), before = m_AutoScrollCenterIndex;
+        autoScrollOffset = before > 0 && target >= before ? (cells[target - before].pos - cells[target].pos)[Along] : 0;
+        scroll!.StopMovement();
+        scroll.Enabled = false;
+        (isAutoScrolling, autoScrollTarget, autoScrollTime, autoScrollFrom, autoScrollDone) = (true, target, 0, scroll.Position[Along], onFinish);
+    }
+
+    /// <summary>It stays where it is, and tells that it is through.</summary>
+    public void StopAutoScroll() {
+        if (!isAutoScrolling) return;
+        isAutoScrolling = false;
+        if (scroll.Alive()) scroll.Enabled = isScrollEnabled;
+        var done = autoScrollDone;
+        autoScrollDone = null;
+        try { done?.Invoke(); } catch (Exception e) { Log.Exception(e, this); }
+    }
+
+    /// <summary>It glides to a cell.</summary>
+    public bool IsAutoScrolling() => isAutoScrolling;
+
+    /// <summary>There is content beyond the view, and a horizontal list has left its start, or a vertical one is not at its end.</summary>
+    public bool IsScrollInContent() => Find() && cells.Count > 0 && Hidden > 0 && scroll!.Position[Along] > 0.02f;
+
+    /// <summary>The position of the scroll view at which a cell begins the view.</summary>
+    public float GetNormalizedPositionForCell(int cellIndex, float offset) {
+        if ((uint)cellIndex >= (uint)cells.Count || !Find() || Hidden <= 0) return iIsVertical;
+        return At(Calc.Clamp(StartOf(cells[cellIndex]) + (bIsVertical ? -offset : offset), 0, Hidden));
+    }
+
+    // ---- to a cell ----
+
+    /// <summary>How much longer the content is than the view.</summary>
+    float Hidden => content!.Size[Along] - viewSize[Along];
+
+    /// <summary>The position of the scroll view so far behind the start.</summary>
+    float At(float distance) => bIsVertical ? 1 - distance / Hidden : distance / Hidden;
+
+    bool CanScroll => !isAnimDirty && !isLayoutDirty && Find();
+
+    void ScrollTo(int cellIndex, float offset, bool isNew) {
+        (bIsScrollToViewNew, iScrollOffset, cellIndexToScroll) = (isNew, offset, Math.Min(Math.Max(cellIndex, 0), cells.Count - 1));
+        if (cells.Count == 0 || !CanScroll) return;
+        scroll!.StopMovement();
+        ScrollToTarget();
+        UpdateArrows();
+    }
+
+    // Again after each layout: what was asked for stays in view while the list grows.
+    void ScrollToTarget() {
+        int target = Math.Min(cellIndexToScroll, cells.Count - 1);
+        if (target < 0 || !CanScroll || Hidden <= 0) return;
+        var cell = cells[target];
+        float start = StartOf(cell), to;
+        if (target == 0) to = 0;
+        else if (target == cells.Count - 1) to = Hidden;
+        else if (!bIsScrollToViewNew) to = start + (bIsVertical ? -iScrollOffset : iScrollOffset);
+        else {
+            float from = start - contentSpace[Along], end = start + cell.size[Along], view = viewSize[Along], now = Distance;
+            if (iScrollOffset == 0 && now <= from && end <= now + view) return;
+            to = (now > from ? from : end > now + view ? end - view : now) + iScrollOffset;
+        }
+        SetPosition(At(Calc.Clamp(to, 0, Hidden)));
+    }
+
+    void Page(int way, int target) {
+        if (!Find()) return;
+        cellIndexToScroll = target;
+        scroll!.StopMovement();
+        if (Hidden > 0) SetPosition(At(Calc.Clamp(Distance + way * viewSize[Along], 0, Hidden)));
+        UpdateArrows();
+    }
+
+    void SetPosition(float value) {
+        var position = scroll!.Position;
+        if (position[Along] == value) return;
+        position[Along] = value;
+        scroll.Position = position;
+        isContentDirty = true;
+    }
+
+    void StepScroll() {
+        if (isChangeScroll && !IsMoved) {
+            isChangeScroll = false;
+            try { stopScrollFunction?.Invoke(); } catch (Exception e) { Log.Exception(e, this); }
+        }
+        if (!isAutoScrolling) return;
+        autoScrollTime += Time.Delta;
+        int target = Math.Min(autoScrollTarget, cells.Count - 1);
+        float part = m_AutoScrollDuration > 0 ? Math.Min(autoScrollTime / m_AutoScrollDuration, 1) : 1;
+        float end = GetNormalizedPositionForCell(target, autoScrollOffset);         // anew, since sizes become known on the way
+        SetPosition(autoScrollFrom + (end - autoScrollFrom) * Calc.Clamp(m_AutoScrollCurve.At(part), 0, 1));
+        if (part < 1) return;
+        ScrollToView(target, autoScrollOffset);
+        StopAutoScroll();
+    }
+
+    // ---- what the scroll view tells ----
+
+    void Listen() {
+        SetActive(leftOrTopArrow, showArrow = false);
+        SetActive(rightOrBottomArrow, showArrow2 = false);
+        if (!Find()) return;
+        scroll!.Moved.Add(OnMoved);
+        scroll.PulledPast.Add(OnPulledPast);
+    }
+
+    void StopListening() {
+        if (!scroll.Alive()) return;
+        scroll.Moved.Remove(OnMoved);
+        scroll.PulledPast.Remove(OnPulledPast);
+    }
+
+    bool IsMoved => scroll!.IsDragging || scroll.IsWheelScrolling || scroll.IsBarDragging;
+
+    void OnMoved(Vector2 position) {
+        if (!Find()) return;
+        UpdateArrows();
+        if (IsMoved) (iScrollOffset, cellIndexToScroll, isChangeScroll) = (0, -1, true);
+        var way = Vector2.Abs(Flat(content!.LocalPosition) - seenPlace);
+        if (way.X > scrollBufferSize.X || way.Y > scrollBufferSize.Y || !scroll!.IsDragging && !scroll.IsBarDragging && scroll.Velocity.LengthSquared() > 0.01f) isContentDirty = true;
+    }
+
+    void OnPulledPast(ScrollSide side) {
+        var call = side is ScrollSide.Left or ScrollSide.Up ? scrollToTopOrLeftFunc : side is ScrollSide.Right or ScrollSide.Down ? scrollToRightOrBottomFunc : null;
+        try { call?.Invoke(); } catch (Exception e) { Log.Exception(e, this); }
+    }
+
+    void UpdateArrows() {
+        float at = scroll!.Position[Along];
+        bool isLonger = Hidden > Tolerance;
+        (showArrow, showArrow2) = (isLonger && (bIsVertical ? at < 1 : at > 0), isLonger && (bIsVertical ? at > 0 : at < 1));
+        SetActive(leftOrTopArrow, showArrow);
+        SetActive(rightOrBottomArrow, showArrow2);
+    }
+
+    static void SetActive(SceneObject? arrow, bool isShown) { if (arrow.Alive() && arrow.Active != isShown) arrow.Active = isShown; }
+}

@@ -1,0 +1,7 @@
+using Client.Scripts;
+
+namespace Client.UI;
+
+// Panels on screens with a notch.
+[Export(typeof(UISafeArea), typeof(UIInverseSafeArea), typeof(UISpecialSafeArea), typeof(SafeAreaType), typeof(UIFullScreen))]
+static partial class Exports;
