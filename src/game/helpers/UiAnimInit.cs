@@ -1,6 +1,6 @@
 using Engine.Scenes;
 
-namespace Vexmoor;
+namespace Client.Game;
 
 /// <summary>While it is enabled, the game measures itself.</summary>
 public sealed class UiAnimInit : Component {
