@@ -16,6 +16,8 @@ public static class UIStart {
             UIGraphicSwitch.Translate = LanguageMain.Get;
             UIModeSwitchManager.SetMode(App.Device.IsPhone ? GameOperatingMode.MobileMode : GameOperatingMode.PCMode);
         });
+        steps.Add("UIAnimationExtend.Init", UIAnimationExtend.Init);
+        steps.Add("UIAnimationExtend.Update", UIAnimationExtend.Update);
         LanguageMain.AddTranslator = static label => { if (label.Get<LangTransUtils_TMP>() == null) label.Add<LangTransUtils_TMP>(); };
     }
 }
