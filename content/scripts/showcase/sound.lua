@@ -30,15 +30,16 @@ for i, bus in ipairs(buses) do
     ui.slider(panel, left, 68, 240, AudioManager.GetVolume(bus[2]) / 100, function(value) AudioManager.SetVolume(bus[2], value * 100) end)
 end
 local function button(y, text, press)
-    local made = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(panel):get(Button), 1136, y, 168, 48)
+    local made = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(panel):get(Button), 1136, y, 168, 36)
     made.sceneObject:getBelow(Label).text = text
     made.clicked:add(press)
 end
-button(16, "Ring 敲钟", ring)
-button(72, "Hello 你好", function()                       -- the next one is in the other language
+button(10, "Ring 敲钟", ring)
+button(50, "Hello 你好", function()                       -- the next one is in the other language
     AudioManager.PostEvent("Play_Greeting", walker.transform)
     untilSwitch = 1.2
 end)
+button(90, "Banks 音库", WwisePerformanceRuntimePanel.Toggle)
 
 local meters = {}
 for i, side in ipairs { "L", "R" } do
@@ -118,4 +119,7 @@ function Update(delta)
     if Time.frame % 15 == 0 then figures.text = ("%d heard, %d silent, %.1f %% of one core"):format(now.voices, now.silentVoices, now.cpu) end
 end
 
-function Close() DebugDraw.showShapes = false end
+function Close()
+    DebugDraw.showShapes = false
+    WwisePerformanceRuntimePanel.Close()
+end

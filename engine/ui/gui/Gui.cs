@@ -34,6 +34,13 @@ public static partial class Gui {
         else tree.Next();
     }
 
+    /// <summary>Free room, to draw in at fixed places; gives where it is.</summary>
+    public static Rect Room(float width, float height) {
+        if (!isMeasuring) return tree.Next();
+        tree.AddLeaf(new(width, height), default, null);
+        return default;
+    }
+
     // ---- at a fixed place, counted from the corner of the window, area or scroll view around it ----
 
     /// <summary>A text at a place.</summary>

@@ -1,0 +1,75 @@
+using Client.Audio;
+using Engine;
+using Engine.Scenes;
+using Engine.Sounds;
+
+namespace Client.Tests.Audio;
+
+/// <summary>What belongs to the player: volumes, the language, and whose ears they are.</summary>
+public sealed class PlayerTests : AudioTest {
+    static float Value(string name) => AudioManager.GetRTPCValue(name);
+
+    [Fact]
+    public void Volumes_outlive_a_restart() {
+        Assert.Equal(70, AudioManager.GetVolume("RPTC_Volume_BGM"));
+        AudioManager.SetVolume("RPTC_Volume_BGM", 40);  // before anything runs
+        AudioManager.SetMuteState("RPTC_Volume_VO", true);
+        AudioManager.SetVolume("Near", 3);              // no volume
+        Begin();
+        Assert.Equal((40, 0, 70), (Value("RPTC_Volume_BGM"), Value("RPTC_Volume_VO"), Value("RPTC_Volume_SFX")));
+        AudioManager.SetMuteWithoutSave(true);
+        Assert.Equal((0, 40), (Value("RPTC_Volume_BGM"), AudioManager.GetVolume("RPTC_Volume_BGM")));
+        AudioManager.SetMuteWithoutSave(false);
+        Assert.Equal((40, 0), (Value("RPTC_Volume_BGM"), Value("RPTC_Volume_VO")));
+        AudioManager.Instance.Uninit();
+        Begin();
+        Assert.Equal((40, true, false), (Value("RPTC_Volume_BGM"), AudioManager.GetMuteState("RPTC_Volume_VO"), Settings.Has("Near")));
+    }
+
+    [Fact]
+    public void Voices_change_with_the_language() {
+        Begin();
+        Assert.Equal("English", Manager.GetCurrentLanguage());
+        AudioManager.PostEvent2D("Hello");
+        Frames(6);
+        Assert.Equal(1, Playing);
+        var done = new List<string>();
+        Manager.SetLanguage("french", () => done.Add(Manager.GetCurrentLanguage()));
+        Manager.SetLanguage("Klingon", () => done.Add(Manager.GetCurrentLanguage()));
+        Manager.SetLanguage("FRENCH", () => { done.Add(Manager.GetCurrentLanguage()); throw new InvalidOperationException("mine"); });
+        Assert.Empty(done);
+        Frames(10);
+        Assert.Equal(["French", "English", "French"], done);
+        Assert.Contains("mine", TakeError());
+        Assert.Equal("French", Sound.Language);
+        Frames(50);
+        Assert.Equal(0, Playing);
+
+        HeldBack = "French/Voices";                     // a greeting that is on its way is said in the new language
+        AudioManager.PostEvent2D("Hello");
+        Manager.SetLanguage("English");
+        Deliver();
+        Frames(12);
+        Assert.Equal(1, Playing);
+        Assert.Equal("English", Path.GetFileName(Path.GetDirectoryName(Sound.Playback!.Banks.Find(Sound.IdOf("Voices"))!.StreamOf("x"))!.Replace("/Media", "")));
+    }
+
+    [Fact]
+    public void The_ears_follow_whom_they_are_told_and_move_to_the_camera_of_the_next_scene() {
+        Begin();
+        SceneObject first = new("First"), second = new("Second");
+        first.Transform.Position = new(5, 0, 0);
+        AudioManager.SetListenerTarget(first);
+        AudioManager.SetListenerTarget(second);
+        AudioManager.RemoveListenerTarget();
+        Assert.Equal(first, AD_WwisePlayer.globalPlayer);
+        Assert.Equal(5, SoundListener.Current!.Ears().Position.X);
+        Ears.SceneObject.DestroyNow();
+        new SceneObject("Next") { Tag = "MainCamera" }.Add<Engine.Graphics.Camera>();
+        Frames(2);
+        Assert.Equal("Next", SoundListener.Current!.Name);
+        Assert.Equal(5, SoundListener.Current.Ears().Position.X);
+        first.DestroyNow();
+        Assert.Equal(0, SoundListener.Current.Ears().Position.X);
+    }
+}

@@ -1,0 +1,96 @@
+using System.Numerics;
+using Client.Audio;
+using Engine.Scenes;
+using Engine.Sounds;
+
+namespace Client.Tests.Audio;
+
+public sealed class ZoneTests : AudioTest {
+    static readonly List<Vector2> square = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)];
+
+    static SceneObject Player() {
+        var player = new SceneObject("Player");
+        player.Transform.Position = new(100, 0, 0);
+        AudioManager.SetListenerTarget(player);
+        return player;
+    }
+
+    static AD_WwiseTriggerNode Zone(string name, Action<AD_WwiseTriggerNode>? set = null) {
+        var zone = new SceneObject(name) { Active = false };
+        zone.Add<AD_WwiseListener>();
+        zone.Add<AD_WwiseSphereCollider>();
+        var node = zone.Add<AD_WwiseTriggerNode>();
+        set?.Invoke(node);
+        zone.Active = true;
+        return node;
+    }
+
+    [Theory]
+    [InlineData(0.5f, 0.5f, 0, true)]
+    [InlineData(1, 0.5f, 0, false)]                     // the right edge is outside, the left one inside
+    [InlineData(0, 0.5f, 0, true)]
+    [InlineData(0.5f, 0.5f, 10, true)]
+    [InlineData(0.5f, 0.5f, 10.01f, false)]
+    public void Areas_know_what_is_in_them(float x, float z, float height, bool isInside) {
+        var area = new SceneObject().Add<AD_WwisePolygonCollider>();
+        (area.polygon, area.isHeightLimited) = (square, true);
+        Assert.Equal(isInside, area.IsPointInPolygon(new(x, z), height));
+        area.polygon = square[..2];
+        Assert.False(area.IsPointInPolygon(new(x, z), height));
+    }
+
+    [Fact]
+    public void A_river_is_heard_from_its_nearest_point() {
+        Begin();
+        var player = Player();
+        var river = new SceneObject("River").Add<AD_WwisePolygonPlayer>();
+        river.polygon = [.. square, new(0, 1)];         // a corner that comes twice does no harm
+        foreach (var (at, heard) in new[] { (new Vector3(3, 20, 0.5f), new Vector3(1, 10, 0.5f)), (new(0.5f, 3, 0.5f), new(0.5f, 3, 0.5f)), (new(-1, -5, -1), new(0, 0, 0)) }) {
+            player.Transform.Position = at;
+            Assert.Equal(heard, river.GetNowPos());
+        }
+    }
+
+    [Fact]
+    public void A_zone_sounds_while_the_player_is_in_it() {
+        Begin();
+        var player = Player();
+        var zone = Zone("Square", static node => {
+            node.eventEnterInfo.Add(new() { eventName = "Loop", label = AD_WwiseTriggerNode.EventLabel.SceneBGM });
+            node.busEnterInfo.Add(new() { busName = "Echo", value = 0.5f });
+            node.rtpcInfo.Add(new() { rtpcName = "Near", isGlobal = true, maxValue = 8, distance = 10 });
+            node.rtpcInfo.Add(new() { rtpcName = "Near", maxValue = 8 });          // without a distance it is left out
+        });
+        Frames(3);
+        Assert.Equal((false, 0), (zone.isInCollider, Playing));
+        player.Transform.Position = new(0, 0, 5);
+        Frames(8);
+        Assert.Equal((true, 1), (zone.isInCollider, Playing));
+        Assert.Equal(4, AudioManager.GetRTPCValue("Near"), 0.01f);
+        Assert.Equal(0.5f, player.Add<SoundObject>().Emitter.Sends[0].Level);      // whoever comes later is heard there, too
+        zone.SceneObject.Active = false;                // the scene goes, and its music with it
+        Frames(2);
+        Assert.Equal(0, Playing);
+        zone.SceneObject.Active = true;
+        Frames(3);
+        Assert.Equal((true, 1), (zone.isInCollider, Playing));
+        player.Transform.Position = new(0, 0, 50);
+        Frames(3);
+        Assert.Equal((false, 0), (zone.isInCollider, Playing));
+    }
+
+    [Fact]
+    public void A_zone_that_is_crossed_while_its_bank_loads_stays_silent() {
+        HeldBack = "Town.bnk";
+        Begin();
+        var player = Player();
+        Zone("Square", static node => node.eventEnterInfo.Add(new() { eventName = "Loop" }));
+        player.Transform.Position = default;
+        Frames(3);
+        player.Transform.Position = new(0, 0, 50);
+        Frames(3);
+        Deliver();
+        Frames(8);
+        Assert.Equal(0, Playing);
+    }
+}
