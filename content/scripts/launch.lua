@@ -3,7 +3,7 @@ local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", requ
 local quality, finds = require "bay.quality", require "bay.finds"
 local alive, mirror, roles = require "bay.alive", require "bay.mirror", require "bay.roles"
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
-local diary, line = require "bay.diary", require "bay.line"
+local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 local day = require "bay.day"
 
@@ -28,6 +28,8 @@ end
 function Launch.Init()
     Scene.load("town").completed:add(function()
         quality.init()
+        DOTS_DotsAnimationProxy.Init()
+        figure.byJobs = true
         day.init()
         hero.init()
         eye.init()
