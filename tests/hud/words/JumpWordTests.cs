@@ -1,56 +1,25 @@
 using System.Numerics;
 using Client.Hud;
 using Engine;
-using Engine.Graphics;
-using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
-using Engine.UI;
 
 namespace Hud.Tests;
 
-/// <summary>Words before a camera that looks along Z, on a canvas of 1000 x 1000. A letter is 20 wide and 40 high.</summary>
 public sealed class JumpWordTests : EngineTest {
-    const int Plain = 1, Icon = 101, Urgent = 201, Still = 301;
+    const int Plain = WordStage.Plain, Icon = WordStage.Icon, Urgent = WordStage.Urgent, Still = WordStage.Still;
 
-    readonly HUD_JumpWordMgr words = HUD_JumpWordMgr.singleton;
-    readonly Transform target;
-    readonly DataAssembly data;
+    readonly WordStage stage = new();
 
-    JumpWordHelper Helper => words.m_kJumpWordHelper!;
-
-    public JumpWordTests() {
-        var eye = new SceneObject("Eye") { Tag = "MainCamera" }.Add<Camera>();
-        (eye.FieldOfView, eye.Aspect) = (90, 1);
-        var canvas = new SceneObject("Canvas").Add<Canvas>();
-        canvas.Mode = CanvasMode.World;
-        var rect = (UIRect)canvas.Transform;
-        rect.Size = new(1000);
-        target = new SceneObject("Target").Transform;
-        data = new SceneObject("Data").Add<DataAssembly>();
-        var letter = new Sprite(new Texture2D(20, 40));
-        (data.sprite, data.mat) = (letter, new Material(Shader.Find("Sprite")));
-        var font = new FontCell { fontSprites = [.. "0123456789".Select(c => new CharToFontSprite { letter = c.ToString(), sprite = letter })] };
-        data.kJumpWordTypeDataList = [new() { type = 1, datas = [Style(0, EPriorityType.Low), Style(1, EPriorityType.Middle, picture: letter), Style(2, EPriorityType.High), Style(3, EPriorityType.Low, follows: false)] }];
-        words.Init(eye, null, rect, data);
-        HUD_DisplayMgr.singleton.SetHUDGlobalScale(1, 10);
-
-        JumpWordStyleData Style(int id, EPriorityType priority, Sprite? picture = null, bool follows = true) {
-            MotionPath Path() => new() { _lifeTime = 1, _speed = 0, _yOffset = 0, _yCurve = Curve.Line(0, 0, 1, 0), _scaleCurve = Curve.Line(0, 1, 1, 1), isFollowEntity = follows };
-            var cell = new SceneObject("Style").Add<DataCell>();
-            (cell.ePriority, cell.letter, cell.sprite) = (priority, new() { fontCell = font, motionPath = Path() }, new() { sprite = picture, motionPath = Path() });
-            return new() { id = id, data = cell };
-        }
-    }
+    JumpWordHelper Helper => stage.Helper;
+    Transform Target => stage.Target;
 
     public override void Dispose() {
-        words.Uninit();
-        HUD_JumpWordMgr.SetJumpWordScaleRangeState(false);
+        stage.Dispose();
         base.Dispose();
     }
 
-    bool Say(int style, string text, long uid = 0, Vector3? at = null, int priority = 0) =>
-        words.AddDraw(new() { type = 1, styleId = style, contentStr = text, Uid = uid, originWorldPos = at ?? new(0, 0, 10), entity = target, iTargetPriority = priority });
+    bool Say(int style, string text, long uid = 0, Vector3? at = null, int priority = 0) => stage.Say(style, text, uid, at, priority);
 
     /// <summary>Left, bottom, right and top of each quad, back to front.</summary>
     List<Vector4> Draw(float seconds = 0.1f) {
@@ -66,12 +35,12 @@ public sealed class JumpWordTests : EngineTest {
 
     [Fact]
     public void Letters_stand_side_by_side_over_their_target() {
-        target.Position = new(1, 2, 10);
+        Target.Position = new(1, 2, 10);
         Say(Plain, "12");
         Assert.Equal([new(30, 80, 50, 120), new(50, 80, 70, 120)], Draw());
-        target.Position = new(-1, 2, 10);
+        Target.Position = new(-1, 2, 10);
         Assert.Equal(new(-70, 80, -50, 120), Draw()[0]);
-        target.SceneObject.DestroyNow();                // it stays where the target was last
+        Target.SceneObject.DestroyNow();                // it stays where the target was last
         Assert.Equal(new(-70, 80, -50, 120), Draw()[0]);
         Assert.Empty(Draw(1));
         Assert.Equal(0, Helper.Count);
@@ -114,7 +83,7 @@ public sealed class JumpWordTests : EngineTest {
         Say(Still, "1", at: new(0, 0, 10), priority: 5);
         Say(Still, "1", at: new(1, 0, 10));
         Say(Still, "1", at: new(2, 0, 10));
-        target.Position = new(3, 0, 10);
+        Target.Position = new(3, 0, 10);
         Assert.Equal([50, 100, 0, 150], Draw().Select(static q => (q.X + q.Z) / 2));
     }
 
@@ -142,7 +111,7 @@ public sealed class JumpWordTests : EngineTest {
         for (int i = 0; i < 10; i++) Assert.True(Say(Icon, "1"));
         Assert.True(Say(Urgent, "12345"));
         Assert.Equal(5000, Helper.Count);
-        target.Position = new(0, 5, 10);
+        Target.Position = new(0, 5, 10);
         Assert.Equal(25, Draw(0).Count(static q => q.Y > 100));
         Draw(2);
         Assert.Equal(0, Helper.Count);
@@ -154,17 +123,17 @@ public sealed class JumpWordTests : EngineTest {
         Assert.Equal("JumpWord Not Found: WordStyleId: 999", TakeError());
         Say(Plain, "1");
         Helper.OnDraw(0.1f);                            // its jobs are on their way
-        words.Uninit();
+        stage.Words.Uninit();
         Assert.False(Say(Plain, "1"));
-        words.StartCalcHUDMeshData();
-        words.FinishCalcHUDMeshData();
+        stage.Words.StartCalcHUDMeshData();
+        stage.Words.FinishCalcHUDMeshData();
     }
 
     [Fact]
     public void Frames_make_no_garbage() {
-        var request = new AddDrawData { type = 1, styleId = Icon, contentStr = "123", originWorldPos = new(0, 0, 10), entity = target };
+        var request = new AddDrawData { type = 1, styleId = Icon, contentStr = "123", originWorldPos = new(0, 0, 10), entity = Target };
         Assert.Equal(0, LeastAllocated(() => {
-            for (int i = 0; i < 50; i++) words.AddDraw(request);
+            for (int i = 0; i < 50; i++) stage.Words.AddDraw(request);
             Helper.OnDraw(0.3f);
             Helper.FinishDraw();
         }));
