@@ -47,9 +47,9 @@ function Launch.Init()
         menu.init(start)
         line.init()
         veil = ui.veil()
-        sounds.init()
+        sounds.init(hero.transform)
         hands.init(menu.open)
-        menu.onSound, menu.onTravel, things.onBell, things.onUsed = sounds.setVolume, coast.travel, sounds.bell, people.note
+        menu.onTravel, things.onBell, things.onUsed = coast.travel, sounds.bell, people.note
         isReady = true
         coast.init(function() GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish) end)     -- the splash screen goes
     end)
@@ -108,7 +108,7 @@ end
 
 -- Before a restart, and before the program ends.
 function GameMain.OnDestroy()
-    Sound.stopAll()
+    AudioManager.StopAll()
     hands.close()
     coast.close()
     people.close()
