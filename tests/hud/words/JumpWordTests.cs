@@ -9,7 +9,9 @@ namespace Hud.Tests;
 public sealed class JumpWordTests : EngineTest {
     const int Plain = WordStage.Plain, Icon = WordStage.Icon, Urgent = WordStage.Urgent, Still = WordStage.Still;
 
-    readonly WordStage stage = new();
+    readonly WordStage stage;
+
+    public JumpWordTests() => stage = new();
 
     JumpWordHelper Helper => stage.Helper;
     Transform Target => stage.Target;
