@@ -22,13 +22,15 @@ public sealed class Curve(params CurveKey[] keys) {
     public CurveWrap After { get; set; }
 
     /// <summary>The value at a time.</summary>
-    public float At(float time) {
-        var keys = CollectionsMarshal.AsSpan(Keys);
+    public float At(float time) => At(CollectionsMarshal.AsSpan(Keys), time, Before, After);
+
+    /// <summary>The same for keys that lie elsewhere, as those for jobs do.</summary>
+    public static float At(ReadOnlySpan<CurveKey> keys, float time, CurveWrap before = CurveWrap.Hold, CurveWrap after = CurveWrap.Hold) {
         if (keys.Length == 0) return 0;
-        ref var first = ref keys[0];
-        ref var last = ref keys[^1];
-        if (time < first.Time) time = Wrap(time, first.Time, last.Time, Before);
-        else if (time > last.Time) time = Wrap(time, first.Time, last.Time, After);
+        ref readonly var first = ref keys[0];
+        ref readonly var last = ref keys[^1];
+        if (time < first.Time) time = Wrap(time, first.Time, last.Time, before);
+        else if (time > last.Time) time = Wrap(time, first.Time, last.Time, after);
         if (!(time > first.Time)) return first.Value;
         if (time >= last.Time) return last.Value;
 

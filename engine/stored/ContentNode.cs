@@ -25,6 +25,8 @@ internal sealed class ContentNode {
 
     public string File => text.File;
     public int Line => text.LineOf(at);
+    /// <summary>Where the value stands, in bytes; a text begins behind its quote.</summary>
+    public int Start => text.StartOf(at);
     public bool IsNull => text.KindOf(at) == JsonTokenType.Null;
     public bool IsText => text.KindOf(at) == JsonTokenType.String;
     public bool IsEmpty => text.BytesOf(at).Length == 0;

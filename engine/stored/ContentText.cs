@@ -85,6 +85,8 @@ sealed class ContentText {
 
     public int After(int index) => At(index).After;
 
+    public int StartOf(int index) => At(index).Start;
+
     public int LineOf(int index) => 1 + text.Span[..At(index).Start].Count((byte)'\n');
 
     public ReadOnlySpan<byte> BytesOf(int index) => text.Span.Slice(At(index).Start, At(index).Length);

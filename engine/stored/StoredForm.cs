@@ -18,6 +18,9 @@ abstract class StoredForm {
     /// <summary>Leads a visitor through a value.</summary>
     public abstract void Visit(ContentNode node, ContentVisitor visitor);
 
+    /// <summary>The value that a text means, for tools. Throws a <see cref="ContentException"/>.</summary>
+    public abstract object? ReadAny(ContentNode node, IContentReader reader);
+
     /// <summary>Whether there can be references in a value. Who only looks for those passes the others over.</summary>
     public virtual bool CanRefer => true;
 
@@ -45,6 +48,8 @@ abstract class StoredForm {
 abstract class StoredForm<T> : StoredForm {
     /// <summary>The value that a text means. What is left out of a record is as in the present value. Throws a <see cref="ContentException"/>.</summary>
     public abstract T Read(ContentNode node, T present, IContentReader reader);
+
+    public override object? ReadAny(ContentNode node, IContentReader reader) => Read(node, default!, reader);
 
     /// <summary>For a member without a setter: fills the value that it has.</summary>
     public virtual void ReadInto(ContentNode node, T present, IContentReader reader) => CopyInto(Read(node, present, reader), present);

@@ -16,7 +16,7 @@ static class StoredValues {
         new PlainForm<Rect>(static n => { var v = n.Numbers(4); return new(v[0], v[1], v[2], v[3]); }),
         new PlainForm<RectInt>(static n => { n.Numbers(4); return new(n.List[0].Int, n.List[1].Int, n.List[2].Int, n.List[3].Int); }),
         new PlainForm<Bounds>(static n => { var v = n.Numbers(6); return new(new(v[0], v[1], v[2]), new(v[3], v[4], v[5])); }),
-        new LayersForm(), new CurveForm(), new GradientForm(),
+        new PlainForm<byte[]?>(BytesOf), new LayersForm(), new CurveForm(), new GradientForm(),
     }.ToDictionary(static f => f.GetType().BaseType!.GenericTypeArguments[0], static f => (StoredForm?)f);
 
     /// <summary>The fault of a content file that names a layer which isn't there.</summary>
@@ -24,6 +24,12 @@ static class StoredValues {
         var known = Layers.Known;
         string hint = Spelling.Hint(name.Text, known);
         return name.Fault($"there is no layer \"{name.Text}\"{(hint.Length > 0 ? hint : known.Count > 0 ? $"; there are {string.Join(", ", known)}" : "")}");
+    }
+
+    // Nobody writes into them: copies share them.
+    static byte[]? BytesOf(ContentNode node) {
+        if (node.IsNull) return null;
+        try { return Convert.FromBase64String(node.Text); } catch (FormatException) { throw node.Fault("expected bytes as Base64"); }
     }
 
     sealed class PlainForm<T>(Func<ContentNode, T> read) : StoredForm<T> {
@@ -93,12 +99,12 @@ sealed class EnumForm<T> : StoredForm<T> where T : struct, Enum {
         : throw node.Fault($"expected one of {string.Join(", ", Enum.GetNames<T>())}");
 }
 
-/// <summary>An object or asset, by "#id" or by the path of its file.</summary>
+/// <summary>An object or asset, by "#id" or by the path of its file. Where a file gives several, { "type": "Sprite", "asset": "leaf.png" } says which.</summary>
 sealed class ReferenceForm<T> : StoredForm<T?> where T : EngineObject {
     public override T? Read(ContentNode node, T? present, IContentReader reader) {
         if (node.IsNull) return null;
-        if (!node.IsText) throw node.Fault($"expected a text that names a {typeof(T).Name}");
-        return reader.Find(node, typeof(T)) as T;
+        var (name, type) = Meant(node);
+        return reader.Find(name, type) as T;
     }
 
     public override T? Copy(T? value) => value?.Twin is T twin ? twin : value;
@@ -106,7 +112,16 @@ sealed class ReferenceForm<T> : StoredForm<T?> where T : EngineObject {
     public override bool CanRefer => true;
 
     public override void Visit(ContentNode node, ContentVisitor visitor) {
-        if (node.IsText) { if (!node.IsEmpty) visitor.Reference(node, typeof(T)); }
-        else if (visitor.WantsFaults && !node.IsNull) visitor.Fault(node.Fault($"expected a text that names a {typeof(T).Name}"));
+        if (node.IsNull) return;
+        try {
+            var (name, type) = Meant(node);
+            if (!name.IsEmpty) visitor.Reference(name, type);
+        } catch (ContentException e) { if (visitor.WantsFaults) visitor.Fault(e); }
+    }
+
+    static (ContentNode Name, Type Type) Meant(ContentNode node) {
+        if (node.IsText) return (node, typeof(T));
+        if (node.Get("type") is not { } type || node.Get("asset") is not { IsText: true } name) throw node.Fault($"expected a text that names a {typeof(T).Name}");
+        return (name, StoredType.FindClass(type.Text, typeof(T)) ?? throw type.Fault($"there is no class \"{type.Text}\" that is a {typeof(T).Name}"));
     }
 }

@@ -6,15 +6,20 @@ namespace Builder;
 
 /// <summary>Everything that bundles hold as it is. Objects, scenes and data assets are checked against the classes of the program.</summary>
 sealed class TextImporter : IImporter {
-    public int Version => 1;
+    public int Version => 2;
     public bool Takes(string path) => true;
 
     public void Import(Source file) {
         var kind = AssetData.KindOf(file.Path, file.Bytes);
         var checker = new Checker(file);
-        if (kind == typeof(Scene)) checker.Finish(ObjectPlan.OfScene(file.Node, checker));
-        else if (kind == typeof(ObjectTemplate)) checker.Finish(ObjectPlan.OfTemplate(file.Node, "", checker));
-        else if (kind != typeof(TextAsset)) {
+        if (kind == typeof(Scene) || kind == typeof(ObjectTemplate)) {
+            byte[] written = StateTexts.Write(file, kind == typeof(Scene));
+            var node = written == file.Bytes ? file.Node : ContentNode.Read(file.Path, written);
+            checker.Finish(kind == typeof(Scene) ? ObjectPlan.OfScene(node, checker) : ObjectPlan.OfTemplate(node, "", checker));
+            file.Add(kind, written, compress: true);
+            return;
+        }
+        if (kind != typeof(TextAsset)) {
             StoredRecord.Visit(StoredRecord.ClassOf(file.Node, kind), file.Node, checker, "type");
             checker.Finish(null);
         }

@@ -1,8 +1,12 @@
 using Client.Base;
+using Client.Scripts;
 
 namespace Client.Hud;
 
 /// <summary>What the plates, numbers and maps do at the start, in each frame and at the end.</summary>
 public static class HudStart {
-    public static void Join(AreaSteps steps) { }
+    public static void Join(AreaSteps steps) {
+        ScriptTypes.Add(Exports.Types);
+        steps.Add("LC_HUDDisplayMgrProxy.HudCalcStep1", static () => LC_HUDDisplayMgrProxy.Instance.HudCalcStep1());
+    }
 }

@@ -12,9 +12,12 @@ public static class UIStart {
         steps.Add("InputSystemManager.LoadInputActionAsset", static () => InputSystemManager.Instance.LoadInputActionAsset());
         steps.Add("InputSystemManager.ForgetScripts", static () => Scene.Find<InputSystemManager>()?.ForgetScripts());
         steps.Add("UIGraphicSwitch.Translate", static () => {
+            ProcessorFactory.Initialize();
             UIGraphicSwitch.Translate = LanguageMain.Get;
             UIModeSwitchManager.SetMode(App.Device.IsPhone ? GameOperatingMode.MobileMode : GameOperatingMode.PCMode);
         });
+        steps.Add("UIAnimationExtend.Init", UIAnimationExtend.Init);
+        steps.Add("UIAnimationExtend.Update", UIAnimationExtend.Update);
         LanguageMain.AddTranslator = static label => { if (label.Get<LangTransUtils_TMP>() == null) label.Add<LangTransUtils_TMP>(); };
     }
 }

@@ -149,7 +149,7 @@ public sealed partial class Mesh : Asset, IGetsReady {
     /// <summary>Takes everything out.</summary>
     public void Clear() {
         MainThread.Check();
-        hasData = true;
+        (hasData, frame) = (true, -1);
         lock (guard) {
             for (int i = 0; i < Kinds; i++) streams[i].Count = 0;
             for (int i = 0; i < parts.Length; i++) (parts[i].Count, parts[i].Drawn) = (0, 0);

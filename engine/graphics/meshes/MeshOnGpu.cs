@@ -40,7 +40,7 @@ public sealed unsafe partial class Mesh {
             own = new(gl, indexBuffer);
             (vertexRoom, indexRoom, onGpu, layoutHash, changedStreams, indicesChanged, skinChanged) = (0, 0, 0, 0, ~0, true, true);
         }
-        if (!hasData) return true;
+        if (!hasData) return frame < 0 || frame == Time.Frame;
         if (indicesChanged) SendIndices(gl);
         if (changedStreams != 0 || skinChanged) SendVertices(gl);
         if (changedVertices.Count + changedIndices.Count > 0) SendChanges(gl);
@@ -197,9 +197,19 @@ public sealed unsafe partial class Mesh {
         } else {
             var from = MemoryMarshal.Cast<byte, float>(colours.Data.AsSpan(first * colours.Stride, bytes));
             var to = MemoryMarshal.Cast<byte, float>(linear.AsSpan(0, bytes));
-            for (int i = 0; i < from.Length; i++) to[i] = i % colours.Width < 3 ? Colour.ToLinear(from[i]) : from[i];
+            if (colours.Width == 4) ToLinear(MemoryMarshal.Cast<float, Colour>(from), MemoryMarshal.Cast<float, Colour>(to));
+            else for (int i = 0; i < from.Length; i++) to[i] = Colour.ToLinear(from[i]);
         }
         return linear;
+    }
+
+    // Neighbours often have the same colour, and working one out takes long.
+    static void ToLinear(ReadOnlySpan<Colour> from, Span<Colour> to) {
+        Colour last = default, linear = default;
+        for (int i = 0; i < from.Length; i++) {
+            if (from[i] != last) linear = (last = from[i]).Linear;
+            to[i] = linear;
+        }
     }
 
     // Four bone numbers and four weights in bytes for each vertex.

@@ -12,6 +12,12 @@ public unsafe struct NativeArray<T> : IDisposable where T : unmanaged {
         Length = length;
     }
 
+    /// <summary>Memory of somebody else.</summary>
+    internal NativeArray(T* pointer, int length) {
+        Pointer = pointer;
+        Length = length;
+    }
+
     /// <summary>Where the values lie; none after <see cref="Dispose"/>.</summary>
     public T* Pointer { get; private set; }
     /// <summary>How many there are.</summary>

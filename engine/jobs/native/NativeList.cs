@@ -37,6 +37,8 @@ public unsafe struct NativeList<T> : IDisposable where T : unmanaged {
     }
     /// <summary>All items.</summary>
     public readonly Span<T> Span => new(body->Items, body->Count);
+    /// <summary>All items for jobs, until the list grows. Dispose the list, not this.</summary>
+    public readonly NativeArray<T> Array => new(body->Items, body->Count);
     /// <summary>For a loop over all items.</summary>
     public readonly Span<T>.Enumerator GetEnumerator() => Span.GetEnumerator();
 

@@ -49,6 +49,9 @@ public sealed partial class Puppet : Asset {
     public MotionClip? Clip;
     /// <summary>In order of time.</summary>
     public List<PuppetSwap> Swaps = [];
+
+    /// <summary>Its length in seconds.</summary>
+    public float Duration => Clip.Alive() ? Clip.Duration : Swaps.Count > 0 ? Swaps[^1].Time : 0;
 }
 
 /// <summary>From a moment on a part shows another sprite; none hides it.</summary>

@@ -14,7 +14,7 @@ public sealed class PuppetEntry {
     /// <summary>Begins again at its end.</summary>
     public bool Loops { get; }
     /// <summary>The length of the animation in seconds.</summary>
-    public float End => Source.Clip.Alive() ? Source.Clip.Duration : Source.Swaps.Count > 0 ? Source.Swaps[^1].Time : 0;
+    public float End => Source.Duration;
     /// <summary>Seconds that it has played; they run on past the end.</summary>
     public double Time { get; set => field = Calc.Finite(value, field); }
     /// <summary>Seconds in which it takes over from the one before.</summary>

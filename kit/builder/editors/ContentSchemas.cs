@@ -2,6 +2,7 @@ using System.Reflection;
 using System.Text.Encodings.Web;
 using System.Text.Json;
 using System.Text.Json.Nodes;
+using Client.UI;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -72,7 +73,16 @@ sealed class ContentSchemas {
             if (summaries.Of(type, member.Name) is { } text) form = Described(form, text);
             properties[member.Name] = form;
         }
+        if (type == typeof(UIGraphicSwitch)) properties["states"] = States();
         return Ref(name);
+    }
+
+    // As authors write them; the builder makes bytes of it.
+    JsonObject States() {
+        var all = new JsonObject();
+        foreach (string name in ProcessorFactory.GetAllProcessorTypes().Keys)
+            all[name] = List(FormOf(ProcessorFactory.Create(name)!.GetElementType()), ProcessorFactory.GetAttributeForType(name)!.Description + ": one value for each state");
+        return new() { ["type"] = "object", ["properties"] = all, ["additionalProperties"] = false };
     }
 
     // A reference takes no description beside it.
@@ -86,6 +96,7 @@ sealed class ContentSchemas {
         if (type == typeof(bool)) return Bool();
         if (type == typeof(string)) return new() { ["type"] = new JsonArray("string", "null") };
         if (type == typeof(float) || type == typeof(double)) return Number();
+        if (type == typeof(byte[])) return Text("Bytes as Base64");
         if (type.IsPrimitive) return new() { ["type"] = "integer" };
         if (type == typeof(Colour) || type == typeof(Colour32)) return Colour();
         if (type == typeof(System.Numerics.Quaternion)) return Numbers(3, "Degrees about x, y and z");

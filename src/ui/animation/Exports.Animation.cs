@@ -5,7 +5,7 @@ namespace Client.UI;
 
 // What moves in panels, and what sets it off.
 [Export(typeof(UIAnimator), typeof(ELoopMode), typeof(EInterpolateMode), typeof(EState), typeof(EaseType), typeof(CurveWrapper), Without = "eps")]
-[Export(typeof(UIAnimatorMovement))]
+[Export(typeof(UIAnimatorMovement), typeof(UIAnimatorScale), typeof(UI_Live2d))]
 [Export(typeof(UIAnimatorTotalCommander), typeof(UIAnimationExternalDependency), typeof(UIAnimationExternalDependency.EffectQualityLevel))]
 [Export(typeof(UIAnimationCommonTrigger), typeof(CommonTriggerType), Without = "GetEnableTypeList")]
 static partial class Exports;

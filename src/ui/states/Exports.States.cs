@@ -3,7 +3,7 @@ using Client.Scripts;
 namespace Client.UI;
 
 // Elements that have several looks.
-[Export(typeof(UIGraphicSwitch), typeof(UIGraphicSwitchGroup), typeof(UISwitchGroup), typeof(UIModeSwitchGroup), typeof(UI_Comm_ImageSwitchComponent))]
+[Export(typeof(UIGraphicSwitchGroup), typeof(UISwitchGroup), typeof(UIModeSwitchGroup), typeof(UI_Comm_ImageSwitchComponent))]
 [Export(typeof(UIModeSwitchManager), Without = "BeforeSetModeApply Register Unregister ApplyMode IsNullOrDestroyed ResetForEditor")]
 [Export(typeof(GameOperatingMode), typeof(UISwitchApplyResult), typeof(UISwitchApplyStatus), typeof(UISwitchFailureCode))]
 static partial class Exports;

@@ -1,19 +1,128 @@
+using Client.Base;
 using Engine;
 using Engine.Scenes;
+using Engine.UI;
+using GlobalEvent;
+using MemoryPack;
 
 namespace Client.UI;
 
-/// <summary>Puts an element into one of its stored states.</summary>
-public partial class UIGraphicSwitch : Component {
+/// <summary>Puts an element into one of its stored states. Content files write them down under "states", a list of values for each property.</summary>
+public sealed partial class UIGraphicSwitch : Component {
+    const int MostChangesInside = 8;
+
+    /// <summary>What the states change. Those that are missing are looked for on its object.</summary>
+    [Stored] public Graphic? Graphic;
+    /// <summary>See <see cref="Graphic"/>.</summary>
+    [Stored] public LayoutGroup? LayoutGroup;
+    /// <summary>See <see cref="Graphic"/>.</summary>
+    [Stored] public UIGroup? CanvasGroup;
+    /// <summary>See <see cref="Graphic"/>.</summary>
+    [Stored] public UITransparent? UITransparent;
+    /// <summary>See <see cref="Graphic"/>.</summary>
+    [Stored] public Label? TMPText;
+    /// <summary>See <see cref="Graphic"/>.</summary>
+    [Stored] public LayoutElement? LayoutElement;
+    /// <summary>See <see cref="Graphic"/>.</summary>
+    [Stored] public Button? Button;
+
     /// <summary>A group that collects its members passes it over.</summary>
     [Stored] public bool excludeFromGroupAutoRefresh;
+
+    [Stored("states")] byte[]? binaryData;               // the builder makes it out of lists of values
+    [Stored] string? serializedData;                    // the same in older templates, as Base64
+    [Stored] EngineObject?[] references = [];
+
+    readonly List<ISwitcherProcessor> processors = [];
+    int _currentIndex = int.MinValue, changesInside;
+    bool isProcessorsInitialized, isRestless;
+    IEventHandler? languageChanged;
 
     /// <summary>The text of a key in the present language.</summary>
     public static Func<long, string?>? Translate { get; set; }
 
-    /// <summary>Puts the element into a state.</summary>
-    public void GraphicSwitch(int index) { }
+    /// <summary>Its rectangle; none on an object that has another transform.</summary>
+    public UIRect? RectTransform => Transform as UIRect;
+
+    /// <summary><see cref="Graphic"/>, or the one on its object.</summary>
+    public Graphic? Graphic_1 => Own(ref Graphic);
+
+    /// <summary><see cref="TMPText"/>, or the one on its object.</summary>
+    public Label? TMP_Text_1 => Own(ref TMPText);
+
+    /// <summary>Puts the element into a state. Inside of another change the last wish counts.</summary>
+    public void GraphicSwitch(int index) {
+        InitializeProcessors();
+        if (isRestless) return;
+        if (isRestless = changesInside == MostChangesInside) {
+            Log.Error($"[UIGraphicSwitch] {Transform.Path}: its states ask for each other without end, so it stays in {_currentIndex}", this);
+            return;
+        }
+        _currentIndex = index;
+        changesInside++;
+        for (int i = 0; i < processors.Count && _currentIndex == index; i++) processors[i].Switch(index, this);
+        if (--changesInside == 0) isRestless = false;
+    }
 
     /// <summary>How many states it has.</summary>
-    public int GetMaxState() => 0;
+    public int GetMaxState() {
+        InitializeProcessors();
+        int most = 0;
+        foreach (var processor in processors) most = Math.Max(most, processor.GetMaxStateCount());
+        return most;
+    }
+
+    /// <summary>Lets pointer events switch it, or not, if it has a <see cref="UIGraphicSwitchEvent"/>.</summary>
+    public void EnableEventCtrl(bool isAllowedEventCtrl) {
+        if (SceneObject.Get<UIGraphicSwitchEvent>() is { } byEvent) byEvent.Enabled = isAllowedEventCtrl;
+    }
+
+    /// <summary>Gives the layout element the sizes of a record; those that it doesn't set are left to the content.</summary>
+    public void LayoutElementCopyFromUILayout(UILayoutElement from) {
+        if (Own(ref LayoutElement) is not { } to) return;
+        float Size(LayoutOptions option, float size) => (from.UILayoutOptions & option) != 0 ? size : -1;
+        to.IgnoreLayout = from.IgnoreLayout;
+        to.PreferredSize = new(Size(LayoutOptions.PreferredWidth, from.PreferredWidth), Size(LayoutOptions.PreferredHeight, from.PreferredHeight));
+        to.MinSize = new(Size(LayoutOptions.MinWidth, from.MinWidth), Size(LayoutOptions.MinHeight, from.MinHeight));
+        to.FlexibleSize = new(Size(LayoutOptions.FlexibleWidth, from.FlexibleWidth), Size(LayoutOptions.FlexibleHeight, from.FlexibleHeight));
+    }
+
+    /// <summary>Reads the stored states, once. Their bytes stay, since a copy of the element reads them again.</summary>
+    public void InitializeProcessors() {
+        if (isProcessorsInitialized) return;
+        isProcessorsInitialized = true;
+        try {
+            if (binaryData is not { Length: > 0 } && !string.IsNullOrEmpty(serializedData)) binaryData = Convert.FromBase64String(serializedData);
+        } catch (FormatException e) { Log.Error($"[UIGraphicSwitch] Base64解码失败: {e.Message} ({Transform.Path})", this); }
+        if (binaryData is { Length: > 0 }) Read(binaryData);
+    }
+
+    /// <summary>The given component, or else the one on its object.</summary>
+    internal T? Own<T>(ref T? component) where T : Component => component.Alive() ? component : component = SceneObject.Get<T>();
+
+    protected override void OnCreated() {
+        InitializeProcessors();
+        if (!processors.Exists(static p => p is LocalizationSwitcherProcessor)) return;
+        languageChanged = GlobalEventManager.RegisterEvent(GlobalEventType.ChangeLanguage, _ => TranslateAgain());
+        TranslateAgain();                               // it may have got its state long ago
+    }
+
+    protected override void OnDestroyed() => GlobalEventManager.UnregisterEvent(GlobalEventType.ChangeLanguage, ref languageChanged);
+
+    void Read(byte[] data) {
+        try {
+            foreach (var entry in MemoryPackSerializer.Deserialize<GraphicSwitchContainer>(data)!.switches!) {
+                if (ProcessorFactory.Create(entry!.type) is not { } processor) continue;
+                processor.Deserialize(entry.jsonData, references, entry.referenceIndices);
+                processors.Add(processor);
+            }
+        } catch (Exception e) {
+            processors.Clear();
+            Log.Error($"初始化UIGraphicSwitch失败: {Transform.Path}: {e.Message}\n{e.StackTrace}", this);
+        }
+    }
+
+    void TranslateAgain() {
+        foreach (var processor in processors) (processor as LocalizationSwitcherProcessor)?.Apply(_currentIndex, this);
+    }
 }

@@ -1,0 +1,8 @@
+using Client.Scripts;
+
+namespace Client.Hud;
+
+/// <summary>What scripts see of what hovers over the world.</summary>
+[Export(typeof(HUD_Helper))]
+[Export(typeof(LC_HUDDisplayMgrProxy), Without = "Load UnLoad")]
+static partial class Exports;

@@ -1,0 +1,72 @@
+using System.Numerics;
+using Client.Base;
+using Engine;
+using Engine.Graphics;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.Hud;
+
+/// <summary>What hovers over the world. The driver gives it its canvas, cameras and loader, then calls its two steps in each frame.</summary>
+public sealed partial class HUD_DisplayMgr : MSingleton<HUD_DisplayMgr> {
+    DataAssembly? m_kDataAssembly;
+    UIRect? m_kHUDTransform;
+    Camera? m_kWorldCamera, m_kUICamera;
+    HUD_IResLoader? m_kResLoader;
+    HUD_IResHandle? m_kDataAssemblyHandle;
+
+    /// <summary>The object that has all data of the HUD.</summary>
+    public string m_kDataLocation { get; set; } = "hudresassembly.prefab";
+
+    public void SetUIHUDNode(UIRect? t) => m_kHUDTransform = t;
+    public UIRect? GetUIHUDNode() => m_kHUDTransform;
+    public void SetCameras(Camera? worldCam, Camera? uiCam) => (m_kWorldCamera, m_kUICamera) = (worldCam, uiCam);
+    public Camera? GetWorldCamera() => m_kWorldCamera;
+    public Camera? GetUICamera() => m_kUICamera;
+    public void SetResLoader(HUD_IResLoader? loader) => m_kResLoader = loader;
+    public HUD_IResLoader? GetResLoader() => m_kResLoader;
+    public DataAssembly? GetDataAssembly() => m_kDataAssembly;
+    public HUDConfigScriptObject? m_kHUDConfig => m_kDataAssembly?.m_kHUDConfig;
+    public int m_iHUDLayerId => m_kHUDTransform!.SceneObject.Layer;
+
+    /// <summary>Fetches the data; combat words and <see cref="onHUDInit"/> begin with their arrival.</summary>
+    public override bool Init() {
+        if (IsInited) return true;
+        if (m_kResLoader == null) throw new InvalidOperationException("Please Set ResLoader");
+        if (!m_kHUDTransform.Alive()) throw new InvalidOperationException("Please Set UIHUDNode");
+        bool inited = base.Init();                      // the data may arrive inside the call
+        m_kDataAssemblyHandle = m_kResLoader.Load(m_kDataLocation, OnDataAssembly);
+        return inited;
+    }
+
+    public override void Uninit() {
+        if (!IsInited) return;
+        HUD_JumpWordMgr.singleton.Uninit();
+        onHUDUninit?.Invoke();
+        if (m_kDataAssemblyHandle != null) m_kResLoader!.UnLoad(m_kDataAssemblyHandle);
+        m_kDataAssemblyHandle = null;
+        base.Uninit();
+    }
+
+    public void JumpWordStartCalcHUDMeshData() => HUD_JumpWordMgr.singleton.StartCalcHUDMeshData();
+    public void JumpWordFinishCalcHUDMeshData() => HUD_JumpWordMgr.singleton.FinishCalcHUDMeshData();
+
+    /// <summary>For all that is drawn from now on.</summary>
+    public void SetHUDGlobalScale(float scale, float playerDistance) => (HUDBaseHelper.m_fGlobalScale, HUDBaseHelper.m_fPlayerDistance) = (scale, playerDistance);
+
+    /// <summary>The point before the UI's camera that lies at the same place of the picture.</summary>
+    public Vector3 TransMainCameraToUICamera(Vector3 pos) => Trans(pos, m_kWorldCamera, m_kUICamera);
+    public Vector3 TransUICameraToMainCamera(Vector3 pos) => Trans(pos, m_kUICamera, m_kWorldCamera);
+
+    static Vector3 Trans(Vector3 pos, Camera? from, Camera? to) => from.Alive() && to.Alive() ? to.ViewportToWorld(from.WorldToViewport(pos)) : pos;
+
+    void OnDataAssembly(EngineObject? loaded) {
+        if ((loaded as SceneObject)?.Get<DataAssembly>() is not { } data) {
+            Log.Error($"\"{m_kDataLocation}\" has no data of the HUD: nothing will hover over the world");
+            return;
+        }
+        (m_kDataAssembly, HUDBaseHelper.m_kHUDConfig) = (data, data.m_kHUDConfig);
+        HUD_JumpWordMgr.singleton.Init(m_kWorldCamera!, m_kUICamera, m_kHUDTransform!, data);
+        foreach (var step in Delegate.EnumerateInvocationList(onHUDInit)) Callbacks.Run(step);
+    }
+}

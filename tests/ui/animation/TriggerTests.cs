@@ -1,0 +1,159 @@
+using Client.UI;
+using Engine;
+using Engine.Scenes;
+using Engine.Tests;
+using Engine.UI;
+using UIAnimation;
+
+namespace Client.Tests;
+
+public sealed class TriggerTests : EngineTest {
+    readonly SceneObject window;
+    readonly List<string> heard = [];
+    readonly Action<string, bool> playSound = UIAnimationExternalDependency.PlaySound;
+    readonly Action<string> stopSound = UIAnimationExternalDependency.StopSound;
+    readonly Action<int, string, SceneObject?> postEvent = UIAnimationExternalDependency.PostAnimEvent;
+
+    public TriggerTests() {
+        window = new("window") { Active = false };
+        window.Add<Canvas>();
+        UIAnimationExternalDependency.PlaySound = (name, _) => heard.Add(name);
+        UIAnimationExternalDependency.StopSound = static _ => { };
+        UIAnimationExternalDependency.PostAnimEvent = (_, name, _) => heard.Add(name);
+        var settings = UIAnimationSettings.Instance;
+        settings.isEventContain = settings.isWwiseContain = settings.isIUIAnimContain = settings.isSpineContain = true;
+    }
+
+    public override void Dispose() {
+        (UIAnimationExternalDependency.PlaySound, UIAnimationExternalDependency.StopSound, UIAnimationExternalDependency.PostAnimEvent) = (playSound, stopSound, postEvent);
+        base.Dispose();
+    }
+
+    static UIAnimTrigger_Audio Sound(string name, float delay = 0) => new() { wiseEventName = name, delay = delay };
+    static UIAnimTrigger_EventPoint Event(string name, double time = 0) => new() { name = name, time = time };
+
+    UIAnimationCommonTrigger Add(params UIAnimTrigger[] triggers) {
+        var common = new SceneObject("element", window.Transform).Add<UIAnimationCommonTrigger>();
+        common.TriggerList.AddRange(triggers);
+        return common;
+    }
+
+    string TakeHeard() {
+        string all = string.Join(" ", heard);
+        heard.Clear();
+        return all;
+    }
+
+    [Fact]
+    public void A_window_opens_with_movement_and_sound_each_after_its_delay() {
+        var element = new SceneObject("page", window.Transform);
+        var fade = element.Add<UIAnimatorAlpha>();
+        (fade.InitAlpha, fade.length) = (0, 0.4f);
+        var opening = new UIAnimTrigger { uiTotalCommanderList = [new() { uiTotalCommander = element.Add<UIAnimatorTotalCommander>(), delay = 0.1f }], audioList = [Sound("late", 0.25f), Sound("now")], eventPointList = [Event("end", 0.35)] };
+        Add(opening).IsResetAnim = true;
+        Assert.Equal(1.25f, opening.length);            // a sound counts as a second
+
+        window.Active = true;
+        Assert.Equal(("now", 0f), (TakeHeard(), element.Get<UIGroup>()!.Alpha));
+        App.RunFrames(6, 0.05f);
+        Assert.Equal("late", TakeHeard());
+        Assert.InRange(element.Get<UIGroup>()!.Alpha, 0.3f, 0.9f);
+        window.Active = false;                          // closed in its own opening
+        App.RunFrames(10, 0.05f);
+        Assert.Equal("", TakeHeard());
+        window.Active = true;
+        App.RunFrames(15, 0.05f);
+        Assert.Equal(("now late end", 1f), (TakeHeard(), element.Get<UIGroup>()!.Alpha));
+        window.Active = false;
+        window.Active = true;
+        window.DestroyNow();
+        App.RunFrames(10, 0.05f);
+        Assert.Equal("now", TakeHeard());               // a window that is gone stays silent
+    }
+
+    [Fact]
+    public void What_an_event_asks_for_last_holds() {
+        UIAnimationCommonTrigger? common = null;
+        int rounds = 0;
+        UIAnimationExternalDependency.PostAnimEvent = (_, name, _) => {
+            heard.Add(name);
+            switch (name) {
+                case "again" when rounds++ < 1: common!.PlayAll(CommonTriggerType.Custom1); break;
+                case "for ever": common!.PlayAll(CommonTriggerType.Custom2); break;
+                case "other": common!.PlayAll(CommonTriggerType.OnClick); break;
+                case "close": window.Active = false; break;
+            }
+        };
+        common = Add(
+            new() { triggerType = CommonTriggerType.Custom1, eventPointList = [Event("again"), Event("after"), Event("later", 0.1)] },
+            new() { triggerType = CommonTriggerType.Custom2, eventPointList = [Event("for ever")] },
+            new() { triggerType = CommonTriggerType.Custom3, eventPointList = [Event("other"), Event("third")] },
+            new() { triggerType = CommonTriggerType.OnClick, eventPointList = [Event("click")] },
+            new() { triggerType = CommonTriggerType.Custom3, eventPointList = [Event("fourth")] },
+            new() { triggerType = CommonTriggerType.Custom4, eventPointList = [Event("close")] },
+            new() { triggerType = CommonTriggerType.Custom4, eventPointList = [Event("on a closed window")] });
+        window.Active = true;
+        common.PlayAll(CommonTriggerType.Custom1);
+        App.RunFrames(5, 0.05f);
+        Assert.Equal("again again after later", TakeHeard());
+        common.PlayAll(CommonTriggerType.Custom2);
+        Assert.Contains("again and again", TakeError());
+        TakeHeard();
+        common.PlayAll(CommonTriggerType.Custom3);
+        Assert.Equal("other click third fourth", TakeHeard());
+        common.PlayAll(CommonTriggerType.Custom4);
+        Assert.Equal("close", TakeHeard());
+    }
+
+    [Fact]
+    public void A_slider_moves_a_trigger_both_ways() {
+        var common = Add(new UIAnimTrigger { triggerType = CommonTriggerType.Custom1, audioList = [Sound("sound", 1)], eventPointList = [Event("event", 1), Event("start")] });
+        foreach (var (time, expected) in new[] { (0.5f, ""), (2, "sound event"), (3, ""), (0.5f, "event"), (1, "sound event"), (0, "event"), (-1, "start") }) {
+            common.SimulateAll(CommonTriggerType.Custom1, time);
+            Assert.Equal(expected, TakeHeard());
+        }
+    }
+
+    [Fact]
+    public void A_window_decides_what_plays_in_it() {
+        var controller = window.Add<UIAnimationEnableController>();
+        controller.typeDisableController.Add(CommonTriggerType.OnClick);
+        controller.typeExtraController.Add(CommonTriggerType.Custom1);
+        var common = Add([.. new[] { CommonTriggerType.OnEnableOnce, CommonTriggerType.OnController, CommonTriggerType.Custom1, CommonTriggerType.OnClick }
+            .Select(static type => new UIAnimTrigger { triggerType = type, eventPointList = [Event(type.ToString())] })]);
+        common.IsControllerControl = true;
+        window.Active = true;
+        Assert.Equal("OnEnableOnce", TakeHeard());
+        App.RunFrames(3);
+        Assert.Equal("OnController Custom1", TakeHeard());
+        common.PlayAll(CommonTriggerType.OnClick);
+        (common.SceneObject.Active, common.SceneObject.Active) = (false, true);
+        Assert.Equal("", TakeHeard());
+        for (int i = 0; i < 2; i++) {
+            (window.Active, window.Active) = (false, true);
+            Assert.Equal("OnEnableOnce", TakeHeard());
+        }
+        common.Transform.SetParent(null);
+        App.RunFrames(1);
+        common.PlayAll(CommonTriggerType.OnClick);
+        Assert.Equal("OnClick", TakeHeard());
+    }
+
+    [Fact]
+    public void Timers_call_once_in_a_later_frame() {
+        int known = 0;
+        void Call(int number) => heard.Add(number.ToString());
+        var timers = TimerManager.Instance;
+        timers.CreateTimer(0.2f, () => Call(3));
+        timers.CreateTimer(0, () => { Call(1); timers.CancelTimer(known); timers.CreateTimer(0, () => Call(2)); throw new InvalidOperationException("broken"); });
+        known = timers.CreateTimer(0, () => Call(9));
+        timers.CreateTimer(0, null);
+        Assert.Equal("", TakeHeard());
+        App.RunFrames(1, 0.05f);
+        Assert.Equal("1", TakeHeard());
+        Assert.Contains("broken", TakeError());
+        App.RunFrames(5, 0.05f);
+        Assert.Equal("2 3", TakeHeard());
+        timers.CancelTimer(known);
+    }
+}
