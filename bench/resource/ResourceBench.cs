@@ -24,7 +24,7 @@ public static class ResourceBench {
         var bundles = Enumerable.Range(0, 250_000).Select(_ => new IndexRecord(Key(), LoadType.Texture, 0, files[random.Next(files.Length)], Key())).ToList();
         var bytes = Enumerable.Range(0, 50_000).Select(_ => { ulong key = Key(); return new IndexRecord(Key(), LoadType.Txt, 0, key, key); }).ToList();
         string file = Path.Combine(game.Vfs, AssetMetaMapper.FileName);
-        PackFiles.WriteIndex(file, bundles, bytes);
+        PackFiles.WriteIndex(file, bundles, bytes, []);
         long sum = 0;
         double ready = report.Time("reading and indexing", static () => AssetMetaMapper.Instance.Load(true)), touched = report.Time("reading and touching", () => {
             var view = LoadBytesUtils.LoadDataFromFilePath(file, false);
@@ -68,7 +68,7 @@ public static class ResourceBench {
             records.Add(new(key, LoadType.Txt, 0, key, 0xabc));
         }
         PackFiles.WritePack(game.Vfs + "/abc.bytes", pack);
-        PackFiles.WriteIndex(Path.Combine(game.Vfs, AssetMetaMapper.FileName), [], records);
+        PackFiles.WriteIndex(Path.Combine(game.Vfs, AssetMetaMapper.FileName), [], records, []);
         NewResourceManager.Instance.Init();
         for (int round = 0; round < 3; round++) {
             int answered = 0, frames = 0;

@@ -1,6 +1,7 @@
 // People and what they wear: painted like the town, in colours that each part chooses. Vertices say by their opacity which of them dyes
 // them: 1 none, 0.8 cloth, 0.6 trim, 0.4 skin, 0.2 hair, 0.1 an eye, which takes the colour of the skin while it is closed.
 #shader Bay/Character
+#include bones.glsl
 uniform sampler2D _BaseMap = white;
 uniform colour _Cloth = vec4(1);
 uniform colour _Trim = vec4(1);
@@ -45,6 +46,7 @@ varying vec3 own;                                       // the place on the figu
 #pass Forward
 #vertex
 void main() {
+    bend();
     int dye = int(vertexColour.a * 10 + 0.5);
     vec3 skin = _Skin.rgb;
     tint = dye == 1 && _Sequence.z >= 1 ? skin * 0.82 : vertexColour.rgb * (dye == 8 ? _Cloth.rgb : dye == 6 ? _Trim.rgb : dye == 4 ? skin : dye == 2 ? _Hair.rgb : vec3(1));
@@ -87,7 +89,7 @@ void main() {
         return;
     }
     vec3 paint = texture(_BaseMap, uv).rgb * tint * _BaseColor.rgb;
-    vec3 light = lightAt(place, n);
+    vec3 light = untintedLightAt(place, n) * light._PlayerLightColor.rgb;
     if (_isStone > 0) paint = mix(_StoneShadowskColor.rgb, _StoneBrightnessColor.rgb, clamp(dot(paint, vec3(0.6, 1, 0.4)) + noise(own * 30) * 0.25 - 0.1, 0, 1));
     if (_BeFrozen > 0) paint = mix(paint, vec3(0.42, 0.68, 0.9), 0.65) + vec3(0.5, 0.7, 0.8) * pow(edge, 2) * (0.6 + 0.6 * noise(own * 34));
     vec3 colour = paint * light;
@@ -100,6 +102,9 @@ void main() {
 }
 #pass Shadow
 #vertex
-void main() { gl_Position = toClip(toWorld(vertexPosition)); }
+void main() {
+    bend();
+    gl_Position = toClip(toWorld(vertexPosition));
+}
 #fragment
 void main() { if (_Alpha < 0.3) discard; }

@@ -1,5 +1,6 @@
 // The same figure a little larger and turned inside out: what looks out behind it is its outline.
 #shader Bay/Outline
+#include bones.glsl
 #cull front
 uniform colour _OutlineColor = vec4(1, 0.7, 0.35, 1);
 uniform float _Outline = 1;                             // how thick: 1 is 15 mm
@@ -7,6 +8,7 @@ uniform float _Alpha = 1;
 #pass Forward
 #vertex
 void main() {
+    bend();
     vec3 place = toWorld(vertexPosition);
     gl_Position = toClip(place + toWorldDirection(vertexNormal) * _Outline * 0.015);
 }

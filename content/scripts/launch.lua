@@ -3,7 +3,7 @@ local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", requ
 local quality, finds = require "bay.quality", require "bay.finds"
 local alive, mirror, roles = require "bay.alive", require "bay.mirror", require "bay.roles"
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
-local diary, line = require "bay.diary", require "bay.line"
+local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
 local day, bag = require "bay.day", require "bay.bag"
 
@@ -28,6 +28,8 @@ end
 function Launch.Init()
     Scene.load("town").completed:add(function()
         quality.init()
+        DOTS_DotsAnimationProxy.Init()
+        figure.byJobs = true
         day.init()
         hero.init()
         eye.init()
@@ -46,9 +48,9 @@ function Launch.Init()
         menu.init(start)
         line.init()
         veil = ui.veil()
-        sounds.init()
+        sounds.init(hero.transform)
         hands.init(menu.open)
-        menu.onSound, menu.onTravel, things.onBell, things.onUsed = sounds.setVolume, coast.travel, sounds.bell, people.note
+        menu.onTravel, things.onBell, things.onUsed = coast.travel, sounds.bell, people.note
         isReady = true
         coast.init(function() GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish) end)     -- the splash screen goes
     end)
@@ -109,7 +111,7 @@ end
 
 -- Before a restart, and before the program ends.
 function GameMain.OnDestroy()
-    Sound.stopAll()
+    AudioManager.StopAll()
     hands.close()
     coast.close()
     people.close()

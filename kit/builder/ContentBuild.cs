@@ -16,7 +16,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     IImporter[] importers = [];
 
     readonly ImportCache cache = new(root, cacheFolder);
-    readonly SoundBuild sounds = new(root, target);
+    readonly SoundBuild sounds = new(root, cacheFolder, game);
     readonly List<Fault> faults = [];
     int importedCount;
 
@@ -27,8 +27,9 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         var imported = Import(build);
         if (faults.Count > 0) return Sorted();
         var all = ShaderList.AddTo(imported, cacheFolder);
-        build.Write(all);
-        int written = WriteBundles(all) + sounds.Write();
+        int written = sounds.Write();
+        build.Write(all, sounds);
+        written += WriteBundles(all);
         if (importedCount + written > 0) tell($"content: {importedCount} of {imported.Count} files and {written} bundles made in {clock.Elapsed.TotalSeconds:0.0} s");
         return faults;
     }
@@ -42,8 +43,9 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     List<Imported> Import(GameBuild build) {
         var imported = ImportAll([.. SourceFiles()]);
         CheckReferences(imported);
-        if (faults.Count == 0) faults.AddRange(build.Check(imported));
         if (faults.Count == 0) faults.AddRange(sounds.Check());
+        if (faults.Count == 0 && sounds.Names() is { } names) imported.Add(names);
+        if (faults.Count == 0) faults.AddRange(build.Check(imported));
         return imported;
     }
 
@@ -57,7 +59,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
 
     List<Imported> ImportAll(string[] files) {
         var atlases = new AtlasPlan(root, files);
-        importers = [new PicturesImporter(), new MeshFileImporter(), new MotionFileImporter(), new ShaderFileImporter(), new PictureImporter(atlases), new AtlasImporter(atlases), new FontFileImporter(), new SoundImporter(), new FilmImporter(), new GroundImporter(), new LevelImporter(), new WalkImporter(), new PartImporter(), new StatesImporter(), new ScriptImporter(), new TextImporter()];
+        importers = [new PicturesImporter(), new MeshFileImporter(), new MotionFileImporter(), new ShaderFileImporter(), new PictureImporter(atlases), new AtlasImporter(atlases), new FontFileImporter(), new SoundImporter(), new FilmImporter(), new GroundImporter(), new LevelImporter(), new WalkImporter(), new BonesImporter(), new PartImporter(), new StatesImporter(), new ScriptImporter(), new AssetsImporter(), new TextImporter()];
         var results = new Imported?[files.Length];
         var work = files.Select((path, index) => (Path: path, Index: index, By: importers.First(i => i.Takes(path)))).ToLookup(static w => w.By.NeedsMainThread);
         var others = Task.Run(() => Parallel.ForEach(work[false], w => results[w.Index] = Import(w.Path, w.By, files.Length)));

@@ -59,16 +59,18 @@ sealed class PictureImporter(AtlasPlan plan) : IImporter {
     }
 }
 
-/// <summary>Atlases, with the sprites of their pictures.</summary>
+/// <summary>Atlases, with the sprites of their pictures, and of letters and plates that are drawn for them.</summary>
 sealed class AtlasImporter(AtlasPlan plan) : IImporter {
-    public int Version => 1;
+    public int Version => 2;
     public string KeyOf(string path) => string.Join('|', plan.PicturesOf(path));
     public bool Takes(string path) => path.EndsWith(AtlasPlan.Ending, StringComparison.Ordinal);
 
     public void Import(Source file) {
-        if (file.Node.Get("pictures") is not { } wanted) throw file.Node.Fault("expected \"pictures\": a list such as [ \"ui/common/*.png\" ]");
-        var pictures = plan.PicturesOf(file.Path).Select(p => new SpriteImporter.Picture(p, file.Open(p)!, PictureImporter.SpriteOptions(file, p))).ToArray();
-        if (pictures.Length == 0) throw wanted.Fault("there is no such picture, or each lies in another atlas");
+        var pictures = plan.PicturesOf(file.Path).Select(p => new SpriteImporter.Picture(p, file.Open(p)!, PictureImporter.SpriteOptions(file, p))).ToList();
+        if (file.Node.Get("pictures") is { } wanted && pictures.Count == 0) throw wanted.Fault("there is no such picture, or each lies in another atlas");
+        foreach (var letters in file.Node.Get("letters")?.List ?? []) pictures.AddRange(LetterPictures.Draw(file, letters));
+        if (file.Node.Get("plates") is { } plates) pictures.AddRange(PlatePictures.Draw(file, plates));
+        if (pictures.Count == 0) throw file.Node.Fault("expected \"pictures\": a list such as [ \"ui/common/*.png\" ]");
         var atlas = SpriteImporter.ImportAtlas(file.Node, pictures);
         file.Add(typeof(Texture2D), atlas.Texture, "texture");
         file.Add(typeof(SpriteAtlas), atlas.Members);

@@ -1,8 +1,8 @@
 using System.Numerics;
+using Client.Audio;
 using Engine;
 using Engine.Maths;
 using Engine.Scenes;
-using Engine.Sounds;
 using Engine.UI;
 
 namespace Client;
@@ -10,8 +10,6 @@ namespace Client;
 /// <summary>A control with this clicks and gives way a little when it is pressed, at once, and comes back softly. It is pale while it can't be used.</summary>
 public sealed class PressFeel : Component, IPointerPress {
     const float Squeeze = 0.02f, MostUnits = 5, SecondsBack = 0.1f, Pale = 0.5f;     // a long row gives way no more than a button
-
-    static readonly uint click = Sound.IdOf("Play_Click");
 
     UIGroup? group;
     Selectable? control;
@@ -24,7 +22,7 @@ public sealed class PressFeel : Component, IPointerPress {
         if (control is { CanInteract: false }) return;
         isHeld = true;
         Show(1 - Math.Min(Squeeze, MostUnits / Math.Max(1, ((UIRect)Transform).Size.X)));
-        Sound.Post(click);
+        AudioManager.PostEvent2D("Play_Click");
     }
 
     public void OnPointerUp(PointerEvent e) => isHeld = false;

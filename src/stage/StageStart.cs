@@ -1,3 +1,4 @@
+using Client.Audio;
 using Client.Base;
 using Client.Content;
 using Client.Scripts;
@@ -16,6 +17,8 @@ namespace Client.Stage;
 public static class StageStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
+        AD_WwiseManager.DeviceGrade = QS_QualitySystem.Instance.GetDriverDetialLevel;
+        steps.Add("AudioManager._kCamera", static () => AudioManager._kCamera = LC_WorldManager.Instance.m_kMainCamera);
         steps.Add("RD_ShaderManager.Init", static () => {
             RD_ShaderManager.Instance.Init();
             RD_ShaderManager.Instance.WarmupVariantsForScene("start");

@@ -124,7 +124,7 @@ local function apply()
     local isWet = mood.wet > 0.02
     if rain.EnableRain ~= isWet then
         look:SetRain(isWet, false)
-        Sound.post(isWet and rainSound or endOfRain)
+        AudioManager.PostEvent2D(isWet and rainSound or endOfRain)
     end
     for _, area in ipairs(areas) do area.isUseArea = mood.sight > 0.7 end       -- bad weather looks alike everywhere
 end
@@ -187,7 +187,7 @@ local function listen(delta)
     if flash.intensity > 2 and untilThunder < 0 then untilThunder = 0.6 + math.random() * 2.5 end
     if untilThunder < 0 then return end
     untilThunder = untilThunder - delta
-    if untilThunder < 0 then Sound.post(thunder) end
+    if untilThunder < 0 then AudioManager.PostEvent2D(thunder) end
 end
 
 function day.update(delta)

@@ -17,16 +17,24 @@ local detail <const>, pace <const> = 1, Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
 local last = 0
 
--- Some are broader, some slighter: the bones that carry the clothes are.
-local function shape(visual, build)
+-- Figures are moved by jobs, all at the same time. Those without jobs have bones that one can reach.
+figure.byJobs = false
+
+-- Some are broader, some slighter: the bones that carry the clothes are, if there are any.
+local function shape(visual, size, build)
+    visual:SetSelfScale(size)
     local chest = visual.transform:find("Hips/Spine")
+    if not chest then
+        visual.transform.localScale = { size * build, size, size * build }
+        return
+    end
     chest.localScale = { build, 1, build }
     chest:find("Chest/Head").localScale = { 1 / build, 1, 1 / build }
 end
 
 function figure.make(look, isPlayer)
     last = last + 1
-    local one = setmetatable({ look = {}, id = last, state = "Idle", loops = true, speed = 1, alpha = 1, isSeen = true, followers = {} }, figure)
+    local one = setmetatable({ look = {}, id = last, state = "Idle", loops = true, speed = 1, alpha = 1, isSeen = true, byJobs = figure.byJobs and not isPlayer, followers = {} }, figure)
     for place, name in pairs(look) do one.look[place] = name end
     one.object = SceneObject(isPlayer and "Hero" or "Figure")
     one.transform = one.object.transform
@@ -44,7 +52,7 @@ end
 function figure:embody()
     if self.former then giveBack(self.visual, self.handle) else self.former = { self.visual, self.handle } end
     self.isReady, self.visual = false, nil
-    self.handle = UT_PrefabPoolManager.Instance:AllocAsyncToID(models, "human_" .. (self.look.skin or "fair") .. ".prefab", function(id) self:arrive(id) end, self.transform, false)
+    self.handle = UT_PrefabPoolManager.Instance:AllocAsyncToID(models, "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab"), function(id) self:arrive(id) end, self.transform, false)
 end
 
 function figure:arrive(id)
@@ -55,8 +63,7 @@ function figure:arrive(id)
     visual:LoadController()
     visual:LoadPart(RoleModelPartType.Body, "", detail, 0)
     for place, name in pairs(self.look) do self:ask(place, name) end
-    visual:SetSelfScale(self.look.size or 1)
-    shape(visual, self.look.build or 1)
+    shape(visual, self.look.size or 1, self.look.build or 1)
     visual:Init()
     visual:SetRenderColor(1, 1, 1, self.alpha)
     if not self.isSeen then visual:Hide() end

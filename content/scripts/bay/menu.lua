@@ -74,10 +74,7 @@ function menu.showSheet(page, itsControls)
 end
 
 -- What the player set is kept by the program, and counts from the start.
-local function soundTo(value)
-    Settings.setFloat("sound", value)
-    if menu.onSound then menu.onSound(value) end
-end
+local function soundTo(value) AudioManager.SetVolume("RPTC_Volume_Master", value * 100) end
 
 local function title(onStart)
     local has = AccountDesk.IsOpen and 72 or 0
@@ -137,7 +134,7 @@ local function settings()
     local page = ui.plate(canvas.transform, 0, 0, 640, 616, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "settings", 44, 48, 32, 400)
     ui.text(page.transform, "sound", 24, 48, 128, 200)
-    ui.slider(page.transform, 272, 124, 320, Settings.getFloat("sound", 0.8), soundTo)
+    ui.slider(page.transform, 272, 124, 320, AudioManager.GetVolume("RPTC_Volume_Master") / 100, soundTo)
     ui.text(page.transform, "window", 24, 48, 192, 200)
     ui.toggle(page.transform, 272, 188, ResolutionManager.Instance.IsFullScreen, function(on) ResolutionManager.Instance:SetFullScreen(on) end)
     ui.text(page.transform, "language", 24, 48, 256, 200)

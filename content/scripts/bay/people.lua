@@ -1,6 +1,7 @@
 -- Who else is in sight. The town is a world of its own, which knows who is where, also when nobody looks, and what the player has done;
 -- "people/town.txt" says who lives there. Here they get their bodies.
 local hero, things, sight, diary, figure, looks = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary", require "bay.figure", require "bay.looks"
+local sounds = require "bay.sounds"
 
 local people = {}
 local world
@@ -9,7 +10,7 @@ local told <const> = 0.2                                -- seconds between two w
 
 local function body(neighbour)
     local who = neighbour.Who
-    local look = looks.take(who)
+    local look, voice = looks.take(who), (#who * 7 + who:byte(1) * 5) % 11 / 10
     local one = figure.make(look)
     local object, size = one.object, look.size or 1
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
@@ -28,6 +29,7 @@ local function body(neighbour)
     neighbour.Waved:add(function()
         if who == "hero" then things.tell(who, body) end
         body.busy = 2.2
+        sounds.greet(object, voice)
         if not look.mount and look.rests ~= "Sitting" then one:play("Wave", 1, true) end
     end)
     function body:update(delta)

@@ -1,5 +1,5 @@
--- A figure walks round a bell, over a stream and past a tavern; W A S D lead it elsewhere. Sliders turn the buses up and down, meters show
--- what comes out.
+-- A figure walks round a bell, over a stream and past a tavern; W A S D lead it elsewhere. Sliders are the player's volumes, meters show
+-- what comes out. What sounds where is said by the zones of the scene.
 local ui = require "bay.ui"
 
 local pace <const>, bellSeconds <const>, patience <const> = 1.7, 7, 4      -- metres a second, seconds, seconds until it goes on by itself
@@ -7,33 +7,38 @@ local way <const> = {
     { -3.2, 1.2 }, { 0.6, 1.2 }, { 3.4, 1.2 }, { 6, 2.1 }, { 9.4, 2.4 }, { 10.2, 0.8 }, { 6.4, 0.2 }, { 3.4, 1.1 },
     { 0.6, 1.1 }, { -3, 1 }, { -5, 0.4 }, { -8.4, 0.8 }, { -9, 3.6 }, { -6.8, 5.2 }, { -4.4, 3.6 },
 }
-local buses <const> = { { "All 全部", "Volume", 0.8 }, { "Music 音乐", "Volume_Music", 1 }, { "World 世界", "Volume_World", 1 }, { "Panels 界面", "Volume_Panels", 1 } }
+local buses <const> = { { "All 全部", "RPTC_Volume_Master" }, { "Music 音乐", "RPTC_Volume_BGM" }, { "World 世界", "RPTC_Volume_SFX" }, { "Voices 语音", "RPTC_Volume_VO" } }
 
-local bell, tavern = Scene.findObject("Bell"), Scene.findObject("Tavern")
+local bell = Scene.findObject("Bell")
 local walker = Asset.load("people/hero", ObjectTemplate):instantiate()
 local animator = walker:get(Animator)
-local ears = SceneObject("Ears"):add(SoundListener).transform              -- with the figure, turned like the picture
 local x, z, face, next, byHand, stride = way[1][1], way[1][2], 90, 2, 0, 0
 local isWalking, sinceBell = false, bellSeconds - 1
-
-local function post(name, on) return Sound.post(Sound.idOf(name), on) end
+local languages, speaks, untilSwitch = { "English", "ChineseSimplified" }, 1, nil
 
 local function ring()
     sinceBell = 0
-    post("Play_Bell", bell)
+    AudioManager.PostEvent("Play_Bell", bell.transform)
 end
 
 -- ---- the panel ----
 
 local panel = ui.plate(ui.canvas("Panel").transform, 32, 912, 1856, 136).transform
 for i, bus in ipairs(buses) do
-    local left, parameter = 32 + (i - 1) * 272, Sound.idOf(bus[2])
+    local left = 32 + (i - 1) * 272
     ui.label(panel, 24, left, 16, 240).text = bus[1]
-    ui.slider(panel, left, 68, 240, bus[3], function(value) Sound.setParameter(parameter, value * 100) end)
+    ui.slider(panel, left, 68, 240, AudioManager.GetVolume(bus[2]) / 100, function(value) AudioManager.SetVolume(bus[2], value * 100) end)
 end
-local button = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(panel):get(Button), 1136, 40, 168, 56)
-button.sceneObject:getBelow(Label).text = "Ring 敲钟"
-button.clicked:add(ring)
+local function button(y, text, press)
+    local made = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(panel):get(Button), 1136, y, 168, 48)
+    made.sceneObject:getBelow(Label).text = text
+    made.clicked:add(press)
+end
+button(16, "Ring 敲钟", ring)
+button(72, "Hello 你好", function()                       -- the next one is in the other language
+    AudioManager.PostEvent("Play_Greeting", walker.transform)
+    untilSwitch = 1.2
+end)
 
 local meters = {}
 for i, side in ipairs { "L", "R" } do
@@ -83,32 +88,27 @@ local function walk(delta)
     local isOnBridge = x > -2 and x < 3.1 and math.abs(z - 1.2) < 0.9
     local height = isOnBridge and 0.34 * math.cos((x - 0.55) / 2.6 * 1.25) or 0.05
     walker.transform.position, walker.transform.eulerAngles = { x, height, z }, { 0, face, 0 }
-    ears.position = { x, height + 1.6, z }
 
     local before = stride                               -- a foot comes down twice in each second of the walk
     stride = walks and stride + delta * animator.speed or 0
     if stride // 0.5 > before // 0.5 then
-        Sound.choose(Sound.idOf("Ground"), Sound.idOf(ground(isOnBridge)), walker)
-        post("Play_Step", walker)
+        AudioManager.SetSwitch("Ground", ground(isOnBridge), walker)
+        AudioManager.PostEvent("Play_Step", walker.transform)
     end
-    local away = Vector3.distance(ears.position, tavern.transform.position)
-    Sound.setParameter(Sound.idOf("Near_Tune"), math.max(0, math.min(1, (12 - away) / 8)))
 end
 
--- ---- the sounds ----
-
-local function music() Sound.post(Sound.idOf("Play_Music"), nil, music) end
-
-Sound.open()
-Sound.addFolder(Folders.shipped .. "/sounds")
-Sound.loadBank("Bay.bnk").completed:add(function()
-    music()
-    post("Play_River", Scene.findObject("Stream"))
-    post("Play_Tavern", tavern)
-end)
+AudioManager.SetListenerTarget(walker)                  -- heard is what is round it, turned like the picture
+DebugDraw.showShapes = true
 
 function Update(delta)
     walk(delta)
+    if untilSwitch then
+        untilSwitch = untilSwitch - delta
+        if untilSwitch < 0 then
+            speaks, untilSwitch = 3 - speaks, nil
+            AudioManager.SetLanguage(languages[speaks])
+        end
+    end
     sinceBell = sinceBell + delta
     if sinceBell > bellSeconds then ring() end
     bell.transform.localEulerAngles = { 30 * 0.4 ^ sinceBell * math.sin(sinceBell * 5.5), 0, 0 }
@@ -118,4 +118,4 @@ function Update(delta)
     if Time.frame % 15 == 0 then figures.text = ("%d heard, %d silent, %.1f %% of one core"):format(now.voices, now.silentVoices, now.cpu) end
 end
 
-function Close() Sound.close() end
+function Close() DebugDraw.showShapes = false end

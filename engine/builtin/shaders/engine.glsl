@@ -227,7 +227,8 @@ float cloudsOver(vec3 place) {
     return 1 - texture(_CloudShadowTex, at + light._CloudTexSpeedDarkness.xy * camera.time).r * light._CloudTexSpeedDarkness.z;
 }
 
-vec3 lightAt(vec3 place, vec3 normal) {
+// The light of the scene and of figures may be tinted apart.
+vec3 untintedLightAt(vec3 place, vec3 normal) {
     vec3 n = normalize(normal);
     float facing = dot(n, light.sunDirection.xyz), sun = facing > 0 ? sunAt(place, n) * cloudsOver(place) : 1;
 #ifdef LIGHTMAP
@@ -238,11 +239,14 @@ vec3 lightAt(vec3 place, vec3 normal) {
     vec3 sum = ambientAt(n) * light._IndirectLightScale.x + lampsAt(place, n);
 #endif
     if (facing > 0) sum += light.sunColour.rgb * (facing * sun * liveLight(light.sunColour.w));
-    sum += light._GlobalShadowCorrectColor.rgb * (1 - max(facing, 0) * sun);
+    return sum + light._GlobalShadowCorrectColor.rgb * (1 - max(facing, 0) * sun);
+}
+
+vec3 lightAt(vec3 place, vec3 normal) {
 #ifdef SKINNED
-    return sum * light._PlayerLightColor.rgb;
+    return untintedLightAt(place, normal) * light._PlayerLightColor.rgb;
 #else
-    return sum * light._SceneColor.rgb;
+    return untintedLightAt(place, normal) * light._SceneColor.rgb;
 #endif
 }
 

@@ -27,7 +27,7 @@ internal static class SpriteImporter {
 
     /// <summary>The texture of an atlas, its members, and the sprites of all its pictures.</summary>
     public static (byte[] Texture, byte[] Members, List<Made> Sprites) ImportAtlas(ContentNode file, IReadOnlyList<Picture> pictures) {
-        file.Allow("pictures", "size", "late");
+        file.Allow("pictures", "letters", "plates", "size", "late");
         int most = file.Get("size")?.Int ?? 2048;
         if (most is < 16 or > 16384) throw file.Get("size")!.Fault("expected a size from 16 to 16384");
         bool isLate = file.Get("late")?.Bool ?? false;
@@ -59,7 +59,7 @@ internal static class SpriteImporter {
             }
             json.WriteEndArray();
         });
-        var texture = new TextureFile { Width = packed.Size.X, Height = packed.Size.Y, Filter = TextureFilter.Bilinear, WrapU = TextureWrap.Clamp, WrapV = TextureWrap.Clamp, Pixels = sheet };
+        var texture = new TextureFile { Width = packed.Size.X, Height = packed.Size.Y, Format = TextureFormat.Rgba8, Filter = TextureFilter.Bilinear, WrapU = TextureWrap.Clamp, WrapV = TextureWrap.Clamp, Pixels = sheet };
         return (texture.Write(), members, sprites);
     }
 

@@ -24,6 +24,7 @@ internal static unsafe class Drawables {
         public ShadowMode Shadows;
         public bool Mirrored;
         public uint Followed;                           // the refresh that brought it up to date
+        public int* SeenAt;                             // where somebody wants to know it
         public int AwakeAt, Still, Naps;                // its place in the list, -1 asleep; refreshes without a change; how often it was woken
     }
 
@@ -160,6 +161,8 @@ internal static unsafe class Drawables {
         slot.Layer = owner.Owner.SceneObject.Layer;
         if (renderer != null) (slot.RenderLayers, slot.Shadows, slot.LightmapIndex) = (renderer.RenderLayers, renderer.Shadows, renderer.LightmapIndex);
         else (slot.RenderLayers, slot.Shadows, slot.LightmapIndex) = (owner.RenderLayers, owner.Shadows, -1);
+
+        slot.SeenAt = renderer == null ? null : renderer.SeenAt;
 
         var pose = Pose.Fresh(poses[s]);
         int boundsVersion = owner.BoundsVersion;

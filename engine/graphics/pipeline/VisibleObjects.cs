@@ -93,6 +93,7 @@ public sealed unsafe class VisibleObjects {
             ref var slot = ref Drawables.At(s);
             if (slot.Owner is not { } owner) continue;  // another one has ended it just now
             if ((layers.Bits >> slot.Layer & 1) == 0 || slot.Shadows == (isShadow ? ShadowMode.Off : ShadowMode.Only)) continue;
+            if (slot.SeenAt != null) *slot.SeenAt = Time.Frame;
             if (slot.Part >= 0) {
                 if (slot.Material == null) continue;
                 Add(new(s, -1, slot.Queue), Drawables.Keys[s]);

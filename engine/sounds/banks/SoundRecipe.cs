@@ -7,7 +7,7 @@ namespace Engine.Sounds;
 static class SoundRecipe {
     const int Rate = Mixer.Rate, Overlap = Rate / 2;
 
-    internal static readonly string[] Names = ["seconds", "loops", "stereo", "volume", "layers"];
+    internal static readonly string[] Names = ["seconds", "loops", "stereo", "volume", "rate", "layers"];
     internal static readonly string[] LayerNames = ["wave", "pitch", "slide", "notes", "tempo", "partials", "volume", "side", "at", "attack", "fall", "low", "high", "swell", "seed"];
 
     internal enum Wave { Sine, Triangle, Square, Saw, Noise }
@@ -21,7 +21,16 @@ static class SoundRecipe {
         for (int side = 0; side < sides.Length; side++) sides[side] = new float[frames];
         foreach (var layer in node.Get("layers")?.List ?? throw node.Fault("a sound needs layers")) AddLayer(layer, sides, loops);
         float loudest = sides.Max(static s => s.Max(MathF.Abs)), level = loudest > 0 ? Within(node, "volume", 0.8f, 0, 1) / loudest : 0;
-        return ToFile(sides, level);
+        int rate = node.Get("rate")?.Int ?? Rate;
+        if (rate is < 8000 or > Rate || Rate % rate != 0) throw node.Get("rate")!.Fault("expected 48000 or a whole part of it, such as 24000");
+        return ToFile(rate == Rate ? sides : [.. sides.Select(side => Thin(side, Rate / rate))], level, rate);
+    }
+
+    // Long sounds without high tones need fewer samples.
+    static float[] Thin(float[] samples, int by) {
+        var thin = new float[samples.Length / by];
+        for (int i = 0; i < samples.Length / by * by; i++) thin[i / by] += samples[i] / by;
+        return thin;
     }
 
     static void AddLayer(ContentNode node, float[][] sides, bool loops) {
@@ -121,7 +130,7 @@ static class SoundRecipe {
     static float Within(ContentNode node, string name, float usual, float least, float most) =>
         node.Get(name) is not { } value ? usual : value.Number is var n && n >= least && n <= most ? n : throw value.Fault($"expected a number from {least} to {most}");
 
-    static byte[] ToFile(float[][] sides, float level) {
+    static byte[] ToFile(float[][] sides, float level, int rate) {
         int frames = sides[0].Length, bytes = frames * sides.Length * 2;
         var file = new byte[44 + bytes];
         var head = file.AsSpan();
@@ -131,8 +140,8 @@ static class SoundRecipe {
         BinaryPrimitives.WriteInt32LittleEndian(head[16..], 16);
         BinaryPrimitives.WriteInt16LittleEndian(head[20..], 1);
         BinaryPrimitives.WriteInt16LittleEndian(head[22..], (short)sides.Length);
-        BinaryPrimitives.WriteInt32LittleEndian(head[24..], Rate);
-        BinaryPrimitives.WriteInt32LittleEndian(head[28..], Rate * sides.Length * 2);
+        BinaryPrimitives.WriteInt32LittleEndian(head[24..], rate);
+        BinaryPrimitives.WriteInt32LittleEndian(head[28..], rate * sides.Length * 2);
         BinaryPrimitives.WriteInt16LittleEndian(head[32..], (short)(sides.Length * 2));
         BinaryPrimitives.WriteInt16LittleEndian(head[34..], 16);
         "data"u8.CopyTo(head[36..]);

@@ -159,7 +159,7 @@ sealed class ContentSchemas {
 
     void AddSounds() {
         definitions["sound"] = Fields(SoundRecipe.Names, new() {
-            ["seconds"] = Number(), ["loops"] = Bool(), ["stereo"] = Bool(), ["volume"] = Number(),
+            ["seconds"] = Number(), ["loops"] = Bool(), ["stereo"] = Bool(), ["volume"] = Number(), ["rate"] = Whole("Samples a second, 48000 without it; 24000 for long sounds without high tones"),
             ["layers"] = List(Fields(SoundRecipe.LayerNames, new() {
                 ["wave"] = Enumeration(typeof(SoundRecipe.Wave)), ["pitch"] = Number("Waves a second"), ["slide"] = Number("The pitch that it ends with"), ["notes"] = Text("Such as \"A4:1 C5+E5:2 -:1\", with lengths in beats"),
                 ["tempo"] = Number("Beats a minute"), ["partials"] = List(Numbers(3), "Pitch, loudness and length beside the first"), ["volume"] = Number(), ["side"] = Number("-1 left, 1 right"), ["at"] = Number("Seconds before it begins"),

@@ -13,7 +13,8 @@ static class GameFiles {
     public static IEnumerable<GameFile> In(string vfs) {
         foreach (string list in lists) if (File.Exists(Path.Combine(vfs, list))) yield return new(list, 0, list, () => File.ReadAllBytes(Path.Combine(vfs, list)));
         var seen = new HashSet<string>(StringComparer.Ordinal);
-        foreach (var pack in PackIndex.Read(vfs).GroupBy(static meta => meta.VFSFileName).OrderBy(static pack => pack.Key, StringComparer.Ordinal)) {
+        var packed = PackIndex.Read(vfs, out var paths);
+        foreach (var pack in packed.GroupBy(static meta => meta.VFSFileName).OrderBy(static pack => pack.Key, StringComparer.Ordinal)) {
             string path = Path.Combine(vfs, pack.Key);
             if (!File.Exists(path)) continue;
             var table = new Tq5VFSData();               // read anew: another build may have had a pack of this name
@@ -25,6 +26,7 @@ static class GameFiles {
                 else if (seen.Add(meta.FileName))
                     yield return new(meta.FileName, meta.DynamicResId, pack.Key, () => VFSLoader.ReadBytes(path, offset, size) ?? throw new IOException($"{path} can't be read"));
         }
+        foreach (string path in paths) if (File.Exists(Path.Combine(vfs, path))) yield return new(path, GameAsset.Base, path, () => File.ReadAllBytes(Path.Combine(vfs, path)));
     }
 
     /// <summary>Writes down what the game comes with, so that a launcher can tell what a patch changes.</summary>

@@ -32,12 +32,16 @@ static class PackFiles {
         to.Write(at);
     }
 
-    /// <summary>Where each resource is. Variants of one keep their order.</summary>
-    public static void WriteIndex(string path, IReadOnlyCollection<IndexRecord> bundles, IReadOnlyCollection<IndexRecord> files) {
+    /// <summary>Where each resource is, and which files go by their own paths. Variants of one keep their order.</summary>
+    public static void WriteIndex(string path, IReadOnlyCollection<IndexRecord> bundles, IReadOnlyCollection<IndexRecord> files, IReadOnlyCollection<string> paths) {
         using var to = new BinaryWriter(File.Create(path));
         WriteRecords(to, bundles);
         WriteRecords(to, files);
-        to.Write(0);                                    // no files under their own paths
+        to.Write(paths.Count);
+        foreach (string own in paths) {
+            WriteText(to, own);
+            to.Write(GameAsset.Base);
+        }
     }
 
     /// <summary>The same for one kind alone.</summary>

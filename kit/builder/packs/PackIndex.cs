@@ -1,4 +1,5 @@
 using System.Buffers.Binary;
+using System.Text;
 using Client.Content;
 using ZkAsset;
 
@@ -9,12 +10,21 @@ static class PackIndex {
     const int RecordBytes = 27;
 
     /// <summary>The records of bundles and of single files. Throws when the index is broken.</summary>
-    public static List<StoredFileMeta> Read(string vfs) {
+    public static List<StoredFileMeta> Read(string vfs) => Read(vfs, out _);
+
+    /// <summary>The same, and the files that go by their own paths.</summary>
+    public static List<StoredFileMeta> Read(string vfs, out List<string> paths) {
         byte[] data = File.ReadAllBytes(Path.Combine(vfs, AssetMetaMapper.FileName));
         var all = new List<StoredFileMeta>();
         int at = 0;
         ReadSection(static () => new BundleFileMeta());
         ReadSection(static () => new BytesFileMeta());
+        using var rest = new BinaryReader(new MemoryStream(data, at, data.Length - at));
+        paths = new(rest.ReadInt32());
+        for (int i = paths.Capacity; i > 0; i--) {
+            paths.Add(Encoding.ASCII.GetString(rest.ReadBytes(rest.ReadUInt16())));
+            rest.ReadUInt16();                          // its package
+        }
         return all;
 
         void ReadSection(Func<StoredFileMeta> make) {

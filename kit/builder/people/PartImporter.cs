@@ -5,12 +5,13 @@ using System.Text.Json.Nodes;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
+using Vexmoor.DOTSAnimation;
 
 namespace Builder;
 
 /// <summary>
 /// What people are made of and wear: a body, hair, a coat, a tool, each once in every of its colours. "coat.part.json" with the colour
-/// "red" gives coat_red.prefab, and a mesh that all its colours share, also with less detail.
+/// "red" gives coat_red.prefab, coat_red_dots.prefab for figures that jobs move, and a mesh that all its colours share, also with less detail.
 /// </summary>
 sealed class PartImporter : IImporter {
     const string Target = "game/people_bundle/", Shader = "materials/character.glsl";
@@ -19,7 +20,7 @@ sealed class PartImporter : IImporter {
     // How a shape says that the colours of the part dye it, and how much of that the shader reads in the opacity.
     static readonly Dictionary<string, int> dyes = new() { ["cloth"] = 204, ["trim"] = 153, ["skin"] = 102, ["hair"] = 51, ["eye"] = 26 };
 
-    public int Version => 2;
+    public int Version => 3;
     public bool NeedsMainThread => true;
     public bool Takes(string path) => path.EndsWith(".part.json", StringComparison.Ordinal);
 
@@ -28,7 +29,8 @@ sealed class PartImporter : IImporter {
         from.Allow("part", "bones", "rigid", "states", "role", "pattern", "shapes", "colours");
         string name = AssetData.NameOf(file.Path), part = Needed(from, "part").Text;
         var bones = new Skeleton(file, Needed(from, "bones"));
-        bool isRigid = from.Get("rigid")?.Bool ?? false;
+        bool isRigid = from.Get("rigid")?.Bool ?? false, isFigure = part is "Body" or "Mount";
+        string skeleton = AssetData.NameOf(Needed(from, "bones").Text) + (isFigure ? "" : "-part") + DOTSAnimatorConst.Ext.Skeleton;
         var shapes = Needed(from, "shapes");
         AddMesh(file, name, shapes, bones, isRigid, 1);
         AddMesh(file, name + "_low", shapes, bones, isRigid, LessDetail);
@@ -39,9 +41,11 @@ sealed class PartImporter : IImporter {
             }));
             file.AddText($"{Target}{own}_data.json", Text(new JsonObject {
                 ["type"] = "RD_RendererData", ["partType"] = part, ["meshLODPath"] = new JsonArray($"{name}.mesh", "", $"{name}.mesh", $"{name}_low.mesh"),
+                ["dOTSSkeletonBytes"] = isRigid ? [] : new JsonArray(skeleton, "", skeleton, skeleton),
                 ["texturePartPath"] = new JsonArray(Texture(from.Get("pattern"))), ["sharedMaterials"] = new JsonArray($"{Target}{own}_look.json")
             }));
-            file.AddText($"{Target}{own}.object.json", Text(part is "Body" or "Mount" ? Figure(own, from.Get("states")?.Text ?? name, from.Get("role")?.Text, bones) : Piece(own, isRigid)));
+            foreach (bool byJobs in (ReadOnlySpan<bool>)[false, true])
+                file.AddText($"{Target}{own}{(byJobs ? "_dots" : "")}.object.json", Text(isFigure ? Figure(own, from.Get("states")?.Text ?? name, from.Get("role")?.Text, bones, byJobs) : Piece(own, isRigid || byJobs)));
         }
     }
 
@@ -53,23 +57,24 @@ sealed class PartImporter : IImporter {
 
     static JsonObject Renderer(string own) => new() { ["type"] = "RD_Renderer", ["m_kData"] = $"{Target}{own}_data.json", ["m_kRenderer"] = "#shown" };
 
-    static JsonObject Piece(string own, bool isRigid) => new() {
-        ["id"] = "shown", ["name"] = own, ["layer"] = "Npc", ["components"] = new JsonArray(new JsonObject { ["type"] = isRigid ? "MeshRenderer" : "SkinnedRenderer" }, Renderer(own))
-    };
+    static JsonObject Shown(bool isPlain) => new() { ["type"] = isPlain ? "MeshRenderer" : "SkinnedRenderer" };
 
-    static JsonObject Figure(string own, string states, string? role, Skeleton bones) => new() {
+    static JsonObject Piece(string own, bool isPlain) => new() { ["id"] = "shown", ["name"] = own, ["layer"] = "Npc", ["components"] = new JsonArray(Shown(isPlain), Renderer(own)) };
+
+    // Jobs need no objects for bones.
+    static JsonObject Figure(string own, string states, string? role, Skeleton bones, bool byJobs) => new() {
         ["id"] = "figure", ["name"] = own, ["layer"] = "Npc",
         ["components"] = new JsonArray(
             new JsonObject { ["type"] = "Animator" },
             new JsonObject {
-                ["type"] = "RD_Visible_UniversalAnimator", ["m_kRenderer"] = "#shown", ["m_kAnimatorComponent"] = "#figure", ["m_kData"] = role, ["m_bEnable2DSimulation"] = false, ["m_bSupportInstShadow"] = false,
+                ["type"] = "RD_Visible_UniversalAnimator", ["m_kRenderer"] = "#shown", ["m_kAnimatorComponent"] = "#figure", ["m_kData"] = role, ["m_bUseDOTS"] = byJobs, ["m_bEnable2DSimulation"] = false, ["m_bSupportInstShadow"] = false,
                 ["m_kControllerDataPath"] = $"{states}_controllerdata.bytes", ["m_kAnimationStateAdditionalDataPath"] = $"{states}_additionaldata.bytes",
-                ["m_kBoneTransList"] = new JsonArray([.. bones.Ids.Select(static id => (JsonNode)("#" + id))])
+                ["m_kBoneTransList"] = new JsonArray([.. (byJobs ? bones.AnchorIds : bones.Ids).Select(static id => (JsonNode)("#" + id))])
             }),
         ["children"] = new JsonArray([
-            new JsonObject { ["id"] = "shown", ["name"] = "Shown", ["layer"] = "Npc", ["components"] = new JsonArray(new JsonObject { ["type"] = "SkinnedRenderer" }, Renderer(own)) },
+            new JsonObject { ["id"] = "shown", ["name"] = "Shown", ["layer"] = "Npc", ["components"] = new JsonArray(Shown(byJobs), Renderer(own)) },
             new JsonObject { ["name"] = "Shadow", ["rotation"] = new JsonArray(90, 0, 0), ["scale"] = new JsonArray(0.84, 0.84, 0.84), ["components"] = new JsonArray(new JsonObject { ["type"] = "MeshRenderer", ["mesh"] = "Quad", ["material"] = "materials/spot.json", ["shadows"] = "Off" }) },
-            .. bones.Children()])
+            .. byJobs ? bones.Anchors() : bones.Children()])
     };
 
     // ---- meshes ----

@@ -4,17 +4,18 @@ using Engine.Assets;
 using Engine.Maths;
 using Engine.Motion;
 using MemoryPack;
+using Vexmoor.DOTSAnimation;
 
 namespace Builder;
 
 /// <summary>
 /// What figures can do. "human.states.json" gives human_controllerdata.bytes with the clips of the states, human_additionaldata.bytes with
-/// the effects and sounds that come while they play, and the clips themselves.
+/// the effects and sounds that come while they play, and the clips themselves, also as jobs read them.
 /// </summary>
 sealed class StatesImporter : IImporter {
     const string Target = "game/people_bundle/", DataTarget = "game/people/";
 
-    public int Version => 1;
+    public int Version => 2;
     public bool Takes(string path) => path.EndsWith(".states.json", StringComparison.Ordinal);
 
     public void Import(Source file) {
@@ -26,7 +27,10 @@ sealed class StatesImporter : IImporter {
             var clip = node.Get("clip") ?? throw node.Fault("expected the \"clip\" of this state");
             string called = $"{name}_{AssetData.NameOf(clip.Text)}".ToLowerInvariant();
             var motion = ContentNode.Read(clip.Text, file.Open(clip.Text) ?? throw clip.Fault($"there is no \"{clip.Text}\""));
-            if (clips.Add(called)) file.AddFor($"{Target}{called}.motion.json", typeof(MotionClip), MotionImporter.Import(motion), compress: true);
+            if (clips.Add(called)) {
+                file.AddFor($"{Target}{called}.motion.json", typeof(MotionClip), MotionImporter.Import(motion), compress: true);
+                file.AddFor(DataTarget + called + DOTSAnimatorConst.Ext.AnimationClip, typeof(TextAsset), ClipCurves.Write(MotionImporter.Read(motion), called));
+            }
             states.m_kStateDataMap![state] = new() {
                 m_iStateNameHash = Animator.IdOf(state), m_kClipPath = called + ".anim", m_kClipLength = motion.Get("duration")?.Number ?? throw clip.Fault($"\"{clip.Text}\" has no \"duration\""),
                 m_iSpeedMultiplier = node.Get("speed") is { } speed ? Animator.IdOf(speed.Text) : 0, m_bPreloadClip = node.Get("preload")?.Bool ?? false

@@ -1,17 +1,15 @@
-using Client;
-using Client.Base;
-using Vexmoor.Base;
+using Vexmoor.DOTSAnimation;
 
 namespace Vexmoor;
 
-/// <summary>Starts and ends animation by jobs, for the scripts. That itself is not built yet.</summary>
+/// <summary>Starts and ends animation by jobs, for the scripts.</summary>
 public static class DOTS_DotsAnimationProxy {
     public static void Init() {
-        MemoryBufferFactory.Instance.Init();
         ResMgr.Instance.Init(new VexaResManagerImpl());
-        StandIn.Answer("Animation by jobs", 0);
+        DOTSAnimationManagerSettings.Instance.UpdateFrequencyForTest = 0;
+        DOTSAnimationManager.Initialize();
     }
 
-    public static void UnInit() { }
+    public static void UnInit() => DOTSAnimationManager.Instance?.Release();
     public static void InitDelegate() { }
 }

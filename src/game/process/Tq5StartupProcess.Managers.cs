@@ -1,4 +1,5 @@
 using System.Text;
+using Client.Audio;
 using Client.Base;
 using Client.Content;
 using Client.Scripts;
@@ -60,6 +61,7 @@ public sealed partial class Tq5StartupProcess {
     /// <summary>What happens whenever the language is set.</summary>
     void _initLanguageModule() => LanguageMain.OnGameMainSetLanguage = () => {
         AssetMetaMapper.Instance.SetCurrentLanguage(LanguageMain.GetCurrentLanguage());
+        AudioManager.SetLanguage(LanguageMain.GetCurrentLanguage());
         if (Env == null) return;
         try { Tell("OnChangeLanguage"); }
         catch (LuaException e) { Log.Exception(e); }    // everybody else changes all the same

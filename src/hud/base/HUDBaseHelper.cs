@@ -67,6 +67,10 @@ public abstract class HUDBaseHelper(string mkName = "") {
     /// <summary>Sees what the HUD hovers over; that of the scene when the given one has gone with another scene.</summary>
     protected Camera? WorldCamera => m_kWorldCamera.Alive() ? m_kWorldCamera : Camera.Main;
 
+    /// <summary>What this frame has drawn, once it is finished.</summary>
+    internal ReadOnlySpan<Vector3> Vertices => m_kMeshVertices.Span;
+    internal int QuadCount => m_iPrimOffset;
+
     public int GetMeshCapacity() => m_kMeshVertices.Capacity;
 
     /// <summary>Waits for the job of this frame and shows its quads; without a job and quads the mesh becomes empty.</summary>

@@ -7,6 +7,8 @@ namespace Client.Hud;
 /// <summary>The letters of combat words, each a sprite.</summary>
 public sealed partial class FontCell : Asset {
     [Stored] public CharToFontSprite[]? fontSprites;
+    /// <summary>Has the letters that no sprite is given for, each under its own name.</summary>
+    [Stored] public SpriteAtlas? letters;
     Dictionary<char, Sprite?>? charToSpriteMap;
 
     /// <summary>None when it has no such letter.</summary>
@@ -15,7 +17,8 @@ public sealed partial class FontCell : Asset {
             charToSpriteMap = new(fontSprites?.Length ?? 0);
             foreach (var entry in fontSprites ?? []) if (entry.letter is [var letter]) charToSpriteMap.TryAdd(letter, entry.sprite);
         }
-        return charToSpriteMap.GetValueOrDefault(cha);
+        if (!charToSpriteMap.TryGetValue(cha, out var sprite)) charToSpriteMap.Add(cha, sprite = letters?.Find(cha.ToString()));
+        return sprite;
     }
 }
 

@@ -135,13 +135,13 @@ public sealed unsafe class JumpWordHelper : HUDBaseHelper {
 
     // ---- words that go ----
 
-    // Those that matter less make room.
+    // Those that matter least make room for what matters more.
     bool MakeRoom(int parts, EPriorityType priority) {
         while (m_iCellDataNum + parts > m_iMaxLen) {
-            int less = 0;
-            for (int p = 0; p < (int)priority; p++) less += countOf[p];
-            if (less == 0) return false;
-            while (m_kDrawDatas[lookFrom %= m_iCellDataNum].eWordPriority >= priority) lookFrom++;
+            var least = EPriorityType.Low;
+            while (least < priority && countOf[(int)least] == 0) least++;
+            if (least == priority) return false;
+            while (m_kDrawDatas[lookFrom %= m_iCellDataNum].eWordPriority != least) lookFrom++;
             RemoveWord(lookFrom);
         }
         return true;

@@ -33,7 +33,7 @@ public sealed partial class CamerasShowcase : Component {
             if (town!.Scene!.Root(i) is { Tag: "MainCamera" } eye) eye.DestroyNow();           // this scene has its own
 
         canvas = SceneObject.GetAbove<Canvas>()!;
-        SceneObject.Add<PanelSounds>();
+        SceneObject.Add<GameSound>();
         var panel = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f }, "Panel");
         panel.Rect.Fill();
         for (int i = 0; i < titles.Length; i++) {

@@ -27,7 +27,7 @@ public sealed class ControlsShowcase : Component {
         States(Pieces.Plate(Transform, Pieces.Ink, "States").Rect.At(960, 64, 896, 516));
         Chores(Pieces.Plate(Transform, Pieces.Ink, "Chores").Rect.At(960, 612, 896, 404));
         SceneObject.Add<Panels>();
-        SceneObject.Add<PanelSounds>();
+        SceneObject.Add<GameSound>();
         SceneObject.Add<KeyboardFocus>();
         SceneObject.Add<DemoFinger>().Script = Show;
     }

@@ -19,14 +19,14 @@ sealed class GameFiles {
     public bool IsReady { get; private set; }
 
     /// <summary>A routine that ends when files can be asked for. What is missing here comes from a server, if one is set.</summary>
-    public IEnumerator Open() {
+    public IEnumerator Open(bool withLook = true) {
         isOurs = !NewResourceManager.Instance.IsInited;
         if (isOurs) {
             yield return new DownloadPatchListWork().StartWorkInternal();
             NewResourceManager.Instance.Init();
             ResMgr.Instance.Init(new VexaResManagerImpl());
             QS_LoadJson.LoadStringFromFile = NewResourceManager.Instance.LoadStringFromFile;
-            NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset", static found => RenderPipeline.Current = found.GetAsset<RenderPipeline>());
+            if (withLook) NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset", static found => RenderPipeline.Current = found.GetAsset<RenderPipeline>());
         }
         IsReady = true;
     }

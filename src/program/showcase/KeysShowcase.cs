@@ -40,7 +40,7 @@ public sealed partial class KeysShowcase : Component {
         Actions.Enabled = true;
         Refresh();
         SceneObject.Add<Panels>();
-        SceneObject.Add<PanelSounds>();
+        SceneObject.Add<GameSound>();
         SceneObject.Add<DemoFinger>().Script = Show;
     }
 

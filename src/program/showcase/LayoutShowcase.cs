@@ -32,7 +32,7 @@ public sealed class LayoutShowcase : Component, IPointerDrag {
 
     protected override void OnStart() {
         canvas = SceneObject.GetAbove<Canvas>()!;
-        SceneObject.Add<PanelSounds>();
+        SceneObject.Add<GameSound>();
         var frame = Pieces.Plate(Transform, Pieces.Ink, "Screen");
         page = frame.Rect;
         page.Size = screens[0].Size;

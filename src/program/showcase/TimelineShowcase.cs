@@ -1,3 +1,4 @@
+using Client.Audio;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -5,7 +6,6 @@ using Engine.Inputs;
 using Engine.Maths;
 using Engine.Motion;
 using Engine.Scenes;
-using Engine.Sounds;
 using Engine.UI;
 
 namespace Client.Showcase;
@@ -32,19 +32,16 @@ public sealed partial class TimelineShowcase : Component, IMarkerReceiver {
         director = SceneObject.Get<TimelineDirector>()!;
         var keeper = Keeper!.Instantiate(Way);
         keeper.Add<Steps>();
-        Camera.Main?.SceneObject.Add<SoundListener>();
+        SceneObject.Add<GameSound>();
         director.SetTarget("Keeper", keeper);
         director.Stopped += _ => waits = BetweenRuns;
         MakePanel();
-        Sound.Open();
-        Sound.AddFolder(Folders.Shipped + "/sounds");
-        Sound.LoadBank("Bay.bnk").Completed += () => {
-            Sound.Post(Sound.IdOf("Play_Sea"));
-            Sound.Choose(Sound.IdOf("Ground"), Sound.IdOf("Wood"), keeper);
-        };
+        AD_WwiseManager.Instance.CallAfterInit(() => {
+            AudioManager.SetRTPCValue("Near_Sea", 1);
+            AudioManager.PostEvent2D("AMB_Sea");
+            AudioManager.SetSwitch("Ground", "Wood", keeper);
+        });
     }
-
-    protected override void OnDestroyed() => Sound.Close();
 
     protected override void OnUpdate() {
         if (Input.WentDown(Key.Space)) Switch();
@@ -62,14 +59,14 @@ public sealed partial class TimelineShowcase : Component, IMarkerReceiver {
 
     public void OnMarker(TimelineMarker marker) {
         if (marker is not CueMarker cue) return;
-        if (cue.Sound.Length > 0) Sound.Post(Sound.IdOf(cue.Sound));
+        if (cue.Sound.Length > 0) AudioManager.PostEvent2D(cue.Sound);
         if (cue.Wait <= 0) return;
         director.Pause();
         waits = cue.Wait;
     }
 
     sealed class Steps : Component {
-        void Step() => Sound.Post(Sound.IdOf("Play_Step"), SceneObject);
+        void Step() => AudioManager.PostEvent("Play_Step", Transform);
     }
 
     // ---- the panel ----

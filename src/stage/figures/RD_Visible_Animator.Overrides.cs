@@ -1,5 +1,6 @@
 using Engine;
 using Engine.Motion;
+using Vexmoor.DOTSAnimation;
 
 namespace Client.Stage;
 
@@ -21,10 +22,8 @@ public partial class RD_Visible_Animator {
         if (m_bUseDOTS) {
             if (DOTSAnimationManager.Instance is not { } manager) return;
             string path = ForJobs(clipPath);
-            if (manager.IsResourceExisted(path)) {
-                manager.PreLoadAnimation(path, null);
-                ApplyOverride(state, path, 0);
-            } else if (manager.PreLoadAnimation(path, _onClipLoaded) is > 0 and var load) Expect(state, path, load);
+            if (manager.PreLoadAnimation(path, _onClipLoaded) is > 0 and var load) Expect(state, path, load);
+            else ApplyOverride(state, path, 0);
         } else if (RD_AnimationClipPool.Instance.GetCache(clipPath, out long handler)) ApplyOverride(state, clipPath, handler);
         else Expect(state, clipPath, RD_AnimationClipPool.Instance.Get(clipPath, false, _onClipLoaded));
     }

@@ -2,6 +2,7 @@ using Client.Base;
 using Engine;
 using Engine.Motion;
 using Vexmoor.Base;
+using Vexmoor.DOTSAnimation;
 
 namespace Client.Stage;
 
@@ -203,10 +204,8 @@ public partial class RD_Visible_Animator {
         if (string.IsNullOrEmpty(path) || m_kLoadingClipContexts.Exists(c => c.state == state && !c.isOverride)) return;
         if (m_bUseDOTS) {
             if (DOTSAnimationManager.Instance is not { } manager) return;
-            if (manager.IsResourceExisted(path)) {
-                manager.PreLoadAnimation(path, null);
-                _createPlayable(state, path, 0);
-            } else if (manager.PreLoadAnimation(path, _onClipLoaded) is > 0 and var load) m_kLoadingClipContexts.Add(new(state, path, load, false));
+            if (manager.PreLoadAnimation(path, _onClipLoaded) is > 0 and var load) m_kLoadingClipContexts.Add(new(state, path, load, false));
+            else _createPlayable(state, path, 0);
         } else if (RD_AnimationClipPool.Instance.GetCache(path, out long handler)) _createPlayable(state, path, handler);
         else m_kLoadingClipContexts.Add(new(state, path, RD_AnimationClipPool.Instance.Get(path, IsRole, _onClipLoaded), false));
     }
@@ -237,10 +236,13 @@ public partial class RD_Visible_Animator {
         else RD_AnimationClipPool.Instance.Release(context.clipPath);
     }
 
-    // A clip that is still loading can't be released yet: it is when it arrives.
+    // A clip of the pool that is still loading can't be released yet: it is when it arrives.
     void CallOff(in ClipLoadContext context) {
-        if (m_bUseDOTS) return;
         string path = context.clipPath;
+        if (m_bUseDOTS) {
+            DOTSAnimationManager.Instance?.UnloadPersistentResource(path);
+            return;
+        }
         RD_AnimationClipPool.Instance.Preload(path, false, _ => RD_AnimationClipPool.Instance.Release(path), out _);
     }
 

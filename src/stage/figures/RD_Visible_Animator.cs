@@ -2,6 +2,7 @@ using Engine;
 using Engine.Motion;
 using Engine.Scenes;
 using Vexmoor.Base;
+using Vexmoor.DOTSAnimation;
 
 namespace Client.Stage;
 
@@ -122,16 +123,14 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
         m_kPlayableGraph = !isSplitFrame ? RD_Utils.GlobalPbNormal : animationChoice != 0 ? RD_Utils.GlobalPbSplit2 : RD_Utils.GlobalPbSplit1;
         if (!m_bUseDOTS || m_rootDOTS == null) return;
         m_kRenderer?.PreparePartAnimation(isSplitFrame, animationChoice);
-        if (isSplitFrame) m_rootDOTS.SetUniversalAnimatorID(animationChoice + 1, true);
-        m_rootDOTS.SetProxyUpdateFrequency(isSplitFrame ? 2 : 0, true);
+        m_rootDOTS.SetProxyUpdateFrequency(isSplitFrame ? 2 : 1, animationChoice, true);
     }
 
     public virtual void OnPreviewModelUpdate() {
         if (!m_bPreviewMode) return;
         (isSplitFrame, animationChoice) = (false, 0);
         m_rootDOTS = m_kRenderer.Alive() ? m_kRenderer.PreparePartAnimation(false, 0) : null;
-        m_rootDOTS?.SetUniversalAnimatorID(0, true);
-        m_rootDOTS?.SetProxyUpdateFrequency(0, true);
+        m_rootDOTS?.SetProxyUpdateFrequency(1, 0, true);
     }
 
     // ---- what it can play ----

@@ -1,8 +1,8 @@
+using Client.Audio;
 using Client.Base;
 using Engine;
 using Engine.Effects;
 using Engine.Scenes;
-using Engine.Sounds;
 
 namespace Client.Stage;
 
@@ -23,5 +23,5 @@ public sealed partial class SC_AnimationEventComponent : Component {
     }
 
     /// <summary>Does what a sound event says, at this object.</summary>
-    public void PlaySound(int soundId) => Sound.Post((uint)soundId, SceneObject);
+    public void PlaySound(int soundId) => AudioManager.PostEvent((uint)soundId, Transform);
 }

@@ -17,8 +17,8 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     /// <summary>Hears each time that input in the world is blocked or free again.</summary>
     public delegate void OnBlockInputChanged(bool state);
 
-    Camera? mainCamera;
-    Transform? mainCameraTr, poolNode, gfxNode, audioNode, uiNode, player;
+    Camera? mainCamera, uiCamera;
+    Transform? mainCameraTr, poolNode, gfxNode, audioNode, uiNode, hudNode, player;
     CameraBrain? cameraBrain;
     OnBlockInputChanged? onBlockInputChanged;
     bool inited, inputBlocked;
@@ -33,8 +33,8 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     [Stored] public Transform? m_kAudioNode { get => Node(ref audioNode, "AudioNode"); set => audioNode = value; }
     /// <summary>Panels hang below it.</summary>
     [Stored] public Transform? m_kUINode { get => Node(ref uiNode, "UINode"); set => uiNode = value; }
-    /// <summary>What stands over the heads of people hangs below it.</summary>
-    [Stored] public Transform? m_kUIHUDNode { get; set; }
+    /// <summary>What hovers over the world hangs below it: a canvas that <see cref="m_kUICamera"/> sees.</summary>
+    [Stored] public Transform? m_kUIHUDNode { get { MakeHud(); return hudNode; } set => hudNode = value; }
     [Stored] public UIRect? m_kUIHUDRect { get; set; }
     /// <summary>The pointers that scenes show hang below it.</summary>
     [Stored] public Transform? m_kCursorDisplayNode { get; set; }
@@ -46,7 +46,8 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     /// <summary>The camera of the player; the scene's main one until another is set.</summary>
     [Stored] public Camera? m_kMainCamera { get => mainCamera.Alive() ? mainCamera : Camera.Main; set => mainCamera = value; }
     [Stored] public Transform? m_kMainCameraTr { get => mainCameraTr.Alive() ? mainCameraTr : m_kMainCamera?.Transform; set => mainCameraTr = value; }
-    [Stored] public Camera? m_kUICamera { get; set; }
+    /// <summary>Draws what hovers over the world, after the world and before all panels.</summary>
+    [Stored] public Camera? m_kUICamera { get { MakeHud(); return uiCamera; } set => uiCamera = value; }
     /// <summary>Draws what panels show of people and things, when they ask for it.</summary>
     [Stored] public Camera? m_kModelDisplayCamera { get; set; }
     /// <summary>The canvas whose size counts for all; it has its scaler in it.</summary>
@@ -138,5 +139,11 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     }
 
     // Those that the main scene doesn't name are made here.
+    void MakeHud() {
+        if (hudNode.Alive() || uiCamera.Alive()) return;
+        var (canvas, eye) = HudCanvas.Make(Transform);
+        (hudNode, uiCamera) = (canvas.Transform, eye);
+    }
+
     Transform Node(ref Transform? node, string name) => node.Alive() ? node : node = new SceneObject(name, Transform).Transform;
 }

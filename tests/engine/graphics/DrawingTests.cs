@@ -338,4 +338,34 @@ public sealed class DrawingTests : EngineTest {
         App.RunFrames(2);
         Assert.Equal("bmgb .... .... ....", Seen());
     }
+
+    [Fact]
+    public void Vertices_for_a_frame_are_seen_in_no_other() {
+        var painted = new Material(Shader.Find("Sprite"));
+        var mesh = new Mesh { Indices = [0, 1, 2, 2, 3, 0, 4, 5, 6, 6, 7, 4] };
+        Vector3[] corners = [new(0, 0, 5), new(0, 1, 5), new(1, 1, 5), new(1, 0, 5), new(2, 1, 5), new(2, 2, 5), new(3, 2, 5), new(3, 1, 5)];
+        Colour[] colours = [.. Enumerable.Repeat(new Colour(1, 0, 0), 4), .. Enumerable.Repeat(new Colour(0, 1, 0), 4)];
+        void Show(int count) {
+            mesh.SetForFrame<Vector2>(corners.AsSpan(0, count), colours.AsSpan(0, count), new Vector2[count]);
+            CommandList.Now.Draw(mesh, Matrix4.Identity, painted);
+        }
+        Show(8);
+        Assert.Equal("r... ..g. .... ....", Seen());
+        App.RunFrames(1);
+        Begin();
+        CommandList.Now.Draw(mesh, Matrix4.Identity, painted);
+        Assert.Equal(".... .... .... ....", Seen());
+        mesh.DrawOnly(0, 6);
+        Show(4);
+        Assert.Equal("r... .... .... ....", Seen());
+        Assert.Throws<InvalidOperationException>(() => mesh.Positions);
+        Assert.Throws<ArgumentException>(() => mesh.SetForFrame<Vector2>(corners, colours, default));
+
+        mesh.Clear();                                   // now it stays
+        (mesh.Positions, mesh.Colours, mesh.Indices) = (corners, colours, [4, 5, 6, 6, 7, 4]);
+        App.RunFrames(1);
+        Begin();
+        CommandList.Now.Draw(mesh, Matrix4.Identity, painted);
+        Assert.Equal(".... ..g. .... ....", Seen());
+    }
 }

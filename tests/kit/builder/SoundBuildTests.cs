@@ -31,13 +31,13 @@ public sealed class SoundBuildTests : IDisposable {
         Put("sounds/Town.bank.json", """{ "events": { "Play": [ { "play": "tone.sound.json" } ] } }""");
         Put("things/horn.sound.json", """{ "seconds": 0.5, "layers": [ { "wave": "Saw", "notes": "A3:1" } ] }""");
         Assert.Empty(Build());
-        var written = File.GetLastWriteTimeUtc(folder + "/out/sounds/Town.bnk");
+        var written = File.GetLastWriteTimeUtc(folder + "/out/VFS/Audio/GeneratedSoundBanks/Android/Town.bnk");
         Assert.Empty(Build());
-        Assert.Equal(written, File.GetLastWriteTimeUtc(folder + "/out/sounds/Town.bnk"));       // nothing has changed
+        Assert.Equal(written, File.GetLastWriteTimeUtc(folder + "/out/VFS/Audio/GeneratedSoundBanks/Android/Town.bnk"));       // nothing has changed
 
         Assert.Equal(0.5f, Bundle.Open(folder + "/out/things.bundle")!.Load<SoundClip>("things/horn")!.Duration, 0.001f);
         Sound.Open();
-        Sound.AddFolder(folder + "/out/sounds");
+        Sound.AddFolder(folder + "/out/VFS/Audio/GeneratedSoundBanks/Android");
         Sound.LoadBank("Town.bnk").Finish();
         Assert.NotEqual(0u, Sound.Post(Sound.IdOf("play")));
         App.RunFrames(5);
@@ -50,6 +50,6 @@ public sealed class SoundBuildTests : IDisposable {
         Put("sounds/Other.bank.json", "{ \"events\": { \"Play_More\": [\n\n { \"play\": \"bad.sound.json\" } ] } }");
         Put("sounds/bad.sound.json", "{ \"layers\": [ {\n \"notes\": \"H4:1\" } ] }");
         Assert.Equal([("sounds/Town.bank.json", 2), ("sounds/bad.sound.json", 2)], Build().Select(static f => (f.File, f.Line)).Order());
-        Assert.False(Directory.Exists(folder + "/out/sounds"));
+        Assert.False(Directory.Exists(folder + "/out/VFS/Audio/GeneratedSoundBanks/Android"));
     }
 }

@@ -98,4 +98,28 @@ public sealed class SpriteBuildTests : IDisposable {
 
         static Vector2 SizeOf(Image image) { image.UseSpriteSize(); return image.Rect.Size; }
     }
+
+    [Fact]
+    public void An_atlas_draws_letters_and_plates() {
+        Put("signs/signs.atlas.json", """
+            { "letters": [ { "size": 40, "outline": 3, "characters": "1g未 " } ],
+              "plates": { "bar": { "size": [20, 10], "round": 4, "colour": "#FF0000", "edge": "#0000FF", "edgeWidth": 2, "border": 4 } } }
+            """);
+        Assert.Empty(Build());
+        var atlas = Bundle.Open(folder + "/out/signs.bundle")!.Load<SpriteAtlas>("signs/signs")!;
+        var letters = "1g未 ".Select(c => atlas.Find(c.ToString())!.Area).ToArray();
+        Assert.Single(letters.Select(static a => a.Height).Distinct());        // they stand in one line
+        Assert.All(letters, static a => Assert.True(a.Width > 8));
+        var sheet = (Texture2D)atlas.Texture;
+        bool Has(Rect area, Func<Colour, bool> such) => Enumerable.Range(0, (int)(area.Width * area.Height)).Any(i => such(sheet.GetPixel((int)area.X + i % (int)area.Width, (int)area.Y + i / (int)area.Width)));
+        Assert.All(letters[..3], a => Assert.True(Has(a, static c => c is { R: > 0.8f, A: 1 }) && Has(a, static c => c is { R: < 0.2f, A: 1 })));
+        Assert.False(Has(letters[3], static c => c.A > 0));
+
+        var bar = atlas.Find("bar")!;
+        Colour At(int x, int y) => sheet.GetPixel((int)bar.Area.X + x, (int)bar.Area.Y + y);
+        Assert.Equal((new Vector4(4), 0, new Colour(0, 0, 1), new Colour(1, 0, 0)), (bar.Border, At(0, 0).A, At(0, 5), At(10, 5)));
+
+        Put("signs/signs.atlas.json", """{ "letters": [ { "characters": "\uE123" } ] }""");
+        Assert.StartsWith("no font has the character", Assert.Single(Build()).Text);
+    }
 }

@@ -7,6 +7,7 @@ using Engine.Motion;
 using Engine.Scenes;
 using Vexmoor;
 using Vexmoor.Base;
+using Vexmoor.DOTSAnimation;
 
 namespace Client.Stage;
 

@@ -3,6 +3,7 @@ using Engine;
 using Engine.Graphics;
 using Engine.Motion;
 using Engine.Scenes;
+using Vexmoor.DOTSAnimation;
 using ZkAsset;
 using LODLevels = Client.Stage.RD_VisibleBase.LODLevels;
 
@@ -206,10 +207,8 @@ public sealed partial class RD_Renderer {
 
     /// <summary>Its own animator by jobs, for parts that have a skeleton for it.</summary>
     public DOTSAnimator? DOTSAnimator =>
-        m_kDOTSAnimator ??= DOTSAnimationManagerSettings.Instance.EnableCustom3 && m_kData is { IsHasSkeletonBytes: true } && GetRenderer() is MeshRenderer plain ? DOTSAnimator.Make?.Invoke(plain, Name) : null;
+        m_kDOTSAnimator ??= DOTSAnimationManagerSettings.Instance.EnableCustom3 && m_kData is { IsHasSkeletonBytes: true } && GetRenderer() is MeshRenderer plain ? new(plain, Name) : null;
 
-    public void SetMaterialsToDOTSAnimator(List<Material>? materials) { if (materials != null) DOTSAnimator?.SetMaterials(materials, true); }
-    public void SetMaterialToDOTSAnimator(Material material) => DOTSAnimator?.SetMaterial(material);
 
     public bool TryGetCurrentLODDotsSkeletonName(int path, out string name) {
         bool isThere = m_kData != null && (uint)path < (uint)m_kData.DOTSSkeletonBytes.Count;
@@ -222,9 +221,8 @@ public sealed partial class RD_Renderer {
         animator.InitAnimatorAsync(m_kDOTSSkeletonBytes, isThere => {
             if (!isThere) return;
             if (m_boneMap != null) animator.SetBoneMap(m_boneMap);
-            if (isSplitFrame) animator.SetUniversalAnimatorID(animationChoice + 1, true);
-            animator.SetProxyUpdateFrequency(isSplitFrame ? 2 : 0, true);
-        }, null, null);
+            animator.SetProxyUpdateFrequency(isSplitFrame ? 2 : 1, animationChoice, true);
+        });
     }
 
     public void UnloadDOTSSkeleton() => m_kDOTSAnimator?.Dispose();

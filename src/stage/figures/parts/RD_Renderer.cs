@@ -4,6 +4,7 @@ using Engine.Graphics;
 using Engine.Motion;
 using Engine.Scenes;
 using Vexmoor.Base;
+using Vexmoor.DOTSAnimation;
 using EngineRenderer = Engine.Graphics.Renderer;
 using LODLevels = Client.Stage.RD_VisibleBase.LODLevels;
 
@@ -96,7 +97,7 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
         }
         while (m_kTextures.Count < m_kMaterials.Count) m_kTextures.Add(new());
         if (GetRenderer() is { } shown) shown.Materials = [.. m_kMaterials];
-        SetMaterialsToDOTSAnimator(m_kMaterials);
+        DOTSAnimator?.SetMaterials(m_kMaterials);
     }
 
     void _destroyMaterials() {

@@ -1,4 +1,5 @@
 using Engine.Motion;
+using Vexmoor.DOTSAnimation;
 
 namespace Client.Stage;
 

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Audio;
 using Engine;
 using Engine.Maths;
 using Vexmoor;
@@ -53,7 +54,7 @@ public partial class RD_AnimationState {
             if (m_kAudioEventList[i] is not { } audio) continue;
             bool sounded = m_kAudioDynamicData[i].m_bIsTrigger;
             m_kAudioDynamicData[i].Reset();
-            if (sounded && !audio.m_bLoopTrigger && audio.Sound is { } name && m_kVisibleComponent.Alive()) FigureSounds.Stop(name, m_kVisibleComponent);
+            if (sounded && !audio.m_bLoopTrigger && audio.Sound is { } name && m_kVisibleComponent.Alive()) AudioManager.StopEvent(name, m_kVisibleComponent.Transform);
         }
         (m_kGfxEventList, m_kAudioEventList) = (null, null);
     }
@@ -153,10 +154,10 @@ public partial class RD_AnimationState {
         if (data.m_bIsTrigger) {
             if (!isOver || data.IsOver) return;
             data.IsOver = true;
-            FigureSounds.Stop(name, m_kVisibleComponent!);
+            AudioManager.StopEvent(name, m_kVisibleComponent!.Transform);
         } else if (audio.m_bBindModel || !isOver || start >= looked) {
             data.m_bIsTrigger = true;
-            FigureSounds.Post(name, m_kVisibleComponent!);
+            AudioManager.PostEvent(name, m_kVisibleComponent!.Transform);
         }
     }
 }

@@ -1,4 +1,5 @@
 using Engine;
+using Vexmoor.DOTSAnimation;
 
 namespace Client.Stage;
 
@@ -17,7 +18,7 @@ public sealed class RD_DOTSAnimationState : RD_AnimationState {
             return;
         }
         if (m_kConfig.m_kDOTSAnimator is not { } animator) return;
-        animator.Play(config.m_kClipPath ?? "", false);
+        animator.Play(config.m_kClipPath ?? "");
         animator.SetLoop(config.m_bPlayLoop);
         animator.SetTime((config.m_fLockTime >= 0 ? config.m_fLockTime : at) * config.m_fRealAnimLength);
     }

@@ -1,0 +1,56 @@
+-- People who practise with each other: each hit is a number over whom it meets. Whoever touches nothing sees all kinds in turn.
+local Panel = require "showcase.panel"
+
+local eye, people = Scene.findObject("Eye").transform, {}
+local time, wait, turn, flood, chosen = 0, 0, 1, 0, nil
+local random = math.random
+
+local kinds <const> = {
+    { 1, "Hit", function() return tostring(random(8, 240)) end }, { 101, "Strong hit", function() return random(400, 990) .. "!" end }, { 201, "Own loss", function() return "-" .. random(5, 80) end },
+    { 2, "Heal", function() return "+" .. random(10, 90) end }, { 102, "Coin", function() return "+" .. random(1, 9) end }, { 202, "Shell", function() return "+1" end },
+    { 302, "Star", function() return "+1" end }, { 402, "Pearl", function() return "+1" end },
+    { 3, "Miss", function() return random(2) == 1 and "Miss" or "闪避" end }, { 103, "Praise", function() return "Bullseye!" end }, { 203, "Count", function() return "×" .. random(2, 7) end },
+}
+local keys <const> = { Key.digit1, Key.digit2, Key.digit3, Key.digit4, Key.digit5, Key.digit6, Key.digit7, Key.digit8, Key.digit9, Key.digit0, Key.minus }
+
+for i, name in ipairs { "hero", "sailor", "keeper", "fisher", "gardener", "hero", "sailor", "fisher", "keeper", "gardener", "sailor", "hero" } do
+    local object = Asset.load("people/" .. name, ObjectTemplate):instantiate()
+    local head = SceneObject("Head", object.transform).transform
+    head.localPosition = { 0, 1.95, 0 }
+    people[i] = { transform = object.transform, head = head, x = (i - 1) % 4 * 2.2 - 3.3, z = (i - 1) // 4 * 2.4 - 1.6, pace = 0.5 + 0.06 * i }
+end
+LC_WorldManager.Instance:SetPlayer(people[1].transform)
+HUD_Helper.SetJumpWordScaleRangeState(true)
+
+local function show(kind, who, from)
+    HUD_Helper.ShowJumpWord(1, who.head.position, from.head.position, kind[1], kind[3](), 0, who.head, 0)
+end
+
+local panel = Panel("Numbers", "on their way", "kind")
+
+function Update(delta)
+    time = time + delta
+    for i, who in ipairs(people) do
+        local angle = time * who.pace + i
+        who.transform.position = { who.x + 0.5 * math.sin(angle), 0, who.z + 0.4 * math.cos(angle * 1.3) }
+        who.transform.eulerAngles = { 0, 180 + 40 * math.sin(angle * 0.7), 0 }
+    end
+    for i, key in ipairs(keys) do if Input.wentDown(key) then chosen, turn = true, i end end
+    if Input.wentDown(Key.space) then flood = 5000 end
+    local step = (Input.isDown(Key.w) and 1 or 0) - (Input.isDown(Key.s) and 1 or 0)
+    if step ~= 0 then eye.position = eye.position + eye.forward * (step * 6 * delta) end
+
+    wait = wait - delta
+    if wait <= 0 and CountWords() >= 0 then
+        wait = 0.13
+        if not chosen then turn = math.floor(time / 1.2) % #kinds + 1 end
+        local a, b = people[random(#people)], people[random(#people)]
+        show(kinds[turn], a, b)
+        if not chosen then show(kinds[random(#kinds)], b, a) end
+    end
+    if flood > 0 then
+        for _ = 1, 5000 do show(kinds[random(3)], people[random(#people)], people[random(#people)]) end
+        flood = 0
+    end
+    panel:show(math.max(0, CountWords()), kinds[turn][2])
+end

@@ -1,0 +1,86 @@
+using System.Security.Cryptography;
+using System.Text;
+using System.Text.Json;
+using Engine.Assets;
+using Engine.Sounds;
+
+namespace Builder;
+
+/// <summary>Makes bank files of the folder "sounds", when something in it has changed, and keeps them for the game's files.</summary>
+sealed class SoundBuild(string root, string cacheFolder, string game) {
+    public const string Folder = "sounds/";
+    const string Everybody = "SFX";
+
+    /// <summary>Folders that devices look into, by what they can do. All have the same banks here.</summary>
+    static readonly string[] platforms = ["Android", "Android_ExHigh"];
+
+    readonly string from = Path.Combine(root, "sounds"), banks = Path.Combine(cacheFolder, "banks"), definitions = Path.Combine(cacheFolder, "wwisedefine.json"), list = Path.Combine(cacheFolder, "sounds.list");
+    SoundProject? project;
+
+    /// <summary>Changes with the sounds; empty when there are none.</summary>
+    public string Key { get; private set; } = "";
+
+    /// <summary>What keeps them from being written.</summary>
+    public List<Fault> Check() {
+        if (!Directory.Exists(from)) return [];
+        Key = KeyOf();
+        if (Directory.Exists(banks) && File.Exists(list) && File.ReadAllText(list) == Key) return [];
+        File.Delete(list);                              // until they are written
+        project = SoundProject.Read(from, out var faults);
+        Directory.CreateDirectory(cacheFolder);
+        if (faults.Count == 0) File.WriteAllBytes(definitions, Definitions(project));
+        return faults.ConvertAll(static f => new Fault(Folder + f.File, f.Line, f.Text));
+    }
+
+    /// <summary>After a check that found nothing: what the sounds are called, as a file of the game.</summary>
+    public Imported? Names() {
+        if (Key.Length == 0) return null;
+        byte[] data = File.ReadAllBytes(definitions);
+        string path = game + Path.GetFileName(definitions);
+        return new(path, definitions, [], [], [new(definitions, 0, data.Length, path, AssetData.RequestNameOf(path), nameof(TextAsset), true, Convert.ToHexString(SHA256.HashData(data), 0, 16))]);
+    }
+
+    /// <summary>After a check that found nothing; gives the count of banks.</summary>
+    public int Write() {
+        if (project == null) return 0;
+        if (Directory.Exists(banks)) Directory.Delete(banks, true);
+        Directory.CreateDirectory(banks);
+        project.Write(banks);
+        File.WriteAllText(list, Key);
+        return project.Banks.Count;
+    }
+
+    /// <summary>Puts them among the files of the game, and gives their paths there.</summary>
+    public List<string> CopyTo(string vfs) {
+        if (Key.Length == 0) return [];
+        var files = Directory.EnumerateFiles(banks, "*", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(banks, f).Replace('\\', '/')).Order(StringComparer.Ordinal).ToList();
+        var paths = platforms.SelectMany(platform => files.Select(file => $"Audio/GeneratedSoundBanks/{platform}/{file}")).ToList();
+        foreach (string path in paths) {
+            Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(vfs, path))!);
+            File.Copy(Path.Combine(banks, path.Split('/', 4)[3]), Path.Combine(vfs, path));
+        }
+        const string mapping = "Audio/WwiseBankMapping.json";
+        var digests = files.GroupBy(LanguageOf).ToDictionary(static l => l.Key, l => l.ToDictionary(static f => Path.GetFileName(f), f => Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(Path.Combine(banks, f))))));
+        File.WriteAllBytes(Path.Combine(vfs, mapping), JsonSerializer.SerializeToUtf8Bytes(platforms.ToDictionary(static p => p, _ => digests)));
+        return [.. paths, mapping];
+    }
+
+    static string LanguageOf(string file) => file.Split('/') is [var folder and not "Media", _, ..] ? folder : Everybody;
+
+    static byte[] Definitions(SoundProject project) {
+        var media = project.Media.DistinctBy(static m => m.Path).ToLookup(static m => m.Bank, static m => new { m.Id, Language = m.Language.Length > 0 ? m.Language : Everybody, ShortName = m.Name, m.Path });
+        return JsonSerializer.SerializeToUtf8Bytes(new {
+            Banks = project.Banks.DistinctBy(static b => b.Id).Select(b => new { b.Id, Name = b.Name + ".bnk", Guid = "", Bank = b.Id, Media = media[b.Id] }),
+            Events = All(project.Events), GameParameters = All(project.Parameters), AuxBuses = All(project.Buses),
+            Wems = media.SelectMany(static m => m).DistinctBy(static m => m.Id)
+        });
+
+        static IEnumerable<object> All(List<SoundEntry> entries) => entries.DistinctBy(static e => e.Id).Select(static e => new { e.Id, e.Name, Guid = "", e.Bank });
+    }
+
+    string KeyOf() {
+        var all = new StringBuilder("2\n");             // rises when banks are written otherwise
+        foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories).Order(StringComparer.Ordinal)) all.Append(Stamp.Of(from, Path.GetRelativePath(from, file))).Append('\n');
+        return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
+    }
+}

@@ -1,0 +1,22 @@
+using Engine.Scenes;
+using Vexmoor.Base;
+
+namespace Client.Audio;
+
+/// <summary>An event that waits to be posted.</summary>
+public sealed class EventPostInfo : IPool, IDisposable {
+    public uint EventID;
+    /// <summary>Where; none for the global sound object.</summary>
+    public SceneObject? Go;
+    public Action? Callback;
+    /// <summary>A place without a scene object; 0 for none.</summary>
+    public ulong SceneNodeID;
+    /// <summary>The number that the caller has got for it.</summary>
+    public uint PrePlayingID;
+
+    public void InitData(uint eventId, SceneObject? go = null, Action? callback = null, ulong sceneNodeID = 0, uint prePlayingID = 0) =>
+        (EventID, Go, Callback, SceneNodeID, PrePlayingID) = (eventId, go, callback, sceneNodeID, prePlayingID);
+
+    public void Revive() { }
+    public void Dispose() => InitData(0);
+}

@@ -1,0 +1,21 @@
+namespace Client.Audio;
+
+/// <summary>A zone over an area of the ground.</summary>
+public sealed class AD_WwisePolygonCollider : AD_WwisePolygon, AD_WwiseICollider {
+    public bool isPlayerInside { get; private set; }
+
+    public event AD_WwiseICollider.TriggerEnterHandler? triggerEnter;
+    public event AD_WwiseICollider.TriggerExitHandler? triggerExit;
+
+    public void TriggerEnter() => triggerEnter?.Invoke();
+    public void TriggerExit() => triggerExit?.Invoke();
+
+    protected override void OnUpdate() => CheckPlayerInside();
+    protected override void OnDisabled() => isPlayerInside = false;
+
+    public void CheckPlayerInside() {
+        if (player == null || IsPointInPolygon(playerPos, playerHeight) == isPlayerInside) return;
+        isPlayerInside = !isPlayerInside;               // first: a handler that fails isn't called again in each frame
+        if (isPlayerInside) TriggerEnter(); else TriggerExit();
+    }
+}

@@ -1,0 +1,33 @@
+namespace Vexmoor.DOTSAnimation;
+
+/// <summary>What of the animation by jobs is on, and how much is done at a time.</summary>
+public sealed class DOTSAnimationManagerSettings {
+    public static DOTSAnimationManagerSettings Instance { get; } = new();
+
+    /// <summary>Figures play at all while it is in use.</summary>
+    public bool EnableCustom2 { get; set; } = true;
+    /// <summary>Parts of figures may have animators of their own.</summary>
+    public bool EnableCustom3 { get; set; } = true;
+    /// <summary>Off: everybody stands still, and it costs nothing.</summary>
+    public bool EnableDOTSAnimationUpdate { get; set; } = true;
+    /// <summary>Off: animators take no orders.</summary>
+    public bool EnableDOTSAnimatorInterface { get; set; } = true;
+    /// <summary>Off: meshes are drawn as they were made, without their bones.</summary>
+    public bool EnableGPUSkin { get; set; } = true;
+    /// <summary>Clips tell when they pass the moments that somebody has registered.</summary>
+    public bool EnableAnimationEvents { get; set; }
+    /// <summary>Nodes that follow a bone take its size too.</summary>
+    public bool ApplyBindPointScale { get; set; } = true;
+    /// <summary>The box of a part grows to where its first pose reaches.</summary>
+    public bool UpdateBoundsAfterFirstFrame { get; set; } = true;
+    /// <summary>Metres round the bones.</summary>
+    public float BoundsPadding { get; set; } = 0.1f;
+    /// <summary>Pixels in a row of the texture with the bones; three make a bone.</summary>
+    public int MatricesTexWidth { get; set; } = 1023;
+    /// <summary>Bones lie below each other in bands of so many rows.</summary>
+    public int MatricesGroupHeight { get; set; } = 16;
+    /// <summary>Parts that one thread takes at a time.</summary>
+    public int ScheduleBatchSize { get; set; } = 16;
+    /// <summary>At least 1: every part moves only in each so manieth frame, to see how that looks.</summary>
+    public int UpdateFrequencyForTest { get; set; } = 2;
+}

@@ -1,0 +1,156 @@
+using Engine;
+using Engine.Jobs;
+using Engine.Maths;
+using Engine.Native;
+using Engine.Scenes;
+
+namespace Vexmoor.DOTSAnimation;
+
+/// <summary>
+/// Gives the jobs of each frame their work: times and events, then poses, then bones for the shaders, then nodes that follow bones. Whatever
+/// changes who is there, or what somebody plays, waits until no job runs.
+/// </summary>
+public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
+    readonly DOTSAnimationManager manager;
+    readonly List<DOTSAnimationProxy> proxiesToUpdate = [], pendingProxyQueue = [], leaving = [], boundsWanted = [];
+    readonly TransformList bindPoints = new();
+    readonly Queue<int> freeBindPoints = new();
+    NativeList<nint> proxyDataPtrs = new();
+    NativeList<DOTSAnimationProxyBindData> proxyBindDatas = new();
+    NativeList<PendingAnimationEvent> pendingEvents = new();
+    NativeArray<int> eventCounter = new(1);
+    JobHandle chain, bindPointJob;
+    int frame;
+
+    internal DOTSAnimationProxyUpdater(DOTSAnimationManager manager) => this.manager = manager;
+
+    /// <summary>Those with a skeleton.</summary>
+    public int UpdateCount => proxiesToUpdate.Count;
+
+    internal void EnqueueProxyToPendingIndexQueue(DOTSAnimationProxy proxy) {
+        if (proxy.IsPending || proxy.IsLeaving) return;
+        proxy.IsPending = true;
+        pendingProxyQueue.Add(proxy);
+    }
+
+    /// <summary>It goes with the next frame: jobs may be moving it.</summary>
+    internal void UnregisterUpdateHandle(DOTSAnimationProxy proxy) {
+        if (proxy.IsLeaving) return;
+        proxy.IsLeaving = true;
+        leaving.Add(proxy);
+    }
+
+    // ---- a frame ----
+
+    /// <summary>Takes over all changes, then lets the jobs begin.</summary>
+    internal void Update(float deltaTime) {
+        bindPointJob.Wait();
+        CompleteUpdate();
+        ProcessPendingCommands();
+        if (proxiesToUpdate.Count == 0) return;
+        var settings = DOTSAnimationManagerSettings.Instance;
+        var texture = manager.SkinMatrices;
+        texture.EnsureCapacity();
+        if (settings.EnableAnimationEvents) pendingEvents.SetCount(Math.Max(16, proxiesToUpdate.Count) * 4);
+        var all = (ProxyData**)proxyDataPtrs.Pointer;
+        var (count, batch) = (proxiesToUpdate.Count, settings.ScheduleBatchSize);
+        (frame, eventCounter[0]) = (Time.Frame, 0);
+        chain = Job.Each(new ProxyAnimationStateJob {
+            Proxies = all, DeltaTime = deltaTime, Frame = frame, UpdateFrequencyForTest = settings.UpdateFrequencyForTest,
+            PendingEvents = pendingEvents.Pointer, EventRoom = settings.EnableAnimationEvents ? pendingEvents.Count : 0, EventCounter = eventCounter.Pointer
+        }, count, batch);
+        chain = Job.Each(new ProxyAnimationCurveWholeProxyJob { Proxies = all, Frame = frame }, count, batch, chain);
+        chain = Job.Each(new ProxyBoneMatrixJob { Proxies = all, Pixels = texture.Pixels, Frame = frame, TextureWidth = texture.Texture.Width, GroupHeight = texture.GroupHeight }, count, batch, chain);
+    }
+
+    /// <summary>Comes back when everybody has the pose of this frame.</summary>
+    internal void CompleteUpdate() => chain.Wait();
+
+    /// <summary>Tells what has happened on the way to these poses, and lets their nodes follow.</summary>
+    internal void Finish() {
+        CompleteUpdate();
+        if (bindPoints.Count > 0) bindPointJob = Job.Each(new ProxyBindPointApplyJob { BindDatas = proxyBindDatas.Pointer, Frame = frame, TakesScale = DOTSAnimationManagerSettings.Instance.ApplyBindPointScale }, bindPoints, writes: true, DOTSAnimationManagerSettings.Instance.ScheduleBatchSize);
+        boundsWanted.RemoveAll(static proxy => proxy.IsLeaving || !proxy.Data->bBoundsDirty && proxy.Renderer.TryUpdateBounds(proxy.BoneBounds));
+        int happened = Math.Min(eventCounter[0], pendingEvents.Count);
+        eventCounter[0] = 0;
+        for (int i = 0; i < happened; i++) {
+            var (proxy, e) = (proxiesToUpdate[pendingEvents[i].UpdateIndex], pendingEvents[i]);
+            if (!proxy.IsLeaving) proxy.EventCallback?.Invoke(e.Value1, e.Value2);
+        }
+    }
+
+    // ---- who comes and goes ----
+
+    void ProcessPendingCommands() {
+        foreach (var proxy in leaving) Remove(proxy);
+        leaving.Clear();
+        foreach (var proxy in pendingProxyQueue) if (!proxy.IsLeaving) Take(proxy);
+        pendingProxyQueue.Clear();
+    }
+
+    void Take(DOTSAnimationProxy proxy) {
+        proxy.IsPending = false;
+        var controller = proxy.Controller;
+        bool isBindNeeded = controller.BoneMap != null && (controller.Skeleton != null || controller.IsBoneMapNew), isClipNew = controller.Clip != null;
+        proxy.SyncPendingState(manager);
+        if (proxy.Skeleton == null) return;
+        if (proxy.UpdateIndex < 0) {
+            proxy.UpdateIndex = proxiesToUpdate.Count;
+            proxiesToUpdate.Add(proxy);
+            proxyDataPtrs.Add((nint)proxy.Data);
+        }
+        if (isBindNeeded) BindPoseInternal(proxy, controller.BoneMap!);
+        if (isClipNew && DOTSAnimationManagerSettings.Instance.UpdateBoundsAfterFirstFrame) boundsWanted.Add(proxy);
+    }
+
+    void Remove(DOTSAnimationProxy proxy) {
+        if (proxy.UpdateIndex >= 0) {
+            var last = proxiesToUpdate[^1];
+            (proxiesToUpdate[proxy.UpdateIndex], proxyDataPtrs[proxy.UpdateIndex], last.UpdateIndex) = (last, (nint)last.Data, proxy.UpdateIndex);
+            proxiesToUpdate.RemoveAt(proxiesToUpdate.Count - 1);
+            proxyDataPtrs.SetCount(proxiesToUpdate.Count);
+        }
+        boundsWanted.Remove(proxy);
+        ReleaseBindPoints(proxy);
+        proxy.Dispose(manager);
+    }
+
+    // ---- nodes that follow bones ----
+
+    void BindPoseInternal(DOTSAnimationProxy proxy, Dictionary<string, Transform> boneMap) {
+        ReleaseBindPoints(proxy);
+        proxy.Controller.IsBoneMapNew = false;
+        var skeleton = proxy.Skeleton!.Skeleton;
+        foreach (int bone in skeleton.bindPointIDs) {
+            if ((uint)bone >= (uint)skeleton.boneNames.Count || !boneMap.TryGetValue(skeleton.boneNames[bone], out var node) || !node.Alive()) continue;
+            if (!freeBindPoints.TryDequeue(out int place)) {
+                place = bindPoints.Count;
+                bindPoints.Add(null);
+                proxyBindDatas.Add(default);
+            }
+            (bindPoints[place], proxyBindDatas[place]) = (node, new() { Proxy = proxy.Data, bindBoneIndex = bone });
+            proxy.BindPoints.Add(place);
+        }
+    }
+
+    void ReleaseBindPoints(DOTSAnimationProxy proxy) {
+        foreach (int place in proxy.BindPoints) {
+            (bindPoints[place], proxyBindDatas[place]) = (null, default);
+            freeBindPoints.Enqueue(place);
+        }
+        proxy.BindPoints.Clear();
+    }
+
+    public void Dispose() {
+        bindPointJob.Wait();
+        CompleteUpdate();
+        foreach (var proxy in leaving) Remove(proxy);
+        foreach (var proxy in pendingProxyQueue) if (!proxy.IsLeaving && proxy.UpdateIndex < 0) Remove(proxy);
+        while (proxiesToUpdate.Count > 0) Remove(proxiesToUpdate[^1]);
+        bindPoints.Dispose();
+        proxyDataPtrs.Dispose();
+        proxyBindDatas.Dispose();
+        pendingEvents.Dispose();
+        eventCounter.Dispose();
+    }
+}

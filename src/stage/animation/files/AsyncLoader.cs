@@ -1,0 +1,147 @@
+using Engine;
+using Format;
+using Vexmoor.Base;
+
+namespace Vexmoor.DOTSAnimation;
+
+/// <summary>
+/// Brings skeletons and clips, each once for all who want it. A file that nobody uses any more stays for some seconds, since figures often
+/// come back to what they did before.
+/// </summary>
+public sealed class AsyncLoader : IDisposable {
+    const double RecycleDelayTime = 5;
+
+    readonly Dictionary<string, DataFileHandle> _loadedDataFiles = new(64);
+    readonly Queue<(DataFileHandle File, double Time)> _pendingRecycleQueue = new();
+
+    /// <summary>Called before the memory of a file goes.</summary>
+    internal Action<DataFileHandle>? Closing;
+
+    /// <summary>The callback always comes, also with a file that has failed, and at once when nothing is left to do. Whoever asks gives the file back with <see cref="UnloadProxyData"/>.</summary>
+    public DataFileHandle LoadDataAsync(string path, Action<DataFileHandle>? onComplete) {
+        if (!_loadedDataFiles.TryGetValue(path, out var file)) file = Begin(path);
+        if (file.State == DataFileHandleState.PendingRecycle) file.State = DataFileHandleState.Loaded;
+        file.refCount++;
+        if (file.State == DataFileHandleState.Loading) file.loadCallback += onComplete;
+        else onComplete?.Invoke(file);
+        return file;
+    }
+
+    /// <summary>The same for a file that shall stay until <see cref="UnloadDataPersistent"/>.</summary>
+    public DataFileHandle LoadDataPersistentAsync(string path, Action<DataFileHandle>? onComplete) {
+        var file = LoadDataAsync(path, null);
+        file.refCount--;
+        file.persistentCount++;
+        if (file.State == DataFileHandleState.Loading) file.loadCallback += onComplete;
+        else onComplete?.Invoke(file);
+        return file;
+    }
+
+    public void UnloadProxyData(DataFileHandle? file) {
+        if (file == null) return;
+        file.refCount--;
+        TryEnterPendingRecycle(file);
+    }
+
+    public void UnloadDataPersistent(string path) {
+        if (!_loadedDataFiles.TryGetValue(path, out var file) || file.persistentCount < 1) return;
+        file.persistentCount--;
+        TryEnterPendingRecycle(file);
+    }
+
+    /// <summary>It is there, or was a moment ago.</summary>
+    public bool IsExisted(string path) => _loadedDataFiles.TryGetValue(path, out var file) && file.State is DataFileHandleState.Loaded or DataFileHandleState.PendingRecycle;
+
+    /// <summary>Closes what nobody has wanted for long enough; when forced, all that nobody wants.</summary>
+    public void Recycle(bool bForce = false) {
+        while (_pendingRecycleQueue.TryPeek(out var next) && (bForce || next.Time <= Time.Game)) {
+            _pendingRecycleQueue.Dequeue();
+            if (next.File.State == DataFileHandleState.PendingRecycle && next.File.recycleTime == next.Time) Close(next.File);
+        }
+    }
+
+    /// <summary>From now on such files are loaded anew. Those in use go with their last user.</summary>
+    public int UnloadAndRecycleAllByPathSuffix(string? suffix) {
+        if (string.IsNullOrEmpty(suffix)) return 0;
+        var found = _loadedDataFiles.Values.Where(file => file.Path.EndsWith(suffix, StringComparison.OrdinalIgnoreCase)).ToList();
+        foreach (var file in found) {
+            file.persistentCount = 0;
+            if (file.refCount < 1) Close(file);
+            else _loadedDataFiles.Remove(file.Path);
+        }
+        return found.Count;
+    }
+
+    /// <summary>How many files it holds, and their bytes.</summary>
+    public (int Count, long Bytes) Held => (_loadedDataFiles.Count, _loadedDataFiles.Values.Sum(static file => (long)file.MemoryBytes));
+
+    public void Dispose() {
+        foreach (var file in _loadedDataFiles.Values.ToArray()) Close(file);
+        _pendingRecycleQueue.Clear();
+    }
+
+    // ---- loading ----
+
+    DataFileHandle Begin(string path) {
+        var file = new DataFileHandle(path);
+        _loadedDataFiles.Add(path, file);
+        if (ResMgr.Instance.Impl == null) Finish(file, () => file.Open(DataFile.FromBytes(ReadShipped(path))));
+        else {
+            var request = ResMgr.Instance.CreateUnmanagedDataViewAsync(path, view => Arrive(file, view));
+            if (file.State == DataFileHandleState.Loading) file.resHandle = request;
+            else request?.Dispose();                    // refused at once
+        }
+        return file;
+    }
+
+    void Arrive(DataFileHandle file, UnmanagedDataView view) {
+        if (file.State != DataFileHandleState.Loading) {
+            if (!view.IsNull()) ResMgr.Instance.RecycleUnmanagedDataView(view);
+            return;
+        }
+        Finish(file, () => file.Open(view.IsNull() ? throw new FileNotFoundException("there is no such file") : view));
+        file.resHandle?.Dispose();
+        file.resHandle = null;
+    }
+
+    void Finish(DataFileHandle file, Action open) {
+        try {
+            open();
+            file.State = DataFileHandleState.Loaded;
+        } catch (Exception e) when (e is IOException or FormatException or IndexOutOfRangeException or ArgumentException or UnauthorizedAccessException) {
+            DOTSDebug.LogError($"DOTS resource load failed: {file.Path}: {e.Message}");
+            _loadedDataFiles.Remove(file.Path);
+            file.Close();
+            file.State = DataFileHandleState.Failed;
+        }
+        var waiting = file.loadCallback;
+        file.loadCallback = null;
+        waiting?.Invoke(file);
+        if (file.State == DataFileHandleState.Loaded) TryEnterPendingRecycle(file);       // whoever asked may have gone meanwhile
+    }
+
+    // Where no game runs, files lie beside the program. Names come from content, so they must not lead elsewhere.
+    static byte[] ReadShipped(string path) {
+        string root = Path.GetFullPath(Folders.Shipped) + Path.DirectorySeparatorChar, full = Path.GetFullPath(Path.Combine(root, path));
+        return full.StartsWith(root, StringComparison.Ordinal) ? File.ReadAllBytes(full) : throw new IOException("it lies outside of the content");
+    }
+
+    // ---- leaving ----
+
+    void TryEnterPendingRecycle(DataFileHandle file) {
+        if (file.refCount < 0 || file.persistentCount < 0) DOTSDebug.LogError($"DataFileHandle reference count anomaly: {file.Path}, refCount: {file.refCount}, persistentCount: {file.persistentCount}");
+        if (file.refCount > 0 || file.persistentCount > 0 || file.State != DataFileHandleState.Loaded) return;
+        if (_loadedDataFiles.GetValueOrDefault(file.Path) != file) {
+            Close(file);
+            return;
+        }
+        (file.State, file.recycleTime) = (DataFileHandleState.PendingRecycle, Time.Game + RecycleDelayTime);
+        _pendingRecycleQueue.Enqueue((file, file.recycleTime));
+    }
+
+    void Close(DataFileHandle file) {
+        if (_loadedDataFiles.GetValueOrDefault(file.Path) == file) _loadedDataFiles.Remove(file.Path);
+        Closing?.Invoke(file);
+        file.Close();
+    }
+}

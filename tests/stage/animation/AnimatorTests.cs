@@ -1,0 +1,140 @@
+using System.Numerics;
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.Tests;
+using Vexmoor.DOTSAnimation;
+
+namespace Stage.Tests.Animation;
+
+public sealed class AnimatorTests : EngineTest {
+    const int Hand = 0, Arm = 1;
+
+    readonly Files files;
+
+    public AnimatorTests() => files = new();
+
+    public override void Dispose() {
+        files.Dispose();
+        base.Dispose();
+        Assert.Equal(0, files.Lent);
+    }
+
+    static void Hold(DOTSAnimator animator, string clip, float time) {
+        animator.Play(clip);
+        animator.SetTime(time);
+        animator.Pause();
+        App.RunFrames(2);
+    }
+
+    [Fact]
+    public void Shaders_read_the_pose_of_the_clip_and_tools_follow_the_hand() {
+        var tool = new SceneObject("Grip").Transform;
+        var part = files.Part(nodes: new() { ["Grip"] = tool });
+        Hold(part, "raise.vacf", 1);
+        Assert.True(part.CheckLoaded("raise.vacf"));
+        var (place, degrees) = Files.Drawn(part, Arm);
+        Assert.Equal(45, degrees, 0.01f);
+        Assert.True(Vector3.Distance(default, place) < 1e-4f);
+        Assert.Equal(45, Files.Drawn(part, Hand).Degrees, 0.01f);        // it turns with the arm, about the shoulder
+        Assert.True(Vector3.Distance(new(-MathF.Sqrt(2), MathF.Sqrt(2), 0), tool.LocalPosition) < 1e-3f);
+
+        part.InitAnimatorAsync("arm.vskf", null);       // again, as with each other mesh: it plays on
+        App.RunFrames(1);
+        Assert.Equal(45, Files.Drawn(part, Arm).Degrees, 0.01f);
+        part.Play("wave.vacf");
+        part.SetSpeed(0);
+        part.SetTime(1.5f);                             // of the clip that begins, which takes a second
+        App.RunFrames(2);
+        Assert.Equal(15, Files.Drawn(part, Arm).Degrees, 0.01f);
+    }
+
+    [Fact]
+    public void Parts_begin_together_and_who_comes_late_catches_up() {
+        files.AreHere = false;
+        DOTSAnimator body = files.Part(), coat = files.Part(), hat = files.Part("hat.vskf");
+        body.AddChildAnimator(coat);
+        body.AddChildAnimator(hat);
+        files.Deliver("arm.vskf");
+        body.Play("wave.vacf");                         // another one replaces it before it has come
+        body.Play("raise.vacf");
+        files.Deliver("wave.vacf");
+        App.RunFrames(2);
+        Assert.False(body.CheckLoaded(null));
+        files.Deliver("raise.vacf");
+        App.RunFrames(3);
+        Assert.NotEqual(0, body.Proxy!.AnimationTime);
+        Assert.Equal(body.Proxy.AnimationTime, coat.Proxy!.AnimationTime);
+        Assert.False(body.CheckLoaded("raise.vacf"));   // without its hat it isn't whole
+        files.All["hat.vskf"] = files.All["arm.vskf"];
+        files.Deliver("hat.vskf");
+        App.RunFrames(2);
+        Assert.Equal(body.Proxy.AnimationTime, hat.Proxy!.AnimationTime, 1e-3f);
+        Assert.True(body.CheckLoaded("raise.vacf"));
+    }
+
+    [Fact]
+    public void Bad_files_leave_everybody_as_they_were() {
+        var part = files.Part();
+        Hold(part, "raise.vacf", 1);
+        byte[] whole = files.All["wave.vacf"];
+        files.All["other.vacf"] = Files.Clip(1, 30, "Wing");
+        files.All["lies.vacf"] = [.. whole];
+        BitConverter.TryWriteBytes(files.All["lies.vacf"].AsSpan(12), int.MaxValue);
+        for (int length = 5; length < whole.Length; length += 61) files.All[$"cut{length}.vacf"] = whole[..length];
+        foreach (string name in files.All.Keys.Where(static n => n.StartsWith("cut", StringComparison.Ordinal)).Append("lies.vacf").Append("missing.vacf")) {
+            part.Play(name);
+            App.RunFrames(1);
+            Assert.Contains(Errors, e => e.Contains(name, StringComparison.Ordinal));
+            Errors.Clear();
+            Assert.Equal(45, Files.Drawn(part, Arm).Degrees, 0.01f);
+            Assert.True(part.CheckLoaded(null));        // nobody is hidden for that
+        }
+        part.Play("other.vacf");                        // for another skeleton: it stands at rest
+        App.RunFrames(2);
+        Assert.Equal(0, Files.Drawn(part, Arm).Degrees, 0.01f);
+        bool? isThere = null;
+        part.InitAnimatorAsync("wave.vacf", found => isThere = found);
+        Assert.False(isThere);
+        Errors.Clear();
+    }
+
+    [Fact]
+    public void Ten_thousand_come_at_once_and_leave_while_they_are_moved() {
+        var all = Enumerable.Range(0, 10_000).Select(_ => files.Part()).ToList();
+        foreach (var part in all) part.Play("wave.vacf");
+        App.RunFrames(2);
+        var manager = DOTSAnimationManager.Instance!;
+        Assert.Equal(10_000, manager.Updater.UpdateCount);
+        manager.Updater.Update(0.1f);                   // its jobs run now
+        for (int i = 0; i < all.Count; i += 2) all[i].Dispose();
+        App.RunFrames(2);
+        Assert.Equal(5000, manager.Updater.UpdateCount);
+        Hold(all[1], "raise.vacf", 1);
+        Assert.Equal(45, Files.Drawn(all[1], Arm).Degrees, 0.01f);
+        Assert.Equal(0, LeastAllocated(static () => App.RunFrames(1)));
+    }
+
+    [Fact]
+    public void A_file_is_loaded_once_and_stays_for_a_while() {
+        var loader = DOTSAnimationManager.Instance!.Loader;
+        files.AreHere = false;
+        var told = new List<DataFileHandle>();
+        var (first, second) = (loader.LoadDataAsync("wave.vacf", told.Add), loader.LoadDataAsync("wave.vacf", told.Add));
+        loader.UnloadProxyData(first);                  // before it is there
+        files.Deliver("wave.vacf");
+        Assert.Equal([first, first], told);
+        Assert.Same(first, second);
+        loader.UnloadProxyData(second);
+        loader.Recycle();
+        Assert.True(loader.IsExisted("wave.vacf"));
+        Assert.Same(first, loader.LoadDataAsync("wave.vacf", null));    // and lives again
+        loader.Recycle(bForce: true);
+        Assert.Equal(1, loader.UnloadAndRecycleAllByPathSuffix(".VACF"));
+        Assert.False(loader.IsExisted("wave.vacf"));
+        Assert.True(first.Clip.IsValid);                // jobs may still read it
+        loader.UnloadProxyData(first);
+        Assert.Equal(0, files.Lent);
+    }
+}
