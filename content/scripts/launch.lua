@@ -5,7 +5,7 @@ local alive, mirror, roles = require "bay.alive", require "bay.mirror", require 
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
-local day = require "bay.day"
+local day, bag = require "bay.day", require "bay.bag"
 
 Launch = {}
 
@@ -42,6 +42,7 @@ function Launch.Init()
         alive.init()
         firefly.init()
         stones.init()
+        bag.init()
         finds.init()
         menu.places = coast.places
         menu.init(start)
@@ -69,9 +70,11 @@ function Update(delta)
     if not isReady then return end
     time = time + delta
     if isPlaying and (Input.wentDown(Key.escape) or Input.wentDown(Key.padStart)) then
-        if mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
+        if bag.isOpen then bag.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
     local leads = isPlaying and not menu.isOpen and not mirror.isOpen
+    bag.update(delta, leads)
+    leads = leads and not bag.isOpen
     coast.update(delta)
     leads = leads and not coast.isAway()
     if leads then steer(delta) else

@@ -50,6 +50,13 @@ sealed class Tour(string folder) {
         Click("Menu");
         App.RunFrames(20);
         Keep("menu");
+        Click("Bag");
+        App.RunFrames(20);
+        Keep("bag");
+        Click("Close");
+        App.RunFrames(5);
+        Click("Menu");
+        App.RunFrames(20);
         Click("Leave");
         End();
     }
@@ -60,6 +67,11 @@ sealed class Tour(string folder) {
         Keep("aim");
         SimulatedInput.Release(Key.MouseRight);
         App.RunFrames(5);
+        Press(Key.I);
+        App.RunFrames(20);
+        Press(Key.Down);
+        Keep("bag");
+        Press(Key.Escape);
 
         // A jump off the pier ends where she stood.
         Hold(20, Key.A, Key.Space);

@@ -1,5 +1,6 @@
 -- What the sea leaves on pier, quay and beach each evening: whoever walks over it picks it up.
 local hero, ground, sounds = require "bay.hero", require "bay.ground", require "bay.sounds"
+local bag = require "bay.bag"
 
 local finds = {}
 local lying = {}
@@ -19,7 +20,7 @@ function finds.init()
             thing.transform.position = { find[1], y, find[2] }
             thing:Build(kinds:find(find[3]).sceneObject:get(DropObjRender).m_kSprite, Colour(1, 1, 1), Vector3(size, size, size))
             RD_Utils.RegisterExtraRender(thing)
-            lying[#lying + 1] = { thing = thing, x = find[1], y = y, z = find[2] }
+            lying[#lying + 1] = { name = find[3], thing = thing, x = find[1], y = y, z = find[2] }
         end
     end
 end
@@ -33,6 +34,7 @@ function finds.update()
             find.thing.sceneObject:destroy()
             table.remove(lying, i)
             sounds.click()
+            bag.add(find.name)
         end
     end
 end

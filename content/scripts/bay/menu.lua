@@ -1,7 +1,7 @@
 -- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
 local roles = require "bay.roles"
-local day = require "bay.day"
+local day, bag = require "bay.day", require "bay.bag"
 
 local menu = { isOpen = true }
 local show
@@ -91,13 +91,14 @@ local function title(onStart)
 end
 
 local function pause()
-    local page = ui.plate(canvas.transform, 0, 0, 480, 512, ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, 480, 584, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "title", 44, 48, 32, 400)
     ui.button(page.transform, "resume", 48, 120, 384, menu.close, true)
-    ui.button(page.transform, "travel", 48, 192, 384, function() show("places") end)
-    ui.button(page.transform, "settings", 48, 264, 384, function() menu.back = "pause"; show("settings") end)
-    ui.button(page.transform, "again", 48, 336, 384, function() GameMain.Instance:RestartGame(false) end)
-    ui.button(page.transform, "leave", 48, 408, 384, App.quit)
+    ui.button(page.transform, "bag", 48, 192, 384, function() menu.close(); bag.open() end)
+    ui.button(page.transform, "travel", 48, 264, 384, function() show("places") end)
+    ui.button(page.transform, "settings", 48, 336, 384, function() menu.back = "pause"; show("settings") end)
+    ui.button(page.transform, "again", 48, 408, 384, function() GameMain.Instance:RestartGame(false) end)
+    ui.button(page.transform, "leave", 48, 480, 384, App.quit)
     return page.sceneObject
 end
 

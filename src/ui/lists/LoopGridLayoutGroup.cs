@@ -192,8 +192,9 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         SizeContent();
         seenView = View.Size;
         Trim();
+        int before = pass;
         BuildPool();
-        Show(anew: true);
+        if (pass == before) Show(anew: true);           // else scripts have activated the new cells already
         UpdateArrows();
     }
 

@@ -10,13 +10,13 @@ public partial class LoopList {
     sealed class Slot {
         public UIRect? Rect;
         public int Cell = -1;
-        public bool FitsContent, IsNew;
+        public bool FitsContent, IsNew, HasBegun;       // the last two: to come in
     }
 
     readonly List<Slot> slots = [];
     readonly Queue<int> waiting = new();                // cells that get their child in one of the next frames
     float windowFrom, windowTo;
-    int contentIndexBegin = -1, contentIndexEnd = -1;
+    int contentIndexBegin, contentIndexEnd = -1;         // none: 0 to -1
     Vector2 seenPlace;
     bool enableFrameLoading;
     int maxRenderPerFrame = 3;
@@ -73,7 +73,7 @@ public partial class LoopList {
             isContentDirty = false;
             waiting.Clear();
             if (!ChooseCells()) TellUpdate();
-            for (int i = contentIndexBegin; i >= 0 && i <= contentIndexEnd; i++) if (cells[i].childIndex < 0) waiting.Enqueue(i);
+            for (int i = contentIndexBegin; i <= contentIndexEnd; i++) if (cells[i].childIndex < 0) waiting.Enqueue(i);
         } else if (waiting.Count == 0) return;
         Load(maxRenderPerFrame);
     }
@@ -94,15 +94,15 @@ public partial class LoopList {
         (windowFrom, windowTo) = (Distance - buffer, Distance + viewSize[Along] + buffer);
         int last = LastLine(windowTo), first = last + 1;
         while (first > 0 && lines[first - 1].Start + lines[first - 1].Depth > windowFrom) first--;
-        var (begin, end) = first <= last ? (lines[first].First, EndOfLine(last) - 1) : (-1, -1);
+        var (begin, end) = first <= last ? (lines[first].First, EndOfLine(last) - 1) : (0, -1);
         var (oldBegin, oldEnd) = (contentIndexBegin, contentIndexEnd);
         (contentIndexBegin, contentIndexEnd) = (begin, end);
-        for (int i = Math.Max(0, oldBegin); i <= oldEnd && i < cells.Count; i++) if (i < begin || i > end) Release(i);
+        for (int i = oldBegin; i <= oldEnd && i < cells.Count; i++) if (i < begin || i > end) Release(i);
         return contentIndexEnd >= 0;
     }
 
     void ForgetRange() {
-        (contentIndexBegin, contentIndexEnd) = (-1, -1);
+        (contentIndexBegin, contentIndexEnd) = (0, -1);
         waiting.Clear();
     }
 
@@ -175,7 +175,7 @@ public partial class LoopList {
 
     // The children in the order of their cells, or the other way round.
     void Order() {
-        for (int i = contentIndexBegin; i >= 0 && i <= contentIndexEnd && i < cells.Count; i++) {
+        for (int i = contentIndexBegin; i <= contentIndexEnd && i < cells.Count; i++) {
             int child = cells[i].childIndex, at = PostRender ? i - contentIndexBegin : contentIndexEnd - i;
             if (child >= 0 && slots[child].Rect is { } rect && rect.Alive() && rect.SiblingIndex != at) rect.SiblingIndex = at;
         }

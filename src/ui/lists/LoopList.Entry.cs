@@ -41,10 +41,7 @@ public partial class LoopList {
 
     /// <summary>All come to the end at once; after the last batch only those that had not begun.</summary>
     public void FinishAnim(bool isFinished) {
-        for (int i = 0; i < slots.Count; i++) {
-            int cell = slots[i].Cell;
-            if (cell >= 0 ? !isFinished || cell >= nextAnimIndex : isFinished && i >= nextAnimIndex) FinishSingleAnim(i);
-        }
+        for (int i = 0; i < slots.Count; i++) if (slots[i].Cell >= 0 && !(isFinished && slots[i].HasBegun)) FinishSingleAnim(i);
         (isAnimDirty, isAnimFinishing) = (false, false);
         if (!Find()) return;
         scroll!.Enabled = isScrollEnabled;
@@ -61,8 +58,7 @@ public partial class LoopList {
 
     /// <summary>What is in view goes to the beginning, all else to the end.</summary>
     public void ResetAllChildUIAnimation() {
-        for (int i = 0; i < slots.Count; i++)
-            if (slots[i].Cell >= 0) { if (IsInWindow(slots[i].Cell)) ResetSingleAnim(i); else FinishSingleAnim(i); }
+        for (int i = 0; i < slots.Count; i++) Prepare(i, 0);
     }
 
     /// <summary>A child goes to the beginning.</summary>
@@ -110,18 +106,22 @@ public partial class LoopList {
 
     void StepEntry() {
         if (!isAnimDirty) return;
-        for (int i = 0; i < slots.Count; i++) {
-            var slot = slots[i];
-            if (slot.IsNew && slot.Cell >= 0) { if (slot.Cell >= nextAnimIndex && IsInWindow(slot.Cell)) ResetSingleAnim(i); else FinishSingleAnim(i); }
-            slot.IsNew = false;
-        }
+        for (int i = 0; i < slots.Count; i++) if (slots[i].IsNew) Prepare(i, nextAnimIndex);
         if (cells.Count > 0 && !CheckAnimFinish() && PlayNext()) (isAnimFinishing, finishAnimTime) = (true, Time.Game);
+    }
+
+    // What is still to come in goes to the beginning.
+    void Prepare(int child, int firstCell) {
+        var slot = slots[child];
+        slot.IsNew = slot.HasBegun = false;
+        if (slot.Cell < 0) return;
+        if (slot.Cell >= firstCell && IsInWindow(slot.Cell)) ResetSingleAnim(child); else FinishSingleAnim(child);
     }
 
     // Begins what is due of the next batch. True when every shown cell has begun.
     bool PlayNext() {
         int count = AnimCount, end = count * (nextAnimIndex / count + 1), shown = 0;
-        for (int i = contentIndexBegin; i >= 0 && i <= contentIndexEnd; i++) {
+        for (int i = contentIndexBegin; i <= contentIndexEnd; i++) {
             if (!IsInWindow(i)) continue;
             if (WidgetOf(cells[i].childIndex) is not { } widget) {
                 if (waiting.Contains(i)) return false;
@@ -131,7 +131,7 @@ public partial class LoopList {
                 if (shown == end) nextAnimTime = Time.Game + m_LoopGridAnimationInterval;
                 if (shown == end || Time.Game < nextAnimTime) return false;
                 nextAnimIndex++;
-                isAnimPlayed = true;
+                isAnimPlayed = slots[cells[i].childIndex].HasBegun = true;
                 CellTriggers.PlayAll(widget, currentPlayType);
             }
             shown++;

@@ -12,12 +12,13 @@ public partial class LoopList {
     const float Tolerance = 0.01f;                      // three thirds may come to a little more than the whole
 
     readonly List<Line> lines = [];
+    int held = -1;                                      // a cell that stays where it is seen while others change
+    float heldAt;
 
     void Layout() {
         (isLayoutDirty, isContentDirty) = (false, true);
         viewSize = viewport!.Size;
-        int held = HeldCell();
-        float heldAt = held < 0 ? 0 : StartOf(cells[held]) - Distance;
+        if (held < 0) Hold();
 
         var size = PlaceCells(out float lastShift);
         FitList(size);
@@ -32,7 +33,7 @@ public partial class LoopList {
         bool isShorter = size[along] < content!.Size[along] - Tolerance;
         if (IsOther(content.Size, size)) content.Size = size;
         // What is seen stays where it is, while cells before it turn out longer or shorter.
-        if (held >= 0) Shift(StartOf(cells[held]) - heldAt - Distance);
+        if (held >= 0 && held < cells.Count) Shift(StartOf(cells[held]) - heldAt - Distance);
         if (isShorter) Shift(Math.Min(0, Math.Max(0, size[along] - viewSize[along]) - Distance));
 
         foreach (var slot in slots) if (slot.Cell >= 0) Place(slot);
@@ -93,14 +94,14 @@ public partial class LoopList {
 
     static bool IsOther(Vector2 a, Vector2 b) => MathF.Abs(a.X - b.X) + MathF.Abs(a.Y - b.Y) > Tolerance;
 
-    /// <summary>The first cell in view that is also there after the layout; none at the start of the list, which stays in view.</summary>
-    int HeldCell() {
-        if (Distance <= Near(Along)) return -1;
-        for (int i = contentIndexBegin; i <= contentIndexEnd && i < cells.Count; i++) if (StartOf(cells[i]) + cells[i].size[Along] > Distance) return i;
-        return -1;
+    // Remembers where the first cell in view stands; none at the start of the list, which stays in view.
+    void Hold() {
+        held = -1;
+        for (int i = contentIndexBegin; i <= contentIndexEnd && i < cells.Count && held < 0 && Distance > Near(Along); i++)
+            if (StartOf(cells[i]) + cells[i].size[Along] > Distance) (held, heldAt) = (i, StartOf(cells[i]) - Distance);
     }
 
-    void Shift(float by) { if (MathF.Abs(by) > Tolerance) scroll!.Shift(bIsVertical ? new(0, by) : new(-by, 0)); }
+    void Shift(float by) => scroll!.Shift(bIsVertical ? new(0, by) : new(-by, 0));
 
     // ---- lines ----
 

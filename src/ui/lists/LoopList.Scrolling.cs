@@ -28,7 +28,7 @@ public partial class LoopList {
     bool bIsScrollToViewNew, isChangeScroll;
     bool showArrow, showArrow2;
     bool isAutoScrolling;
-    float autoScrollTime, autoScrollFrom, autoScrollOffset;
+    float autoScrollTime, autoScrollPart, autoScrollOffset;
     int autoScrollTarget = -1;
     Action? autoScrollDone;
 
@@ -47,12 +47,12 @@ public partial class LoopList {
     /// <summary>Glides to a cell. The player can't scroll meanwhile.</summary>
     public void StartAutoScroll(int targetCellIndex, Action? onFinish) {
         if (cells.Count == 0 || !Find()) return;
-        if (isLayoutDirty && !isWorking) Layout();
+        if (isLayoutDirty) Refresh();
         int target = Math.Clamp(targetCellIndex, 0, cells.Count - 1), before = m_AutoScrollCenterIndex;
         autoScrollOffset = before > 0 && target >= before ? (cells[target - before].pos - cells[target].pos)[Along] : 0;
         scroll!.StopMovement();
         scroll.Enabled = false;
-        (isAutoScrolling, autoScrollTarget, autoScrollTime, autoScrollFrom, autoScrollDone) = (true, target, 0, scroll.Position[Along], onFinish);
+        (isAutoScrolling, autoScrollTarget, autoScrollTime, autoScrollPart, autoScrollDone) = (true, target, 0, 0, onFinish);
     }
 
     /// <summary>It stays where it is, and tells that it is through.</summary>
@@ -72,10 +72,8 @@ public partial class LoopList {
     public bool IsScrollInContent() => Find() && cells.Count > 0 && Hidden > 0 && scroll!.Position[Along] > 0.02f;
 
     /// <summary>The position of the scroll view at which a cell begins the view.</summary>
-    public float GetNormalizedPositionForCell(int cellIndex, float offset) {
-        if ((uint)cellIndex >= (uint)cells.Count || !Find() || Hidden <= 0) return iIsVertical;
-        return At(Calc.Clamp(StartOf(cells[cellIndex]) + (bIsVertical ? -offset : offset), 0, Hidden));
-    }
+    public float GetNormalizedPositionForCell(int cellIndex, float offset) =>
+        (uint)cellIndex >= (uint)cells.Count || !Find() || Hidden <= 0 ? iIsVertical : At(DistanceOf(cellIndex, offset));
 
     // ---- to a cell ----
 
@@ -84,6 +82,10 @@ public partial class LoopList {
 
     /// <summary>The position of the scroll view so far behind the start.</summary>
     float At(float distance) => bIsVertical ? 1 - distance / Hidden : distance / Hidden;
+
+    float DistanceOf(int cell, float offset) => Within(StartOf(cells[cell]) + (bIsVertical ? -offset : offset));
+
+    float Within(float distance) => Calc.Clamp(distance, 0, Math.Max(0, Hidden));
 
     bool CanScroll => !isAnimDirty && !isLayoutDirty && Find();
 
@@ -99,32 +101,30 @@ public partial class LoopList {
     void ScrollToTarget() {
         int target = Math.Min(cellIndexToScroll, cells.Count - 1);
         if (target < 0 || !CanScroll || Hidden <= 0) return;
-        var cell = cells[target];
-        float start = StartOf(cell), to;
-        if (target == 0) to = 0;
-        else if (target == cells.Count - 1) to = Hidden;
-        else if (!bIsScrollToViewNew) to = start + (bIsVertical ? -iScrollOffset : iScrollOffset);
+        if (target == 0) MoveTo(0);
+        else if (target == cells.Count - 1) MoveTo(Hidden);
+        else if (!bIsScrollToViewNew) MoveTo(DistanceOf(target, iScrollOffset));
         else {
-            float from = start - contentSpace[Along], end = start + cell.size[Along], view = viewSize[Along], now = Distance;
-            if (iScrollOffset == 0 && now <= from && end <= now + view) return;
-            to = (now > from ? from : end > now + view ? end - view : now) + iScrollOffset;
+            float start = StartOf(cells[target]), from = start - contentSpace[Along], end = start + cells[target].size[Along], view = viewSize[Along], now = Distance;
+            if (iScrollOffset != 0 || now > from || end > now + view) MoveTo(Within((now > from ? from : end > now + view ? end - view : now) + iScrollOffset));
         }
-        SetPosition(At(Calc.Clamp(to, 0, Hidden)));
     }
 
     void Page(int way, int target) {
         if (!Find()) return;
         cellIndexToScroll = target;
         scroll!.StopMovement();
-        if (Hidden > 0) SetPosition(At(Calc.Clamp(Distance + way * viewSize[Along], 0, Hidden)));
+        if (Hidden > 0) MoveTo(Within(Distance + way * viewSize[Along]));
         UpdateArrows();
     }
 
-    void SetPosition(float value) {
+    // The position of a long list is too coarse for its last units.
+    void MoveTo(float distance) {
+        if (MathF.Abs(distance - Distance) < 1e-3f) return;
         var position = scroll!.Position;
-        if (position[Along] == value) return;
-        position[Along] = value;
+        position[Along] = At(distance);
         scroll.Position = position;
+        Shift(distance - Distance);
         isContentDirty = true;
     }
 
@@ -136,9 +136,10 @@ public partial class LoopList {
         if (!isAutoScrolling) return;
         autoScrollTime += Time.Delta;
         int target = Math.Min(autoScrollTarget, cells.Count - 1);
-        float part = m_AutoScrollDuration > 0 ? Math.Min(autoScrollTime / m_AutoScrollDuration, 1) : 1;
-        float end = GetNormalizedPositionForCell(target, autoScrollOffset);         // anew, since sizes become known on the way
-        SetPosition(autoScrollFrom + (end - autoScrollFrom) * Calc.Clamp(m_AutoScrollCurve.At(part), 0, 1));
+        float part = m_AutoScrollDuration > 0 ? Math.Min(autoScrollTime / m_AutoScrollDuration, 1) : 1, come = Calc.Clamp(m_AutoScrollCurve.At(part), 0, 1);
+        // Its part of what is left: sizes become known on the way.
+        if (target >= 0 && autoScrollPart < 1) MoveTo(Distance + (DistanceOf(target, autoScrollOffset) - Distance) * (come - autoScrollPart) / (1 - autoScrollPart));
+        autoScrollPart = come;
         if (part < 1) return;
         ScrollToView(target, autoScrollOffset);
         StopAutoScroll();

@@ -101,11 +101,11 @@ public partial class LoopList : Component {
         if (itemNum < old && (isAnimDirty || isAnimFinishing)) FinishAnim(false);
         for (int i = 0; i < cells.Count; i++) Release(i);
         ForgetRange();
-        isCompleteAllLoad = old >= itemNum || slots.Count >= itemNum;
+        isCompleteAllLoad = itemNum > 0 && (old >= itemNum || slots.Count >= itemNum);
         if (itemNum < cells.Count) cells.RemoveRange(itemNum, cells.Count - itemNum);
         while (cells.Count < itemNum) cells.Add(new(-1, defaultSize, default));
         isLayoutDirty = true;
-        if (itemNum > 0) PlayPending();
+        PlayPending();
     }
 
     /// <summary>No cells and no children; these stay where they are, and belong to the scripts.</summary>
@@ -161,7 +161,7 @@ public partial class LoopList : Component {
     public int GetEndItemIndex() {
         if (cells.Count == 0 || !Find()) return 0;
         float from = Distance, to = from + viewSize[Along];
-        for (int i = contentIndexEnd; i >= contentIndexBegin && i >= 0; i--) if (IsBetween(cells[i], from, to)) return i;
+        for (int i = contentIndexEnd; i >= contentIndexBegin; i--) if (IsBetween(cells[i], from, to)) return i;
         return cells.Count;
     }
 
@@ -250,6 +250,7 @@ public partial class LoopList : Component {
     void Refresh() {
         if (isWorking || !Find()) return;
         isWorking = true;
+        Hold();
         try {
             if (isLayoutDirty) Layout();
             if (enableFrameLoading) {

@@ -1,0 +1,181 @@
+-- The bag: what the player has found, bought and been given. Its things stand in content/ui/things.txt, its parts in content/ui/bag.object.json.
+local ui, words, sounds = require "bay.ui", require "bay.words", require "bay.sounds"
+
+local bag = { isOpen = false }
+local kinds <const> = { "all", "sea", "food", "tools", "keepsakes" }
+local columns <const>, step <const>, opening <const> = 6, 120, 0.15
+local things, shown, cells, tabs, chosen, kind = {}, {}, {}, {}, nil, 1
+local page, parts, grid, age, wasTilted = nil, nil, nil, 0, false
+
+-- ---- the things ----
+
+-- By their names; those from the beach are drawn elsewhere.
+local function pictures()
+    local all = {}
+    for _, bundle in ipairs(Bundle.all) do
+        for _, file in ipairs { "ui/things", "people/finds" } do
+            for _, picture in ipairs(bundle:loadAll(Sprite, file)) do all[picture.name] = picture end
+        end
+    end
+    return all
+end
+
+local function read()
+    local section, drawn = nil, pictures()
+    for line in Asset.load("ui/things", TextAsset).text:gmatch "[^\r\n]+" do
+        section = line:match "^%[(%w+)%]" or section
+        local picture, colour, count, rest = line:match "^(%a+)(#?%x*) (%d+) | (.*)"
+        if picture then
+            local name, text, chineseName, chineseText = rest:match "(.-) | (.-) | (.-) | (.*)"
+            things[#things + 1] = {
+                key = picture .. colour, kind = section, names = { name, chineseName }, texts = { text, chineseText }, colour = colour ~= "" and colour or "#FFFFFF",
+                picture = drawn[picture],
+                count = tonumber(count) + Settings.getInt("bag." .. picture .. colour, 0)
+            }
+        end
+    end
+end
+
+-- One more of something, by its picture.
+function bag.add(key)
+    for _, thing in ipairs(things) do
+        if thing.key == key then
+            thing.count = thing.count + 1
+            Settings.setInt("bag." .. key, Settings.getInt("bag." .. key, 0) + 1)
+            if grid then grid:Refresh() end
+            return
+        end
+    end
+end
+
+-- ---- what is seen ----
+
+local function tell()
+    local thing, language = shown[chosen], words.number()
+    parts:GetImage(0).sceneObject.active = thing ~= nil
+    for i = 1, 3 do parts:GetTmpText(i).text = "" end
+    if not thing then return end
+    parts:GetImage(0).sprite, parts:GetImage(0).colour = thing.picture, thing.colour
+    parts:GetTmpText(1).text, parts:GetTmpText(2).text, parts:GetTmpText(3).text = thing.names[language], words.owned:format(thing.count), thing.texts[language]
+end
+
+local function choose(number)
+    local before = chosen
+    chosen = math.max(1, math.min(#shown, number))
+    if before then grid:RefreshAt(before - 1) end
+    grid:RefreshAt(chosen - 1)
+    tell()
+end
+
+local function fill(slot, item)
+    local cell, thing = cells[slot], shown[item + 1]
+    cell.item = item + 1
+    cell.picture.sprite, cell.picture.colour = thing.picture, thing.colour
+    cell.count.text = thing.count > 1 and tostring(thing.count) or ""
+    cell.frame.sceneObject.active = item + 1 == chosen
+end
+
+local function make(first, last)
+    local template = Asset.load("ui/bag-cell", ObjectTemplate)
+    for slot = first - 1, last - 1 do
+        local one = template:instantiate(grid.transform):get(UIContainer)
+        local cell = { object = one.sceneObject, picture = one:GetImage(0), frame = one:GetImage(1), count = one:GetTmpText(0) }
+        one:GetButton(0).clicked:add(function() sounds.click(); choose(cell.item) end)
+        cells[slot] = cell
+        grid:SetChild(slot, one.transform)
+    end
+    grid:Active()
+end
+
+local function drop(first, last)
+    for slot = first, last do
+        cells[slot].object:destroy()
+        cells[slot] = nil
+    end
+end
+
+local function show(number)
+    kind, shown, chosen = (number - 1) % #kinds + 1, {}, nil
+    for _, thing in ipairs(things) do
+        if kind == 1 or thing.kind == kinds[kind] then shown[#shown + 1] = thing end
+    end
+    for i, tab in ipairs(tabs) do tab.face.colour, tab.label.colour = i == kind and ui.accent or ui.slate, i == kind and ui.night or ui.paper end
+    grid:ResetScrollRectPosition()
+    if grid.ItemCount == #shown then grid:Refresh() else grid.ItemCount = #shown end
+    choose(1)
+end
+
+local function build()
+    local canvas = ui.canvas("Bag", 60, LC_OnHookHelper.IsMobile() and 620)
+    page = canvas.sceneObject
+    parts = Asset.load("ui/bag", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
+    local panel, room = parts:GetRectTransform(0), canvas.transform.size
+    panel.size = { 1080, math.min(760, room.y - 32) }
+    grid = parts:GetLoopGridLayout(0)
+    grid.CreateChildCallback, grid.DeleteChildCallback, grid.UpdateChildCallback = make, drop, fill
+    words.follow(parts:GetTmpText(0), "bag")
+    for i, name in ipairs(kinds) do
+        local button = ui.button(parts:GetRectTransform(1), name, (i - 1) * 144, 0, 136, function() show(i) end)
+        button.transform.size = { 136, 48 }
+        tabs[i] = { face = button.targetGraphic, label = button.sceneObject:getBelow(Label) }
+        tabs[i].label.fontSize = 20
+    end
+    ui.place(ui.button(panel, "done", 0, 0, 0, bag.close), -40, 28, 160, 48, { 1, 1 })
+    words.follow(parts, function() if chosen then tell() end end)
+end
+
+function bag.open()
+    if bag.isOpen then return end
+    if not page then
+        ui.controls = {}                                -- the menu has its own
+        build()
+    end
+    bag.isOpen, page.active, Cursor.visible, age = true, true, true, 0
+    show(kind)
+end
+
+function bag.close()
+    if not bag.isOpen then return end
+    bag.isOpen, page.active, Cursor.visible = false, false, false
+end
+
+-- ---- keys and pad ----
+
+-- The chosen one is moved into view.
+local function see()
+    local top, content, view = (chosen - 1) // columns * step, grid.transform, grid.transform.parent.size.y
+    local at = content.anchoredPosition.y
+    if top < at then content.anchoredPosition = { 0, top } elseif top + step > at + view then content.anchoredPosition = { 0, top + step - view } end
+end
+
+local function readKeys()
+    local stick = Input.leftStick
+    local isTilted = math.abs(stick.x) + math.abs(stick.y) > 0.6
+    local tilted = isTilted and not wasTilted
+    wasTilted = isTilted
+    local function goes(key, pad, isThere) return Input.wentDown(key) or Input.wentDown(pad) or tilted and isThere end
+    local way = goes(Key.right, Key.padRight, stick.x > 0.5) and 1 or goes(Key.left, Key.padLeft, stick.x < -0.5) and -1
+        or goes(Key.down, Key.padDown, stick.y < -0.5) and columns or goes(Key.up, Key.padUp, stick.y > 0.5) and -columns
+    if way and chosen + way >= 1 and (chosen + way <= #shown or chosen < #shown and way == columns) then choose(chosen + way); see() end
+    if Input.wentDown(Key.tab) or Input.wentDown(Key.padRightShoulder) then show(kind + 1) end
+    if Input.wentDown(Key.padLeftShoulder) then show(kind - 1) end
+    if Input.wentDown(Key.padEast) then bag.close() end
+end
+
+function bag.update(delta, mayOpen)
+    if Input.wentDown(Key.i) or Input.wentDown(Key.padSelect) then
+        if bag.isOpen then bag.close() elseif mayOpen then bag.open() end
+    end
+    if not bag.isOpen then return end
+    readKeys()
+    if age < opening and page.active then
+        age = math.min(opening, age + delta)
+        local come = 1 - (1 - age / opening) ^ 3
+        page:get(UIGroup).alpha = come
+        parts.transform.localScale = { 0.96 + 0.04 * come, 0.96 + 0.04 * come, 1 }
+    end
+end
+
+function bag.init() read() end
+
+return bag

@@ -1,0 +1,95 @@
+using System.Numerics;
+using Client.UI;
+using Engine;
+using Engine.Scenes;
+using Engine.Tests;
+using Engine.UI;
+
+namespace Client.Tests;
+
+public class LoopListEntryTests : EngineTest {
+    const float Delay = 0.03f, Interval = 0.02f;
+
+    sealed class Recorder(int number, List<string> calls) : UIAnimTrigger {
+        public override void Play() => calls.Add($"play {number}");
+        public override void Reset() => calls.Add($"reset {number}");
+        public override void Finish() => calls.Add($"finish {number}");
+    }
+
+    readonly List<string> calls = [];
+    readonly ScrollRig rig;
+    readonly LoopList list;
+
+    public LoopListEntryTests() {
+        rig = new();
+        list = rig.Add<LoopList>();
+        (list.defaultSize, list.scrollBufferSize) = (new(300, 50), default);
+        (list.m_LoopGridAnimationDelay, list.m_LoopGridAnimationInterval, list.m_LoopGridAnimationCount, list.m_AnimFinishTime) = (Delay, Interval, 3, 0.02f);
+        for (int i = 0; i < 8; i++) {
+            var child = new SceneObject("child").Add<UIRect>();
+            child.Size = new(300, 50);
+            child.SceneObject.Add<UIAnimationCommonTrigger>().TriggerList.Add(new Recorder(i, calls) { triggerType = CommonTriggerType.OnLoopGrid });
+            list.AddChild();
+            list.SetChild(i, child.SceneObject);
+        }
+        list.renderFunc = static cell => cell == 4 || cell > 7 ? -1 : cell;     // scripts have nothing for the fifth
+    }
+
+    List<string> Take() {
+        var taken = calls.ToList();
+        calls.Clear();
+        return taken;
+    }
+
+    void Until(Func<bool> isSo) { for (int i = 0; i < 100000 && !isSo(); i++) App.RunFrames(1); }
+
+    [Fact]
+    public void Cells_come_in_by_batches_and_the_player_waits() {
+        list.SetItemNum(8);
+        App.RunFrames(1);
+        double start = Time.Game;
+        list.PlayAnim(CommonTriggerType.OnLoopGrid);
+        Assert.Equal(["reset 0", "reset 1", "reset 2", "reset 3", "reset 5", "reset 6", "reset 7"], Take());
+        Assert.False(rig.Scroll.Enabled);
+        list.ScrollToView(7, 0);
+        foreach (var (batch, after) in new[] { ("play 0 play 1 play 2", Delay), ("play 3 play 5 play 6", Delay + Interval), ("play 7", Delay + 2 * Interval) }) {
+            Until(() => calls.Count > 0);
+            Assert.Equal(batch, string.Join(" ", Take()));
+            Assert.True(Time.Game - start >= after);
+        }
+        Until(() => rig.Scroll.Enabled);
+        Assert.Empty(Take());
+
+        list.PlayAnim(CommonTriggerType.OnLoopGrid);
+        Until(() => calls.Contains("play 0"));
+        Take();
+        list.SetItemNum(2);                             // in the middle of it
+        Assert.True(rig.Scroll.Enabled);
+        Assert.Equal(["finish 0", "finish 1", "finish 2", "finish 3", "finish 5", "finish 6", "finish 7"], Take().Take(7));
+    }
+
+    [Fact]
+    public void A_list_plays_by_itself_when_all_children_are_there() {
+        list.Clear();
+        list.Enabled = false;
+        (list.m_IsOpenLoopGridAnimation, list.m_LoopGridAnimationDelay) = (true, 0);
+        list.renderFunc = cell => {
+            list.AddChild();
+            var child = new SceneObject("child").Add<UIRect>();
+            child.Size = new(300, 50);
+            child.SceneObject.Add<UIAnimationCommonTrigger>().TriggerList.Add(new Recorder(cell, calls) { triggerType = CommonTriggerType.OnLoopGrid });
+            list.SetChild(cell, child.SceneObject);
+            return cell;
+        };
+        list.Enabled = true;
+        App.RunFrames(1);
+        Assert.Equal(0, rig.Content.SceneObject.Get<UIGroup>()!.Alpha);
+        Take();
+        list.SetItemNum(3);
+        Until(() => calls.Contains("play 2"));
+        Assert.Equal(1, rig.Content.SceneObject.Get<UIGroup>()!.Alpha);
+        Assert.Equal(["play 0", "play 1", "play 2"], calls.Where(static call => call.StartsWith("play")));
+        list.SceneObject.Active = false;
+        Assert.True(rig.Scroll.Enabled);
+    }
+}

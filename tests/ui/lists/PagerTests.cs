@@ -1,0 +1,97 @@
+using System.Numerics;
+using Client.UI;
+using Engine;
+using Engine.Scenes;
+using Engine.Tests;
+using Engine.UI;
+
+namespace Client.Tests;
+
+public class PagerTests : EngineTest {
+    readonly ScrollRig rig;
+    readonly UIScrollSnap pager;
+    readonly List<string> calls = [];
+    readonly SceneObject?[] pages = new SceneObject?[9];
+
+    public PagerTests() {
+        rig = new(vertical: false);
+        pager = rig.Add<UIScrollSnap>();
+        pager.transitionSpeed = 1000;
+        pager.SetChangeStartEvent(page => calls.Add($"from {page}"));
+        pager.SetChangeEndEvent(page => calls.Add($"at {page}"));
+        pager.recoverFunc = page => {
+            calls.Add($"free {page}");
+            pages[page]!.Destroy();
+            pages[page] = null;
+        };
+        pager.renderFunc = page => {
+            pages[page] ??= new SceneObject($"{page}");
+            pager.AddChild(pages[page], page + 1);
+            pager.Refresh(page);
+            return page;
+        };
+    }
+
+    float PlaceOf(int page) => pages[page]!.Transform.Position.X - rig.View.Position.X;
+
+    List<string> Take() {
+        var taken = calls.ToList();
+        calls.Clear();
+        return taken;
+    }
+
+    [Fact]
+    public void Pages_turn_by_call_and_by_hand_and_come_to_rest_once() {
+        App.RunFrames(1);
+        pager.SetItemNum(4);
+        App.RunFrames(5);
+        Take();
+        pager.NextScreen();
+        App.RunFrames(5);
+        Assert.Equal(["from 0", "at 1"], Take());
+        Assert.Equal((0, 300, 1), (MathF.Round(PlaceOf(1)), MathF.Round(PlaceOf(2)), pager.CurrentPage));
+        pager.GoToScreen(4);
+        pager.GoToScreen(-1);
+        App.RunFrames(2);
+        Assert.Empty(Take());
+
+        (pager.UseHardSwipe, rig.Scroll.Inertia) = (true, false);
+        foreach (var (way, page) in new[] { (-120, 2), (-90, 2), (130, 1) }) {
+            rig.Grip();
+            rig.Pull(way, 0, 4);
+            rig.LetGo(10);
+            Assert.Equal((page, 0f), (pager.CurrentPage, MathF.Round(PlaceOf(page))));
+            Assert.Equal($"at {page}", Take()[^1]);
+        }
+        rig.Grip();                                     // and ends exactly where it began
+        rig.Pull(-50, 0);
+        rig.Pull(50, 0);
+        rig.LetGo(5);
+        Assert.Equal(["from 1", "at 1"], Take());
+    }
+
+    [Fact]
+    public void Pages_that_are_not_needed_go_back_once() {
+        App.RunFrames(1);
+        pager.SetItemNum(5);
+        pager.ChangePage(4);
+        App.RunFrames(5);
+        Take();
+        pager.SetItemNum(2);
+        Assert.Equal(["free 2", "free 3", "free 4"], Take().Where(static call => call.StartsWith("free")));
+        App.RunFrames(5);
+        Assert.InRange(pager.CurrentPage, 0, 1);
+        pager.SetItemNum(1);                            // one page alone has nowhere to go
+        App.RunFrames(3);
+        Assert.Equal(0, PlaceOf(0));
+        pager.SetItemNum(0);
+        App.RunFrames(2);
+        Assert.Null(pager.CurrentPageObject());
+        rig.View.Size = new(200, 400);
+        pager.SetItemNum(3);
+        App.RunFrames(5);
+        pager.ChangePage(2);
+        App.RunFrames(5);
+        Assert.Equal((0f, new Vector2(200, 400)), (MathF.Round(PlaceOf(2)), ((UIRect)pages[2]!.Transform).Size));
+    }
+}
