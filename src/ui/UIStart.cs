@@ -10,7 +10,15 @@ public static class UIStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         steps.Add("InputSystemManager.LoadInputActionAsset", static () => InputSystemManager.Instance.LoadInputActionAsset());
-        steps.Add("InputSystemManager.ForgetScripts", static () => Scene.Find<InputSystemManager>()?.ForgetScripts());
+        steps.Add("InputSystemManager.ForgetScripts", static () => {
+            Scene.Find<InputSystemManager>()?.ForgetScripts();
+            MyInput.ForgetScripts();
+            SkillInputManager.Instance.ForgetScripts();
+        });
+        steps.Add("SkillInputManager.Update", static () => SkillInputManager.Instance.Update());
+        steps.Add("LC_CursorManager.Init", static () => LC_CursorManager.Instance.Init());
+        steps.Add("LC_CursorManager.UpdateLogic", static () => LC_CursorManager.Instance.UpdateLogic());
+        steps.Add("LC_CursorManager.ResetCursor", static () => LC_CursorManager.Instance.ResetCursor());
         steps.Add("UIGraphicSwitch.Translate", static () => {
             ProcessorFactory.Initialize();
             UIGraphicSwitch.Translate = LanguageMain.Get;
