@@ -4,8 +4,10 @@ local quality, finds = require "bay.quality", require "bay.finds"
 local alive, mirror, roles = require "bay.alive", require "bay.mirror", require "bay.roles"
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
-local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
+local people, far, gulls, sounds = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds"
+local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "bay.touch"
 local day, bag = require "bay.day", require "bay.bag"
+local words = require "bay.words"
 
 Launch = {}
 
@@ -18,7 +20,8 @@ local function start()
     if not hint then
         local canvas = ui.canvas("First steps", 5)
         local plate = ui.plate(canvas.transform, 0, -48, 1480, 56, ui.ink, { 0.5, 0 })
-        ui.text(plate.transform, hands.hint, 22, 0, 0, 1480, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+        keys.follow(ui.label(plate.transform, 22, 0, 0, 1480, ui.paper, TextAlign.centre, { 0.5, 0.5 }),
+            function(label) label.text = keys.tell(words[touch and "touchHint" or Input.usesPad and "padHint" or keys.isPointing and "hint" or "turnHint"]) end)
         hint = canvas.sceneObject:get(UIGroup)
         hint.blocksPointer = false
     end
@@ -33,7 +36,8 @@ function Launch.Init()
         day.init()
         hero.init()
         eye.init()
-        things.init(hands.useKey)
+        keys.init(touch and touch.init())
+        things.init()
         sight.init()
         ways.init()
         people.init(coast.comeBack)
@@ -49,7 +53,6 @@ function Launch.Init()
         line.init()
         veil = ui.veil()
         sounds.init(hero.transform)
-        hands.init(menu.open)
         menu.onTravel, things.onBell, things.onUsed = coast.travel, sounds.bell, people.note
         isReady = true
         coast.init(function() GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish) end)     -- the splash screen goes
@@ -57,19 +60,20 @@ function Launch.Init()
 end
 
 local function steer(delta)
-    local right, ahead, isSlow, jumps, uses, throws, isFast = hands.read(delta)
-    if stones.lead(throws) then right, ahead, jumps, uses = 0, 0, false, false end
+    local right, ahead = keys.way()
+    local isAiming = stones.lead(delta, right ~= 0 or ahead ~= 0)
+    if isAiming then right, ahead = 0, 0 end
     local yaw = math.rad(eye.yaw)
     local s, c = math.sin(yaw), math.cos(yaw)
     local x, z = ways.lead(delta, right, ahead)
-    hero.update(delta, x or right * c + ahead * s, z or ahead * c - right * s, isSlow, jumps, isFast)
-    if uses then things.use() end
+    hero.update(delta, x or right * c + ahead * s, z or ahead * c - right * s, keys.isDown "Stroll", not isAiming and keys.went "Jump", keys.isDown "Hurry")
+    if not isAiming and keys.went "Use" then things.use() end
 end
 
 function Update(delta)
     if not isReady then return end
     time = time + delta
-    if isPlaying and (Input.wentDown(Key.escape) or Input.wentDown(Key.padStart)) then
+    if isPlaying and keys.went "Menu" then
         if bag.isOpen then bag.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
     local leads = isPlaying and not menu.isOpen and not mirror.isOpen
@@ -94,7 +98,8 @@ function Update(delta)
     stones.update(delta)
     finds.update()
     sounds.update(delta)
-    hands.update(leads, things.canUse())
+    keys.update(delta, leads)
+    if touch then touch.update(leads, things.canUse(), stones.isAiming) end
     menu:update(delta)
     if hint and hintTime > 0 then
         hintTime = hintTime - delta
@@ -112,7 +117,7 @@ end
 -- Before a restart, and before the program ends.
 function GameMain.OnDestroy()
     AudioManager.StopAll()
-    hands.close()
+    keys.close()
     coast.close()
     people.close()
     alive.close()

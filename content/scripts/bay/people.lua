@@ -3,6 +3,8 @@
 local hero, things, sight, diary, figure, looks = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary", require "bay.figure", require "bay.looks"
 local sounds = require "bay.sounds"
 
+local eye = require "bay.eye"
+
 local people = {}
 local world
 local bodies = {}
@@ -20,6 +22,7 @@ local function body(neighbour)
     function body:says() return "greet" end
     function body:use()
         hero.wave()
+        eye.listen(self.place)
         world:Greet(neighbour)
         if who == "hero" then return end                -- another player, who says something or doesn't
         things.tell(who, self, world:Done("greeted " .. who) > 0)
@@ -47,6 +50,7 @@ local function body(neighbour)
         place.x, place.y, place.z = now.x, now.y, now.z
         object.transform.eulerAngles = { 0, neighbour.Face, 0 }
     end
+    body.who = who
     return body
 end
 

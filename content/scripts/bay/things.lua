@@ -1,9 +1,9 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
-local hero, ui, words = require "bay.hero", require "bay.ui", require "bay.words"
+local hero, ui, words, keys = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys"
 
 local things = {}
 local hour <const> = 300                                -- seconds; they are short in the bay
-local all, near, key = {}, nil, nil
+local all, near = {}, nil
 local hint, speech, speaker, speechTime = nil, nil, nil, 0
 
 local function door(object, number)
@@ -41,9 +41,7 @@ local function bell(object)
     return bell
 end
 
--- The key that uses them stands before what it does.
-function things.init(useKey)
-    key = useKey
+function things.init()
     for number, object in ipairs(Scene.findTagged("Door")) do all[#all + 1] = door(object, number) end
     for _, object in ipairs(Scene.findTagged("Bell")) do all[#all + 1] = bell(object) end
     for _, thing in ipairs(all) do thing.place = thing.transform:toWorld { thing.x, 0, thing.z } end
@@ -90,7 +88,7 @@ function things.update(delta, isPlaying)
         local away = dx * dx + dz * dz
         if away < thing.reach ^ 2 and away < best and math.abs(thing.place.y - hero.y) < 3 then near, best = thing, away end
     end
-    hint.set(isPlaying and near and not (speechTime > 0 and near == speaker) and key .. words[near:says()] or "")
+    hint.set(isPlaying and near and not (speechTime > 0 and near == speaker) and keys.sign "Use" .. words[near:says()] or "")
 end
 
 -- After the camera has moved.

@@ -51,8 +51,13 @@ public sealed partial class CA_VirtualCameraNode {
     /// <summary>Leans the picture of the camera that is live.</summary>
     public void SetGlobalRoll(Vector3 roll) {
         m_fRoll = roll;
-        if (m_LivingVirtualCamera != enumVirtualCamera.VC_LUA) { if (GetVirtualCamera((int)m_LivingVirtualCamera) is { } camera) camera.PictureRotation = roll; }
-        else if (m_kLuaCameraRootParent.Alive()) m_kLuaCameraRootParent.LocalEulerAngles = roll;
+        if (m_LivingVirtualCamera != enumVirtualCamera.VC_LUA) {
+            if (GetVirtualCamera((int)m_LivingVirtualCamera) is { } camera) camera.PictureRotation = roll;
+            return;
+        }
+        if (m_kLuaCameraRootParent.Alive()) m_kLuaCameraRootParent.LocalEulerAngles = roll;
+        // One that is aimed looks where it is told, however what is above it leans.
+        foreach (var one in new[] { m_kLuaCamera, m_kLuaCamera2 }) if (one.Alive()) one.PictureRotation = one.Aim != null ? roll : default;
     }
 
     // Each camera leans as it did, but the Lua camera as the last one was told to.

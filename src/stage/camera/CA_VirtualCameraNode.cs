@@ -37,10 +37,9 @@ public sealed partial class CA_VirtualCameraNode : Component {
     public Vector3 m_fRoll { get; private set; }
 
     /// <summary>The one of the pair whose turn it is.</summary>
-    public VirtualCamera? ActiveLuaCamera => m_kActiveLuaCamera.Alive() ? m_kActiveLuaCamera : null;
+    public VirtualCamera? ActiveLuaCamera => m_kActiveLuaCamera.Alive() ? m_kActiveLuaCamera : m_kLuaCamera.Alive() ? m_kLuaCamera : null;
 
     protected override void OnStart() {
-        if (!m_kActiveLuaCamera.Alive()) m_kActiveLuaCamera = m_kLuaCamera;
         LiveVirtualCamera((int)enumVirtualCamera.VC_LUA);
         if (railcamBrain.Alive()) m_kCustomBlends = railcamBrain.Blends;
     }
@@ -53,7 +52,7 @@ public sealed partial class CA_VirtualCameraNode : Component {
     public void TransitionLuaVirtualCamera(float duration) {
         if (!m_kLuaCamera.Alive() || !m_kLuaCamera2.Alive()) return;
         ClearFollowLock();
-        bool isFirst = m_kActiveLuaCamera == m_kLuaCamera;
+        bool isFirst = ActiveLuaCamera == m_kLuaCamera;
         var (from, to, blend) = isFirst ? (m_kLuaCamera, m_kLuaCamera2, 0) : (m_kLuaCamera2, m_kLuaCamera, 1);
         _copyLuaVirtualCamera(from, to);
         if (m_kCustomBlends.Count > blend) m_kCustomBlends[blend].Seconds = duration;

@@ -21,6 +21,7 @@ public sealed partial class MyInput : Component {
     const int RAYCAST_BUFFER_SIZE = 16;
 
     static readonly List<CastHit> kResHits = new(RAYCAST_BUFFER_SIZE);
+    static readonly List<PointerHit> uiHits = [];
     static MyInput? own;
     static bool m_bInit;
 
@@ -132,7 +133,7 @@ public sealed partial class MyInput : Component {
 
     /// <summary>A tap or a click at a point: true when it has met a unit.</summary>
     public static bool PointerSelection(Vector3 position) {
-        if (m_bIsBlockTouch || HudClick?.Invoke(position) == true || IsHoveringUI(null) || SkillInputManager.Instance.GetState() != (int)SkillState.Regular) return false;
+        if (m_bIsBlockTouch || HudClick?.Invoke(position) == true || IsUI(position) || SkillInputManager.Instance.GetState() != (int)SkillState.Regular) return false;
         if (GetTouchRaycastData(position, false) is not { } found) return false;
         if (m_bIsShiftKeyPressing) Callbacks.Run(ShiftSingleTap, found.RayHit.Point);
         if (found.HitComponent == null) return false;
@@ -143,7 +144,7 @@ public sealed partial class MyInput : Component {
     /// <summary>A click that says where to go.</summary>
     public static void PointerMovement(Vector3 position) {
         var skill = SkillInputManager.Instance;
-        if (IsHoveringUI(null) || skill.GetState() != (int)SkillState.Regular || skill.IsInMoveCooldown()) return;
+        if (IsUI(position) || skill.GetState() != (int)SkillState.Regular || skill.IsInMoveCooldown()) return;
         LC_CursorManager.Instance.SetCursorType((int)enum_CursorType.NormalAble, true);
         if (GetTouchRaycastData(position, true) is { } found) Tell(found, true);
     }
@@ -152,6 +153,9 @@ public sealed partial class MyInput : Component {
         if (TouchRaycastPos is not { } listener || Callbacks.HasEnded(listener)) return;
         try { listener(found.RayHit.Point, found.HitComponent, isClick, found.RayHit.Normal); } catch (Exception e) { Log.Exception(e); }
     }
+
+    // Another finger may well hold the stick.
+    static bool IsUI(Vector3 position) => Pointer.Cast(position.AsVector2(), uiHits).Count > 0;
 
     /// <summary>Whether the pointer is over the interface; what has one of the tags doesn't count.</summary>
     public static bool IsHoveringUI(string[]? excludeTags) => Pointer.IsOverUI(excludeTags ?? []);
