@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Engine.Sounds;
 
@@ -11,21 +12,24 @@ public sealed unsafe class FilmSound : IDisposable {
     readonly FilmSamples samples = new();
     GCHandle key;
     FilmFeed? feed;
-    float gain = 1;
 
     /// <summary>For the native media player behind this handle, before it plays.</summary>
     public FilmSound(nint player) {
         Decoder.Share(typeof(FilmSound).Assembly);
         key = GCHandle.Alloc(this);
         libvlc_audio_set_callbacks(player, &Play, &Pause, &Resume, &Flush, null, GCHandle.ToIntPtr(key));
-        libvlc_audio_set_volume_callback(player, &SetVolume);
         libvlc_audio_set_format_callbacks(player, &Shape, null);
     }
+
+    /// <summary>0 to 1.</summary>
+    public float Volume { get; set => field = Math.Clamp(value, 0, 1); } = 1;
+    /// <summary>Keeps the volume.</summary>
+    public bool IsMuted { get; set; }
 
     /// <summary>Every frame: the sound begins as soon as there is some.</summary>
     public void Step() {
         if (feed is not { IsOver: false } && samples.Rate > 0 && Sound.Playback is { } sounds) sounds.Play(feed = new(samples));
-        if (feed != null) feed.Gain = Volatile.Read(ref gain);
+        if (feed != null) feed.Gain = IsMuted ? 0 : Volume;
     }
 
     /// <summary>It is silent at once.</summary>
@@ -40,30 +44,26 @@ public sealed unsafe class FilmSound : IDisposable {
 
     // ---- the decoder's threads ----
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(System.Runtime.CompilerServices.CallConvCdecl)])]
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Shape(nint* key, byte* format, uint* rate, uint* channels) {
         *channels = Math.Min(*channels, MostChannels);
         Of(*key).samples.Shape((int)*rate, (int)*channels);
         return 0;
     }
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(System.Runtime.CompilerServices.CallConvCdecl)])]
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static void Play(nint key, short* from, uint count, long due) => Of(key).samples.Write(from, (int)count, (due - libvlc_clock()) / 1e6);
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(System.Runtime.CompilerServices.CallConvCdecl)])]
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static void Pause(nint key, long at) => Of(key).samples.Pause();
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(System.Runtime.CompilerServices.CallConvCdecl)])]
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static void Resume(nint key, long at) => Of(key).samples.Resume();
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(System.Runtime.CompilerServices.CallConvCdecl)])]
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static void Flush(nint key, long at) => Of(key).samples.Clear();
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(System.Runtime.CompilerServices.CallConvCdecl)])]
-    static void SetVolume(nint key, float volume, byte isMuted) => Volatile.Write(ref Of(key).gain, isMuted != 0 ? 0 : volume);
-
     [DllImport(Library)] static extern void libvlc_audio_set_callbacks(nint player, delegate* unmanaged[Cdecl]<nint, short*, uint, long, void> play, delegate* unmanaged[Cdecl]<nint, long, void> pause, delegate* unmanaged[Cdecl]<nint, long, void> resume, delegate* unmanaged[Cdecl]<nint, long, void> flush, void* drain, nint key);
-    [DllImport(Library)] static extern void libvlc_audio_set_volume_callback(nint player, delegate* unmanaged[Cdecl]<nint, float, byte, void> set);
     [DllImport(Library)] static extern void libvlc_audio_set_format_callbacks(nint player, delegate* unmanaged[Cdecl]<nint*, byte*, uint*, uint*, int> shape, void* end);
     [DllImport(Library)] static extern long libvlc_clock();
 }

@@ -37,18 +37,22 @@ public sealed class ExtendedVlcPlayer(VlcMediaPlayer player) {
         return true;
     }
 
-    /// <summary>0 to 100. Before there is sound: 100.</summary>
-    public int GetVolume() => Handle == 0 ? 0 : libvlc_audio_get_volume(Handle) is >= 0 and <= 100 and var volume ? volume : 100;
     /// <summary>0 to 100.</summary>
-    public bool SetVolume(int volume) => Handle != 0 && libvlc_audio_set_volume(Handle, Math.Clamp(volume, 0, 100)) == 0;
-
-    public bool SetMute(bool mute) {
-        if (Handle == 0) return false;
-        libvlc_audio_set_mute(Handle, mute ? 1 : 0);
+    public int GetVolume() => _player.Sound is { } sound ? (int)MathF.Round(sound.Volume * 100) : 0;
+    /// <summary>0 to 100.</summary>
+    public bool SetVolume(int volume) {
+        if (_player.Sound is not { } sound) return false;
+        sound.Volume = volume / 100f;
         return true;
     }
 
-    public bool IsMuted() => Handle != 0 && libvlc_audio_get_mute(Handle) == 1;
+    public bool SetMute(bool mute) {
+        if (_player.Sound is not { } sound) return false;
+        sound.IsMuted = mute;
+        return true;
+    }
+
+    public bool IsMuted() => _player.Sound is { IsMuted: true };
 
     /// <summary>It has no length, or one of more than a day.</summary>
     public bool IsLiveStream() => IsLive(GetLength());

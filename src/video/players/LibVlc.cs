@@ -17,7 +17,7 @@ static unsafe class LibVlc {
         }
     }
 
-    [DllImport(Name)] public static extern nint libvlc_new(int count, [MarshalAs(UnmanagedType.LPArray, ArraySubType = UnmanagedType.LPUTF8Str)] string[] options);
+    [DllImport(Name)] public static extern nint libvlc_new(int count, [MarshalAs(UnmanagedType.LPArray, ArraySubType = UnmanagedType.LPStr)] string[] options);
     [DllImport(Name)] public static extern void libvlc_release(nint instance);
     [DllImport(Name)] public static extern nint libvlc_errmsg();
 
@@ -48,11 +48,6 @@ static unsafe class LibVlc {
     [DllImport(Name)] public static extern int libvlc_media_player_set_rate(nint player, float rate);
     [DllImport(Name)] public static extern nint libvlc_media_player_event_manager(nint player);
     [DllImport(Name)] public static extern int libvlc_event_attach(nint manager, int kind, delegate* unmanaged[Cdecl]<void*, nint, void> call, nint key);
-
-    [DllImport(Name)] public static extern int libvlc_audio_get_volume(nint player);
-    [DllImport(Name)] public static extern int libvlc_audio_set_volume(nint player, int volume);
-    [DllImport(Name)] public static extern int libvlc_audio_get_mute(nint player);
-    [DllImport(Name)] public static extern void libvlc_audio_set_mute(nint player, int on);
 
     [DllImport(Name)] public static extern void libvlc_video_set_callbacks(nint player, delegate* unmanaged[Cdecl]<nint, nint*, nint> toLock, delegate* unmanaged[Cdecl]<nint, nint, nint*, void> unlock, delegate* unmanaged[Cdecl]<nint, nint, void> display, nint key);
     [DllImport(Name)] public static extern void libvlc_video_set_format_callbacks(nint player, delegate* unmanaged[Cdecl]<nint*, byte*, uint*, uint*, uint*, uint*, uint> shape, void* end);

@@ -175,17 +175,19 @@ public sealed partial class VlcMediaPlayer : IDisposable {
 
     // ---- for the pool and for those who ask for more ----
 
-    /// <summary>As if it were new: the decoder keeps speed and volume from film to film.</summary>
+    /// <summary>As if it were new: speed and volume stay from film to film.</summary>
     internal void Reset() {
         if (_mediaPlayer == 0) return;
         SetRate(1);
-        libvlc_audio_set_mute(_mediaPlayer, 0);
-        libvlc_audio_set_volume(_mediaPlayer, 100);
+        (sound!.Volume, sound.IsMuted) = (1, false);
     }
 
     /// <summary>To be asked anew for each call: they change, and are 0 in the end.</summary>
     internal nint PlayerHandle => _mediaPlayer;
     internal nint MediaHandle => _media;
+
+    /// <summary>None without a film.</summary>
+    internal FilmSound? Sound => _mediaPlayer == 0 ? null : sound;
 
     internal bool IsDisposed => isDisposed;
 
