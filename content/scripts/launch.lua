@@ -5,7 +5,7 @@ local alive, mirror, roles = require "bay.alive", require "bay.mirror", require 
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
-local day, bag = require "bay.day", require "bay.bag"
+local day, bag, films, cinema = require "bay.day", require "bay.bag", require "bay.films", require "bay.cinema"
 
 Launch = {}
 
@@ -38,6 +38,7 @@ function Launch.Init()
         ways.init()
         people.init(coast.comeBack)
         mirror.init(eye)
+        films.init()
         gulls.init()
         alive.init()
         firefly.init()
@@ -70,11 +71,11 @@ function Update(delta)
     if not isReady then return end
     time = time + delta
     if isPlaying and (Input.wentDown(Key.escape) or Input.wentDown(Key.padStart)) then
-        if bag.isOpen then bag.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
+        if bag.isOpen then bag.close() elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
     local leads = isPlaying and not menu.isOpen and not mirror.isOpen
-    bag.update(delta, leads)
-    leads = leads and not bag.isOpen
+    bag.update(delta, leads and not cinema.isOpen)
+    leads = leads and not bag.isOpen and not cinema.isOpen
     coast.update(delta)
     leads = leads and not coast.isAway()
     if leads then steer(delta) else
@@ -93,6 +94,7 @@ function Update(delta)
     firefly.update(delta, time)
     stones.update(delta)
     finds.update()
+    films.update()
     sounds.update(delta)
     hands.update(leads, things.canUse())
     menu:update(delta)
@@ -113,6 +115,7 @@ end
 function GameMain.OnDestroy()
     AudioManager.StopAll()
     hands.close()
+    films.close()
     coast.close()
     people.close()
     alive.close()
