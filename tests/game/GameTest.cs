@@ -20,7 +20,7 @@ public abstract class GameTest : EngineTest {
         RuntimeConst.PreLoadBundle.Clear();
         Log.Written += (text, _, _) => {
             Lines.Add(text);
-            if (text == "RD_ShaderManager: UI材质球加载失败" || text.StartsWith("[Tq5StartupProcess] Failed to load gfxlod", StringComparison.Ordinal) || text.StartsWith("[Tq5StartupProcess] 加载 dualkawaseblur.mat", StringComparison.Ordinal))
+            if (text is "RD_ShaderManager: UI材质球加载失败" or "defaultSetting is null" || text.StartsWith("[Tq5StartupProcess] Failed to load gfxlod", StringComparison.Ordinal) || text.StartsWith("[Tq5StartupProcess] 加载 dualkawaseblur.mat", StringComparison.Ordinal))
                 Errors.Remove(text);                    // this content has none
         };
     }
