@@ -20,6 +20,9 @@ public static class UIStart {
             UIGraphicSwitch.Translate = LanguageMain.Get;
             UIModeSwitchManager.SetMode(App.Device.IsPhone ? GameOperatingMode.MobileMode : GameOperatingMode.PCMode);
         });
+        steps.Add("UT_ImageSwapLOD.InitRegister", static () => UT_ImageSwapLOD.Instance.InitRegister());
+        steps.Add("DynamicAtlasManager.Init", static () => DynamicAtlasManager.Instance.Init());
+        steps.Add("DynamicAtlasManager.Uninit", static () => Scene.Find<DynamicAtlasManager>()?.UnInit());
         steps.Add("UIAnimationExtend.Init", UIAnimationExtend.Init);
         steps.Add("UIAnimationExtend.Update", UIAnimationExtend.Update);
         LanguageMain.AddTranslator = static label => { if (label.Get<LangTransUtils_TMP>() == null) label.Add<LangTransUtils_TMP>(); };
