@@ -104,7 +104,7 @@ sealed record GameAsset {
         nameof(VideoClip) => (ending == ".film.json" ? ".avi" : ending, LoadType.Video),
         nameof(InputActions) => (".inputactions", LoadType.Asset),
         nameof(Sprite) => (".sprite", LoadType.Sprite),
-        nameof(SpriteAtlas) => (".spriteatlas", LoadType.SpriteAtlas),
+        nameof(SpriteAtlas) => (".spriteatlasv2", LoadType.SpriteAtlas),
         nameof(Font) or "FontFile" or "GlyphSheet" => (".asset", LoadType.SdfFontAsset),
         nameof(Shader) or nameof(ComputeProgram) => (".shader", LoadType.Asset),
         nameof(TextAsset) => (ending, ending switch {
