@@ -43,8 +43,15 @@ end
 local function click(at)
     if not keys.leads or MyInput.m_bIsBlockTouch or SkillInputManager.Instance:IsInMoveCooldown() then return end
     if Cursor.locked then at = pointer() end
-    local isFree = #Pointer.cast(Vector2(at.x, at.y)) == 0
-    if isFree and (LC_OnHookHelper.IsMobile() or not MyInput.PointerSelection(at)) then goal = at end
+    if #Pointer.cast(Vector2(at.x, at.y)) > 0 then return end
+    goal = at                                           -- whoever takes the click forgets that
+    if not LC_OnHookHelper.IsMobile() then MyInput.PointerSelection(at) end
+end
+
+-- A click was meant to lead there.
+function sight.go(place)
+    goal = nil
+    ways.go(place)
 end
 
 -- A unit was clicked, or the mouse is over one.
@@ -61,7 +68,7 @@ local function tell()
         over = nil
         LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
     else MyInput.InputBase_On_Hover() end
-    sign.set(over and over.who and ("<color=%s>%s</color>\n%s"):format(ui.accent, words[over.who .. "Name"], words[over:says()]) or "")
+    sign.set(over and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), words[over:says()]) or "")
     sign.at(Input.mousePosition.x, Input.mousePosition.y + Screen.height * 0.03)
 end
 

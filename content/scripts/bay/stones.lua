@@ -1,7 +1,7 @@
 -- Skipping stones, the skill of everybody in the bay. A ring shows where the stone will land; a click, or letting go of the key that was held, throws it; the right button
 -- or a way to go calls it off. The stone flies, and hops over the water.
 local hero, eye, sounds, keys = require "bay.hero", require "bay.eye", require "bay.sounds", require "bay.keys"
-local alive = require "bay.alive"
+local alive, plates = require "bay.alive", require "bay.plates"
 
 local stones = { isAiming = false }
 local speed <const>, gravity <const>, near <const> = 11, 9.8, 2.2
@@ -109,6 +109,12 @@ local function fly(stone, delta)
         return
     end
     p = p + step
+    local struck = plates.at(p.x, p.y, p.z)
+    if struck and struck ~= stone.struck then
+        stone.struck = struck
+        struck:bother()
+        v = v * -0.3
+    end
     if p.y < 0 and v.y < 0 and not stone.sinks then
         sounds.splash(stone.transform)
         alive.once("splash.prefab", p.x, 0, p.z)
