@@ -100,10 +100,10 @@ local controls = plate(page, 1264, 128, 592, 432, ink).transform
 text(controls, "What keys press", 28, 32, 24, 400)
 for i, name in ipairs { "Jump", "Use", "Bag" } do
     local count = 0
-    local tip = plate(controls, 456, 32 + i * 88, 104, 44, slate)
+    local tip = plate(controls, 456, 40 + i * 88, 104, 44, slate)
     local key = text(tip.transform, "", 20, 0, 8, 104, accent, TextAlign.centre)
     local made, label
-    made, label = button(controls, name, 32, 32 + i * 88, 400, function()
+    made, label = button(controls, name, 32, 40 + i * 88, 400, function()
         count = count + 1
         label.text = ("%s, %d times"):format(name, count)
     end)
@@ -155,10 +155,6 @@ function Update(delta)
         one.face.colour = isDown and accent or used[name] and "#4D4A4C" or slate
         one.label.colour = isDown and night or paper
     end
-end
-
-function Close()
-    input:StopChangeKeyBinding()
 end
 
 input:LoadInputActionAsset()
