@@ -119,7 +119,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         Directory.CreateDirectory(target);
         string listFile = Path.Combine(target, ListName);
         var before = File.Exists(listFile) ? File.ReadAllLines(listFile).Select(static l => l.Split('\t')).Where(static l => l.Length == 2).ToDictionary(static l => l[0], static l => l[1]) : [];
-        var bundles = imported.SelectMany(static i => i.Assets).Where(a => !a.Path.StartsWith(game, StringComparison.Ordinal)).GroupBy(BundleOf).Select(static b => (Name: b.Key, Assets: b.ToList())).ToList();
+        var bundles = imported.SelectMany(static i => i.Assets).Where(a => !a.Path.StartsWith(game, StringComparison.Ordinal) && !a.Path.StartsWith(FilmImporter.Folder, StringComparison.Ordinal)).GroupBy(BundleOf).Select(static b => (Name: b.Key, Assets: b.ToList())).ToList();
         var now = bundles.ToDictionary(static b => b.Name, static b => HashOf(b.Assets));
         int written = 0;
         Parallel.ForEach(bundles, bundle => {
