@@ -74,6 +74,7 @@ function Update(delta)
     end
     local leads = isPlaying and not menu.isOpen and not mirror.isOpen
     bag.update(delta, leads)
+    mirror.update()
     leads = leads and not bag.isOpen
     coast.update(delta)
     leads = leads and not coast.isAway()
