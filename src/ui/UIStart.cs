@@ -10,7 +10,11 @@ public static class UIStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         steps.Add("InputSystemManager.LoadInputActionAsset", static () => InputSystemManager.Instance.LoadInputActionAsset());
-        steps.Add("InputSystemManager.ForgetScripts", static () => Scene.Find<InputSystemManager>()?.ForgetScripts());
+        steps.Add("InputSystemManager.ForgetScripts", static () => {
+            Scene.Find<InputSystemManager>()?.ForgetScripts();
+            UIWindowManager.Instance.ForgetScripts();
+            UILayoutManager.Instance.ForgetScripts();
+        });
         steps.Add("UIGraphicSwitch.Translate", static () => {
             ProcessorFactory.Initialize();
             UIGraphicSwitch.Translate = LanguageMain.Get;
