@@ -68,7 +68,7 @@ end
 
 function mirror.open()
     if not page then build() end
-    mirror.isOpen, page.active, Cursor.visible = true, true, true
+    mirror.isOpen, page.active = true, true
     showTwin()
     hero.face = face                                    -- shows herself
     mirror.before = { eye.yaw, eye.pitch, eye.away }
@@ -76,7 +76,7 @@ function mirror.open()
 end
 
 function mirror.close()
-    mirror.isOpen, page.active, Cursor.visible = false, false, false
+    mirror.isOpen, page.active = false, false
     frame:hide()
     twin:close()
     eye.yaw, eye.pitch, eye.away, eye.aside = mirror.before[1], mirror.before[2], mirror.before[3], 0
