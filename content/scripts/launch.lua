@@ -7,7 +7,7 @@ local diary, line, figure = require "bay.diary", require "bay.line", require "ba
 local people, far, gulls, sounds = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds"
 local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "bay.touch"
 local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
-local words = require "bay.words"
+local words, map = require "bay.words", require "bay.map"
 
 Launch = {}
 
@@ -44,6 +44,7 @@ function Launch.Init()
         ways.init()
         plates.sign(10.5, 5.4, 5.6, "teaSign", "pearl", function() sight.go(Vector3(8.2, 2.03, 5)) end)
         plates.sign(6.6, 3.9, 0.9, "fishSign", "shell", function() sight.go(Vector3(6.4, 1.36, 2)) end)
+        map.init(coast.stops)
         people.init(coast.comeBack)
         mirror.init(eye)
         films.init()
@@ -80,14 +81,16 @@ function Update(delta)
     if not isReady then return end
     time = time + delta
     if isPlaying and (keys.went "Menu" or chat.isOpen and Input.wentDown(Key.escape)) then    -- who writes has no other keys
-        if chat.isOpen then chat.close() elseif bag.isOpen then bag.close() elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
+        if chat.isOpen then chat.close() elseif bag.isOpen then bag.close() elseif map.isOpen then map.close() elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
     local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen
-    bag.update(delta, leads and not chat.isOpen)
+    bag.update(delta, leads and not chat.isOpen and not map.isOpen)
+    map.update(delta, leads and not chat.isOpen and not bag.isOpen)
+    map.show(leads)
     mirror.update()
     plates.show(leads)
-    chat.update(delta, leads and not bag.isOpen)
-    leads = leads and not bag.isOpen and not chat.isOpen
+    chat.update(delta, leads and not bag.isOpen and not map.isOpen)
+    leads = leads and not bag.isOpen and not chat.isOpen and not map.isOpen
     coast.update(delta)
     leads = leads and not coast.isAway()
     if leads then steer(delta) else
@@ -134,6 +137,7 @@ function GameMain.OnDestroy()
     coast.close()
     people.close()
     plates.close()
+    map.clear()
     alive.close()
     ways.close()
     sight.close()

@@ -1,6 +1,7 @@
 using Client.Base;
 using Client.Scripts;
 using Client.UI;
+using Engine;
 
 namespace Client.Hud;
 
@@ -10,5 +11,7 @@ public static class HudStart {
         ScriptTypes.Add(Exports.Types);
         MyInput.HudClick = HUD_Helper.HUDTryClick;
         steps.Add("LC_HUDDisplayMgrProxy.HudCalcStep1", static () => LC_HUDDisplayMgrProxy.Instance.HudCalcStep1());
+        steps.Add("MapObjMgr.Update", static () => MapObjMgr.singleton.Update(Time.Delta));
+        steps.Add("MapObjMgr.LateUpdate", static () => MapObjMgr.singleton.LateUpdate());
     }
 }

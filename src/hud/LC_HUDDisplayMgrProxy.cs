@@ -22,6 +22,8 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
         Display.SetUIHUDNode(world.m_kUIHUDNode as UIRect);
         Display.SetCameras(world.m_kMainCamera, world.m_kUICamera);
         Display.SetResLoader(this);
+        HUD_DisplayMgr.onHUDInit -= StartMaps;
+        HUD_DisplayMgr.onHUDInit += StartMaps;
         Display.Init();
         FrameLoop.Remove(FrameStage.BeforeRender, OnRenderBefore);
         FrameLoop.Add(FrameStage.BeforeRender, OnRenderBefore);
@@ -37,6 +39,12 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
     protected override void OnDestroyed() {
         base.OnDestroyed();
         Uninit();
+    }
+
+    static void StartMaps() {
+        var data = Display.GetDataAssembly()!;
+        MapObjMgr.singleton.InitResources(data.m_kMapConfigData as MapConfigData, data.m_kMapSpriteMeshMaterial, data.m_kMapBgMeshMaterial);
+        MapObjMgr.singleton.Init();
     }
 
     // ---- loads ----

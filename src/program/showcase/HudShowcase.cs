@@ -1,3 +1,4 @@
+using Engine;
 using Client.Content;
 using Client.Game;
 using Client.Hud;
@@ -33,7 +34,9 @@ public sealed class HudShowcase : SceneScripts {
 
     protected override void OnLateUpdate() {
         base.OnLateUpdate();
-        if (isOpening && files.IsOurs) Driver.HudCalcStep1();
+        if (!isOpening || !files.IsOurs) return;
+        if (Time.Frame % 2 == 0) MapObjMgr.singleton.Update(Time.Delta);
+        Driver.HudCalcStep1();
     }
 
     protected override void OnDestroyed() {
