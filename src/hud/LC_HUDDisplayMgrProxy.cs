@@ -56,7 +56,7 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
             Callbacks.Run(handle.LoadCallback, source);
             return handle;
         }
-        handle.resId = CoreSetting.m_kResourceLoader!.LoadUObjectAsync(dataLocation, loaded => {
+        handle.resId = CoreSetting.m_kResourceLoader!.LoadUObjectAsync(KnownAs(dataLocation), loaded => {
             if (handle.m_iRefCount <= 0) { GiveBack(handle); return; }
             handle.m_kObject = loaded;
             Callbacks.Run(handle.LoadCallback, loaded);
@@ -70,6 +70,10 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
         if (own.m_iRefCount < 0) MDebug.singleton.AddErrorLog("没有成对调用load unload");
         if (own.m_iRefCount <= 0) GiveBack(own);
     }
+
+    // A picture that lies in an atlas has no texture of its own: the game knows it as a sprite.
+    static string KnownAs(string picture) =>
+        picture.EndsWith(".png", StringComparison.Ordinal) && picture[..^4] + ".sprite" is var sprite && !LauncherUtils.IsAssetValid(picture) && LauncherUtils.IsAssetValid(sprite) ? sprite : picture;
 
     static void GiveBack(UI_HUDResHandle handle) {
         if (handle.resId >= 1) CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(handle.resId);

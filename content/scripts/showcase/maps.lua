@@ -5,7 +5,7 @@ local env, language, time, zoom, count = {}, 1, 0, 5, 0
 load(Asset.load("ui/maps/coast", TextAsset).text, "maps", "t", env)()
 local manager = MapObjMgr.singleton
 local objects, walker = manager:GetOrCreateMapObjectPool(1), SceneObject("Walker").transform
-local places <const> = { { 2, 6, "Quay", "码头" }, { 9, 5, "Tea house", "茶馆" }, { 27, 44, "Lighthouse", "灯塔" }, { -418, 18, "Cove", "渔村" }, { 91, 311, "Mill", "磨坊" } }
+local places <const> = { { 2, -10, "Pier", "码头" }, { 9, 5, "Tea house", "茶馆" }, { 27, 44, "Lighthouse", "灯塔" }, { -418, 18, "Cove", "渔村" }, { 91, 311, "Mill", "磨坊" } }
 local panel = Panel("Maps", "objects", "zoom")
 
 local function set(view, name)

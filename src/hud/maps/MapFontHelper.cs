@@ -27,6 +27,7 @@ public sealed class MapFontHelper {
     public void InitMapFont(Material? kMat, MTextConfigData kConfigData) {
         UnInitFont();
         (m_kMaterial, m_kConfigData) = (kMat, kConfigData);
+        kMat?.SetKeyword("FONT_SET", true);
         SetStyle(kConfigData);
         MTextConfigData.OnSDFConfigChanged += SetStyle;
         load = HUD_DisplayMgr.singleton.GetResLoader()?.Load(FontAsset, TakeFont);
@@ -92,13 +93,13 @@ public sealed class MapFontHelper {
 
     void SetStyle(MTextConfigData style) {
         if (style != m_kConfigData || !m_kMaterial.Alive()) return;
-        m_kMaterial.SetVectors(Outline_Color, [(Vector4)style.SdfOutlineColor]);
-        m_kMaterial.SetFloats(Outline_Thickness, [style.SdfOutlineThickness * 0.8f]);
-        m_kMaterial.SetFloats(Outline_Dilate, [style.SdfOutlineDilate * 0.8f]);
-        m_kMaterial.SetVectors(Underlay_Color, [(Vector4)style.SdfUnderlayColor]);
-        m_kMaterial.SetFloats(Underlay_Offsetx, [style.SdfUnderlayOffsetX * 0.25f * 0.626f]);
-        m_kMaterial.SetFloats(Underlay_Offsety, [style.SdfUnderlayOffsetY * 0.25f * 0.626f]);
-        m_kMaterial.SetFloats(Underlay_Dilate, [style.SdfUnderlayDilate * 0.626f]);
-        m_kMaterial.SetFloats(Underlay_Softness, [style.SdfUnderlaySoftness * 0.626f]);
+        m_kMaterial.SetColour(Outline_Color, style.SdfOutlineColor);
+        m_kMaterial.SetFloat(Outline_Thickness, style.SdfOutlineThickness * 0.8f);
+        m_kMaterial.SetFloat(Outline_Dilate, style.SdfOutlineDilate * 0.8f);
+        m_kMaterial.SetColour(Underlay_Color, style.SdfUnderlayColor);
+        m_kMaterial.SetFloat(Underlay_Offsetx, style.SdfUnderlayOffsetX * 0.25f * 0.626f);
+        m_kMaterial.SetFloat(Underlay_Offsety, style.SdfUnderlayOffsetY * 0.25f * 0.626f);
+        m_kMaterial.SetFloat(Underlay_Dilate, style.SdfUnderlayDilate * 0.626f);
+        m_kMaterial.SetFloat(Underlay_Softness, style.SdfUnderlaySoftness * 0.626f);
     }
 }
