@@ -131,7 +131,7 @@ public sealed class MapTests : EngineTest {
                 [3] = { CameraPos = { x = 1 , y = 2, z = 3 } },
             }
             """));
-        Assert.Equal("[MM_MiniMapInfo] 解析相机数据失败: ", TakeError()[..32]);
+        Assert.Equal("[MM_MiniMapInfo] 解析相机数据失败: ", TakeError()[..27]);
         Assert.Equal(2, info.CameraDataCount);
         var (first, second) = (info.GetCameraData(0)!, info.GetCameraData(1)!);
         Assert.Equal((2048, new Vector3(1.5f, 500, -2), 256, 2, Quaternion.Identity), (first.m_iCamPixelWidth, first.m_kCameraPos, first.m_fOrthographicSize, first.m_fAspect, first.m_kCameraRotation));
