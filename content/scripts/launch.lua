@@ -86,7 +86,7 @@ function Update(delta)
     local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen
     bag.update(delta, leads and not chat.isOpen and not map.isOpen)
     map.update(delta, leads and not chat.isOpen and not bag.isOpen)
-    map.show(leads)
+    map.show(leads and not map.isOpen)
     mirror.update()
     plates.show(leads)
     chat.update(delta, leads and not bag.isOpen and not map.isOpen)
