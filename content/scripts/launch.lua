@@ -5,7 +5,7 @@ local alive, mirror, roles = require "bay.alive", require "bay.mirror", require 
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
-local day, bag = require "bay.day", require "bay.bag"
+local day, bag, feast = require "bay.day", require "bay.bag", require "bay.feast"
 
 Launch = {}
 
@@ -38,6 +38,7 @@ function Launch.Init()
         ways.init()
         people.init(coast.comeBack)
         mirror.init(eye)
+        feast.init()
         gulls.init()
         alive.init()
         firefly.init()
@@ -88,6 +89,7 @@ function Update(delta)
     sight.update(delta, leads)
     things.update(delta, leads)
     far.update(delta)
+    feast.update(delta, hero.x, hero.z)
     gulls.update(delta, time)
     alive.update(delta, time)
     firefly.update(delta, time)
@@ -115,6 +117,7 @@ function GameMain.OnDestroy()
     hands.close()
     coast.close()
     people.close()
+    feast.close()
     alive.close()
     ways.close()
     sight.close()

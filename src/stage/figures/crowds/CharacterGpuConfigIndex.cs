@@ -18,6 +18,9 @@ sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Materia
     public int Count { get; private set; }
     int builtCount;
 
+    /// <summary>What was collected last.</summary>
+    public ReadOnlySpan<CharacterInstance> Built => built.AsSpan(0, builtCount);
+
     /// <summary>Collects them. The worker does that, while nobody changes any of them.</summary>
     public void Rebuild() {
         builtCount = 0;
