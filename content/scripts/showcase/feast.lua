@@ -2,7 +2,7 @@
 local Panel, feast = require "showcase.panel", require "bay.feast"
 
 local eye, panel = Scene.findObject("Eye").transform, Panel("Feast", "people")
-local time = 0
+local time = 18                                     -- it begins half way over the water
 RD_Utils.Init()
 feast.init()
 
