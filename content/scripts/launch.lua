@@ -5,7 +5,8 @@ local alive, mirror, roles = require "bay.alive", require "bay.mirror", require 
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
-local day, bag, feast = require "bay.day", require "bay.bag", require "bay.feast"
+local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
+local feast = require "bay.feast"
 
 Launch = {}
 
@@ -32,13 +33,18 @@ function Launch.Init()
         figure.byJobs = true
         day.init()
         hero.init()
+        plates.init()
+        plates.add(hero.figure.object, 1.95, "hero", true)
         eye.init()
         things.init(hands.useKey)
         sight.init()
         ways.init()
+        plates.sign(9.5, 4.2, 6, "teaSign", "pearl", function() ways.go(Vector3(8.2, 2.03, 5)) end)
+        plates.sign(6.6, 3.9, 0.9, "fishSign", "shell", function() ways.go(Vector3(6.4, 1.36, 2)) end)
         people.init(coast.comeBack)
         mirror.init(eye)
         feast.init()
+        films.init()
         gulls.init()
         alive.init()
         firefly.init()
@@ -48,6 +54,7 @@ function Launch.Init()
         menu.places = coast.places
         menu.init(start)
         line.init()
+        chat.init(people.signature)
         veil = ui.veil()
         sounds.init(hero.transform)
         hands.init(menu.open)
@@ -71,11 +78,13 @@ function Update(delta)
     if not isReady then return end
     time = time + delta
     if isPlaying and (Input.wentDown(Key.escape) or Input.wentDown(Key.padStart)) then
-        if bag.isOpen then bag.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
+        if chat.isOpen then chat.close() elseif bag.isOpen then bag.close() elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
-    local leads = isPlaying and not menu.isOpen and not mirror.isOpen
-    bag.update(delta, leads)
-    leads = leads and not bag.isOpen
+    local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen
+    bag.update(delta, leads and not chat.isOpen)
+    plates.show(leads)
+    chat.update(delta, leads and not bag.isOpen)
+    leads = leads and not bag.isOpen and not chat.isOpen
     coast.update(delta)
     leads = leads and not coast.isAway()
     if leads then steer(delta) else
@@ -88,6 +97,7 @@ function Update(delta)
     line.update(delta)
     sight.update(delta, leads)
     things.update(delta, leads)
+    plates.update(delta)
     far.update(delta)
     feast.update(delta, hero.x, hero.z)
     gulls.update(delta, time)
@@ -95,6 +105,7 @@ function Update(delta)
     firefly.update(delta, time)
     stones.update(delta)
     finds.update()
+    films.update()
     sounds.update(delta)
     hands.update(leads, things.canUse())
     menu:update(delta)
@@ -115,9 +126,12 @@ end
 function GameMain.OnDestroy()
     AudioManager.StopAll()
     hands.close()
+    chat.leave()
+    films.close()
     coast.close()
     people.close()
     feast.close()
+    plates.close()
     alive.close()
     ways.close()
     sight.close()

@@ -10,12 +10,19 @@ public static class UIStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         steps.Add("InputSystemManager.LoadInputActionAsset", static () => InputSystemManager.Instance.LoadInputActionAsset());
-        steps.Add("InputSystemManager.ForgetScripts", static () => Scene.Find<InputSystemManager>()?.ForgetScripts());
+        steps.Add("InputSystemManager.ForgetScripts", static () => {
+            Scene.Find<InputSystemManager>()?.ForgetScripts();
+            UIWindowManager.Instance.ForgetScripts();
+            UILayoutManager.Instance.ForgetScripts();
+        });
         steps.Add("UIGraphicSwitch.Translate", static () => {
             ProcessorFactory.Initialize();
             UIGraphicSwitch.Translate = LanguageMain.Get;
             UIModeSwitchManager.SetMode(App.Device.IsPhone ? GameOperatingMode.MobileMode : GameOperatingMode.PCMode);
         });
+        steps.Add("UT_ImageSwapLOD.InitRegister", static () => UT_ImageSwapLOD.Instance.InitRegister());
+        steps.Add("DynamicAtlasManager.Init", static () => DynamicAtlasManager.Instance.Init());
+        steps.Add("DynamicAtlasManager.Uninit", static () => Scene.Find<DynamicAtlasManager>()?.UnInit());
         steps.Add("UIAnimationExtend.Init", UIAnimationExtend.Init);
         steps.Add("UIAnimationExtend.Update", UIAnimationExtend.Update);
         LanguageMain.AddTranslator = static label => { if (label.Get<LangTransUtils_TMP>() == null) label.Add<LangTransUtils_TMP>(); };
