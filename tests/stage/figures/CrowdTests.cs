@@ -46,6 +46,7 @@ public sealed class CrowdTests : EngineTest {
         gate.Set();
         Assert.True(GpuWorkerSwitcher.WaitFinish(float.PositiveInfinity));          // not by the mark of before
         Assert.Equal(1, done);
+        Engine.App.RunFrames(1);                        // the log of other threads comes with the next frame
         Assert.Contains("worker", TakeError());
         GpuWorkerSwitcher.UnInit();
     }
