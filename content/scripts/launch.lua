@@ -85,6 +85,7 @@ function Update(delta)
     end
     local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen
     bag.update(delta, leads and not chat.isOpen)
+    mirror.update()
     plates.show(leads)
     chat.update(delta, leads and not bag.isOpen)
     leads = leads and not bag.isOpen and not chat.isOpen
