@@ -4,6 +4,9 @@ local isThere, rest = false, 0
 
 Scene.load("town", SceneMode.add).completed:add(function()
     Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode:LiveVirtualCamera(3)
+    for _, tree in ipairs(Scene.findAll(SceneModelBinding)) do     -- those on the hills, which belong to the coast
+        if tree.transform.position.z > 70 then tree.sceneObject.active = false end
+    end
     isThere = true
 end)
 

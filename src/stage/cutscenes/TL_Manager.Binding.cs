@@ -97,7 +97,7 @@ public sealed partial class TL_Manager {
         if (!all.TryGetValue(item.m_kPrefabGuid, out var copies)) all.Add(item.m_kPrefabGuid, copies = []);
         if (copies.TryGetValue(item.m_iPrefabIndex, out var before)) Drop(before);
         var copy = copies[item.m_iPrefabIndex] = template.m_kContainerAsset.Copy();
-        copy.Transform.SetParent(null);
+        copy.Name = template.m_kContainerAsset.Name.Replace("(Clone)", "");
         if (item.m_kTransform is [var x, var y, var z, var pitch, var yaw, var roll, var wide, var tall, var deep]) {
             copy.Transform.Position = new(x, y, z);
             copy.Transform.EulerAngles = new Vector3(pitch, yaw, roll);

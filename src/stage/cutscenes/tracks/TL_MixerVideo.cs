@@ -45,7 +45,7 @@ sealed class TL_MixerVideo : TimelineBehaviour {
     }
 
     protected override void OnDestroyed() {
-        if (active != null || film != Film.None) StopActive();
+        if (active != null || m_kPreloadedClip != null) StopActive();
         active = null;
     }
 
@@ -94,7 +94,7 @@ sealed class TL_MixerVideo : TimelineBehaviour {
 
     void StopActive() {
         m_iPreloadRequestId++;
-        Videos.StopByChannel(kChannel);
+        if (m_kPreloadedClip != null) Videos.StopByChannel(kChannel);       // else others may be using it
         SetRenderersEnabled(m_kRenderers, false);
         m_kRenderers = [];
         (m_kPreloadedClip, film, Director.IsHeld) = (null, Film.None, false);
