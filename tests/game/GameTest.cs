@@ -8,6 +8,12 @@ namespace Client.Tests;
 public abstract class GameTest : EngineTest {
     protected static readonly string Shipped = Directory.CreateTempSubdirectory("shipped").FullName;
 
+    // How errors begin that tell what this content hasn't: materials, levels of effects, sounds.
+    static readonly string[] missing = [
+        "RD_ShaderManager: UI材质球加载失败", "[Tq5StartupProcess] Failed to load gfxlod", "[Tq5StartupProcess] 加载 dualkawaseblur.mat",
+        "[WwiseDefine] wwisedefine.json", "WwiseDefine不存在Bank: Init.bnk", "[AD_WwiseManager] StreamingAssets 中找不到 Wwise Bank", "[AD_WwiseManager] InitBank 加载失败"
+    ];
+
     readonly List<ulong> usualBundles = [.. RuntimeConst.PreLoadBundle];
     protected readonly List<string> Lines = [];
 
@@ -20,8 +26,7 @@ public abstract class GameTest : EngineTest {
         RuntimeConst.PreLoadBundle.Clear();
         Log.Written += (text, _, _) => {
             Lines.Add(text);
-            if (text == "RD_ShaderManager: UI材质球加载失败" || text.StartsWith("[Tq5StartupProcess] Failed to load gfxlod", StringComparison.Ordinal) || text.StartsWith("[Tq5StartupProcess] 加载 dualkawaseblur.mat", StringComparison.Ordinal))
-                Errors.Remove(text);                    // this content has none
+            if (Array.Exists(missing, start => text.StartsWith(start, StringComparison.Ordinal))) Errors.Remove(text);
         };
     }
 

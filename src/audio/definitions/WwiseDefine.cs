@@ -22,12 +22,16 @@ public static class WwiseDefine {
     // How the name of an event begins, and what follows it.
     static readonly (string Prefix, string After)[] s_AfterEventRules = [("AMB_", "Play_Amb")];
 
+    /// <summary>Nothing is known: the game is a silent one, and nobody needs to miss its banks.</summary>
+    internal static bool IsEmpty => dataBanks.Count == 0;
+
     /// <summary>Reads the shipped file. Calls back also when there is none; a broken one throws where the file arrives.</summary>
     public static void LoadDefine(Action? onDone) => NewResourceManager.Instance.AsyncLoadAsset(FileName, handle => {
         if (handle.Asset is string text) {
             Log.Info($"[WwiseDefine] {FileName} 加载成功, length={text.Length}");
             LoadDefineData(Encoding.UTF8.GetBytes(text));
-        } else Log.Error($"[WwiseDefine] {FileName} 加载失败, Asset={handle.Asset?.GetType().Name ?? "null"}");
+        } else if (AssetMetaMapper.Instance.GetAssetMeta(FileName, false) == null) Log.Info($"[WwiseDefine] The content has no {FileName}: the game makes no sounds");
+        else Log.Error($"[WwiseDefine] {FileName} 加载失败, Asset={handle.Asset?.GetType().Name ?? "null"}");
         onDone?.Invoke();
     });
 

@@ -1,3 +1,4 @@
+using AK;
 using Client.Base;
 using Client.Content;
 using Engine;
@@ -31,7 +32,7 @@ public sealed partial class AD_WwiseManager {
                 m_kWwiseBankMapping = BankMapping.Read(shipped);
                 Log.Info($"[RodavadEzovWwisePath] mapping={shipped} platforms={m_kWwiseBankMapping.Platforms.Count}");
             } catch (Exception e) when (BankMapping.IsFault(e)) { GS_Debug.LogError("[AD_WwiseManager] 解析 StreamingAssets 映射文件失败: {0}", e.Message); }
-        else GS_Debug.LogError("[AD_WwiseManager] StreamingAssets 中找不到 Wwise Bank 映射文件, 目标路径： " + Folders.Shipped);
+        else if (!WwiseDefine.IsEmpty) GS_Debug.LogError("[AD_WwiseManager] StreamingAssets 中找不到 Wwise Bank 映射文件, 目标路径： " + Folders.Shipped);
         if (File.Exists(updated))
             try { m_kWwiseBankMapping = BankMapping.Read(updated); }
             catch (Exception e) when (BankMapping.IsFault(e)) { GS_Debug.LogError("[AD_WwiseManager] 加载热更新映射文件失败: {0}", e.Message); }

@@ -83,6 +83,7 @@ public sealed partial class AD_WwiseManager {
     }
 
     void LoadInitBank() {
+        if (WwiseDefine.IsEmpty) { ClearWaitLoadEvents(); return; }
         m_fInitBankStartTime = Now;
         LoadBankAsync(InitBank, null, OnInitBank);
     }

@@ -54,7 +54,7 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
 
     void InitConfig() {
         if (!defaultSetting.Alive()) {
-            Log.Error("defaultSetting is null");
+            Log.Info("defaultSetting is null: this game has no keys");
             return;
         }
         (m_kActionMap, m_kActionMapFashion) = (defaultSetting.Find(actionMapName), defaultSetting.Find(actionMapNameFashion));
