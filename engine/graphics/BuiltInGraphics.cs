@@ -11,7 +11,7 @@ internal static class BuiltInGraphics {
     static Material? copy, sprite;
 
     public static void Start() {
-        foreach (var (name, colour) in (ReadOnlySpan<(string, Colour32)>)[("White", new(255, 255, 255)), ("Black", new(0, 0, 0)), ("Grey", new(128, 128, 128)), ("Normal", new(128, 128, 255))])
+        foreach (var (name, colour) in (ReadOnlySpan<(string, Colour32)>)[("White", new(255, 255, 255)), ("Clear", new(255, 255, 255, 0)), ("Black", new(0, 0, 0)), ("Grey", new(128, 128, 128)), ("Normal", new(128, 128, 255))])
             Asset.AddBuiltIn(name, () => Plain(colour, name == "Normal"));
         foreach (var (name, make) in (ReadOnlySpan<(string, Func<Mesh>)>)[("Cube", Shapes.Cube), ("Sphere", () => Shapes.Sphere(false)), ("SphereInside", () => Shapes.Sphere(true)), ("Quad", Shapes.Quad), ("Cylinder", Shapes.Cylinder)])
             Asset.AddBuiltIn(name, () => {

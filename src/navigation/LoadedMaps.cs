@@ -6,4 +6,7 @@ static class LoadedMaps {
     public static string? GridName, WayPointName;
     public static MapInfo? Grid;
     public static WayPointMapRuntimeData? WayPoints;
+
+    /// <summary>The cell of the world where the map of the scene begins.</summary>
+    public static (int X, int Z) Corner => TqSpace.Space != null ? TqSpace.Corner : Grid?.DynamicMapData?.MapHeadInfo.Corner ?? default;
 }

@@ -1,6 +1,7 @@
 using Client.Base;
 using Client.Scripts;
 using Engine;
+using Engine.Scenes;
 using TqSceneSpace;
 
 namespace Client.Navigation;
@@ -11,5 +12,7 @@ public static class NavigationStart {
         ScriptTypes.Add(Exports.Types);
         SpaceLog.SetLogger(new TqSceneSpaceLogger());
         SpaceCommon.CheckMainThreadCallback = static () => MainThread.IsCurrent;
+        steps.Add("PF_AStar.UpdateEveryFrame", static () => PF_AStar.UpdateEveryFrame(Time.Delta));
+        steps.Add("PF_AStar.Uninit", static () => Scene.Find<PF_AStar>(true)?.Uninit());
     }
 }

@@ -1,11 +1,11 @@
 -- The bag: what the player has found, bought and been given. Its things stand in content/ui/things.txt, its parts in content/ui/bag.object.json.
-local ui, words, sounds = require "bay.ui", require "bay.words", require "bay.sounds"
+local ui, words, sounds, shells, keys = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.shells", require "bay.keys"
 
 local bag = { isOpen = false }
-local kinds <const> = { "all", "sea", "food", "tools", "keepsakes" }
+local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }
 local columns <const>, step <const>, opening <const> = 6, 120, 0.15
 local things, shown, cells, tabs, chosen, kind = {}, {}, {}, {}, nil, 1
-local page, parts, grid, age, wasTilted = nil, nil, nil, 0, false
+local page, parts, grid, age = nil, nil, nil, 0
 
 -- ---- the things ----
 
@@ -36,6 +36,14 @@ local function read()
     end
 end
 
+-- The collection of her grandmother, in a drawer of its own.
+local function readShells()
+    local texts = { "Out of a drawer in the lighthouse. No two are alike.", "来自灯塔的抽屉，没有两枚是一样的。" }
+    for number = 1, shells.count do
+        things[#things + 1] = { key = "shell " .. number, kind = "shells", shell = number, names = { "Shell No. " .. number, "贝壳 " .. number .. " 号" }, texts = texts, colour = "#FFFFFF", count = 1 }
+    end
+end
+
 -- One more of something, by its picture.
 function bag.add(key)
     for _, thing in ipairs(things) do
@@ -50,12 +58,18 @@ end
 
 -- ---- what is seen ----
 
+local function picture(image, thing)
+    if thing.shell then return shells.show(image, thing.shell) end
+    shells.hide(image)
+    image.sprite, image.colour = thing.picture, thing.colour
+end
+
 local function tell()
     local thing, language = shown[chosen], words.number()
     parts:GetImage(0).sceneObject.active = thing ~= nil
     for i = 1, 3 do parts:GetTmpText(i).text = "" end
     if not thing then return end
-    parts:GetImage(0).sprite, parts:GetImage(0).colour = thing.picture, thing.colour
+    picture(parts:GetImage(0), thing)
     parts:GetTmpText(1).text, parts:GetTmpText(2).text, parts:GetTmpText(3).text = thing.names[language], words.owned:format(thing.count), thing.texts[language]
 end
 
@@ -70,7 +84,7 @@ end
 local function fill(slot, item)
     local cell, thing = cells[slot], shown[item + 1]
     cell.item = item + 1
-    cell.picture.sprite, cell.picture.colour = thing.picture, thing.colour
+    picture(cell.picture, thing)
     cell.count.text = thing.count > 1 and tostring(thing.count) or ""
     cell.frame.sceneObject.active = item + 1 == chosen
 end
@@ -89,6 +103,7 @@ end
 
 local function drop(first, last)
     for slot = first, last do
+        shells.hide(cells[slot].picture)
         cells[slot].object:destroy()
         cells[slot] = nil
     end
@@ -97,7 +112,7 @@ end
 local function show(number)
     kind, shown, chosen = (number - 1) % #kinds + 1, {}, nil
     for _, thing in ipairs(things) do
-        if kind == 1 or thing.kind == kinds[kind] then shown[#shown + 1] = thing end
+        if kind == 1 and not thing.shell or thing.kind == kinds[kind] then shown[#shown + 1] = thing end
     end
     for i, tab in ipairs(tabs) do tab.face.colour, tab.label.colour = i == kind and ui.accent or ui.slate, i == kind and ui.night or ui.paper end
     grid:ResetScrollRectPosition()
@@ -130,13 +145,13 @@ function bag.open()
         ui.controls = {}                                -- the menu has its own
         build()
     end
-    bag.isOpen, page.active, Cursor.visible, age = true, true, true, 0
+    bag.isOpen, page.active, age = true, true, 0
     show(kind)
 end
 
 function bag.close()
     if not bag.isOpen then return end
-    bag.isOpen, page.active, Cursor.visible = false, false, false
+    bag.isOpen, page.active = false, false
 end
 
 -- ---- keys and pad ----
@@ -149,24 +164,19 @@ local function see()
 end
 
 local function readKeys()
-    local stick = Input.leftStick
-    local isTilted = math.abs(stick.x) + math.abs(stick.y) > 0.6
-    local tilted = isTilted and not wasTilted
-    wasTilted = isTilted
-    local function goes(key, pad, isThere) return Input.wentDown(key) or Input.wentDown(pad) or tilted and isThere end
-    local way = goes(Key.right, Key.padRight, stick.x > 0.5) and 1 or goes(Key.left, Key.padLeft, stick.x < -0.5) and -1
-        or goes(Key.down, Key.padDown, stick.y < -0.5) and columns or goes(Key.up, Key.padUp, stick.y > 0.5) and -columns
+    local way = keys.went "Right" and 1 or keys.went "Left" and -1 or keys.went "Down" and columns or keys.went "Up" and -columns
     if way and chosen + way >= 1 and (chosen + way <= #shown or chosen < #shown and way == columns) then choose(chosen + way); see() end
-    if Input.wentDown(Key.tab) or Input.wentDown(Key.padRightShoulder) then show(kind + 1) end
-    if Input.wentDown(Key.padLeftShoulder) then show(kind - 1) end
-    if Input.wentDown(Key.padEast) then bag.close() end
+    if keys.went "NextPage" then show(kind + 1) end
+    if keys.went "PageBefore" then show(kind - 1) end
+    if keys.went "Back" then bag.close() end
 end
 
 function bag.update(delta, mayOpen)
-    if Input.wentDown(Key.i) or Input.wentDown(Key.padSelect) then
+    if keys.went "Bag" then
         if bag.isOpen then bag.close() elseif mayOpen then bag.open() end
     end
     if not bag.isOpen then return end
+    shells.update()
     readKeys()
     if age < opening and page.active then
         age = math.min(opening, age + delta)
@@ -176,6 +186,9 @@ function bag.update(delta, mayOpen)
     end
 end
 
-function bag.init() read() end
+function bag.init()
+    read()
+    readShells()
+end
 
 return bag

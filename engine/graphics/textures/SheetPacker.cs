@@ -1,7 +1,7 @@
 namespace Engine.Graphics;
 
 /// <summary>Lays rectangles on a sheet: the tallest first, each as low as it fits above those before it.</summary>
-internal static class SheetPacker {
+public static class SheetPacker {
     /// <summary>Where each lies, on the smallest sheet with sides that are powers of two; null when they need more than that.</summary>
     public static (Vector2Int Size, Vector2Int[] Places)? Pack(Vector2Int[] sizes, int maxSize) {
         long area = 0;
@@ -10,12 +10,13 @@ internal static class SheetPacker {
         int side = (int)BitOperations.RoundUpToPowerOf2((uint)Math.Max(widest, (int)Math.Sqrt(Math.Min(area, int.MaxValue))));
         for (side = Math.Min(side, maxSize); ; side = Math.Min(side * 2, maxSize)) {
             foreach (int height in (ReadOnlySpan<int>)[Math.Max(1, side / 2), side])
-                if (Try(sizes, side, height) is { } places) return (new(side, height), places);
+                if (Fit(sizes, side, height) is { } places) return (new(side, height), places);
             if (side >= maxSize) return null;
         }
     }
 
-    static Vector2Int[]? Try(Vector2Int[] sizes, int width, int height) {
+    /// <summary>Where each lies on a sheet of this size; null when they don't fit.</summary>
+    public static Vector2Int[]? Fit(Vector2Int[] sizes, int width, int height) {
         var places = new Vector2Int[sizes.Length];
         var order = Enumerable.Range(0, sizes.Length).OrderByDescending(i => sizes[i].Y).ThenByDescending(i => sizes[i].X);
         var skyline = new List<(int X, int Y, int Width)> { (0, 0, width) };       // the upper edge of what lies there

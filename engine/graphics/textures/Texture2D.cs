@@ -17,7 +17,7 @@ public sealed unsafe class Texture2D : Texture {
         IsReadable = false;
     }
 
-    /// <summary>One that only the GPU fills, by copies; its pixels take no other memory.</summary>
+    /// <summary>One that only the GPU fills, by copies; its pixels take no other memory. It is black and clear at first, unless it has blocks.</summary>
     public static Texture2D OnGpu(int width, int height, TextureFormat format, int mips = 1, bool linear = false) => new(width, height, format, mips, linear);
 
     /// <summary>Out of a content file, which sends its own mips.</summary>
@@ -208,6 +208,7 @@ public sealed unsafe class Texture2D : Texture {
 
     private protected override void AfterCreate() {
         if (IsReadable && !hasOwnMips) { Send(new(0, 0, Width, Height), 0, 0, pixels.Pointer); MakeMips(); }
+        else if (!IsReadable && !hasOwnMips && !Info.IsBlocks) for (int mip = 0; mip < MipCount; mip++) GlContext.Current!.Gl.ClearTexImage(GlId, mip, Info.Pixels, Info.Type, null);
         hasOwnMips = false;
     }
 

@@ -1,5 +1,6 @@
 using System.Collections;
 using Engine;
+using Engine.Graphics;
 using Engine.Scenes;
 
 namespace Client.Content;
@@ -45,8 +46,10 @@ public sealed class ResHandle : IDisposable {
         return (T?)(TypeObject = instance.Get<T>());
     }
 
-    /// <summary>Templates are divided by the engine: nobody asks for their sprites here.</summary>
-    public object[]? GetAllSprites() => null;
+    /// <summary>All sprites of a loaded atlas; none for anything else.</summary>
+    public Sprite[]? GetAllSprites() => Asset is SpriteAtlas atlas && atlas.Alive() ? [.. atlas.Sprites] : null;
+
+    /// <summary>Whoever shows them is done. They belong to the atlas, which goes with this handle.</summary>
     public void ReleaseAllSprite() { }
 
     /// <summary>To yield in a routine.</summary>

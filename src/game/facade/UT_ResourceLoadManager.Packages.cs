@@ -1,6 +1,7 @@
 using Client.Base;
 using Client.Content;
 using Client.Sdk;
+using Client.UI;
 using Engine.Graphics;
 using Engine.UI;
 using ZkAsset;
@@ -75,7 +76,10 @@ public partial class UT_ResourceLoadManager {
 
     // ---- quality, and calls that scripts make without an effect ----
 
-    public void SetCurLoadLod(int lod) => AssetMetaMapper.Instance.SetCurLoadLod(lod);
+    public void SetCurLoadLod(int lod) {
+        AssetMetaMapper.Instance.SetCurLoadLod(lod);
+        UT_ImageSwapLOD.Instance.OnLodChange();
+    }
 
     public void SetMaxLoadAssetLimit(bool isLimit) { }
     public void SetMaxLoadAssetCount(int count) { }

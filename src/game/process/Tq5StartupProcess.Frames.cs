@@ -42,7 +42,7 @@ public sealed partial class Tq5StartupProcess {
         end = new(areas, "ResourceProfile.Clear", "QS_ProfilerRecord.Clear", "LA_LuaManager.UnInit", "ScriptSource.UseBundles", "QorvSDKUtil.Uninit", "WS_WorldStreamProxy.Uninit",
             "DOTS_DotsAnimationProxy.UnInit", "RawImage.Forget", "RD_ShaderManager.Uninit", "HotFixManager.OnExitGame", "RD_Utils.UnInit", "AudioManager.Uninit", "LC_WorldManager.UnInit",
             "DynamicAtlasManager.Uninit", "CaptureBlurManager.UnInit", "NewResourceManager.Uninit", "LanguageMain.UnInit", "GlobalEventManager.UnInit", "LC_PostEffectEventBridge.Uninit",
-            "RD_GfxManager.Uninit", "CdnNetManager.Uninit", "VersionManager.Uninit", "LC_CursorManager.ResetCursor", "SceneStaticModelManager.Uninit",
+            "RD_GfxManager.Uninit", "PF_AStar.Uninit", "CdnNetManager.Uninit", "VersionManager.Uninit", "LC_CursorManager.ResetCursor", "SceneStaticModelManager.Uninit",
             "UT_PrefabPoolManager.UnInit", "MemoryBufferFactory.Uninit", "GMTManager.Uninit");
         if (areas.Unplaced.Any()) throw new InvalidOperationException($"The start sequence has no place for {string.Join(", ", areas.Unplaced)}");
     }

@@ -9,6 +9,16 @@ namespace Client.Navigation;
 static class MapFiles {
     static readonly Dictionary<string, int> users = [];
 
+    /// <summary>The grid map of a scene: "town_data.bytes" means "town__dynamicmapdata.bytes".</summary>
+    public static string GridNameOf(string fileName) =>
+        fileName.Contains("_dynamicmapdata.bytes", StringComparison.Ordinal) ? fileName : fileName.Replace("data.bytes", "_dynamicmapdata.bytes", StringComparison.Ordinal);
+
+    /// <summary>The waypoints of a scene.</summary>
+    public static string WayPointNameOf(string fileName) =>
+        fileName.Contains("_waypointruntimedata.bytes", StringComparison.Ordinal) ? fileName
+        : fileName.Contains("_waypointmap", StringComparison.Ordinal) ? fileName.Replace("_waypointmap.bytes", "_waypointruntimedata.bytes", StringComparison.Ordinal)
+        : fileName.Replace("data.bytes", "_waypointruntimedata.bytes", StringComparison.Ordinal);
+
     public static FilePtrInfo? Open(string name) {
         var file = NewResourceManager.Instance.OpenFile(name);
         if (file != null) users[name] = users.GetValueOrDefault(name) + 1;

@@ -11,7 +11,7 @@ public static unsafe partial class TqSpace {
     public static bool CheckMapWalkable(string mapName, float x, float z) => _checkMapGridWalkable(mapName, (int)MathF.Floor(x), (int)MathF.Floor(z));
 
     static bool _checkMapGridWalkable(string mapName, int gridX, int gridZ) {
-        string name = GridNameOf(mapName);
+        string name = MapFiles.GridNameOf(mapName);
         if (MapFiles.Open(name) is not { } file) {
             SpaceLog.Error("[CheckMapWalkable] filePtr is null! fileName:" + name);
             return false;
@@ -28,7 +28,7 @@ public static unsafe partial class TqSpace {
             SpaceLog.Error("[SearchMapWalkable] mapName is null or empty!");
             return false;
         }
-        string name = GridNameOf(mapName);
+        string name = MapFiles.GridNameOf(mapName);
         if (MapFiles.Open(name) is not { } file) {
             SpaceLog.Error("[SearchMapWalkable] Failed to open file: " + name);
             return false;

@@ -11,14 +11,9 @@ public static partial class TqSpace {
     static readonly Dictionary<uint, ulong> m_mapWayPointIdToSimpleWalkPos = [];
     static readonly Dictionary<ulong, uint> m_mapSimpleWalkPosToWayPointId = [];
 
-    static string WayPointNameOf(string fileName) =>
-        fileName.Contains("_waypointruntimedata.bytes", StringComparison.Ordinal) ? fileName
-        : fileName.Contains("_waypointmap", StringComparison.Ordinal) ? fileName.Replace("_waypointmap.bytes", "_waypointruntimedata.bytes", StringComparison.Ordinal)
-        : fileName.Replace("data.bytes", "_waypointruntimedata.bytes", StringComparison.Ordinal);
-
     /// <summary>Takes the waypoints of a scene; those of the path finder when it has some.</summary>
     public static bool TryLoadWayPoints(string fileName) {
-        string name = WayPointNameOf(fileName);
+        string name = MapFiles.WayPointNameOf(fileName);
         var time = Stopwatch.StartNew();
         if (string.IsNullOrEmpty(LoadedMaps.WayPointName)) {
             if (!LaunchUtils.IsAssetExistInLocal(name)) {

@@ -75,7 +75,7 @@ public static partial class TqSpace {
 
     /// <summary>Forgets the scene. The arrays stay.</summary>
     public static void ClearData() {
-        _sceneSpace?.ClearDynamic();
+        ClearDynamic();
         _clearDebug();
         m_mapWayPointIdToSimpleWalkPos.Clear();
         m_mapSimpleWalkPosToWayPointId.Clear();
@@ -87,11 +87,9 @@ public static partial class TqSpace {
     /// <summary>Walks on a grid that was made here.</summary>
     internal static void Use(SceneSpaceStatic grid, (int X, int Z) corner = default) => (_sceneSpace, Corner) = (new(grid), corner);
 
-    static string GridNameOf(string fileName) => fileName.Contains("_dynamicmapdata.bytes", StringComparison.Ordinal) ? fileName : fileName.Replace("data.bytes", "_dynamicmapdata.bytes", StringComparison.Ordinal);
-
     /// <summary>Reads the whole map at once; false, and the one before stays, when it can't be read.</summary>
     public static unsafe bool LoadSpaceDirect(string fileName) {
-        string name = GridNameOf(fileName);
+        string name = MapFiles.GridNameOf(fileName);
         var time = Stopwatch.StartNew();
         if (MapFiles.Open(name) is not { } file) {
             SpaceLog.Error("[LoadSpaceDirect] filePtr is null! fileName:" + name);
@@ -137,7 +135,7 @@ public static partial class TqSpace {
 
     /// <summary>The same out of the path finder's map, when it has one; then it must be that of this scene.</summary>
     public static bool LoadSpace(string fileName) {
-        string name = GridNameOf(fileName);
+        string name = MapFiles.GridNameOf(fileName);
         var time = Stopwatch.StartNew();
         if (string.IsNullOrEmpty(LoadedMaps.GridName)) {
             if (MapFiles.Open(name) is not { } file) {

@@ -66,12 +66,13 @@ public sealed partial class TqSpaceDebug(SceneSpaceDynamic scene) {
         if (m_kDebugSceneWayPointsGo.Alive()) m_kDebugSceneWayPointsGo.Active = false;
     }
 
-    public void CreateWayPointSphere(SpacePosition pos) {
-        var sphere = Asset.BuiltIn<ObjectTemplate>("Sphere")!.Instantiate(m_kDebugSceneWayPointsGo!.Transform);
-        sphere.Name = $"WayPoint_{pos.X}_{pos.Y}_{pos.Z}";
-        sphere.Transform.Position = Raised(pos);
-        sphere.Get<MeshRenderer>()!.Material = LookOf(new(0, 1, 0, 0.8f));
-        sphere.Get<Collider>().DestroyNow();
+    public void CreateWayPointSphere(SpacePosition pos) => CreateBall($"WayPoint_{pos.X}_{pos.Y}_{pos.Z}", Raised(pos), m_kDebugSceneWayPointsGo!.Transform, LookOf(new(0, 1, 0, 0.8f)));
+
+    internal static SceneObject CreateBall(string name, Vector3 position, Transform parent, Material look) {
+        var ball = Asset.BuiltIn<ObjectTemplate>("Sphere")!.Instantiate(parent);
+        (ball.Name, ball.Transform.Position, ball.Get<MeshRenderer>()!.Material) = (name, position, look);
+        ball.Get<Collider>().DestroyNow();
+        return ball;
     }
 
     public void CreateWayPointConnections() {
@@ -118,8 +119,12 @@ public sealed partial class TqSpaceDebug(SceneSpaceDynamic scene) {
 
     Material LookOf(Colour colour) {
         if (looks.TryGetValue(colour, out var look)) return look;
-        look = new(Asset.BuiltIn<Shader>("Unlit/Glass"));
+        return looks[colour] = CreateLook(colour);
+    }
+
+    internal static Material CreateLook(Colour colour) {
+        var look = new Material(Asset.BuiltIn<Shader>("Unlit/Glass"));
         look.SetColour("_Color", colour);
-        return looks[colour] = look;
+        return look;
     }
 }

@@ -1,6 +1,5 @@
 using System.Numerics;
 using Client.Navigation;
-using Client.Scripts;
 using TqSceneSpace;
 using static Client.Navigation.TqSpace;
 
@@ -9,12 +8,6 @@ namespace Navigation.Tests;
 /// <summary>What scripts ask about the scene they are in.</summary>
 public sealed class WalkSpaceTests : NavigationTest {
     readonly Numbers path = new(200), cells = new(200), area = new(121);
-
-    sealed class Numbers(int count) : LuaArrAccess {
-        public readonly int[] Slots = new int[count + 1];
-        public override void SetInt(int index, int value) => Slots[index < 1 ? throw new ArgumentOutOfRangeException(nameof(index)) : index] = value;
-        public override int GetInt(int index) => Slots[index];
-    }
 
     public WalkSpaceTests() {
         SetSharedPathDataAccess(path);
@@ -234,4 +227,24 @@ public sealed class WalkSpaceTests : NavigationTest {
         Engine.App.RunFrames(1);
     }
 
+    [Fact]
+    public void Air_walls_close_cells_and_open_them_again() {
+        using var env = new Client.Scripts.LuaEnv();
+        Use(Draw("""
+            000
+            0#0
+            000
+            """, out _), (-10, 20));
+        using var places = (Client.Scripts.LuaTable)env.DoString("return { { x = -9.5, y = 0, z = 20.5 } }")[0]!;
+        SyncAirWallPoints(5, places, false);
+        ShowAirWallEffect(5);
+        Assert.True(CheckDirectWalk(new(-9.9f, 0, 20.5f), new(-7.5f, 0, 20.5f), out _, out _, out _));
+        AddAirWall(5, 2);
+        Assert.False(CheckDirectWalk(new(-9.9f, 0, 20.5f), new(-7.5f, 0, 20.5f), out _, out _, out _));
+        Assert.True(SceneAirWallEfffectController.Instance.HasReplacer(5));
+        RemoveAirWall(5);
+        Assert.True(CheckDirectWalk(new(-9.9f, 0, 20.5f), new(-7.5f, 0, 20.5f), out _, out _, out _));
+        ClearDynamic();
+        Assert.False(SceneAirWallEfffectController.Instance.HasReplacer(5));
+    }
 }

@@ -34,6 +34,7 @@ public sealed partial class EditorFilesTests : IDisposable {
 
     [Fact]
     public void Schemas_take_the_content_and_mark_mistakes() {
+        ProgramTypes.Load(typeof(GameMain).Assembly.Location);          // as the builder does: the classes of all areas are known before the first one is listed
         ContentSchemas.Write(folder, new CodeSummaries([]));
         var definitions = JsonNode.Parse(File.ReadAllText(folder + "/content.json"))!["definitions"]!;
         var schemas = new Dictionary<string, JsonSchema>();

@@ -1,0 +1,67 @@
+-- A thousand pictures that are made one after another, all in one texture: it grows with them, and shrinks when most of them go.
+local Panel, shells = require "showcase.panel", require "bay.shells"
+
+local side <const>, step <const>, columns <const>, name <const> = 28, 31, 40, "Shells"
+local manager, atlas = DynamicAtlasManager.Instance, Texture2DKeyAtlas(name, BOX_PACKER_TYPE.GreedyRow, TextureFormat.rgba8, 100)
+atlas.atlas.padding = 2
+atlas:Pack {}
+
+local function place(element, x, y, width, height)
+    local rect = element.rect
+    rect:setAnchors({ 0, 1 }, { 0, 1 })
+    rect.pivot, rect.size, rect.anchoredPosition = { 0, 1 }, { width, height }, { x, -y }
+    return element
+end
+
+local canvas = SceneObject("Shells"):add(Canvas)
+canvas.referenceSize = { 1280, 720 }
+local board = SceneObject("Board", canvas.transform):add(UIRect)
+board:setAnchors({ 0.5, 0.5 }, { 0.5, 0.5 })
+board.size, board.anchoredPosition = { columns * step, 25 * step }, { 40, 8 }
+board.localScale = { 0.66, 0.66, 1 }
+local sheet = place(SceneObject("The atlas", canvas.transform):add(RawImage), 0, 0, 132, 132)
+sheet.rect:setAnchors({ 1, 1 }, { 1, 1 })
+sheet.rect.pivot, sheet.rect.anchoredPosition = { 1, 1 }, { -24, -16 }
+
+local panel = Panel("Shells", "pictures", "atlas", "draws")
+local images, pictures, shown, rested, most = {}, {}, 0, 0, shells.count
+
+local function add()
+    shown = shown + 1
+    local key = "shell " .. shown
+    pictures[key] = pictures[key] or shells.draw(shown, side)
+    if atlas:GetIndex(key) < 0 then atlas:Add(key, pictures[key]) end
+    local image = images[shown]
+    if not image then
+        image = place(SceneObject(key, board):add(Image), (shown - 1) % columns * step, (shown - 1) // columns * step, side, side)
+        image.pointerTarget = false
+        images[shown] = image
+    end
+    image.sceneObject.active = true
+    manager:SetTextureAtlas(image, name, key)
+end
+
+-- All but the first ones go; those that stay move together in a smaller texture.
+local function leave(count)
+    local left = {}
+    for number = 1, shown do
+        local key = "shell " .. number
+        if number <= count then left[key] = pictures[key] else manager:RemoveImageBindHandle(images[number]); images[number].sceneObject.active = false end
+    end
+    shown = count
+    atlas:Pack(left)
+end
+panel:link("most of them go", function() leave(shown // 5) end)
+
+function Update(delta)
+    if shown < most then
+        for _ = 1, math.min(6, most - shown) do add() end
+    else
+        rested = rested + delta
+        if rested > 6 then rested = 0; leave(180) end
+    end
+    sheet.texture = atlas.atlas.atlas
+    panel:show(shown, ("%d x %d"):format(atlas.atlas.width, atlas.atlas.height), Gpu.lastFrame.draws)
+end
+
+function Close() atlas:Dispose() end

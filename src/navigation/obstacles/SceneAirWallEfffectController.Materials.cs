@@ -1,0 +1,57 @@
+using Client.Content;
+using Engine.Graphics;
+using Vexmoor;
+using static Client.Navigation.PF_AStar;
+
+namespace Client.Navigation;
+
+// What walls look like. 0 is the usual material.
+public sealed partial class SceneAirWallEfffectController {
+    readonly Dictionary<int, Material> m_kMatDict = [];
+    readonly Dictionary<int, long> m_kMatObjectIdDict = [];
+    Material? m_kDefaultMat;
+
+    public void SetDefaultMaterial(string defaultAssetName) => NewResourceManager.Instance.AsyncLoadAsset(defaultAssetName, handle => {
+        m_kDefaultMat = handle.GetAsset<Material>();
+        UpdateAllReplacerMat();
+    });
+
+    /// <summary>Loads a material under a number, and says when it is there.</summary>
+    public void SetMaterial(int matIndex, string matAssetName, Action<int>? callback) {
+        if (m_kMatDict.ContainsKey(matIndex)) {
+            callback?.Invoke(matIndex);
+            return;
+        }
+        var request = NewResourceManager.Instance.AsyncLoadAsset(matAssetName, handle => {
+            if (handle.GetAsset<Material>() is { } material) m_kMatDict.TryAdd(matIndex, material);
+            else GS_Debug.LogError("SetMaterial mat is null! matAssetName:" + matAssetName);
+            callback?.Invoke(matIndex);
+        });
+        m_kMatObjectIdDict.TryAdd(matIndex, request.HandleId);
+    }
+
+    public void ClearAllMat() {
+        foreach (long handle in m_kMatObjectIdDict.Values) NewResourceManager.Instance.DisposeHandle(handle);
+        m_kMatDict.Clear();
+        m_kMatObjectIdDict.Clear();
+    }
+
+    /// <summary>Gives a shown obstacle another look, for as long as it is shown.</summary>
+    public void SetReplacerMatById(GridReplacer? gridReplacer, int matId) {
+        if (gridReplacer == null) GS_Debug.LogError("SetReplacerMatId gridReplacer is null");
+        else if (HasReplacer(gridReplacer.m_usId)) {
+            SetReplacerRenderGoMat(gridReplacer, matId);
+            gridReplacer.m_iMatId = matId;
+        }
+    }
+
+    public void SetReplacerRenderGoMat(GridReplacer gridReplacer, int matId) {
+        if (!m_kReplacerToRenderGos.TryGetValue(gridReplacer.m_usId, out var wall)) GS_Debug.LogError("SetReplacerMatById go is null! id:{0}", gridReplacer.m_usId);
+        else if (wall.Get<MeshRenderer>() is not { } look) GS_Debug.LogError("SetReplacerMatById renderer is null!");
+        else if (matId == 0) look.Material = m_kDefaultMat;
+        else if (m_kMatDict.TryGetValue(matId, out var material)) look.Material = material;
+        else GS_Debug.LogError("SetReplacerMatId mat is null! matId:{0}", matId);
+    }
+
+    public void UpdateAllReplacerMat() { foreach (var replacer in m_kAllGridReplacers.Values) SetReplacerRenderGoMat(replacer, replacer.m_iMatId); }
+}

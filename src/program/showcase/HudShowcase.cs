@@ -1,0 +1,44 @@
+using Client.Content;
+using Client.Game;
+using Client.Hud;
+using Client.Scripts;
+using Vexmoor.Base;
+
+namespace Client.Showcase;
+
+/// <summary>What hovers over moving people, for a scene that runs without the game around it.</summary>
+public sealed class HudShowcase : SceneScripts {
+    readonly GameFiles files = new();
+    bool isOpening;
+
+    static LC_HUDDisplayMgrProxy Driver => LC_HUDDisplayMgrProxy.Instance;
+
+    protected override void Prepare(LuaTable globals) => globals.Set<Func<int>>("CountWords", static () => HUD_JumpWordMgr.singleton.m_kJumpWordHelper?.Count ?? -1);
+
+    protected override void OnStart() {
+        StartRoutine(files.Open());
+        base.OnStart();
+    }
+
+    protected override void OnUpdate() {
+        files.Update();
+        if (files.IsReady && !isOpening) {
+            isOpening = true;
+            CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
+            Driver.Init();
+        }
+        if (files.IsReady && files.IsOurs) UT_ResourceLoadManager.AsyncLoadCallBackUpdate();
+        base.OnUpdate();
+    }
+
+    protected override void OnLateUpdate() {
+        base.OnLateUpdate();
+        if (isOpening && files.IsOurs) Driver.HudCalcStep1();
+    }
+
+    protected override void OnDestroyed() {
+        base.OnDestroyed();
+        if (isOpening && files.IsOurs && !LC_HUDDisplayMgrProxy.IsDestroy()) Driver.Uninit();
+        files.Close();
+    }
+}

@@ -1,0 +1,87 @@
+using Client.Content;
+using Engine;
+using Engine.Graphics;
+using Engine.Scenes;
+using Engine.UI;
+using ZkAsset;
+
+namespace Client.UI;
+
+/// <summary>Shows all sprites of an atlas on its image, one after another, again and again.</summary>
+public sealed partial class LC_PlayAllAtlas : Component {
+    const float Shortest = 0.01f, Longest = 100000;
+
+    /// <summary>Seconds for each.</summary>
+    [Stored] public float playSpriteDuration = 0.1f;
+
+    Sprite[] spritesInAtlas = [];
+    Sprite? lastImgSprite;
+    Image? myImg;
+    int playSpritesIndex = -1, request;
+    double lastRfreshTime;
+    ResHandle? altasHandler;
+
+    protected override void OnCreated() {
+        myImg = SceneObject.Get<Image>();
+        SetDuration(playSpriteDuration);
+    }
+
+    protected override void OnUpdate() { if (Time.Game - lastRfreshTime >= playSpriteDuration) SwitchNextSprite(); }
+
+    protected override void OnDisabled() => ReturnResHandle();
+
+    /// <summary>Loads an atlas and plays it. Tells how many sprites it has.</summary>
+    public void SetAtlas(string name, Action<int>? onLoadEndCB) {
+        ReturnResHandle();
+        int mine = ++request;
+        NewResourceManager.Instance.AsyncLoadAsset(name, LoadType.SpriteAtlas, handle => {
+            if (mine != request || !this.Alive()) {     // another one was asked for, or none
+                handle.Dispose();
+                return;
+            }
+            altasHandler = handle;
+            spritesInAtlas = handle.GetAllSprites() ?? [];
+            Array.Sort(spritesInAtlas, new AtlasNameComparer());
+            (playSpritesIndex, lastImgSprite) = (0, myImg?.Sprite);
+            SwitchNextSprite();
+            onLoadEndCB?.Invoke(spritesInAtlas.Length);
+        });
+    }
+
+    public void SetDuration(float duration) => playSpriteDuration = Math.Clamp(duration, Shortest, Longest);
+
+    /// <summary>Ends it: the image shows again what it did before.</summary>
+    public void ReturnResHandle() {
+        request++;
+        if (altasHandler == null) return;
+        altasHandler.ReleaseAllSprite();
+        if (myImg.Alive() && lastImgSprite.Alive()) myImg.Sprite = lastImgSprite;
+        altasHandler.Dispose();
+        (altasHandler, lastImgSprite, spritesInAtlas, playSpritesIndex, lastRfreshTime) = (null, null, [], -1, 0);
+    }
+
+    void SwitchNextSprite() {
+        if (spritesInAtlas.Length == 0 || !myImg.Alive()) return;
+        myImg.Sprite = spritesInAtlas[playSpritesIndex % spritesInAtlas.Length];
+        (playSpritesIndex, lastRfreshTime) = ((playSpritesIndex + 1) % spritesInAtlas.Length, Time.Game);
+    }
+
+    /// <summary>By what stands before the last underscore, then by the number behind it: fire_2(Clone) before fire_10(Clone).</summary>
+    public sealed class AtlasNameComparer : IComparer<Sprite> {
+        public int Compare(Sprite? x, Sprite? y) => Compare(x?.Name ?? "", y?.Name ?? "");
+
+        public static int Compare(string x, string y) {
+            var (a, b) = (Split(x), Split(y));
+            int order = string.CompareOrdinal(a.Stem, b.Stem);
+            if (order == 0) order = (a.Number == null).CompareTo(b.Number == null);
+            if (order == 0 && a.Number is { } left && b.Number is { } right) order = left.CompareTo(right);
+            return order != 0 ? order : string.CompareOrdinal(x, y);
+        }
+
+        static (string Stem, long? Number) Split(string name) {
+            int line = name.LastIndexOf('_'), bracket = name.LastIndexOf('(');
+            if (line < 0) return (name, null);
+            return (name[..line], bracket > line && long.TryParse(name.AsSpan(line + 1, bracket - line - 1), out long number) ? number : null);
+        }
+    }
+}

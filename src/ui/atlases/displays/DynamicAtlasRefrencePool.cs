@@ -1,0 +1,54 @@
+namespace Client.UI;
+
+/// <summary>Brings all its displays up to date when the atlas has another texture. Tells of those whose display is gone.</summary>
+public sealed class DynamicAtlasRefrencePool<T> : IDynamicAtlasRefrencePool where T : IDynamicAtlas {
+    readonly Dictionary<DynamicAtlasHandler, int> _handlerDic = [];
+    readonly List<DynamicAtlasHandler> _handlerList = [];
+    readonly Action<DynamicAtlasHandler>? forget;
+    bool isDisposed;
+
+    public DynamicAtlasRefrencePool(T atlas, Action<DynamicAtlasHandler>? forget = null) {
+        (atlasT, this.forget) = (atlas, forget);
+        atlas.OnRebuild += Refresh;
+    }
+
+    public T atlasT { get; }
+    public IDynamicAtlas atlas => atlasT;
+    public IReadOnlyList<DynamicAtlasHandler> handlerList => _handlerList;
+
+    public bool IsEmpty() => !isDisposed && _handlerList.Count == 0;
+
+    public void AddHandler(DynamicAtlasHandler display, int index) {
+        if (_handlerDic.TryGetValue(display, out int known)) {
+            if (known == index) return;
+        } else {
+            display.SetRefrencePool(this);
+            _handlerList.Add(display);
+        }
+        _handlerDic[display] = index;
+        display.Update(atlasT, index);
+    }
+
+    public void RemoveHandler(DynamicAtlasHandler display) {
+        if (!_handlerDic.Remove(display)) return;
+        display.SetRefrencePool(null);
+        _handlerList.Remove(display);
+    }
+
+    public void Dispose() {
+        atlasT.OnRebuild -= Refresh;
+        isDisposed = true;
+        _handlerDic.Clear();
+        _handlerList.Clear();
+    }
+
+    void Refresh() {
+        foreach (var handler in _handlerList) handler.Update(atlasT, _handlerDic[handler]);
+        for (int i = _handlerList.Count - 1; i >= 0; i--) {
+            if (_handlerList[i] is not { } handler || !handler.IsDestroyed()) continue;
+            RemoveHandler(handler);
+            forget?.Invoke(handler);
+            handler.Dispose();
+        }
+    }
+}

@@ -1,0 +1,10 @@
+namespace Client.UI;
+
+/// <summary>All that show cells of one atlas.</summary>
+public interface IDynamicAtlasRefrencePool : IDisposable {
+    void AddHandler(DynamicAtlasHandler display, int index);
+    void RemoveHandler(DynamicAtlasHandler display);
+    IDynamicAtlas atlas { get; }
+    bool IsEmpty();
+    IReadOnlyList<DynamicAtlasHandler> handlerList { get; }
+}

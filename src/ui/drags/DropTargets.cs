@@ -1,0 +1,47 @@
+using Engine;
+using Engine.Inputs;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.UI;
+
+/// <summary>The place to drop something on that a pointer is over: it hears when the pointer comes and goes.</summary>
+struct DropTargets {
+    UIDragTrigger? entered;
+
+    /// <summary>An event of nobody, where the mouse is.</summary>
+    public static PointerEvent EventAtMouse(SceneObject? over = null) => new() { Position = Input.MousePosition, Entered = over };
+
+    /// <summary>Looks what lies behind the dragged object now.</summary>
+    public void Follow(SceneObject dragged) {
+        var now = Behind(dragged);
+        if (now == entered) return;
+        var e = EventAtMouse(now?.SceneObject);
+        Leave(e);
+        entered = now;
+        now?.OnPointerEnter(e);
+    }
+
+    /// <summary>Nothing is over it any more.</summary>
+    public void Leave(PointerEvent? e) {
+        var left = entered;
+        entered = null;
+        if (left.Alive()) left.OnPointerExit(e);
+    }
+
+    static UIDragTrigger? Behind(SceneObject dragged) {
+        var hits = Pointer.Hits;
+        bool isMet = false;
+        for (int i = 0; i < hits.Count; i++) {
+            if (hits[i].Target is not { } hit || !hit.Alive()) continue;
+            if (IsIn(hit, dragged)) isMet = true;
+            else if (isMet && hit.GetAbove<UIDragTrigger>() is { } behind) return behind;
+        }
+        return !isMet && hits.Count > 0 && hits[0].Target is { } first && first.Alive() ? first.GetAbove<UIDragTrigger>() : null;
+    }
+
+    static bool IsIn(SceneObject one, SceneObject whole) {
+        for (Transform? at = one.Transform; at != null; at = at.Parent) if (at.SceneObject == whole) return true;
+        return false;
+    }
+}

@@ -1,0 +1,85 @@
+using System.Numerics;
+using Engine;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.UI;
+
+/// <summary>Held still for a moment, it gives a copy of something to the pointer.</summary>
+public partial class PressDragButton : Button {
+    /// <summary>Seconds to hold it.</summary>
+    [Stored] public float m_PressTimeThreshold = 0.5f;
+    /// <summary>Pixels that the pointer may go meanwhile.</summary>
+    [Stored] public float m_DragDistanceThreshold = 10;
+    /// <summary>What is copied.</summary>
+    [Stored] public SceneObject? m_DragObj;
+    /// <summary>The copy begins under the pointer, not on the button.</summary>
+    [Stored] public bool m_IsCopyCenter = true;
+
+    public Action? onDragEnd, onDragBegin, onPointEnter, onPointExit;
+
+    PointerEvent? press;
+    Vector2 pressPos;
+    double pressTime;
+    bool isPressing;
+    SceneObject? dragObjCopy;
+
+    /// <inheritdoc/>
+    public override void OnPointerDown(PointerEvent e) {
+        base.OnPointerDown(e);
+        (isPressing, pressTime, pressPos, press) = (true, Time.Game, e.Position, e);
+    }
+
+    /// <inheritdoc/>
+    public override void OnPointerUp(PointerEvent e) {
+        base.OnPointerUp(e);
+        isPressing = false;
+    }
+
+    /// <inheritdoc/>
+    public override void OnPointerEnter(PointerEvent e) {
+        base.OnPointerEnter(e);
+        onPointEnter.Tell(this);
+    }
+
+    /// <inheritdoc/>
+    public override void OnPointerExit(PointerEvent e) {
+        base.OnPointerExit(e);
+        onPointExit.Tell(this);
+    }
+
+    protected override void OnUpdate() {
+        if (!isPressing || press == null) return;
+        if (Vector2.Distance(press.Position, pressPos) > m_DragDistanceThreshold) { isPressing = false; return; }
+        if (Time.Game - pressTime <= m_PressTimeThreshold) return;
+        isPressing = false;
+        if (m_DragObj.Alive()) Give(press, m_DragObj);
+    }
+
+    protected override void OnDisabled() {
+        base.OnDisabled();
+        isPressing = false;
+    }
+
+    void Give(PointerEvent press, SceneObject template) {
+        var canvas = TargetGraphic?.SceneObject.GetAbove<Canvas>()?.Root;
+        var copy = template.Copy(canvas?.Transform ?? Transform.Parent, startInactive: true);
+        DragCopies.Quieten(copy);
+        DragCopies.MakeTarget(copy);
+        var movement = copy.Add<PressDragMovement>();
+        movement.Follow(press);
+        movement.onDragEnd = () => {
+            copy.DestroyNow();
+            if (dragObjCopy == copy) dragObjCopy = null;
+            if (this.Alive()) onDragEnd.Tell(this);
+        };
+        var rect = (UIRect)copy.Transform;
+        if (!m_IsCopyCenter || TargetGraphic == null) rect.AnchoredPosition = ((UIRect)Transform).AnchoredPosition;
+        else if (canvas?.Transform is UIRect room && room.FromScreen(press.Position, canvas.Eye()) is { } at) rect.AnchoredPosition = at;
+        dragObjCopy = copy;
+        copy.Active = true;
+        OnPointerUp(press);
+        DragCopies.HandOver(press, copy);
+        onDragBegin.Tell(this);
+    }
+}

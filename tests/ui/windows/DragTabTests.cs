@@ -1,0 +1,97 @@
+using System.Numerics;
+using Client.UI;
+using Engine;
+using Engine.Scenes;
+using Engine.Tests;
+using Engine.UI;
+
+namespace Client.Tests;
+
+public class DragTabTests : EngineTest {
+    readonly Canvas screen;
+    readonly UIDynamicContainer row;
+    readonly List<UIDragTab> tabs = [];
+    readonly List<string> told = [];
+
+    public DragTabTests() {
+        screen = Hand.NewCanvas();
+        row = new SceneObject("Row", screen.Transform).Add<UIDynamicContainer>();
+        (row.m_kTargetCanvas, row.Expand, row.Spacing) = (screen, Axes.None, 10);
+        (Area.Pivot, Area.Size, Area.Position) = (Vector2.UnitY, new(430, 50), new(100, 600, 0));
+        row.generateFunc = () => row.SetChild(tabs.Count, NewTab());
+        App.RunFrames(1);
+        row.SetChildCount(4);
+        App.RunFrames(1);
+    }
+
+    UIRect Area => (UIRect)row.Transform;
+
+    SceneObject NewTab() {
+        var rect = Hand.Plate(screen.Transform, 0, 0, 50, 50, $"{tabs.Count}");
+        var tab = rect.SceneObject.Add<UIDragTab>();
+        tab.m_kInteractTransform = rect;
+        rect.SceneObject.Add<UIDynamicItem>().interactBase = tab;
+        tab.onSizeLimitCallback = (width, height) => rect.Size = new(width, height);
+        tab.onDraggingOut = () => told.Add("out");
+        tab.onDraggingIn = () => told.Add("in");
+        tab.onDragEndIn = () => told.Add("dropped in the row");
+        tab.onDragEndOut = (x, y) => told.Add($"dropped at {x} {y}");
+        tabs.Add(tab);
+        return rect.SceneObject;
+    }
+
+    string Order() => string.Join("", row.GetAllComponents().Select(static t => t.Name));
+    string Places() => string.Join(" ", row.GetAllComponents().Where(t => t.Parent == row.Transform).Select(static t => Math.Round(((UIRect)t).ToWorld(new(((UIRect)t).Area.Position, 0)).X)));
+
+    [Fact]
+    public void Items_share_the_row_and_change_places_under_the_hand() {
+        Assert.Equal("100 210 320 430", Places());
+        Hand.Press(150, 575);
+        Hand.Pull(260, 575);
+        App.RunFrames(1);
+        Assert.Equal("1023", Order());
+        Assert.Matches("^100 (1[5-9]|2).* 320 430$", Places());
+        Hand.Release();
+        Assert.Equal(("1023", "100 210 320 430", "dropped in the row"), (Order(), Places(), string.Join(", ", told)));
+    }
+
+    [Fact]
+    public void A_tab_is_pulled_out_and_back_in() {
+        Hand.Drag(150, 575, 640, 360);
+        Assert.Equal(("1230", screen.Transform, 3), (Order(), tabs[0].Transform.Parent, Places().Split(' ').Length));
+        Assert.Equal("out", told[0]);
+        Assert.StartsWith("dropped at ", told[1]);
+        Assert.Null(tabs[0].SceneObject.Get<Canvas>());
+        Hand.Drag(tabs[0].Transform.Position.X + 5, tabs[0].Transform.Position.Y - 5, 110, 575);
+        Assert.Equal(("0123", "100 210 320 430"), (Order(), Places()));
+        Assert.Equal(["in", "dropped in the row"], told[2..]);
+    }
+
+    [Fact]
+    public void Nothing_stays_held_when_a_tab_is_hidden_or_its_window_goes() {
+        Hand.Press(150, 575);
+        Hand.Pull(260, 575);
+        tabs[0].SetCanDrag(false);
+        Assert.False(tabs[0].m_bIsDragging);
+        App.RunFrames(1);
+        Assert.Equal("100 210 320 430", Places());
+        Hand.Release();
+        Hand.Press(370, 575);
+        Hand.Pull(380, 300);
+        row.SceneObject.DestroyNow();
+        Hand.Pull(500, 200);
+        Hand.Release();
+        Assert.False(tabs[2].m_bIsDragging);
+    }
+
+    [Fact]
+    public void An_error_in_a_size_callback_costs_that_item_alone() {
+        tabs[1].onSizeLimitCallback = (_, _) => throw new InvalidOperationException("script");
+        Area.Size = new(530, 50);
+        row.RefreshLayoutImmediate();
+        Assert.Contains("script", TakeError());
+        tabs[1].onSizeLimitCallback = null;
+        row.RefreshLayoutImmediate();
+        Assert.Equal([125, 100, 125, 125], row.GetAllComponents().Select(static t => ((UIRect)t).Size.X));
+    }
+}

@@ -1,0 +1,100 @@
+using System.Numerics;
+using Client.UI;
+using Engine;
+using Engine.Graphics;
+using Engine.Scenes;
+using Engine.Tests;
+using Engine.UI;
+
+namespace Client.Tests;
+
+public class WindowTests : EngineTest {
+    readonly Canvas screen;
+
+    public WindowTests() => screen = Hand.NewCanvas();
+
+    UIWindow Open(string name, float x = 400) {
+        var plate = Hand.Plate(screen.Transform, x, 300, 200, 100, name);
+        plate.SetAnchors(new(x / Screen.Width, 300f / Screen.Height), new(x / Screen.Width, 300f / Screen.Height));
+        plate.SceneObject.Add<Canvas>().OwnOrder = true;
+        var window = plate.SceneObject.Add<UIWindow>();
+        var handle = Hand.Plate(plate, 0, 0, 20, 20);
+        handle.SetAnchors(Vector2.UnitX, Vector2.UnitX);
+        handle.AnchoredPosition = new(-10, 10);
+        (window.m_kUIName, window.m_kDragger, window.m_kStretch) = (name, plate.SceneObject.Add<UIWindowDragger>(), handle.SceneObject.Add<UIWindowStretch>());
+        (window.m_kStretch.m_kTargetTransform, window.m_kStretch.m_kMinSize, window.m_kStretch.m_kMaxSize) = (plate, new(100, 50), new(300, 0));
+        window.OnShow();
+        return window;
+    }
+
+    static string Order(params UIWindow[] windows) => string.Join(" ", windows.Select(static w => w.iLayer - 10000));
+
+    [Fact]
+    public void Presses_raise_a_window_with_those_bound_to_it_and_what_it_contains() {
+        var (a, b, c) = (Open("a", 200), Open("b", 450), Open("c", 700));
+        var effect = new SceneObject("effect", a.Transform).Add<MeshRenderer>();
+        effect.SortingOrder = 103;
+        effect.SceneObject.Add<UI_Comm_OrderControl>();
+        int changes = 0;
+        UIWindowManager.Instance.OnWindowLayerChanged = () => changes++;
+        App.RunFrames(1);
+        Assert.Equal(("1 2 3", 10004), (Order(a, b, c), effect.SortingOrder));
+        Hand.Press(200, 300);
+        Hand.Release();
+        Assert.Equal(("3 1 2", 1, 10006, a), (Order(a, b, c), changes, effect.SortingOrder, UIWindowManager.Instance.GetTopWindow()));
+        b.SetBindParent("c");
+        c.SetBindChildren("b");
+        Hand.Press(450, 300);
+        Hand.Release();
+        Assert.Equal("1 3 2", Order(a, b, c));
+        a.OnHide();
+        a.OnHide();
+        Assert.Equal("2 1", Order(b, c));
+        c.SceneObject.DestroyNow();
+        Assert.Equal("1", Order(b));
+        UIWindowManager.Instance.ForgetScripts();
+    }
+
+    [Fact]
+    public void A_window_closed_while_it_opens_and_an_error_of_a_script_leave_the_others_in_order() {
+        var (a, b) = (Open("a", 200), Open("b", 450));
+        UIWindowManager.Instance.OnWindowLayerChanged = () => { a.OnHide(); throw new InvalidOperationException("script"); };
+        a.OnShow();
+        Assert.Contains("script", TakeError());
+        Assert.Equal(("1", b), (Order(b), UIWindowManager.Instance.GetTopWindow()));
+        UIWindowManager.Instance.ForgetScripts();
+        a.OnShow();
+        Assert.Equal("2 1", Order(a, b));
+    }
+
+    [Fact]
+    public void Windows_are_moved_and_resized_by_hand_within_their_limits() {
+        var window = Open("a");
+        var plate = (UIRect)window.Transform;
+        var button = Hand.Plate(plate, 330, 300, 40, 40).SceneObject.Add<Button>();
+        App.RunFrames(1);
+        Hand.Drag(400, 300, 500, 340);
+        Assert.Equal(new Vector2(500, 340), Hand.PlaceOf(window));
+        Hand.Drag(button.Transform.Position.X, 340, 700, 500);
+        Assert.Equal(new Vector2(500, 340), Hand.PlaceOf(window));
+        Hand.Drag(590, 300, 640, 280);
+        Assert.Equal((new Vector2(250, 120), new Vector2(525, 330)), (plate.Size, Hand.PlaceOf(window)));
+        Hand.Drag(640, 280, 1000, 900);
+        Assert.Equal((new Vector2(300, 50), new Vector2(550, 365)), (plate.Size, Hand.PlaceOf(window)));
+        window.SetBindChildren("b");
+        Hand.Drag(500, 365, 300, 200);
+        Assert.Equal(new Vector2(550, 365), Hand.PlaceOf(window));
+    }
+
+    [Fact]
+    public void Sprite_masks_keep_their_range_each_time_the_panel_moves() {
+        var panel = Hand.NewCanvas(2000);
+        var mask = new SceneObject("mask", panel.Transform).Add<SpriteMask>();
+        var control = mask.SceneObject.Add<UI_Comm_OrderControl>();
+        App.RunFrames(1);
+        Assert.Equal((2099, 2000), (mask.FrontOrder, mask.BackOrder));
+        panel.SortingOrder = 3000;
+        control.SetOrder();
+        Assert.Equal((3099, 3000), (mask.FrontOrder, mask.BackOrder));
+    }
+}
