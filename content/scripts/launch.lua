@@ -5,7 +5,7 @@ local alive, mirror, roles = require "bay.alive", require "bay.mirror", require 
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
-local day, bag, plates, films, cinema = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema"
+local day, bag, plates, films, cinema, gate = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.gate"
 
 Launch = {}
 
@@ -38,6 +38,7 @@ function Launch.Init()
         things.init(hands.useKey)
         sight.init()
         ways.init()
+        gate.init()
         plates.sign(9.5, 4.2, 6, "teaSign", "pearl", function() ways.go(Vector3(8.2, 2.03, 5)) end)
         plates.sign(6.6, 3.9, 0.9, "fishSign", "shell", function() ways.go(Vector3(6.4, 1.36, 2)) end)
         people.init(coast.comeBack)
