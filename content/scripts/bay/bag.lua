@@ -1,11 +1,11 @@
 -- The bag: what the player has found, bought and been given. Its things stand in content/ui/things.txt, its parts in content/ui/bag.object.json.
-local ui, words, sounds, shells = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.shells"
+local ui, words, sounds, shells, keys = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.shells", require "bay.keys"
 
 local bag = { isOpen = false }
 local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }
 local columns <const>, step <const>, opening <const> = 6, 120, 0.15
 local things, shown, cells, tabs, chosen, kind = {}, {}, {}, {}, nil, 1
-local page, parts, grid, age, wasTilted = nil, nil, nil, 0, false
+local page, parts, grid, age = nil, nil, nil, 0
 
 -- ---- the things ----
 
@@ -145,13 +145,13 @@ function bag.open()
         ui.controls = {}                                -- the menu has its own
         build()
     end
-    bag.isOpen, page.active, Cursor.visible, age = true, true, true, 0
+    bag.isOpen, page.active, age = true, true, 0
     show(kind)
 end
 
 function bag.close()
     if not bag.isOpen then return end
-    bag.isOpen, page.active, Cursor.visible = false, false, false
+    bag.isOpen, page.active = false, false
 end
 
 -- ---- keys and pad ----
@@ -164,21 +164,15 @@ local function see()
 end
 
 local function readKeys()
-    local stick = Input.leftStick
-    local isTilted = math.abs(stick.x) + math.abs(stick.y) > 0.6
-    local tilted = isTilted and not wasTilted
-    wasTilted = isTilted
-    local function goes(key, pad, isThere) return Input.wentDown(key) or Input.wentDown(pad) or tilted and isThere end
-    local way = goes(Key.right, Key.padRight, stick.x > 0.5) and 1 or goes(Key.left, Key.padLeft, stick.x < -0.5) and -1
-        or goes(Key.down, Key.padDown, stick.y < -0.5) and columns or goes(Key.up, Key.padUp, stick.y > 0.5) and -columns
+    local way = keys.went "Right" and 1 or keys.went "Left" and -1 or keys.went "Down" and columns or keys.went "Up" and -columns
     if way and chosen + way >= 1 and (chosen + way <= #shown or chosen < #shown and way == columns) then choose(chosen + way); see() end
-    if Input.wentDown(Key.tab) or Input.wentDown(Key.padRightShoulder) then show(kind + 1) end
-    if Input.wentDown(Key.padLeftShoulder) then show(kind - 1) end
-    if Input.wentDown(Key.padEast) then bag.close() end
+    if keys.went "NextPage" then show(kind + 1) end
+    if keys.went "PageBefore" then show(kind - 1) end
+    if keys.went "Back" then bag.close() end
 end
 
 function bag.update(delta, mayOpen)
-    if Input.wentDown(Key.i) or Input.wentDown(Key.padSelect) then
+    if keys.went "Bag" then
         if bag.isOpen then bag.close() elseif mayOpen then bag.open() end
     end
     if not bag.isOpen then return end

@@ -64,7 +64,7 @@ end
 function cinema.open()
     if cinema.isOpen then return end
     if not panel then build() end
-    cinema.isOpen, panel.canvas.sceneObject.active, Cursor.visible = true, true, true
+    cinema.isOpen, panel.canvas.sceneObject.active = true, true
     find("boat.avi", function(path) if cinema.isOpen then panel.controls:SetMediaUrl(path, true) end end)
 end
 
@@ -72,7 +72,7 @@ end
 function cinema.close()
     if round then return cinema.leaveRound() end
     if not cinema.isOpen or isAway then return end
-    cinema.isOpen, panel.canvas.sceneObject.active, Cursor.visible = false, false, false
+    cinema.isOpen, panel.canvas.sceneObject.active = false, false
     if cinema.onClose then cinema.onClose() end
 end
 

@@ -47,14 +47,14 @@ end
 
 function mirror.open()
     if not page then build() end
-    mirror.isOpen, page.active, Cursor.visible = true, true, true
+    mirror.isOpen, page.active = true, true
     hero.face = face                                    -- shows herself
     mirror.before = { eye.yaw, eye.pitch, eye.away }
     eye.yaw, eye.pitch, eye.away, eye.aside = face - 180, 5, 3.7, -0.7
 end
 
 function mirror.close()
-    mirror.isOpen, page.active, Cursor.visible = false, false, false
+    mirror.isOpen, page.active = false, false
     eye.yaw, eye.pitch, eye.away, eye.aside = mirror.before[1], mirror.before[2], mirror.before[3], 0
 end
 

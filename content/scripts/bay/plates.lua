@@ -18,9 +18,11 @@ local function own(names, which)
     return list[(which - 1) % #list + 1] or ""
 end
 
+function plate:name() return own(words.people[self.who][1], self.which) end
+
 local function write(one)
-    local name, title, guild = table.unpack(words.people[one.who])
-    HUD_Helper.HUDSetName(one.id, own(name, one.which))
+    local _, title, guild = table.unpack(words.people[one.who])
+    HUD_Helper.HUDSetName(one.id, one:name())
     HUD_Helper.HUDSetTitle(one.id, title or "")
     HUD_Helper.HUDSetGuildName(one.id, guild or "")
 end
@@ -55,9 +57,6 @@ function plates.sign(x, y, z, key, icon, tapped)
     words.follow(one, function() HUD_Helper.HUDSetStallDisplayText(one.id, words[key], "stall_bg", icon, tapped) end)
 end
 
--- Whether a tap at this place of the screen was for a sign.
-function plates.tap(x, y) return HUD_Helper.HUDTryClick { x, y, 0 } end
-
 function plate:say(text, seconds)
     self:calm()
     self.speech = seconds or 4
@@ -67,7 +66,7 @@ end
 function plate:feel(mood, seconds)
     if self.speech > 0 then return end
     self.mood = seconds or 2.5
-    if self.emoji then HUD_Helper.ChangeEmoji(self.emoji, mood) else self.emoji = HUD_Helper.ShowEmoji(self.head, mood, 0.62) end
+    if self.emoji then HUD_Helper.ChangeEmoji(self.emoji, mood) else self.emoji = HUD_Helper.ShowEmoji(self.head, mood, 0) end
 end
 
 function plate:calm()
