@@ -7,7 +7,7 @@ local diary, line, figure = require "bay.diary", require "bay.line", require "ba
 local people, far, gulls, sounds = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds"
 local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "bay.touch"
 local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
-local words = require "bay.words"
+local feast, words, gate = require "bay.feast", require "bay.words", require "bay.gate"
 
 Launch = {}
 
@@ -42,10 +42,12 @@ function Launch.Init()
         things.init()
         sight.init()
         ways.init()
+        gate.init()
         plates.sign(10.5, 5.4, 5.6, "teaSign", "pearl", function() sight.go(Vector3(8.2, 2.03, 5)) end)
         plates.sign(6.6, 3.9, 0.9, "fishSign", "shell", function() sight.go(Vector3(6.4, 1.36, 2)) end)
         people.init(coast.comeBack)
         mirror.init(eye)
+        feast.init()
         films.init()
         gulls.init()
         alive.init()
@@ -84,6 +86,7 @@ function Update(delta)
     end
     local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen
     bag.update(delta, leads and not chat.isOpen)
+    mirror.update()
     plates.show(leads)
     chat.update(delta, leads and not bag.isOpen)
     leads = leads and not bag.isOpen and not chat.isOpen
@@ -101,6 +104,7 @@ function Update(delta)
     things.update(delta, leads)
     plates.update(delta)
     far.update(delta)
+    feast.update(delta, hero.x, hero.z)
     gulls.update(delta, time)
     alive.update(delta, time)
     firefly.update(delta, time)
@@ -132,6 +136,7 @@ function GameMain.OnDestroy()
     films.close()
     coast.close()
     people.close()
+    feast.close()
     plates.close()
     alive.close()
     ways.close()
