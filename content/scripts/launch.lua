@@ -5,7 +5,8 @@ local alive, mirror, roles = require "bay.alive", require "bay.mirror", require 
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
-local day, bag = require "bay.day", require "bay.bag"
+local day, bag, windows = require "bay.day", require "bay.bag", require "bay.windows"
+local tasks, shop, hud, arrange = require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange"
 
 Launch = {}
 
@@ -43,6 +44,9 @@ function Launch.Init()
         firefly.init()
         stones.init()
         bag.init()
+        tasks.init()
+        shop.init()
+        hud.init()
         finds.init()
         menu.places = coast.places
         menu.init(start)
@@ -70,11 +74,13 @@ function Update(delta)
     if not isReady then return end
     time = time + delta
     if isPlaying and (Input.wentDown(Key.escape) or Input.wentDown(Key.padStart)) then
-        if bag.isOpen then bag.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
+        if arrange.isOpen then arrange.cancel() elseif windows.isOpen then windows.closeTop() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
-    local leads = isPlaying and not menu.isOpen and not mirror.isOpen
-    bag.update(delta, leads)
-    leads = leads and not bag.isOpen
+    local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not arrange.isOpen
+    bag.update(leads)
+    windows.update(delta)
+    hud.update(isPlaying and not menu.isOpen, arrange.isOpen)
+    leads = leads and not windows.isOpen
     coast.update(delta)
     leads = leads and not coast.isAway()
     if leads then steer(delta) else

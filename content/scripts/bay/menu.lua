@@ -1,7 +1,7 @@
 -- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
 local roles = require "bay.roles"
-local day, bag = require "bay.day", require "bay.bag"
+local day, bag, arrange = require "bay.day", require "bay.bag", require "bay.arrange"
 
 local menu = { isOpen = true }
 local show
@@ -146,6 +146,10 @@ local function settings()
     ui.text(page.transform, "weather", 24, 48, 448, 200)
     words.follow(ui.choice(page.transform, 272, 442, 320, {}, 1, day.chooseWeather), held("weather", day.weathers))
     ui.button(page.transform, "back", 48, 528, 200, function() show(menu.back) end)
+    ui.button(page.transform, "arrange", 272, 528, 320, function()
+        show(nil)
+        arrange.open(function() show(menu.back) end)
+    end)
     return page.sceneObject
 end
 

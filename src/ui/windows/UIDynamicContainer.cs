@@ -167,5 +167,6 @@ public partial class UIDynamicContainer : FlexibleLayoutGroup {
 
     static UIDynamicInteractBase? ItemOf(Transform child) => child.SceneObject.Get<UIDynamicItem>()?.interactBase is { } item && item.Alive() ? item : null;
 
-    protected override void OnStart() => m_fPublicSpacing = Spacing;
+    // Scripts may fill it in the frame in which it is made.
+    protected override void OnCreated() => m_fPublicSpacing = Spacing;
 }
