@@ -5,8 +5,8 @@ local alive, mirror, roles = require "bay.alive", require "bay.mirror", require 
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
-local day, bag, windows = require "bay.day", require "bay.bag", require "bay.windows"
-local tasks, shop, hud, arrange = require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange"
+local day, bag, plates, films, cinema = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema"
+local windows, tasks, shop, hud, arrange = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange"
 
 Launch = {}
 
@@ -33,12 +33,17 @@ function Launch.Init()
         figure.byJobs = true
         day.init()
         hero.init()
+        plates.init()
+        plates.add(hero.figure.object, 1.95, "hero", true)
         eye.init()
         things.init(hands.useKey)
         sight.init()
         ways.init()
+        plates.sign(9.5, 4.2, 6, "teaSign", "pearl", function() ways.go(Vector3(8.2, 2.03, 5)) end)
+        plates.sign(6.6, 3.9, 0.9, "fishSign", "shell", function() ways.go(Vector3(6.4, 1.36, 2)) end)
         people.init(coast.comeBack)
         mirror.init(eye)
+        films.init()
         gulls.init()
         alive.init()
         firefly.init()
@@ -74,12 +79,14 @@ function Update(delta)
     if not isReady then return end
     time = time + delta
     if isPlaying and (Input.wentDown(Key.escape) or Input.wentDown(Key.padStart)) then
-        if arrange.isOpen then arrange.cancel() elseif windows.isOpen then windows.closeTop() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
+        if arrange.isOpen then arrange.cancel() elseif windows.isOpen then windows.closeTop() elseif cinema.isOpen then cinema.close()
+        elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
-    local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not arrange.isOpen
+    local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrange.isOpen
     bag.update(leads)
     windows.update(delta)
-    hud.update(isPlaying and not menu.isOpen, arrange.isOpen)
+    hud.update(isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen, arrange.isOpen)
+    plates.show(leads)
     leads = leads and not windows.isOpen
     coast.update(delta)
     leads = leads and not coast.isAway()
@@ -93,12 +100,14 @@ function Update(delta)
     line.update(delta)
     sight.update(delta, leads)
     things.update(delta, leads)
+    plates.update(delta)
     far.update(delta)
     gulls.update(delta, time)
     alive.update(delta, time)
     firefly.update(delta, time)
     stones.update(delta)
     finds.update()
+    films.update()
     sounds.update(delta)
     hands.update(leads, things.canUse())
     menu:update(delta)
@@ -119,8 +128,10 @@ end
 function GameMain.OnDestroy()
     AudioManager.StopAll()
     hands.close()
+    films.close()
     coast.close()
     people.close()
+    plates.close()
     alive.close()
     ways.close()
     sight.close()

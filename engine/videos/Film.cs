@@ -76,17 +76,20 @@ sealed unsafe class Film {
     }
 
     /// <summary>Nothing is reported any more.</summary>
-    public void Close() {
+    public void Close() => WaitFor(work = work.ContinueWith(_ => {
+        if (player != null) {
+            Listen(player, false);                      // or its events hold the film for ever
+            player.Stop();
+            player.Dispose();
+        }
+        media?.Dispose();
+        input?.Dispose();
+    }, TaskScheduler.Default));
+
+    /// <summary>The program doesn't end before this work is done.</summary>
+    public static void WaitFor(Task work) {
         closing.RemoveAll(static t => t.IsCompleted);
-        closing.Add(work = work.ContinueWith(_ => {
-            if (player != null) {
-                Listen(player, false);                  // or its events hold the film for ever
-                player.Stop();
-                player.Dispose();
-            }
-            media?.Dispose();
-            input?.Dispose();
-        }, TaskScheduler.Default));
+        closing.Add(work);
     }
 
     /// <summary>At the end of the program.</summary>

@@ -9,6 +9,9 @@ sealed class FilmFeed(FilmSamples samples) : Feed {
     /// <summary>The samples stay for others.</summary>
     public volatile bool IsMuted;
 
+    /// <summary>How loud.</summary>
+    public volatile float Gain = 1;
+
     /// <summary>Set by both sides: the film is closed, or the mixer has let go of it.</summary>
     public volatile bool IsOver;
 
@@ -19,7 +22,11 @@ sealed class FilmFeed(FilmSamples samples) : Feed {
         Rate = samples.Rate;
         if (block.Length != Mixer.Block * channels) block = new float[Mixer.Block * channels];
         int got = samples.Play(block);
-        for (int i = 0; i < got; i++) Samples.Spread(block, i * channels, channels, out left[i + 1], out right[i + 1]);
+        float gain = Gain;
+        for (int i = 0; i < got; i++) {
+            Samples.Spread(block, i * channels, channels, out left[i + 1], out right[i + 1]);
+            if (gain != 1) (left[i + 1], right[i + 1]) = (left[i + 1] * gain, right[i + 1] * gain);
+        }
         return got;
     }
 

@@ -26,6 +26,12 @@ public sealed class VideoPlayer : Component {
     /// <summary>Imports of "libvlc" in this assembly find the same library.</summary>
     public static void ShareDecoder(Assembly user) => Decoder.Share(user);
 
+    /// <summary>Ends a film that somebody plays with the decoder's own functions, on a worker: it may take its time. The program waits for it at its end.</summary>
+    public static void CloseOnWorker(Action close) {
+        MainThread.Check();
+        Film.WaitFor(Task.Run(close));
+    }
+
     /// <summary>Opens a file by its full path, or an address. Returns at once; what goes wrong is told by <see cref="Failed"/>.</summary>
     public void Open(string location, bool play = true) =>
         Open(location.Length == 0 || location.Contains("://", StringComparison.Ordinal) ? location : Path.GetFullPath(location), null, play);

@@ -59,7 +59,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
 
     List<Imported> ImportAll(string[] files) {
         var atlases = new AtlasPlan(root, files);
-        importers = [new PicturesImporter(), new MeshFileImporter(), new MotionFileImporter(), new ShaderFileImporter(), new PictureImporter(atlases), new AtlasImporter(atlases), new FontFileImporter(), new SoundImporter(), new FilmImporter(), new GroundImporter(), new LevelImporter(), new WalkImporter(), new BonesImporter(), new PartImporter(), new StatesImporter(), new ScriptImporter(), new AssetsImporter(), new TextImporter()];
+        importers = [new PicturesImporter(), new MeshFileImporter(), new MotionFileImporter(), new ShaderFileImporter(), new PictureImporter(atlases), new AtlasImporter(atlases), new FontFileImporter(), new SoundImporter(), new FilmImporter(), new GroundImporter(), new LevelImporter(), new WalkImporter(), new MaskImporter(), new BonesImporter(), new PartImporter(), new StatesImporter(), new ScriptImporter(), new AssetsImporter(), new TextImporter()];
         var results = new Imported?[files.Length];
         var work = files.Select((path, index) => (Path: path, Index: index, By: importers.First(i => i.Takes(path)))).ToLookup(static w => w.By.NeedsMainThread);
         var others = Task.Run(() => Parallel.ForEach(work[false], w => results[w.Index] = Import(w.Path, w.By, files.Length)));
@@ -119,7 +119,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         Directory.CreateDirectory(target);
         string listFile = Path.Combine(target, ListName);
         var before = File.Exists(listFile) ? File.ReadAllLines(listFile).Select(static l => l.Split('\t')).Where(static l => l.Length == 2).ToDictionary(static l => l[0], static l => l[1]) : [];
-        var bundles = imported.SelectMany(static i => i.Assets).Where(a => !a.Path.StartsWith(game, StringComparison.Ordinal)).GroupBy(BundleOf).Select(static b => (Name: b.Key, Assets: b.ToList())).ToList();
+        var bundles = imported.SelectMany(static i => i.Assets).Where(a => !a.Path.StartsWith(game, StringComparison.Ordinal) && !a.Path.StartsWith(FilmImporter.Folder, StringComparison.Ordinal)).GroupBy(BundleOf).Select(static b => (Name: b.Key, Assets: b.ToList())).ToList();
         var now = bundles.ToDictionary(static b => b.Name, static b => HashOf(b.Assets));
         int written = 0;
         Parallel.ForEach(bundles, bundle => {

@@ -2,11 +2,40 @@ using Engine.Videos;
 
 namespace Builder;
 
-/// <summary>Films go into bundles as they are: the player's decoder reads them.</summary>
+/// <summary>
+/// Films go into bundles as they are: the player's decoder reads them. Those of the folder "videos" stay files of their own, which the game plays by
+/// their names. "boat.film.json" is a film that is drawn here, and becomes "boat.avi".
+/// </summary>
 sealed class FilmImporter : IImporter {
-    public int Version => 1;
+    public const string Folder = "videos/";
+    const string Text = ".film.json";
 
-    public bool Takes(string path) => Path.GetExtension(path).ToLowerInvariant() is ".mp4" or ".webm" or ".mkv" or ".avi" or ".ogv";
+    enum Drawing { Boat, Lanterns }
 
-    public void Import(Source file) => file.Add(typeof(VideoClip), file.Bytes);
+    public int Version => 2;
+
+    public bool Takes(string path) => path.EndsWith(Text, StringComparison.Ordinal) || Path.GetExtension(path).ToLowerInvariant() is ".mp4" or ".webm" or ".mkv" or ".avi" or ".ogv";
+
+    public void Import(Source file) => file.Add(typeof(VideoClip), file.Path.EndsWith(Text, StringComparison.Ordinal) ? Draw(file) : file.Bytes);
+
+    static byte[] Draw(Source file) {
+        file.Node.Allow("shows", "width");
+        var shows = file.Node.Get("shows") ?? throw file.Node.Fault("\"shows\" is missing: Boat or Lanterns");
+        var width = file.Node.Get("width");
+        int pixels = width?.Int ?? 640;
+        if (pixels is < 64 or > 4096 || pixels % 64 != 0) throw width!.Fault("expected a multiple of 64, up to 4096");
+        return shows.Enum<Drawing>() == Drawing.Boat ? LanternFilm.Make(pixels) : LanternSky.Make(pixels);
+    }
+
+    /// <summary>Puts the films of their folder among the files of the game, and gives their paths there.</summary>
+    public static List<string> CopyTo(string vfs, List<Imported> imported) {
+        var paths = new List<string>();
+        foreach (var film in imported.SelectMany(static i => i.Assets).Where(static a => a.Path.StartsWith(Folder, StringComparison.Ordinal) && a.Kind == nameof(VideoClip))) {
+            string path = "Videos/" + film.Path[Folder.Length..].Replace(Text, ".avi");
+            Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(vfs, path))!);
+            File.WriteAllBytes(Path.Combine(vfs, path), film.Data());
+            paths.Add(path);
+        }
+        return paths;
+    }
 }

@@ -72,6 +72,7 @@ sealed class PracticeGate : IDisposable {
         link.Ended = () => {
             _sessions.Remove(session);
             Game?.Leave(session);
+            Services.Leave(session);
             Traffic.Note($"{session.Name} is gone");
         };
     }

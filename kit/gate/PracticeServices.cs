@@ -8,8 +8,13 @@ using MessagePack;
 
 namespace Gate;
 
-/// <summary>The micro services behind a practice gate: login, list of servers, the gate itself, and pushes.</summary>
+/// <summary>The micro services behind a practice gate: login, list of servers, the gate itself, pushes, and the chat.</summary>
 sealed class PracticeServices(PracticeGate gate) {
+    readonly PracticeChat _chat = new(gate);
+
+    /// <summary>The client's connection has ended.</summary>
+    public void Leave(Session session) => _chat.Leave(session);
+
     /// <summary>None when the gate has no such service; then the caller waits in vain, as with a real one.</summary>
     public byte[]? Answer(Session session, MsRequest request) {
         ReadOnlyMemory<byte> data = request.Params.Memory;
@@ -42,6 +47,7 @@ sealed class PracticeServices(PracticeGate gate) {
                 CommitAndPushReq reliable = Read<CommitAndPushReq>(data);
                 gate.Push(PushType.PUSH_ORG_TYPE_ENTITY, [reliable.Owner!], reliable.Service!, reliable.Method!, reliable.Params!);
                 return Write(new MicroResponse());
+            case (PracticeChat.Service, { } method): return _chat.Answer(session, method, data.ToArray());
             case ("EchoService", _): return request.Params.ToByteArray();
             default:
                 session.Note($"calls {request.Service}.{request.Method}, which this gate does not have; there will be no answer");

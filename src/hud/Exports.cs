@@ -3,6 +3,7 @@ using Client.Scripts;
 namespace Client.Hud;
 
 /// <summary>What scripts see of what hovers over the world.</summary>
-[Export(typeof(HUD_Helper))]
+[Export(typeof(HUD_Helper), Without = "GetRoleHUDComp HUDLateUpdate HUDPostLateUpdate")]
+[Export(typeof(ERoleType), typeof(ECampRelation), typeof(EMonsterBattleStatus), typeof(ESpriteName))]
 [Export(typeof(LC_HUDDisplayMgrProxy), Without = "Load UnLoad")]
 static partial class Exports;

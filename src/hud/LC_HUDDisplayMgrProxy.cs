@@ -75,11 +75,19 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
         curFrameCount = Time.Frame;
         RefreshHUDGlobalScale();
         JumpWordStartCalcHUDMeshData();
+        HUD_Helper.HUDLateUpdate();
+        StartCalcHUDMeshData();
     }
 
     /// <summary>Before the picture: what the jobs have drawn is shown.</summary>
-    public void HudCalcStep2() => JumpWordFinishCalcHUDMeshData();
+    public void HudCalcStep2() {
+        JumpWordFinishCalcHUDMeshData();
+        FinishCalcHUDMeshData();
+        HUD_Helper.HUDPostLateUpdate();
+    }
 
+    public void StartCalcHUDMeshData() => Display.StartCalcHUDMeshData();
+    public void FinishCalcHUDMeshData() => Display.FinishCalcHUDMeshData();
     public void JumpWordStartCalcHUDMeshData() => Display.JumpWordStartCalcHUDMeshData();
     public void JumpWordFinishCalcHUDMeshData() => Display.JumpWordFinishCalcHUDMeshData();
 

@@ -2,6 +2,7 @@ using Client.Audio;
 using Client.Base;
 using Client.Content;
 using Client.Scripts;
+using Client.Video;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -18,6 +19,7 @@ public static class StageStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         AD_WwiseManager.DeviceGrade = QS_QualitySystem.Instance.GetDriverDetialLevel;
+        VD_VideoPlayer.WorldCamera = static () => LC_WorldManager.Instance.m_kMainCamera;
         steps.Add("AudioManager._kCamera", static () => AudioManager._kCamera = LC_WorldManager.Instance.m_kMainCamera);
         steps.Add("RD_ShaderManager.Init", static () => {
             RD_ShaderManager.Instance.Init();

@@ -18,7 +18,7 @@ public abstract class AudioTest : EngineTest {
     static readonly Dictionary<string, string> project = new() {
         ["Init.bank.json"] = """{ "parameters": { "RPTC_Volume_Master": 70, "RPTC_Volume_BGM": 70, "RPTC_Volume_SFX": 70, "RPTC_Volume_VO": 70, "Near": 0 }, "groups": { "Ground": ["Stone", "Grass"] }, "buses": { "Echo": { "reverb": 1 } } }""",
         ["Town.bank.json"] = """{ "events": { "Bell": [ { "play": "short.sound.json" } ], "Loop": [ { "play": { "file": "long.sound.json", "loops": true } } ], "Gate_Loop": [ { "play": { "file": "long.sound.json", "loops": true } } ], "Gate_End": [ { "play": "short.sound.json" } ], "AMB_Town": [ { "play": { "file": "long.sound.json", "loops": true } } ], "Nothing": [] } }""",
-        ["Play_Amb.bank.json"] = """{ "events": { "Play_Amb": [ { "play": { "file": "long.sound.json", "loops": true } } ], "Film": [ { "play": { "input": true } } ] } }""",
+        ["Play_Amb.bank.json"] = """{ "events": { "Play_Amb": [ { "play": { "file": "long.sound.json", "loops": true } } ], "Film": [ { "play": { "input": true } } ], "VideoInput": [ { "play": { "input": true } } ] } }""",
         ["Voices.bank.json"] = """{ "events": { "Hello": [ { "play": { "file": "{language}/hello.sound.json", "loops": true } } ] } }""",
         ["short.sound.json"] = """{ "seconds": 0.1, "layers": [ { "pitch": 440 } ] }""",
         ["long.sound.json"] = """{ "seconds": 1, "loops": true, "layers": [ { "pitch": 440 } ] }""",

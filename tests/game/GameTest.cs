@@ -8,10 +8,9 @@ namespace Client.Tests;
 public abstract class GameTest : EngineTest {
     protected static readonly string Shipped = Directory.CreateTempSubdirectory("shipped").FullName;
 
-    // How errors begin that tell what this content hasn't: materials, levels of effects, sounds.
+    // How errors begin that tell what this content hasn't: materials, levels of effects.
     static readonly string[] missing = [
-        "RD_ShaderManager: UI材质球加载失败", "[Tq5StartupProcess] Failed to load gfxlod", "[Tq5StartupProcess] 加载 dualkawaseblur.mat",
-        "[WwiseDefine] wwisedefine.json", "WwiseDefine不存在Bank: Init.bnk", "[AD_WwiseManager] StreamingAssets 中找不到 Wwise Bank", "[AD_WwiseManager] InitBank 加载失败"
+        "RD_ShaderManager: UI材质球加载失败", "[Tq5StartupProcess] Failed to load gfxlod", "[Tq5StartupProcess] 加载 dualkawaseblur.mat"
     ];
 
     readonly List<ulong> usualBundles = [.. RuntimeConst.PreLoadBundle];

@@ -1,11 +1,12 @@
 -- Who else is in sight. The town is a world of its own, which knows who is where, also when nobody looks, and what the player has done;
 -- "people/town.txt" says who lives there. Here they get their bodies.
 local hero, things, sight, diary, figure, looks = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary", require "bay.figure", require "bay.looks"
-local sounds = require "bay.sounds"
+local sounds, plates, words = require "bay.sounds", require "bay.plates", require "bay.words"
 
 local people = {}
 local world
 local bodies = {}
+local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const> = 0.2                                -- seconds between two words of where somebody is
 
 local function body(neighbour)
@@ -16,18 +17,19 @@ local function body(neighbour)
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local mover, x, y, z = object:add(AutoSmoothPosition), nil, nil, nil
     local body = { object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0 }
+    body.plate = plates.add(object, body.height, who)
 
     function body:says() return "greet" end
     function body:use()
         hero.wave()
         world:Greet(neighbour)
         if who == "hero" then return end                -- another player, who says something or doesn't
-        things.tell(who, self, world:Done("greeted " .. who) > 0)
+        self.plate:say((world:Done("greeted " .. who) > 0 and words.known or "") .. words[who])
         diary.talked(who)
         people.note("greeted " .. who, 1)
     end
     neighbour.Waved:add(function()
-        if who == "hero" then things.tell(who, body) end
+        if who == "hero" then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end
         body.busy = 2.2
         sounds.greet(object, voice)
         if not look.mount and look.rests ~= "Sitting" then one:play("Wave", 1, true) end
@@ -71,6 +73,7 @@ function people.init(comeBack)
         things.remove(bodies[neighbour])
         sight.remove(bodies[neighbour])
         looks.giveBack(bodies[neighbour].look)
+        bodies[neighbour].plate:close()
         bodies[neighbour].figure:close()
         bodies[neighbour] = nil
         keepApart()

@@ -1,5 +1,5 @@
 -- Whom the camera looks at is greeted with a click, anywhere else a click leads there; and who stands in its way to the player fades.
-local hero, ways = require "bay.hero", require "bay.ways"
+local hero, ways, plates = require "bay.hero", require "bay.ways", require "bay.plates"
 
 local sight = {}
 local near <const> = 0.55
@@ -38,7 +38,7 @@ end
 function sight.update(delta, leads)
     local eye = Camera.main.transform.position
     for _, body in pairs(bodies) do fade(body, eye, delta) end
-    if leads and Cursor.locked and Input.wentDown(Key.mouseLeft) then
+    if leads and Cursor.locked and Input.wentDown(Key.mouseLeft) and not plates.tap(Screen.width / 2, Screen.height / 2) then
         local isHit, id = PS_Physics.CameraCenterRayCastLua(Camera.main, 20, seen, false)
         if isHit and bodies[id] then bodies[id]:use() else ways.point(Camera.main:viewportRay(Vector2(0.5, 0.5))) end
     end

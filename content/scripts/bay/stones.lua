@@ -1,6 +1,6 @@
 -- Skipping stones: while a button is held, a ring shows where the stone will land; then it flies, and hops over the water.
 local hero, eye, sounds = require "bay.hero", require "bay.eye", require "bay.sounds"
-local alive = require "bay.alive"
+local alive, plates = require "bay.alive", require "bay.plates"
 
 local stones = { isAiming = false }
 local speed <const>, gravity <const>, near <const> = 11, 9.8, 2.2
@@ -83,6 +83,12 @@ local function fly(stone, delta)
         return
     end
     p = p + step
+    local struck = plates.at(p.x, p.y, p.z)
+    if struck and struck ~= stone.struck then
+        stone.struck = struck
+        struck:bother()
+        v = v * -0.3
+    end
     if p.y < 0 and v.y < 0 and not stone.sinks then
         sounds.splash(stone.transform)
         alive.once("splash.prefab", p.x, 0, p.z)

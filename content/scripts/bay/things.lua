@@ -4,7 +4,7 @@ local hero, ui, words = require "bay.hero", require "bay.ui", require "bay.words
 local things = {}
 local hour <const> = 300                                -- seconds; they are short in the bay
 local all, near, key = {}, nil, nil
-local hint, speech, speaker, speechTime = nil, nil, nil, 0
+local hint
 
 local function door(object, number)
     local door = { name = "door " .. number, transform = object.transform, x = 0.5, z = -0.3, height = 1.5, reach = 2.1, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
@@ -48,13 +48,12 @@ function things.init(useKey)
     for _, object in ipairs(Scene.findTagged("Bell")) do all[#all + 1] = bell(object) end
     for _, thing in ipairs(all) do thing.place = thing.transform:toWorld { thing.x, 0, thing.z } end
     local canvas = ui.canvas("Hints", 10)
-    hint, speech = ui.sign(canvas.transform, 22, 400), ui.sign(canvas.transform, 26, 460)
+    hint = ui.sign(canvas.transform, 22, 400)
 end
 
 function things.add(thing) all[#all + 1] = thing end
 
 function things.remove(thing)
-    if speaker == thing then speaker, speechTime = nil, 0; speech.set "" end
     for number, one in ipairs(all) do
         if one == thing then table.remove(all, number); return end
     end
@@ -67,21 +66,12 @@ function things.recall(done)
     end
 end
 
--- What somebody says stands over the head for a while.
-function things.tell(name, who, isKnown)
-    speaker, speechTime = who, 4
-    speech.set("<color=" .. ui.accent .. ">" .. words[name .. "Name"] .. "</color>\n" .. (isKnown and words.known or "") .. words[name])
-end
-
 function things.use() if near then near:use() end end
 
 function things.canUse() return near ~= nil end
 
 function things.update(delta, isPlaying)
-    if speechTime > 0 then
-        speechTime = speechTime - delta
-        if speechTime <= 0 then speech.set "" end
-    end
+    local before = near
     near = nil
     local best = math.huge
     for _, thing in ipairs(all) do
@@ -90,13 +80,14 @@ function things.update(delta, isPlaying)
         local away = dx * dx + dz * dz
         if away < thing.reach ^ 2 and away < best and math.abs(thing.place.y - hero.y) < 3 then near, best = thing, away end
     end
-    hint.set(isPlaying and near and not (speechTime > 0 and near == speaker) and key .. words[near:says()] or "")
+    if before and before.plate and before ~= near then before.plate:choose(false) end
+    if near and near.plate then near.plate:choose(true) end
+    hint.set(isPlaying and near and not (near.plate and near.plate.speech > 0) and key .. words[near:says()] or "")
 end
 
 -- After the camera has moved.
 function things.follow()
     if near then hint.stand(near.place.x, near.place.y + near.height, near.place.z) end
-    if speaker then speech.stand(speaker.place.x, speaker.place.y + speaker.height, speaker.place.z) end
 end
 
 return things

@@ -1,5 +1,5 @@
 -- On a phone: a stick under the left thumb, buttons under the right one. A finger anywhere else looks round, two fingers come nearer.
-local ui, eye, ways = require "bay.ui", require "bay.eye", require "bay.ways"
+local ui, eye, ways, plates = require "bay.ui", require "bay.eye", require "bay.ways", require "bay.plates"
 
 local touch = { hint = "touchHint", useKey = "" }
 local canvas, stick, useButton
@@ -35,7 +35,7 @@ function touch.dragged(finger)
 end
 
 function touch.tapped(finger)
-    if canvas.sceneObject.active and not finger.overUI then ways.point(Camera.main:screenRay(finger.position)) end
+    if canvas.sceneObject.active and not finger.overUI and not plates.tap(finger.position.x, finger.position.y) then ways.point(Camera.main:screenRay(finger.position)) end
 end
 
 function touch.pinched(fingers)

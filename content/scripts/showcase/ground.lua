@@ -1,11 +1,13 @@
--- A small place as scripts know it: its cells in colours, and a way to wherever the mouse points. A finger of its own points until it moves.
+-- A small place as scripts know it: its cells in colours, and a way to wherever the mouse points. A finger of its own points until it moves. A ladder, a
+-- drawbridge and a wall of air come and go, and change the ways at once.
 local Panel = require "showcase.panel"
 
-local panel = Panel("Ways", "metres", "points", "cells in reach")
+local panel = Panel("Ways", "metres", "points", "cells in reach", "skill")
 local camera = Camera.main
 local left <const>, low <const>, wide <const>, deep <const>, radius <const> = -16, -11, 32, 23, 9
 local spots <const> = { { 0, 3.5, 4.5 }, { 9, 3.5, 5 }, { 0, 0, 9 }, { -8, 3.5, 5 }, { 12.5, 0, -9 }, { 0, 0, 4.5 }, { -13, 0, -8 } }
-local time, still, spot, shown = 0, math.huge, 0, nil
+local time, still, spot, shown, isByHand = 0, math.huge, 0, nil, false
+local goal = Vector3(0, 0, 0)
 
 -- ---- what the walk space writes to ----
 
@@ -21,6 +23,9 @@ local cells = numbers(1 + 6 * wide * deep * 2, TqSpace.SetSharedGridDataAccess)
 local reach = numbers((2 * radius + 1) ^ 2 // 1, TqSpace.SetSharedReachableAreaAccess)
 if not TqSpace.IsInitialized then TqSpace.Initialize() end
 TqSpace.InitMap("grounddata.bytes")
+local finder = PF_AStar.Instance                        -- knows of skills and what they hit
+finder:TryInitMap("grounddata.bytes")
+local fan = numbers(600, function(array) finder:SetGridDataLuaHostArr(array) end)
 
 -- ---- who walks ----
 
@@ -33,17 +38,75 @@ local function play(name)
     state = name
 end
 
+-- ---- what comes and goes ----
+
+local bridge, ladder = Scene.findObject("Drawbridge").transform, Scene.findObject("Ladder")
+local things <const> = { { "Ladder" }, { "Drawbridge" }, { "Wall before the stairs" } }
+local tilt = -6
+
+local function turn(number, isThere)
+    local thing = things[number]
+    thing.isThere = isThere
+    if number == 1 then ladder.active = isThere end
+    if number == 3 then
+        if isThere then TqSpace.AddAirWall(3, 2) TqSpace.ShowAirWallEffect(3)
+        else TqSpace.RemoveAirWall(3) TqSpace.HideAirWallEffect(3) end
+    elseif not isThere then TqSpace.RemoveDynamicMask(number)
+    elseif number == 1 then TqSpace.AddDynamicMask(1, Vector3(8.56, 0, -10.4), 12, "ladder_mask.bytes")
+    else TqSpace.AddDynamicMask(2, Vector3(10, 3, -4.2), 0, "drawbridge_mask.bytes") end
+    shown = nil
+end
+
+local stairs = {}
+for cx = -11, -8 do stairs[#stairs + 1] = { x = cx + 0.5, y = 0, z = -5.5 } end
+TqSpace.SyncAirWallPoints(3, stairs, true)
+SceneAirWallEfffectController.Instance:SetDefaultMaterial("airwall.mat")
+for number, thing in ipairs(things) do
+    turn(number, true)
+    panel:link(thing[1], function()
+        isByHand = true
+        turn(number, not thing.isThere)
+    end)
+end
+
+-- ---- a skill, from where she stands to the finger ----
+
+local skills <const> = { "square", "circle", "strip", "fan", "none" }
+local skill = 4
+panel:link("Another skill", function() skill, shown = skill % #skills + 1, nil end)
+
+-- The cells that it covers, by number; true for those that it hits.
+local function covered()
+    local cells, px, pz, gx, gz = {}, math.floor(x), math.floor(z), math.floor(goal.x), math.floor(goal.z)
+    local layer = math.max(0, finder:GetHeightLayer(x, y, z))
+    local function add(cx, cz) cells[PF_AStar.GetGridId(cx, cz)] = PF_AStar.CheckRayLine(px, pz, layer, cx, cz, 2) end
+    local facing = SelectorHelper.FindDirectionByPointLua(px, pz, gx, gz)
+    if skill == 4 then
+        finder:GetTargetNearGridDataByAngle(px, pz, 7, Vector3(gx - px, 0, gz - pz), 6, 14, 10)
+        for i = 2, 6 * fan[1], 6 do add(fan[i], fan[i + 1]) end
+    elseif skill < 4 then
+        local area = {}
+        if skill == 3 then SelectorHelper.FindRangeCellsLuaNoGC(area, px, pz, SelectorType.Rect, AnchorType.Bottom, 3, 8, facing, true)
+        else SelectorHelper.FindRangeCellsLuaNoGC(area, gx, gz, skill == 1 and SelectorType.Quad or SelectorType.Circle, AnchorType.Center, 5, skill == 1 and 5 or 7, facing, true) end
+        for i = 0, #area do if area[i] then add(area[i].x, area[i].y) end end
+    end
+    panel:set(4, skills[skill])
+    return cells
+end
+
 -- ---- cells ----
 
 local grid = SceneObject("Cells"):add(SceneGrid)
 grid.transform.position = { left, 0.07, low }
 grid:SetParams(Vector3(0, 0, 0), wide, deep, 1)
-local gold <const>, blue <const> = Colour(1, 0.71, 0.35, 0.42), Colour(0.25, 0.5, 0.9, 0.34)
+local gold <const>, blue <const>, red <const>, grey <const> = Colour(1, 0.71, 0.35, 0.42), Colour(0.25, 0.5, 0.9, 0.34), Colour(0.95, 0.3, 0.22, 0.62), Colour(0.3, 0.28, 0.34, 0.5)
 
 local function colour()
     local px, pz = math.floor(x), math.floor(z)
-    if shown == px * 100 + pz then return end
-    shown = px * 100 + pz
+    local now = px .. " " .. pz .. " " .. math.floor(goal.x) .. " " .. math.floor(goal.z)
+    if shown == now then return end
+    shown = now
+    local hit = covered()
     TqSpace.UpdateReachableArea(radius, radius, x, y, z)
     TqSpace.GetAllGridDataByRect(left, low, left + wide - 1, low + deep - 1)
     for i = 0, wide - 1 do for j = 0, deep - 1 do grid:ResetGridInfo(i, j) end end
@@ -54,7 +117,9 @@ local function colour()
         local dx, dz = cx - px + radius, cz - pz + radius
         local isNear = isTop and dx >= 0 and dz >= 0 and dx <= 2 * radius and dz <= 2 * radius and reach[1 + dx + dz * (2 * radius + 1)] == 1
         if isNear then count = count + 1 end
-        if cells[i + 4] == 1 then grid:SetGridInfo(cx - left, cz - low, cells[i + 2] / 1000, isNear and gold or blue, cells[i + 3]) end
+        local isHit = hit[PF_AStar.GetGridId(cx, cz)]
+        local paint = isTop and (isHit and red or isHit == false and grey) or isNear and gold or blue
+        if cells[i + 4] == 1 then grid:SetGridInfo(cx - left, cz - low, cells[i + 2] / 1000, paint, cells[i + 3]) end
     end
     grid:ComputeMesh(false)
     panel:set(3, count)
@@ -68,7 +133,12 @@ bead.active = true
 
 local function finger()
     if still > 4 then
-        spot = math.floor(time / 6) % #spots + 1
+        local leg = math.floor(time / 6)
+        if not isByHand and leg > 1 and spot ~= leg % #spots + 1 then
+            local number = leg % #things + 1
+            turn(number, not things[number].isThere)
+        end
+        spot = leg % #spots + 1
         return Vector3(table.unpack(spots[spot]))
     end
     local hit = Physics.hit(camera:screenRay(Input.mousePosition), 100)
@@ -107,8 +177,10 @@ function Update(delta)
     time = time + delta
     local moved = Input.mouseMovement
     still = (moved.x ~= 0 or moved.y ~= 0) and 0 or still + delta
-    local goal = finger()
-    if goal then
+    goal = finger() or goal
+    bridge.eulerAngles = { tilt, 0, 0 }
+    tilt = tilt + ((things[2].isThere and -6 or 78) - tilt) * math.min(1, delta * 3)
+    do
         bead.transform.position = { goal.x, goal.y + 0.3, goal.z }
         find(goal, delta)
     end
@@ -116,4 +188,7 @@ function Update(delta)
     colour()
 end
 
-function Close() TqSpace.ClearData() end
+function Close()
+    TqSpace.ClearData()
+    finder:ClearData()
+end

@@ -101,7 +101,7 @@ sealed record GameAsset {
         nameof(MotionController) => (".controller", LoadType.Controller),
         nameof(Timeline) => (".playable", LoadType.Playable),
         nameof(SoundClip) => (ending == ".sound.json" ? ".wav" : ending, LoadType.Audio),
-        nameof(VideoClip) => (ending, LoadType.Video),
+        nameof(VideoClip) => (ending == ".film.json" ? ".avi" : ending, LoadType.Video),
         nameof(InputActions) => (".inputactions", LoadType.Asset),
         nameof(Sprite) => (".sprite", LoadType.Sprite),
         nameof(SpriteAtlas) => (".spriteatlasv2", LoadType.SpriteAtlas),

@@ -42,13 +42,13 @@ sealed class GameBuild(string target, string root) {
         WriteScripts(imported);
         if (imported.SelectMany(static i => i.Assets).FirstOrDefault(static a => a.Path == "builtin/AppVersion.txt") is { } version)
             File.WriteAllBytes(Path.Combine(target, Path.GetFileName(AppConst.ResVersionPath)), version.Data());
-        Replace("VFS", folder => Write(folder, content.Needs(), sounds.CopyTo(folder)));
+        Replace("VFS", folder => Write(folder, content.Needs(), [.. sounds.CopyTo(folder), .. FilmImporter.CopyTo(folder, imported)]));
         // With the names behind the keys, for tools.
         File.WriteAllLines(keyFile, [key, .. Assets.SelectMany(static a => new[] { a.Name, a.File }).Concat(["tqshaders", "tqfonts", CustomTMPConst.DataShortName]).Where(static n => n.Length > 0).Distinct().Select(static n => $"{MurmurHash.GetLowerHashCode(n):x16} {n}")]);
     }
 
     static string KeyOf(List<Imported> imported, string sounds) {
-        var all = new StringBuilder("15\n" + sounds + "\n");     // rises when the files are written otherwise
+        var all = new StringBuilder("16\n" + sounds + "\n");     // rises when the files are written otherwise
         foreach (var asset in imported.SelectMany(static i => i.Assets)) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }
@@ -86,7 +86,7 @@ sealed class GameBuild(string target, string root) {
 
     // ---- writing ----
 
-    void Write(string folder, Dictionary<string, List<string>> needs, List<string> sounds) {
+    void Write(string folder, Dictionary<string, List<string>> needs, List<string> others) {
         foreach (string always in new[] { "tqshaders", "tqfonts" }) if (!Assets.Exists(a => a.File == always)) WriteEmpty(folder, always);
         var bundles = new List<IndexRecord>(emptyBundles);
         var files = new List<IndexRecord>();
@@ -118,7 +118,7 @@ sealed class GameBuild(string target, string root) {
         WriteGlyphs(folder, files);
         foreach (var ((name, isBundle, package), content) in packs)
             PackFiles.WritePack(Path.Combine(folder, $"{MurmurHash.GetLowerHashCode(name) ^ package:x}.{(isBundle ? "bundle" : "bytes")}"), content);
-        PackFiles.WriteIndex(Path.Combine(folder, AssetMetaMapper.FileName), bundles, files, sounds);
+        PackFiles.WriteIndex(Path.Combine(folder, AssetMetaMapper.FileName), bundles, files, others);
         var launcher = content.LauncherBundles(needs).Select(MurmurHash.GetLowerHashCode).ToHashSet();
         PackFiles.WriteRecords(Path.Combine(folder, LauncherAssetInfo.FileName), [.. bundles.Where(b => launcher.Contains(b.File) && b.Package == GameAsset.Base)]);
         PackFiles.WriteManifest(Path.Combine(folder, Tq5Manifest.FileName), [.. needs.Select(static n => (MurmurHash.GetLowerHashCode(n.Key), n.Value.Select(MurmurHash.GetLowerHashCode).ToArray()))]);

@@ -13,6 +13,9 @@ public abstract class BaseHUDComponent {
     protected float m_fScale = 1;
     protected ERoleType m_eRoleType;
     protected bool m_bIsFinish, m_bUseJobSystem, m_bIsEnemy;
+    int seenBy;                                         // the picture that the next four are of
+    Vector3 ownerAt, headAt;
+    bool isOwnerSeen, isHeadSeen, isToldLost;
 
     /// <summary>The place of its bar.</summary>
     protected readonly HUDBaseHelper.CellIndexRecorder m_kBarCellDataIdx = new();
@@ -23,10 +26,13 @@ public abstract class BaseHUDComponent {
     /// <summary>What it stands over; may be none.</summary>
     public Transform? HeadHUDTransform { get; set; }
 
+    /// <summary>Draws all bars, and what is made of the same sprites.</summary>
+    protected static HUDSpriteHelper m_kBarHelper => HUD_DisplayMgr.singleton.m_kBarHelper;
+
     /// <summary>The owner is still there.</summary>
     public virtual bool IsValidate() => m_kOwner.Alive();
 
-    public virtual void Init() => m_bIsFinish = false;
+    public virtual void Init() => (m_bIsFinish, HasSeat, Shown, Wanted, isToldLost) = (false, true, 1, 1, false);
 
     public virtual void OnAttachToTarget(Transform kOwner) {
         (m_kOwner, m_kCachedOwnerHierarchyPath, m_fScale, m_vLocalPos) = (kOwner, HUD_Utils.GetHierarchyPath(kOwner), 1, default);
@@ -49,6 +55,56 @@ public abstract class BaseHUDComponent {
 
     /// <summary>Lays out what has changed.</summary>
     public abstract void OnUpdateContext(bool isVisible);
+
+    // ---- among many others ----
+
+    /// <summary>By which scripts know it, for its whole life.</summary>
+    internal int Number { get; init; }
+    /// <summary>False while there are so many that it isn't shown. It keeps its values.</summary>
+    internal bool HasSeat { get; private set; } = true;
+    /// <summary>How much is seen of it now, and soon: less than 1 where it would cover somebody.</summary>
+    internal float Shown = 1, Wanted = 1;
+
+    /// <summary>How far away it is, in rings around the eye.</summary>
+    internal int Ring;
+    /// <summary>It keeps its place, whoever else is there.</summary>
+    internal virtual bool ComesFirst => false;
+    internal float DistanceSquared(Vector3 eye) => m_kOwner.Alive() ? Vector3.DistanceSquared(m_kOwner.Position, eye) : float.MaxValue;
+
+    /// <summary>Lets it show all that it has, or nothing.</summary>
+    internal void Seat(bool hasSeat) {
+        if (hasSeat == HasSeat) return;
+        HasSeat = hasSeat;
+        if (hasSeat) LayOut(); else DropCells();
+    }
+
+    /// <summary>Shows all that it has anew: its data have come, or its letters lie elsewhere.</summary>
+    internal abstract void LayOut();
+    protected abstract void DropCells();
+
+    /// <summary>Where its elements hang, and whether the picture has that place.</summary>
+    internal (Vector3 At, bool IsSeen) Anchor(bool isOverHead, in DrawView view) {
+        if (seenBy != view.Number) See(view);
+        return isOverHead ? (headAt, isHeadSeen) : (ownerAt, isOwnerSeen);
+    }
+
+    void See(in DrawView view) {
+        seenBy = view.Number;
+        if (!m_kOwner.Alive()) { (isOwnerSeen, isHeadSeen) = (false, false); return; }
+        ownerAt = m_kOwner.Position;
+        isOwnerSeen = view.Sees(ownerAt);
+        if (HeadHUDTransform == m_kOwner || !HeadHUDTransform.Alive() && m_vLocalPos == default) { (headAt, isHeadSeen) = (ownerAt, isOwnerSeen); return; }
+        headAt = HeadHUDTransform.Alive() ? HeadHUDTransform.Position : ownerAt + m_vLocalPos;
+        isHeadSeen = view.Sees(headAt);
+    }
+
+    /// <summary>Says once that the owner ended before its plate.</summary>
+    internal void TellLost() {
+        if (!isToldLost) MDebug.singleton.AddErrorLog("对象被删除 ", m_kCachedOwnerHierarchyPath);
+        isToldLost = true;
+    }
+
+    // ---- its places ----
 
     public Vector3 GetOwnerPos() {
         if (m_kOwner.Alive()) return m_kOwner.Position;

@@ -24,6 +24,12 @@ public abstract class HUDBaseHelper(string mkName = "") {
     /// <summary>None until the data of the HUD have come.</summary>
     public static HUDConfigScriptObject? m_kHUDConfig;
 
+    /// <summary>With the eye in somebody's head, nothing grows out of the picture.</summary>
+    const float MostScale = 2;
+
+    /// <summary>How large a unit of something is that has its own size at so many metres.</summary>
+    internal static float ScaleNow(float metres) => Math.Min(m_fGlobalScale * metres, MostScale);
+
     protected static readonly NativeSharedIndices m_kSharedIndices = new();
     /// <summary>Nobody works out how far the quads reach.</summary>
     protected static readonly Bounds m_kMeshBoundsSize = new(new(50, 50, 0), new(25, 25, 0));
@@ -97,6 +103,7 @@ public abstract class HUDBaseHelper(string mkName = "") {
     }
 
     public virtual void UnInit() {
+        if (!m_kMeshVertices.IsCreated) return;
         WaitForJob();
         m_bStartJob = false;
         m_kMeshVertices.Dispose();
@@ -107,6 +114,9 @@ public abstract class HUDBaseHelper(string mkName = "") {
 
     /// <summary>A cell shows another part of the texture.</summary>
     public virtual void ResetCellUv(int cellIdx) => throw new NotSupportedException("子类实现该方法");
+
+    /// <summary>Says which job of several helpers draws this one.</summary>
+    internal void DrawnBy(JobHandle job) => m_kJobHandle = job;
 
     /// <summary>Before anything that a job of this frame reads is changed. What the job has written is still shown.</summary>
     protected void WaitForJob() => m_kJobHandle.Wait();

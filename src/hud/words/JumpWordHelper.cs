@@ -12,8 +12,6 @@ namespace Client.Hud;
 /// <summary>All combat words on their way. The main thread ages them; jobs move, sort and draw them.</summary>
 public sealed unsafe class JumpWordHelper : HUDBaseHelper {
     const int FirstRoom = 256, FirstQuads = 4096, Batch = 128;
-    /// <summary>With the eye in somebody's head, words don't fly out of the picture.</summary>
-    const float MostScale = 2;
 
     // For each part of a word.
     NativeList<DrawData> m_kDrawDatas;
@@ -186,7 +184,7 @@ public sealed unsafe class JumpWordHelper : HUDBaseHelper {
             kMeshVertices = m_kMeshVertices.Array, kMeshUvs = m_kMeshUvs.Array, kMeshColors = m_kMeshColors.Array,
             kMainCameraVP = eye.Projection * eye.WorldToView, fNear = eye.Near, kHalfCanvasSize = m_kHUDRootTransform!.Size * 0.5f,
             kDrawDatas = m_kDrawDatas.Pointer, kSharedVectorPool = m_kSharedVectorPool.Pointer, kLinks = links.Pointer,
-            fGlobalScale = Math.Min(m_fGlobalScale * (m_kHUDConfig?.JumpWordGlobalScale ?? 1), MostScale), bEnableScaleRange = HUD_JumpWordMgr.EnableScaleRange
+            fGlobalScale = ScaleNow(m_kHUDConfig?.JumpWordGlobalScale ?? 1), bEnableScaleRange = HUD_JumpWordMgr.EnableScaleRange
         }, m_iCountOfJob, Batch, placed);
         m_bStartJob = true;
     }

@@ -65,7 +65,7 @@ public static partial class TqSpace {
     });
 
     static void _asyncLoadBytes(string maskFile, Action<byte[]?> callback) => NewResourceManager.Instance.AsyncLoadAsset(maskFile, handle => {
-        byte[]? bytes = handle.GetAsset<TextAsset>()?.Bytes;
+        byte[]? bytes = handle.GetAsset<byte[]>() ?? handle.GetAsset<TextAsset>()?.Bytes;
         if (bytes == null) SpaceLog.Error("[AsyncLoadBytes] Failed to get asset: " + maskFile);
         else SpaceLog.Debug($"[AsyncLoadBytes] Loaded asset: {maskFile} with size {bytes.Length} bytes");
         callback(bytes);

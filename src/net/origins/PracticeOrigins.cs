@@ -25,7 +25,7 @@ public static class PracticeOrigins {
             var place = new IPEndPoint(Dns.GetHostAddresses(services[..colon].Trim('[', ']')).First(), int.Parse(services[(colon + 1)..]));
             var certificate = Meet(place, publicKey);
             foreach (string host in hosts) WebRequest.RouteForTests(host + ".bay.test", place.ToString(), certificate);
-            foreach (var (key, value) in (ReadOnlySpan<(string, string)>)[("mapping_servers", "https://web1.bay.test"), ("sdk_analytics_url", "https://web1.bay.test/analytics"), ("sdk", "on"), ("sdk_pages", place.ToString())])
+            foreach (var (key, value) in (ReadOnlySpan<(string, string)>)[("mapping_servers", "https://web1.bay.test"), ("sdk_analytics_url", "https://web1.bay.test/analytics"), ("sdk", "on"), ("sdk_pages", place.ToString()), ("im_app_id", "1")])
                 if (LauncherConfig.GetBuildConfig(key).Length == 0) LauncherConfig.UpdateBuildConfig(key, value);
             return true;
         } catch (Exception e) when (e is SocketException or IOException or TimeoutException or System.Security.Authentication.AuthenticationException or FormatException or ArgumentException) {

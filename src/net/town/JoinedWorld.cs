@@ -31,6 +31,9 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
 
     public BaseGameClient Client => client;
 
+    /// <summary>What the login has given the player; empty before.</summary>
+    public string Signature => Convert.ToBase64String(client.Token ?? []);
+
     public ClientAvatarEntity? Player => isIn && client.GlobalAvatarId is { } id ? client.GetEntity(id) as ClientAvatarEntity : null;
 
     public void Update(float seconds) {

@@ -53,6 +53,9 @@ public sealed class TownWorld : ITownView {
 
     GuestOnClient? Player => world.Player as GuestOnClient;
 
+    /// <summary>Shows the other services of the same server who the player is. Empty before it has let her in, and in a town of her own.</summary>
+    public string Signature => (world as JoinedWorld)?.Signature ?? "";
+
     /// <summary>Whether the player has been here before.</summary>
     public bool IsKnown => Player is { Place.Length: 4 };
 

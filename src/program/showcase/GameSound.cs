@@ -1,18 +1,29 @@
 using System.Collections;
 using Client.Audio;
+using Client.Game;
+using Engine;
 using Engine.Scenes;
+using Vexmoor.Base;
 
 namespace Client.Showcase;
 
-/// <summary>The game's sound, for a showcase that also runs without the game around it.</summary>
+/// <summary>The game's sound and films, for a showcase that also runs without the game around it.</summary>
 public sealed class GameSound : Component {
     readonly GameFiles files = new();
+
+    /// <summary>Sounds and films can be played.</summary>
+    public static bool IsReady { get; private set; }
 
     protected override void OnCreated() => StartRoutine(Open());
 
     IEnumerator Open() {
         yield return files.Open(withLook: false);
-        if (files.IsOurs) AudioManager.Instance.Init();
+        if (files.IsOurs) {
+            CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
+            AudioManager.Instance.Init();
+            VideoManager.Instance.Init();
+        }
+        IsReady = true;
     }
 
     protected override void OnUpdate() {
@@ -21,7 +32,12 @@ public sealed class GameSound : Component {
     }
 
     protected override void OnDestroyed() {
-        if (files.IsReady && files.IsOurs) AudioManager.Instance.Uninit();
+        IsReady = false;
+        if (files.IsReady && files.IsOurs) {
+            VideoManager.Instance.SceneObject.DestroyNow();
+            AudioManager.Instance.Uninit();
+            CoreSetting.m_kResourceLoader = null;
+        }
         files.Close();
     }
 }

@@ -4,17 +4,19 @@ using Engine.Maths;
 using Engine.Motion;
 using Engine.Scenes;
 using Engine;
+using Vexmoor.Base;
 
 namespace Client.Stage;
 
 /// <summary>
-/// Serves the scene in which characters are made and chosen: plays its timelines, and fades all but the chosen one. The characters stand in
+/// Serves the scene in which characters are made and chosen: plays its timelines and films, and fades all but the chosen one. The characters stand in
 /// places, which count from 1.
 /// </summary>
 public sealed partial class LC_CreateOrSelectRoleManager : Component {
     /// <summary>How a material fades, and how much it shows when it is whole.</summary>
     public readonly record struct MaterialFadeInfo(Material? material, bool isParticle, float initialAlpha);
 
+    const int FilmChannel = (int)VideoChannel.Secondary;
     const string ParticleShaderName = "Vexmoor/UberFx/Particle";
     static readonly ValueName _Alpha = "_Alpha", _BaseColor = "_BaseColor";
 
@@ -23,7 +25,7 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
 
     readonly List<List<MaterialFadeInfo>> roleMaterialList = [];
     readonly Dictionary<Material, float> initialAlphaCache = [];
-    bool isPlayingTimeline;
+    bool isPlayingTimeline, hasFilm;
     double timelineTotalTime;
     Action? timelineFinishAction;
     TimelineDirector? timelineDirector;
@@ -49,13 +51,22 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
     /// <summary>In seconds; 0 without a timeline.</summary>
     public float GetTimelineDuration(SceneObject? sceneNode) => sceneNode.Alive() ? (float)(sceneNode.GetBelow<TimelineDirector>(true)?.Duration ?? 0) : 0;
 
+    /// <summary>The films of this scene are seen on this mesh.</summary>
     public void SetDisplayTargetToMesh(SceneObject? sceneNode) {
         if (!sceneNode.Alive()) Log.Error("PlayVideo Target Display Null", this);
-        else StandIn.Answer("Films of the role scene", 0);
+        else VideoManager.Instance.SetDisplayTargetToMeshByChannel(FilmChannel, sceneNode.Transform);
     }
 
-    public void PlayVideo(string fileName, string md5, Action? startedCallback, Action? finishedCallback) => StandIn.Answer("Films of the role scene", 0);
-    public void StopVideo() => StandIn.Answer("Films of the role scene", 0);
+    /// <summary>Plays a film by the name of its file. The last callback also comes when it can't be shown.</summary>
+    public void PlayVideo(string fileName, string md5, Action? startedCallback, Action? finishedCallback) {
+        hasFilm = true;
+        VideoManager.Instance.PlayByChannel(FilmChannel, fileName, md5, startedCallback, finishedCallback, false, true);
+    }
+
+    public void StopVideo() {
+        hasFilm = false;
+        VideoManager.Instance.StopByChannel(FilmChannel);
+    }
 
     // ---- who is seen ----
 
@@ -130,6 +141,7 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
 
     protected override void OnDestroyed() {
         if (timelineDirector.Alive()) timelineDirector.Stop();
+        if (hasFilm && !VideoManager.IsDestroy()) StopVideo();
         (timelineDirector, roleFadeOutTime, m_fInitialFadeOutTime) = (null, 0, 0);
         roleMaterialList.Clear();
         initialAlphaCache.Clear();

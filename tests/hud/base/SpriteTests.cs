@@ -30,7 +30,7 @@ public sealed class SpriteTests : EngineTest {
     [Theory]
     [InlineData(15, 40, 7.5f, 10), InlineData(20, 40, 10, 10), InlineData(100, 5, 10, 2.5f)]
     public void Borders_shrink_where_they_do_not_fit(float width, float height, float x, float y) =>
-        Assert.Equal(new Vector4(x, y, x, y), MHUDSpriteMesh.GetAdjustedBorders(new(10), new(width, height)));
+        Assert.Equal(new Vector4(x, y, x, y), SpriteQuads.GetAdjustedBorders(new(10), new(width, height)));
 
     [Fact]
     public void Tables_find_by_name_and_say_what_is_missing() {

@@ -29,6 +29,9 @@ public sealed class TextTests : EngineTest {
     [InlineData("aaaaaaaaaa", 15, 100, 30, true, false, "6")]               // no second line
     [InlineData("aaaa", 15, 0, 29, true, false, "")]                        // not even one
     [InlineData("aaaa", 15, 14, 0, true, false, "")]                        // not even a letter
+    [InlineData("aaa bbbb cc", 10, 70, 0, true, false, "4 7")]              // words stay whole
+    [InlineData("aaa bbbb cc", 10, 70, 30, true, false, "7")]               // unless no line follows
+    [InlineData("一二三四五六七八", 10, 50, 0, true, false, "5 3")]
     [InlineData("a\nb", 10, 0, 0, true, false, "1 1")]
     [InlineData("a\nb", 10, 0, 0, false, false, "3")]
     [InlineData("a?b", 10, 0, 0, false, false, "3")]                        // what the font lacks takes no room

@@ -6,7 +6,7 @@ using Engine.Maths;
 namespace Client.Hud;
 
 /// <summary>Quads on their way into a mesh. Corners run left-bottom, left-top, right-top, right-bottom. A copy means the same lists.</summary>
-public readonly struct MMeshVertexData {
+public readonly struct MMeshVertexData : ISpriteQuads {
     readonly List<Vector3> _meshVertices;
     readonly List<Vector4> _meshUVs;                    // the third and fourth number: font and text style
     readonly List<Colour> _meshColors;
@@ -53,6 +53,8 @@ public readonly struct MMeshVertexData {
     /// <summary>With free corners: left-down, left-up, right-up, right-down.</summary>
     public void AddRect(float posLdX, float posLdY, float posLuX, float posLuY, float posRuX, float posRuY, float posRdX, float posRdY, float uvMinX, float uvMinY, float uvMaxX, float uvMaxY, Colour color) =>
         Add(new(posLdX, posLdY), new(posLuX, posLuY), new(posRuX, posRuY), new(posRdX, posRdY), new(uvMinX, uvMinY), new(uvMinX, uvMaxY), new(uvMaxX, uvMaxY), new(uvMaxX, uvMinY), color, 0, 0);
+
+    void ISpriteQuads.AddRect(Vector2 min, Vector2 max, Vector2 uvMin, Vector2 uvMax) => AddRect(min.X, min.Y, max.X, max.Y, uvMin.X, uvMin.Y, uvMax.X, uvMax.Y);
 
     /// <summary>Two triangles for each quad.</summary>
     public void UpdateTriangles() {

@@ -10,9 +10,6 @@ namespace Client.Hud;
 public sealed class MHUDSpriteMesh {
     public const int MaxVertNum = 4;
 
-    const float Least = 1e-6f;
-    static readonly Vector2[] s_VertScratch = new Vector2[4];
-
     public MESpriteNameToSpriteMap? _nameToSpriteList;
     public MTagToSprite? _NpcHUDConfig, _TagToSprite;
     public MMeshGraphic? _meshGraphic;
@@ -61,45 +58,10 @@ public sealed class MHUDSpriteMesh {
 
     /// <summary>Adds the quads of a sprite around a place of the canvas, unless it is off the screen.</summary>
     public void _AddSpriteHelper(SpriteTypeData? spriteTypeData, Vector3 position, Vector2 size, bool isNoScale) {
-        if (spriteTypeData == null || !isNoScale && (size.X < Least || size.Y < Least) || !MMeshCommon.IsUIScreenInner(position, size * 0.5f)) return;
-        var middle = new Vector2(position.X, position.Y);
-        if (spriteTypeData.type == SpriteTypeData.Type.Cell) AddCell(spriteTypeData, middle, size, isNoScale);
-        else if (spriteTypeData.type is SpriteTypeData.Type.Grid3Horizontal or SpriteTypeData.Type.Grid3Vertical or SpriteTypeData.Type.Grid9) AddGrid(spriteTypeData, middle, size);
-        else MDebug.singleton.AddErrorLogF("unknown SpriteTypeData type:{0}", spriteTypeData.type);
+        if (spriteTypeData == null || !isNoScale && (size.X < SpriteQuads.Least || size.Y < SpriteQuads.Least) || !MMeshCommon.IsUIScreenInner(position, size * 0.5f)) return;
+        var to = _meshVertexData;                       // a copy means the same lists
+        SpriteQuads.Add(spriteTypeData, position, size, isNoScale, ref to);
     }
-
-    /// <summary>Borders that fit into a size: where two of them don't, both shrink alike.</summary>
-    public static Vector4 GetAdjustedBorders(Vector4 border, Vector2 size) {
-        float across = border.X + border.Z, up = border.Y + border.W;
-        if (size.X <= across && across != 0) (border.X, border.Z) = (border.X * size.X / across, border.Z * size.X / across);
-        if (size.Y <= up && up != 0) (border.Y, border.W) = (border.Y * size.Y / up, border.W * size.Y / up);
-        return border;
-    }
-
-    void AddCell(SpriteTypeData sprite, Vector2 middle, Vector2 size, bool isNoScale) {
-        if (sprite.size.X < Least || sprite.size.Y < Least) return;
-        if (isNoScale) size = sprite.size;
-        Vector2 corner = middle - size * 0.5f, scale = size / sprite.size;
-        var (min, max) = (new Vector2(sprite.padding.X, sprite.padding.Y), sprite.size - new Vector2(sprite.padding.Z, sprite.padding.W));
-        AddRect(corner + min * scale, corner + max * scale, sprite.m_UVScratch[0], sprite.m_UVScratch[3]);
-    }
-
-    void AddGrid(SpriteTypeData sprite, Vector2 middle, Vector2 size) {
-        var b = GetAdjustedBorders(sprite.border, size);
-        s_VertScratch[0] = new(sprite.padding.X, sprite.padding.Y);
-        s_VertScratch[1] = new(b.X, b.Y);
-        s_VertScratch[2] = size - new Vector2(b.Z, b.W);
-        s_VertScratch[3] = size - new Vector2(sprite.padding.Z, sprite.padding.W);
-        foreach (ref var point in s_VertScratch.AsSpan()) point += middle - size * 0.5f;
-        for (int x = 0; x < 3; x++)
-            for (int y = 0; y < 3; y++) {
-                Vector2 min = new(s_VertScratch[x].X, s_VertScratch[y].Y), max = new(s_VertScratch[x + 1].X, s_VertScratch[y + 1].Y);
-                if (max.X - min.X > Least && max.Y - min.Y > Least)
-                    AddRect(min, max, new(sprite.m_UVScratch[x].X, sprite.m_UVScratch[y].Y), new(sprite.m_UVScratch[x + 1].X, sprite.m_UVScratch[y + 1].Y));
-            }
-    }
-
-    void AddRect(Vector2 min, Vector2 max, Vector2 uvMin, Vector2 uvMax) => _meshVertexData.AddRect(min.X, min.Y, max.X, max.Y, uvMin.X, uvMin.Y, uvMax.X, uvMax.Y);
 
     /// <summary>What was added, for whoever shows it.</summary>
     internal MMeshVertexData Added => _meshVertexData;

@@ -7,6 +7,8 @@ namespace Client.Hud;
 
 /// <summary>Lays texts out letter by letter, in lines that wrap when they may. One builder serves for text after text.</summary>
 public sealed class TextMeshBuilder {
+    const char FirstWithoutWords = '\u2E80';            // from here on a line may end after each character
+
     public BaseFont? Font;
     public int FontSize, WordSpacing, LineSpacing;
     public Colour FontColor;
@@ -58,7 +60,9 @@ public sealed class TextMeshBuilder {
         if (string.IsNullOrEmpty(text) || Font == null) return;
         if (!Font.IsAtlasStatic) Font.RequestCharactersInTexture(text, FontSize, Style);
         float height = Font.lineHeight + LineSpacing;
+        var (word, wordX) = (m_kRectList.Count, Cursor.X);          // the first letter of the present word, and where it stands
         for (int i = 0; i < text.Length; i++) {
+            if (i > 0 && (text[i - 1] is ' ' or '\n' or >= FirstWithoutWords || text[i] >= FirstWithoutWords)) (word, wordX) = (m_kRectList.Count, Cursor.X);
             if (text[i] == '\n' && AutoLineWarpping) {
                 Cursor = new(0, Cursor.Y - height);
                 continue;
@@ -69,7 +73,11 @@ public sealed class TextMeshBuilder {
                 if (Math.Abs(advance) > TextArea.X) return;
                 if (Math.Abs(advance + Cursor.X) > TextArea.X) {
                     if (!AutoLineWarpping) return;
-                    Cursor = new(0, Cursor.Y - height);
+                    if (text[i] == ' ') continue;
+                    bool takesWord = wordX > 0 && word < m_kRectList.Count && (TextArea.Y <= 0 || 2 * height - Cursor.Y <= TextArea.Y);
+                    if (takesWord) MoveFrom(word, new(-wordX, -height));
+                    Cursor = new(takesWord ? Cursor.X - wordX : 0, Cursor.Y - height);
+                    wordX = 0;
                 }
             }
             if (TextArea.Y > 0 && height - Cursor.Y > TextArea.Y) return;
@@ -78,12 +86,23 @@ public sealed class TextMeshBuilder {
         }
     }
 
+    // A word that doesn't fit goes to the next line as a whole.
+    void MoveFrom(int first, Vector2 by) {
+        m_kTextRect = default;
+        for (int i = 0; i < m_kRectList.Count; i++) {
+            if (i >= first) m_kRectList[i] += new Vector4(by, by.X, by.Y);
+            Include(m_kRectList[i]);
+        }
+    }
+
+    void Include(Vector4 rect) => m_kTextRect = new(Math.Min(rect.X, m_kTextRect.X), Math.Min(rect.Y, m_kTextRect.Y), Math.Max(rect.Z, m_kTextRect.Z), Math.Max(rect.W, m_kTextRect.W));
+
     void Place(in CharacterInfo info) {
         var rect = new Vector4(info.minX + Cursor.X, info.minY + Cursor.Y, info.maxX + Cursor.X, info.maxY + Cursor.Y);
         m_kRectList.Add(rect);
         m_kColorList.Add(FontColor);
         m_kCharInfoList.Add(info);
-        m_kTextRect = new(Math.Min(rect.X, m_kTextRect.X), Math.Min(rect.Y, m_kTextRect.Y), Math.Max(rect.Z, m_kTextRect.Z), Math.Max(rect.W, m_kTextRect.W));
+        Include(rect);
     }
 
     static float _getCharacterAdvance(in CharacterInfo info) => AdvanceOf(info.advance, info.style);

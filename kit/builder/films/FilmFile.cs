@@ -1,17 +1,23 @@
 using System.Text;
 
-namespace Client.Showcase;
+namespace Builder;
 
-/// <summary>Writes small films: pictures of 256 colours and one channel of sound, not packed, in an .avi file.</summary>
+/// <summary>Writes small films: pictures of 256 colours, packed as runs of the same one, and a channel of sound, in an .avi file.</summary>
 static class FilmFile {
     public const int SampleRate = 22050;
 
-    /// <summary>The painter gets the number of a picture and its pixels, one byte each, the lowest row first. The width must be a multiple of 4.</summary>
-    public static byte[] Make(int width, int height, int rate, int pictures, (byte Red, byte Green, byte Blue)[] colours, Action<int, byte[]> paint, Func<int, short> sound, string codec = "\0\0\0\0") {
+    /// <summary>The painter gets the number of a picture and its pixels, one byte each, the lowest row first; several pictures are painted at once. The width must be a multiple of 4.</summary>
+    public static byte[] Make(int width, int height, int rate, int pictures, (byte Red, byte Green, byte Blue)[] colours, Action<int, byte[]> paint, Func<int, short> sound, string codec = "mrle") {
         var file = new MemoryStream();
         var to = new BinaryWriter(file, Encoding.Latin1);
         var starts = new Stack<long>();
         int size = width * height, samples = (int)((long)pictures * SampleRate / rate);
+        var packed = new byte[pictures][];
+        Parallel.For(0, pictures, () => new byte[size], (i, _, pixels) => {
+            paint(i, pixels);
+            packed[i] = Pack(pixels, width);
+            return pixels;
+        }, static _ => { });
         int SamplesBefore(int picture) => (int)((long)picture * SampleRate / rate);
 
         Begin("RIFF", "AVI ");
@@ -35,18 +41,16 @@ static class FilmFile {
             int heard = (SamplesBefore(i + 1) - SamplesBefore(i)) * 2;
             Text("01wb"); Numbers(0x10, at, heard);
             at += 8 + heard;
-            Text("00dc"); Numbers(0x10, at, size);
-            at += 8 + size;
+            Text("00dc"); Numbers(0x10, at, packed[i].Length);
+            at += 8 + packed[i].Length;
         }
         End();
         Begin("LIST", "movi");
-        var pixels = new byte[size];
         for (int i = 0; i < pictures; i++) {
             Begin("01wb");
             for (int s = SamplesBefore(i); s < SamplesBefore(i + 1); s++) to.Write(sound(s));
             End();
-            paint(i, pixels);
-            Begin("00dc"); to.Write(pixels); End();
+            Begin("00dc"); to.Write(packed[i]); End();
         }
         End(); End();
         return file.ToArray();
@@ -65,5 +69,18 @@ static class FilmFile {
             to.Write((int)(end - start));
             file.Position = end;
         }
+    }
+
+    // Pairs of a count and a colour; two zeros end a row, and a one after them the picture.
+    static byte[] Pack(byte[] pixels, int width) {
+        var into = new MemoryStream();
+        for (int at = 0; at < pixels.Length;) {
+            int run = 1, left = width - at % width;
+            while (run < left && run < 255 && pixels[at + run] == pixels[at]) run++;
+            into.Write([(byte)run, pixels[at]]);
+            at += run;
+            if (at % width == 0) into.Write([0, (byte)(at == pixels.Length ? 1 : 0)]);
+        }
+        return into.ToArray();
     }
 }

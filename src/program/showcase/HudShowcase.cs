@@ -6,8 +6,8 @@ using Vexmoor.Base;
 
 namespace Client.Showcase;
 
-/// <summary>Numbers that rise over moving people, for a scene that runs without the game around it.</summary>
-public sealed class NumbersShowcase : SceneScripts {
+/// <summary>What hovers over moving people, for a scene that runs without the game around it.</summary>
+public sealed class HudShowcase : SceneScripts {
     readonly GameFiles files = new();
     bool isOpening;
 

@@ -1,10 +1,10 @@
 using Engine.Maths;
 
-namespace Client.Showcase;
+namespace Builder;
 
 /// <summary>A shadow play of eight seconds that begins where it ends: a boat with a lantern sails by the evening sun.</summary>
 static class LanternFilm {
-    public const int Width = 384, Height = 216;
+    const int Width = 384, Height = 216;                // of the drawing, whatever the size of the film
     const int Rate = 12, Pictures = 96;
     const int Sky = 0, Sun = 100, Hills = 102, Waves = 104, Wood = 110, Sail = 111, Shade = 112, Light = 113, Foam = 114, Glow = 120;
 
@@ -12,15 +12,8 @@ static class LanternFilm {
     static readonly (float Level, float Rise, float Length, int Rounds)[] waves = [(66, 2, 96, 1), (56, 3, 128, -2), (42, 4, 96, 2), (27, 5, 128, -3), (11, 6, 192, 3)];
     static readonly float[] notes = [0, 4, 7, 12, 9, 7, 4, 7, 2, 5, 9, 14, 12, 9, 7, 4];
 
-    /// <summary>The whole film; takes some tenths of a second, on any thread.</summary>
-    public static byte[] Make() => FilmFile.Make(Width, Height, Rate, Pictures, Colours(), Paint, Sound);
-
-    /// <summary>One picture, for those who can't play films.</summary>
-    public static Colour[] Still() {
-        var (pixels, colours) = (new byte[Width * Height], Colours());
-        Paint(20, pixels);
-        return Array.ConvertAll(pixels, p => new Colour(colours[p].Red / 255f, colours[p].Green / 255f, colours[p].Blue / 255f));
-    }
+    /// <summary>The whole film, 16 to 9.</summary>
+    public static byte[] Make(int width) => FilmFile.Make(width, width * 9 / 16, Rate, Pictures, Colours(), (picture, pixels) => Paint(picture, pixels, width), static s => MusicBox(s, 392));
 
     static (byte Red, byte Green, byte Blue)[] Colours() {
         var all = new (byte, byte, byte)[256];
@@ -43,27 +36,30 @@ static class LanternFilm {
         return level + rise * MathF.Sin(along) + rise * 0.4f * MathF.Sin(2 * along + 1);
     }
 
-    static void Paint(int picture, byte[] pixels) {
+    static void Paint(int picture, byte[] pixels, int width) {
+        float step = (float)Width / width;
         float round = picture / (float)Pictures, turn = MathF.Tau * round;
         const float boatX = 150;
         float boatY = WaveAt(1, boatX, round) + 4;
         var (sin, cos) = MathF.SinCos(0.07f * MathF.Sin(2 * turn));
         Span<float> tops = stackalloc float[waves.Length];
-        for (int x = 0; x < Width; x++) {
+        for (int column = 0; column < width; column++) {
+            float x = column * step;
             float far = 84 + 16 * MathF.Sin(x * MathF.Tau / 384 + turn) + 6 * MathF.Sin(x * MathF.Tau / 96 + 4 * turn), near = 70 + 14 * MathF.Sin(x * MathF.Tau / 192 + 4 * turn + 2);
             for (int w = 0; w < waves.Length; w++) tops[w] = WaveAt(w, x, round);
-            for (int y = 0; y < Height; y++) {
+            for (int row = 0; row < width * 9 / 16; row++) {
+                float y = row * step;
                 int wave = waves.Length - 1;
                 while (wave >= 0 && y > tops[wave]) wave--;
                 int colour = wave >= 0 ? Waves + wave : y < near ? Hills + 1 : y < far ? Hills : SkyAt(x, y);
                 if (wave >= 0 && tops[wave] - y < 1.2f) colour = wave < 2 ? Foam : colour;
                 if (wave < 2 && Boat((x - boatX) * cos + (y - boatY) * sin, (y - boatY) * cos - (x - boatX) * sin) is var thing and >= 0) colour = thing;
-                pixels[y * Width + x] = (byte)colour;
+                pixels[row * width + column] = (byte)colour;
             }
         }
     }
 
-    static int SkyAt(int x, int y) {
+    static int SkyAt(float x, float y) {
         float toSun = MathF.Sqrt((x - 262) * (x - 262) + (y - 122) * (y - 122));
         return toSun < 27 ? Sun : toSun < 31 ? Sun + 1 : Sky + Math.Clamp((int)((y - 64) * 0.66f + 6 * MathF.Sin(x * 0.02f + y * 0.05f)), 0, 99);
     }
@@ -82,10 +78,10 @@ static class LanternFilm {
     }
 
     // A music box: every half second another note, and each fades for two.
-    static short Sound(int sample) {
+    public static short MusicBox(int sample, float deepest) {
         float time = sample / (float)FilmFile.SampleRate, sum = 0;
         for (int i = (int)(time * 2), back = 0; back < 4; back++) {
-            float since = time - (i - back) * 0.5f, pitch = 392 * MathF.Pow(2, notes[((i - back) % notes.Length + notes.Length) % notes.Length] / 12);
+            float since = time - (i - back) * 0.5f, pitch = deepest * MathF.Pow(2, notes[((i - back) % notes.Length + notes.Length) % notes.Length] / 12);
             sum += MathF.Exp(-since * 3.2f) * (MathF.Sin(MathF.Tau * pitch * since) + 0.3f * MathF.Sin(MathF.Tau * pitch * 3 * since) * MathF.Exp(-since * 6));
         }
         return (short)(sum * 5500);

@@ -1,0 +1,132 @@
+-- What hovers over people and things: name, guild and title, what somebody says, a small picture for a mood, a bar for somebody's patience, and signs that can be tapped.
+--     local plate = plates.add(object, 1.95, "fisher")
+--     plate:say("Mind the third plank.")
+--     plate:feel "heart"
+--     plate:close()
+-- Who is called what stands in "bay.words", in all languages.
+local words = require "bay.words"
+
+local plates = {}
+local plate = {}
+plate.__index = plate
+local all, number = {}, {}                              -- and how many of each kind there have been, for their names
+
+-- One of several names that stand with "/" between them.
+local function own(names, which)
+    local list = {}
+    for name in names:gmatch "[^/]+" do list[#list + 1] = name end
+    return list[(which - 1) % #list + 1] or ""
+end
+
+local function write(one)
+    local name, title, guild = table.unpack(words.people[one.who])
+    HUD_Helper.HUDSetName(one.id, own(name, one.which))
+    HUD_Helper.HUDSetTitle(one.id, title or "")
+    HUD_Helper.HUDSetGuildName(one.id, guild or "")
+end
+
+local function hang(object, height, role)
+    local head = SceneObject("Head", object.transform).transform
+    head.localPosition = { 0, height, 0 }
+    local one = setmetatable({ head = head, speech = 0, mood = 0, patience = 1 }, plate)
+    one.id = HUD_Helper.ShowRoleHUD(head, 1, 1, 0, "", 0, role, false, false, ECampRelation.FriendActive)
+    HUD_Helper.HUDSetHeadHudTransform(one.id, head)
+    all[one] = true
+    return one
+end
+
+function plates.init() LC_HUDDisplayMgrProxy.Instance:Init() end
+
+-- None lie over a menu.
+function plates.show(areShown) LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = areShown end
+
+function plates.add(object, height, who, isPlayer)
+    local one = hang(object, height, isPlayer and ERoleType.Player or ERoleType.Other)
+    number[who] = (number[who] or 0) + 1
+    one.who, one.which, one.isStruck = who, number[who], not isPlayer
+    return words.follow(one, write)
+end
+
+-- A sign over a place where something is sold.
+function plates.sign(x, y, z, key, icon, tapped)
+    local place = SceneObject "Sign"
+    place.transform.position = { x, y, z }
+    local one = hang(place, 0, ERoleType.Stall)
+    words.follow(one, function() HUD_Helper.HUDSetStallDisplayText(one.id, words[key], "stall_bg", icon, tapped) end)
+end
+
+-- Whether a tap at this place of the screen was for a sign.
+function plates.tap(x, y) return HUD_Helper.HUDTryClick { x, y, 0 } end
+
+function plate:say(text, seconds)
+    self:calm()
+    self.speech = seconds or 4
+    HUD_Helper.HUDSetBubbleText(self.id, text, 0)
+end
+
+function plate:feel(mood, seconds)
+    if self.speech > 0 then return end
+    self.mood = seconds or 2.5
+    if self.emoji then HUD_Helper.ChangeEmoji(self.emoji, mood) else self.emoji = HUD_Helper.ShowEmoji(self.head, mood, 0.62) end
+end
+
+function plate:calm()
+    if self.emoji then HUD_Helper.StopEmoji(self.emoji) end
+    self.emoji, self.mood = nil, 0
+end
+
+-- Nobody likes to be hit. The bar is there until it is forgotten.
+function plate:bother()
+    self.patience = math.max(0, self.patience - 0.3)
+    HUD_Helper.HUDSetShowHpBar(self.id, true)
+    self:say(words.ouch, 2.5)
+end
+
+-- Whoever is chosen is not hidden by others.
+function plate:choose(isChosen)
+    if self.isChosen == isChosen then return end
+    self.isChosen = isChosen
+    HUD_Helper.HUDSetIsSelected(self.id, isChosen, 0, 0, 0)
+end
+
+function plate:alive() return all[self] end
+
+function plate:close()
+    self:calm()
+    words.unfollow(self)
+    HUD_Helper.ReleaseHUDComponent(self.id)
+    all[self] = nil
+end
+
+-- Whom something flies into.
+function plates.at(x, y, z)
+    for one in pairs(all) do
+        local head = one.isStruck and one.head.position
+        if head and (head.x - x) ^ 2 + (head.z - z) ^ 2 < 0.16 and y < head.y and y > head.y - 1.9 then return one end
+    end
+end
+
+function plates.update(delta)
+    for one in pairs(all) do
+        if one.speech > 0 then
+            one.speech = one.speech - delta
+            if one.speech <= 0 then HUD_Helper.HUDClearBubbleTexts(one.id) end
+        end
+        if one.mood > 0 then
+            one.mood = one.mood - delta
+            if one.mood <= 0 then one:calm() end
+        end
+        if one.patience < 1 then
+            one.patience = math.min(1, one.patience + delta * 0.05)
+            HUD_Helper.ChangeHUDNumberValue(one.id, 1, one.patience)
+            if one.patience == 1 then HUD_Helper.HUDSetShowHpBar(one.id, false) end
+        end
+    end
+end
+
+function plates.close()
+    for one in pairs(all) do one:close() end
+    LC_HUDDisplayMgrProxy.Instance:Uninit()
+end
+
+return plates

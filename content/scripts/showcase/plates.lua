@@ -1,0 +1,101 @@
+-- A market where everybody is somebody else: friend, foe, seller. They talk, lose and regain health, and are chosen in turn.
+local Panel = require "showcase.panel"
+
+local eye, people, guests = Scene.findObject("Eye").transform, {}, {}
+local time, language, taps, turn = 0, 1, 0, 0
+local random = math.random
+
+-- Body, place, kind, side, then names, titles, guilds and sayings in both languages.
+local cast <const> = {
+    { "hero", 0.2, -3.4, ERoleType.Player, ECampRelation.FriendActive, { "Mira", "米拉" }, { "Just arrived", "初来乍到" }, { "Guests", "客人" }, { "Is this the market?", "这里是集市吗？" } },
+    { "sailor", -3.4, 0.2, ERoleType.TeamMate, ECampRelation.FriendActive, { "Rosa", "阿红" }, { "Sailor", "水手" }, { "Quay", "码头" }, { "We leave with the wind. Not before, and never without the tea.", "风来了我们就走，不早不晚，也不能不带茶。" } },
+    { "fisher", -1.6, 1.2, ERoleType.Other, ECampRelation.EnemyPassive, { "Henk", "老陈" }, { "Fisher", "渔夫" }, { "Quay", "码头" }, { "Mind the third plank.", "小心第三块木板。" } },
+    { "gardener", 1.5, 1.2, ERoleType.EnemyPlayer, ECampRelation.EnemyActive, { "Amadi", "阿木" }, { "Gardener", "园丁" }, { "Light", "灯塔" }, { "That was my cabbage!", "那是我的白菜！" } },
+    { "keeper", 3, -0.8, ERoleType.NormalNpc, ECampRelation.FriendPassive, { "Mrs Lin", "林嫂" }, shop = { "Tea and cakes", "茶和点心" } },
+    { "sailor", 0.4, 4, ERoleType.Monster, ECampRelation.EnemyPassive, { "Old pirate", "老海盗" }, says = { "Arr.", "哈！" } },
+}
+local moods <const> = { "heart", "note", "surprise", "ask", "tea" }
+
+local function head(object, height)
+    local head = SceneObject("Head", object.transform).transform
+    head.localPosition = { 0, height, 0 }
+    return head
+end
+
+local function plate(head, role, name, side)
+    local id = HUD_Helper.ShowRoleHUD(head, 0.8, 0.6, 0, name, 0, role, side == ECampRelation.EnemyActive, false, side)
+    HUD_Helper.HUDSetHeadHudTransform(id, head)
+    return id
+end
+
+local panel = Panel("Plates", "shown", "taps", "last")
+
+local function tapped(name) return function() taps = taps + 1; panel:set(3, name) end end
+
+local function write()
+    for _, one in ipairs(people) do
+        local id, role = one.id, one.role
+        HUD_Helper.HUDSetName(id, role[6][language])
+        HUD_Helper.HUDSetTitle(id, role[7] and role[7][language] or "")
+        HUD_Helper.HUDSetGuildName(id, role[8] and role[8][language] or "")
+        if role.shop then HUD_Helper.ShowNpcShopHUD(id, role.shop[language], "coin", tapped "shop") end
+    end
+    HUD_Helper.HUDSetStallDisplayText(people.stall, language == 1 and "Fresh fish" or "鲜鱼", "stall_bg", "shell", tapped "stall")
+end
+
+for i, role in ipairs(cast) do
+    local object = Asset.load("people/" .. role[1], ObjectTemplate):instantiate()
+    local head = head(object, 1.95)
+    people[i] = { transform = object.transform, head = head, role = role, id = plate(head, role[4], "", role[5]), health = 0.8 }
+    HUD_Helper.HUDSetShowHpBar(people[i].id, true)
+end
+LC_WorldManager.Instance:SetPlayer(people[1].transform)
+HUD_Helper.HUDChangeTitleIcon(people[2].id, "star")
+HUD_Helper.HUDChangeNewbieIcon(people[1].id, "shell")
+HUD_Helper.HUDChangeGuildIcon(people[3].id, "pearl", "Guild1", "#FFFFFF", "#FFFFFF")
+people.stall = plate(head(Scene.findObject "Crate", 0.5), ERoleType.Stall, "", ECampRelation.FriendActive)
+write()
+
+-- Somebody speaks, somebody has a mood, and the next one is chosen.
+local function act()
+    turn = turn + 1
+    local speaker, feels, chosen = people[turn % 4 + 1], people[(turn + 2) % #cast + 1], people[turn % #cast + 1]
+    for _, one in ipairs(people) do
+        HUD_Helper.HUDClearBubbleTexts(one.id)
+        HUD_Helper.HUDSetIsSelected(one.id, one == chosen, 150, 170, -70)
+        if one.emoji then HUD_Helper.StopEmoji(one.emoji) end
+        one.emoji = nil
+    end
+    HUD_Helper.HUDSetBubbleText(speaker.id, speaker.role[9][language], 0)
+    if feels ~= speaker and not feels.role.shop then feels.emoji = HUD_Helper.ShowEmoji(feels.head, moods[turn % #moods + 1], 0.75) end
+    HUD_Helper.HUDSetChantString(people[1].id, turn % 3 == 0 and speaker ~= people[1] and (language == 1 and "Skipping a stone" or "打水漂") or "")
+end
+
+local function crowd()
+    for i = 1, 500 do
+        local place = SceneObject "Guest"
+        place.transform.position = { random() * 60 - 30, 1.95, random() * 50 + 3 }
+        guests[#guests + 1] = plate(place.transform, ERoleType.Other, "Guest " .. #guests + 1, ECampRelation.FriendActive)
+    end
+end
+
+local next = 0
+function Update(delta)
+    time, next = time + delta, next - delta
+    if next < 0 then next = 3; act() end
+    for i, one in ipairs(people) do
+        local role, angle = one.role, time * 0.5 + i
+        one.transform.position = { role[2] + 0.25 * math.sin(angle), 0, role[3] + 0.2 * math.cos(angle * 1.3) }
+        one.transform.eulerAngles = { 0, 180 + 30 * math.sin(angle * 0.7), 0 }
+        one.health = 0.55 + 0.45 * math.sin(time * 0.4 + i * 2)
+        HUD_Helper.ChangeHUDNumberValue(one.id, 1, math.floor(one.health * 50) / 50)
+    end
+    HUD_Helper.HUDChantProgressChange(people[1].id, 1 - next / 3)
+    if Input.wentDown(Key.space) then crowd() end
+    if Input.wentDown(Key.l) then language = 3 - language; write() end
+    if Input.wentDown(Key.mouseLeft) then HUD_Helper.HUDTryClick { Input.mousePosition.x, Input.mousePosition.y, 0 } end
+    local step = (Input.isDown(Key.w) and 1 or 0) - (Input.isDown(Key.s) and 1 or 0)
+    if step ~= 0 then eye.position = eye.position + eye.forward * (step * 6 * delta) end
+    panel:set(1, #people + 1 + #guests)
+    panel:set(2, taps)
+end

@@ -1,0 +1,107 @@
+using System.Numerics;
+using Client.Base;
+using Engine;
+using Engine.Graphics;
+using Engine.Scenes;
+
+namespace Client.Hud;
+
+/// <summary>What scripts can do with what hovers over the world. Each plate and emoji has a number, which begins anew once it was given back.</summary>
+public static partial class HUD_Helper {
+    static readonly Queue<BaseHUDComponent> m_kBaseHUDComponents = new(3);
+    static readonly Queue<RoleEmojiComponent> m_kEmojiHUDComponents = new(3);
+    static readonly Dictionary<int, BaseHUDComponent> m_kUseBaseHUDDictionary = [];
+    static readonly List<BaseHUDComponent> m_kPostLateUpdateBaseHUDList = new(8);
+    static readonly PlateSeats seats = new();
+    static int last;
+
+    internal static Dictionary<int, BaseHUDComponent>.ValueCollection Live => m_kUseBaseHUDDictionary.Values;
+
+    /// <summary>Hangs a plate over somebody, and gives its number. Values of bars are shares from 0 to 1.</summary>
+    public static int ShowRoleHUD(Transform target, float fHp, float fMp, float fSheild, string kName, float fHeight, ERoleType roleType, bool isEnemy, bool showBg, ECampRelation campRelation, Vector3? uiPosOffset = null) {
+        var role = m_kBaseHUDComponents.TryDequeue(out var idle) ? (RoleHUDComponent)idle : new() { Number = ++last };
+        role.Init();
+        role.AttachToTarget(target, fHp, fMp, fSheild, kName, roleType, fHeight, isEnemy, showBg, campRelation, uiPosOffset);
+        role.Shown = role.Wanted = 0;                   // it comes as soon as there is room for it
+        return Add(role);
+    }
+
+    /// <summary>Takes a plate away.</summary>
+    public static void ReleaseHUDComponent(int hashCode) {
+        if (Role(hashCode) is not { } role) return;
+        m_kUseBaseHUDDictionary.Remove(hashCode);
+        role.OnDetachFromHost();
+        m_kBaseHUDComponents.Enqueue(role);
+        m_kPostLateUpdateBaseHUDList.Remove(role);
+    }
+
+    /// <summary>Shows a moving picture so many metres above a place, until it is stopped, and gives its number.</summary>
+    public static int ShowEmoji(Transform target, string emojiName, float height) {
+        var emoji = m_kEmojiHUDComponents.TryDequeue(out var idle) ? idle : new() { Number = ++last };
+        emoji.Init();
+        emoji.PlayEmoji(target, emojiName, height);
+        return Add(emoji);
+    }
+
+    public static void ChangeEmoji(int hashCode, string emojiName) => Emoji(hashCode)?.ChangeEmoji(emojiName);
+
+    public static void StopEmoji(int hashCode) {
+        if (Emoji(hashCode) is not { } emoji) return;
+        m_kUseBaseHUDDictionary.Remove(hashCode);
+        emoji.OnDetachFromHost();
+        m_kEmojiHUDComponents.Enqueue(emoji);
+    }
+
+    static int Add(BaseHUDComponent one) {
+        m_kUseBaseHUDDictionary.Add(one.Number, one);
+        seats.Welcome(one, m_kUseBaseHUDDictionary.Count);
+        return one.Number;
+    }
+
+    // ---- each frame ----
+
+    /// <summary>Lays out what has changed.</summary>
+    public static void HUDLateUpdate() {
+        seats.Update(Live, HUD_DisplayMgr.singleton.Eye?.Transform.Position ?? default);
+        foreach (var one in Live) {
+            try { one.LateUpdate(0); }
+            catch (Exception e) { Log.Exception(e); }
+        }
+    }
+
+    public static void HUDPostLateUpdate() { foreach (var one in m_kPostLateUpdateBaseHUDList) one.PostLateUpdate(); }
+
+    /// <summary>The data of the HUD have come: all shows what it was told before.</summary>
+    internal static void LayOutAll() { foreach (var one in Live) one.LayOut(); }
+
+    // ---- taps ----
+
+    /// <summary>Tells the sign of a stall or shop that it was tapped, if one is at this place of the screen.</summary>
+    public static bool HUDTryClick(Vector3 pos) {
+        var display = HUD_DisplayMgr.singleton;
+        if (m_kUseBaseHUDDictionary.Count == 0 || display.m_kHUDConfig is not { } config || display.Eye is not { } eye || display.GetUIHUDNode() is not { } root) return false;
+        var view = DrawView.Of(eye, root.Size);
+        foreach (var one in Live) {
+            if (!one.HeadHUDTransform.Alive() || !IsSign(one, config, out float y, out var half)) continue;
+            var at = eye.WorldToScreen(one.HeadHUDTransform.Position);
+            float unit = view.ScaleAt(one.HeadHUDTransform.Position) * eye.PixelHeight / root.Size.Y;
+            if (at.Z <= 0 || Math.Abs(pos.X - at.X) > half.X * unit || Math.Abs(pos.Y - at.Y - y * unit) > half.Y * unit) continue;
+            Callbacks.Run((one as RoleHUDComponent)?.HudclickHandler);
+            return true;
+        }
+        return false;
+    }
+
+    // How far above the head its middle is, and half of its size, in units of the canvas.
+    static bool IsSign(BaseHUDComponent one, HUDConfigScriptObject config, out float y, out Vector2 half) {
+        (y, half) = (config.StallTipsTopOffset + config.StallTipTopFrameExtraOffset, new(config.StallTipFrameBorderOffset.X / 2, config.StallTipFrameBorderOffset.Y / 2));
+        if (one.RoleType == ERoleType.Stall) return true;
+        if (one is not RoleHUDComponent { RoleType: ERoleType.NormalNpc, HudclickHandler: not null } role) return false;
+        (y, half) = (config.NpcShopNameTopOffset + config.NpcShopBgFrameExtraOffset, new Vector2(role.lineTextWidth + config.NpcShopNameFrameBorderOffset.X, config.NpcShopNameFrameBorderOffset.Y) * 0.5f);
+        return true;
+    }
+
+    /// <summary>How many plates there are.</summary>
+    public static string DebugInfo() =>
+        $"RDHelper\nm_kBaseHUDComponents = {m_kBaseHUDComponents.Count}\nm_kUseBaseHUDDictionary = {m_kUseBaseHUDDictionary.Count}\nm_kPostLateUpdateBaseHUDList = {m_kPostLateUpdateBaseHUDList.Count}\n";
+}

@@ -1,0 +1,102 @@
+using System.Numerics;
+using Engine.Maths;
+
+namespace Client.Hud;
+
+// What scripts say of somebody. It is kept, and shown with the next picture.
+public sealed partial class RoleHUDComponent {
+    const string NoGuild = "Guild1", NoIconLeft = "0", NoIconRight = "Icon1";
+
+    string m_kName = "", m_kTitle = "", m_kGuildName = "", m_kGuildPost = "", m_kChantString = "";
+    string m_kRoleIconLeft = NoIconLeft, m_kRoleIconRight = NoIconRight, m_kGuildIcon = NoGuild, m_kGuildIconBg = NoGuild;
+    Colour m_kGuildIconColor = Colour.White, m_kGuildIconBgColor = Colour.White;
+    int m_iColorIndex;
+    bool m_bIsDead, m_bIsTeam, m_bIsGvG, m_bShowBg, m_bSelected;
+    bool m_bShowNamePlate = true, m_bShowNameLine = true, m_bShowGuildLine = true, m_bShowRoleIconLeft = true, m_bShowRoleIconRight = true, m_bShowGuildIcon = true, m_bShowTitleLine = true, m_bShowStallWords = true;
+    bool m_bShowBar = true, m_bIsShowHpBar, m_bIsShowMpBar, m_bIsShowChantBar;
+    Vector2 m_fSelectFrameSize;
+    float m_fSelectFrameOffset;
+    Vector3 m_kUIPosOffset;
+
+    float m_fIconAlpha => m_bIsDead ? (m_kHudConfig?.DeathIconAlpha ?? 100) / 100f : 1;
+
+    public bool IsShowRoleLeftIcon() => m_bShowRoleIconLeft && m_bShowNamePlate;
+    public bool IsShowRoleRightIcon() => m_bShowRoleIconRight && m_bShowNamePlate;
+    public bool IsShowRoleIcon() => IsShowRoleLeftIcon() || IsShowRoleRightIcon();
+    public bool IsShowGuildIcon() => m_bShowGuildIcon;
+    public bool IsShowNameLine() => m_bShowNameLine && m_bShowNamePlate;
+    public bool IsShowGuildLine() => m_bShowGuildLine && m_bShowNamePlate;
+    public bool IsShowTitleLine() => m_bShowTitleLine && m_bShowNamePlate;
+    public bool IsVisibleHp() => m_bShowBar && m_bIsShowHpBar;
+    public bool IsVisibleMp() => m_bShowBar && m_bIsShowMpBar;
+    public bool IsVisibleChant() => m_bShowBar && m_bIsShowChantBar;
+
+    /// <summary>A name that is too long is cut, but never within a character.</summary>
+    public void SetName(string name) {
+        if (m_kName == name) return;
+        int most = m_kHudConfig?.MaxNameLength ?? 20;
+        if (name.Length > most) name = name[..(most > 0 && char.IsHighSurrogate(name[most - 1]) ? most - 1 : most)];
+        Set(ref m_kName, name);
+    }
+
+    public void SetNameColor(int colorIndex) => (m_iColorIndex, m_bIsDirtyNamePlate) = (colorIndex, true);
+    public void SetTitle(string title) => Set(ref m_kTitle, title);
+    public void SetGuildName(string guildName) => Set(ref m_kGuildName, guildName);
+    public void SetGuildPost(string postName) => Set(ref m_kGuildPost, postName);
+    public void ChangeRoleIconLeft(string roleIconLeft) => Set(ref m_kRoleIconLeft, roleIconLeft);
+    public void ChangeRoleIconRight(string roleIconRight) => Set(ref m_kRoleIconRight, roleIconRight);
+
+    /// <summary>Colours count together with another icon only.</summary>
+    public void ChangeGuildIcon(string guildIcon, string guildIconBg, Colour guildIconColor, Colour guildIconBgColor) {
+        if (m_kGuildIcon == guildIcon) return;
+        (m_kGuildIcon, m_kGuildIconBg, m_kGuildIconColor, m_kGuildIconBgColor, m_bIsDirtyNamePlate) = (guildIcon, guildIconBg, guildIconColor, guildIconBgColor, true);
+    }
+
+    public void SetDeath(bool isDead) {
+        if (m_bIsDead == isDead) return;
+        m_bIsDead = isDead;
+        m_bIsDirtyBar = m_bIsDirtyNamePlate = true;
+    }
+
+    public void SetIsGvG(bool b) => (m_bIsGvG, m_bIsDirtyNamePlate) = (b, true);
+    public void SetIsTeam(bool b) => (m_bIsTeam, m_bIsDirtyNamePlate) = (b, true);
+
+    public void SetIsSelected(bool b, float length, float width, float offset) {
+        if (m_bSelected == b) return;
+        (m_bSelected, m_fSelectFrameSize, m_fSelectFrameOffset) = (b, new(length, width), offset);
+        m_bSelectedFrameDirty = m_bIsDirtyBar = m_bIsDirtyNamePlate = true;
+    }
+
+    public void UpdateRoleType(ERoleType t) {
+        m_eRoleType = t;
+        m_bIsDirtyBar = m_bIsDirtyNamePlate = true;
+    }
+
+    public void SetIsShowNameLine(bool b) {
+        m_bShowNameLine = b;
+        if (!b && m_kWordCellIdx >= 0) Display.m_kTextHelper.ResetCellUv(m_kWordCellIdx);
+        m_bIsDirtyBar = m_bIsDirtyNamePlate = true;
+    }
+
+    public void ShowTitle(bool hasLine, bool? hasIcon = null) => (m_bShowTitleLine, m_bShowRoleIconLeft, m_bIsDirtyNamePlate) = (hasLine, hasIcon ?? m_bShowRoleIconLeft, true);
+    public void ShowGuild(bool hasIcon, bool hasLine) => (m_bShowGuildIcon, m_bShowGuildLine, m_bIsDirtyNamePlate) = (hasIcon, hasLine, true);
+    public void ShowIconLeft(bool b) => (m_bShowRoleIconLeft, m_bIsDirtyNamePlate) = (b, true);
+    public void ShowIconRight(bool b) => (m_bShowRoleIconRight, m_bIsDirtyNamePlate) = (b, true);
+
+    void Set(ref string value, string? to) {
+        to ??= "";
+        if (value == to) return;
+        (value, m_bIsDirtyNamePlate) = (to, true);
+    }
+
+    // All that the next owner must not have from this one.
+    void Forget() {
+        (m_kRoleIconLeft, m_kRoleIconRight, m_kGuildIcon, m_kGuildIconBg, m_kGuildIconColor, m_kGuildIconBgColor) = (NoIconLeft, NoIconRight, NoGuild, NoGuild, Colour.White, Colour.White);
+        (m_kName, m_kChantString, m_iColorIndex, m_bShowGuildLine, m_bIsShowChantBar) = ("", "", 0, true, false);
+        (m_bSelected, m_fSelectFrameSize, m_fSelectFrameOffset, m_bSelectedFrameDirty, areSignsDirty) = (false, default, 0, false, false);
+        (m_fNamePlateBaseOffsetY, m_fSelectFrameBarOffset, m_kUIPosOffset, m_eCacheCampRelation, m_eCacheMonsterStatus) = (0, 0, default, default, default);
+        (m_kText_Config_Name, m_kText_Config_Title, m_kText_Config_Guild) = (FirstNameStyle, FirstTitleStyle, FirstGuildStyle);
+        (HudclickHandler, lineTextWidth, HeadHUDTransform, m_eRoleType) = (null, 0, null, ERoleType.None);
+        (skillTip, bubble, stall, shop, mark, isBubbleShown) = (null, default, default, default, default, false);
+    }
+}

@@ -1,0 +1,137 @@
+using System.Diagnostics;
+using Client.Chat;
+using Client.Net;
+using Gate;
+using Kestrix.ClientForEngine;
+using Kestrix.Core;
+using Kestrix.Logging;
+using Tencent.IM;
+
+namespace Client.Tests.Chat;
+
+/// <summary>Players of several games talk over a real gate.</summary>
+public sealed class GateChatTests : ChatTest {
+    readonly List<Talker> talkers = [];
+    PracticeGate gate = OpenGate(0);
+
+    public GateChatTests() {
+        Kestrix.Common.Utils.GatePublicKey = PracticeKey.PublicPem;
+        VexmoorClient.Initialize(true, LogLevel.Error, LogType.None);
+        TownServer.Address = $"127.0.0.1:{gate.Port}";
+    }
+
+    static PracticeGate OpenGate(int port) => new(port, new Script(), new Weather(), new Traffic(TextWriter.Null) { Quiet = true });
+
+    public override void Dispose() {
+        foreach (var talker in talkers) talker.Dispose();
+        VexmoorClient.Uninitialize();
+        gate.Dispose();
+        TownServer.Address = null;
+        base.Dispose();
+    }
+
+    static string Sign(string user) => Convert.ToBase64String(PracticeUsers.Issue(user));
+
+    void Until(Func<bool> so, string what) {
+        long start = Stopwatch.GetTimestamp();
+        while (!so()) {
+            while (IOManager.Instance.PollWithoutSleep() > 0) { }
+            foreach (var talker in talkers) talker.Poll();
+            Thread.Sleep(1);
+            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 15, $"waited in vain until {what}");
+        }
+    }
+
+    Talker Enter(string user, params string[] groups) {
+        var talker = new Talker(new GateImService());
+        talkers.Add(talker);
+        talker.Connect(user, Sign(user));
+        Until(() => talker.IsIn, $"{user} is in");
+        foreach (string group in groups) talker.Join(group);
+        Until(() => talker.Results.Count == groups.Length, $"{user} is in her groups");
+        talker.Results.Clear();
+        return talker;
+    }
+
+    [Fact]
+    public void They_talk_in_the_harbour_in_a_group_and_in_private() {
+        Talker mira = Enter("Mira", "harbour", "crew"), jonas = Enter("Jonas", "harbour");
+        mira.Say("harbour", 2, "Good evening");
+        mira.Say("crew", 2, "Who rows?");
+        mira.Say("Jonas", 1, "Only you read this");
+        Until(() => jonas.Heard.Count == 2 && mira.Heard.Count == 3, "all is said");
+        Assert.Equal(["Mira: Good evening", "Mira: Only you read this"], jonas.Heard);      // he isn't of the crew
+        Assert.Equal(["harbour", "Jonas"], jonas.Texts.Select(static text => text.ReceiveId));
+        jonas.Say("crew", 2, "Let me in");
+        jonas.Say("harbour", 2, "That's a BARNACLE");
+        Until(() => jonas.Results.Count(static result => result.StartsWith("3:", StringComparison.Ordinal)) == 2, "both are refused");
+        Assert.Equal(["3:5", "3:80001"], jonas.Results.TakeLast(2));
+
+        jonas.AskHistory("Mira", 1);
+        Until(() => jonas.History != null, "he has read it again");
+        Assert.Equal("Only you read this", Assert.Single(jonas.History!.MsgList).Content);
+        jonas.Send(TIMMsgId.DeleteHistoryMessageRequest, new DeleteHistoryMessageRequest { TargetId = "Mira", ChatType = 1 });
+        jonas.AskHistory("Mira", 1);
+        Until(() => jonas.History != null, "there is an answer");
+        Assert.Empty(jonas.History!.MsgList);
+        mira.AskHistory("harbour", 2, 2);
+        Until(() => mira.History != null, "she has read it again");
+        Assert.Equal("Good evening", mira.History!.MsgList[^1].Content);
+        Assert.Equal(2, mira.History.MsgList.Count);
+    }
+
+    /// <summary>In the middle of a sentence; when the service is back she still is where she was.</summary>
+    [Fact]
+    public void A_service_that_goes_away_is_found_again() {
+        Talker mira = Enter("Mira", "harbour");
+        gate.Do("die");
+        mira.Say("harbour", 2, "Can anybody");
+        Until(() => mira.Results.Count == 1, "she knows that nobody has heard it");
+        Assert.Equal("3:4", mira.Results[0]);
+        int port = gate.Port;
+        gate.Dispose();
+        gate = OpenGate(port);
+        Until(() => {
+            if (mira.Results.Count(static result => result.StartsWith("3:", StringComparison.Ordinal)) is var said && said == asked) { mira.Say("harbour", 2, "hear me?"); asked++; }
+            return mira.Heard.Contains("Mira: hear me?");
+        }, "she is heard again");
+        Errors.Clear();                                 // how often it tried in vain is up to the clock
+    }
+
+    int asked = 1;
+
+    [Fact]
+    public void Only_who_is_signed_comes_in_and_only_once() {
+        var thief = new Talker(new GateImService());
+        talkers.Add(thief);
+        thief.Connect("Mira", Sign("Jonas"));
+        Until(() => thief.Notices.Count == 1, "there is an answer");
+        Assert.Equal([2u], thief.Notices);
+        Assert.Equal("[Chat:LoginResult] errorCode=2", TakeError());
+        thief.Disconnect();
+
+        Talker mira = Enter("Mira");
+        thief.Connect("Mira", Sign("Mira"));            // a second game of hers
+        Until(() => thief.IsIn && !mira.IsIn, "the first one is sent away");
+        Assert.Equal("[Chat:KickedOffline]", TakeError());
+        mira.Disconnect();
+        thief.Disconnect();
+    }
+
+    /// <summary>A voice that somebody sends arrives as a file in the folder for voices, whatever its message is called.</summary>
+    [Fact]
+    public void Voices_arrive_as_files() {
+        Talker mira = Enter("Mira", "harbour"), jonas = Enter("Jonas", "harbour");
+        string voice = Path.Combine(TemporaryFolder, "mine.ogg");
+        File.WriteAllBytes(voice, [1, 2, 3]);
+        mira.Send(TIMMsgId.SendAudioMessageRequest, new SendAudioChatMessageRequest { AudioFile = voice, ReceiveId = "harbour", ChatType = 2 });
+        Until(() => jonas.Voice != null && mira.Voice != null, "both have it");
+        Assert.Equal((voice, false), (mira.Voice!.AudioFile, mira.Voice.IsFromServer));
+        Assert.StartsWith(Engine.Folders.Cache + "/IMAudioDownloadDir/", jonas.Voice!.AudioFile);
+        Assert.Equal([1, 2, 3], File.ReadAllBytes(jonas.Voice.AudioFile));
+        jonas.AskHistory("harbour", 2);
+        Until(() => jonas.History != null, "he has the history");
+        Assert.Equal("fisher", jonas.History!.MsgList[0].SenderId);
+        Assert.Single(jonas.History.AudioMsgList);
+    }
+}

@@ -1,0 +1,185 @@
+using System.Numerics;
+using Client.Hud;
+using Engine;
+using Engine.Scenes;
+using Engine.Tests;
+
+namespace Hud.Tests;
+
+public sealed class PlateTests : EngineTest {
+    readonly PlateStage stage;
+
+    public PlateTests() => stage = new(hasData: false);
+
+    HUD_DisplayMgr Display => stage.Display;
+
+    public override void Dispose() {
+        stage.Dispose();
+        base.Dispose();
+    }
+
+    static Vector2 Corner(HUDBaseHelper helper, int quad = 0) => new(MathF.Round(helper.Vertices[4 * quad].X, 2), MathF.Round(helper.Vertices[4 * quad].Y, 2));
+
+    [Fact]
+    public void What_is_shown_before_the_data_have_come_appears_with_them() {
+        int id = stage.Show(PlateStage.At(0, 0, 10), "Mira");
+        HUD_Helper.HUDSetBubbleText(id, "Hello", 0);
+        HUD_Helper.HUDSetStallDisplayText(id, "Fish", "sign", "sign", null);
+        Assert.False(HUD_Helper.HUDTryClick(default));
+        stage.Settle();
+        Assert.Equal(0, Display.m_kTextHelper.Count);
+        stage.Arrive();
+        stage.Settle();
+        Assert.Equal((4, 5, 4), (Display.m_kTextHelper.QuadCount, Display.m_kBubbleTextHelper.QuadCount, Display.m_kStallTextHelper.QuadCount));
+
+        Display.Uninit();                               // and again, with new helpers
+        Display.Init();
+        stage.Arrive();
+        stage.Settle();
+        Assert.Equal((4, 5), (Display.m_kTextHelper.QuadCount, Display.m_kBubbleTextHelper.QuadCount));
+    }
+
+    [Fact]
+    public void Names_stand_in_the_middle_and_follow() {
+        stage.Arrive();
+        var place = PlateStage.At(0, 0, 10);
+        int id = stage.Show(place, "Mira");
+        stage.Settle();
+        Assert.Equal(new(-20, -10), Corner(Display.m_kTextHelper));
+        HUD_Helper.HUDSetTitle(id, "ab");               // a second line, below
+        place.Position = new(1, 2, 10);
+        stage.Frame();
+        Assert.Equal((new Vector2(30, 90), new Vector2(30, 67)), (Corner(Display.m_kTextHelper), Corner(Display.m_kTitleTextHelper)));
+        place.Position = new(0, 0, -10);                // behind the eye
+        stage.Frame();
+        Assert.Equal(0, Display.m_kTextHelper.QuadCount);
+    }
+
+    [Theory]
+    [InlineData("Somebody whose name never ends", 20)]
+    [InlineData("김철수", 3)]                           // boxes
+    [InlineData("🐟", 1)]
+    [InlineData("", 0)]
+    public void Awkward_names_show_what_they_can(string name, int letters) {
+        stage.Arrive();
+        stage.Show(PlateStage.At(0, 0, 10), name);
+        stage.Settle();
+        Assert.Equal(letters, Display.m_kTextHelper.QuadCount);
+    }
+
+    [Fact]
+    public void Cells_close_up_when_somebody_goes() {
+        stage.Arrive();
+        var places = new[] { PlateStage.At(-4, 0, 10), PlateStage.At(0, 0, 10), PlateStage.At(4, 0, 10) };
+        int[] ids = [.. places.Select(place => stage.Show(place, "abc"))];
+        stage.Settle();
+        HUD_Helper.ReleaseHUDComponent(ids[1]);
+        stage.Frame();
+        Assert.Equal(6, Display.m_kTextHelper.QuadCount);
+        Assert.Equal([-215, 185], new[] { Corner(Display.m_kTextHelper).X, Corner(Display.m_kTextHelper, 3).X }.Order());
+        places[0].SceneObject.DestroyNow();             // without a word
+        stage.Frame();
+        Assert.Equal(3, Display.m_kTextHelper.QuadCount);
+        stage.Settle();
+        Assert.All(Errors, static e => Assert.StartsWith("对象被删除 ", e));
+        Errors.Clear();
+    }
+
+    [Fact]
+    public void Nothing_stays_for_the_next_owner() {
+        stage.Arrive();
+        var place = PlateStage.At(0, 0, 10);
+        int taps = 0, id = stage.Show(place, "Lin", ERoleType.NormalNpc);
+        HUD_Helper.ShowNpcShopHUD(id, "Tea", "sign", () => taps++);
+        HUD_Helper.HUDSetIsSelected(id, true, 100, 100, 0);
+        HUD_Helper.HUDSetBubble(id, 1);
+        stage.Settle();
+        Assert.True(HUD_Helper.HUDTryClick(stage.Eye.WorldToScreen(place.Position)));
+        Assert.Equal(1, taps);
+        HUD_Helper.ReleaseHUDComponent(id);
+        for (int i = 0; i < 20; i++) stage.Show(place, "Henk", ERoleType.NormalNpc);       // one of them has its number
+        stage.Settle();
+        Assert.False(HUD_Helper.HUDTryClick(stage.Eye.WorldToScreen(place.Position)));
+        Assert.Equal((0, 0, 20), (Display.m_kBarHelper.Count, Display.m_kNpcShopTextHelper.Count, Display.m_kTextHelper.Count));
+    }
+
+    [Fact]
+    public void Signs_are_tapped_where_they_are_seen() {
+        stage.Arrive();
+        int taps = 0;
+        var place = PlateStage.At(0, 0, 10);
+        HUD_Helper.HUDSetStallDisplayText(stage.Show(place, "", ERoleType.Stall), "Fish", "sign", "sign", () => taps++);
+        stage.Settle();
+        float unit = stage.Eye.PixelHeight / 1000f;
+        var middle = stage.Eye.WorldToScreen(place.Position) + new Vector3(0, 60 * unit, 0);
+        (float X, float Y, bool IsHit)[] cases = [(0, 0, true), (50, 20, true), (-50, -20, true), (51, 0, false), (0, 21, false)];
+        foreach (var (x, y, isHit) in cases) Assert.Equal(isHit, HUD_Helper.HUDTryClick(middle + new Vector3(x, y, 0) * (unit * 0.9999f)));
+        Assert.Equal(3, taps);
+        place.Position = new(0, 0, -10);
+        Assert.False(HUD_Helper.HUDTryClick(middle));
+    }
+
+    [Fact]
+    public void Bars_are_as_long_as_what_they_show() {
+        stage.Arrive();
+        int id = stage.Show(PlateStage.At(0, 0, 10), "");
+        HUD_Helper.HUDSetShowHpBar(id, true);
+        HUD_Helper.ChangeHUDNumberValue(id, 1, 0.35f);
+        stage.Settle();
+        Assert.Equal((2, new Vector2(-50, 28)), (Display.m_kBarHelper.QuadCount, Corner(Display.m_kBarHelper, 1)));
+        Assert.Equal(-15, Display.m_kBarHelper.Vertices[6].X, 0.01f);
+        HUD_Helper.HUDUpdateRoleType(id, ERoleType.Boss);           // has no record of its own, and keeps the one there is
+        HUD_Helper.HUDSetShowHpBar(stage.Show(PlateStage.At(5, 0, 10), "", ERoleType.Boss), true);
+        stage.Settle();
+        Assert.Equal(2, Display.m_kBarHelper.QuadCount);
+    }
+
+    [Fact]
+    public void Plates_leave_faces_and_each_other_free() {
+        stage.Arrive();
+        int near = stage.Show(PlateStage.At(0, 0, 10), "near"), far = stage.Show(PlateStage.At(0, 0.1f, 20), "far"), beside = stage.Show(PlateStage.At(8, 0, 20), "beside");
+        stage.Settle();
+        float Shown(int id) => HUD_Helper.GetRoleHUDComp(id)!.Shown;
+        Assert.Equal((1f, 0f, 1f), (Shown(near), Shown(far), Shown(beside)));
+        HUD_Helper.HUDSetBubbleText(far, "But I speak", 0);
+        stage.Settle();
+        Assert.Equal((0f, 1f), (Shown(near), Shown(far)));
+    }
+
+    [Fact]
+    public void Of_ten_thousand_the_nearest_are_shown_and_stay() {
+        stage.Arrive();
+        var ids = Enumerable.Range(0, 10_000).Select(i => stage.Show(PlateStage.At(i % 100 - 50, 0, i / 100 * 2 + 3), "x")).ToArray();
+        stage.Settle();
+        bool[] Seats() => [.. ids.Select(static id => HUD_Helper.GetRoleHUDComp(id)!.HasSeat)];
+        var seats = Seats();
+        Assert.InRange(seats.Count(static has => has), 800, 1024);
+        Assert.True(seats[50] && !seats[^1]);
+        stage.Settle();
+        Assert.Equal(seats, Seats());
+        foreach (int id in ids[500..]) HUD_Helper.ReleaseHUDComponent(id);
+        stage.Settle();
+        Assert.All(ids[..500], static id => Assert.True(HUD_Helper.GetRoleHUDComp(id)!.HasSeat));
+    }
+
+    [Fact]
+    public void Emoji_play_and_end() {
+        stage.Arrive();
+        int id = HUD_Helper.ShowEmoji(PlateStage.At(0, 0, 10), "joy", 1);
+        stage.Frame();
+        Assert.Equal((1, new Vector2(-10, 40)), (Display.m_kEmojiHelper.QuadCount, Corner(Display.m_kEmojiHelper)));
+        HUD_Helper.ReleaseHUDComponent(id);             // the wrong call
+        Assert.Equal($"HUD {id} is not a plate", TakeError());
+        HUD_Helper.StopEmoji(id);
+        stage.Frame();
+        Assert.Equal(0, Display.m_kEmojiHelper.Count);
+    }
+
+    [Fact]
+    public void Quiet_frames_make_no_garbage() {
+        stage.Arrive();
+        for (int i = 0; i < 50; i++) stage.Show(PlateStage.At(i - 25, 0, 30), "somebody");
+        stage.Settle();
+        Assert.Equal(0, LeastAllocated(() => { for (int i = 0; i < 10; i++) stage.Frame(); }));
+    }
+}
