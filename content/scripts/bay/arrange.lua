@@ -25,6 +25,12 @@ local function close()
     done()
 end
 
+-- Also after a text of a friend was tried.
+local function asKept()
+    manager:SetOverridesFromJson(Settings.getText "arrangement")
+    close()
+end
+
 local function save()
     manager:SaveModified()
     Settings.setText("arrangement", manager:GetOverridesAsJson())
@@ -51,7 +57,7 @@ local function build()
     field = ui.field(page.transform, "arrangeText", 40, 224, 320)
     ui.button(page.transform, "takeOver", 376, 224, 144, take)
     ui.button(page.transform, "keep", 40, 320, 480, save, true)
-    ui.button(page.transform, "asBefore", 40, 392, 232, function() manager:ResetModified(); close() end)
+    ui.button(page.transform, "asBefore", 40, 392, 232, asKept)
     ui.button(page.transform, "asMade", 288, 392, 232, function() manager:ResetAll(); choose(nil); showText() end)
     manager:SetGlobalAlphaRange(0.2, 1)
     manager:RegisterPointerEnter(choose)
@@ -65,10 +71,6 @@ function arrange.open(whenDone)
     choose(nil)
 end
 
--- Back to what was kept.
-function arrange.cancel()
-    manager:ResetModified()
-    close()
-end
+arrange.cancel = asKept
 
 return arrange
