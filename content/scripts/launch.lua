@@ -5,7 +5,7 @@ local alive, mirror, roles = require "bay.alive", require "bay.mirror", require 
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
 local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
-local day, bag, plates, films, cinema = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema"
+local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
 local windows, tasks, shop, hud, arrange = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange"
 
 Launch = {}
@@ -39,7 +39,7 @@ function Launch.Init()
         things.init(hands.useKey)
         sight.init()
         ways.init()
-        plates.sign(9.5, 4.2, 6, "teaSign", "pearl", function() ways.go(Vector3(8.2, 2.03, 5)) end)
+        plates.sign(10.5, 5.4, 5.6, "teaSign", "pearl", function() ways.go(Vector3(8.2, 2.03, 5)) end)
         plates.sign(6.6, 3.9, 0.9, "fishSign", "shell", function() ways.go(Vector3(6.4, 1.36, 2)) end)
         people.init(coast.comeBack)
         mirror.init(eye)
@@ -56,6 +56,7 @@ function Launch.Init()
         menu.places = coast.places
         menu.init(start)
         line.init()
+        chat.init(people.signature)
         veil = ui.veil()
         sounds.init(hero.transform)
         hands.init(menu.open)
@@ -79,15 +80,16 @@ function Update(delta)
     if not isReady then return end
     time = time + delta
     if isPlaying and (Input.wentDown(Key.escape) or Input.wentDown(Key.padStart)) then
-        if arrange.isOpen then arrange.cancel() elseif windows.isOpen then windows.closeTop() elseif cinema.isOpen then cinema.close()
-        elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
+        if arrange.isOpen then arrange.cancel() elseif chat.isOpen then chat.close() elseif windows.isOpen then windows.closeTop()
+        elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
     local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrange.isOpen
-    bag.update(leads)
+    bag.update(leads and not chat.isOpen)
     windows.update(delta)
     hud.update(isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen, arrange.isOpen)
     plates.show(leads)
-    leads = leads and not windows.isOpen
+    chat.update(delta, leads and not windows.isOpen)
+    leads = leads and not windows.isOpen and not chat.isOpen
     coast.update(delta)
     leads = leads and not coast.isAway()
     if leads then steer(delta) else
@@ -128,6 +130,7 @@ end
 function GameMain.OnDestroy()
     AudioManager.StopAll()
     hands.close()
+    chat.leave()
     films.close()
     coast.close()
     people.close()

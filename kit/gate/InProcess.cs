@@ -16,6 +16,9 @@ public sealed class InProcess : IDisposable {
 
     public int Port => _gate.Port;
 
+    /// <summary>What the gate's login gives that player, for its other services.</summary>
+    public static string SignatureOf(string player) => Convert.ToBase64String(PracticeUsers.Issue(player));
+
     PracticeGate Open(int port) => new(port, new Script(), new Weather(), new Traffic(TextWriter.Null) { Quiet = true }) { Game = new PracticeGame { World = _count == 0 ? null : new MarkerWorld(_markers, _count) } };
 
     /// <summary>Web services alone, for this machine; ended by disposing of them.</summary>

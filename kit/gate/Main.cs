@@ -45,7 +45,8 @@ static int PrintHelp() {
                                        as ./play showcase/boats shows them
           --markers CLASS              what the client calls these entities
           --town FILE                  the town of ./play as a server for many: FILE says who lives there, as
-                                       content/people/town.txt does. Players come with ./play --join 127.0.0.1:20000
+                                       content/people/town.txt does. Players come with ./play --join 127.0.0.1:20000,
+                                       and talk with each other there
           --web PORT                   where the web services are; the next port unless told otherwise. They sign in
                                        any account whose password isn't "wrong", and have notices for the title. Who is
                                        called young-something must first tell how old she is

@@ -100,7 +100,7 @@ public sealed class NW_ChatNetworkManager : SingletonBehaviour<NW_ChatNetworkMan
     public ReadOnlySpan<byte> ReadBytes(long address, int length) => adapter == null ? default : adapter.ReadBytes(address, length);
 
     /// <summary>Describes the bodies for the scripts' module "pb".</summary>
-    public static ReadOnlySpan<byte> MessageDescription => new FileDescriptorSet { File = { TencentIMReflection.Descriptor.ToProto() } }.ToByteArray();
+    public static ReadOnlySpan<byte> GetMessageDescription() => new FileDescriptorSet { File = { TencentIMReflection.Descriptor.ToProto() } }.ToByteArray();
 
     // ---- the chat ----
 

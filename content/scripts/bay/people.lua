@@ -90,6 +90,9 @@ function people.update(delta) world:Update(delta, hero.x, hero.y, hero.z, hero.f
 -- What the player has done is there the next time.
 function people.note(deed, value) world:Note(deed, value) end
 
+-- What shows other services of the town's server who the player is.
+function people.signature() return world.Signature end
+
 function people.close()
     if world then world:Close() end
 end

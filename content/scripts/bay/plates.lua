@@ -67,7 +67,7 @@ end
 function plate:feel(mood, seconds)
     if self.speech > 0 then return end
     self.mood = seconds or 2.5
-    if self.emoji then HUD_Helper.ChangeEmoji(self.emoji, mood) else self.emoji = HUD_Helper.ShowEmoji(self.head, mood, 0.62) end
+    if self.emoji then HUD_Helper.ChangeEmoji(self.emoji, mood) else self.emoji = HUD_Helper.ShowEmoji(self.head, mood, 0) end
 end
 
 function plate:calm()

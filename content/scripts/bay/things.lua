@@ -87,7 +87,7 @@ end
 
 -- After the camera has moved.
 function things.follow()
-    if near then hint.stand(near.place.x, near.place.y + near.height, near.place.z) end
+    if near then hint.stand(near.place.x, near.place.y + near.height + (near.plate and 0.5 or 0), near.place.z) end     -- names stay free
 end
 
 return things

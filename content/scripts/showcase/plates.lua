@@ -67,7 +67,7 @@ local function act()
         one.emoji = nil
     end
     HUD_Helper.HUDSetBubbleText(speaker.id, speaker.role[9][language], 0)
-    if feels ~= speaker and not feels.role.shop then feels.emoji = HUD_Helper.ShowEmoji(feels.head, moods[turn % #moods + 1], 0.75) end
+    if feels ~= speaker and not feels.role.shop then feels.emoji = HUD_Helper.ShowEmoji(feels.head, moods[turn % #moods + 1], 0) end
     HUD_Helper.HUDSetChantString(people[1].id, turn % 3 == 0 and speaker ~= people[1] and (language == 1 and "Skipping a stone" or "打水漂") or "")
 end
 

@@ -82,7 +82,7 @@ public static partial class HUD_Helper {
         if (m_kUseBaseHUDDictionary.Count == 0 || display.m_kHUDConfig is not { } config || display.Eye is not { } eye || display.GetUIHUDNode() is not { } root) return false;
         var view = DrawView.Of(eye, root.Size);
         foreach (var one in Live) {
-            if (!one.HeadHUDTransform.Alive() || !IsSign(one, config, out float y, out var half)) continue;
+            if (one.Shown < 0.5f || !one.HeadHUDTransform.Alive() || !IsSign(one, config, out float y, out var half)) continue;
             var at = eye.WorldToScreen(one.HeadHUDTransform.Position);
             float unit = view.ScaleAt(one.HeadHUDTransform.Position) * eye.PixelHeight / root.Size.Y;
             if (at.Z <= 0 || Math.Abs(pos.X - at.X) > half.X * unit || Math.Abs(pos.Y - at.Y - y * unit) > half.Y * unit) continue;

@@ -8,7 +8,7 @@ namespace Client.Hud;
 
 /// <summary>
 /// Sees to it that plates leave faces free, and that each can be read: one that would lie over a nearer plate or face goes, one over a face
-/// farther away lets it shine through. Both happen slowly. Whoever speaks or is selected stays.
+/// farther away lets it shine through. Both happen slowly. Whoever speaks or is selected comes first.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
     const float FadesPerSecond = 5, HeadTop = 0.35f, FaceSize = 0.15f;          // metres from the head's anchor down to the middle of the face, and half of the face
@@ -70,7 +70,7 @@ sealed unsafe class PlateRoom : IDisposable {
     }
 
     struct GiveWay : IJob {
-        const float SmallestFace = 7, Through = 0.4f;
+        const float SmallestFace = 8, Through = 0.4f, Beyond = 3;        // so many times as far away, faces don't count
 
         public Plate* Plates;
         public int* Order;
@@ -82,17 +82,18 @@ sealed unsafe class PlateRoom : IDisposable {
                 ref var plate = ref Plates[Order[i]];
                 // Coming back needs more room than staying.
                 var box = plate.Box + (plate.Wanted > 0 ? 3 : -3) * new Vector4(1, 1, -1, -1);
-                plate.Wanted = plate.IsFirst ? 1 : Room(box, plate.Depth, taken);
+                plate.Wanted = Room(box, plate.Depth, taken, plate.IsFirst);
                 if (plate.Wanted > 0) (Order[taken++], Order[i]) = (Order[i], Order[taken - 1]);
             }
         }
 
-        readonly float Room(Vector4 box, float depth, int taken) {
+        readonly float Room(Vector4 box, float depth, int taken, bool isFirst) {
             for (int i = 0; i < taken; i++) if (Meet(box, Plates[Order[i]].Box)) return 0;
+            if (isFirst) return 1;
             float room = 1;
             for (int i = 0; i < Count; i++) {
                 ref var other = ref Plates[i];
-                if (other.FaceSize < SmallestFace || other.Depth == depth || !Meet(box, new(other.Face - new Vector2(other.FaceSize), other.Face.X + other.FaceSize, other.Face.Y + other.FaceSize))) continue;
+                if (other.FaceSize < SmallestFace || other.Depth == depth || other.Depth > depth * Beyond || !Meet(box, new(other.Face - new Vector2(other.FaceSize), other.Face.X + other.FaceSize, other.Face.Y + other.FaceSize))) continue;
                 if (other.Depth < depth) return 0;
                 room = Through;
             }

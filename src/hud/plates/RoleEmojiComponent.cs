@@ -54,6 +54,7 @@ public sealed class RoleEmojiComponent : BaseHUDComponent {
             return;
         }
         emojiHelper.ResetCellUv(emojiCellDataIdx);
-        emojiHelper.SetSpriteCell(sprite, emojiCellDataIdx, 0, 0, Colour.White, true);
+        float above = (HUDBaseHelper.m_kHUDConfig?.NamePlateExtraOffset ?? 0) + (sprite?.Area.Size.Y / 2 ?? 0);      // where names end
+        emojiHelper.SetSpriteCell(sprite, emojiCellDataIdx, 0, above, Colour.White, true);
     }
 }

@@ -63,16 +63,15 @@ public sealed partial class RoleHUDComponent {
         var size = Write(Display.m_kBubbleTextHelper, m_kBubbleTextCellIndex, Display.m_kBubbleTextHUDMesh, text, "BubbleText.asset");
         Display.m_kBubbleTextHelper.WordMove(m_kBubbleTextCellIndex, -size.X / 2, size.Y / 2 + config.NpcDialogTextHeightOffset);
         m_kBarHelper.ResetCellUv(m_kBubbleBgCellIndex);
-        bubbleExtent = default;
+        signExtent = default;
         if (text == "") return;
         var ground = bgIndex > 0 ? (ESpriteName)bgIndex : ESpriteName.SkillNameBg;
         size += new Vector2(ground == ESpriteName.Hud_DialogBg_1 ? config.NpcDialogSurpriseWidthSize : config.NpcDialogWidthSize, config.NpcDialogHeightSize);
         Ground(m_kBarHelper, m_kBubbleBgCellIndex, _getSpriteTypeData(ground, ERoleType.NormalNpc, m_bIsEnemy), config.NpcDialogHeightOffset, size);
-        bubbleExtent = new(-size.X / 2, config.NpcDialogHeightOffset - size.Y / 2, size.X / 2, config.NpcDialogHeightOffset + size.Y / 2);
     }
 
     public void ClearBubbleTexts() {
-        (bubble, isBubbleShown, bubbleExtent) = (default, false, default);
+        (bubble, isBubbleShown, signExtent) = (default, false, default);
         Display.m_kBubbleTextHelper.RemoveText(m_kBubbleTextCellIndex);
         m_kBarHelper.RemoveSprite(m_kBubbleBgCellIndex);
     }
@@ -114,7 +113,8 @@ public sealed partial class RoleHUDComponent {
     }
 
     // Something to write on, over the head.
-    static void Ground(HUDSpriteHelper helper, int index, SpriteTypeData? sprite, float y, Vector2 size) {
+    void Ground(HUDSpriteHelper helper, int index, SpriteTypeData? sprite, float y, Vector2 size) {
+        signExtent = new(-size.X / 2, y - size.Y / 2, size.X / 2, y + size.Y / 2);
         ref var cell = ref helper.GetCellData(index);
         cell.bIsOverHead = true;
         HUDSpriteHelper.SetSpriteCellBySpriteTypeData(sprite, new(0, y, 0), size, ref cell);

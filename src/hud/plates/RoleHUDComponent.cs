@@ -23,11 +23,11 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
     EMonsterBattleStatus m_eCacheMonsterStatus;
     bool m_bIsDirtyBar, m_bIsDirtyNamePlate, m_bIsDirtySkillChant, m_bSelectedFrameDirty, areSignsDirty;
 
-    Vector4 plateExtent, bubbleExtent;
+    Vector4 plateExtent, signExtent;
 
     /// <summary>How much room it takes around its anchor: left, bottom, right, top.</summary>
-    internal Vector4 Extent => bubbleExtent == default ? plateExtent : new(Math.Min(plateExtent.X, bubbleExtent.X), plateExtent.Y, Math.Max(plateExtent.Z, bubbleExtent.Z), bubbleExtent.W);
-    internal override bool ComesFirst => m_bSelected || bubbleExtent != default;
+    internal Vector4 Extent => signExtent == default ? plateExtent : plateExtent == default ? signExtent : new(Math.Min(plateExtent.X, signExtent.X), plateExtent.Y, Math.Max(plateExtent.Z, signExtent.Z), signExtent.W);
+    internal override bool ComesFirst => m_bSelected || !string.IsNullOrEmpty(bubble.Text);
 
     public override void Init() {
         base.Init();
@@ -106,7 +106,7 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
         Display.m_kBubbleTextHelper.RemoveText(m_kBubbleTextCellIndex);
         Display.m_kNpcShopTextHelper.RemoveText(m_kNpcShopNameWordCellIdx);
         Display.m_kNpcShopBgHelper.RemoveSprite(m_kNpcShopNameBgSpriteCellIdx);
-        plateExtent = bubbleExtent = default;
+        plateExtent = signExtent = default;
     }
 
     // A cell for an element, if there is room for one more.

@@ -9,7 +9,7 @@ using Zk;
 namespace Client.Showcase;
 
 /// <summary>Scripts that talk to a practice gate. They find its address as "Gate", "RestartGate" for when it has died, and as "Reports" how many events have arrived at its services.</summary>
-public sealed class NetworkShowcase : SceneScripts {
+public class NetworkShowcase : SceneScripts {
     readonly Stopwatch real = Stopwatch.StartNew();
     readonly bool showedLog = GS_Debug.m_bShowLog;
     PracticeGate? gate;

@@ -30,6 +30,9 @@ sealed class PracticeGate : IDisposable {
     /// <summary>How many events of games these services have got.</summary>
     public static int EventsOf(IDisposable services) => (int)Find()!.GetMethod("EventsOf")!.Invoke(null, [services])!;
 
+    /// <summary>Shows its services who a player is.</summary>
+    public static string SignatureOf(string player) => (string)Find()!.GetMethod("SignatureOf")!.Invoke(null, [player])!;
+
     static Type? Find() {
         string here = AppContext.BaseDirectory.TrimEnd(Path.DirectorySeparatorChar);
         string file = Path.GetFullPath(Path.Combine(here, "../../Gate", Path.GetFileName(here), "Gate.dll"));

@@ -28,6 +28,7 @@ sealed class PlateStage : HUD_IResLoader, IDisposable {
         canvas.Mode = CanvasMode.World;
         var rect = (UIRect)canvas.Transform;
         rect.Size = new(1000);
+        rect.Position = new(0, 0, 700);                 // where the eye sees it
         Display.SetUIHUDNode(rect);
         Display.SetCameras(Eye, null);
         Display.SetResLoader(this);
@@ -55,7 +56,11 @@ sealed class PlateStage : HUD_IResLoader, IDisposable {
         data.m_kHUDMeshConfigDataList = [
             new MNameToFontList { Name = "NameToFontList", datas = [new() { name = EFontName.Common, font = new PlainFont() }] },
             new MESpriteNameToSpriteMap { Name = "RoleBarToSpriteList", roleToSpriteList = roles, enemyRoleToSpriteList = roles },
-            .. new[] { "TagToGuildIcon", "TagToRoleIcon", "TagToStallIcon", "TagToNpcShopIcon", "NpcHUDConfig" }.Select(name => new MTagToSprite { Name = name, TagSpriteList = name is "TagToGuildIcon" or "TagToRoleIcon" ? none : signs }),
+            .. new[] { "TagToGuildIcon", "TagToRoleIcon", "TagToStallIcon", "TagToNpcShopIcon", "NpcHUDConfig" }.Select(name => {
+                var table = Asset.Parse<MTagToSprite>("""{ "type": "MTagToSprite", "material": "Standard" }""");
+                (table.Name, table.TagSpriteList) = (name, name is "TagToGuildIcon" or "TagToRoleIcon" ? none : signs);
+                return table;
+            }),
             new MNameToEmojiList { Name = "NameToEmojiList", nameToEmojiList = [new() { emojName = "joy", spriteList = [sprite, sprite] }] } ];
         waiting?.Invoke(data.SceneObject);
     }
@@ -104,7 +109,7 @@ sealed class PlateStage : HUD_IResLoader, IDisposable {
         }
         public override Texture2D? GetTexture() => null;
         public override bool HasCharacter(char ch) => ch < 0x2000 || ch == '□';
-        public override Material? FontMaterial => null;
+        public override Material? FontMaterial { get; } = new(Shader.Find("Sprite"));
         public override bool IsAtlasStatic => true;
         public override float lineHeight => 20;
     }

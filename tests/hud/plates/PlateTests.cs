@@ -167,7 +167,7 @@ public sealed class PlateTests : EngineTest {
         stage.Arrive();
         int id = HUD_Helper.ShowEmoji(PlateStage.At(0, 0, 10), "joy", 1);
         stage.Frame();
-        Assert.Equal((1, new Vector2(-10, 40)), (Display.m_kEmojiHelper.QuadCount, Corner(Display.m_kEmojiHelper)));
+        Assert.Equal((1, new Vector2(-10, 50)), (Display.m_kEmojiHelper.QuadCount, Corner(Display.m_kEmojiHelper)));
         HUD_Helper.ReleaseHUDComponent(id);             // the wrong call
         Assert.Equal($"HUD {id} is not a plate", TakeError());
         HUD_Helper.StopEmoji(id);

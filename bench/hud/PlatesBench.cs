@@ -1,0 +1,89 @@
+using System.Diagnostics;
+using Client.Hud;
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Bench.Hud;
+
+/// <summary>What signs over many people cost.</summary>
+public static class PlatesBench {
+    const int Count = 500;
+
+    [Bench("hud/plates", "500 signs with icon, text and button over people who move, beside the same made of elements of the interface")]
+    public static void Run(BenchReport report) {
+        App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = 1280, Height = 720 });
+        try {
+            using var stage = new PlateStage();
+            var people = Enumerable.Range(0, Count).Select(static _ => new SceneObject("Person").Transform).ToArray();
+            foreach (var person in people) HUD_Helper.HUDSetStallDisplayText(stage.Show(person, "", ERoleType.Stall), "Fresh fish", "sign", "sign", static () => { });
+            int frame = 0;
+            void Move() {
+                frame++;
+                for (int i = 0; i < Count; i++) people[i].Position = new(i % 25 - 12, i / 25 - 10, 14 + (frame + i) % 7 * 0.1f);
+            }
+            stage.Settle();
+
+            // The rest of a frame lies between both steps, and the jobs work meanwhile.
+            List<double> all = [], quiet = [];
+            for (int i = 0; i < 600; i++) {
+                Move();
+                long start = Stopwatch.GetTimestamp();
+                HUD_Helper.HUDLateUpdate();
+                double update = Stopwatch.GetElapsedTime(start).TotalSeconds;
+                stage.Display.StartCalcHUDMeshData();
+                double first = Stopwatch.GetElapsedTime(start).TotalSeconds;
+                Thread.Sleep(3);
+                start = Stopwatch.GetTimestamp();
+                stage.Display.FinishCalcHUDMeshData();
+                all.Add(first + Stopwatch.GetElapsedTime(start).TotalSeconds);
+                quiet.Add(update / Count);
+                if (i % 2 == 1) App.RunFrames(1);
+            }
+            foreach (var times in new[] { all, quiet }) {
+                times.RemoveRange(0, 300);
+                times.Sort();
+            }
+            report.Line($"{Count} signs take the main thread {BenchReport.Text(all[0])} a frame, usually {BenchReport.Text(all[all.Count / 2])}");
+            report.Line($"asking one whether it has changed: {BenchReport.Text(quiet[0])}, usually {BenchReport.Text(quiet[quiet.Count / 2])}");
+            for (int i = 0; i < 10; i++) stage.Frame();
+            report.Allocated("a frame of them", () => { Move(); stage.Frame(); });
+
+            var canvas = new SceneObject("Signs").Add<Canvas>();
+            var button = Asset.BuiltIn<ObjectTemplate>("UI/Button")!;
+            var signs = Enumerable.Range(0, Count).Select(_ => {
+                var sign = button.Instantiate(canvas.Transform);
+                sign.GetBelow<Label>()!.Text = "Fresh fish";
+                new SceneObject("Icon", sign.Transform).Add<Image>().Rect.Size = new(20);
+                return (UIRect)sign.Transform;
+            }).ToArray();
+            FrameLoop.Add(FrameStage.BeforeRender, () => {
+                if (canvas.SceneObject.Active) return;
+                Move();
+                stage.Frame();
+            });
+            int Plates() {
+                canvas.SceneObject.Active = false;
+                App.RunFrames(1);
+                return Count;
+            }
+            int Elements() {
+                canvas.SceneObject.Active = true;
+                Move();
+                for (int i = 0; i < Count; i++) {
+                    var at = stage.Eye.WorldToScreen(people[i].Position);
+                    signs[i].AnchoredPosition = new(at.X - 640, at.Y - 360);
+                }
+                App.RunFrames(1);
+                return Count;
+            }
+            Plates();
+            int draws = Gpu.LastFrame.Draws;
+            Elements();
+            report.Line($"{draws} draws a frame, with elements {Gpu.LastFrame.Draws}");
+            report.Compare("a whole frame", Plates, "elements", Elements);
+        } finally { App.Stop(); }
+    }
+}

@@ -1,0 +1,193 @@
+-- Players of a town on a server talk: in the harbour, among the crew, and in private with whoever has been heard. T opens it.
+local ui, words, talk = require "bay.ui", require "bay.words", require "talk"
+
+local chat = { isOpen = false }
+local groups <const> = { "harbour", "crew" }
+local most <const>, rows <const>, glance <const>, again <const> = 80, 7, 7, 5     -- lines of a talk, talks in the list, seconds
+local talks, order, now = {}, {}, nil                   -- by whom they are with
+local panel, field, view, lines, buttons, sign = nil, nil, nil, nil, {}, nil
+local me, signature, wait, shownFor, isIn, wantsField = nil, nil, 0, 0, false, false
+
+-- Whoever plays without a name has a long number in its place.
+local function nameOf(who)
+    local people = words.people
+    return people[who] and people[who][1] or #who == 24 and people.hero[1] .. " " .. who:sub(-4) or who
+end
+
+-- What others write is no markup.
+local function plain(text) return (text:gsub("<([%a/#])", "< %1"):gsub("[\r\n]", " ")) end
+
+local function titleOf(one) return one.kind == talk.group and words[one.with] or nameOf(one.with) end
+
+local function open(with, kind)
+    if not talks[with] then
+        talks[with] = { with = with, kind = kind, lines = {}, unread = 0 }
+        order[#order + 1] = talks[with]
+        if #order > rows then                           -- the private talk that began first makes room
+            talks[order[#groups + 1].with] = nil
+            table.remove(order, #groups + 1)
+        end
+    end
+    return talks[with]
+end
+
+-- ---- what is seen ----
+
+local function showTalks()
+    for i, button in ipairs(buttons) do
+        local one = order[i]
+        button.object.active = one ~= nil
+        if one then
+            button.label.text = titleOf(one) .. (one.unread > 0 and ("  " .. one.unread) or "")
+            button.face.colour, button.label.colour = one == now and ui.accent or ui.slate, one == now and ui.night or one.unread > 0 and ui.accent or ui.paper
+        end
+    end
+end
+
+local function showLines()
+    lines.text = #now.lines > 0 and table.concat(now.lines, "\n") or words.quiet
+    local width = lines.transform.size.x
+    lines.transform.size = { width, lines:measure(lines.text, width).y }
+    view.position = { 0, 0 }                            -- the newest is below
+end
+
+local function choose(one)
+    now, one.unread = one, 0
+    showTalks()
+    showLines()
+end
+
+local function add(one, text)
+    one.lines[#one.lines + 1] = text
+    if #one.lines > most then table.remove(one.lines, 1) end
+    if one ~= now or not chat.isOpen then one.unread = one.unread + 1 end
+    if panel and chat.isOpen then
+        showTalks()
+        if one == now then showLines() end
+    end
+end
+
+local function lineOf(message)
+    return ("<color=%s>%s</color>  %s"):format(message.sender_id == me and "#9FD08A" or "#FFB45A", plain(nameOf(message.sender_id)), plain(message.content or words.voiceMessage))
+end
+
+-- ---- what comes ----
+
+function talk.on.said(message)
+    local isGroup = talks[message.receive_id] and talks[message.receive_id].kind == talk.group
+    local one = open((isGroup or message.sender_id == me) and message.receive_id or message.sender_id, isGroup and talk.group or talk.player)
+    add(one, lineOf(message))
+    if message.sender_id == me then return end
+    if isGroup then open(message.sender_id, talk.player) end       -- so that she can be answered alone
+    if chat.isOpen then showTalks() return end
+    sign.label.text, shownFor, sign.object.active = titleOf(one) .. " · " .. lineOf(message), glance, true
+end
+
+function talk.on.history(with, messages)
+    local one = talks[with]
+    if not one then return end
+    one.lines, one.unread = {}, 0
+    for _, message in ipairs(messages) do one.lines[#one.lines + 1] = lineOf(message) end
+    if one == now and panel then showLines() end
+end
+
+local function notice(text) add(now, ("<color=#E0705A>%s</color>"):format(text)) end
+
+function talk.on.refused(why) notice(why == talk.badWord and words.badWord or why == 4 and words.nobodyHears or words.notSent) end
+
+function talk.on.came()
+    isIn = true
+    for _, group in ipairs(groups) do talk.join(group) end
+end
+
+function talk.on.joined(group) talk.recall(group, talk.group, most) end
+
+function talk.on.failed()
+    isIn = false
+    wait = again
+end
+
+-- ---- the panel ----
+
+local function send()
+    local text = field.text:match "^%s*(.-)%s*$"
+    field.text = ""
+    if text == "" then return chat.close() end
+    if talk.isIn() then talk.say(now.with, now.kind, text) else notice(words.nobodyHears) end
+end
+
+local function build()
+    local canvas = ui.canvas("Chat", 40, LC_OnHookHelper.IsMobile() and 620)
+    panel = Asset.load("ui/chat", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
+    view, lines = panel:GetRectTransform(1).sceneObject:get(ScrollView), panel:GetTmpText(0)
+    ui.controls = {}                                    -- the menu has its own
+    for i = 1, rows do
+        local button = ui.button(panel:GetRectTransform(0), "harbour", 0, (i - 1) * 44, 168, function() choose(order[i]) end)
+        button.transform.size = { 168, 40 }
+        local label = button.sceneObject:getBelow(Label)
+        words.unfollow(label)
+        label.fontSize = 18
+        buttons[i] = { object = button.sceneObject, face = button.targetGraphic, label = label }
+    end
+    field = ui.field(panel:GetRectTransform(2), "write", 0, 0, 540)
+    field.limit = 200
+    field.ended:add(function() if Input.wentDown(Key.enter) or Input.wentDown(Key.numEnter) then send() end end)
+    words.follow(panel, function() showTalks() end)
+    panel.sceneObject.active = false
+
+    local plate = ui.plate(canvas.transform, 24, -24, 720, 48, ui.ink, { 0, 0 })
+    plate.pointerTarget = false
+    sign = { object = plate.sceneObject, label = ui.label(plate.transform, 20, 16, 10, 688) }
+    sign.label.wrap, sign.object.active = false, false
+end
+
+function chat.open()
+    if chat.isOpen or not panel then return end
+    chat.isOpen, panel.sceneObject.active, sign.object.active, Cursor.visible = true, true, false, true
+    choose(now)
+    wantsField = true                                   -- the key that opens it is no letter of hers
+end
+
+-- Opens the talk with somebody, or with a group.
+function chat.show(with, kind) choose(open(with, kind)) end
+
+-- Whether somebody is at it.
+function chat.isWritten() return field.text ~= "" end
+
+function chat.close()
+    if not chat.isOpen then return end
+    chat.isOpen, panel.sceneObject.active, Cursor.visible = false, false, false
+end
+
+-- Only a town on a server has others to talk with. Who she is its login says, a moment later.
+function chat.init(getSignature)
+    if not TownServer.Address then return end
+    me, signature = TownServer.Player, getSignature
+    for _, group in ipairs(groups) do open(group, talk.group) end
+    now = order[1]
+    build()
+end
+
+function chat.update(delta, mayOpen)
+    if not panel then return end
+    wait = wait - delta
+    if not isIn and wait <= 0 then
+        wait = math.huge
+        local mine = signature()
+        if mine == "" then wait = 1 else
+            if chat.hasAsked then talk.leave() end
+            chat.hasAsked = true
+            talk.enter(me, mine)
+        end
+    end
+    if sign.object.active then
+        shownFor = shownFor - delta
+        sign.object.active = shownFor > 0
+    end
+    if wantsField then field.hasFocus, wantsField = true, false end
+    if not chat.isOpen and mayOpen and not ui.isWriting() and Input.wentDown(Key.t) then chat.open() end
+end
+
+function chat.leave() if chat.hasAsked then talk.leave() end end
+
+return chat

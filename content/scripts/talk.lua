@@ -1,0 +1,66 @@
+-- The chat of the players. Say what is to be done with what comes, then come in:
+--     local talk = require "talk"
+--     talk.on.said = function(message) … end                  -- text or voice: sender_id, receive_id, content
+--     talk.on.came = function() talk.join "harbour" end
+--     talk.enter("Mira", signature)
+--     talk.say("harbour", talk.group, "Good evening")
+-- client_proto/TencentIM.proto has all messages.
+local pb = require "pb"
+
+local talk = { on = {}, player = 1, group = 2, badWord = 80001 }
+local chat = NW_ChatNetworkManager.Instance
+local list, access = { 0, 0, 0, 0 }, LuaArrAccessAPI.CreateLuaShareAccess()
+lua_safe_pin_bind(list, access)
+assert(pb.load(NW_ChatNetworkManager.GetMessageDescription()))
+
+local join <const>, quit <const>, send <const>, said <const>, voice <const>, history <const> = 0, 1, 3, 4, 10, 11
+local failed <const>, came <const>, left <const> = 2, 9, 11             -- notices
+local bodies <const> = {
+    [join] = "JoinChannelResponse", [quit] = "QuitChannelResponse", [send] = "SendTextChatMessageResponse", [said] = "NotifyNewTextChatMessage", [voice] = "NotifyNewAudioMessage",
+    [history] = "GetHistoryMessageResponse"
+}
+
+local function tell(what, ...)
+    local take = talk.on[what]
+    if take then xpcall(take, function(problem) Log.error(debug.traceback(problem)) end, ...) end
+end
+
+-- The program has written the kind, the length and the address of the body, and an error code.
+local function take()
+    local kind = math.tointeger(list[1])
+    if not bodies[kind] then return end
+    local body = pb.decode("Tencent.IM." .. bodies[kind], chat:ReadBytes(math.tointeger(list[3]), list[2]))
+    if kind == join then tell("joined", body.channel_id)
+    elseif kind == quit then tell("quit", body.channel_id)
+    elseif kind == send then if list[4] ~= 0 then tell("refused", list[4], body.msg) end
+    elseif kind == history then tell("history", body.target_id, body.msg_list, body.chat_type)
+    else tell("said", body.msg) end
+end
+
+local function ask(kind, name, body) chat:Send(kind, pb.encode("Tencent.IM." .. name, body)) end
+
+-- The signature is what the game's server has given that player.
+function talk.enter(player, signature)
+    chat:Init()
+    chat:SetRequestCallback(take, access)
+    for notice, what in pairs { [failed] = "failed", [came] = "came", [left] = "left" } do chat:RegisterNotifyCallback(notice, function() tell(what) end, access) end
+    chat:Connect(player, signature)
+end
+
+function talk.isIn() return chat:GetLoginState() end
+
+function talk.join(group) ask(join, "JoinChannelRequest", { channel_id = group }) end
+
+function talk.quit(group) ask(quit, "QuitChannelRequest", { channel_id = group }) end
+
+-- To a group or a player. Who says it hears it, too.
+function talk.say(to, kind, text) ask(send, "SendTextChatMessageRequest", { receive_id = to, chat_type = kind, content = text }) end
+
+function talk.recall(of, kind, count) ask(history, "GetHistoryMessageRequest", { target_id = of, chat_type = kind, count = count }) end
+
+function talk.leave()
+    chat:Disconnect()
+    chat:UnInit()
+end
+
+return talk
