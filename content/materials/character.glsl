@@ -1,8 +1,11 @@
 // People and what they wear: painted like the town, in colours that each part chooses. Vertices say by their opacity which of them dyes
 // them: 1 none, 0.8 cloth, 0.6 trim, 0.4 skin, 0.2 hair, 0.1 an eye, which takes the colour of the skin while it is closed.
 #shader Bay/Character
+#stencil _StencilRef _StencilComp keep
 #include bones.glsl
 uniform sampler2D _BaseMap = white;
+uniform int _StencilRef = 0;                            // inside a panel it shows only where this stands
+uniform int _StencilComp = 0;
 uniform colour _Cloth = vec4(1);
 uniform colour _Trim = vec4(1);
 uniform colour _Skin = vec4(0.93, 0.73, 0.56, 1);

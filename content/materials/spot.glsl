@@ -3,7 +3,10 @@
 #queue 2900
 #cull off
 #depth less-equal off
+#stencil _StencilRef _StencilComp keep
 #blend source-alpha 1-source-alpha
+uniform int _StencilRef = 0;                            // inside a panel it shows only where this stands
+uniform int _StencilComp = 0;
 uniform colour _Color = vec4(0.12, 0.12, 0.24, 0.5);
 uniform colour _BaseColor = vec4(1);
 varying vec2 uv;

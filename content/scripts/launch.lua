@@ -4,9 +4,11 @@ local quality, finds = require "bay.quality", require "bay.finds"
 local alive, mirror, roles = require "bay.alive", require "bay.mirror", require "bay.roles"
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
-local people, far, gulls, sounds, hands = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds", LC_OnHookHelper.IsMobile() and require "bay.touch" or require "bay.keys"
+local people, far, gulls, sounds = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds"
+local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "bay.touch"
 local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
 local windows, tasks, shop, hud, arrange = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange"
+local words = require "bay.words"
 
 Launch = {}
 
@@ -19,7 +21,8 @@ local function start()
     if not hint then
         local canvas = ui.canvas("First steps", 5)
         local plate = ui.plate(canvas.transform, 0, -48, 1480, 56, ui.ink, { 0.5, 0 })
-        ui.text(plate.transform, hands.hint, 22, 0, 0, 1480, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+        keys.follow(ui.label(plate.transform, 22, 0, 0, 1480, ui.paper, TextAlign.centre, { 0.5, 0.5 }),
+            function(label) label.text = keys.tell(words[touch and "touchHint" or Input.usesPad and "padHint" or keys.isPointing and "hint" or "turnHint"]) end)
         hint = canvas.sceneObject:get(UIGroup)
         hint.blocksPointer = false
     end
@@ -36,11 +39,12 @@ function Launch.Init()
         plates.init()
         plates.add(hero.figure.object, 1.95, "hero", true)
         eye.init()
-        things.init(hands.useKey)
+        keys.init(touch and touch.init())
+        things.init()
         sight.init()
         ways.init()
-        plates.sign(10.5, 5.4, 5.6, "teaSign", "pearl", function() ways.go(Vector3(8.2, 2.03, 5)) end)
-        plates.sign(6.6, 3.9, 0.9, "fishSign", "shell", function() ways.go(Vector3(6.4, 1.36, 2)) end)
+        plates.sign(10.5, 5.4, 5.6, "teaSign", "pearl", function() sight.go(Vector3(8.2, 2.03, 5)) end)
+        plates.sign(6.6, 3.9, 0.9, "fishSign", "shell", function() sight.go(Vector3(6.4, 1.36, 2)) end)
         people.init(coast.comeBack)
         mirror.init(eye)
         films.init()
@@ -59,7 +63,6 @@ function Launch.Init()
         chat.init(people.signature)
         veil = ui.veil()
         sounds.init(hero.transform)
-        hands.init(menu.open)
         menu.onTravel, things.onBell, things.onUsed = coast.travel, sounds.bell, people.note
         isReady = true
         coast.init(function() GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish) end)     -- the splash screen goes
@@ -67,19 +70,20 @@ function Launch.Init()
 end
 
 local function steer(delta)
-    local right, ahead, isSlow, jumps, uses, throws, isFast = hands.read(delta)
-    if stones.lead(throws) then right, ahead, jumps, uses = 0, 0, false, false end
+    local right, ahead = keys.way()
+    local isAiming = stones.lead(delta, right ~= 0 or ahead ~= 0)
+    if isAiming then right, ahead = 0, 0 end
     local yaw = math.rad(eye.yaw)
     local s, c = math.sin(yaw), math.cos(yaw)
     local x, z = ways.lead(delta, right, ahead)
-    hero.update(delta, x or right * c + ahead * s, z or ahead * c - right * s, isSlow, jumps, isFast)
-    if uses then things.use() end
+    hero.update(delta, x or right * c + ahead * s, z or ahead * c - right * s, keys.isDown "Stroll", not isAiming and keys.went "Jump", keys.isDown "Hurry")
+    if not isAiming and keys.went "Use" then things.use() end
 end
 
 function Update(delta)
     if not isReady then return end
     time = time + delta
-    if isPlaying and (Input.wentDown(Key.escape) or Input.wentDown(Key.padStart)) then
+    if isPlaying and (keys.went "Menu" or (chat.isOpen or arrange.isOpen) and Input.wentDown(Key.escape)) then     -- who writes has no other keys
         if arrange.isOpen then arrange.cancel() elseif chat.isOpen then chat.close() elseif windows.isOpen then windows.closeTop()
         elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
@@ -87,6 +91,7 @@ function Update(delta)
     bag.update(leads and not chat.isOpen)
     windows.update(delta)
     hud.update(isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen, arrange.isOpen)
+    mirror.update()
     plates.show(leads)
     chat.update(delta, leads and not windows.isOpen)
     leads = leads and not windows.isOpen and not chat.isOpen
@@ -111,7 +116,8 @@ function Update(delta)
     finds.update()
     films.update()
     sounds.update(delta)
-    hands.update(leads, things.canUse())
+    keys.update(delta, leads)
+    if touch then touch.update(leads, things.canUse(), stones.isAiming) end
     menu:update(delta)
     if hint and hintTime > 0 then
         hintTime = hintTime - delta
@@ -129,7 +135,7 @@ end
 -- Before a restart, and before the program ends.
 function GameMain.OnDestroy()
     AudioManager.StopAll()
-    hands.close()
+    keys.close()
     chat.leave()
     films.close()
     coast.close()

@@ -18,7 +18,10 @@ public sealed partial class ActionMap {
     }
 
     /// <summary>The first with this name.</summary>
-    public InputAction? Find(string name) => Actions.Find(a => a.Name == name);
+    public InputAction? Find(string name) {
+        for (int i = 0; i < Actions.Count; i++) if (Actions[i].Name == name) return Actions[i];
+        return null;
+    }
 }
 
 /// <summary>All that players can do, with the keys for it.</summary>

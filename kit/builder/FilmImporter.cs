@@ -12,7 +12,7 @@ sealed class FilmImporter : IImporter {
 
     enum Drawing { Boat, Lanterns }
 
-    public int Version => 2;
+    public int Version => 3;
 
     public bool Takes(string path) => path.EndsWith(Text, StringComparison.Ordinal) || Path.GetExtension(path).ToLowerInvariant() is ".mp4" or ".webm" or ".mkv" or ".avi" or ".ogv";
 

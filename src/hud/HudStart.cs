@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Scripts;
+using Client.UI;
 
 namespace Client.Hud;
 
@@ -7,6 +8,7 @@ namespace Client.Hud;
 public static class HudStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
+        MyInput.HudClick = HUD_Helper.HUDTryClick;
         steps.Add("LC_HUDDisplayMgrProxy.HudCalcStep1", static () => LC_HUDDisplayMgrProxy.Instance.HudCalcStep1());
     }
 }

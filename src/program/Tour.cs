@@ -62,10 +62,10 @@ sealed class Tour(string folder) {
     }
 
     void PlayWithKeys() {
-        SimulatedInput.Press(Key.MouseRight);
+        SimulatedInput.Press(Key.Q);
         App.RunFrames(30);
         Keep("aim");
-        SimulatedInput.Release(Key.MouseRight);
+        SimulatedInput.Release(Key.Q);
         App.RunFrames(5);
         Press(Key.I);
         App.RunFrames(20);

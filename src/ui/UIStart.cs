@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Scripts;
+using Client.Stage;
 using Engine;
 using Engine.Scenes;
 
@@ -9,12 +10,19 @@ namespace Client.UI;
 public static class UIStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
+        SkillIndicatorCom.IsTouchMode = static () => MyInput.m_iCurGameMode == (int)Tq5GameMode.Mobile;
         steps.Add("InputSystemManager.LoadInputActionAsset", static () => InputSystemManager.Instance.LoadInputActionAsset());
         steps.Add("InputSystemManager.ForgetScripts", static () => {
             Scene.Find<InputSystemManager>()?.ForgetScripts();
+            MyInput.ForgetScripts();
+            SkillInputManager.Instance.ForgetScripts();
             UIWindowManager.Instance.ForgetScripts();
             UILayoutManager.Instance.ForgetScripts();
         });
+        steps.Add("SkillInputManager.Update", static () => SkillInputManager.Instance.Update());
+        steps.Add("LC_CursorManager.Init", static () => LC_CursorManager.Instance.Init());
+        steps.Add("LC_CursorManager.UpdateLogic", static () => LC_CursorManager.Instance.UpdateLogic());
+        steps.Add("LC_CursorManager.ResetCursor", static () => LC_CursorManager.Instance.ResetCursor());
         steps.Add("UIGraphicSwitch.Translate", static () => {
             ProcessorFactory.Initialize();
             UIGraphicSwitch.Translate = LanguageMain.Get;

@@ -1,8 +1,8 @@
 using System.Numerics;
 using Client.Game;
+using Client.Stage;
 using Engine;
 using Engine.Inputs;
-using Engine.Motion;
 using Engine.Scenes;
 
 namespace Client.Tests;
@@ -16,7 +16,7 @@ public sealed class TownTests : IDisposable {
     [Fact]
     public void The_player_comes_back_to_where_she_was() {
         run.Start();
-        Assert.True(App.RunUntil(() => Scene.FindAll<SkinnedRenderer>().Count > 10), "nobody lives in the town");
+        Assert.True(App.RunUntil(() => Scene.FindAll<RD_VisibleBase>().Count > 10), "nobody lives in the town");
         Hold(2, Key.Down);
         Hold(2, Key.Enter);
         Hold(120, Key.W);

@@ -65,7 +65,7 @@ end
 
 function arrange.open(whenDone)
     if not canvas then build() end
-    done, arrange.isOpen, canvas.sceneObject.active, Cursor.visible = whenDone, true, true, true
+    done, arrange.isOpen, canvas.sceneObject.active = whenDone, true, true
     manager:SetPlayerInteractionEnabled(true)
     showText()
     choose(nil)

@@ -1,11 +1,12 @@
 -- The bag: what the player has found, bought and been given. Its things stand in content/ui/things.txt, its parts in content/ui/bag.object.json.
-local ui, words, sounds, shells, windows = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.shells", require "bay.windows"
+local ui, words, sounds, shells, keys = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.shells", require "bay.keys"
+local windows = require "bay.windows"
 
 local bag = {}
 local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }
 local step <const> = 120                                -- from one thing to the next
 local things, shown, cells, tabs, chosen, kind = {}, {}, {}, {}, nil, 1
-local window, parts, grid, wasTilted = nil, nil, nil, false
+local window, parts, grid = nil, nil, nil
 
 -- ---- the things ----
 
@@ -148,21 +149,16 @@ local function see(columns)
 end
 
 local function readKeys()
-    local stick, columns = Input.leftStick, math.max(1, grid.transform.size.x // step)
-    local isTilted = math.abs(stick.x) + math.abs(stick.y) > 0.6
-    local tilted = isTilted and not wasTilted
-    wasTilted = isTilted
-    local function goes(key, pad, isThere) return Input.wentDown(key) or Input.wentDown(pad) or tilted and isThere end
-    local way = goes(Key.right, Key.padRight, stick.x > 0.5) and 1 or goes(Key.left, Key.padLeft, stick.x < -0.5) and -1
-        or goes(Key.down, Key.padDown, stick.y < -0.5) and columns or goes(Key.up, Key.padUp, stick.y > 0.5) and -columns
+    local columns = math.max(1, grid.transform.size.x // step)
+    local way = keys.went "Right" and 1 or keys.went "Left" and -1 or keys.went "Down" and columns or keys.went "Up" and -columns
     if way and chosen + way >= 1 and (chosen + way <= #shown or chosen < #shown and way == columns) then choose(chosen + way); see(columns) end
-    if Input.wentDown(Key.tab) or Input.wentDown(Key.padRightShoulder) then show(kind + 1) end
-    if Input.wentDown(Key.padLeftShoulder) then show(kind - 1) end
-    if Input.wentDown(Key.padEast) then window.close() end
+    if keys.went "NextPage" then show(kind + 1) end
+    if keys.went "PageBefore" then show(kind - 1) end
+    if keys.went "Back" then window.close() end
 end
 
 function bag.update(mayOpen)
-    if (Input.wentDown(Key.i) or Input.wentDown(Key.padSelect)) and (window.isOpen or mayOpen) then window.toggle() end
+    if keys.went "Bag" and (window.isOpen or mayOpen) then window.toggle() end
     if not window.isOpen then return end
     shells.update()
     if window.isTop() then readKeys() end

@@ -1,5 +1,5 @@
 -- Players of a town on a server talk: in the harbour, among the crew, and in private with whoever has been heard. T opens it.
-local ui, words, talk = require "bay.ui", require "bay.words", require "talk"
+local ui, words, talk, keys = require "bay.ui", require "bay.words", require "talk", require "bay.keys"
 
 local chat = { isOpen = false }
 local groups <const> = { "harbour", "crew" }
@@ -143,7 +143,7 @@ end
 
 function chat.open()
     if chat.isOpen or not panel then return end
-    chat.isOpen, panel.sceneObject.active, sign.object.active, Cursor.visible = true, true, false, true
+    chat.isOpen, panel.sceneObject.active, sign.object.active = true, true, false
     choose(now)
     wantsField = true                                   -- the key that opens it is no letter of hers
 end
@@ -156,7 +156,7 @@ function chat.isWritten() return field.text ~= "" end
 
 function chat.close()
     if not chat.isOpen then return end
-    chat.isOpen, panel.sceneObject.active, Cursor.visible = false, false, false
+    chat.isOpen, panel.sceneObject.active = false, false
 end
 
 -- Only a town on a server has others to talk with. Who she is its login says, a moment later.
@@ -185,7 +185,7 @@ function chat.update(delta, mayOpen)
         sign.object.active = shownFor > 0
     end
     if wantsField then field.hasFocus, wantsField = true, false end
-    if not chat.isOpen and mayOpen and not ui.isWriting() and Input.wentDown(Key.t) then chat.open() end
+    if not chat.isOpen and mayOpen and not ui.isWriting() and keys.went "Chat" then chat.open() end
 end
 
 function chat.leave() if chat.hasAsked then talk.leave() end end

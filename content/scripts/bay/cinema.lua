@@ -27,11 +27,11 @@ function cinema.showRound()
     world = Camera.main
     world.enabled = false
     round = Asset.load("films/round", ObjectTemplate):instantiate()
-    find("lanterns.avi", function(path) if round then round:get(MediaPlayer360):SetUrl(path, true) end end)
+    find("lanterns.avi", function(path) if round then round:getBelow(MediaPlayer360):SetUrl(path, true) end end)
     if not back then
         local canvas = ui.canvas("Film all round", 61)
         back = canvas.sceneObject
-        ui.button(canvas.transform, "back", 0, -48, 240, cinema.leaveRound).transform:setAnchors({ 0.5, 0 }, { 0.5, 0 })
+        ui.place(ui.button(canvas.transform, "back", 0, 0, 0, cinema.leaveRound, true), 0, 32, 240, 56, { 0.5, 1 })
     end
     back.active = true
 end
@@ -39,7 +39,8 @@ end
 function cinema.leaveRound()
     if not round then return end
     round:destroy()
-    round, world.enabled, back.active = nil, true, false
+    round, back.active = nil, false
+    if world:alive() then world.enabled = true end
     if cinema.isOpen then leavePanel(false) end
 end
 
@@ -64,7 +65,7 @@ end
 function cinema.open()
     if cinema.isOpen then return end
     if not panel then build() end
-    cinema.isOpen, panel.canvas.sceneObject.active, Cursor.visible = true, true, true
+    cinema.isOpen, panel.canvas.sceneObject.active = true, true
     find("boat.avi", function(path) if cinema.isOpen then panel.controls:SetMediaUrl(path, true) end end)
 end
 
@@ -72,7 +73,7 @@ end
 function cinema.close()
     if round then return cinema.leaveRound() end
     if not cinema.isOpen or isAway then return end
-    cinema.isOpen, panel.canvas.sceneObject.active, Cursor.visible = false, false, false
+    cinema.isOpen, panel.canvas.sceneObject.active = false, false
     if cinema.onClose then cinema.onClose() end
 end
 

@@ -1,17 +1,16 @@
--- The camera: drifts before the town while the title is shown, then follows the figure. What comes between them fades. Whose figure stands
--- too far off to be in that picture sees it from behind from the beginning.
-local hero = require "bay.hero"
+-- The camera: drifts before the town while the title is shown, then follows the figure, and turns round whoever speaks to her.
+-- What is between them fades or is in its way: then it comes nearer. Whose figure stands too far off to be in the picture of the title is seen from behind from the beginning.
+local hero, room = require "bay.hero", require "bay.room"
 
 local eye = { yaw = -6, pitch = 12, away = 5.2, aside = 0 }        -- aside: metres that it looks past her shoulder
-local camera, share = nil, 0                            -- 0 shows the town, 1 the figure
-local home, x, y, z
-local shownAway, shownAside, hasBegun = 5.2, 0, false
+local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
+local head <const> = 1.45
+local cameras, shownAway, shownAside = nil, 5.2, 0
+local speaker, since, hasBegun                          -- whom she listens to, and for how long
 
 function eye.init()
-    camera = Camera.main.transform
-    local p, a = camera.position, camera.eulerAngles
-    home = { x = p.x, y = p.y, z = p.z, pitch = a.x, yaw = a.y }
-    x, y, z = hero.x, hero.y + 1.5, hero.z
+    cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
+    cameras:SetLuaVirtualCameraFollow(hero.transform)
 end
 
 function eye.turn(right, up, wheel)
@@ -20,42 +19,67 @@ function eye.turn(right, up, wheel)
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
 end
 
--- How far from a point it can be: before the ground, and behind a house or before it, but not in it.
-local function room(from, way)
-    local hit = Physics.hit(Ray(from, way), eye.away + 0.3, UT_Layer.MASK_GROUND)
-    local free = hit and hit.distance - 0.3 or eye.away
-    local house = Physics.hit(Ray(from, way), free + 0.3, UT_Layer.MASK_SCENEOBJECT)
-    if house then
-        local behind = Ray(from + way * free, way * -1)
-        if not Physics.hit(behind, free, UT_Layer.MASK_SCENEOBJECT) then free = house.distance - 0.3 end
-    end
-    return math.max(0.6, free)
+-- Shows a point from this direction, from as far as there is room. In at once, out slowly.
+local function stand(delta, x, y, z, yaw, pitch, away)
+    local view, up, round = cameras:GetLuaVirtualCameraPOV(), math.rad(pitch), math.rad(yaw)
+    view.yaw, view.pitch = yaw, pitch
+    shownAside = shownAside + (eye.aside - shownAside) * math.min(1, delta * 8)
+    local from = Vector3(x + shownAside * math.cos(round), y, z - shownAside * math.sin(round))
+    local free = room(from, Vector3(-math.sin(round) * math.cos(up), math.sin(up), -math.cos(round) * math.cos(up)), away)
+    shownAway = free < shownAway and free or shownAway + (free - shownAway) * math.min(1, delta * 4)
+    cameras:SetLuaVirtualCameraDistance(shownAway)
+    cameras:SetLuaVirtualCameraPosOffset(shownAside, 0, 0)
 end
 
-local function mix(a, b, t) return a + (b - a) * t end
+-- ---- somebody speaks ----
+
+-- The other one of the two cameras takes over, and goes round both of them.
+function eye.listen(place)
+    if speaker or cameras:GetWhichIsLive() ~= CA_VirtualCameraNode.enumVirtualCamera.VC_LUA then return end
+    speaker, since = place, 0
+    cameras:TransitionLuaVirtualCamera(0.9)
+    cameras:SetLuaVirtualCameraOffset(0, 0, 0)
+    cameras:SetLuaVirtualCameraFollowDefine(Vector3((hero.x + place.x) / 2, hero.y + head, (hero.z + place.z) / 2))
+end
+
+local function turnAway()
+    speaker = nil
+    cameras:TransitionLuaVirtualCamera(0.8)
+    cameras:SetLuaVirtualCameraOffset(0, head, 0)
+    cameras:SetLuaVirtualCameraFollow(hero.transform)
+end
+
+local function lookOn(delta)
+    since = since + delta
+    if since > 4 or hero.speed > 0.5 then return turnAway() end
+    local dx, dz = speaker.x - hero.x, speaker.z - hero.z
+    -- Over the shoulder that is nearer to where it was.
+    local ahead = math.deg(math.atan(dx, dz))
+    local side = (eye.yaw - ahead + 540) % 360 - 180 < 0 and -1 or 1
+    stand(delta, (hero.x + speaker.x) / 2, hero.y + head, (hero.z + speaker.z) / 2, ahead + side * (48 + since * 5), 8, 2.6 + math.sqrt(dx * dx + dz * dz) / 2)
+end
+
+-- ---- each frame ----
+
+-- Another camera, by its number, from a place of its own.
+function eye.look(number, position, angles)
+    local camera = cameras:GetVirtualCameraGo(number).transform
+    camera.position, camera.eulerAngles = position, angles
+    cameras:LiveVirtualCamera(number)
+end
 
 function eye.update(delta, time, follows)
     follows = follows or (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > 10 ^ 2
     if not hasBegun then
         hasBegun = true
-        if follows then share, eye.yaw, x, y, z = 1, hero.face, hero.x, hero.y + 1.45, hero.z end
+        if follows then eye.yaw = hero.face end
     end
-    share = math.max(0, math.min(1, share + (follows and delta or -delta) / 1.6))
-    local t = share * share * (3 - 2 * share)
-
-    local lag = 1 - math.exp(-delta * 9)
-    x, y, z = x + (hero.x - x) * lag, y + (hero.y + 1.45 - y) * math.min(1, lag * 0.7), z + (hero.z - z) * lag
-    local yaw, pitch = math.rad(eye.yaw), math.rad(eye.pitch)
-    local bx, by, bz = -math.sin(yaw) * math.cos(pitch), math.sin(pitch), -math.cos(yaw) * math.cos(pitch)
-    shownAside = shownAside + (eye.aside - shownAside) * math.min(1, delta * 8)
-    local x, z = x + shownAside * math.cos(yaw), z - shownAside * math.sin(yaw)
-    local free = room(Vector3(x, y, z), Vector3(bx, by, bz))
-    shownAway = free < shownAway and free or shownAway + (free - shownAway) * math.min(1, delta * 4)     -- in at once, out slowly
-
+    if speaker then lookOn(delta) end
+    if not speaker then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away) end
+    hero.show(not follows or shownAway > 1.1)           -- at a wall it looks past her, not into her head
+    if follows then return cameras:LiveVirtualCamera(follow) end
     local drift = math.sin(time * 0.1)
-    camera.position = { mix(home.x + drift * 0.8, x + bx * shownAway, t), mix(home.y + 0.15 * math.sin(time * 0.17), y + by * shownAway, t), mix(home.z, z + bz * shownAway, t) }
-    hero.show(t < 1 or shownAway > 1.1)                 -- at a wall it looks past her, not into her head
-    camera.eulerAngles = { mix(home.pitch, eye.pitch, t), home.yaw + drift * 1.2 + ((eye.yaw - home.yaw - drift * 1.2 + 540) % 360 - 180) * t, 0 }
+    eye.look(title, { 3.2 + drift * 0.8, 3.9 + 0.15 * math.sin(time * 0.17), -17 }, { 1.5, -8 + drift * 1.2, 0 })
 end
 
 return eye

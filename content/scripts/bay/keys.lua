@@ -1,24 +1,116 @@
--- Keys, mouse and pad. What they ask for is read once a frame, as from the fingers of "bay.touch".
-local eye = require "bay.eye"
+-- What the player asks for. Keys, pad, mouse, and the buttons that "bay.touch" puts on the screen all say it here, by the names of the actions,
+-- whose first keys stand in "tqkeyactionmapsasset.json":
+--     keys.went "Jump"                  it began in this frame
+--     keys.isDown "Hurry"               it goes on
+--     keys.name "Jump"                  the key for it as the player has it, or the button of the pad in the hands
+--     keys.follow(label, function …)    calls that now, with each language, and whenever a key has another name
+local eye, words = require "bay.eye", require "bay.words"
 
-local keys = { hint = "hint", useKey = "<b>E</b>  " }
+local keys = { isPointing = false, leads = false }      -- isPointing: the mouse points at things and doesn't turn the view; leads: she is led, and no panel is open
+local names <const> = { "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Look", "Menu", "Choose", "Back", "Up", "Down", "Left", "Right", "NextPage", "PageBefore", "Chat" }
+local input, stick
+local began, ended, onScreen, followers = {}, {}, {}, setmetatable({}, { __mode = "k" })
+local isRenamed, tilted, wasTilted = false, nil, false
 
-local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
+-- ---- actions ----
 
-function keys.init() end
+function keys.went(name) return began[name] == Time.frame or tilted == name end
 
-function keys.update(leads) Cursor.locked = leads end
+function keys.ended(name) return ended[name] == Time.frame end
 
--- Where to go as seen from the camera, up to 1 long; then slowly, jump, use, throw, and in a hurry.
-function keys.read(delta)
-    local mouse, stick, walk = Input.mouseMovement, Input.rightStick, Input.leftStick
-    eye.turn(mouse.x * 0.16 + stick.x * 140 * delta, mouse.y * 0.12 + stick.y * 90 * delta, Input.wheel.y)
-    local right, ahead = axis(Key.a, Key.d) + walk.x, axis(Key.s, Key.w) + walk.y
-    local long = math.max(1, math.sqrt(right * right + ahead * ahead))
-    return right / long, ahead / long, Input.isDown(Key.shift), Input.wentDown(Key.space) or Input.wentDown(Key.padSouth), Input.wentDown(Key.e) or Input.wentDown(Key.padWest),
-        Input.isDown(Key.mouseRight) or Input.isDown(Key.padLeftTrigger), Input.isDown(Key.ctrl) or Input.isDown(Key.padLeftStick)
+function keys.isDown(name) return onScreen[name] or input:GetInputKey(name) end
+
+-- For buttons on the screen.
+function keys.press(name) began[name], onScreen[name] = Time.frame, true end
+
+function keys.release(name)
+    if onScreen[name] then ended[name], onScreen[name] = Time.frame, nil end
 end
 
-function keys.close() Cursor.locked, Cursor.visible = false, true end
+-- ---- how they are called ----
+
+function keys.name(name) return input:GetKeyCodeName(name) or "" end
+
+-- Stands before what the key does. Fingers have buttons for that.
+function keys.sign(name) return LC_OnHookHelper.IsMobile() and "" or "<b>" .. keys.name(name) .. "</b>  " end
+
+-- A text with {Jump} and the like in it, as the player has the keys.
+function keys.tell(text) return (text:gsub("{(%a+)}", function(name) return "<b>" .. keys.name(name) .. "</b>" end)) end
+
+function keys.follow(label, show)
+    followers[label] = show
+    return words.follow(label, show)
+end
+
+-- ---- the way to go, and the view ----
+
+-- As seen from the camera, up to 1 long.
+function keys.way()
+    local own, pad = stick.value, Input.leftStick
+    local right, ahead = own.x + pad.x, own.y + pad.y
+    local long = math.max(1, math.sqrt(right * right + ahead * ahead))
+    return right / long, ahead / long
+end
+
+local function look(delta)
+    local mouse, pad = Input.mouseMovement, Input.rightStick
+    if not Cursor.locked then mouse = Vector2(0, 0) end
+    eye.turn(mouse.x * 0.16 + pad.x * 140 * delta, mouse.y * 0.12 + pad.y * 90 * delta, MyInput.IsHoveringUI(nil) and 0 or Input.wheel.y)
+end
+
+function keys.update(delta, leads)
+    keys.leads = leads
+    local isSeen = not Input.usesPad
+    if Cursor.visible ~= isSeen then Cursor.visible = isSeen end
+    Cursor.locked = leads and not LC_OnHookHelper.IsMobile() and (not keys.isPointing or keys.isDown "Look")
+    if leads then look(delta) end
+    local pad = Input.leftStick
+    local isTilted = math.abs(pad.x) + math.abs(pad.y) > 0.6
+    tilted = isTilted and not wasTilted and not leads and (math.abs(pad.x) > math.abs(pad.y) and (pad.x > 0 and "Right" or "Left") or pad.y > 0 and "Up" or "Down") or nil
+    wasTilted = isTilted
+    if not isRenamed then return end
+    isRenamed = false
+    for label, show in pairs(followers) do
+        if label:alive() then show(label) else followers[label] = nil end
+    end
+end
+
+-- ---- what the player has chosen ----
+
+-- The mouse points at things, or turns the view. The keys are those that were chosen.
+function keys.point(isPointing)
+    keys.isPointing = isPointing
+    Settings.setInt("mouse", isPointing and 1 or 0)
+    local modes = { [true] = 1, [false] = 2 }
+    MyInput.m_iCurGameMode = LC_OnHookHelper.IsMobile() and 3 or modes[isPointing]
+    input:SwitchActionMap(not isPointing, Settings.getText("keys", ""))
+end
+
+function keys.keep(text) Settings.setText("keys", text) end
+
+-- Shows all names anew.
+function keys.refresh() isRenamed = true end
+
+-- Stick: the one on the screen; without one an invisible one is there for the keys.
+function keys.init(onStick)
+    input = InputSystemManager.Instance
+    stick = onStick or SceneObject("Way to go"):add(MyJoyStick)
+    for _, name in ipairs(names) do
+        input:AddInputAction(name, InputEventType.Start, function(isBlocked) if not isBlocked then began[name] = Time.frame end end)
+        input:AddInputAction(name, InputEventType.Canceled, function() ended[name] = Time.frame end)
+        input:AddKeyCodeChangeAction(name, function() isRenamed = true end)
+    end
+    MyInput.Init()
+    MyInput.DragHandler = function(by)
+        if keys.leads and not Cursor.locked then eye.turn(by.x / Screen.width * 200, by.y / Screen.width * 200, 0) end
+    end
+    MyInput.Scale = function(by) if keys.leads then eye.turn(0, 0, by / Screen.height * 120) end end
+    keys.point(Settings.getInt("mouse", 1) == 1)
+end
+
+function keys.close()
+    MyInput.UnInit()
+    Cursor.locked, Cursor.visible = false, true
+end
 
 return keys

@@ -1,12 +1,12 @@
 -- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
 local roles = require "bay.roles"
-local day, bag, arrange = require "bay.day", require "bay.bag", require "bay.arrange"
+local day, bag, keys, binding, arrange = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding", require "bay.arrange"
 
 local menu = { isOpen = true }
 local show
 local canvas, still, pages, shown, age = nil, nil, {}, nil, 0
-local controls, number, mark, wasTilted = {}, {}, nil, false           -- of each page: what keys choose among, and what they have chosen
+local controls, number, mark = {}, {}, nil           -- of each page: what keys choose among, and what they have chosen
 
 -- The bar beside the control that keys and pad have chosen. A mouse needs none.
 local function choose(at)
@@ -18,33 +18,31 @@ local function choose(at)
     mark.sceneObject.active = true
 end
 
+local above <const> = { places = function() return "pause" end, keys = function() return "settings" end, settings = function() return menu.back end }
+
 -- Up and down choose, Enter and the lower button of a pad press, left and right turn.
 local function readKeys()
     if Input.mouseMovement.x ~= 0 then mark.sceneObject.active = false end
-    local stick, chosen = Input.leftStick, number[menu.page] or 0
-    local isTilted = math.abs(stick.x) + math.abs(stick.y) > 0.6
-    local tilted = isTilted and not wasTilted
-    wasTilted = isTilted
-    if Input.wentDown(Key.down) or Input.wentDown(Key.padDown) or tilted and stick.y < -0.5 then return choose(chosen + 1) end
-    if Input.wentDown(Key.up) or Input.wentDown(Key.padUp) or tilted and stick.y > 0.5 then return choose(math.max(chosen, 1) - 1) end
-    if Input.wentDown(Key.padEast) and (menu.page == "settings" or menu.page == "places") then return show(menu.page == "places" and "pause" or menu.back) end
+    local chosen = number[menu.page] or 0
+    if keys.went "Down" then return choose(chosen + 1) end
+    if keys.went "Up" then return choose(math.max(chosen, 1) - 1) end
+    if keys.went "Back" and above[menu.page] then return show(above[menu.page]()) end
     local control = controls[menu.page][chosen]
-    if Input.wentDown(Key.enter) or Input.wentDown(Key.padSouth) then
+    if keys.went "Choose" then
         if control and mark.sceneObject.active then control.press() else choose(1) end
     elseif control and mark.sceneObject.active then
-        if Input.wentDown(Key.left) or Input.wentDown(Key.padLeft) or tilted and stick.x < -0.5 then control.turn(-1)
-        elseif Input.wentDown(Key.right) or Input.wentDown(Key.padRight) or tilted and stick.x > 0.5 then control.turn(1) end
+        if keys.went "Left" then control.turn(-1) elseif keys.went "Right" then control.turn(1) end
     end
 end
 
 function show(name)
     for key, page in pairs(pages) do page.active = key == name end
-    still.active = name == "pause" or name == "places" or name == "settings" and menu.back == "pause"
+    if menu.page == "keys" then binding.close() end
+    still.active = name == "pause" or name == "places" or (name == "settings" or name == "keys") and menu.back == "pause"
     shown, age, menu.isOpen, menu.page = name and pages[name], 0, name ~= nil, name
     mark.sceneObject.active = false
     mark.transform:setParent(canvas.transform)                              -- a notice goes once it is read
     canvas.sceneObject:get(UIGroup).alpha = 0
-    Cursor.visible = menu.isOpen
 end
 
 -- What is opened in the middle of the game lies over a blurred still of it.
@@ -131,7 +129,8 @@ local function held(setting, keys)
 end
 
 local function settings()
-    local page = ui.plate(canvas.transform, 0, 0, 640, 616, ui.ink, { 0.5, 0.5 })
+    local hasKeys = not LC_OnHookHelper.IsMobile()
+    local page = ui.plate(canvas.transform, 0, 0, 640, hasKeys and 688 or 616, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "settings", 44, 48, 32, 400)
     ui.text(page.transform, "sound", 24, 48, 128, 200)
     ui.slider(page.transform, 272, 124, 320, AudioManager.GetVolume("RPTC_Volume_Master") / 100, soundTo)
@@ -146,12 +145,15 @@ local function settings()
     ui.text(page.transform, "weather", 24, 48, 448, 200)
     words.follow(ui.choice(page.transform, 272, 442, 320, {}, 1, day.chooseWeather), held("weather", day.weathers))
     ui.button(page.transform, "back", 48, 528, 200, function() show(menu.back) end)
-    ui.button(page.transform, "arrange", 272, 528, 320, function()
+    if hasKeys then ui.button(page.transform, "keys", 272, 528, 320, function() show("keys") end) end
+    ui.button(page.transform, "arrange", 272, hasKeys and 600 or 528, 320, function()
         show(nil)
         arrange.open(function() show(menu.back) end)
     end)
     return page.sceneObject
 end
+
+local function keyPage() return binding.make(canvas.transform, function() show("settings") end) end
 
 function menu.init(onStart)
     canvas = ui.canvas("Menu", 100, LC_OnHookHelper.IsMobile() and 620)      -- thumbs need more room
@@ -162,7 +164,7 @@ function menu.init(onStart)
         showSheet = menu.showSheet, isOpen = function() return menu.page == "sheet" end,
         back = function() if menu.page == "sheet" then show("title") end end
     })
-    for name, make in pairs { title = title, pause = pause, places = places, settings = settings } do
+    for name, make in pairs { title = title, pause = pause, places = places, settings = settings, keys = keyPage } do
         ui.controls = {}
         pages[name], controls[name] = make(onStart), ui.controls
     end

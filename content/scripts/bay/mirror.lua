@@ -1,10 +1,12 @@
 -- The mirror beside the tea house: what the player chooses there she has on at once, and the next time too.
+-- She also stands in a frame beside the choice, to be turned and looked at closely.
 local hero, things, looks, ui, words = require "bay.hero", require "bay.things", require "bay.looks", require "bay.ui", require "bay.words"
+local figure, model = require "bay.figure", require "bay.model"
 
 local mirror = { isOpen = false }
 local x <const>, y <const>, z <const>, face <const> = 5.15, 1.2, 4.3, 200
 local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }
-local page, eye
+local page, eye, frame, twin
 
 local function numberOf(place)
     for number, name in ipairs(looks.wardrobe[place]) do
@@ -18,6 +20,7 @@ local function change(place, way)
     local name = choice[(numberOf(place) - 1 + way) % #choice + 1]
     looks.keep(place, name)
     hero.figure:wear(place, name or nil)
+    twin:wear(place, name or nil)
 end
 
 local function build()
@@ -35,6 +38,24 @@ local function build()
         end
     end
     ui.button(plate.transform, "done", 40, 64 + #rows * 64, 340, mirror.close, true)
+    local glass = ui.plate(canvas.transform, 532, 0, 340, 176 + #rows * 64, ui.slate, { 0, 0.5 })
+    frame = model.frame(glass.transform, 12, 12, 316, 152 + #rows * 64)
+end
+
+-- Her twin is there only while somebody looks.
+local function showTwin()
+    local byJobs = figure.byJobs
+    figure.byJobs = false
+    twin = figure.make(looks.mine())
+    figure.byJobs = byJobs
+    frame.face = 180
+    frame:show(twin)
+end
+
+function mirror.update()
+    if not mirror.isOpen then return end
+    frame:look()
+    if Input.isDown(Key.mouseLeft) and frame.rect:contains(Input.mousePosition) then frame:turn(-Input.mouseMovement.x * 0.5) end
 end
 
 function mirror.init(camera)
@@ -47,14 +68,17 @@ end
 
 function mirror.open()
     if not page then build() end
-    mirror.isOpen, page.active, Cursor.visible = true, true, true
+    mirror.isOpen, page.active = true, true
+    showTwin()
     hero.face = face                                    -- shows herself
     mirror.before = { eye.yaw, eye.pitch, eye.away }
     eye.yaw, eye.pitch, eye.away, eye.aside = face - 180, 5, 3.7, -0.7
 end
 
 function mirror.close()
-    mirror.isOpen, page.active, Cursor.visible = false, false, false
+    mirror.isOpen, page.active = false, false
+    frame:hide()
+    twin:close()
     eye.yaw, eye.pitch, eye.away, eye.aside = mirror.before[1], mirror.before[2], mirror.before[3], 0
 end
 

@@ -1,7 +1,7 @@
 -- Who else is in sight. The town is a world of its own, which knows who is where, also when nobody looks, and what the player has done;
 -- "people/town.txt" says who lives there. Here they get their bodies.
 local hero, things, sight, diary, figure, looks = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary", require "bay.figure", require "bay.looks"
-local sounds, plates, words = require "bay.sounds", require "bay.plates", require "bay.words"
+local sounds, plates, words, eye = require "bay.sounds", require "bay.plates", require "bay.words", require "bay.eye"
 
 local people = {}
 local world
@@ -22,6 +22,7 @@ local function body(neighbour)
     function body:says() return "greet" end
     function body:use()
         hero.wave()
+        eye.listen(self.place)
         world:Greet(neighbour)
         if who == "hero" then return end                -- another player, who says something or doesn't
         self.plate:say((world:Done("greeted " .. who) > 0 and words.known or "") .. words[who])

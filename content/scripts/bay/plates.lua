@@ -18,9 +18,11 @@ local function own(names, which)
     return list[(which - 1) % #list + 1] or ""
 end
 
+function plate:name() return own(words.people[self.who][1], self.which) end
+
 local function write(one)
-    local name, title, guild = table.unpack(words.people[one.who])
-    HUD_Helper.HUDSetName(one.id, own(name, one.which))
+    local _, title, guild = table.unpack(words.people[one.who])
+    HUD_Helper.HUDSetName(one.id, one:name())
     HUD_Helper.HUDSetTitle(one.id, title or "")
     HUD_Helper.HUDSetGuildName(one.id, guild or "")
 end
@@ -54,9 +56,6 @@ function plates.sign(x, y, z, key, icon, tapped)
     local one = hang(place, 0, ERoleType.Stall)
     words.follow(one, function() HUD_Helper.HUDSetStallDisplayText(one.id, words[key], "stall_bg", icon, tapped) end)
 end
-
--- Whether a tap at this place of the screen was for a sign.
-function plates.tap(x, y) return HUD_Helper.HUDTryClick { x, y, 0 } end
 
 function plate:say(text, seconds)
     self:calm()

@@ -1,5 +1,5 @@
 -- Who comes ashore: five stand on a raft before the town. One is chosen, the others fade, and from then on the player is that one.
-local hero, figure, looks, ui = require "bay.hero", require "bay.figure", require "bay.looks", require "bay.ui"
+local hero, figure, looks, ui, eye = require "bay.hero", require "bay.figure", require "bay.looks", require "bay.ui", require "bay.eye"
 
 local roles = { isOpen = false }
 local guests <const> = {
@@ -81,8 +81,7 @@ function roles.watch(delta)
         one.transform.localPosition = { 0, 0, place.z + ((number == chosen and -0.75 or 0) - place.z) * near }
     end
     x = x + (places:child(chosen - 1).localPosition.x - x) * near
-    local camera = Camera.main.transform
-    camera.position, camera.eulerAngles = { 2 + x * 0.55, 2.35, -72.6 }, { 3, x * 1.6, 0 }
+    eye.look(4, { 2 + x * 0.55, 2.35, -72.6 }, { 3, x * 1.6, 0 })
 end
 
 return roles

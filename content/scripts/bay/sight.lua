@@ -1,16 +1,12 @@
--- Whom the camera looks at is greeted with a click, anywhere else a click leads there; and who stands in its way to the player fades.
-local hero, ways, plates = require "bay.hero", require "bay.ways", require "bay.plates"
+-- Whom the player points at: a sign tells who it is, the cursor what a click does. People are greeted, things are used, anywhere else a click leads there.
+-- And who stands in the way of the camera fades.
+local hero, ways = require "bay.hero", require "bay.ways"
+local keys, ui, words = require "bay.keys", require "bay.ui", require "bay.words"
 
 local sight = {}
 local near <const> = 0.55
-local seen <const> = UT_Layer.MASK_NPC | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local bodies, inWay, last = {}, {}, 0
-
-function sight.init()
-    local looker = LC_CamOcclusionManager.Instance
-    looker.m_OnOcclusionChange = function(id, isInWay) inWay[id] = isInWay or nil end
-    looker:OnTargetCreate()
-end
+local over, sign, goal                                  -- whom the mouse is over; where a click leads that has met nobody
 
 -- Gives somebody a number, and something to hit.
 function sight.add(body)
@@ -35,13 +31,63 @@ local function fade(body, eye, delta)
     body.figure:fade(body.shown)
 end
 
-function sight.update(delta, leads)
+-- ---- the pointer ----
+
+-- The middle of the picture counts for a mouse that turns the view.
+local function pointer()
+    if Cursor.locked then return Vector3(Screen.width / 2, Screen.height / 2, 0) end
+    return Vector3(Input.mousePosition.x, Input.mousePosition.y, 0)
+end
+
+-- Every tap. On a phone the game itself looks whether it has met somebody.
+local function click(at)
+    if not keys.leads or MyInput.m_bIsBlockTouch or SkillInputManager.Instance:IsInMoveCooldown() then return end
+    if Cursor.locked then at = pointer() end
+    if #Pointer.cast(Vector2(at.x, at.y)) > 0 then return end
+    goal = at                                           -- whoever takes the click forgets that
+    if not LC_OnHookHelper.IsMobile() then MyInput.PointerSelection(at) end
+end
+
+-- A click was meant to lead there.
+function sight.go(place)
+    goal = nil
+    ways.go(place)
+end
+
+-- A unit was clicked, or the mouse is over one.
+local function meet(_, unit, isClick)
+    local body = unit and bodies[unit.m_iUUID]
+    if not isClick then over = body elseif body then
+        goal = nil
+        body:use()
+    end
+end
+
+local function tell()
+    if not keys.leads or MyInput.m_bIsBlockTouch or Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or MyInput.IsHoveringUI(nil) then
+        over = nil
+        LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
+    else MyInput.InputBase_On_Hover() end
+    sign.set(over and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), words[over:says()]) or "")
+    sign.at(Input.mousePosition.x, Input.mousePosition.y + Screen.height * 0.03)
+end
+
+function sight.init()
+    local looker = LC_CamOcclusionManager.Instance
+    looker.m_OnOcclusionChange = function(id, isInWay) inWay[id] = isInWay or nil end
+    looker:OnTargetCreate()
+    sign = ui.sign(ui.canvas("Pointed at", 12).transform, 20, 400)
+    MyInput.GetUnitType = function(id) return bodies[id] and 2 or 0 end              -- somebody to talk to
+    MyInput.TouchRaycastPos, MyInput.TouchScreenPos = meet, click
+    for name, type in pairs { chat = enum_CursorType.Chat, greet = enum_CursorType.ChatFinal } do LC_CursorManager.Instance:RefreshCursorType(type, "cursor-" .. name .. ".png") end
+end
+
+function sight.update(delta)
     local eye = Camera.main.transform.position
     for _, body in pairs(bodies) do fade(body, eye, delta) end
-    if leads and Cursor.locked and Input.wentDown(Key.mouseLeft) and not plates.tap(Screen.width / 2, Screen.height / 2) then
-        local isHit, id = PS_Physics.CameraCenterRayCastLua(Camera.main, 20, seen, false)
-        if isHit and bodies[id] then bodies[id]:use() else ways.point(Camera.main:viewportRay(Vector2(0.5, 0.5))) end
-    end
+    tell()
+    if goal then ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y))) end
+    goal = nil
 end
 
 function sight.close()

@@ -1,5 +1,6 @@
--- Skipping stones: while a button is held, a ring shows where the stone will land; then it flies, and hops over the water.
-local hero, eye, sounds = require "bay.hero", require "bay.eye", require "bay.sounds"
+-- Skipping stones, the skill of everybody in the bay. A ring shows where the stone will land; a click, or letting go of the key that was held, throws it; the right button
+-- or a way to go calls it off. The stone flies, and hops over the water.
+local hero, eye, sounds, keys = require "bay.hero", require "bay.eye", require "bay.sounds", require "bay.keys"
 local alive, plates = require "bay.alive", require "bay.plates"
 
 local stones = { isAiming = false }
@@ -7,7 +8,7 @@ local speed <const>, gravity <const>, near <const> = 11, 9.8, 2.2
 local solid <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local none <const> = Vector3(0, 0, 0)
 local line, mark, ring, water
-local flying = {}
+local flying, held = {}, 0                              -- held: seconds that she has been aiming
 
 function stones.init()
     line = SceneObject("Throw"):add(LC_Parabola)
@@ -24,12 +25,23 @@ function stones.init()
     local object = Asset.load("town/aim", ObjectTemplate):instantiate()
     mark, ring = object.transform, object:getBelow(SkillIndicatorCom)
     ring:Hide()
+    SkillInputManager.Instance:AddOnSkillReleaseListener(function(...) stones.release(...) end)
 end
 
+-- So that it lands where the mouse points, or as near as she can throw; else where the camera looks.
 local function aim()
-    local up, yaw = math.rad(24 - eye.pitch), math.rad(eye.yaw)
+    local yaw, up = math.rad(eye.yaw), math.rad(24 - eye.pitch)
+    if keys.isPointing and not Cursor.locked and not Input.usesPad and not LC_OnHookHelper.IsMobile() then
+        local hit = Physics.hit(Camera.main:screenRay(Input.mousePosition), 200, solid)
+        if hit then
+            local dx, dz, dy = hit.point.x - hero.x, hit.point.z - hero.z, hit.point.y - hero.y - 1.2
+            local far = math.max(0.1, math.sqrt(dx * dx + dz * dz))
+            local root = speed ^ 4 - gravity * (gravity * far * far + 2 * dy * speed * speed)
+            yaw, up = math.atan(dx, dz), root > 0 and math.atan((speed * speed - math.sqrt(root)) / (gravity * far)) or math.pi / 4
+        end
+    end
     local s, c = math.sin(yaw), math.cos(yaw)
-    return Vector3(hero.x + 0.3 * c, hero.y + 1.2, hero.z - 0.3 * s), Vector3(s * math.cos(up), math.sin(up), c * math.cos(up))
+    return Vector3(hero.x + 0.3 * c, hero.y + 1.2, hero.z - 0.3 * s), Vector3(s * math.cos(up), math.sin(up), c * math.cos(up)), math.deg(yaw)
 end
 
 local function begin()
@@ -52,22 +64,36 @@ function stones.drop()
     ring:Reset()
     ring:Hide()
     water.active = false
+    if SkillInputManager.Instance:GetState() ~= 0 then SkillInputManager.Instance:SetState(0, -1, -1) end
 end
 
--- While the button is held she stands and aims, and this gives true.
-function stones.lead(isHeld)
-    if not isHeld and not stones.isAiming then return false end
-    if not stones.isAiming then begin() end
+-- The end of an aim, however it came.
+function stones.release(_, _, isReleased)
+    if not stones.isAiming then return end
     local from, way = aim()
+    local dx, dz = line.endPos.x - hero.x, line.endPos.z - hero.z
+    stones.drop()
+    if isReleased and dx * dx + dz * dz >= near * near then throw(from, way) end
+end
+
+-- While she aims she stands, and this gives true.
+function stones.lead(delta, wantsToGo)
+    local skill = SkillInputManager.Instance
+    if not stones.isAiming then
+        if not keys.went "Throw" then return false end
+        begin()
+        held = 0
+        skill:SetState(1, 1, 0)
+    end
+    held = held + delta
+    if keys.went "Back" or wantsToGo and held > 0.2 then stones.release(1, 0, false); return false end
+    if keys.ended "Throw" and held > 0.25 then stones.release(1, 0, true); return false end
+    local from, way, yaw = aim()
     line:SetParabola(from, way, speed, -gravity, 0)
     local dx, dz = line.endPos.x - hero.x, line.endPos.z - hero.z
-    local isTooNear = dx * dx + dz * dz < near * near
-    ring:SetCancelState(isTooNear)
-    hero.face = eye.yaw
-    if isHeld then return true end
-    stones.drop()
-    if not isTooNear then throw(from, way) end
-    return false
+    ring:SetCancelState(dx * dx + dz * dz < near * near)
+    hero.face = yaw
+    return true
 end
 
 -- Off the water it hops while it is fast, off the ground it bounces a little.

@@ -1,9 +1,9 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
-local hero, ui, words = require "bay.hero", require "bay.ui", require "bay.words"
+local hero, ui, words, keys = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys"
 
 local things = {}
 local hour <const> = 300                                -- seconds; they are short in the bay
-local all, near, key = {}, nil, nil
+local all, near = {}, nil
 local hint
 
 local function door(object, number)
@@ -41,9 +41,7 @@ local function bell(object)
     return bell
 end
 
--- The key that uses them stands before what it does.
-function things.init(useKey)
-    key = useKey
+function things.init()
     for number, object in ipairs(Scene.findTagged("Door")) do all[#all + 1] = door(object, number) end
     for _, object in ipairs(Scene.findTagged("Bell")) do all[#all + 1] = bell(object) end
     for _, thing in ipairs(all) do thing.place = thing.transform:toWorld { thing.x, 0, thing.z } end
@@ -82,7 +80,7 @@ function things.update(delta, isPlaying)
     end
     if before and before.plate and before ~= near then before.plate:choose(false) end
     if near and near.plate then near.plate:choose(true) end
-    hint.set(isPlaying and near and not (near.plate and near.plate.speech > 0) and key .. words[near:says()] or "")
+    hint.set(isPlaying and near and not (near.plate and near.plate.speech > 0) and keys.sign "Use" .. words[near:says()] or "")
 end
 
 -- After the camera has moved.

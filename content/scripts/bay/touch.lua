@@ -1,9 +1,8 @@
--- On a phone: a stick under the left thumb, buttons under the right one. A finger anywhere else looks round, two fingers come nearer.
-local ui, eye, ways, plates = require "bay.ui", require "bay.eye", require "bay.ways", require "bay.plates"
+-- What a phone has in place of keys: a stick under the left thumb, buttons under the right one. They say what is asked for to "bay.keys".
+local ui, keys = require "bay.ui", require "bay.keys"
 
-local touch = { hint = "touchHint", useKey = "" }
-local canvas, stick, useButton
-local jumps, uses = false, false
+local touch = {}
+local canvas, useButton, cancelButton
 
 local function round(above, x, y, size, colour, corner)
     local image = SceneObject("Round", above):add(Image)
@@ -17,58 +16,36 @@ local function thumbStick()
     local pad = round(area.transform, 242, -218, 260, "#1C233380", { 0, 0 })
     pad.transform.pivot = { 0.5, 0.5 }                  -- the stick turns about it
     local thumb = round(pad.transform, 0, 0, 112, "#F4EFE6C0", { 0.5, 0.5 })
-    stick = area.sceneObject:add(Joystick)
+    local stick = area.sceneObject:add(MyJoyStick)
     stick.pad, stick.thumb, stick.radius, stick.deadZone = pad.transform, thumb.transform, 96, { 0.1, 0.1 }
+    return stick
 end
 
-local function roundButton(key, x, y, size, action)
+local function roundButton(text, x, y, size, action)
     local face = round(canvas.transform, x, y, size, "#1C2333B0", { 1, 0 })
     local button = face.sceneObject:add(Button)
     button.targetGraphic = face
-    ui.text(face.transform, key, 28, 0, 0, size, ui.paper, TextAlign.centre, { 0.5, 0.5 })
-    face.sceneObject:add(PointerTrigger):on(PointerEventKind.down):add(action)       -- at once, not when the finger goes
+    ui.text(face.transform, text, 28, 0, 0, size, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+    local trigger = face.sceneObject:add(PointerTrigger)
+    trigger:on(PointerEventKind.down):add(function() keys.press(action) end)         -- at once, not when the finger goes
+    trigger:on(PointerEventKind.up):add(function() keys.release(action) end)
     return face.sceneObject
 end
 
-function touch.dragged(finger)
-    if not finger.overUI then eye.turn(finger.movement.x / Screen.width * 200, finger.movement.y / Screen.width * 200, 0) end
-end
-
-function touch.tapped(finger)
-    if canvas.sceneObject.active and not finger.overUI and not plates.tap(finger.position.x, finger.position.y) then ways.point(Camera.main:screenRay(finger.position)) end
-end
-
-function touch.pinched(fingers)
-    if not fingers.overUI then eye.turn(0, 0, fingers.pinch / Screen.height * 12) end
-end
-
-function touch.init(menu)
+-- Gives the stick.
+function touch.init()
     canvas = ui.canvas("Touch", 8)
-    thumbStick()
-    roundButton("jump", -96, -96, 168, function() jumps = true end)
-    useButton = roundButton("use", -296, -72, 132, function() uses = true end)
-    roundButton("pause", -64, -888, 112, menu)
-    Gestures.dragged:add(touch.dragged)
-    Gestures.tapped:add(touch.tapped)
-    Gestures.pinched:add(touch.pinched)
+    roundButton("jump", -96, -96, 168, "Jump")
+    useButton = roundButton("use", -296, -72, 132, "Use")
+    roundButton("throw", -104, -296, 132, "Throw")
+    cancelButton = roundButton("cancel", -272, -248, 112, "Back")
+    roundButton("pause", -64, -888, 112, "Menu")
+    return thumbStick()
 end
 
-function touch.update(leads, canUse)
+function touch.update(leads, canUse, isAiming)
     canvas.sceneObject.active = leads
-    useButton.active = canUse
-end
-
--- Where to go as seen from the camera, up to 1 long; then slowly, jump, use.
-function touch.read()
-    local value, jump, use = stick.value, jumps, uses
-    jumps, uses = false, false
-    return value.x, value.y, false, jump, use
-end
-
-function touch.close()
-    Gestures.dragged:remove(touch.dragged)
-    Gestures.tapped:remove(touch.tapped)
-    Gestures.pinched:remove(touch.pinched)
+    useButton.active, cancelButton.active = canUse, isAiming
 end
 
 return touch

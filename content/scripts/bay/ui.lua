@@ -58,6 +58,9 @@ function ui.sign(above, size, widest)
         plate.transform.size = { room.x + 1 + edge * 2, room.y + edge * 1.4 }
     end
 
+    -- At a point of the screen.
+    function sign.at(x, y) plate.transform.position = { x, y, 0 } end
+
     function sign.stand(x, y, z)
         if sign.text == "" then return end
         local at = Camera.main:worldToScreen { x, y, z }

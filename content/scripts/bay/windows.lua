@@ -15,7 +15,6 @@ end
 local function count()
     windows.isOpen = false
     for _, window in ipairs(all) do windows.isOpen = windows.isOpen or window.isOpen end
-    Cursor.visible = windows.isOpen
 end
 
 -- Left, bottom, right and top, in units.

@@ -28,6 +28,7 @@ function Update(delta)
 end
 
 function Close()
+    cinema.onClose = nil                                -- the cloth is gone
     cinema.close()
     VideoManager.Instance:Stop()
 end

@@ -1,7 +1,10 @@
 #shader Standard
+#stencil _StencilRef _StencilComp keep
 #keyword _OCCLUDE_FADEHALF_ON
 uniform sampler2D _MainTex = white;
 uniform vec4 _MainTex_ST;
+uniform int _StencilRef = 0;                // models inside panels show only where this stands
+uniform int _StencilComp = 0;
 instance colour _Color = vec4(1);
 uniform colour _Glow = vec4(0);
 uniform float _Gloss = 0;                   // how much of the surroundings it mirrors where one looks straight at it

@@ -40,6 +40,12 @@ internal sealed unsafe class ViewLight {
     /// <summary>None when the view has no shadows.</summary>
     public DepthTexture? ShadowMap;
 
+    /// <summary>Between gathering and sending: the air of this view is clear.</summary>
+    public void LeaveOutFog() {
+        Constants.FogColour.W = 0;
+        Constants.Shared[SharedValues.FogEnd] = default;
+    }
+
     /// <summary>Everything but the shadows, which come with their map.</summary>
     public void Gather(RenderView view) {
         var environment = SceneEnvironment.Current;

@@ -22,6 +22,9 @@ internal static class SharedValues {
         ("_MainPlayerPos", default), ("_BlindEnable", default), ("_BlindDistance", default), ("_BlindDistanceSoft", default), ("_BlindDarken", default),
         // Lamps that cost nothing but this.
         ("_FakerLightCount", default)];
+    /// <summary>The place of the one that ends the fog by distance and height.</summary>
+    public static readonly int FogEnd = Array.FindIndex(single, static s => s.Name == (ValueName)"_FogEndDistance");
+
     static readonly ValueName[] lists = ["_FakerLightPositionIntensity", "_FakerLightColorRange", "_FakerLightSmoothStepRange"];
 
     [InlineArray(Count + 3 * MostNearLights)]

@@ -23,6 +23,9 @@ public sealed class RenderView {
     /// <summary>Something will read _CameraColourTexture; to be set while passes are added.</summary>
     public bool NeedsColour { get; set; }
 
+    /// <summary>Nothing fades into fog; to be called while passes are added.</summary>
+    public void LeaveOutFog() => Light.LeaveOutFog();
+
     /// <summary>Adds a pass at its position.</summary>
     public void Add(RenderPass pass) => passes.Add(pass);
 

@@ -79,7 +79,10 @@ static class LanternSky {
         foreach (var (yaw, size, phase, top) in lanterns) {
             float way = (phase + round) % 1, up = 0.02f + top * way, side = yaw + 0.06f * MathF.Sin(MathF.Tau * (round + phase) * 2), grown = size * Math.Min(1, Math.Min(way, 1 - way) * 8);
             if (grown < 0.002f) continue;
-            Disc(pixels, width, side, -up * 0.8f, grown * 0.7f, d => (int)(d * 97 + picture) % 3 == 0 ? -1 : Shine + (int)((1 - d) * (Steps - 1)));
+            Each(pixels, width, side, -up * 0.8f, grown * 0.8f, (x, y) => {       // broken up by the waves
+                float across = MathF.Abs(x + 0.25f * MathF.Sin(y * 9 + MathF.Tau * 8 * round)) / MathF.Max(0.05f, 0.75f * (1 - y * y));
+                return across > 1 || MathF.Sin(y * 14 + MathF.Tau * 5 * round) < -0.1f ? -1 : Shine + (int)((1 - across) * (Steps - 1));
+            });
             Lantern(pixels, width, side, up, grown);
         }
     }

@@ -28,7 +28,9 @@ public sealed class GameSound : Component {
 
     protected override void OnUpdate() {
         files.Update();
-        if (files.IsReady && files.IsOurs) AudioManager.Update();
+        if (!files.IsReady || !files.IsOurs) return;
+        UT_ResourceLoadManager.AsyncLoadCallBackUpdate();
+        AudioManager.Update();
     }
 
     protected override void OnDestroyed() {

@@ -12,7 +12,7 @@ public sealed partial class InputSystemManager {
     readonly Dictionary<string, InputAction> m_qteInputActions = [];
     readonly List<string> begun = [];                   // whose listeners have heard of the start, and wait for the end
     Action[] m_kAnyInputActionsList = [];
-    bool m_bIsInputFieldFocus;
+    bool m_bIsInputFieldFocus, usesPad;
 
     /// <summary>Set by scripts: whether the key of an action may press its control now.</summary>
     public static Func<string, bool>? CheckWhiteList { get; set; }
@@ -54,10 +54,10 @@ public sealed partial class InputSystemManager {
     // ---- what one can ask ----
 
     /// <summary>Whether the keys of an action are held.</summary>
-    public bool GetInputKey(string name) => m_kInputActions.TryGetValue(name, out var action) && action.IsDown;
+    public bool GetInputKey(string name) => m_kInputActions.TryGetValue(name, out var action) && action.IsDown || m_kPadActionMap?.Find(name) is { IsDown: true };
 
-    /// <summary>The keys of an action as players read them.</summary>
-    public string? GetKeyCodeName(string name) => m_kKeyCodeNames.GetValueOrDefault(name);
+    /// <summary>The keys of an action as players read them; its button for whoever has a pad in the hands.</summary>
+    public string? GetKeyCodeName(string name) => usesPad && m_kPadActionMap?.Find(name) is { } onPad ? onPad.DisplayText : m_kKeyCodeNames.GetValueOrDefault(name);
 
     /// <summary>All actions that keys can be bound to, and the fixed ones.</summary>
     public string[] GetAllActionName() {
@@ -137,9 +137,7 @@ public sealed partial class InputSystemManager {
     public void RegisterKey(string qteKeyName, string key) {
         if (string.IsNullOrEmpty(qteKeyName) || m_qteInputActions.ContainsKey(qteKeyName)) return;
         var action = new InputAction(qteKeyName, "<Keyboard>/" + key.ToLowerInvariant());
-        action.Started += OnInputStart;
-        action.Performed += OnInputPerformed;
-        action.Cancelled += OnInputCanceled;
+        Listen(action);
         m_qteInputActions[qteKeyName] = action;
         m_kInputActions.TryAdd(qteKeyName, action);
         action.Enabled = true;
@@ -169,6 +167,9 @@ public sealed partial class InputSystemManager {
     protected override void OnUpdate() {
         if (m_kAnyInputActionsList.Length > 0 && IsAnyInput()) foreach (var listener in m_kAnyInputActionsList) if (Array.IndexOf(m_kAnyInputActionsList, listener) >= 0) Callbacks.Run(listener);
         if (m_bIsCapturingKey) CheckKeyCapture();
+        if (usesPad == Input.UsesPad) return;
+        usesPad = Input.UsesPad;
+        TellKeyTexts();
     }
 
     static bool IsAnyInput() {

@@ -16,6 +16,7 @@ public sealed partial class InputSystemManager {
     InputActionConfigList m_kOverrideActionList = new();
     InputActionConfigList? m_kCacheOverrideActionList;  // only while keys are being changed
     bool m_bIsCapturingKey;
+    int captureFrame;                                   // the key that has asked for the capture is not the answer
     string? m_kCaptureActionName;
     Action<string?, int, string?>? m_kOnKeyCaptured;
 
@@ -155,7 +156,7 @@ public sealed partial class InputSystemManager {
         m_kModifierPressOrder.Clear();
         if (bCanHandleInput) EndAll();
         TraceCapture("started action=" + actionName);
-        m_bIsCapturingKey = true;
+        (m_bIsCapturingKey, captureFrame) = (true, Time.Frame);
         m_kCurrentActionMap?.Enabled = false;
     }
 
@@ -184,7 +185,7 @@ public sealed partial class InputSystemManager {
 
     /// <summary>Looks at the keys of this frame.</summary>
     public void CheckKeyCapture() {
-        if (!m_bIsCapturingKey || !Input.HasKeyboard) return;
+        if (!m_bIsCapturingKey || !Input.HasKeyboard || captureFrame == Time.Frame) return;
         foreach (var key in modifierKeys) {
             if (Input.WentDown(key) && !m_kModifierPressOrder.Contains(key)) {
                 m_kModifierPressOrder.Add(key);

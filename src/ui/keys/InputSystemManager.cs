@@ -18,6 +18,8 @@ namespace Client.UI;
 public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemManager> {
     public const string defaultSettingName = "tqkeyactionmapsasset.inputactions", defaultKeyMapName = "keydisplaymappingasset.asset";
     public const string actionMapName = "TQ5", actionMapNameFashion = "TQ5_Fashion", actionMapNameOldSchool = "TQ5_OldSchool", actionMapNameFixed = "TQ5_Fixed", actionMapNameCurrent = "TQ5Current";
+    /// <summary>The buttons of a pad for actions of the other maps, by their names. A game may have none.</summary>
+    public const string actionMapNamePad = "TQ5_Pad";
 
     /// <summary>All actions with their first keys. Loaded, unless the scene has it.</summary>
     [Stored] public InputActions? defaultSetting;
@@ -25,7 +27,7 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
     [Stored] public KeyDisplayMappingAsset? keyDisplayMappingAsset;
 
     bool m_bIsDefaultSettingLoad, m_bIsKeyMapSettingLoad, m_bIsInit;
-    ActionMap? m_kActionMap, m_kActionMapFashion, m_kActionMapOldSchool, m_kFixedActionMap, m_kCurrentActionMap;
+    ActionMap? m_kActionMap, m_kActionMapFashion, m_kActionMapOldSchool, m_kFixedActionMap, m_kPadActionMap, m_kCurrentActionMap;
     readonly HashSet<string> m_kFixedActionNames = [];
     readonly Dictionary<string, string?> m_kKeyCodeNames = [];
     readonly Dictionary<string, InputAction> m_kInputActions = [];
@@ -65,6 +67,11 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
             Add(action);
             action.Enabled = true;
         }
+        m_kPadActionMap = defaultSetting.Find(actionMapNamePad);
+        foreach (var action in m_kPadActionMap?.Actions ?? []) {
+            Listen(action);
+            action.Enabled = true;
+        }
         SwitchActionMap(wanted.IsFashion, wanted.Keys);
         InputField.FocusChanged += OnInputFieldFocusChanged;
     }
@@ -102,10 +109,14 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
         return [];
     }
 
-    void Add(InputAction action) {
+    void Listen(InputAction action) {
         action.Started += OnInputStart;
         action.Performed += OnInputPerformed;
         action.Cancelled += OnInputCanceled;
+    }
+
+    void Add(InputAction action) {
+        Listen(action);
         m_kInputActions[action.Name] = action;
         m_kKeyCodeNames[action.Name] = InputActionExtensions.GetEnglishBindingDisplayString(action);
     }
@@ -154,6 +165,7 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
         ClearAllQTEKeys();
         DisposeCurrentMap();
         m_kFixedActionMap?.Enabled = false;
+        m_kPadActionMap?.Enabled = false;
         if (Scene.Find<LC_WorldManager>() is { } world) (world.CanHandleInput, world.CancelAllProcessAction) = (null, null);
         base.OnDestroyed();
     }

@@ -90,7 +90,7 @@ public sealed partial class MediaPlayer360 : Component {
         if (m_MeshRenderer.Material.Alive()) m_Material = m_MeshRenderer.Material.Copy();
         else {
             Log.Warning("球体对象没有设置材质，将创建默认全景材质");
-            m_Material = new(Shader.Find("Skybox/Panoramic")) { Name = "Default360Material" };
+            m_Material = new(Shader.Find("Skybox/Panoramic")) { Name = "Default360Material", Queue = 3000 };       // after the sky
         }
         m_MeshRenderer.Material = m_Material;
     }

@@ -42,7 +42,7 @@ public sealed partial class VlcMediaPlayer : IDisposable {
     void InitializeLibVLC(string mediaUrl, string[]? customArgs) {
         bool hasOwn = customArgs is { Length: > 0 }, isNetwork = IsNetwork(mediaUrl);
         if (hasOwn) Log.Info("使用自定义VLC参数: " + string.Join(", ", customArgs!));
-        string[] options = OptionsFor(mediaUrl, customArgs);
+        string[] options = [.. OptionsFor(mediaUrl, customArgs), "--aout=dummy"];       // sound goes through the mixer: no device is looked for
         if (!LibVlc.IsThere || (_libvlc = libvlc_new(options.Length, options)) == 0) { Log.Error("初始化LibVLC失败"); return; }
         if ((_media = Open(mediaUrl)) == 0) { Log.Error("创建媒体失败，请检查URL是否正确"); return; }
         if (isNetwork && !hasOwn) Add(_media, ":network-caching=3000", ":clock-jitter=0");

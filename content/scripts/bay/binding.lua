@@ -1,0 +1,78 @@
+-- The page of the settings where the player chooses keys. What another action has already can be swapped.
+local ui, words, keys = require "bay.ui", require "bay.words", require "bay.keys"
+
+local binding = {}
+local actions <const> = { "MoveForward", "MoveBackward", "MoveLeft", "MoveRight", "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag" }
+local input, note, swapButton
+local asked, taken                                      -- whose key is being chosen; what is in its way: { action, other, key }
+
+local function tell(other)
+    taken = other
+    swapButton.sceneObject.active = taken ~= nil
+    note.text = taken and words.taken:format(taken[3], words["do" .. taken[2]]) or ""
+    keys.refresh()
+end
+
+local function keep()
+    keys.keep(input:ApplyChangeKeyBinding())
+    tell(nil)
+end
+
+local function ask(name)
+    asked = name
+    tell(nil)
+    input:StartChangeKeyBinding()
+    input:StartKeyCapture(name, function(key, code, other)
+        asked = nil
+        if code == 0 then keep() else tell(code == 4 and { name, other, key } or nil) end
+    end)
+end
+
+local function swap()
+    input:SwapKeyPairs(taken[1], taken[2])
+    keep()
+end
+
+local function line(page, number, name)
+    local x, y = 48 + (number - 1) // 5 * 456, 120 + (number - 1) % 5 * 68
+    ui.text(page, "do" .. name, 24, x, y + 10, 220)
+    local button = ui.button(page, "press", x + 216, y, 208, function() ask(name) end)
+    local label = button.sceneObject:getBelow(Label)
+    keys.follow(label, function()
+        label.text = asked == name and words.press or keys.name(name)
+        label.colour = asked == name and ui.accent or ui.paper
+    end)
+end
+
+function binding.make(above, back)
+    input = InputSystemManager.Instance
+    local page = ui.plate(above, 0, 0, 976, 624, ui.ink, { 0.5, 0.5 }).transform
+    ui.text(page, "keys", 44, 48, 32, 400)
+    for number, name in ipairs(actions) do line(page, number, name) end
+    ui.text(page, "mouse", 24, 48, 472, 200)
+    words.follow(ui.choice(page, 264, 462, 320, {}, 1, function(number) keys.point(number == 1) end), function(list)
+        local chosen = keys.isPointing and 0 or 1
+        list:setOptions { words.points, words.turns }
+        list.value = chosen
+    end)
+    ui.button(page, "back", 48, 536, 200, back)
+    ui.button(page, "first", 264, 536, 208, function()
+        keys.keep ""
+        keys.point(keys.isPointing)
+        tell(nil)
+    end)
+    swapButton = ui.button(page, "swap", 720, 536, 208, swap, true)
+    note = ui.label(page, 20, 504, 550, 208, ui.quiet)
+    note.transform.size = { 208, 56 }
+    swapButton.sceneObject.active = false
+    return page.sceneObject
+end
+
+-- Nothing is being chosen any more.
+function binding.close()
+    asked = nil
+    input:StopChangeKeyBinding()
+    tell(nil)
+end
+
+return binding

@@ -1,0 +1,11 @@
+using System.Numerics;
+using Engine.Graphics;
+
+namespace Client.UI;
+
+/// <summary>Where a camera stands below its parent, and how much it sees.</summary>
+public readonly record struct CameraSnapshot(Vector3 kLocalPosition, Quaternion kLocalRotation, float fFOV) {
+    public static CameraSnapshot Of(Camera camera) => new(camera.Transform.LocalPosition, camera.Transform.LocalRotation, camera.FieldOfView);
+
+    public void Show(Camera camera) => (camera.Transform.LocalPosition, camera.Transform.LocalRotation, camera.FieldOfView) = (kLocalPosition, kLocalRotation, fFOV);
+}

@@ -1,0 +1,155 @@
+using System.Numerics;
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.UI;
+
+// Each model shows only inside its panel. A flat box before it writes the panel's number into the stencil, higher canvases later;
+// the model is drawn where that number still stands.
+public sealed partial class UIModelRenderManager {
+    const int Equal = 3, Always = 8, RegionId = 255, MostIds = RegionId - 1;
+    const float Thickness = 0.1f;
+
+    static readonly ValueName
+        ShaderStencilValueID = "_StencilValue", ShaderStencilRedID = "_StencilRef", ShaderStencilFuncID = "_StencilCompParam",
+        ShaderStencilCompID = "_StencilComp", ShaderStencilParamsID = "_StencilParam", ShaderStencil = "_Stencil";
+
+    static Matrix4[] s_tCubeMatrices = new Matrix4[16];
+    static int[] s_tCubeStencilIds = new int[16];
+    static int s_iActiveCubeCount;
+
+    readonly Dictionary<UIRect, int> m_kUITransStencilCache = [];
+    readonly HashSet<Canvas> m_kStencilSortCanvases = [];
+    readonly Dictionary<Transform, UIRect> m_kModelStencilRegionMap = [];
+    readonly List<Canvas> m_TmpCanvases = new(16);
+    readonly List<Transform> m_TmpSortedModelNodes = new(16);
+    readonly List<RawImage> m_TmpRawImages = new(16);
+    readonly List<Renderer> renderers = new(64);
+    readonly Comparison<Canvas> topFirst;
+    bool hasToldIds;
+
+    public UIModelRenderManager() => topFirst = (a, b) => {
+        if (a.SortingOrder != b.SortingOrder) return b.SortingOrder.CompareTo(a.SortingOrder);
+        float x = EyeDepth(a), y = EyeDepth(b);
+        return MathF.Abs(y - x) < MathF.Max(0.000001f * MathF.Max(MathF.Abs(x), MathF.Abs(y)), 8 * float.Epsilon) ? 0 : x.CompareTo(y);
+    };
+
+    /// <summary>The boxes that cut the models of the last picture.</summary>
+    public static int GetActiveCubeCount() => s_iActiveCubeCount;
+    public static Matrix4 GetCubeMatrix(int idx) => s_tCubeMatrices[idx];
+    public static int GetCubeStencilId(int idx) => s_tCubeStencilIds[idx];
+
+    /// <summary>Each raw image of the canvas cuts for itself, in tree order.</summary>
+    public void RegisterStencilSortCanvas(Canvas? canvas) { if (canvas.Alive()) m_kStencilSortCanvases.Add(canvas); }
+    public void UnregisterStencilSortCanvas(Canvas? canvas) { if (canvas is not null) m_kStencilSortCanvases.Remove(canvas); }
+
+    /// <summary>The model is not cut by its panel, and covers this region in place of it; none: as before.</summary>
+    public void SetModelStencilRegion(Transform? kModelNode, UIRect? kRegionRect) {
+        if (kModelNode is null) return;
+        if (kRegionRect is null) m_kModelStencilRegionMap.Remove(kModelNode); else m_kModelStencilRegionMap[kModelNode] = kRegionRect;
+    }
+
+    /// <summary>The model is no longer cut.</summary>
+    public void DestroyModelInstancedMats(Transform? kModelNode) { if (kModelNode.Alive()) Cut(kModelNode, 0, 0); }
+
+    /// <summary>Says where in the stencil a material shows: everywhere, or only at a number.</summary>
+    public void SetModelMaterialStencilValue(Material? mat, float fStencilValue, bool bCompAlways) {
+        if (!mat.Alive()) return;
+        var (value, test) = bCompAlways ? (0, Always) : (fStencilValue, Equal);
+        foreach (var name in (ReadOnlySpan<ValueName>)[ShaderStencilValueID, ShaderStencilRedID, ShaderStencilParamsID, ShaderStencil]) if (mat.Has(name)) mat.SetFloat(name, value);
+        foreach (var name in (ReadOnlySpan<ValueName>)[ShaderStencilFuncID, ShaderStencilCompID]) if (mat.Has(name)) mat.SetFloat(name, test);
+    }
+
+    /// <summary>Works out the boxes for the picture that is about to be drawn.</summary>
+    public void ExcuteCanvasLayerRender() {
+        s_iActiveCubeCount = 0;
+        if (!m_kModelCamera.Alive()) return;
+        SortModels();
+        foreach (var model in m_TmpSortedModelNodes) {
+            var node = m_kModelToUITransMap[model];
+            int id = m_kUITransStencilCache.GetValueOrDefault(node);
+            bool isFree = m_kModelStencilRegionMap.ContainsKey(model);
+            Cut(model, isFree ? 0 : id, isFree ? Always : Equal);
+            if (!isFree) AddCube(node, model, id);
+        }
+        foreach (var model in m_TmpSortedModelNodes) if (m_kModelStencilRegionMap.TryGetValue(model, out var region) && region.Alive()) AddCube(region, model, RegionId);
+    }
+
+    // ---- order ----
+
+    // The top one first.
+    void SortCanvases() {
+        m_TmpCanvases.Clear();
+        foreach (var canvas in m_kCanvasToModelMap.Keys) if (canvas.Alive() && canvas.EnabledInTree) m_TmpCanvases.Add(canvas);
+        if (m_TmpCanvases.Count > 1) m_TmpCanvases.Sort(topFirst);
+    }
+
+    float EyeDepth(Canvas canvas) => m_kUICamera.Alive() ? Vector3.Dot(m_kUICamera.Transform.Forward, canvas.Transform.Position - m_kUICamera.Transform.Position) : 0;
+
+    // From the lowest canvas to the top one, numbering the panels.
+    void SortModels() {
+        SortCanvases();
+        m_TmpSortedModelNodes.Clear();
+        m_kUITransStencilCache.Clear();
+        int id = 0;
+        for (int i = m_TmpCanvases.Count - 1; i >= 0; i--) {
+            var canvas = m_TmpCanvases[i];
+            if (m_kStencilSortCanvases.Contains(canvas)) {
+                m_TmpRawImages.Clear();
+                foreach (var image in canvas.SceneObject.GetAllBelow(false, m_TmpRawImages)) {
+                    if (!m_kUITransToModelMap.TryGetValue(image.Rect, out var models)) continue;
+                    if (!m_kUITransStencilCache.ContainsKey(image.Rect)) Number(image.Rect, ++id);
+                    foreach (var model in models) AddSorted(model);
+                }
+            }
+            id++;
+            foreach (var model in m_kCanvasToModelMap[canvas]) if (AddSorted(model)) Number(m_kModelToUITransMap[model], id);
+        }
+    }
+
+    bool AddSorted(Transform model) {
+        if (!model.Alive() || !m_kModelToUITransMap.TryGetValue(model, out var node) || !node.Alive() || !IsSeen(node)) return false;
+        m_TmpSortedModelNodes.Add(model);
+        return true;
+    }
+
+    void Number(UIRect node, int id) {
+        if (id > MostIds && !hasToldIds) {
+            hasToldIds = true;
+            Log.Warning($"More than {MostIds} panels show models at once: the topmost ones cut each other's");
+        }
+        m_kUITransStencilCache.TryAdd(node, Math.Min(id, MostIds));
+    }
+
+    // ---- boxes and models ----
+
+    void AddCube(UIRect rect, Transform model, int id) {
+        var area = ScreenArea(rect);
+        float depth = m_kModelCamera!.WorldToScreen(model.Position).Z;
+        Vector3 a = m_kModelCamera.ScreenToWorld(new(area.X, area.Y, depth)), b = m_kModelCamera.ScreenToWorld(new(area.X + area.Width, area.Y + area.Height, depth));
+        if (s_iActiveCubeCount == s_tCubeMatrices.Length) {
+            Array.Resize(ref s_tCubeMatrices, s_iActiveCubeCount * 2);
+            Array.Resize(ref s_tCubeStencilIds, s_iActiveCubeCount * 2);
+        }
+        s_tCubeMatrices[s_iActiveCubeCount] = Matrix4.Pose(new((a.X + b.X) / 2, (a.Y + b.Y) / 2, model.Position.Z), Quaternion.Identity, new(MathF.Abs(b.X - a.X), MathF.Abs(b.Y - a.Y), Thickness));
+        s_tCubeStencilIds[s_iActiveCubeCount++] = id;
+    }
+
+    // The values of its renderers count over those of their materials, which stay as they are: others may have the same.
+    void Cut(Transform model, int id, int test) {
+        renderers.Clear();
+        foreach (var renderer in model.SceneObject.GetAllBelow(true, renderers)) {
+            if (NearestModel(renderer.Transform) != model) continue;           // a rider on a mount that is shown elsewhere
+            renderer.Values.SetInt(ShaderStencilRedID, id);
+            renderer.Values.SetInt(ShaderStencilCompID, test);
+        }
+    }
+
+    Transform? NearestModel(Transform? from) {
+        while (from != null && !m_kModelToUITransMap.ContainsKey(from)) from = from.Parent;
+        return from;
+    }
+}

@@ -1,0 +1,31 @@
+using System.Numerics;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.UI;
+
+/// <summary>Sits on a raw image that shows models: they go with it when it moves, changes its size, or is hidden.</summary>
+public sealed partial class UIModelVisibleCtrl : Component {
+    const float Moved = 0.001f;
+
+    Vector3 lastPosition;
+    Vector2 lastSize;
+
+    static UIModelRenderManager? Models => Scene.Find<UIModelRenderManager>();
+    UIRect Node => (UIRect)Transform;
+
+    protected override void OnCreated() { if (!SceneObject.ActiveInTree) Models?.SetUINodeBindModelNodeStatue(Node, false); }
+
+    protected override void OnEnabled() {
+        Models?.SetUINodeBindModelNodeStatue(Node, true);
+        (lastPosition, lastSize) = (Node.Position, Node.Size);
+    }
+
+    protected override void OnDisabled() => Models?.SetUINodeBindModelNodeStatue(Node, false);
+
+    protected override void OnLateUpdate() {
+        if (Vector3.Distance(Node.Position, lastPosition) <= Moved && Node.Size == lastSize) return;
+        (lastPosition, lastSize) = (Node.Position, Node.Size);
+        Models?.RefreshUINodeToModelNode(Node);
+    }
+}

@@ -1,0 +1,105 @@
+using System.Numerics;
+using Client.Stage;
+using Engine;
+using Engine.Cameras;
+using Engine.Graphics;
+using Engine.Motion;
+using Engine.Scenes;
+using Engine.Tests;
+
+namespace Client.Tests;
+
+public sealed class CameraRigTests : EngineTest {
+    readonly CameraBrain brain;
+    readonly CA_VirtualCameraNode node;
+    readonly Transform hero;
+
+    public CameraRigTests() {
+        hero = new SceneObject("Hero").Transform;
+        var eye = new SceneObject("eye") { Tag = "MainCamera" };
+        eye.Add<Camera>();
+        brain = eye.Add<CameraBrain>();
+        node = new SceneObject("Cameras").Add<CA_VirtualCameraNode>();
+        (node.railcamBrain, node.m_kLuaCameraFollowDefine) = (brain, new SceneObject("Point").Transform);
+        node.m_kLuaCameraFollowLock = node.m_kLuaCameraFollowDefine.SceneObject.Add<CA_LuaCameraFollowLock>();
+        (node.m_kLuaCamera, node.m_kLuaCamera2) = (Lua(), Lua());
+        node.cameras = [node.m_kLuaCamera, new SceneObject("Debug").Add<VirtualCamera>()];
+        brain.Blends = [new() { From = node.m_kLuaCamera, To = node.m_kLuaCamera2 }, new() { From = node.m_kLuaCamera2, To = node.m_kLuaCamera }];
+        eye.Add<CA_MainCamera>().m_VirtualCameraNode = node;
+        App.RunFrames(1);
+
+        static VirtualCamera Lua() {
+            var camera = new SceneObject("Lua").Add<VirtualCamera>();
+            camera.Body = new FramingBody();
+            return camera;
+        }
+    }
+
+    [Fact]
+    public void New_settings_are_reached_softly_by_the_other_of_two_cameras() {
+        node.SetLuaVirtualCameraFollow(hero);
+        App.RunFrames(2);
+        Assert.Equal(-10, brain.Transform.Position.Z, 0.01f);
+        foreach (var (distance, between) in new[] { (4f, (-10f, -4f)), (12f, (-12f, -4f)) }) {
+            var before = node.ActiveLuaCamera;
+            node.TransitionLuaVirtualCamera(1);
+            node.SetLuaVirtualCameraDistance(distance);
+            Assert.NotEqual(before, node.ActiveLuaCamera);
+            float last = brain.Transform.Position.Z;
+            for (int i = 0; i < 12; i++) {
+                App.RunFrames(1, 0.1f);
+                Assert.InRange(MathF.Abs(brain.Transform.Position.Z - last), 0, 1.3f);       // no jump
+                last = brain.Transform.Position.Z;
+            }
+            Assert.Equal(-distance, last, 0.01f);
+        }
+    }
+
+    [Fact]
+    public void The_follow_point_goes_along_the_chosen_axes_only() {
+        hero.Position = new(3, 4, 5);
+        node.SetFollowLock(hero, true, false, false, 1, 0, 0);              // it doesn't follow the point yet
+        App.RunFrames(1);
+        Assert.Equal(default, node.m_kLuaCameraFollowDefine!.Position);
+        node.SetLuaVirtualCameraFollowDefine(new(0, 1, 2));
+        node.SetFollowLock(hero, true, false, false, 1, 0, 0);
+        App.RunFrames(1);
+        Assert.True(Vector3.Distance(new(4, 1, 2), node.m_kLuaCameraFollowDefine.Position) < 1e-3f);
+    }
+
+    [Fact]
+    public void Animations_at_the_same_time_leave_the_blend_as_it_was() {
+        brain.DefaultBlend.Seconds = 7;
+        int ended = 0;
+        var animations = new[] { Make(), Make() };
+        animations[0].ActiveCamera(0, 1, () => ended++);
+        App.RunFrames(5, 0.1f);
+        animations[1].ActiveCamera(0, 1, () => ended++);
+        Assert.Equal(animations[1].m_kCamera, Live());
+        Assert.Equal(1, brain.DefaultBlend.Seconds);
+        App.RunFrames(30, 0.1f);
+        Assert.Equal((2, 7, node.m_kLuaCamera), (ended, brain.DefaultBlend.Seconds, Live()));
+
+        static CA_CameraAnim Make() {
+            var holder = new SceneObject("Animation");
+            holder.Add<VirtualCamera>();
+            holder.Add<Animator>();
+            var animation = holder.Add<CA_CameraAnim>();
+            animation.m_fOutBlendTime = 0.3f;
+            return animation;
+        }
+
+        VirtualCamera? Live() { App.RunFrames(1, 0.01f); return brain.Live; }
+    }
+
+    [Fact]
+    public void Angles_across_and_up_belong_together() {
+        Assert.Equal(60, CA_MainCamera.FovH2V(CA_MainCamera.FovV2H(60, 16.0 / 9), 16.0 / 9), 0.001);
+        var main = brain.SceneObject.Get<CA_MainCamera>()!;
+        main.CloseCameraMask(CA_CameraLayer.RoleLayer);
+        Assert.True(main.IsEliminateRole());
+        main.ResetDefaultMask();
+        Assert.False(main.IsEliminateRole());
+        Assert.Equal(-999.7f, main.CastOcclusionRay(hero), 0.01f);
+    }
+}

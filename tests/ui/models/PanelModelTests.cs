@@ -1,0 +1,143 @@
+using System.Numerics;
+using Client.UI;
+using Engine;
+using Engine.Jobs;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.Tests;
+using Engine.UI;
+
+namespace Client.Tests;
+
+public class PanelModelTests : EngineTest {
+    readonly Camera eye;
+
+    public PanelModelTests() : base(new AppOptions { Mode = AppMode.OffScreen, Width = 200, Height = 100 }) {
+        eye = new SceneObject("eye").Add<Camera>();
+        (eye.Transform.Position, eye.Far, eye.FieldOfView) = (new(0, -50, 0), 60, 30);
+        Models.m_kModelCamera = eye;
+    }
+
+    static UIModelRenderManager Models => UIModelRenderManager.Instance;
+
+    // A panel on a canvas of its own, in pixels from the lower left.
+    static (Canvas Canvas, UIRect Node, RawImage Image) Panel(int order, float x, float width) {
+        var canvas = new SceneObject($"canvas {order}").Add<Canvas>();
+        canvas.SortingOrder = order;
+        var image = new SceneObject("model", canvas.Transform).Add<RawImage>();
+        image.Rect.SetAnchors(default, default);
+        (image.Rect.Pivot, image.Rect.Size, image.Rect.AnchoredPosition) = (default, new(width, 100), new(x, 0));
+        return (canvas, image.Rect, image);
+    }
+
+    // As large as the whole picture, so that only its panel cuts it.
+    static Transform Wall(Colour colour) {
+        var wall = new SceneObject("wall").Add<MeshRenderer>();
+        wall.Mesh = Asset.BuiltIn<Mesh>("Cube");
+        var material = new Material(Shader.Find("Standard"));
+        material.SetColour("_Color", Colour.Black);
+        material.SetColour("_Glow", colour);
+        wall.Materials = [material];
+        wall.Transform.LocalScale = new(100, 100, 1);
+        return wall.Transform;
+    }
+
+    [Fact]
+    public void Every_panel_cuts_with_a_box_of_its_own_the_upper_one_last() {
+        RenderPipeline.Current = new() { Paths = [new() { Features = [new UIModelEffectFeature()] }] };
+        var (under, over) = (Panel(1, 0, 120), Panel(2, 80, 60));
+        Models.AddModelUINode(over.Node, over.Canvas, Wall(new(0, 1, 0)));
+        Models.AddModelUINode(under.Node, under.Canvas, Wall(new(1, 0, 0)));
+        App.RunFrames(3);
+        Assert.Equal((1, 2), (UIModelRenderManager.GetCubeStencilId(0), UIModelRenderManager.GetCubeStencilId(1)));
+        Assert.Equal(2, UIModelRenderManager.GetActiveCubeCount());
+        Assert.Equal(new Rect(0.4f, 0, 0.3f, 1), over.Image.UV);
+        // The box covers its panel: seen by the camera it has the panel's edges.
+        foreach (var (cube, left, right) in new[] { (0, 0f, 120f), (1, 80f, 140f) }) {
+            var box = UIModelRenderManager.GetCubeMatrix(cube);
+            Assert.Equal(left, eye.WorldToScreen(box.Point(new(-0.5f, 0, 0))).X, 0.5f);
+            Assert.Equal(right, eye.WorldToScreen(box.Point(new(0.5f, 0, 0))).X, 0.5f);
+        }
+    }
+
+    [Fact]
+    public void A_model_belongs_to_the_panel_that_asked_last_and_leaves_nothing_behind() {
+        var (first, second) = (Panel(1, 0, 100), Panel(2, 100, 100));
+        var model = Wall(Colour.White);
+        Models.AddModelUINode(first.Node, first.Canvas, model);
+        Models.AddModelUINode(second.Node, second.Canvas, model);
+        Assert.Equal("Clear", first.Image.Texture!.Name);
+        Assert.Null(first.Node.SceneObject.Get<UIModelVisibleCtrl>());
+        Models.RemoveModelUINode(model, first.Canvas);
+        App.RunFrames(1);
+        Assert.True(eye.Enabled);
+        Assert.Same(eye.Target, second.Image.Texture);
+        Assert.Equal(150, eye.WorldToScreen(model.Position).X, 0.5f);
+
+        Models.CacheAllModelNodeStatue();
+        Models.CacheAllModelNodeStatue();
+        Assert.False(model.SceneObject.Active);
+        Models.RestoreAllModelNodeStatue();
+        Assert.True(model.SceneObject.Active);
+
+        second.Canvas.SceneObject.Active = false;       // it goes and comes with its panel
+        Assert.False(model.SceneObject.Active);
+        second.Canvas.SceneObject.Active = true;
+        Assert.True(model.SceneObject.Active);
+
+        model.SceneObject.DestroyNow();                 // nobody has unbound it
+        App.RunFrames(2);
+        Assert.Equal(0, Models.m_iWillShowModelCount);
+        Assert.False(eye.Enabled);
+        Assert.Null(eye.Target);
+    }
+
+    [Fact]
+    public void A_panel_that_changes_its_size_takes_its_model_along() {
+        var panel = Panel(1, 0, 100);
+        var model = Wall(Colour.White);
+        Models.AddModelUINode(panel.Node, panel.Canvas, model);
+        panel.Node.Size = new(200, 50);
+        App.RunFrames(1);
+        Assert.Equal(new Rect(0, 0, 1, 0.5f), panel.Image.UV);
+        Assert.Equal((100, 25), (MathF.Round(eye.WorldToScreen(model.Position).X), MathF.Round(eye.WorldToScreen(model.Position).Y)));
+    }
+
+    [Fact]
+    public void Every_canvas_has_its_own_view() {
+        var (under, over) = (Panel(1, 0, 100), Panel(2, 0, 100));
+        Models.AddModelUINode(under.Node, under.Canvas, Wall(Colour.White));
+        Models.SetCameraChange(new(0, -50, 9), Quaternion.Identity, 0, 12, default);
+        var upper = Wall(Colour.White);
+        Models.AddModelUINode(over.Node, over.Canvas, upper);
+        Assert.Equal((0, 30), (eye.Transform.LocalPosition.Z, eye.FieldOfView));
+        Models.SetCameraChange(new(0, -50, 4), Quaternion.Identity, 10, 0, default);
+        Models.RemoveModelUINode(upper, over.Canvas);
+        App.RunFrames(1);
+        Assert.Equal((9, 12), (eye.Transform.LocalPosition.Z, eye.FieldOfView));
+    }
+
+    [Theory]
+    [InlineData(0.5f, 0, 0, 0, 0, 0.802f)]
+    [InlineData(0.5f, 0, 0, 1, 1, 0.5f)]
+    [InlineData(-1, 0.3f, 0.9f, 0.1f, 1, 0)]
+    [InlineData(2, 0.3f, 0.9f, 0.1f, 1, 1)]
+    public void Curves_of_movements_are_those_of_style_sheets(float time, float x1, float y1, float x2, float y2, float expected) =>
+        Assert.Equal(expected, UIModelRenderManager.EvaluateCubicBezierEasing(time, new(x1, y1, x2, y2)), 0.002f);
+
+    [Fact]
+    public void Elements_wholly_behind_a_panel_are_found() {
+        var camera = new SceneObject("ui").Add<Camera>();
+        var job = new JobCheckOccTransform {
+            localRects = new(4), localToWorlds = new(4), occluded = new(4), blockRects = new(1), blockDepths = new(1),
+            worldToCamera = camera.WorldToView, projection = camera.Projection, pixelRect = new(0, 0, 200, 100)
+        };
+        (job.blockRects[0], job.blockDepths[0]) = (new(60, 140, 20, 80), 10.5f);
+        Vector3[] places = [new(0, 0, 20), new(0, 0, 10), new(10, 0, 20), new(0, 0, 5)];       // behind; in the panel; past its edge; before it
+        for (int i = 0; i < 4; i++) (job.localRects[i], job.localToWorlds[i]) = (new(-1, 1, -1, 1), Matrix4.Pose(places[i], Quaternion.Identity, Vector3.One));
+        Job.Each(job, 4, 2).Wait();
+        Assert.Equal([1, 0, 0, 0], job.occluded.Span.ToArray());
+    }
+}
