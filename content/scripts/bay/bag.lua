@@ -149,7 +149,7 @@ local function see(columns)
 end
 
 local function readKeys()
-    local columns = math.max(1, grid.transform.size.x // step)
+    local columns = math.max(1, math.floor(grid.transform.size.x / step))
     local way = keys.went "Right" and 1 or keys.went "Left" and -1 or keys.went "Down" and columns or keys.went "Up" and -columns
     if way and chosen + way >= 1 and (chosen + way <= #shown or chosen < #shown and way == columns) then choose(chosen + way); see(columns) end
     if keys.went "NextPage" then show(kind + 1) end
