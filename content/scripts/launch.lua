@@ -7,8 +7,8 @@ local diary, line, figure = require "bay.diary", require "bay.line", require "ba
 local people, far, gulls, sounds = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds"
 local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "bay.touch"
 local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
+local feast, words, gate = require "bay.feast", require "bay.words", require "bay.gate"
 local windows, tasks, shop, hud, arrange = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange"
-local words = require "bay.words"
 
 Launch = {}
 
@@ -43,10 +43,12 @@ function Launch.Init()
         things.init()
         sight.init()
         ways.init()
+        gate.init()
         plates.sign(10.5, 5.4, 5.6, "teaSign", "pearl", function() sight.go(Vector3(8.2, 2.03, 5)) end)
         plates.sign(6.6, 3.9, 0.9, "fishSign", "shell", function() sight.go(Vector3(6.4, 1.36, 2)) end)
         people.init(coast.comeBack)
         mirror.init(eye)
+        feast.init()
         films.init()
         gulls.init()
         alive.init()
@@ -109,6 +111,7 @@ function Update(delta)
     things.update(delta, leads)
     plates.update(delta)
     far.update(delta)
+    feast.update(delta, hero.x, hero.z)
     gulls.update(delta, time)
     alive.update(delta, time)
     firefly.update(delta, time)
@@ -140,6 +143,7 @@ function GameMain.OnDestroy()
     films.close()
     coast.close()
     people.close()
+    feast.close()
     plates.close()
     alive.close()
     ways.close()

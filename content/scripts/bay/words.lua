@@ -26,7 +26,7 @@ local texts = {
         takeOver = "Take over", keep = "Keep it", asBefore = "As before", asMade = "As it was made",
         film = "Choose a film", wholePicture = "Over the whole picture", allRound = "All round",
         look = "Look into the mirror", hair = "Hair", hat = "Hat", top = "Top", legs = "Below", over = "Over it", skin = "Skin",
-        open = "Open the door", close = "Close the door", ring = "Ring the bell", greet = "Say hello",
+        open = "Open the door", close = "Close the door", ring = "Ring the bell", lower = "Lower the barrier", raise = "Raise the barrier", greet = "Say hello",
         fisher = "Mind the third plank. The sea likes it.", keeper = "Tea is on the stove, and the lanterns are lit.", sailor = "We leave with the wind. Not before.",
         gardener = "The bridge takes you to the light.",
 
@@ -71,7 +71,7 @@ local texts = {
         takeOver = "采用", keep = "保存", asBefore = "恢复上次", asMade = "恢复默认",
         film = "选一部影片", wholePicture = "全屏观看", allRound = "全景观看",
         look = "照镜子", hair = "头发", hat = "帽子", top = "上衣", legs = "下装", over = "配饰", skin = "肤色",
-        open = "开门", close = "关门", ring = "敲钟", greet = "打招呼",
+        open = "开门", close = "关门", ring = "敲钟", lower = "放下栏杆", raise = "抬起栏杆", greet = "打招呼",
         fisher = "小心第三块木板，大海最喜欢它。", keeper = "茶已煮好，灯笼也点上了。", sailor = "风来了我们就走，不早不晚。",
         gardener = "过了桥就是灯塔。",
 
