@@ -52,7 +52,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
 
     void OnThreadLoadManifest(ResourceManifest loaded) {
         if (!IsInited) return;
-        SetManifest(loaded);
+        if (manifest == null) SetManifest(loaded);      // else somebody has brought another
         Log.Info($"On load manifest {manifestVersion.GetShowVersion()} load in {Time.Real:0.00}");
         OnVersionReady?.Invoke();
     }
@@ -144,14 +144,16 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public static void ReleaseUnmanagedView(ref UnmanagedDataView view) { if (!view.IsNull()) FileStreamNI.FreeFileData(ref view); }
 
     /// <summary>A file of the manifest, which is unpacked when it is missing. The caller gives the memory back.</summary>
-    public static UnmanagedDataView LoadPersistManifestDataView(string fileName, out string path) {
+    public static UnmanagedDataView LoadPersistManifestDataView(string fileName, out string path) => HasManifestFile(fileName, out path) ? LoadDataFromFilePath(path) : UnmanagedDataView.NullValue;
+
+    internal static bool HasManifestFile(string fileName, out string path) {
         path = FileNames.Below(AppConst.ABPath, fileName);
-        if (!File.Exists(path))
-            lock (_unzipLock) {
-                string packed = Path.Combine(AppConst.StreamABPath, AppConst.BundleManifestZip);
-                if (!File.Exists(path) && File.Exists(packed)) ZipUtils.UnZip(packed, AppConst.ABPath, true);
-            }
-        return LoadDataFromFilePath(path);
+        if (File.Exists(path)) return true;
+        lock (_unzipLock) {
+            string packed = Path.Combine(AppConst.StreamABPath, AppConst.BundleManifestZip);
+            if (!File.Exists(path) && File.Exists(packed)) ZipUtils.UnZip(packed, AppConst.ABPath, true);
+        }
+        return File.Exists(path);
     }
 
     /// <summary>The file of a resource that is read as it is; none when it isn't here.</summary>

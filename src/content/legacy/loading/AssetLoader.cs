@@ -52,9 +52,12 @@ public sealed class AssetLoader : IDisposable {
         if (info.GetLoaderType() == LoadType.MMapFile) {
             string path = ResourceManager.GetFullPathByLongName(bundle.Info.GetBundleLongName());
             info.SetMMapPtr(FileStreamNI.ApplyMMapPtr(path, true));
-        } else if (info.GetLoaderType() == LoadType.Engine) info.Loading = Scene.Load(Path.GetFileNameWithoutExtension(info.GetPath()), SceneMode.Add);
+        } else if (info.GetLoaderType() == LoadType.Engine) info.Loading = Scene.Load(SceneOf(info.GetPath()), SceneMode.Add);
         else info.Loading = bundle.ab!.LoadAsync(info.GetPath(), RuntimeUtils.ConvertLoadType(info.GetLoaderType()));
     }
+
+    // Some manifests list the file of a scene.
+    static string SceneOf(string path) => path.EndsWith(".engine", StringComparison.Ordinal) ? Path.GetFileNameWithoutExtension(path) : path;
 
     /// <summary>Every frame: hands on what has come, and what won't.</summary>
     public void Update() {
@@ -63,7 +66,7 @@ public sealed class AssetLoader : IDisposable {
             var info = loading[i];
             if (info.Loading is { IsDone: false }) continue;
             loading.RemoveAt(i--);
-            if (info.Loading is { Error: null } done) info.SetAsset(done is SceneLoad ? Path.GetFileNameWithoutExtension(info.GetPath()) : ((Operation<Engine.Assets.Asset>)done).Result);
+            if (info.Loading is { Error: null } done) info.SetAsset(done is SceneLoad ? SceneOf(info.GetPath()) : ((Operation<Engine.Assets.Asset>)done).Result);
             info.Loading = null;
             info.HasFailed = !info.Ready();
             ResourceProfile.Instance.EndSample("Asset.LoadAsync", info.GetPath());

@@ -34,6 +34,7 @@ public sealed class AssetManifestSlot : IManifestSlot {
 
     public string GetSlotName() => slotKey;
     public FileMeta[] GetFileMetas() => fileMetas;
+    internal IReadOnlyDictionary<string, IndexInfoData>? Index => _fmIndexData;
     internal IReadOnlyDictionary<string, string[]> Depends => originalDepends;
     internal IReadOnlyDictionary<string, string> Atlas => originalAtlas;
     internal IReadOnlyDictionary<string, int> Places => resAbNames;

@@ -181,6 +181,23 @@ public static class AssetManifestTools {
         });
     }
 
+    /// <summary>A slot with all its records, out of its two files; none when one is damaged. For tools.</summary>
+    public static unsafe ResourceManifest? ReadSlotFiles(string slotName, byte[] index, byte[] records) {
+        AssetManifestSlot? slot;
+        fixed (byte* start = index) slot = SerializeFromBinaryBytes(slotName, new((nint)start, index.Length));
+        if (slot == null) return null;
+        fixed (byte* start = records)
+            return Guarded(GetManifestFileName(slotName), new((nint)start, records.Length), reader => {
+                decimal version = ReadHead(reader);
+                var metas = slot.Index!.Values.Select(static place => place.Offset).Distinct().Order().Select(offset => {
+                    if (offset < 0 || offset >= reader.Capacity) throw new InvalidDataException($"a record lies at byte {offset} of {reader.Capacity}");
+                    reader.MoveForwardOffset(offset);
+                    return ReadRecord(reader);
+                }).ToArray();
+                return new ResourceManifest(version, new Dictionary<string, AssetManifestSlot> { [slotName] = new(slotName, metas, new(slot.Depends), new(slot.Atlas), AssetManifestSlot.NumberNames(metas)) });
+            });
+    }
+
     // ---- pieces ----
 
     /// <summary>The version that the file is of. Throws when it is no manifest.</summary>

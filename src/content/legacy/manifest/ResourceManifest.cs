@@ -49,10 +49,14 @@ public sealed class ResourceManifest {
 
     internal static void TellInitLoad(SharedFloat progress) => OnInitLoadProgress?.Invoke(progress);
 
-    /// <summary>The slots that every build has, each by its index. The callback gets the manifest when all are read.</summary>
+    /// <summary>The slots that a build has from the beginning, each by its index. The callback gets the manifest when all are read.</summary>
     public static void LoadManifestThread(Action<ResourceManifest> callback) {
         var manifest = new ResourceManifest(0, new Dictionary<string, AssetManifestSlot>());
-        var jobs = AppConst.BuildInBundle.ConvertAll<MJ_JobWorker>(static key => RS_JobWorkerResource.DeManifestIndexPtr(key));
+        var jobs = AppConst.BuildInBundle.FindAll(static key => ResourceManager.HasManifestFile(AssetManifestTools.GetManifestIndexFileName(key), out _)).ConvertAll<MJ_JobWorker>(static key => RS_JobWorkerResource.DeManifestIndexPtr(key));
+        if (jobs.Count == 0) {
+            ResourceManager.RunInMainThread(() => callback(manifest));
+            return;
+        }
         TellInitLoad((SharedFloat)((RS_JobWorkerResource)jobs[^1]).m_kParam!);
         int left = jobs.Count;
         foreach (var job in jobs)
