@@ -10,7 +10,7 @@ namespace Bench;
 public static class WidgetBench {
     const int WidgetCount = 500;
 
-    [Bench("ui/widgets", "500 tabs on the screen, each with two images and a text: one is chosen, beside all of them")]
+    [Bench("ui/widgets", "500 tabs on the screen, each with two images and a text: one changes, beside all of them")]
     public static void Change(BenchReport report) {
         App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = 1280, Height = 720 });
         try {
@@ -20,10 +20,15 @@ public static class WidgetBench {
             App.RunFrames(10);
             double still = report.Time(static () => App.RunFrames(1));
             report.Allocated("a frame without a change", static () => App.RunFrames(1));
+            int number = 0;
+            string[] texts = [.. Enumerable.Range(0, 100).Select(static i => i.ToString())];
+            void Write(UI_Tab tab) => (tab.m_kTextStateList[0].m_kTargetText!.Text, tab.m_kImageStateList[0].m_kTargetImage!.Alpha) = (texts[number % 100], 0.5f + number % 2 * 0.5f);
+            double one = report.Time(() => { number++; Write(tabs[123]); App.RunFrames(1); });
+            double all = report.Time(() => { number++; foreach (var tab in tabs) Write(tab); App.RunFrames(1); });
+            report.Line($"a frame without a change: {BenchReport.Text(still)}; text and colour of one: {BenchReport.Text(Math.Max(0, one - still))} more; of all {WidgetCount}: {BenchReport.Text(all - still)} more, {(all - still) / Math.Max(one - still, 1e-9):0} times that");
             bool isChosen = false;
-            double one = report.Time(() => { tabs[123].SetTabSelect(isChosen = !isChosen); App.RunFrames(1); });
-            double all = report.Time(() => { isChosen = !isChosen; foreach (var tab in tabs) tab.SetTabSelect(isChosen); App.RunFrames(1); });
-            report.Line($"a frame without a change: {BenchReport.Text(still)}; one changes: {BenchReport.Text(Math.Max(0, one - still))} more; all {WidgetCount}: {BenchReport.Text(all - still)} more");
+            double mark = report.Time(() => { tabs[123].SetTabSelect(isChosen = !isChosen); App.RunFrames(1); });
+            report.Line($"one is chosen, and its mark comes or goes: {BenchReport.Text(mark - still)} more, since the canvas gathers what it shows anew");
         } finally { App.Stop(); }
     }
 

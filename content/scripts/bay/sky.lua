@@ -70,7 +70,7 @@ local function showStar(number)
     star = number
     clear(layers[3])
     dust(layers[3], 50, 1600, 900, figure * 10 + number)
-    for i, size in ipairs { 520, 380, 270, 190 } do dot(layers[3], 0, 0, size, ("#FFD9A8%02X"):format(10 + i * 9)) end
+    for size = 520, 130, -26 do dot(layers[3], 0, 0, size, "#FFD9A80B") end          -- its shine, softer outside
     dot(layers[3], 0, 0, 120, "#FFF4E0")
 end
 

@@ -24,18 +24,24 @@ end
 
 local function cell(way, most) return math.max(0, math.min(most - 1, math.floor(way))) + 0.5 end
 
-local function moveTo(x, y, z) if held then held.x, held.y, held.z = cell(x, wide), y, cell(z, deep) end end
+-- On top of whatever stands in that cell.
+local function moveTo(x, z)
+    if not held then return end
+    held.x, held.y, held.z = cell(x, wide), 0, cell(z, deep)
+    for _, thing in pairs(things) do
+        if thing ~= held and thing.x == held.x and thing.z == held.z then held.y = math.max(held.y, thing.y + thing.half[2] * 2) end
+    end
+end
 
 local function take(thing)
     held = thing
-    held.from = { thing.x, thing.y, thing.z }
     held.object.name = "FloatingGoodsRoot"              -- what is in the hand isn't in its own way
     hand:SetBoxCastExtents(held.half[1] * 0.8, held.half[2], held.half[3] * 0.8)
 end
 
 hand.OnModelDragBegin = function(id) if id > 0 then take(things[id]) end end
-hand.OnWorldHit = function(x, _, z) moveTo(x, 0, z) end
-hand.OnGridHit = function(_, x, y, z) moveTo(x, math.max(0, y - held.half[2]), z) end
+hand.OnWorldHit = function(x, _, z) moveTo(x, z) end
+hand.OnGridHit = function(_, x, _, z) moveTo(x, z) end
 hand.OnDragRelease = function()
     if not held then return end
     held.object.name = "GoodsRoot_ID" .. held.id
