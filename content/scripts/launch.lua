@@ -7,8 +7,9 @@ local diary, line, figure = require "bay.diary", require "bay.line", require "ba
 local people, far, gulls, sounds = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds"
 local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "bay.touch"
 local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
-local feast, words, gate, arrival, map = require "bay.feast", require "bay.words", require "bay.gate", require "bay.arrival", require "bay.map"
-local windows, tasks, shop, hud, arrange = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange"
+local feast, words, gate, arrival = require "bay.feast", require "bay.words", require "bay.gate", require "bay.arrival"
+local windows, tasks, shop, hud, arrange, almanac = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange", require "bay.almanac"
+local map = require "bay.map"
 
 Launch = {}
 
@@ -69,6 +70,7 @@ function Launch.Init()
         bag.init()
         tasks.init()
         shop.init()
+        almanac.init()
         hud.init()
         finds.init()
         menu.places = coast.places
@@ -106,6 +108,7 @@ function Update(delta)
     map.update(delta, leads and not chat.isOpen and not windows.isOpen)
     map.show(leads and not map.isOpen)
     windows.update(delta)
+    almanac.update(delta)
     hud.update(isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrival.isPlaying, arrange.isOpen)
     mirror.update()
     plates.show(leads)
@@ -153,6 +156,7 @@ end
 -- Before a restart, and before the program ends.
 function GameMain.OnDestroy()
     AudioManager.StopAll()
+    arrival.close()
     keys.close()
     chat.leave()
     films.close()
