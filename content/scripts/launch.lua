@@ -7,7 +7,7 @@ local diary, line, figure = require "bay.diary", require "bay.line", require "ba
 local people, far, gulls, sounds = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds"
 local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "bay.touch"
 local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
-local words = require "bay.words"
+local words, signs = require "bay.words", require "bay.signs"
 
 Launch = {}
 
@@ -42,8 +42,14 @@ function Launch.Init()
         things.init()
         sight.init()
         ways.init()
-        plates.sign(10.5, 5.4, 5.6, "teaSign", "pearl", function() sight.go(Vector3(8.2, 2.03, 5)) end)
-        plates.sign(6.6, 3.9, 0.9, "fishSign", "shell", function() sight.go(Vector3(6.4, 1.36, 2)) end)
+        signs.init()
+        signs.at(10.5, 5.4, 5.6, "teaSign", "tea-1", function() sight.go(Vector3(8.2, 2.03, 5)) end, "Tea")
+        signs.at(6.6, 3.9, 0.9, "fishSign", "fish", function() sight.go(Vector3(6.4, 1.36, 2)) end)
+        for boat, place in pairs { ["Boat 1"] = "cove", ["Boat 2"] = "shrine" } do
+            local above = SceneObject("Sign", Scene.findObject(boat).transform).transform
+            above.localPosition = { 0, 1.6, 0 }
+            signs.add(above, place, "boat", function() coast.travel(place) end)
+        end
         people.init(coast.comeBack)
         mirror.init(eye)
         films.init()
@@ -101,6 +107,7 @@ function Update(delta)
     sight.update(delta, leads)
     things.update(delta, leads)
     plates.update(delta)
+    signs.update()
     far.update(delta)
     gulls.update(delta, time)
     alive.update(delta, time)
@@ -133,6 +140,7 @@ function GameMain.OnDestroy()
     films.close()
     coast.close()
     people.close()
+    signs.close()
     plates.close()
     alive.close()
     ways.close()
