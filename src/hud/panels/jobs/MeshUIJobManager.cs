@@ -20,7 +20,7 @@ public sealed unsafe class MeshUIJobManager : SingletonBehaviour<MeshUIJobManage
     NativeArray<Colour> m_kColorArray;
     NativeArray<PanelData> m_kPanelDataArray;
     NativeArray<DrawData> m_kDrawDataArray;
-    NativeList<int> m_kPanelDataIdxArray;               // its count is that of the last frame, behind which there is still room
+    NativeList<int> m_kPanelDataIdxArray;               // while jobs run, as long as there are panels
     NativeArray<int> m_kDrawDataIdxArray;
     RecordNumbers panels = new(0), draws = new(0);
     JobHandle m_kJobHandle;
@@ -82,7 +82,10 @@ public sealed unsafe class MeshUIJobManager : SingletonBehaviour<MeshUIJobManage
 
     public ref PanelData GetPanelData(int index) { Wait(); return ref m_kPanelDataArray[index]; }
     public ref DrawData GetDrawData(int index) { Wait(); return ref m_kDrawDataArray[index]; }
-    public Span<int> GetPanelDataIdxArray() => new(m_kPanelDataIdxArray.Pointer, MaxPanelCount);
+    public Span<int> GetPanelDataIdxArray() {
+        m_kPanelDataIdxArray.SetCount(MaxPanelCount);   // which empties what is new
+        return m_kPanelDataIdxArray.Span;
+    }
     public Span<int> GetDrawDataIdxArray() => m_kDrawDataIdxArray.Span;
 
     // ---- each frame ----
