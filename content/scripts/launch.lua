@@ -1,13 +1,13 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
-local quality, finds = require "bay.quality", require "bay.finds"
+local quality, finds, signs = require "bay.quality", require "bay.finds", require "bay.signs"
 local alive, mirror, roles = require "bay.alive", require "bay.mirror", require "bay.roles"
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
 local people, far, gulls, sounds = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds"
 local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "bay.touch"
 local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
-local feast, words, gate, signs = require "bay.feast", require "bay.words", require "bay.gate", require "bay.signs"
+local feast, words, gate, arrival = require "bay.feast", require "bay.words", require "bay.gate", require "bay.arrival"
 local windows, tasks, shop, hud, arrange = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange"
 
 Launch = {}
@@ -15,9 +15,7 @@ Launch = {}
 local time, hint, hintTime, veil = 0, nil, 0, nil
 local isReady, isPlaying = false, false
 
-local function start()
-    isPlaying = true
-    menu.close()
+local function teach()
     if not hint then
         local canvas = ui.canvas("First steps", 5)
         local plate = ui.plate(canvas.transform, 0, -48, 1480, 56, ui.ink, { 0.5, 0 })
@@ -27,6 +25,19 @@ local function start()
         hint.blocksPointer = false
     end
     hintTime = 12
+end
+
+local function start()
+    isPlaying = true
+    menu.close()
+    if not arrival.isDue() then return teach() end
+    hero.isAway = true
+    films.rest()
+    arrival.play(function()
+        hero.isAway = false
+        films.goOn()
+        teach()
+    end)
 end
 
 function Launch.Init()
@@ -92,13 +103,13 @@ function Update(delta)
     if not isReady then return end
     time = time + delta
     if isPlaying and (keys.went "Menu" or (chat.isOpen or arrange.isOpen) and Input.wentDown(Key.escape)) then     -- who writes has no other keys
-        if arrange.isOpen then arrange.cancel() elseif chat.isOpen then chat.close() elseif windows.isOpen then windows.closeTop()
+        if arrival.isPlaying then arrival.skip() elseif arrange.isOpen then arrange.cancel() elseif chat.isOpen then chat.close() elseif windows.isOpen then windows.closeTop()
         elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
-    local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrange.isOpen
+    local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrange.isOpen and not arrival.isPlaying
     bag.update(leads and not chat.isOpen)
     windows.update(delta)
-    hud.update(isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen, arrange.isOpen)
+    hud.update(isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrival.isPlaying, arrange.isOpen)
     mirror.update()
     plates.show(leads)
     chat.update(delta, leads and not windows.isOpen)
@@ -129,6 +140,7 @@ function Update(delta)
     keys.update(delta, leads)
     if touch then touch.update(leads, things.canUse(), stones.isAiming) end
     menu:update(delta)
+    arrival.update(delta)
     if hint and hintTime > 0 then
         hintTime = hintTime - delta
         hint.alpha = math.max(0, math.min(1, hintTime))
@@ -139,7 +151,7 @@ function LateUpdate()
     if not isReady then return end
     if roles.isOpen then roles.watch(Time.delta) else eye.update(Time.delta, time, isPlaying) end
     things.follow()
-    veil.colour = Colour(0.08, 0.1, 0.16, math.max(hero.veil, coast.veil))
+    veil.colour = Colour(0.08, 0.1, 0.16, math.max(hero.veil, coast.veil, arrival.veil))
 end
 
 -- Before a restart, and before the program ends.
