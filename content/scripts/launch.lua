@@ -8,7 +8,7 @@ local people, far, gulls, sounds = require "bay.people", require "bay.far", requ
 local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "bay.touch"
 local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
 local feast, words, gate, arrival = require "bay.feast", require "bay.words", require "bay.gate", require "bay.arrival"
-local windows, tasks, shop, hud, arrange = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange"
+local windows, tasks, shop, hud, arrange, almanac = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange", require "bay.almanac"
 
 Launch = {}
 
@@ -74,6 +74,7 @@ function Launch.Init()
         bag.init()
         tasks.init()
         shop.init()
+        almanac.init()
         hud.init()
         finds.init()
         menu.places = coast.places
@@ -109,6 +110,7 @@ function Update(delta)
     local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrange.isOpen and not arrival.isPlaying
     bag.update(leads and not chat.isOpen)
     windows.update(delta)
+    almanac.update(delta)
     hud.update(isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrival.isPlaying, arrange.isOpen)
     mirror.update()
     plates.show(leads)
@@ -157,6 +159,7 @@ end
 -- Before a restart, and before the program ends.
 function GameMain.OnDestroy()
     AudioManager.StopAll()
+    arrival.close()
     keys.close()
     chat.leave()
     films.close()
