@@ -7,7 +7,7 @@ local diary, line, figure = require "bay.diary", require "bay.line", require "ba
 local people, far, gulls, sounds = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds"
 local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "bay.touch"
 local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
-local words = require "bay.words"
+local words, tools = require "bay.words", require "bay.tools"
 
 Launch = {}
 
@@ -89,7 +89,7 @@ function Update(delta)
     chat.update(delta, leads and not bag.isOpen)
     leads = leads and not bag.isOpen and not chat.isOpen
     coast.update(delta)
-    leads = leads and not coast.isAway()
+    leads = leads and not coast.isAway() and not tools.isFlying
     if leads then steer(delta) else
         if not coast.isAway() then hero.update(delta, 0, 0, false, false) end
         stones.drop()
@@ -108,6 +108,7 @@ function Update(delta)
     stones.update(delta)
     finds.update()
     films.update()
+    tools.update(delta)
     sounds.update(delta)
     keys.update(delta, leads)
     if touch then touch.update(leads, things.canUse(), stones.isAiming) end
@@ -120,7 +121,7 @@ end
 
 function LateUpdate()
     if not isReady then return end
-    if roles.isOpen then roles.watch(Time.delta) else eye.update(Time.delta, time, isPlaying) end
+    if roles.isOpen then roles.watch(Time.delta) elseif not tools.isFlying then eye.update(Time.delta, time, isPlaying) end
     things.follow()
     veil.colour = Colour(0.08, 0.1, 0.16, math.max(hero.veil, coast.veil))
 end
