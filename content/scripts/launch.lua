@@ -7,7 +7,8 @@ local diary, line, figure = require "bay.diary", require "bay.line", require "ba
 local people, far, gulls, sounds = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds"
 local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "bay.touch"
 local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
-local words, tools = require "bay.words", require "bay.tools"
+local feast, words, gate, tools = require "bay.feast", require "bay.words", require "bay.gate", require "bay.tools"
+local windows, tasks, shop, hud, arrange = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange"
 
 Launch = {}
 
@@ -42,16 +43,21 @@ function Launch.Init()
         things.init()
         sight.init()
         ways.init()
+        gate.init()
         plates.sign(10.5, 5.4, 5.6, "teaSign", "pearl", function() sight.go(Vector3(8.2, 2.03, 5)) end)
         plates.sign(6.6, 3.9, 0.9, "fishSign", "shell", function() sight.go(Vector3(6.4, 1.36, 2)) end)
         people.init(coast.comeBack)
         mirror.init(eye)
+        feast.init()
         films.init()
         gulls.init()
         alive.init()
         firefly.init()
         stones.init()
         bag.init()
+        tasks.init()
+        shop.init()
+        hud.init()
         finds.init()
         menu.places = coast.places
         menu.init(start)
@@ -79,15 +85,18 @@ end
 function Update(delta)
     if not isReady then return end
     time = time + delta
-    if isPlaying and (keys.went "Menu" or chat.isOpen and Input.wentDown(Key.escape)) then    -- who writes has no other keys
-        if chat.isOpen then chat.close() elseif bag.isOpen then bag.close() elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
+    if isPlaying and (keys.went "Menu" or (chat.isOpen or arrange.isOpen) and Input.wentDown(Key.escape)) then     -- who writes has no other keys
+        if arrange.isOpen then arrange.cancel() elseif chat.isOpen then chat.close() elseif windows.isOpen then windows.closeTop()
+        elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
-    local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen
-    bag.update(delta, leads and not chat.isOpen)
+    local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrange.isOpen
+    bag.update(leads and not chat.isOpen)
+    windows.update(delta)
+    hud.update(isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen, arrange.isOpen)
     mirror.update()
     plates.show(leads)
-    chat.update(delta, leads and not bag.isOpen)
-    leads = leads and not bag.isOpen and not chat.isOpen
+    chat.update(delta, leads and not windows.isOpen)
+    leads = leads and not windows.isOpen and not chat.isOpen
     coast.update(delta)
     leads = leads and not coast.isAway() and not tools.isFlying
     if leads then steer(delta) else
@@ -102,6 +111,7 @@ function Update(delta)
     things.update(delta, leads)
     plates.update(delta)
     far.update(delta)
+    feast.update(delta, hero.x, hero.z)
     gulls.update(delta, time)
     alive.update(delta, time)
     firefly.update(delta, time)
@@ -134,6 +144,7 @@ function GameMain.OnDestroy()
     films.close()
     coast.close()
     people.close()
+    feast.close()
     plates.close()
     alive.close()
     ways.close()

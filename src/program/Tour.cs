@@ -53,7 +53,7 @@ sealed class Tour(string folder) {
         Click("Bag");
         App.RunFrames(20);
         Keep("bag");
-        Click("Close");
+        Click("×");
         App.RunFrames(5);
         Click("Menu");
         App.RunFrames(20);

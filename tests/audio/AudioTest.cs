@@ -73,8 +73,9 @@ public abstract class AudioTest : EngineTest {
     }
 
     protected static void Frames(int count, float seconds = 1 / 60f) {
-        for (int i = 0; i < count; i++) {
-            App.RunFrames(1, seconds);
+        int parts = Math.Max(1, (int)(seconds * 4));    // game time doesn't count the rest of a long frame
+        for (int i = 0; i < count * parts; i++) {
+            App.RunFrames(1, seconds / parts);
             AudioManager.Update();
         }
     }

@@ -1,11 +1,12 @@
 -- The bag: what the player has found, bought and been given. Its things stand in content/ui/things.txt, its parts in content/ui/bag.object.json.
 local ui, words, sounds, shells, keys = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.shells", require "bay.keys"
+local windows = require "bay.windows"
 
-local bag = { isOpen = false }
+local bag = {}
 local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }
-local columns <const>, step <const>, opening <const> = 6, 120, 0.15
+local step <const> = 120                                -- from one thing to the next
 local things, shown, cells, tabs, chosen, kind = {}, {}, {}, {}, nil, 1
-local page, parts, grid, age = nil, nil, nil, 0
+local window, parts, grid = nil, nil, nil
 
 -- ---- the things ----
 
@@ -44,16 +45,20 @@ local function readShells()
     end
 end
 
--- One more of something, by its picture.
-function bag.add(key)
-    for _, thing in ipairs(things) do
-        if thing.key == key then
-            thing.count = thing.count + 1
-            Settings.setInt("bag." .. key, Settings.getInt("bag." .. key, 0) + 1)
-            if grid then grid:Refresh() end
-            return
-        end
-    end
+-- By its picture and colour, as in the text.
+function bag.thing(key)
+    for _, thing in ipairs(things) do if thing.key == key then return thing end end
+end
+
+function bag.count(key) return bag.thing(key).count end
+
+-- One more of something, or so many; less than none takes them out.
+function bag.add(key, number)
+    local thing = bag.thing(key)
+    thing.count = thing.count + (number or 1)
+    Settings.setInt("bag." .. key, Settings.getInt("bag." .. key, 0) + (number or 1))
+    if grid then grid:Refresh() end
+    if bag.onChange then bag.onChange() end
 end
 
 -- Everything in it, in a line.
@@ -76,10 +81,10 @@ end
 local function tell()
     local thing, language = shown[chosen], words.number()
     parts:GetImage(0).sceneObject.active = thing ~= nil
-    for i = 1, 3 do parts:GetTmpText(i).text = "" end
+    for i = 0, 2 do parts:GetTmpText(i).text = "" end
     if not thing then return end
     picture(parts:GetImage(0), thing)
-    parts:GetTmpText(1).text, parts:GetTmpText(2).text, parts:GetTmpText(3).text = thing.names[language], words.owned:format(thing.count), thing.texts[language]
+    parts:GetTmpText(0).text, parts:GetTmpText(1).text, parts:GetTmpText(2).text = thing.names[language], words.owned:format(thing.count), thing.texts[language]
 end
 
 local function choose(number)
@@ -129,75 +134,51 @@ local function show(number)
     choose(1)
 end
 
-local function build()
-    local canvas = ui.canvas("Bag", 60, LC_OnHookHelper.IsMobile() and 620)
-    page = canvas.sceneObject
-    parts = Asset.load("ui/bag", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
-    local panel, room = parts:GetRectTransform(0), canvas.transform.size
-    panel.size = { 1080, math.min(760, room.y - 32) }
+local function build(inside)
+    parts = Asset.load("ui/bag", ObjectTemplate):instantiate(inside):get(UIContainer)
     grid = parts:GetLoopGridLayout(0)
     grid.CreateChildCallback, grid.DeleteChildCallback, grid.UpdateChildCallback = make, drop, fill
-    words.follow(parts:GetTmpText(0), "bag")
+    ui.controls = {}                                    -- the menu has its own
     for i, name in ipairs(kinds) do
-        local button = ui.button(parts:GetRectTransform(1), name, (i - 1) * 144, 0, 136, function() show(i) end)
+        local button = ui.button(parts:GetRectTransform(0), name, (i - 1) * 144, 0, 136, function() show(i) end)
         button.transform.size = { 136, 48 }
         tabs[i] = { face = button.targetGraphic, label = button.sceneObject:getBelow(Label) }
         tabs[i].label.fontSize = 20
     end
-    ui.place(ui.button(panel, "done", 0, 0, 0, bag.close), -40, 28, 160, 48, { 1, 1 })
     words.follow(parts, function() if chosen then tell() end end)
-end
-
-function bag.open()
-    if bag.isOpen then return end
-    if not page then
-        ui.controls = {}                                -- the menu has its own
-        build()
-    end
-    bag.isOpen, page.active, age = true, true, 0
-    show(kind)
-end
-
-function bag.close()
-    if not bag.isOpen then return end
-    bag.isOpen, page.active = false, false
 end
 
 -- ---- keys and pad ----
 
 -- The chosen one is moved into view.
-local function see()
+local function see(columns)
     local top, content, view = (chosen - 1) // columns * step, grid.transform, grid.transform.parent.size.y
     local at = content.anchoredPosition.y
     if top < at then content.anchoredPosition = { 0, top } elseif top + step > at + view then content.anchoredPosition = { 0, top + step - view } end
 end
 
 local function readKeys()
+    local columns = math.max(1, math.floor(grid.transform.size.x / step))
     local way = keys.went "Right" and 1 or keys.went "Left" and -1 or keys.went "Down" and columns or keys.went "Up" and -columns
-    if way and chosen + way >= 1 and (chosen + way <= #shown or chosen < #shown and way == columns) then choose(chosen + way); see() end
+    if way and chosen + way >= 1 and (chosen + way <= #shown or chosen < #shown and way == columns) then choose(chosen + way); see(columns) end
     if keys.went "NextPage" then show(kind + 1) end
     if keys.went "PageBefore" then show(kind - 1) end
-    if keys.went "Back" then bag.close() end
+    if keys.went "Back" then window.close() end
 end
 
-function bag.update(delta, mayOpen)
-    if keys.went "Bag" then
-        if bag.isOpen then bag.close() elseif mayOpen then bag.open() end
-    end
-    if not bag.isOpen then return end
+function bag.update(mayOpen)
+    if keys.went "Bag" and (window.isOpen or mayOpen) then window.toggle() end
+    if not window.isOpen then return end
     shells.update()
-    readKeys()
-    if age < opening and page.active then
-        age = math.min(opening, age + delta)
-        local come = 1 - (1 - age / opening) ^ 3
-        page:get(UIGroup).alpha = come
-        parts.transform.localScale = { 0.96 + 0.04 * come, 0.96 + 0.04 * come, 1 }
-    end
+    if window.isTop() then readKeys() end
 end
 
 function bag.init()
     read()
     readShells()
+    window = windows.new("bag", 1080, 760, build, 0.5, 0.5, { 1000, 420 })
+    window.onOpen = function() show(kind) end
+    bag.toggle, bag.open = window.toggle, window.open
 end
 
 return bag

@@ -1,7 +1,7 @@
 -- The title screen, the menu during the game, and the settings that both open, for mouse, keys, pad and fingers.
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
 local roles = require "bay.roles"
-local day, bag, keys, binding = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding"
+local day, bag, keys, binding, arrange = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding", require "bay.arrange"
 
 local menu = { isOpen = true }
 local show
@@ -129,7 +129,8 @@ local function held(setting, keys)
 end
 
 local function settings()
-    local page = ui.plate(canvas.transform, 0, 0, 640, 616, ui.ink, { 0.5, 0.5 })
+    local hasKeys = not LC_OnHookHelper.IsMobile()
+    local page = ui.plate(canvas.transform, 0, 0, 640, hasKeys and 688 or 616, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "settings", 44, 48, 32, 400)
     ui.text(page.transform, "sound", 24, 48, 128, 200)
     ui.slider(page.transform, 272, 124, 320, AudioManager.GetVolume("RPTC_Volume_Master") / 100, soundTo)
@@ -144,7 +145,11 @@ local function settings()
     ui.text(page.transform, "weather", 24, 48, 448, 200)
     words.follow(ui.choice(page.transform, 272, 442, 320, {}, 1, day.chooseWeather), held("weather", day.weathers))
     ui.button(page.transform, "back", 48, 528, 200, function() show(menu.back) end)
-    if not LC_OnHookHelper.IsMobile() then ui.button(page.transform, "keys", 272, 528, 320, function() show("keys") end) end
+    if hasKeys then ui.button(page.transform, "keys", 272, 528, 320, function() show("keys") end) end
+    ui.button(page.transform, "arrange", 272, hasKeys and 600 or 528, 320, function()
+        show(nil)
+        arrange.open(function() show(menu.back) end)
+    end)
     return page.sceneObject
 end
 

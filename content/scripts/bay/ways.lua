@@ -45,6 +45,11 @@ function ways.go(place)
     return true
 end
 
+-- Something has changed on the way: she finds another one, or stays.
+function ways.look()
+    if goal and not find() then ways.stop() end
+end
+
 -- To what lies in the middle of the picture, or under a finger.
 function ways.point(ray)
     local hit = Physics.hit(ray, most, solid)

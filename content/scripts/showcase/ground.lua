@@ -136,7 +136,7 @@ local function finger()
         local leg = math.floor(time / 6)
         if not isByHand and leg > 1 and spot ~= leg % #spots + 1 then
             local number = leg % #things + 1
-            turn(number, not things[number].isThere)
+            if x < 5 and y < 3 then turn(number, not things[number].isThere) end        -- nobody is left up there
         end
         spot = leg % #spots + 1
         return Vector3(table.unpack(spots[spot]))

@@ -79,10 +79,20 @@ sealed class PartImporter : IImporter {
 
     // ---- meshes ----
 
-    static void AddMesh(Source file, string name, ContentNode shapes, Skeleton bones, bool isRigid, float detail) {
+    static void AddMesh(Source file, string name, ContentNode shapes, Skeleton bones, bool isRigid, float detail) =>
+        Shaped(file.Path, file.Text, shapes, bones, isRigid, detail, mesh => file.AddFor($"{Target}{name}.mesh.json", typeof(Mesh), MeshImporter.Import(mesh)));
+
+    /// <summary>What a part that bends looks like.</summary>
+    public static Mesh MeshOf(string path, byte[] text, Skeleton bones) {
+        Mesh? made = null;
+        Shaped(path, Encoding.UTF8.GetString(text), Needed(ContentNode.Read(path, text), "shapes"), bones, false, 1, mesh => made = MeshImporter.Read(mesh));
+        return made!;
+    }
+
+    static void Shaped(string path, string text, ContentNode shapes, Skeleton bones, bool isRigid, float detail, Action<ContentNode> take) {
         var lines = new List<string>();
         var of = new List<ContentNode>();
-        foreach (var (shape, written) in shapes.List.Zip(Plain(file, shapes))) {
+        foreach (var (shape, written) in shapes.List.Zip(Plain(text))) {
             if (written["sides"] is { } sides) written["sides"] = Math.Max(4, (int)MathF.Round(sides.GetValue<int>() * detail));
             bool isTwice = written.Remove("both", out var both) && both!.GetValue<bool>();
             if (written["colour"]?.GetValue<string>() is { } colour && !colour.StartsWith('#')) written["colour"] = Dyed(shape, colour);
@@ -96,8 +106,7 @@ sealed class PartImporter : IImporter {
         }
         string skin = isRigid ? "" : $"\"skin\": {bones.ToSkin().ToJsonString()}, ";
         try {
-            var mesh = ContentNode.Read(file.Path, Encoding.UTF8.GetBytes($"{{ {skin}\"shapes\": [\n{string.Join(",\n", lines)}] }}"));
-            file.AddFor($"{Target}{name}.mesh.json", typeof(Mesh), MeshImporter.Import(mesh));
+            take(ContentNode.Read(path, Encoding.UTF8.GetBytes($"{{ {skin}\"shapes\": [\n{string.Join(",\n", lines)}] }}")));
         } catch (ContentException e) { throw (e.Line >= 2 && e.Line - 2 < of.Count ? of[e.Line - 2] : shapes).Fault(e.Text); }
     }
 
@@ -118,7 +127,7 @@ sealed class PartImporter : IImporter {
         if (shape["bone"]?.GetValue<string>() is { } bone && bone.EndsWith(" L", StringComparison.Ordinal)) shape["bone"] = bone[..^1] + "R";
     }
 
-    static IEnumerable<JsonObject> Plain(Source file, ContentNode shapes) => Parse(file.Text)["shapes"]!.AsArray().Select(static s => s!.DeepClone().AsObject());
+    static IEnumerable<JsonObject> Plain(string text) => Parse(text)["shapes"]!.AsArray().Select(static s => s!.DeepClone().AsObject());
 
     internal static JsonNode Parse(string text) => JsonNode.Parse(text, null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!;
 

@@ -3,6 +3,7 @@ using System.Text;
 using System.Text.Json.Nodes;
 using Engine;
 using Engine.Maths;
+using Engine.Motion;
 using Format;
 using Vexmoor.DOTSAnimation;
 
@@ -51,6 +52,29 @@ sealed class Skeleton {
             bindPointIDs = [.. numbers.Where(i => bones[i].IsAnchor)], BoneUpdateOrder = [.. numbers],
             BoneNameOrder = [.. numbers.Order(Comparer<int>.Create((a, b) => AnimationBindings.CompareNames(bones[a].Name, bones[b].Name)))]
         });
+    }
+
+    /// <summary>What the bones of <see cref="ToSkin"/> do to a mesh at a share of some clips. Of several that move a bone the last one counts.</summary>
+    public unsafe Matrix4[] Pose(List<MotionData> clips, double share) {
+        var places = new Matrix4[all.Count];
+        var paths = new string[all.Count];
+        for (int i = 0; i < all.Count; i++) {
+            var (name, place, parent, _) = all[i];
+            paths[i] = parent < 0 ? name : $"{paths[parent]}/{name}";
+            var (at, turn, size) = (parent < 0 ? place : place - all[parent].Place, Quaternion.Identity, Vector3.One);
+            foreach (var clip in clips) {
+                int target = Array.FindIndex(clip.Targets, t => t.Path == paths[i]);
+                if (target < 0) continue;
+                var t = clip.Targets[target];
+                var (before, after, part) = clip.At(share * clip.Duration);
+                Vector3 Vector(int from, Vector3 still, Vector3 otherwise) => from == ClipTarget.Absent ? otherwise : from == ClipTarget.Fixed ? still : MotionData.Vector((byte*)before + from, (byte*)after + from, part);
+                turn = t.Rotation == ClipTarget.Absent ? turn : t.Rotation == ClipTarget.Fixed ? t.FixedRotation : MotionData.Turn((byte*)before + t.Rotation, (byte*)after + t.Rotation, part);
+                (at, size) = (Vector(t.Position, t.FixedPosition, at), Vector(t.Scale, t.FixedScale, size));
+            }
+            places[i] = Matrix4.Pose(at, turn, size);
+            if (parent >= 0) places[i] = places[parent] * places[i];
+        }
+        return [.. all.Select((bone, i) => (bone, Place: places[i] * At(-bone.Place))).Where(static b => !b.bone.IsAnchor).Select(static b => b.Place)];
     }
 
     IEnumerable<Node> Bones => all.Where(static b => !b.IsAnchor);

@@ -34,7 +34,7 @@ public sealed partial class AD_WwiseManager {
     public static AD_WwiseManager Instance { get; } = new();
 
     /// <summary>Seconds, as this frame began.</summary>
-    internal static float Now => (float)Time.RealAtFrameStart;
+    internal static float Now => (float)Time.Game;          // frames that take long count for little, so that a busy machine keeps its banks
 
     // ---- start ----
 

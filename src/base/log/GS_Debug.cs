@@ -163,8 +163,7 @@ public static class GS_Debug {
 
     /// <summary>Deletes the log folder with all that is in it.</summary>
     public static void DeleteAllLogFiles() {
-        file.Close();
-        if (Directory.Exists(m_kDirPath)) Directory.Delete(m_kDirPath, true);
+        file.Delete(m_kDirPath);
     }
 
     // Lines are in the file only, so there is nothing to clear or to search.

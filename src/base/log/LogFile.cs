@@ -46,6 +46,14 @@ sealed class LogFile {
         }
     }
 
+    /// <summary>Closes the file and deletes the folder of all logs. Who writes at that moment waits, and begins a new file.</summary>
+    public void Delete(string? folder) {
+        lock (m_kStreamLock) {
+            Close();
+            if (Directory.Exists(folder)) Directory.Delete(folder, true);
+        }
+    }
+
     static FileStream Open(string path) {
         if (Path.GetDirectoryName(path) is { Length: > 0 } folder) Directory.CreateDirectory(folder);
         return new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.Read | FileShare.Delete, BufferSize);

@@ -9,6 +9,9 @@ namespace Client.Showcase;
 public sealed class Caption : Component {
     const float Size = 26, Edge = 20, Border = 10;       // full pages leave little room
 
+    Graphic? plate;
+    Label? text;
+
     /// <summary>The line.</summary>
     [Stored] public string Text { get; set; } = "";
 
@@ -18,14 +21,21 @@ public sealed class Caption : Component {
     protected override void OnStart() {
         var canvas = new SceneObject("Caption", Transform).Add<Canvas>();
         (canvas.ReferenceSize, canvas.SortingOrder) = (new(1920, 1080), 100);
-        var plate = Pieces.Plate(canvas.Transform, Pieces.Ink with { A = 0.85f });
+        plate = Pieces.Plate(canvas.Transform, Pieces.Ink with { A = 0.85f });
         plate.PointerTarget = false;
-        var text = Pieces.Text(plate.Transform, Text, Size, align: TextAlign.Centre | TextAlign.Middle);
-        var room = text.Measure(Text, 1600);
+        text = Pieces.Text(plate.Transform, Text, Size, align: TextAlign.Centre | TextAlign.Middle);
         plate.Rect.SetAnchors(Place, Place);
         plate.Rect.Pivot = Place;
-        plate.Rect.Size = room + new Vector2(2 * Edge, Edge / 3);
         plate.Rect.AnchoredPosition = (new Vector2(0.5f) - Place) * 2 * Border;
         text.Rect.Fill();
+        Show(Text);
+    }
+
+    /// <summary>Another line in place of it.</summary>
+    public void Show(string line) {
+        Text = line;
+        if (plate == null || text == null) return;
+        text.Text = line;
+        plate.Rect.Size = text.Measure(line, 1600) + new Vector2(2 * Edge, Edge / 3);
     }
 }

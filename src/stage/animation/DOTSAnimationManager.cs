@@ -1,3 +1,5 @@
+using System.Diagnostics;
+using System.Text;
 using Engine;
 using Engine.Graphics;
 using Engine.Scenes;
@@ -18,6 +20,13 @@ public sealed class DOTSAnimationManager : Component {
     internal AnimationBindings Bindings { get; } = new();
     internal SkinMatricesTextureWrapper SkinMatrices { get; private set; } = null!;
     internal DOTSAnimationProxyUpdater Updater { get; private set; } = null!;
+
+    /// <summary>For those who want to hear what happens here.</summary>
+    public DOTSAnimationDelegate Delegate { get; } = new();
+
+    /// <summary>Seconds that the main thread gave to the last frame, without waiting for jobs.</summary>
+    public double MainThreadSeconds { get; private set; }
+    double schedulingSeconds;
 
     /// <summary>Off: nobody moves, and nothing is let go.</summary>
     public bool EnableUpdate { get; set; } = true;
@@ -41,9 +50,11 @@ public sealed class DOTSAnimationManager : Component {
     protected override void OnUpdate() {
         if (!IsOn) return;
         Finish();
+        long start = Stopwatch.GetTimestamp();
         Updater.Update(Time.Delta);
         hasInvokeFinish = false;
         Loader.Recycle();
+        schedulingSeconds = Stopwatch.GetElapsedTime(start).TotalSeconds;
     }
 
     // Once a frame, before anybody looks.
@@ -51,8 +62,10 @@ public sealed class DOTSAnimationManager : Component {
         if (hasInvokeFinish || !IsOn) return;
         hasInvokeFinish = true;
         Updater.CompleteUpdate();
+        long start = Stopwatch.GetTimestamp();
         if (Updater.UpdateCount > 0) SkinMatrices.Upload();
         Updater.Finish();
+        MainThreadSeconds = schedulingSeconds + Stopwatch.GetElapsedTime(start).TotalSeconds;
     }
 
     protected override void OnDestroyed() {
@@ -67,7 +80,11 @@ public sealed class DOTSAnimationManager : Component {
     // ---- parts ----
 
     /// <summary>A part that a renderer shows. It moves once its controller has a skeleton and a clip.</summary>
-    internal DOTSAnimationProxy AllocateProxy(MeshRenderer renderer) => new(renderer);
+    internal DOTSAnimationProxy AllocateProxy(MeshRenderer renderer) {
+        var proxy = new DOTSAnimationProxy(renderer);
+        Delegate.OnDOTSProxyCreated?.Invoke(proxy);
+        return proxy;
+    }
 
     internal void RemoveProxy(DOTSAnimationProxy proxy) => Updater.UnregisterUpdateHandle(proxy);
 
@@ -90,9 +107,34 @@ public sealed class DOTSAnimationManager : Component {
     public void OnResize() => Loader.Recycle(bForce: true);
 
     /// <summary>How much memory it takes, for developers.</summary>
-    public string GetMemoryUsage() {
-        var (files, bytes) = Loader.Held;
-        return $"Proxy 数量: {Updater.UpdateCount}\nSkinMatricesTexture: {FormatBytes(SkinMatrices.Texture.Pixels.Length)}\nAnimationBindingsCache: {FormatBytes(Bindings.Bytes)}\nAsyncLoader 缓存的 DataFiles: {FormatBytes(bytes)} (总数: {files})";
+    public unsafe string GetMemoryUsage() {
+        var text = new StringBuilder();
+        long sum = 0, parts = 0;
+        void Line(string name, long bytes, string note = "") {
+            if (bytes > 0) text.Append(name).Append(": ").Append(FormatBytes(bytes)).Append(note).Append('\n');
+            sum += bytes;
+        }
+        var all = Updater.Proxies;
+        long bones = all.Sum(static proxy => (long)proxy.BoneCount);
+        text.Append($"=== Proxy NativeArray 内存占用统计 ===\n\nProxy 数量: {all.Count}\n\n");
+        Line("BoneLocalPositions, BoneLocalRotations, BoneLocalScales", bones * sizeof(BonePose));
+        Line("BoneMatrices", bones * sizeof(Engine.Maths.Matrix4));
+        Line("CurveIndexCache", bones * 3 * sizeof(CurveIndexCacheShort4));
+        Line("Events", all.Sum(static proxy => (long)proxy.Data->Events.Length) * sizeof(AnimationEvent));
+        text.Append("\n--- DataFile Unmanaged 数据（包含 AnimationCurve、Keyframes 等） ---\n\n");
+        void Files(string name, IEnumerable<DataFileHandle?> used) {
+            var files = used.OfType<DataFileHandle>().ToList();
+            Line(name, files.Distinct().Sum(static file => (long)file.MemoryBytes), $" (引用: {files.Count}, 唯一文件数: {files.Distinct().Count()})");
+        }
+        Files("Skeleton DataFiles", all.Select(static proxy => proxy.Skeleton));
+        Files("Animation DataFiles", all.Select(static proxy => proxy.Clip));
+        text.Append($"\nProxy 总内存（含 DataFile）: {FormatBytes(sum)}\n\n=== 共享资源和组件内存 ===\n\n");
+        (parts, sum) = (sum, 0);
+        var (count, bytes) = Loader.Held;
+        Line("共享 SkinMatricesTexture", SkinMatrices.Texture.Pixels.Length);
+        Line("AnimationBindingsCache", Bindings.Bytes);
+        Line("AsyncLoader 缓存的 DataFiles", bytes, $" (总数: {count})");
+        return text.Append($"\n共享资源总内存: {FormatBytes(sum)}\n\n=== 总内存: {FormatBytes(sum + parts)} ===").ToString();
     }
 
     internal static string FormatBytes(long bytes) => bytes < 1024 ? $"{bytes} B" : bytes < 1 << 20 ? FormattableString.Invariant($"{bytes / 1024.0:F2} KB") : FormattableString.Invariant($"{bytes / 1048576.0:F2} MB");

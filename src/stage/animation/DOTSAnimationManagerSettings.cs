@@ -18,6 +18,8 @@ public sealed class DOTSAnimationManagerSettings {
     public bool EnableAnimationEvents { get; set; }
     /// <summary>Nodes that follow a bone take its size too.</summary>
     public bool ApplyBindPointScale { get; set; } = true;
+    /// <summary>Nodes that follow a bone are only written when it has moved: for many that stand still.</summary>
+    public bool EnableBindPointTransformCheck { get; set; }
     /// <summary>The box of a part grows to where its first pose reaches.</summary>
     public bool UpdateBoundsAfterFirstFrame { get; set; } = true;
     /// <summary>Metres round the bones.</summary>

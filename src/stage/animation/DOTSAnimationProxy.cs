@@ -101,6 +101,7 @@ public sealed unsafe class DOTSAnimationProxy {
 
     /// <summary>Gives everything back. No job runs.</summary>
     internal void Dispose(DOTSAnimationManager manager) {
+        manager.Delegate.OnDOTSProxyDisposed?.Invoke(this);
         Renderer.SetGPUSkinState(false, 0);
         Renderer.WatchSight(null);
         manager.SkinMatrices.Free(chunk);

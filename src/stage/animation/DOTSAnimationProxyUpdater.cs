@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Engine;
 using Engine.Jobs;
 using Engine.Maths;
@@ -19,6 +20,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
     NativeList<DOTSAnimationProxyBindData> proxyBindDatas = new();
     NativeList<PendingAnimationEvent> pendingEvents = new();
     NativeArray<int> eventCounter = new(1);
+    NativeArray<long> stamps = new(4);                  // when each step of the jobs began, and the last one ended
     JobHandle chain, bindPointJob;
     int frame;
 
@@ -26,6 +28,19 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
 
     /// <summary>Those with a skeleton.</summary>
     public int UpdateCount => proxiesToUpdate.Count;
+
+    /// <summary>The steps of the jobs are timed. That takes a little time of its own.</summary>
+    public bool MeasuresSteps { get; set; }
+
+    /// <summary>Seconds of the last round, while steps are timed: times and events, poses, bones.</summary>
+    public (double Times, double Poses, double Bones) StepSeconds {
+        get {
+            double Between(int step) => stamps[step + 1] > stamps[step] ? Stopwatch.GetElapsedTime(stamps[step], stamps[step + 1]).TotalSeconds : 0;
+            return (Between(0), Between(1), Between(2));
+        }
+    }
+
+    internal IReadOnlyList<DOTSAnimationProxy> Proxies => proxiesToUpdate;
 
     internal void EnqueueProxyToPendingIndexQueue(DOTSAnimationProxy proxy) {
         if (proxy.IsPending || proxy.IsLeaving) return;
@@ -58,9 +73,17 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
         chain = Job.Each(new ProxyAnimationStateJob {
             Proxies = all, DeltaTime = deltaTime, Frame = frame, UpdateFrequencyForTest = settings.UpdateFrequencyForTest,
             PendingEvents = pendingEvents.Pointer, EventRoom = settings.EnableAnimationEvents ? pendingEvents.Count : 0, EventCounter = eventCounter.Pointer
-        }, count, batch);
-        chain = Job.Each(new ProxyAnimationCurveWholeProxyJob { Proxies = all, Frame = frame }, count, batch, chain);
-        chain = Job.Each(new ProxyBoneMatrixJob { Proxies = all, Pixels = texture.Pixels, Frame = frame, TextureWidth = texture.Texture.Width, GroupHeight = texture.GroupHeight }, count, batch, chain);
+        }, count, batch, Stamp(0, default));
+        chain = Job.Each(new ProxyAnimationCurveWholeProxyJob { Proxies = all, Frame = frame }, count, batch, Stamp(1, chain));
+        chain = Job.Each(new ProxyBoneMatrixJob { Proxies = all, Pixels = texture.Pixels, Frame = frame, TextureWidth = texture.Texture.Width, GroupHeight = texture.GroupHeight }, count, batch, Stamp(2, chain));
+        chain = Stamp(3, chain);
+    }
+
+    JobHandle Stamp(int step, JobHandle after) => MeasuresSteps ? Job.Run(new StampJob { Time = stamps.Pointer + step }, after) : after;
+
+    struct StampJob : IJob {
+        public long* Time;
+        public readonly void Run() => *Time = Stopwatch.GetTimestamp();
     }
 
     /// <summary>Comes back when everybody has the pose of this frame.</summary>
@@ -69,7 +92,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
     /// <summary>Tells what has happened on the way to these poses, and lets their nodes follow.</summary>
     internal void Finish() {
         CompleteUpdate();
-        if (bindPoints.Count > 0) bindPointJob = Job.Each(new ProxyBindPointApplyJob { BindDatas = proxyBindDatas.Pointer, Frame = frame, TakesScale = DOTSAnimationManagerSettings.Instance.ApplyBindPointScale }, bindPoints, writes: true, DOTSAnimationManagerSettings.Instance.ScheduleBatchSize);
+        if (bindPoints.Count > 0) bindPointJob = Job.Each(new ProxyBindPointApplyJob { BindDatas = proxyBindDatas.Pointer, Frame = frame, TakesScale = DOTSAnimationManagerSettings.Instance.ApplyBindPointScale, Checks = DOTSAnimationManagerSettings.Instance.EnableBindPointTransformCheck }, bindPoints, writes: true, DOTSAnimationManagerSettings.Instance.ScheduleBatchSize);
         boundsWanted.RemoveAll(static proxy => proxy.IsLeaving || !proxy.Data->bBoundsDirty && proxy.Renderer.TryUpdateBounds(proxy.BoneBounds));
         int happened = Math.Min(eventCounter[0], pendingEvents.Count);
         eventCounter[0] = 0;
@@ -152,5 +175,6 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
         proxyBindDatas.Dispose();
         pendingEvents.Dispose();
         eventCounter.Dispose();
+        stamps.Dispose();
     }
 }

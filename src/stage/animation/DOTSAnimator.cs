@@ -26,6 +26,8 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
 
     static bool IsOn => DOTSAnimationManagerSettings.Instance.EnableDOTSAnimatorInterface;
 
+    static DOTSAnimationDelegate? Hooks => DOTSAnimationManager.Instance?.Delegate;
+
     /// <summary>For events and other things that only single parts have; none before the skeleton has come.</summary>
     public DOTSAnimationProxy? Proxy => proxy;
 
@@ -43,6 +45,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         DOTSAnimationManager.Initialize();
         int request = ++skeletonRequest;
         isSkeletonLoading = true;
+        Hooks?.OnSkeletonStartLoad?.Invoke(this);
         DOTSAnimationManager.Instance!.Loader.LoadDataAsync(skeletonPath, file => onCompleteCallBack?.Invoke(TakeSkeleton(file, request)));
     }
 
@@ -50,6 +53,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         if (DOTSAnimationManager.Instance is not { } manager) return false;
         bool isWanted = request == skeletonRequest, isValid = isWanted && file.State == DataFileHandleState.Loaded && file.Skeleton is { IsValid: true, boneNames.Count: > 0 };
         if (isWanted) isSkeletonLoading = false;
+        if (isWanted) Hooks?.OnSkeletonLoaded?.Invoke(this, isValid);
         if (!isValid) {
             manager.Loader.UnloadProxyData(file);
             if (isWanted) DOTSDebug.LogError($"DOTSAnimator on {name}: Failed to load skeleton from {file.Path}");
@@ -61,6 +65,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
             proxy.Controller.SetUpdateFrequency(updateFrequency, universalAnimatorID);
         }
         proxy.Controller.TakeSkeleton(file);
+        Hooks?.OnAnimatorInited?.Invoke(this);
         RequestClip();
         return true;
     }
@@ -143,6 +148,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
 
     /// <summary>Lets go of everything; it can be made ready again.</summary>
     public void Dispose() {
+        if (proxy != null) Hooks?.OnAnimatorDisposed?.Invoke(this);
         skeletonRequest++;
         isSkeletonLoading = false;
         DropPending();
@@ -165,6 +171,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         if (proxy != null && PendingPlayClipPath != null && !isRequested && DOTSAnimationManager.Instance is { } manager) {
             isRequested = true;
             int request = clipRequest;
+            Hooks?.OnAnimationClipStartLoad?.Invoke(this);
             manager.Loader.LoadDataAsync(PendingPlayClipPath, file => TakeClip(file, request));
         }
         foreach (var child in children) child.RequestClip();
@@ -176,6 +183,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
             return;
         }
         arrived = file;
+        Hooks?.OnAnimationClipLoaded?.Invoke(this, file.State == DataFileHandleState.Loaded && file.Clip.IsValid);
         var root = this;
         while (root.parent != null) root = root.parent;
         if (!root.LacksClip()) root.BeginPending();

@@ -104,7 +104,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         var instance = RD_RenderSetting.m_kResourceLoder?.GetIDObject(id) as SceneObject;
         instance?.Transform.ResetLocal();
         if (instance?.Get<RD_Visible_UniversalAnimator>() is { } visual) Receive(type, visual, level);
-        else if (instance?.GetBelow<RD_Renderer>(true) is { } part) Receive(type, part, level, part.SceneObject == instance);
+        else if (instance?.GetBelow<RD_Renderer>(true) is { } part) Receive(type, part, level, instance.Transform);
         else {
             FigureLog.Error($"prefab: {name} has no visible or renderer");
             Pool.DeallocByID(PrefabType.PT_MODEL, id, false);
@@ -124,12 +124,13 @@ public sealed partial class RD_Visible_UniversalAnimator {
         m_kLoadingPartVisibles.Add(type, visual);
     }
 
-    void Receive(RoleModelPartType type, RD_Renderer part, LODLevels level, bool isRoot) {
+    void Receive(RoleModelPartType type, RD_Renderer part, LODLevels level, Transform model) {
         isSplitFrame &= !m_bPreviewMode;
-        if (!isRoot) part.OnGetFromPool();              // the pool only tells the root
+        if (part.Transform != model) part.OnGetFromPool();              // the pool only tells the root
         part.PreparePartAnimation(isSplitFrame, animationChoice);
         part.UpdateBoneMap(m_kBoneTransMap);
         part.LinkRootAnimator(m_rootDOTS, true);
+        if (part.DOTSAnimator != null) model.SetParent(Transform, false);       // its bones by jobs are seen from the figure, not from the bone where it hangs
         part.LoadLODAssets(level, null);
         part.SetRenderLayer(UT_Layer.ID_PRERENDER);
         m_kLoadingPartRenderers.Add(type, part);

@@ -21,8 +21,8 @@ public partial class UIDynamicContainer : FlexibleLayoutGroup {
     [Stored] public Canvas? m_kTargetCanvas;
     /// <summary>Row or column.</summary>
     [Stored] public DragAxis m_eDragAxis;
-    /// <summary>Between the items.</summary>
-    public float m_fPublicSpacing;
+    /// <summary>Between the items; that of the layout, until somebody sets another one.</summary>
+    public float m_fPublicSpacing { get => publicSpacing ?? Spacing; set => publicSpacing = value; }
 
     /// <summary>An item was handed in, or taken out; gets its number.</summary>
     public Action<int>? onComponentAdded, onComponentRemoved;
@@ -38,6 +38,7 @@ public partial class UIDynamicContainer : FlexibleLayoutGroup {
     readonly List<Transform> m_kListComponents = [];
     int m_iWaitingCreateNum;
     bool m_bIsUpdatingLayout, m_bIsDraggingSwitch;
+    float? publicSpacing;
 
     // ---- the items ----
 
@@ -166,6 +167,4 @@ public partial class UIDynamicContainer : FlexibleLayoutGroup {
     public void RefreshLayoutImmediate() => UpdateComponentLayout(true);
 
     static UIDynamicInteractBase? ItemOf(Transform child) => child.SceneObject.Get<UIDynamicItem>()?.interactBase is { } item && item.Alive() ? item : null;
-
-    protected override void OnStart() => m_fPublicSpacing = Spacing;
 }

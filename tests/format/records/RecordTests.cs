@@ -29,7 +29,7 @@ public class RecordTests {
     public void JobsSeeTheStoredBytes() {
         var sizeOf = typeof(Unsafe).GetMethod(nameof(Unsafe.SizeOf))!;
         var layouts = typeof(DataFile).Assembly.GetTypes().Where(type => type.Name == "Unmanaged").ToList();
-        Assert.Equal(13, layouts.Count);
+        Assert.Equal(17, layouts.Count);
         foreach (var layout in layouts) {
             var source = (RecordSource)Activator.CreateInstance(layout.DeclaringType!.GetNestedType("Source", BindingFlags.Public)!)!;
             Assert.Equal((layout.DeclaringType.Name, source.StoredSize), (layout.DeclaringType.Name, (int)sizeOf.MakeGenericMethod(layout).Invoke(null, null)!));

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine.Maths;
 using Engine.Scenes;
 
@@ -13,13 +14,16 @@ unsafe struct DOTSAnimationProxyBindData {
 unsafe struct ProxyBindPointApplyJob : ITransformJob {
     public DOTSAnimationProxyBindData* BindDatas;
     public int Frame;
-    public bool TakesScale;
+    public bool TakesScale, Checks;                     // Checks: what hasn't moved isn't written, since others would look at it anew
 
     public readonly void Run(int index, TransformAccess transform) {
         ref var bind = ref BindDatas[index];
         if (bind.Proxy->PosedAt != Frame) return;
         var pose = ProxyAnimationCurveWholeProxyJob.PoseOf(bind.Proxy->BoneMatrices[bind.bindBoneIndex]);
-        (transform.LocalPosition, transform.LocalRotation) = (pose.Position, pose.Rotation);
-        if (TakesScale) transform.LocalScale = pose.Scale;
+        if (!Checks || IsElsewhere(transform.LocalPosition, pose.Position)) transform.LocalPosition = pose.Position;
+        if (!Checks || MathF.Abs(Quaternion.Dot(transform.LocalRotation, pose.Rotation)) < 0.9999f) transform.LocalRotation = pose.Rotation;
+        if (TakesScale && (!Checks || IsElsewhere(transform.LocalScale, pose.Scale))) transform.LocalScale = pose.Scale;
     }
+
+    static bool IsElsewhere(Vector3 a, Vector3 b) => Vector3.Abs(a - b) is var way && Math.Max(way.X, Math.Max(way.Y, way.Z)) > 0.0001f;
 }

@@ -31,6 +31,14 @@ public sealed class RenderInstanceData {
         (m_kLocalToWorld, m_bTransformDirty, isPlaced) = (matrix, true, true);
     }
 
+    /// <summary>Also when it only turns.</summary>
+    public void PlaceAt(in Matrix4 matrix) {
+        if (isPlaced && matrix == m_kLocalToWorld) return;
+        (m_kLocalToWorld, m_bTransformDirty, isPlaced) = (matrix, true, true);
+    }
+
+    internal bool IsDirty => m_bTransformDirty || m_bTextureAtlasDirty || m_bDataArray1Dirty || m_bDataArray2Dirty || m_bDataArray3Dirty || m_bDataArray4Dirty;
+
     public void SetSpriteData(int partType, Sprite sprite) {
         if (sprite == m_kSprite || sprite.Texture is not { } atlas) return;
         (m_iPartTypeIndex, m_kSprite, m_bSpriteAtlasDirty) = (partType, sprite, true);

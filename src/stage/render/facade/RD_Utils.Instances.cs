@@ -5,9 +5,11 @@ public static partial class RD_Utils {
     const int MostExtraRenders = 80;
 
     static readonly List<RD_ExtraRenderObject> m_kExtraObjects = [];
-    static readonly Dictionary<int, RenderInstanceData> m_kExtraDatas = [];
+    static readonly Dictionary<int, RenderInstanceData> m_kDatas = [], m_kExtraDatas = [];      // flat people, and things on the ground
+    static readonly Stack<CharacterCopyRender> m_kCharacterCopyInstancePool = [];
     static readonly Stack<RenderInstanceData> m_kRenderInstancePool = [];
     static int _instanceId;
+    static bool CharacterEntityDirty;
 
     /// <summary>False when it is there already, or when there are 80.</summary>
     public static bool RegisterExtraRender(RD_ExtraRenderObject obj) {
@@ -22,18 +24,34 @@ public static partial class RD_Utils {
         return true;
     }
 
-    /// <summary>The kind is 1 for what lies on the ground.</summary>
+    /// <summary>The kind is 0 for a part of flat people, 1 for what lies on the ground.</summary>
     public static RenderInstanceData CreateRenderInstanceData(int iWhereType) {
         var data = m_kRenderInstancePool.TryPop(out var known) ? known : new();
         (data.m_iInstanceId, data.m_iWhereCreate) = (GetInstanceId(), iWhereType);
+        if (iWhereType == 0) m_kDatas.Add(data.m_iInstanceId, data);
         return data;
     }
 
     public static void ReleaseRenderInstanceData(RenderInstanceData data) {
-        ExtraRender2DManager.Instance.UnRegister(data.m_iPartTypeIndex, data.m_iInstanceId);
-        m_kExtraDatas.Remove(data.m_iInstanceId);
+        if (data.m_iWhereCreate < 0) return;            // it was given back already
+        if (data.m_iWhereCreate == 0) {
+            CharacterGpuManager.Instance.UnRegInfo(data.m_iInstanceId);
+            m_kDatas.Remove(data.m_iInstanceId);
+            CharacterEntityDirty = true;
+        } else {
+            ExtraRender2DManager.Instance.UnRegister(data.m_iPartTypeIndex, data.m_iInstanceId);
+            m_kExtraDatas.Remove(data.m_iInstanceId);
+        }
         data.Release();
         m_kRenderInstancePool.Push(data);
+    }
+
+    /// <summary>One of the flat people, still without parts.</summary>
+    public static CharacterCopyRender GetCharacterCopyRender() => m_kCharacterCopyInstancePool.TryPop(out var known) ? known : new();
+
+    public static void ReleaseCharacterCopyRender(CharacterCopyRender record) {
+        record.Release();
+        m_kCharacterCopyInstancePool.Push(record);
     }
 
     public static int GetInstanceId() => _instanceId = _instanceId >= int.MaxValue - 1 ? 1 : _instanceId + 1;
@@ -46,8 +64,33 @@ public static partial class RD_Utils {
     static partial void EndExtraRenders() {
         m_kExtraObjects.Clear();
         m_kExtraDatas.Clear();
+        m_kDatas.Clear();
         m_kRenderInstancePool.Clear();
+        m_kCharacterCopyInstancePool.Clear();
         ExtraRender2DManager.Instance.Release();
+    }
+
+    /// <summary>For <see cref="TestUpdate"/>, in each late frame.</summary>
+    internal static void TestLateUpdate() => TickRender();
+
+    // Flat people: sends on what has changed of them.
+    static void TickRender() {
+        var manager = CharacterGpuManager.Instance;
+        bool changed = CharacterEntityDirty;
+        foreach (var (id, data) in m_kDatas) {
+            if (!data.IsDirty) continue;
+            int part = data.m_iPartTypeIndex;
+            if (data.m_bTransformDirty) manager.RegInfo(id, data.m_kLocalToWorld);
+            if (data.m_bTextureAtlasDirty) manager.RegInfo(id, part, data.m_kTexturePath, data.m_kTexture_Atlas, data.m_kTexture_Ani);
+            if (data.m_bDataArray1Dirty) manager.RegInfo(id, part, 0, data.m_kDataArray1);
+            if (data.m_bDataArray2Dirty) manager.RegInfo(id, part, 1, data.m_kDataArray2);
+            if (data.m_bDataArray3Dirty) manager.RegInfo(id, part, 2, data.m_kDataArray3);
+            if (data.m_bDataArray4Dirty) manager.RegInfo(id, part, 3, data.m_kDataArray4);
+            changed |= data.m_bTransformDirty || data.m_bTextureAtlasDirty || data.m_bDataArray1Dirty || data.m_bDataArray2Dirty || data.m_bDataArray3Dirty;
+            data.AfterDraw();
+        }
+        if (changed) manager.RefreshData();
+        CharacterEntityDirty = false;
     }
 
     /// <summary>Sends on what has changed.</summary>

@@ -1,0 +1,47 @@
+// People far away, as pictures that stand up and turn to the camera. A sheet has their steps beside each other, and above each other the
+// sides from which they are seen: from the front to the back over the left. The others are mirrored.
+#shader Bay/Crowd
+#cull off
+readonly buffer CharacterInstances { vec4 people[]; };
+uniform sampler2DArray _AtlasArray = white;
+uniform vec4 _DataVector;                   // which part of them it is
+varying vec3 uv;
+varying vec3 place;
+varying vec3 right;
+varying vec3 away;
+varying float across;
+varying vec4 tint;
+#pass Forward
+#vertex
+const vec2 cell = vec2(36, 64);
+const float foot = 3, metre = 29;           // in pixels of a sheet
+void main() {
+    int at = instanceNumber * 7;
+    vec4 x = people[at], y = people[at + 1], z = people[at + 2], how = people[at + 3], steps = people[at + 4], size = people[at + 6];
+    tint = people[at + 5];
+    vec3 stands = vec3(x.w, y.w, z.w);
+    away = vec3(stands.x - camera.position.x, 0, stands.z - camera.position.z);
+    away *= inversesqrt(max(dot(away, away), 1e-6));
+    right = vec3(away.z, 0, -away.x);
+    // Where they look, as the picture has it: as they were told, or as they stand.
+    vec3 ahead = vec3(x.z, 0, z.z);
+    int side = how.w >= 0 ? int(how.w) : int(round(atan(-dot(ahead, right), -dot(ahead, away)) / 0.7853982) + 8) % 8;
+    bool isMirrored = side > 4;
+    vec2 corner = vertexPosition.xy + 0.5, scale = max(size.xy, vec2(0)) * length(vec3(x.y, y.y, z.y)) / metre;
+    across = vertexPosition.x * 2;
+    float step = steps.x + floor(mod(camera.time * how.y + fract(dot(stands.xz, vec2(0.37, 0.73))) * steps.y, max(steps.y, 1)));
+    ivec2 sheet = textureSize(_AtlasArray, 0).xy;
+    uv = vec3((step + (isMirrored ? 1 - corner.x : corner.x)) * cell.x / sheet.x, ((isMirrored ? 8 - side : side) + corner.y) * cell.y / sheet.y, how.x);
+    // Clothes lie over bodies, and heads over both.
+    float over = _DataVector.x == 0 ? 0 : _DataVector.x == 5 ? 1 : 2;
+    place = stands + right * (vertexPosition.x * cell.x * scale.x) + vec3(0, (corner.y * cell.y - foot) * scale.y, 0) - away * over * 0.015;
+    gl_Position = toClip(place);
+}
+#fragment
+void main() {
+    vec4 seen = texture(_AtlasArray, uv);
+    if (seen.a < 0.4) discard;
+    // They are round.
+    vec3 normal = normalize(right * across * 1.7 - away + vec3(0, 0.25, 0));
+    pixel = vec4(fogged(seen.rgb * tint.rgb * untintedLightAt(place, normal) * light._PlayerLightColor.rgb, place), 1);
+}

@@ -1,0 +1,76 @@
+-- The player puts the parts of the screen where he likes them, larger or fainter. The whole of it is one text, which friends can give each other.
+local ui, words = require "bay.ui", require "bay.words"
+
+local arrange = { isOpen = false }
+local manager = UILayoutManager.Instance
+local canvas, field, size, alpha, chosen, done, isShowing = nil, nil, nil, nil, nil, nil, false
+
+local function showText() field.text = manager:GetOverridesAsCompressedJson() end
+
+-- The sliders follow the chosen part; what they tell meanwhile is no wish of the player.
+local function choose(part)
+    if chosen and chosen:alive() then chosen:SetSelected(false) end
+    chosen, isShowing = part, true
+    if part then
+        part:SetSelected(true)
+        size.value, alpha.value = (part:GetScale() - 0.5) / 1.5, (part:GetAlpha() - 0.2) / 0.8
+    end
+    size.interactable, alpha.interactable, isShowing = part ~= nil, part ~= nil, false
+end
+
+local function close()
+    choose(nil)
+    manager:SetPlayerInteractionEnabled(false)
+    arrange.isOpen, canvas.sceneObject.active = false, false
+    done()
+end
+
+-- Also after a text of a friend was tried.
+local function asKept()
+    manager:SetOverridesFromJson(Settings.getText "arrangement")
+    close()
+end
+
+local function save()
+    manager:SaveModified()
+    Settings.setText("arrangement", manager:GetOverridesAsJson())
+    close()
+end
+
+-- From a friend: it counts once it is kept.
+local function take()
+    manager:SetOverridesFromCompressedJson((field.text:gsub("%s", "")))
+    choose(nil)
+    showText()
+end
+
+local function build()
+    canvas = ui.canvas("Arrange", 90, LC_OnHookHelper.IsMobile() and 620)
+    ui.controls = {}
+    local page = ui.plate(canvas.transform, 0, 0, 560, 488, ui.ink, { 0.5, 0.5 })
+    ui.text(page.transform, "arrange", 30, 40, 24, 480, ui.accent)
+    ui.text(page.transform, "arrangeHint", 18, 40, 72, 480, ui.quiet)
+    ui.text(page.transform, "partSize", 22, 40, 120, 160)
+    size = ui.slider(page.transform, 200, 116, 320, 0, function(value) if chosen and not isShowing then chosen:SetScale(0.5 + value * 1.5) end end)
+    ui.text(page.transform, "partAlpha", 22, 40, 172, 160)
+    alpha = ui.slider(page.transform, 200, 168, 320, 0, function(value) if chosen and not isShowing then chosen:SetAlpha(0.2 + value * 0.8) end end)
+    field = ui.field(page.transform, "arrangeText", 40, 224, 320)
+    ui.button(page.transform, "takeOver", 376, 224, 144, take)
+    ui.button(page.transform, "keep", 40, 320, 480, save, true)
+    ui.button(page.transform, "asBefore", 40, 392, 232, asKept)
+    ui.button(page.transform, "asMade", 288, 392, 232, function() manager:ResetAll(); choose(nil); showText() end)
+    manager:SetGlobalAlphaRange(0.2, 1)
+    manager:RegisterPointerEnter(choose)
+end
+
+function arrange.open(whenDone)
+    if not canvas then build() end
+    done, arrange.isOpen, canvas.sceneObject.active = whenDone, true, true
+    manager:SetPlayerInteractionEnabled(true)
+    showText()
+    choose(nil)
+end
+
+arrange.cancel = asKept
+
+return arrange

@@ -1,0 +1,114 @@
+-- People by the hundred who only stand, wave or walk about: far away they are pictures, and whoever comes near gets a body in the same
+-- clothes. Nobody needs to see where one ends and the other begins.
+--     local feast = crowd.open()
+--     feast:add(12, 1.2, 40, 180, "wave")              -- x, y, z, where it looks, what it does
+--     feast:update(hero.x, hero.z)                     -- in each frame: who is near that place
+--     feast:close()
+local figure = require "bay.figure"
+
+local crowd = {}
+crowd.__index = crowd
+
+local bodies <const> = { "human_fair trousers_brown", "human_fair skirt_blue", "human_rosy trousers_cream", "human_rosy skirt_rust", "human_tan trousers_slate",
+    "human_tan skirt_green", "human_brown trousers_sand", "human_brown skirt_sand", "human_dark trousers_cream", "human_dark skirt_blue" }
+local clothes <const> = { "shirt_teal", "shirt_rust", "shirt_navy", "shirt_mustard", "shirt_plum", "shirt_cream", "vest_green", "vest_teal", "vest_plum",
+    "coat_rust", "coat_plum", "coat_slate", "sailor-jacket_navy", "sailor-jacket_teal" }
+local heads <const> = {                                 -- by the skin that they go with
+    fair = { "head_fair hair-fringe_brown", "head_fair hair-long_red", "head_fair hair-knot_black" },
+    rosy = { "head_rosy hair-tail_blond", "head_rosy hair-short_brown cap_navy", "head_rosy hair-long_brown" },
+    tan = { "head_tan hair-fringe_grey", "head_tan hair-short_black straw-hat_red", "head_tan hair-knot_red" },
+    brown = { "head_brown hair-long_black", "head_brown hair-short_black straw-hat_blue", "head_brown hair-fringe_black" },
+    dark = { "head_dark hair-knot_black", "head_dark hair-short_black scarf_yellow" },
+}
+local body <const>, head <const>, dress <const> = 0, 1, 5           -- parts, in the order in which they are told apart there
+local acts <const> = {                                  -- the first of eight pictures, how many a second, and the state of a body
+    idle = { 0, 2, "Idle" }, walk = { 8, 8, "Walking" }, wave = { 16, 8.9, "Wave" },
+}
+local near <const>, far <const>, mostBodies <const>, looksAt <const> = 24, 28, 24, 400       -- metres, metres, and how many it looks at in a frame
+
+local function sheet(name) return Asset.load("crowd/" .. name, Texture2D) end
+
+function crowd.open()
+    local host = SceneObject("Crowd"):add(TestUpdate)
+    host.m_kConfig = Asset.load("people/crowd", GpuRenderConfig)
+    return setmetatable({ host = host, people = {}, next = 1, count = 0 }, crowd)
+end
+
+local function paint(one)
+    local act, picture = acts[one.act], RD_Utils.GetCharacterCopyRender()
+    for part, name in pairs(one.sheets) do
+        local data = picture:AddRender()
+        data:SetTextureData(part, name, sheet(name), nil)
+        data:SetArrayData1(act[2] * one.pace, 0, -1)    -- seen from the side that it turns to the camera
+        data:SetArrayData2(act[1], 8, 24, 0)
+        data:SetArrayData3(one.colour)
+        data:SetArrayData4(1, 1, 0)
+    end
+    picture:Place(one.x, one.y, one.z, one.turn, one.size)
+    one.picture = picture
+end
+
+function crowd:add(x, y, z, turn, act, random)
+    random = random or math.random
+    local below = bodies[random(#bodies)]
+    local skin = below:match "human_(%a+)"
+    local above, shade = heads[skin][random(#heads[skin])], 0.9 + 0.1 * random()
+    local one = { x = x, y = y, z = z, turn = turn, act = act, size = random(7) == 1 and 0.66 or 0.95 + 0.1 * random(), pace = 0.9 + 0.2 * random(), colour = Colour(shade, shade, shade, 1),
+        sheets = { [body] = below, [dress] = clothes[random(#clothes)], [head] = above } }
+    self.people[#self.people + 1] = one
+    paint(one)
+    return one
+end
+
+local function look(one)
+    local above = one.sheets[head]
+    return { skin = one.sheets[body]:match "human_(%a+)", legs = one.sheets[body]:match " (%S+)", top = one.sheets[dress], head = above:match "head_%a+",
+        hair = above:match "hair%S+", hat = above:match "cap%S+" or above:match "straw%S+" or above:match "scarf%S+", size = one.size }
+end
+
+local function unpaint(one)
+    if one.picture then RD_Utils.ReleaseCharacterCopyRender(one.picture) end
+    one.picture = nil
+end
+
+-- The picture stays until the body is whole.
+function crowd:embody(one)
+    self.count = self.count + 1
+    one.figure = figure.make(look(one))
+    one.figure.transform.position = { one.x, one.y, one.z }
+    one.figure.transform.eulerAngles = { 0, one.turn, 0 }
+    one.figure:play(acts[one.act][3], one.pace)
+    local made = one.figure
+    made:whenReady(function() if one.figure == made then unpaint(one) end end)
+end
+
+function crowd:disembody(one)
+    self.count = self.count - 1
+    if not one.picture then paint(one) end
+    one.figure:close()
+    one.figure = nil
+end
+
+function crowd:update(x, z)
+    local people = self.people
+    for _ = 1, math.min(looksAt, #people) do
+        self.next = self.next % #people + 1
+        local one = people[self.next]
+        local dx, dz = one.x - x, one.z - z
+        local away = dx * dx + dz * dz
+        if one.figure then
+            if away > far * far then self:disembody(one) end
+        elseif away < near * near and self.count < mostBodies then self:embody(one) end
+    end
+end
+
+function crowd:close()
+    for _, one in ipairs(self.people) do
+        unpaint(one)
+        if one.figure then one.figure:close() end
+    end
+    self.people = {}
+    self.host.sceneObject:destroy()
+end
+
+return crowd

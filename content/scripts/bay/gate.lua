@@ -1,0 +1,41 @@
+-- The barrier before the bridge to the headland. While it is down, a curtain of light shows that nobody passes, and all ways lead elsewhere.
+local things, ways = require "bay.things", require "bay.ways"
+
+local gate = {}
+local group <const>, steep <const> = 1, 82                -- the number of its cells, and how steep the beam is when it is up
+
+function gate.init()
+    local object = Scene.findObject("Barrier")
+    if not object then return end
+    local beam, stop = object.transform:find("Beam"), object.transform:find("Stop").sceneObject
+    local place = object.transform:toWorld { 1.4, 0, 0 }
+    local thing = { name = "barrier", place = place, height = 1.5, reach = 2.6, wants = 0, down = 0 }
+    local cells = {}
+    for along = -0.2, 3, 0.4 do
+        local at = object.transform:toWorld { along, 0, 0 }
+        cells[#cells + 1] = { x = at.x, y = at.y, z = at.z }
+    end
+    TqSpace.SyncAirWallPoints(group, cells, true)
+    SceneAirWallEfffectController.Instance:SetDefaultMaterial("airwall.mat")
+
+    function thing:says() return self.wants == 0 and "lower" or "raise" end
+    function thing:use()
+        self.wants = 1 - self.wants
+        things.onUsed(self.name, self.wants)
+    end
+    function thing:update(delta)
+        local isDown = self.wants == 1
+        if isDown ~= stop.active then
+            stop.active = isDown
+            if isDown then TqSpace.AddAirWall(group, 2) TqSpace.ShowAirWallEffect(group)
+            else TqSpace.RemoveAirWall(group) TqSpace.HideAirWallEffect(group) end
+            ways.look()
+        end
+        if math.abs(self.wants - self.down) < 0.001 then return end
+        self.down = self.down + (self.wants - self.down) * math.min(1, delta * 4)
+        beam.localEulerAngles = { 0, 0, steep * (1 - self.down) }
+    end
+    things.add(thing)
+end
+
+return gate

@@ -1,0 +1,83 @@
+-- What is seen while one plays: the coins, the next quest, and the bar that opens the windows. Its tabs can be pulled out onto the screen and back.
+local ui, words, sounds, windows = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.windows"
+local bag, tasks, shop = require "bay.bag", require "bay.tasks", require "bay.shop"
+
+local hud = {}
+local opens <const> = { bag = bag, tasks = tasks, shop = shop }
+local canvas, loose, parts, row = nil, nil, nil, nil
+local tabs, wanted = {}, {}                             -- by name; and the names in the order in which they are made
+
+-- "tasks shop bag:7200:1500": those with numbers lie on the screen.
+local function keep()
+    local names = {}
+    for _, child in ipairs(row:GetAllComponents()) do
+        local name = child.sceneObject.name
+        local out = tabs[name].out
+        names[#names + 1] = name .. (out and (":%d:%d"):format(out[1], out[2]) or "")
+    end
+    Settings.setText("bar", table.concat(names, " "))
+end
+
+local function recall()
+    local out, known = {}, {}
+    for name, x, y in Settings.getText("bar", "bag tasks shop"):gmatch "(%a+):?(%d*):?(%d*)" do
+        if opens[name] and not known[name] then
+            wanted[#wanted + 1], known[name] = name, true
+            if x ~= "" and y ~= "" then out[name] = { tonumber(x), tonumber(y) } end
+        end
+    end
+    for name in pairs(opens) do if not known[name] then wanted[#wanted + 1] = name end end
+    return out
+end
+
+local function make()
+    local name = table.remove(wanted, 1)
+    local one = Asset.load("ui/tab", ObjectTemplate):instantiate(row.transform):get(UIContainer)
+    local tab, rect = one:GetDragTab(0), one:GetRectTransform(0)
+    local function press() sounds.click(); opens[name].toggle() end
+    one.sceneObject.name, tabs[name] = name, { tab = tab }
+    tab.onPointerClick, tab.onPointerDoubleClick = press, press
+    tab.onSizeLimitCallback = function(width, height) rect.size = { width, height } end
+    tab.onDragEndOut = function(x, y) tabs[name].out = { x, y }; keep() end
+    tab.onDragEndIn = function() tabs[name].out = nil; keep() end
+    words.follow(one:GetTmpText(0), name)
+    row:SetChild(row:GetComponentCount(), one.sceneObject)
+end
+
+local function refresh()
+    parts:GetTmpText(0).text = tostring(bag.count "Coin")
+    local name, has, all = tasks.next()
+    parts:GetTmpText(1).text, parts:GetTmpText(2).text = name or words.allDone, name and ("%d / %d"):format(has, all) or ""
+    parts:GetImage(1).transform.size = { name and 288 * has / all or 288, 4 }
+    tasks.refresh()
+    shop.refresh()
+end
+
+function hud.init()
+    local tall = LC_OnHookHelper.IsMobile() and 620
+    canvas, loose = ui.canvas("Hud", 8, tall), ui.canvas("Loose tabs", 9, tall)
+    UILayoutManager.Instance:SetOverridesFromJson(Settings.getText "arrangement")
+    parts = Asset.load("ui/hud", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
+    parts:GetImage(0).sprite = bag.thing "Coin".picture
+    row = parts:GetDynamicContainer(0)
+    row.m_kTargetCanvas, row.generateFunc = loose, make
+    local out = recall()
+    row:SetChildCount(#wanted)
+    for name, place in pairs(out) do
+        tabs[name].out = place
+        tabs[name].tab:SetPosOutOfContainer(place[1], place[2])
+    end
+    row:RefreshLayoutImmediate()
+    bag.onChange = refresh
+    words.follow(parts, refresh)
+    hud.update(false, false)
+end
+
+-- The bar is there when there is a pointer to use it with.
+function hud.update(isPlaying, isArranging)
+    local isSeen, hasPointer = isPlaying or isArranging, windows.isOpen or isArranging
+    canvas.sceneObject.active, loose.sceneObject.active = isSeen, isSeen and hasPointer
+    parts:GetRectTransform(0).sceneObject.active = hasPointer
+end
+
+return hud

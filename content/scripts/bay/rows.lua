@@ -1,0 +1,48 @@
+-- A long list of rows, of which only those exist that are seen:
+--     local list = rows.new(above, function(row, number) row.name.text = … end, function(number) … end)      what a row shows, and its button does
+--     list.show(count)
+local sounds = require "bay.sounds"
+
+local rows = {}
+
+function rows.new(above, fill, press)
+    local list = Asset.load("ui/rows", ObjectTemplate):instantiate(above):get(UIContainer):GetLoopList(0)
+    local template, made, free, shown = Asset.load("ui/row", ObjectTemplate), {}, {}, {}
+    local self, length = {}, 0
+
+    local function make()
+        local parts = template:instantiate():get(UIContainer)
+        local row = { rect = parts:GetRectTransform(0), picture = parts:GetImage(0), plate = parts:GetImage(1), name = parts:GetTmpText(0), text = parts:GetTmpText(1), says = parts:GetTmpText(2), button = parts:GetButton(0) }
+        row.button.clicked:add(function() sounds.click(); press(row.number) end)
+        made[#made + 1] = row
+        list:AddChild()
+        list:SetChild(#made - 1, parts.sceneObject)
+        return #made
+    end
+
+    -- As high as its text needs.
+    list.renderFunc = function(item)
+        local slot = table.remove(free) or make()
+        local row = made[slot]
+        shown[item], row.number = slot, item + 1
+        fill(row, item + 1)
+        local width = row.rect.size.x
+        row.rect.size = { width, math.max(104, 64 + row.text:measure(row.text.text, width - 264).y) }
+        return slot - 1
+    end
+    list.recoverFunc = function(item) free[#free + 1], shown[item] = shown[item], nil end
+
+    -- So many rows from now on; all are filled again.
+    function self.show(count)
+        length = count
+        list:RefreshPrefabSize()
+        list:SetItemNum(count)
+    end
+
+    function self.refresh() self.show(length) end
+
+    self.list = list
+    return self
+end
+
+return rows

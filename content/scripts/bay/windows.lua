@@ -1,0 +1,140 @@
+-- The windows of the game, which a player moves, resizes and raises as he likes. Each remembers its place.
+--     local window = windows.new("shop", 640, 720, function(inside) … end)      build is called once, when it first opens
+--     window.open()   window.close()   window.toggle()
+local ui, words, sounds = require "bay.ui", require "bay.words", require "bay.sounds"
+
+local windows = { isOpen = false }
+local opening <const>, near <const>, margin <const> = 0.15, 24, 16         -- seconds; units from an edge that draws a window, and that stay free
+local all, byName, canvas = {}, {}, nil
+
+local function screen()
+    if not canvas then canvas = ui.canvas("Windows", 60, LC_OnHookHelper.IsMobile() and 620) end
+    return canvas
+end
+
+local function count()
+    windows.isOpen = false
+    for _, window in ipairs(all) do windows.isOpen = windows.isOpen or window.isOpen end
+end
+
+-- Left, bottom, right and top, in units.
+local function edges(window)
+    local room, frame = canvas.transform.size, window.frame
+    local x, y, width, height = frame.iPosX * room.x, frame.iPosY * room.y, window.rect.size.x, window.rect.size.y
+    return x - width / 2, y - height / 2, x + width / 2, y + height / 2
+end
+
+-- How far to go so that one of both sides meets an edge.
+local function pull(low, high, lows, highs)
+    for _, edge in ipairs(lows) do if math.abs(low - edge) < near then return edge - low end end
+    for _, edge in ipairs(highs) do if math.abs(high - edge) < near then return edge - high end end
+    return 0
+end
+
+-- Snaps to the edges of the screen and of other windows, and never loses its title.
+local function settle(window)
+    local room = canvas.transform.size
+    local left, bottom, right, top = edges(window)
+    local lefts, rights, bottoms, tops = { margin }, { room.x - margin }, { margin }, { room.y - margin }
+    for _, other in ipairs(all) do
+        if other ~= window and other.isOpen then
+            local l, b, r, t = edges(other)
+            lefts[#lefts + 1], lefts[#lefts + 2], rights[#rights + 1], rights[#rights + 2] = r + 8, l, l - 8, r
+            bottoms[#bottoms + 1], bottoms[#bottoms + 2], tops[#tops + 1], tops[#tops + 2] = t + 8, b, b - 8, t
+        end
+    end
+    local x, y = (left + right) / 2 + pull(left, right, lefts, rights), (bottom + top) / 2 + pull(bottom, top, bottoms, tops)
+    local half = (top - bottom) / 2
+    x, y = math.max(0, math.min(room.x, x)), math.max(64 - half, math.min(room.y - half, y))
+    window.frame:SetInitPos(x / room.x, y / room.y)
+end
+
+local function place(window) return ("%.4f %.4f %d %d"):format(window.frame.iPosX, window.frame.iPosY, window.frame.iWidth, window.frame.iHeight) end
+
+-- On a smaller screen than the last time it is smaller, too.
+local function recall(window)
+    local room = canvas.transform.size
+    local x, y, width, height = Settings.getText("window." .. window.name):match "^(%S+) (%S+) (%d+) (%d+)$"
+    width, height = math.min(tonumber(width) or window.width, room.x - margin * 2), math.min(tonumber(height) or window.height, room.y - margin * 2)
+    window.frame.m_kStretch.m_kMinSize = { math.min(window.least[1], width), math.min(window.least[2], height) }
+    window.frame:SetInitSize(width, height)
+    window.frame:SetInitPos(tonumber(x) or window.x, tonumber(y) or window.y)
+    settle(window)
+    window.place = place(window)
+end
+
+local function make(window)
+    window.parts = Asset.load("ui/window", ObjectTemplate):instantiate(screen().transform):get(UIContainer)
+    window.parts.sceneObject.name = window.name
+    window.frame, window.rect, window.inside = window.parts.m_Window, window.parts:GetRectTransform(0), window.parts:GetRectTransform(1)
+    window.frame.kUIName = window.name
+    words.follow(window.parts:GetTmpText(0), window.name)
+    window.parts:GetButton(0).clicked:add(function() sounds.click(); window.close() end)
+    recall(window)
+    window.build(window.inside)
+end
+
+-- X and y say where it opens the first time, as fractions of the screen.
+function windows.new(name, width, height, build, x, y, least)
+    local window = { name = name, width = width, height = height, build = build, x = x or 0.5, y = y or 0.5, least = least or { 480, 360 }, isOpen = false, age = opening }
+
+    function window.open()
+        if window.isOpen then return window.frame:OnShow() end
+        if not window.parts then make(window) end
+        window.isOpen, window.age = true, 0
+        window.parts.sceneObject.active = true
+        window.frame:OnShow()
+        count()
+        if window.onOpen then window.onOpen() end
+    end
+
+    function window.close()
+        if not window.isOpen then return end
+        window.isOpen = false
+        window.frame:OnHide()
+        window.parts.sceneObject.active = false
+        count()
+    end
+
+    function window.toggle() if window.isOpen then window.close() else window.open() end end
+
+    function window.isTop() return window.isOpen and UIWindowManager.Instance:GetTopWindow() == window.frame end
+
+    all[#all + 1], byName[name] = window, window
+    return window
+end
+
+-- The foremost one closes first.
+function windows.closeTop()
+    local top = UIWindowManager.Instance:GetTopWindow()
+    if top and byName[top.kUIName] then byName[top.kUIName].close() end
+end
+
+function windows.closeAll() for _, window in ipairs(all) do window.close() end end
+
+local function show(window, delta)
+    window.age = math.min(opening, window.age + delta)
+    local come = 1 - (1 - window.age / opening) ^ 3
+    window.parts.sceneObject:get(UIGroup).alpha = come
+    window.rect.localScale = { 0.96 + 0.04 * come, 0.96 + 0.04 * come, 1 }
+end
+
+function windows.update(delta)
+    local isLetGo = Input.wentUp(Key.mouseLeft)
+    for _, window in ipairs(all) do
+        if window.isOpen then
+            if window.age < opening then show(window, delta) end
+            if window.onResize and (window.wide ~= window.rect.size.x) then
+                window.wide = window.rect.size.x
+                window.onResize()
+            end
+            if isLetGo and place(window) ~= window.place then
+                settle(window)
+                window.place = place(window)
+                Settings.setText("window." .. window.name, window.place)
+            end
+        end
+    end
+end
+
+return windows

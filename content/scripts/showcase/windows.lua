@@ -1,0 +1,28 @@
+-- The windows of the game, and the bar that opens them. An unseen hand uses them until somebody takes the mouse.
+local windows, bag, tasks, shop = require "bay.windows", require "bay.bag", require "bay.tasks", require "bay.shop"
+local hud, arrange = require "bay.hud", require "bay.arrange"
+
+bag.init()
+tasks.init()
+shop.init()
+hud.init()
+tasks.open()
+shop.open()
+
+local function arrangeScreen() arrange.open(function() end) end
+
+local wait, turn, isTaken = 3, 0, false
+local acts <const> = { bag.open, tasks.open, shop.open, windows.closeTop, windows.closeTop, windows.closeTop, arrangeScreen, arrange.cancel, tasks.open, shop.open }
+
+function Update(delta)
+    windows.update(delta)
+    bag.update(true)
+    hud.update(true, arrange.isOpen)
+    if Input.wentDown(Key.escape) then if arrange.isOpen then arrange.cancel() else windows.closeTop() end end
+    if Input.wentDown(Key.a) and not arrange.isOpen then arrangeScreen() end
+    isTaken = isTaken or Input.mouseMovement.x ~= 0 or Input.wentDown(Key.anyKey)
+    wait = wait - delta
+    if isTaken or wait > 0 then return end
+    wait, turn = 1.5, turn % #acts + 1
+    acts[turn]()
+end

@@ -1,0 +1,28 @@
+using Engine;
+using Engine.Graphics;
+using PartType = Client.Stage.CharacterAnimationEnum.CharacterPartType;
+
+namespace Client.Stage;
+
+/// <summary>Draws all flat people, part after part.</summary>
+[Stored]
+public sealed partial class CharacterGPURenderFeature : RenderFeature {
+    readonly List<PartPass> passes = [.. new[] { PartType.Body, PartType.Dress, PartType.Head, PartType.Weapon, PartType.Wing, PartType.Trail }.Select(static part => new PartPass(part))];
+
+    public CharacterGPURenderFeature() => (Name, Position) = ("CharacterGPU", PassPosition.AfterOpaque);
+
+    protected override void AddPasses(RenderView view) {
+        if (CharacterGpuManager.Instance.EntityCount == 0) return;
+        foreach (var pass in passes) {
+            pass.Position = Position;
+            view.Add(pass);
+        }
+    }
+
+    sealed class PartPass(PartType part) : RenderPass {
+        protected override void Draw(RenderView view, CommandList commands) {
+            if (CharacterGpuManager.Instance.InitCharacterGpuRenderInfo((int)part) is not { } batches) return;
+            foreach (var batch in batches) if (batch.Count > 0 && batch.Mesh.Alive() && batch.Material.Alive()) commands.DrawMany(batch.Mesh, batch.Count, batch.Material);
+        }
+    }
+}

@@ -1,0 +1,108 @@
+using System.Numerics;
+using Engine;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.UI;
+
+/// <summary>Shows rows of any size in a scroll view, with cells for those that are seen. For rows that scripts make take <see cref="LoopList"/>.</summary>
+public partial class DynamicScrollList : DynamicListBase {
+    /// <summary>None: the one on its object.</summary>
+    [Stored] public ScrollView? m_ScrollView;
+    /// <summary>Round all rows.</summary>
+    [Stored] public Padding m_Padding = new();
+    /// <summary>Between two rows.</summary>
+    [Stored] public float m_Spacing;
+    [Stored] ListAxis m_LayoutType = ListAxis.Vertical;
+
+    readonly Queue<DynamicListItem> m_ItemPoolQueue = [];
+    private protected readonly List<DynamicListItem> m_ItemUsingList = [];
+    readonly List<float> starts = [];                   // of the rows, and the end of the last one
+    Action<Vector2>? moved;
+    bool isPlacing;
+
+    /// <summary>The way in which the rows follow each other.</summary>
+    public ListAxis LayoutType {
+        get => m_LayoutType;
+        set {
+            if (m_LayoutType == value) return;
+            m_LayoutType = value;
+            SetLayoutDirty();
+        }
+    }
+
+    /// <summary>So much beyond the view is there already.</summary>
+    private protected virtual float Margin => 0;
+    /// <summary>A cell that was just made.</summary>
+    private protected virtual void Made(DynamicListItem cell) { }
+    /// <summary>A cell is about to show a row.</summary>
+    private protected virtual void Shows(int place, int row, DynamicListItem cell) { }
+    /// <summary>A cell shows nothing any more.</summary>
+    private protected virtual void Left(int place) { }
+
+    protected override void OnStart() {
+        if (!m_ScrollView.Alive()) m_ScrollView = SceneObject.Get<ScrollView>();
+        m_ScrollView?.Moved.Add(moved = _ => HandleItems());
+    }
+
+    protected override void OnDestroyed() { if (moved != null && m_ScrollView.Alive()) m_ScrollView.Moved.Remove(moved); }
+
+    int Way => (int)m_LayoutType;
+
+    protected override void HandleLayout() {
+        if (m_ScrollView is not { Content: { } content, Viewport: { } view }) return;
+        float at = Way == 0 ? m_Padding.Left : m_Padding.Top;
+        starts.Clear();
+        foreach (var size in m_ItemsSize) {
+            starts.Add(at);
+            at += size[Way] + m_Spacing;
+        }
+        if (m_ItemsSize.Count > 0) at -= m_Spacing;
+        starts.Add(at);
+        var whole = view.Size;
+        whole[Way] = at + (Way == 0 ? m_Padding.Right : m_Padding.Bottom);
+        content.Size = whole;
+        HandleItems();
+    }
+
+    void HandleItems() {
+        if (isPlacing) { SetLayoutDirty(); return; }    // a cell that is being filled has scrolled: after this pass
+        if (starts.Count == 0 || m_ScrollView is not { Content: { } content, Viewport: { } view }) return;
+        float hidden = Math.Max(0, content.Size[Way] - view.Size[Way]), offset = hidden * (Way == 0 ? m_ScrollView.Position.X : 1 - m_ScrollView.Position.Y);
+        isPlacing = true;
+        try { HandleShow(offset - Margin, offset + view.Size[Way] + Margin); } finally { isPlacing = false; }
+    }
+
+    void HandleShow(float from, float to) {
+        int first = starts.BinarySearch(from), end;
+        first = Math.Max(0, first < 0 ? ~first - 1 : first);
+        while (first > 0 && starts[first - 1] + m_ItemsSize[first - 1][Way] >= from) first--;
+        while (first < m_ItemsSize.Count && starts[first] + m_ItemsSize[first][Way] < from) first++;
+        for (end = first; end < m_ItemsSize.Count && starts[end] <= to;) end++;
+        while (m_ItemUsingList.Count < end - first) m_ItemUsingList.Add(Take());
+        while (m_ItemUsingList.Count > end - first) PutBack(m_ItemUsingList.Count - 1);
+        var corner = m_ItemTemplate!.RectTransform.AnchoredPosition;
+        for (int row = first; row < end; row++) {
+            var cell = m_ItemUsingList[row - first];
+            Shows(row - first, row, cell);
+            cell.RefreshItem(m_Datas[row], m_ItemsSize[row]);
+            cell.RectTransform.AnchoredPosition = Way == 0 ? corner with { X = starts[row] } : corner with { Y = -starts[row] };
+        }
+    }
+
+    DynamicListItem Take() {
+        if (m_ItemPoolQueue.TryDequeue(out var cell)) { cell.SceneObject.Active = true; return cell; }
+        cell = m_ItemTemplate!.SceneObject.Copy(m_ItemTemplate.Transform.Parent, startInactive: true).Get<DynamicListItem>()!;
+        cell.SceneObject.Active = true;
+        Made(cell);
+        return cell;
+    }
+
+    void PutBack(int place) {
+        var cell = m_ItemUsingList[place];
+        m_ItemUsingList.RemoveAt(place);
+        m_ItemPoolQueue.Enqueue(cell);
+        cell.SceneObject.Active = false;
+        Left(place);
+    }
+}

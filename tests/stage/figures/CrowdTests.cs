@@ -1,0 +1,53 @@
+using System.Numerics;
+using Client.Stage;
+using Engine.Tests;
+
+namespace Stage.Tests.Figures;
+
+public sealed class CrowdTests : EngineTest {
+    [Fact]
+    public void Sheets_are_shared_and_their_numbers_come_back() {
+        var sheets = new Texture2DRenderData();
+        Assert.Equal([0, 0, 1], new[] { "coat", "coat", "vest" }.Select(key => sheets.RefTexture(key, null, null)));
+        sheets.UnRefTexture("coat");
+        Assert.Equal(2, sheets.RefTexture("scarf", null, null));         // somebody still wears the coat
+        sheets.UnRefTexture("coat");
+        Assert.Equal(0, sheets.RefTexture("cap", null, null));
+        for (int i = 3; i < Texture2DRenderData.MostTextures; i++) Assert.Equal(i, sheets.RefTexture($"{i}", null, null));
+        Assert.Equal(-1, sheets.RefTexture("one more", null, null));
+    }
+
+    [Fact]
+    public void Everybody_is_in_the_draw_of_their_sheet_however_many_there_are() {
+        const int dress = (int)CharacterAnimationEnum.CharacterPartType.Dress;
+        var people = Enumerable.Range(0, 3000).Select(static i => {
+            var one = new CharacterData();
+            one.refTextureDict[dress] = i % 3 == 0 ? null : "coat";
+            one.dataDict[dress * CharacterData.Vectors] = new(i % 3 == 1 ? 70 : 5, 8, 0, -1);
+            return one;
+        }).ToList();
+        var batches = Enumerable.Range(0, 2).Select(index => new CharacterGpuConfigIndex(dress, index, null!, null!, people)).ToList();
+        foreach (var batch in batches) batch.Rebuild();
+        Assert.Equal([1000, 1000], batches.Select(static b => b.Built.Length));
+        Assert.Equal(new Vector4(6, 8, 0, -1), batches[1].Built[999].Data1);        // 70 is the layer 6 of the second group
+    }
+
+    [Fact]
+    public void A_late_worker_is_waited_for_and_an_error_does_not_end_it() {
+        GpuWorkerSwitcher.Init();
+        using var gate = new ManualResetEventSlim();
+        int done = 0;
+        GpuWorkerSwitcher.PostWorker(gate.Wait);
+        GpuWorkerSwitcher.SetFinish();
+        Assert.False(GpuWorkerSwitcher.WaitFinish(0.002f));
+        GpuWorkerSwitcher.PostWorker(static () => throw new InvalidOperationException("worker"));
+        GpuWorkerSwitcher.PostWorker(() => { Thread.Sleep(30); done = 1; });
+        GpuWorkerSwitcher.SetFinish();
+        gate.Set();
+        Assert.True(GpuWorkerSwitcher.WaitFinish(float.PositiveInfinity));          // not by the mark of before
+        Assert.Equal(1, done);
+        Engine.App.RunFrames(1);                        // the log of other threads comes with the next frame
+        Assert.Contains("worker", TakeError());
+        GpuWorkerSwitcher.UnInit();
+    }
+}

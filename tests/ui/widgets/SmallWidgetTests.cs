@@ -1,0 +1,168 @@
+using System.Numerics;
+using Client.UI;
+using Engine;
+using Engine.Graphics;
+using Engine.Scenes;
+using Engine.Tests;
+using Engine.UI;
+
+namespace Client.Tests;
+
+/// <summary>Tabs, buttons that rest, pictures to scratch off, elements to place: under a mouse.</summary>
+public sealed class SmallWidgetTests : EngineTest {
+    readonly Canvas screen;
+    readonly List<string> told = [];
+
+    public SmallWidgetTests() => screen = Hand.NewCanvas();
+
+    [Fact]
+    public void One_tab_of_a_group_is_chosen_and_locked_ones_stay_locked() {
+        var group = Hand.Plate(screen.Transform, 400, 300, 300, 60).SceneObject.Add<UI_TabGroup>();
+        var tabs = Enumerable.Range(1, 3).Select(i => {
+            var tab = Hand.Plate(group.Transform, 300 + i * 60, 300, 50, 50).SceneObject.Add<UI_Tab>();
+            tab.m_ullIdentifyID = (ulong)i;
+            tab.m_kImageStateList.Add(new() { m_kTargetImage = tab.SceneObject.Get<Image>() });
+            return tab;
+        }).ToArray();
+        tabs[2].SetTabSelect(UI_Tab.TabState.TS_INVALID);
+        group.SetTabSelect(1);
+        group.SetTabSelect(2);
+        Assert.Equal([UI_Tab.TabState.TS_NORMAL, UI_Tab.TabState.TS_SELECT, UI_Tab.TabState.TS_INVALID], tabs.Select(t => t.m_TabState));
+        Assert.Equal([0.5f, 1, 0], tabs.Select(t => t.SceneObject.Get<Image>()!.Colour.R));
+        group.ResetTab();
+        Assert.All(tabs, t => Assert.Equal(UI_Tab.TabState.TS_NORMAL, t.m_TabState));
+    }
+
+    [Fact]
+    public void A_button_rests_after_a_click_and_others_keep_it_locked() {
+        var button = Hand.Plate(screen.Transform, 400, 300, 80, 80).SceneObject.Add<Button>();
+        var rest = button.SceneObject.Add<CDButtoner>();
+        rest.cooldownTime = 0.2f;
+        button.Clicked.Add(() => told.Add("click"));
+        Hand.Press(400, 300);
+        Hand.Release();
+        Hand.Press(400, 300);
+        Hand.Release();
+        Assert.Equal((1, true, false), (told.Count, rest.isCooldown, button.Interactable));
+        button.SceneObject.Active = false;              // its end is forgotten with it
+        button.SceneObject.Active = true;
+        Assert.True(button.Interactable);
+        Hand.Press(400, 300);
+        Hand.Release();
+        Assert.Equal(2, told.Count);
+        for (int i = 0; i < 60 && rest.isCooldown; i++) App.RunFrames(1);
+        Assert.True(button.Interactable);
+        button.Interactable = false;
+        button.SceneObject.Active = false;
+        Assert.False(button.Interactable);
+    }
+
+    [Fact]
+    public void A_picture_is_scratched_off_and_its_source_stays_whole() {
+        var source = new Texture2D(100, 100);
+        source.Pixels.Span.Fill(255);
+        var picture = new SceneObject("picture", screen.Transform).Add<RawImage>();
+        (picture.Texture, picture.Rect.Size, picture.Rect.Position) = (source, new(100), new(400, 300, 0));
+        var eraser = picture.SceneObject.Add<EraseHandler>();
+        (eraser.onEraseBegin, eraser.onEraseEnd) = (() => told.Add("begin"), () => told.Add("end"));
+        eraser.RegisterImage(picture);
+        eraser.RegisterImage(picture);
+        var own = (Texture2D)picture.Texture!;
+        Hand.Drag(360, 300, 440, 300);
+        Assert.Equal((0f, 0f, 1f, 1f), (own.GetPixel(10, 50).A, own.GetPixel(90, 50).A, own.GetPixel(50, 95).A, source.GetPixel(50, 50).A));
+        Assert.Equal("begin", string.Join(" ", told));
+        Hand.Drag(360, 330, 440, 330);
+        Hand.Drag(360, 270, 440, 270);
+        Assert.Equal((0f, true), (own.GetPixel(50, 99).A, told.Contains("end")));
+        eraser.ResetAll();
+        Assert.Equal(1, own.GetPixel(50, 50).A);
+        eraser.UnregisterImage(picture);
+        Assert.Equal(source, picture.Texture);
+    }
+
+    [Fact]
+    public void A_sticker_is_moved_turned_and_sized() {
+        var sticker = Hand.Plate(screen.Transform, 400, 300, 100, 100).SceneObject.Add<UIPositionDrag>();
+        var handle = Hand.Plate(screen.Transform, 500, 300, 20, 20).SceneObject.Add<UIRotationScaleDrag>();
+        sticker.InitFromTransform();
+        sticker.onDragEnd = () => told.Add("end");
+        handle.BindTarget(sticker);
+        Hand.Drag(410, 310, 430, 350);
+        Assert.Equal((new Vector2(420, 340), 1), (Hand.PlaceOf(sticker), told.Count));
+        Hand.Press(500, 300);
+        var way = new Vector2(500, 300) - new Vector2(420, 340);
+        Hand.Pull(420 - way.Y * 2, 340 + way.X * 2);    // a quarter round, twice as far away
+        Hand.Release();
+        Assert.Equal((90, 2), (MathF.Round(sticker.GetRotation()), MathF.Round(sticker.GetScale())));
+        Hand.Press(420, 340);
+        Hand.Pull(440, 340);
+        sticker.SetCanDrag(false);
+        Assert.Equal(2, told.Count);
+        Hand.Release();
+        Assert.Equal(2, told.Count);
+        sticker.SetScale(0.02f);
+        Assert.Equal(0.1f, sticker.GetScale());
+    }
+
+    [Theory]
+    [InlineData(300, 90, 330, true)]
+    [InlineData(300, 90, 20, true)]
+    [InlineData(300, 90, 100, false)]
+    [InlineData(0, 400, 200, true)]
+    public void A_sector_is_hit_between_its_angles(float start, float sweep, float at, bool isHit) {
+        var sector = new SceneObject("sector", screen.Transform).Add<UISectorRaycastGraphic>();
+        (sector.Rect.Size, sector.Rect.Position, sector.startAngle, sector.angle, sector.innerRadius) = (new(200), new(400, 300, 0), start, sweep, 20);
+        var (sin, cos) = MathF.SinCos(at * MathF.PI / 180);
+        App.RunFrames(1);
+        Assert.Equal(isHit, Pointer.Cast(new(400 + cos * 60, 300 + sin * 60)).Count > 0);
+        Assert.Empty(Pointer.Cast(new(400 + cos * 10, 300 + sin * 10)));
+    }
+
+    [Fact]
+    public void A_swipe_tells_of_whole_steps_within_its_limits() {
+        var zone = Hand.Plate(screen.Transform, 500, 300, 900, 100).SceneObject.Add<UISwipeZone>();
+        (zone.swipeXMultiple, zone.limitLeft, zone.leftLimit) = (100, true, -50);
+        zone.onSwipeXMultiple += steps => told.Add($"{steps}");
+        Hand.Press(100, 300);
+        foreach (float x in (float[])[250, 260, 399, 401, 60]) Hand.Move(x, 300);
+        Assert.Equal(["2", "3", "0"], told);
+        Hand.Release();
+    }
+
+    [Fact]
+    public void A_guide_leaves_a_hole_that_can_be_clicked() {
+        var button = Hand.Plate(screen.Transform, 400, 300, 80, 40).SceneObject.Add<Button>();
+        var cover = new SceneObject("cover", screen.Transform).Add<Image>();
+        cover.Rect.Fill();
+        var guide = cover.SceneObject.Add<GuideMaskRaycastFilter>();
+        button.Clicked.Add(() => told.Add("button"));
+        guide.m_kPointerClickEvent = _ => told.Add("cover");
+        guide.m_kRaycastLocationValidEvent = (point, camera) => !guide.IsRectangleContainsScreenPoint(button.SceneObject.Get<Image>()!.Rect, point, camera);
+        foreach (var (x, y) in (ReadOnlySpan<(float, float)>)[(400, 300), (100, 100)]) { Hand.Press(x, y); Hand.Release(); }
+        guide.Clear();
+        Hand.Press(400, 300);
+        Hand.Release();
+        Assert.Equal(["button", "cover", "button"], told);
+    }
+
+    [Fact]
+    public void An_element_for_phones_comes_back_as_its_author_had_it() {
+        UIModeSwitchManager.ResetForEditor();
+        UIModeSwitchManager.SetMode(GameOperatingMode.PCMode);
+        var rect = Hand.Plate(screen.Transform, 123, 45, 67, 89);
+        var content = rect.SceneObject.Add<UISmallCanvasContent>();
+        var before = (rect.AnchorMin, rect.SizeDelta, rect.AnchoredPosition, rect.LocalScale);
+        UIModeSwitchManager.SetMode(GameOperatingMode.MobileMode);
+        content.ApplyMode(GameOperatingMode.MobileMode);
+        Assert.Equal(new Vector2(0.1f), rect.AnchorMin);
+        var pause = content.SuspendDriving();
+        Assert.Equal(before, (rect.AnchorMin, rect.SizeDelta, rect.AnchoredPosition, rect.LocalScale));
+        Assert.Equal(UISwitchApplyStatus.Deferred, content.ApplyModeWithResult(GameOperatingMode.MobileMode).Status);
+        pause.Dispose();
+        pause.Dispose();
+        Assert.Equal(1.25f, rect.LocalScale.X);
+        Assert.Equal(UISwitchApplyStatus.Applied, content.ApplyModeWithResult(GameOperatingMode.PCMode).Status);
+        Assert.Equal(UISwitchApplyStatus.Unchanged, content.ApplyModeWithResult(GameOperatingMode.PCMode).Status);
+        Assert.Equal(before, (rect.AnchorMin, rect.SizeDelta, rect.AnchoredPosition, rect.LocalScale));
+    }
+}
