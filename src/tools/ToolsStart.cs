@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Scripts;
+using Engine;
 
 namespace Client.Tools;
 
@@ -12,9 +13,9 @@ public static class ToolsStart {
         RecentLog.Listen();
     }
 
-    /// <summary>Once the first scene is there.</summary>
+    /// <summary>Once the first scene is there. Without a picture there is nothing to tell about it.</summary>
     public static void AfterFirstScene() {
-        if (!ToolAccess.IsOn) return;
+        if (!ToolAccess.IsOn || App.Options.Mode == AppMode.Headless) return;
         RodavadEzovUiStateProbe.Boot();
         RecoveryAndroidLoginVisualDiagnostics.Register();
     }

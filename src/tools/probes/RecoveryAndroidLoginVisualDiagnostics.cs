@@ -1,4 +1,3 @@
-using System.Collections;
 using System.Globalization;
 using System.Numerics;
 using System.Text;
@@ -16,21 +15,32 @@ public sealed class RecoveryAndroidLoginVisualDiagnostics : Component {
 
     public static void Register() => new SceneObject(nameof(RecoveryAndroidLoginVisualDiagnostics)) { Scene = Scene.Persistent }.Add<RecoveryAndroidLoginVisualDiagnostics>();
 
-    protected override void OnStart() => StartRoutine(Look());
+    readonly List<Transform> seen = [];
+    double next;
+    int attempts;
+    SceneObject? found;                                 // it is looked at a frame later, when it has its places
 
-    static IEnumerator Look() {
-        for (int attempt = 1; attempt <= MostAttempts; attempt++) {
-            yield return Wait.Seconds(1);
-            if (FindLoginPanel() is not { } panel) continue;
-            yield return null;
-            if (panel.Alive()) LogRawImages(panel);
-            yield break;
+    protected override void OnStart() => next = Time.Game + 1;
+
+    protected override void OnUpdate() {
+        if (found != null) {
+            if (found.Alive()) LogRawImages(found);
+            Enabled = false;
+        } else if (Time.Game >= next) {
+            next = Time.Game + 1;
+            if ((found = FindLoginPanel(seen)) != null || ++attempts < MostAttempts) return;
+            Log.Warning($"{Tag}status=login_panel_not_observed attempts={MostAttempts}");
+            Enabled = false;
         }
-        Log.Warning($"{Tag}status=login_panel_not_observed attempts={MostAttempts}");
     }
 
-    internal static SceneObject? FindLoginPanel() =>
-        Scene.FindAll<Transform>().Find(static t => t.SceneObject.Name == Panel || t.SceneObject.Name.StartsWith(Panel + "(", StringComparison.Ordinal))?.SceneObject;
+    static SceneObject? FindLoginPanel(List<Transform> seen) {
+        SceneObject? panel = null;
+        foreach (var place in Scene.FindAll(into: seen))
+            if (place.SceneObject.Name is var name && (name == Panel || name.StartsWith(Panel + "(", StringComparison.Ordinal))) { panel = place.SceneObject; break; }
+        seen.Clear();
+        return panel;
+    }
 
     static void LogRawImages(SceneObject panel) {
         var images = panel.GetAllBelow<RawImage>();

@@ -14,15 +14,15 @@ public sealed class RodavadEzovUiStateProbe : Component {
 
     static readonly JsonSerializerOptions form = new() { IncludeFields = true, WriteIndented = true, Encoder = System.Text.Encodings.Web.JavaScriptEncoder.UnsafeRelaxedJsonEscaping };
 
-    float next;
+    readonly string request = Path.Combine(Folders.Persistent, Request);
+    double next;
     bool isStuck;                                       // the request can't be deleted, and is answered already
 
     public static void Boot() => new SceneObject(nameof(RodavadEzovUiStateProbe)) { Scene = Scene.Persistent }.Add<RodavadEzovUiStateProbe>();
 
     protected override void OnUpdate() {
         if (Time.RealAtFrameStart < next) return;
-        next = (float)Time.RealAtFrameStart + 1;
-        string request = Path.Combine(Folders.Persistent, Request);
+        next = Time.RealAtFrameStart + 1;
         if (!File.Exists(request)) { isStuck = false; return; }
         if (isStuck) return;
         try { File.Delete(request); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
