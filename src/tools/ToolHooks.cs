@@ -14,6 +14,4 @@ static class ToolHooks {
     public static Action? InitAnimation, UninitAnimation;
     /// <summary>How good the graphics card is, in a word.</summary>
     public static Func<string>? GraphicsTier;
-    /// <summary>Plays a cutscene by the name of its asset.</summary>
-    public static Action<string>? PlayTimeline;
 }

@@ -84,10 +84,7 @@ public static partial class GMCallback {
     public static void GVETimelineDeath() => Play("Monster_Special_Dragon_001_Death_Export.asset");
     public static void GVEPlayTimeline(string timelineName) => Play(timelineName + ".asset");
 
-    static void Play(string asset) {
-        if (ToolHooks.PlayTimeline == null) Cannot("Timeline", $"nobody plays {asset}");
-        else ToolHooks.PlayTimeline(asset);
-    }
+    static void Play(string asset) => TL_Manager.Instance.Load(TL_Manager.Instance.Apply(), asset, true, null, null);
 
     // ---- memory ----
 
