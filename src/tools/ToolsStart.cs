@@ -8,9 +8,7 @@ namespace Client.Tools;
 public static class ToolsStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
-        if (!ToolAccess.IsOn) return;
-        ScriptTypes.Add(ToolExports.Types);
-        RecentLog.Listen();
+        if (ToolAccess.IsOn) ScriptTypes.Add(ToolExports.Types);
     }
 
     /// <summary>Once the first scene is there. Without a picture there is nothing to tell about it.</summary>

@@ -25,7 +25,17 @@ public sealed class GMManager : SingletonBehaviour<GMManager> {
 
     public bool m_bEnabled = true;
 
+    /// <summary>What the console shows.</summary>
+    internal RecentLog Recent { get; } = new();
+
     public void Init(bool bEnabled) => m_bEnabled = bEnabled;
+
+    protected override void OnCreated() { if (ToolAccess.IsOn) Recent.Begin(); }
+
+    protected override void OnDestroyed() {
+        Recent.End();
+        base.OnDestroyed();
+    }
 
     protected override void OnUpdate() {
         if (!m_bEnabled) return;

@@ -68,7 +68,7 @@ public sealed class ConsolePanel : UIPrefab {
 
     /// <summary>Once a frame while it is open.</summary>
     public void Update() {
-        if (drops != RecentLog.Drops) m_bLogChanged = true;
+        if (drops != GMManager.Instance.Recent.Drops) m_bLogChanged = true;
         if (m_bLogChanged) SetAllData();
         m_bLogChanged = false;
         if (m_bLogAdded) SetAddData();
@@ -94,10 +94,10 @@ public sealed class ConsolePanel : UIPrefab {
     /// <summary>A bit for each kind that is shown.</summary>
     internal int Mask => m_LogTypes.Aggregate(0, static (mask, type) => mask | 1 << type);
 
-    List<string> Search() => RecentLog.Search(Mask, GetNode<InputField>("m_Input")?.Text ?? "");
+    List<string> Search() => GMManager.Instance.Recent.Search(Mask, GetNode<InputField>("m_Input")?.Text ?? "");
 
     void SetAllData() {
-        drops = RecentLog.Drops;
+        drops = GMManager.Instance.Recent.Drops;
         GetNode<LogList>("m_Scroller")?.SetData(Search());
     }
 

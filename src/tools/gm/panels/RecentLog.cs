@@ -3,28 +3,30 @@ using Engine;
 namespace Client.Tools;
 
 /// <summary>The last lines of the log, whoever wrote them, for the console.</summary>
-static class RecentLog {
+sealed class RecentLog {
     const int Most = 4000, Longest = 240;
 
-    static readonly List<(LogKind Kind, string Text)> lines = [];
+    readonly List<(LogKind Kind, string Text)> lines = [];
 
     /// <summary>How often old lines had to go, so that places in a list no longer fit.</summary>
-    public static int Drops { get; private set; }
+    public int Drops { get; private set; }
 
-    /// <summary>Keeps every line from now on. May be called again.</summary>
-    public static void Listen() {
+    /// <summary>Keeps every line from now on.</summary>
+    public void Begin() => Log.Written += Keep;
+
+    public void End() {
         Log.Written -= Keep;
-        Log.Written += Keep;
+        lines.Clear();
     }
 
     /// <summary>The lines of some kinds (a bit for each) that have a text in them, the oldest first.</summary>
-    public static List<string> Search(int mask, string text) {
+    public List<string> Search(int mask, string text) {
         var found = new List<string>();
         foreach (var (kind, line) in lines) if ((mask >> (int)kind & 1) != 0 && line.Contains(text, StringComparison.OrdinalIgnoreCase)) found.Add(line);
         return found;
     }
 
-    static void Keep(string text, string stack, LogKind kind) {
+    void Keep(string text, string stack, LogKind kind) {
         if (lines.Count >= Most) {
             lines.RemoveRange(0, Most / 2);
             Drops++;
