@@ -58,7 +58,7 @@ public sealed partial class OlderShowcase : Component {
             var place = new Vector3(-1.75f, 1, 4.5f * i);
             Ask("older/lamp", found => {
                 if (found.GetCurPointAssetObj() is not SceneObject lamp) return;
-                lamp.Transform.Parent = null;           // out of where copies wait
+                lamp.Transform.SetParent(null);          // out of where copies wait
                 (lamp.Transform.Position, lamp.Active) = (place, true);
             });
         }
