@@ -154,6 +154,7 @@ end
 -- Before a restart, and before the program ends.
 function GameMain.OnDestroy()
     AudioManager.StopAll()
+    arrival.close()
     keys.close()
     chat.leave()
     films.close()

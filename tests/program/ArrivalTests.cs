@@ -40,6 +40,13 @@ public sealed class ArrivalTests : IDisposable {
         App.RunFrames(60);
         Assert.Equal(0, Playing);
         run.End();
+
+        run.Start();
+        Settings.SetInt("arrived", 0);
+        GoAshore();
+        Assert.True(App.RunUntil(() => Playing == 1));
+        run.End();                                      // in the middle of it
+        Assert.Equal((0, 1f), (Playing, Time.Scale));
         Assert.Empty(run.Errors);
     }
 

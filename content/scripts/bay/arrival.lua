@@ -37,6 +37,7 @@ local function cut()
 end
 
 local function finish(done)
+    if not arrival.isPlaying then return end
     arrival.isPlaying, id, frame.active = false, nil, false
     say(nil)
     if guest then guest:close() end
@@ -80,6 +81,14 @@ function arrival.skip()
     if not arrival.isPlaying then return end
     cut()
     cutscenes:Stop(id)
+end
+
+-- The game ends in the middle of it: nobody waits for its end any more.
+function arrival.close()
+    if not arrival.isPlaying then return end
+    arrival.isPlaying = false
+    cutscenes:Stop(id)
+    if guest then guest:close() end
 end
 
 function arrival.update(delta)
