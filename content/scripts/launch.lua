@@ -13,6 +13,7 @@ local windows, tasks, shop, hud, arrange, almanac = require "bay.windows", requi
 Launch = {}
 
 local time, hint, hintTime, veil = 0, nil, 0, nil
+local tools = require "bay.tools"
 local isReady, isPlaying = false, false
 
 local function teach()
@@ -117,7 +118,7 @@ function Update(delta)
     chat.update(delta, leads and not windows.isOpen)
     leads = leads and not windows.isOpen and not chat.isOpen
     coast.update(delta)
-    leads = leads and not coast.isAway()
+    leads = leads and not coast.isAway() and not tools.isFlying
     if leads then steer(delta) else
         if not coast.isAway() then hero.update(delta, 0, 0, false, false) end
         stones.drop()
@@ -138,6 +139,7 @@ function Update(delta)
     stones.update(delta)
     finds.update()
     films.update()
+    tools.update(delta)
     sounds.update(delta)
     keys.update(delta, leads)
     if touch then touch.update(leads, things.canUse(), stones.isAiming) end
@@ -151,7 +153,7 @@ end
 
 function LateUpdate()
     if not isReady then return end
-    if roles.isOpen then roles.watch(Time.delta) else eye.update(Time.delta, time, isPlaying) end
+    if roles.isOpen then roles.watch(Time.delta) elseif not tools.isFlying then eye.update(Time.delta, time, isPlaying) end
     things.follow()
     veil.colour = Colour(0.08, 0.1, 0.16, math.max(hero.veil, coast.veil, arrival.veil))
 end
