@@ -53,9 +53,11 @@ local function states(page)
             if column == 3 then control:onPointerDown(pointer) end
             if kind[2] == Slider then control.value = column * 0.22 end
             if kind[1] == "ScrollBar" then
+                control.direction = SlideDirection.leftToRight      -- first: the handle spans the way that it has by then
                 control.handle:fill(0)
                 control.handle.sizeDelta = { 0, -8 }
-                control.direction, control.handleSize, control.value = SlideDirection.leftToRight, 0.3, column * 0.25
+                control.handleSize = 0.3
+                control.value = column * 0.25
             end
             control.interactable = column ~= 4
         end
