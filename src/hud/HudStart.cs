@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Scripts;
+using Client.Stage;
 using Client.UI;
 
 namespace Client.Hud;
@@ -9,6 +10,7 @@ public static class HudStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         MyInput.HudClick = HUD_Helper.HUDTryClick;
+        (RD_RenderSetting.ShowJumpWord, RD_RenderSetting.SetJumpWordScaleRangeState, RD_RenderSetting.HudDebugInfo) = (HUD_Helper.ShowJumpWord, HUD_Helper.SetJumpWordScaleRangeState, HUD_Helper.DebugInfo);
         steps.Add("LC_HUDDisplayMgrProxy.HudCalcStep1", static () => LC_HUDDisplayMgrProxy.Instance.HudCalcStep1());
     }
 }
