@@ -9,7 +9,7 @@ uniform sampler2D _CameraDepthTexture = white;
 uniform colour _Color = vec4(0.12, 0.12, 0.24, 0.55);
 uniform float _IsFlat = 0;
 varying vec4 place;                         // its middle, and how dark it is
-varying vec4 turn;
+varying vec3 right;                         // it lies level, however its figure leans
 varying vec3 size;
 varying vec2 flatAt;
 vec3 turned(vec4 q, vec3 v) { return v + 2 * cross(q.xyz, cross(q.xyz, v) + q.w * v); }
@@ -18,12 +18,12 @@ vec3 turned(vec4 q, vec3 v) { return v + 2 * cross(q.xyz, cross(q.xyz, v) + q.w 
 void main() {
     int at = instanceNumber;
     place = roleShadow[at];
-    turn = roleShadow[256 + at];
+    right = turned(roleShadow[256 + at], vec3(1, 0, 0));
+    right = normalize(vec3(right.x + 1e-5, 0, right.z));
     size = roleShadow[512 + at].xyz;
     flatAt = vertexPosition.xy * 2;
-    // A flat one lies on its back.
-    vec3 corner = _IsFlat > 0 ? vec3(vertexPosition.x, 0, vertexPosition.y) : vertexPosition;
-    gl_Position = toClip(place.xyz + turned(turn, corner * (_IsFlat > 0 ? size.xzy : size)));
+    vec3 corner = vertexPosition * size;
+    gl_Position = toClip(place.xyz + right * corner.x + vec3(right.z, 0, -right.x) * corner.y + vec3(0, corner.z, 0));
 }
 #fragment
 void main() {
@@ -31,9 +31,9 @@ void main() {
     float fade = 1;
     if (_IsFlat == 0) {
         vec2 seen = gl_FragCoord.xy / camera.size;
-        vec3 own = turned(vec4(-turn.xyz, turn.w), placeOf(seen, textureLod(_CameraDepthTexture, seen, 0).r) - place.xyz) / size * 2;
-        at = own.xy;
-        fade = clamp((1 - abs(own.z)) * 3, 0, 1);
+        vec3 way = placeOf(seen, textureLod(_CameraDepthTexture, seen, 0).r) - place.xyz;
+        at = vec2(dot(way, right), dot(way, vec3(right.z, 0, -right.x))) / size.xy * 2;
+        fade = clamp((1 - abs(way.y) / size.z * 2) * 3, 0, 1);
     }
     float soft = clamp(1 - length(at), 0, 1);
     if (soft * fade <= 0) discard;

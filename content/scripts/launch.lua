@@ -7,17 +7,15 @@ local diary, line, figure = require "bay.diary", require "bay.line", require "ba
 local people, far, gulls, sounds = require "bay.people", require "bay.far", require "bay.gulls", require "bay.sounds"
 local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "bay.touch"
 local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
-local feast, words, gate = require "bay.feast", require "bay.words", require "bay.gate"
-local windows, tasks, shop, hud, arrange = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange"
+local feast, words, gate, arrival = require "bay.feast", require "bay.words", require "bay.gate", require "bay.arrival"
+local windows, tasks, shop, hud, arrange, almanac = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange", require "bay.almanac"
 
 Launch = {}
 
 local time, hint, hintTime, veil = 0, nil, 0, nil
 local isReady, isPlaying = false, false
 
-local function start()
-    isPlaying = true
-    menu.close()
+local function teach()
     if not hint then
         local canvas = ui.canvas("First steps", 5)
         local plate = ui.plate(canvas.transform, 0, -48, 1480, 56, ui.ink, { 0.5, 0 })
@@ -27,6 +25,19 @@ local function start()
         hint.blocksPointer = false
     end
     hintTime = 12
+end
+
+local function start()
+    isPlaying = true
+    menu.close()
+    if not arrival.isDue() then return teach() end
+    hero.isAway = true
+    films.rest()
+    arrival.play(function()
+        hero.isAway = false
+        films.goOn()
+        teach()
+    end)
 end
 
 function Launch.Init()
@@ -57,6 +68,7 @@ function Launch.Init()
         bag.init()
         tasks.init()
         shop.init()
+        almanac.init()
         hud.init()
         finds.init()
         menu.places = coast.places
@@ -86,13 +98,14 @@ function Update(delta)
     if not isReady then return end
     time = time + delta
     if isPlaying and (keys.went "Menu" or (chat.isOpen or arrange.isOpen) and Input.wentDown(Key.escape)) then     -- who writes has no other keys
-        if arrange.isOpen then arrange.cancel() elseif chat.isOpen then chat.close() elseif windows.isOpen then windows.closeTop()
+        if arrival.isPlaying then arrival.skip() elseif arrange.isOpen then arrange.cancel() elseif chat.isOpen then chat.close() elseif windows.isOpen then windows.closeTop()
         elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
-    local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrange.isOpen
+    local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrange.isOpen and not arrival.isPlaying
     bag.update(leads and not chat.isOpen)
     windows.update(delta)
-    hud.update(isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen, arrange.isOpen)
+    almanac.update(delta)
+    hud.update(isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrival.isPlaying, arrange.isOpen)
     mirror.update()
     plates.show(leads)
     chat.update(delta, leads and not windows.isOpen)
@@ -122,6 +135,7 @@ function Update(delta)
     keys.update(delta, leads)
     if touch then touch.update(leads, things.canUse(), stones.isAiming) end
     menu:update(delta)
+    arrival.update(delta)
     if hint and hintTime > 0 then
         hintTime = hintTime - delta
         hint.alpha = math.max(0, math.min(1, hintTime))
@@ -132,12 +146,13 @@ function LateUpdate()
     if not isReady then return end
     if roles.isOpen then roles.watch(Time.delta) else eye.update(Time.delta, time, isPlaying) end
     things.follow()
-    veil.colour = Colour(0.08, 0.1, 0.16, math.max(hero.veil, coast.veil))
+    veil.colour = Colour(0.08, 0.1, 0.16, math.max(hero.veil, coast.veil, arrival.veil))
 end
 
 -- Before a restart, and before the program ends.
 function GameMain.OnDestroy()
     AudioManager.StopAll()
+    arrival.close()
     keys.close()
     chat.leave()
     films.close()

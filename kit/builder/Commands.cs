@@ -13,6 +13,7 @@ static class Commands {
     public static bool Run(string command, string[] names, Dictionary<string, string> options, Stream output) {
         using var text = new StreamWriter(output, new UTF8Encoding(false), leaveOpen: true);
         try {
+            if (command == "dump" && names[0].EndsWith(OlderManifests.Ending, StringComparison.Ordinal)) return OlderManifests.Read(names[0]) is { } manifest ? Tell(names[0], () => text.Write(manifest)) : Fail($"{names[0]} is damaged");
             if (command == "dump") return Dump(names[0], File.ReadAllBytes(names[0]), text);
             if (command == "motions") return Tell(names[0], () => Motions(File.ReadAllBytes(names[0]), text));
             if (command == "list" && File.Exists(names[0])) return ListPack(names[0], text);

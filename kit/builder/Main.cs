@@ -9,7 +9,7 @@ const string help = """
     builder list VFS                       all that a built game has, or what is in one of its packs
     builder print VFS NAME                 a file of a built game, by the name that the game asks for
             [--language korean] [--quality hd] [--patch FOLDER]
-    builder dump FILE                      a data file, field by field; "print" does the same for one in a built game
+    builder dump FILE                      a data file or an older manifest, field by field; "print" does the same for one in a built game
     builder motions FILE.vsf               how its scenery moves in the course of a loop
     builder check FOLDER                   names what is broken in a content folder, or in a built game
     builder editors PROJECT                writes to PROJECT/artifacts/editors what editors know scripts and content by

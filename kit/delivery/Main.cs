@@ -23,7 +23,7 @@ try {
         Console.WriteLine($"{Making.Help}\n\n{help}");
         return args.Length == 0 ? 2 : 0;
     }
-    if (args[0] is "patch" or "hotfix" or "code" or "lighten") return Making.Run(words.Word()!, words);
+    if (args[0] is "patch" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
     int port = int.Parse(words.Option("--port") ?? "8123", NumberStyles.None, CultureInfo.InvariantCulture);
     var fault = words.Option("--fault") is not { } kind ? DeliveryFault.None : Enum.TryParse(kind, ignoreCase: true, out DeliveryFault known) ? known : throw new FormatException($"There is no fault {kind}");
     string? folder = words.Option("--folder"), named = words.Word();

@@ -13,6 +13,8 @@ static class Making {
         delivery hotfix NUMBER SCRIPT.lua          a script that games run when their server names its number
         delivery code NUMBER SHIPPED NAME.dll …    assemblies that games load at their start in place of their own: those that SHIPPED
                                                    has a mark of, "TidecoreSnapshot/NAME.mv.bytes"
+        delivery older SOURCE VERSION              what games with the older resource manager fetch: SOURCE has a folder for each slot with its
+                                                   bundles, and beside NAME.bundle, if it needs others, their names in NAME.needs
         delivery lighten CONTENT NUMBER            takes a package, from 100 on, out of built content: games fetch it when they need it,
                                                    with a patch from there to the whole content
 
@@ -37,6 +39,7 @@ static class Making {
         string? wanted = words.Option("--number"), channel = words.Option("--channel");         // options first: their values look like words
         return command switch {
             "patch" => MakePatch(tree, keys, wanted, words),
+            "older" => MakeOlder(Path.Combine(folder, zone, Vexmoor.AppConst.os_system), keys, words),
             "code" => MakeCode(new(folder, keys, tree.Servers, zone, channel ?? LauncherConfig.ChannelName), words),
             _ => MakeHotfix(tree, keys, words)
         };
@@ -50,6 +53,18 @@ static class Making {
         string? version = build.Write(patch);
         foreach (string left in build.Left) Console.Error.WriteLine($"warning: a patch can't bring {left}");
         Console.WriteLine(version == null ? "Nothing is different" : $"Patch {version}: {build.Count} files, {build.Bytes / 1024.0 / 1024:0.0} MB");
+        return 0;
+    }
+
+    static int MakeOlder(string platform, PatchKeys keys, Arguments words) {
+        string source = words.Word() is { } named && Directory.Exists(named) ? named : throw new FormatException("A folder with a folder of bundles for each slot is missing"), version = words.Word() ?? throw new FormatException("Which version? 1.0.0.2 for example");
+        words.End();
+        var release = new OlderRelease(platform, keys);
+        foreach (string file in Directory.GetFiles(source, "*.bundle", SearchOption.AllDirectories).Order(StringComparer.Ordinal)) {
+            string needs = Path.ChangeExtension(file, ".needs");
+            release.Add(Path.GetFileName(Path.GetDirectoryName(file)!), Path.GetFileNameWithoutExtension(file), File.ReadAllBytes(file), File.Exists(needs) ? File.ReadAllText(needs).Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries) : []);
+        }
+        Console.WriteLine($"Version {version}: {release.Write(version).GetSlots().Count} slots in {platform}");
         return 0;
     }
 

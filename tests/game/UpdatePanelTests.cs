@@ -5,6 +5,7 @@ using Engine;
 using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;
+using ResourceManifest = Vexmoor.ZkAsset.ResourceManifest;
 
 namespace Client.Tests;
 

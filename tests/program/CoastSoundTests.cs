@@ -19,7 +19,7 @@ public sealed class CoastSoundTests : IDisposable {
         LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("require('bay.coast').travel 'mill'");
         Assert.True(App.RunUntil(static () => Plays("Mill.bnk") && !Plays("Town.bnk"), 60), Now);
         float near = AudioManager.GetRTPCValue("Near_Sea");
-        App.RunFrames(15, 1);
+        App.RunFrames(60, 0.25f);
         Assert.DoesNotContain(AD_WwiseManager.Instance.GetAllBankInfos(), static bank => bank.Name == "Town.bnk");
         Assert.InRange(near, 0, 0.3f);                  // the sea is far
         Assert.True(AD_WwisePlayer.globalPlayer.Alive());

@@ -28,5 +28,9 @@ sealed class Run(string? content = null) : IDisposable {
 
     public void End() => App.Stop();
 
-    public void Dispose() => Directory.Delete(folder, true);
+    /// <summary>Also after a failure, which would else follow all the other tests.</summary>
+    public void Dispose() {
+        End();
+        Directory.Delete(folder, true);
+    }
 }

@@ -30,7 +30,7 @@ public sealed class TownTests : IDisposable {
         App.RunUntil(() => Vector3.Distance(before, Hero) < 0.5f, 5);
         Assert.InRange(Vector3.Distance(before, Hero), 0, 0.5f);
         run.End();
-        Assert.Empty(run.Errors);
+        Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }
 
     static Vector3 Hero => Scene.FindObject("Hero")!.Transform.Position;

@@ -1,5 +1,8 @@
 -- What is never still in the town: smoke over the roofs, a fire on the quay, spray at its wall, fireflies by the stream, a boat in the bay.
 -- All are effects by name; when there are too many for the machine, those that matter least go first.
+-- And what mirrors: the floor before the tea house, and the quay when it is wet.
+local day, quality = require "bay.day", require "bay.quality"
+
 local alive = {}
 local high <const> = 3
 local hearths <const> = {                               -- a house, and where its chimney ends
@@ -8,6 +11,7 @@ local hearths <const> = {                               -- a house, and where it
 local quay <const> = { { -11, 0.1, 0.7 }, { -4.5, 0.1, 0.7 }, { 6.5, 0.1, 0.7 }, { 12, 0.1, 0.7 }, { 19, 0.2, -2 } }
 local boat, wait, isOpen = nil, 0, false
 local lasting = {}                                      -- numbers of those that stay until the end
+local floor, wetQuay
 
 local function put(gfx, x, y, z, turn)
     gfx.transform.position = { x, y, z }
@@ -30,8 +34,11 @@ function alive.init()
     end
     local fire = Scene.findObject("Brazier").transform.position
     stay("cookfire.prefab", fire.x, fire.y + 0.42, fire.z)
+    local kettle = Scene.findObject("Tea house").transform:toWorld { 2.6, 1.55, -1.6 }
+    stay("steam.prefab", kettle.x, kettle.y, kettle.z)
     stay("fireflies.prefab", 17.5, 6.2, 21)
     stay("fireflies.prefab", 21, 6.6, 29)
+    floor, wetQuay = Scene.findObject("Terrace").transform:find("Floor mirror").sceneObject, Scene.findObject("Town mirrors").transform:find("Quay").sceneObject
     boat = Scene.findObject("Out for the evening").transform
     lasting[#lasting + 1] = RD_Utils.AllocGfx("wake.prefab", function(gfx)
         if not gfx then return end
@@ -49,12 +56,21 @@ function alive.once(name, x, y, z, turn)
     end, high)
 end
 
+-- A mirror draws the world once more: only near it, and for machines that can.
+local function reflect()
+    local eye = Camera.main.transform.position
+    local isRich = quality.number() >= 3
+    floor.active = isRich and eye.y > 2.1 and (eye.x - 9.4) ^ 2 + (eye.z - 6.4) ^ 2 < 15 ^ 2
+    wetQuay.active = isRich and (day.wet or 0) > 0.15 and math.abs(eye.x) < 30 and eye.z > -22 and eye.z < 14
+end
+
 -- The boat goes round the bay, well away from the pier.
 function alive.update(delta, time)
     if not isOpen then return end
     local angle = time * 0.045
     boat.position = { 4 + 34 * math.sin(angle), 0, -52 + 20 * math.cos(angle) }
     boat.eulerAngles = { 0, math.deg(math.atan(34 * math.cos(angle), -20 * math.sin(angle))), 3 * math.sin(time * 0.9) }
+    reflect()
     wait = wait - delta
     if wait > 0 then return end
     wait = 0.6 + 1.6 * math.random()

@@ -84,6 +84,7 @@ end
 
 local function apply()
     readHour()
+    day.wet = mood.wet
     local cover = mood.cover
     sun.colour = Colour(now.sun[1], now.sun[2], now.sun[3], 1)
     look:SetDirectionLightStrength(now.strength * mood.sun)

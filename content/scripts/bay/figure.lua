@@ -60,6 +60,7 @@ function figure:arrive(id)
     if not visual then return end
     self.visual = visual
     visual:SetUuid(self.id)
+    visual.m_bSupportInstShadow = not self.isInPanel    -- in the town the shadows of all are drawn together
     visual:LoadController()
     visual:LoadPart(RoleModelPartType.Body, "", detail, 0)
     for place, name in pairs(self.look) do self:ask(place, name) end

@@ -18,7 +18,19 @@ function films.init()
     things.add { place = { x = place.x, y = place.y, z = place.z }, height = 1.7, reach = 1.7, says = function() return "film" end, use = cinema.open, update = function() end }
 end
 
+-- Somebody else needs the channel for a while.
+function films.rest()
+    if plays then play(false) end
+    films.isResting = true
+end
+
+function films.goOn()
+    films.isResting, loud = false, -1
+    VideoManager.Instance:SetDisplayTargetToMeshByChannel(main, cloth.transform)
+end
+
 function films.update()
+    if films.isResting then return end
     local at = cloth.transform.position
     local away = math.sqrt((at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2)
     local near = away < (plays and sees + 3 or sees) and not cinema.isOpen

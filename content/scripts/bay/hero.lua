@@ -54,8 +54,8 @@ function hero.wave()
     hero.figure:play("Wave", 1, true)
 end
 
--- A camera that is close behind her sees past her.
-function hero.show(isSeen) hero.figure:see(isSeen) end
+-- A camera that is close behind her sees past her. While she is away, another plays her part.
+function hero.show(isSeen) hero.figure:see(isSeen and not hero.isAway) end
 
 -- Who falls into the sea stands where she stood last, as soon as nobody looks.
 local function swim(delta)

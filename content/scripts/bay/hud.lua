@@ -1,9 +1,9 @@
 -- What is seen while one plays: the coins, the next quest, and the bar that opens the windows. Its tabs can be pulled out onto the screen and back.
 local ui, words, sounds, windows = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.windows"
-local bag, tasks, shop = require "bay.bag", require "bay.tasks", require "bay.shop"
+local bag, tasks, shop, almanac = require "bay.bag", require "bay.tasks", require "bay.shop", require "bay.almanac"
 
 local hud = {}
-local opens <const> = { bag = bag, tasks = tasks, shop = shop }
+local opens <const> = { bag = bag, tasks = tasks, shop = shop, almanac = almanac }
 local canvas, loose, parts, row = nil, nil, nil, nil
 local tabs, wanted = {}, {}                             -- by name; and the names in the order in which they are made
 
@@ -20,7 +20,7 @@ end
 
 local function recall()
     local out, known = {}, {}
-    for name, x, y in Settings.getText("bar", "bag tasks shop"):gmatch "(%a+):?(%d*):?(%d*)" do
+    for name, x, y in Settings.getText("bar", "bag tasks shop almanac"):gmatch "(%a+):?(%d*):?(%d*)" do
         if opens[name] and not known[name] then
             wanted[#wanted + 1], known[name] = name, true
             if x ~= "" and y ~= "" then out[name] = { tonumber(x), tonumber(y) } end

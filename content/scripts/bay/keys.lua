@@ -29,7 +29,7 @@ end
 
 -- ---- how they are called ----
 
-function keys.name(name) return input:GetKeyCodeName(name) or "" end
+function keys.name(name) return input and input:GetKeyCodeName(name) or "" end
 
 -- Stands before what the key does. Fingers have buttons for that.
 function keys.sign(name) return LC_OnHookHelper.IsMobile() and "" or "<b>" .. keys.name(name) .. "</b>  " end

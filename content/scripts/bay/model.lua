@@ -42,7 +42,7 @@ end
 
 function model:show(one)
     self:hide()
-    self.one, self.canvas = one, self.image.canvas
+    self.one, self.canvas, one.isInPanel = one, self.image.canvas, true
     frames[one.transform] = self
     manager:AddModelUINode(self.rect, self.canvas, one.transform)
     self:turn(0)

@@ -7,6 +7,7 @@ local sight = {}
 local near <const> = 0.55
 local bodies, inWay, last = {}, {}, 0
 local over, sign, goal                                  -- whom the mouse is over; where a click leads that has met nobody
+local outlined                                          -- who has an outline, as it is seen now
 
 -- Gives somebody a number, and something to hit.
 function sight.add(body)
@@ -20,7 +21,10 @@ function sight.add(body)
     body.object:add(CP_ColliderBase):Build(last, 0, false, false, 0)
 end
 
-function sight.remove(body) bodies[body.id], inWay[body.id] = nil, nil end
+function sight.remove(body)
+    bodies[body.id], inWay[body.id] = nil, nil
+    if over == body then over = nil end
+end
 
 local function fade(body, eye, delta)
     local isBefore = inWay[body.id] and UT_ShapeManager.GetPointToSegmentShortestDistance({ body.place.x, body.place.z }, { eye.x, eye.z }, { hero.x, hero.z }) < near
@@ -63,12 +67,21 @@ local function meet(_, unit, isClick)
     end
 end
 
+-- Whoever is pointed at has an outline, also behind a wall.
+local function outline(visual)
+    if visual == outlined then return end
+    if outlined and outlined:alive() then outlined:CloseOutLine() end
+    outlined = visual
+    if visual then visual:OpenOutLine(1, 0.71, 0.35, 1, 0.71, 0.35, 1, 1, 1, 1) end
+end
+
 local function tell()
     if not keys.leads or MyInput.m_bIsBlockTouch or Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or MyInput.IsHoveringUI(nil) then
         over = nil
         LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
     else MyInput.InputBase_On_Hover() end
     sign.set(over and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), words[over:says()]) or "")
+    outline(over and over.figure.isReady and over.figure.visual or nil)
     sign.at(Input.mousePosition.x, Input.mousePosition.y + Screen.height * 0.03)
 end
 

@@ -21,6 +21,7 @@ local effects = {
     { "Mark", "mark", 2.5, 0, -0.6 },
     { "Smoke", "chimney", 4.6, 0.3, 1.5 },
     { "Fireflies", "fireflies", 1, 1.6, 4 },
+    { "Baked steam", "steam", -1.2, 0.8, -1.4 },
 }
 
 local function dress(gfx)

@@ -1,10 +1,11 @@
 -- The windows of the game, and the bar that opens them. An unseen hand uses them until somebody takes the mouse.
 local windows, bag, tasks, shop = require "bay.windows", require "bay.bag", require "bay.tasks", require "bay.shop"
-local hud, arrange = require "bay.hud", require "bay.arrange"
+local hud, arrange, almanac = require "bay.hud", require "bay.arrange", require "bay.almanac"
 
 bag.init()
 tasks.init()
 shop.init()
+almanac.init()
 hud.init()
 tasks.open()
 shop.open()
@@ -16,6 +17,7 @@ local acts <const> = { bag.open, tasks.open, shop.open, windows.closeTop, window
 
 function Update(delta)
     windows.update(delta)
+    almanac.update(delta)
     bag.update(true)
     hud.update(true, arrange.isOpen)
     if Input.wentDown(Key.escape) then if arrange.isOpen then arrange.cancel() else windows.closeTop() end end

@@ -258,6 +258,21 @@ vec3 mirroredAt(vec3 direction) {
     return (engine_ReflectionKind.y > 0 ? texture(engine_Reflection, direction).rgb : ambientAt(direction)) * engine_ReflectionKind.x;
 }
 
+// A mirrored picture of the world, for level surfaces at the height of that mirror. Its plane is 0 while there is none.
+uniform sampler2D _Global_ReflectionTex = black;
+uniform vec4 _ReflectionPlane;
+
+// What is mirrored at this point of the picture, or the colour that is given.
+vec3 worldMirroredAt(vec3 place, vec2 shift, vec3 otherwise) {
+#ifdef engine_FRAGMENT
+    if (_ReflectionPlane.y > 0 && abs(place.y + _ReflectionPlane.w) < 0.12) {
+        vec4 seen = textureLod(_Global_ReflectionTex, gl_FragCoord.xy / camera.size + shift, 0);
+        return mix(otherwise, seen.rgb, clamp(seen.a, 0, 1));
+    }
+#endif
+    return otherwise;
+}
+
 // Even spots a few metres wide: where puddles stand, and where snow lies first.
 float patchesAt(vec2 at) {
     return 0.5 + 0.25 * sin(at.x * 0.83 + 1.7 * sin(at.y * 0.41)) + 0.25 * sin(at.y * 1.13 + 1.3 * sin(at.x * 0.57));
@@ -291,7 +306,7 @@ vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
         vec3 skin = normalize(n + vec3(slope.x, 0, slope.y)), way = reflect(ray, skin);
         float mirror = min(wet * (0.1 + 1.1 * pow(1 - max(dot(skin, -ray), 0), 3)) * mix(0.12, 1, stands) * mix(0.25, 1, up), 0.85);
         vec3 seen = colour * mix(1, 0.35, wet * mix(0.75, 1, stands)) * lightAt(place, n);
-        vec3 shine = mix(light.fogColour.rgb, light.sky.rgb, clamp(way.y * 1.5, 0, 1));
+        vec3 shine = worldMirroredAt(place, slope * 0.04, mix(light.fogColour.rgb, light.sky.rgb, clamp(way.y * 1.5, 0, 1)));
         for (int i = 0; i < int(light.lampCount.x); i++) shine += light.lamps[i * 2 + 1].rgb * glintOf(light.lamps[i * 2].xyz - place, way, light.lamps[i * 2].w);
         for (int i = 0; i < int(light._FakerLightCount.x); i++) {
             vec4 colour = light._FakerLightColorRange[i];

@@ -54,6 +54,8 @@ public sealed partial class TimelineDirector : Component {
     public double Duration => run?.Duration ?? (Timeline.Alive() ? Timeline.Duration : 0);
     /// <summary>How fast its time runs; 0 holds the picture.</summary>
     public float Speed { get; set => field = Calc.Finite(value, field); } = 1;
+    /// <summary>For tracks that wait for something: the time stands still, whatever its speed is and whoever pauses it meanwhile. No run begins so.</summary>
+    public bool IsHeld { get; set; }
     /// <summary>From <see cref="Play"/> to the end, but not while paused.</summary>
     public bool IsPlaying => run != null && !IsPaused;
     /// <summary>A run was begun, and stands still.</summary>
@@ -85,9 +87,10 @@ public sealed partial class TimelineDirector : Component {
             if (IsPaused) stepped.Hold();
             else {
                 bool jumped = hasJumped;
+                float speed = IsHeld ? 0 : Speed;
                 (StepFrom, hasJumped) = (time, false);
-                time = Math.Clamp(time + (double)gameDelta * Speed, 0, stepped.Duration);
-                stepped.Step(StepFrom, time, jumped, realDelta * Speed);
+                time = Math.Clamp(time + (double)gameDelta * speed, 0, stepped.Duration);
+                stepped.Step(StepFrom, time, jumped, realDelta * speed);
             }
             EndSteps();
         }
@@ -168,7 +171,7 @@ public sealed partial class TimelineDirector : Component {
         }
         if (rewind) time = 0;
         bool ended = run != null;
-        (run, isStepping, isCut) = (null, false, false);
+        (run, isStepping, isCut, IsHeld) = (null, false, false, false);
         if (ended) Guard.Raise(Stopped, this);
     }
 }

@@ -20,7 +20,7 @@ sealed class PartImporter : IImporter {
     // How a shape says that the colours of the part dye it, and how much of that the shader reads in the opacity.
     static readonly Dictionary<string, int> dyes = new() { ["cloth"] = 204, ["trim"] = 153, ["skin"] = 102, ["hair"] = 51, ["eye"] = 26 };
 
-    public int Version => 3;
+    public int Version => 4;
     public bool NeedsMainThread => true;
     public bool Takes(string path) => path.EndsWith(".part.json", StringComparison.Ordinal);
 
@@ -67,7 +67,7 @@ sealed class PartImporter : IImporter {
         ["components"] = new JsonArray(
             new JsonObject { ["type"] = "Animator" },
             new JsonObject {
-                ["type"] = "RD_Visible_UniversalAnimator", ["m_kRenderer"] = "#shown", ["m_kAnimatorComponent"] = "#figure", ["m_kData"] = role, ["m_bUseDOTS"] = byJobs, ["m_bEnable2DSimulation"] = false, ["m_bSupportInstShadow"] = false,
+                ["type"] = "RD_Visible_UniversalAnimator", ["m_kRenderer"] = "#shown", ["m_kAnimatorComponent"] = "#figure", ["m_kData"] = role, ["m_bUseDOTS"] = byJobs, ["m_bEnable2DSimulation"] = false,
                 ["m_kControllerDataPath"] = $"{states}_controllerdata.bytes", ["m_kAnimationStateAdditionalDataPath"] = $"{states}_additionaldata.bytes",
                 ["m_kBoneTransList"] = new JsonArray([.. (byJobs ? bones.AnchorIds : bones.Ids).Select(static id => (JsonNode)("#" + id))])
             }),

@@ -101,7 +101,7 @@ public sealed partial class AD_WwiseManager {
         int use = bank.Use;
         var request = Sound.LoadBank(bank.BankName);
         request.Completed += () => {
-            if (bank.Use != use) return;
+            if (bank.Use != use || !Sound.IsOpen) return;       // at the end of the game nobody waits any more
             bool isLoaded = request.Result is SoundResult.Success or SoundResult.AlreadyLoaded;
             if (!isLoaded) GS_Debug.LogError("[AD_WwiseManager] Bank加载失败: {0}, result: {1}", bank.BankName, request.Result);
             (bank.State, bank.StateStartTime) = (isLoaded ? BankLoadState.Loaded : BankLoadState.Failed, 0);

@@ -70,6 +70,8 @@ public readonly struct AppVersion : IEquatable<AppVersion>, IComparable<AppVersi
     public int CompareTo(AppVersion other) => GetVersionInteger().CompareTo(other.GetVersionInteger());
     public static bool operator <(AppVersion a, AppVersion b) => a.CompareTo(b) < 0;
     public static bool operator >(AppVersion a, AppVersion b) => a.CompareTo(b) > 0;
+    public static bool operator <=(AppVersion a, AppVersion b) => a.CompareTo(b) <= 0;
+    public static bool operator >=(AppVersion a, AppVersion b) => a.CompareTo(b) >= 0;
     public static bool operator ==(AppVersion a, AppVersion b) => a.CompareTo(b) == 0;
     public static bool operator !=(AppVersion a, AppVersion b) => a.CompareTo(b) != 0;
 

@@ -1,3 +1,4 @@
+using System.Numerics;
 using System.Runtime.CompilerServices;
 using System.Text;
 using Engine;
@@ -22,6 +23,9 @@ public sealed unsafe class PtrBufferReader : IDisposable {
         m_unmanagedData = data;
         _stringCache = new(data.length > LargeBlock ? 65_535 : 128);
     }
+
+    /// <summary>Something was asked for that lay past the end, so what was read is not all of it.</summary>
+    public bool HasRunOut { get; private set; }
 
     public int Capacity => m_unmanagedData.length;
     byte* Cursor => (byte*)m_unmanagedData.pointer + offset;
@@ -91,6 +95,7 @@ public sealed unsafe class PtrBufferReader : IDisposable {
 
     bool CheckReadIndex(int count) {
         if (count <= Capacity - offset) return true;
+        HasRunOut = true;
         Log.Error($"Check rad index out of range, offset: {offset}, count: {count}, capacity: {Capacity}");
         return false;
     }
@@ -109,10 +114,13 @@ public sealed unsafe class PtrBufferReader : IDisposable {
         public override bool Equals(object? other) => other is Name name && Equals(name);
         public override int GetHashCode() => hash;
 
+        static ulong Mix(ulong hash, ulong next) => (BitOperations.RotateLeft(hash, 5) ^ next) * 0x9E3779B97F4A7C15;
+
         static int ComputeSpanHash(ReadOnlySpan<byte> bytes) {
-            int hash = 5381;
-            foreach (byte b in bytes) hash = hash * 33 ^ b;
-            return hash;
+            ulong hash = (ulong)bytes.Length;           // eight letters at once: names are long, and there are many
+            for (; bytes.Length >= sizeof(ulong); bytes = bytes[sizeof(ulong)..]) hash = Mix(hash, Unsafe.ReadUnaligned<ulong>(in bytes[0]));
+            foreach (byte b in bytes) hash = Mix(hash, b);
+            return (int)(hash ^ hash >> 32);
         }
     }
 }

@@ -19,7 +19,8 @@ public class CdnNetManager : Singleton<CdnNetManager> {
     public void SetConnectCdnUrl(List<string>? urls) {
         m_CndURL.Clear();
         foreach (string url in urls ?? []) m_CndURL.Add($"{url}/{MappingServerManager.Instance.GetCdnMapPath()}");
-        m_urlIndex = 0;
+        m_urlIndex = m_retry = 0;
+        m_MainVerUrl = m_CurVerUrl = m_PlatformCdnUrl = null;
     }
 
     public string GetReachableCdnUrl() {

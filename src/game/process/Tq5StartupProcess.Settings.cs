@@ -57,6 +57,7 @@ public sealed partial class Tq5StartupProcess {
         RD_RenderSetting.m_kGfxNode = world.m_kGfxNode;
         RD_RenderSetting.GetMainCamerTr = static () => LC_WorldManager.Instance.m_kMainCameraTr;
         RD_RenderSetting.GetPlayerTr = world.GetPlayer;
+        RD_RenderSetting.ModelCamera = static () => Scene.Find<Client.UI.UIModelRenderManager>()?.m_kModelCamera;
         UT_DebugShapeDrawer.m_kCamera = world.m_kMainCamera;
         RD_RenderSetting.DeallocByID = static (type, id, destroy) => UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)type, id, destroy);
         RD_RenderSetting.m_kResourceLoder = CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;

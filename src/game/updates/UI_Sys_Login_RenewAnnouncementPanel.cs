@@ -8,6 +8,7 @@ using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
 using Vexmoor;
+using ResourceManifest = Vexmoor.ZkAsset.ResourceManifest;
 
 namespace Client.Game;
 

@@ -1,4 +1,5 @@
 using System.Collections;
+using Client.Audio;
 using Client.Content;
 using Client.Game;
 using Client.Scripts;
@@ -10,8 +11,11 @@ using Vexmoor.Base;
 namespace Client.Showcase;
 
 /// <summary>Scripts with figures out of the game's pools, also where no game runs around them.</summary>
-public sealed class DressShowcase : SceneScripts {
+public sealed partial class DressShowcase : SceneScripts {
     readonly GameFiles files = new();
+
+    /// <summary>Sounds and films can be played as well.</summary>
+    [Stored] public bool HasSound { get; set; }
 
     protected override void OnStart() => StartRoutine(Open());
 
@@ -21,6 +25,10 @@ public sealed class DressShowcase : SceneScripts {
             RD_RenderSetting.m_kResourceLoder = CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
             UT_PrefabPoolManager.Instance.Init();
             RD_Utils.Init();
+            if (HasSound) {
+                AudioManager.Instance.Init();
+                VideoManager.Instance.Init();
+            }
         }
         base.OnStart();
     }
@@ -31,6 +39,7 @@ public sealed class DressShowcase : SceneScripts {
         if (files.IsOurs) {
             UT_ResourceLoadManager.AsyncLoadCallBackUpdate();
             UT_PrefabPoolManager.Instance.UpdateLogic();
+            if (HasSound) AudioManager.Update();
         }
         base.OnUpdate();
     }
@@ -47,6 +56,10 @@ public sealed class DressShowcase : SceneScripts {
     protected override void OnDestroyed() {
         base.OnDestroyed();
         if (files.IsOurs) {
+            if (HasSound) {
+                VideoManager.Instance.SceneObject.DestroyNow();
+                AudioManager.Instance.Uninit();
+            }
             RD_Utils.UnInit();
             UT_PrefabPoolManager.Instance.UnInit();
             (RD_RenderSetting.m_kResourceLoder, CoreSetting.m_kResourceLoader) = (null, null);

@@ -54,6 +54,7 @@ public sealed partial class QorvSDKUtil : Vexmoor.Base.Singleton<QorvSDKUtil> {
         HttpDnsRequest.SetGetTask(HttpDnsUtil.HttpGetTask);
         HttpDnsRequest.SetPostTask(HttpDnsUtil.HttpPostTask);
         ReportEventUtil.ReportCustomEvent += ReportCustomEventTlog;
+        ReportEventUtil.OnNetworkError += Instance.StartTraceroute;
         MappingServerManager.Instance.OnBindMappingDataErrorEvent += HttpDnsUtil.ReqBodyAsync;
     }
 
@@ -73,6 +74,7 @@ public sealed partial class QorvSDKUtil : Vexmoor.Base.Singleton<QorvSDKUtil> {
         HttpDnsRequest.SetGetTask(null);
         HttpDnsRequest.SetPostTask(null);
         ReportEventUtil.ReportCustomEvent -= ReportCustomEventTlog;
+        ReportEventUtil.OnNetworkError -= Instance.StartTraceroute;
         MappingServerManager.Instance.OnBindMappingDataErrorEvent -= HttpDnsUtil.ReqBodyAsync;
     }
 

@@ -41,8 +41,8 @@ public partial class RD_VisibleBase {
                 m_kShadowRenderer = m_kShadow.SceneObject.Get<Renderer>();
             }
             m_bHasShadow = m_kShadowRenderer.Alive();
-            if (m_bHasShadow && !m_bSupportInstShadow) m_kShadowMaterial = m_kShadowRenderer!.OwnMaterial();
         }
+        if (m_bHasShadow && !m_bSupportInstShadow && !m_kShadowMaterial.Alive()) m_kShadowMaterial = m_kShadowRenderer!.OwnMaterial();
         SetShadowActive(true);
     }
 

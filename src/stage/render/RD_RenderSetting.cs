@@ -18,6 +18,9 @@ public static class RD_RenderSetting {
     /// <summary>The camera of the player, or the scene's main one.</summary>
     public static Camera? m_kMainCamera => _kCamera.Alive() ? _kCamera : Camera.Main;
 
+    /// <summary>The camera of the models in panels, if there is one.</summary>
+    public static Func<Camera?>? ModelCamera;
+
     public static Transform? m_kGfxNode;
     public static IResourceLoad? m_kResourceLoder;
     public static Func<Transform?>? GetMainCamerTr, GetPlayerTr;

@@ -47,7 +47,7 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
     [Fact]
     public void Examples_of_the_readme() {
         foreach (string from in (string[])["town", "coast", "materials", "people", "sounds", "scripts"])
-            foreach (string file in Directory.GetFiles(Path.Combine(Project, "content", from), "*", SearchOption.AllDirectories).Where(static f => !f.EndsWith(".scene.json"))) Put(Path.GetRelativePath(Path.Combine(Project, "content"), file), File.ReadAllBytes(file));
+            foreach (string file in Directory.GetFiles(Path.Combine(Project, "content", from), "*", SearchOption.AllDirectories).Where(static f => !f.EndsWith(".scene.json") && !f.EndsWith("mole.object.json"))) Put(Path.GetRelativePath(Path.Combine(Project, "content"), file), File.ReadAllBytes(file));
         var files = ReadmeFile().Matches(File.ReadAllText(Path.Combine(Project, "README.md")));
         Assert.Equal(4, files.Count);
         foreach (Match file in files) Put(file.Groups[1].Value, file.Groups[2].Value);

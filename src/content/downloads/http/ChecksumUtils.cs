@@ -18,6 +18,14 @@ public static class ChecksumUtils {
         Split(digest, out checksum1, out checksum2);
     }
 
+    /// <summary>Out of 32 hexadecimal digits; both 0 for an empty text, which is no checksum. Throws for anything else.</summary>
+    public static (ulong Checksum1, ulong Checksum2) Parse(string md5) {
+        if (md5.Length == 0) return (0, 0);
+        if (md5.Length != 2 * MD5.HashSizeInBytes) throw new FormatException($"\"{md5}\" is no MD5");
+        Split(Convert.FromHexString(md5), out ulong checksum1, out ulong checksum2);
+        return (checksum1, checksum2);
+    }
+
     /// <summary>False for a file that isn't there or can't be read.</summary>
     public static bool CalculateChecksumFromFile(string filePath, out ulong checksum1, out ulong checksum2) {
         checksum1 = checksum2 = 0;

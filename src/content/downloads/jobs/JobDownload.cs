@@ -48,7 +48,7 @@ public abstract class JobDownload : RS_JobFileWorker {
         string url = m_kRemoteMeta.GetDownLoadUrl();
         try {
             if (DownloadFileAsync(url, files, stop).GetAwaiter().GetResult()) return true;
-            if (!isHopeless) CdnUrlManager.Instance.SwitchToNextCdn(url);
+            if (!isHopeless) m_kRemoteMeta.LeaveServer(url);
         } catch (Exception e) { OnFailure(e, url, stop); }
         if (stop.IsCancellationRequested) ReportAll(EDownloadError.Abort);
         if (stop.IsCancellationRequested || isHopeless) return true;
@@ -81,7 +81,7 @@ public abstract class JobDownload : RS_JobFileWorker {
         if (IsFatalIOError(e)) {
             AssetLogger.ReleaseLogError($"{Tag} Fatal error detected for {m_kFileMeta?.FileName}, will not retry");
             GiveUp(FileFault.Of(e));
-        } else CdnUrlManager.Instance.SwitchToNextCdn(url);
+        } else m_kRemoteMeta.LeaveServer(url);
     }
 
     /// <summary>No server can help: everything that is left ends so, and there is no further attempt.</summary>

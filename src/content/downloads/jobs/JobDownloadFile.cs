@@ -12,6 +12,7 @@ public sealed class JobDownloadFile : JobDownload {
 
     protected override async Task<bool> DownloadFileAsync(string url, List<DownloadMeta> files, CancellationToken stop) {
         int index = 0;
+        if (m_kRemoteMeta.server != null && files is [{ FileSize: 0 } unknown] && !await AskLength(url, unknown, stop).ConfigureAwait(false)) return false;
         if (!MoveNextFMeta(files, ref index)) return true;
         if (!HasRoom(files.Skip(index))) return false;
 
@@ -29,10 +30,21 @@ public sealed class JobDownloadFile : JobDownload {
             if (!await SkipGap(stream, file.Offset - position, readTimeout, stop).ConfigureAwait(false)) return false;
             current.Clear();
             current.Add(file);
+            for (int i = index + 1; i < files.Count && (files[i].Offset, files[i].FileSize) == (file.Offset, file.FileSize); i++)
+                if (!IsThere(files[i])) current.Add(files[i]);          // equal files lie in a package once
             if (!await Take(stream, current, NetLimit, readTimeout, stop).ConfigureAwait(false)) return false;
             position = (long)file.Offset + file.FileSize;
         } while (MoveNextFMeta(files, ref index));
         return true;
+    }
+
+    // Some records don't know how long their file is.
+    async Task<bool> AskLength(string url, DownloadMeta file, CancellationToken stop) {
+        using var response = await HttpRequestUtils.ReqDataAsync(url, null, stop).ConfigureAwait(false);
+        long length = response.IsSuccessStatusCode ? response.Content.Headers.ContentLength ?? 0 : 0;
+        if (length is > 0 and <= uint.MaxValue) file.FileSize = (uint)length;
+        else AssetLogger.ReleaseLogError($"{Tag} {file.FileName}: the server doesn't tell its length ({response.StatusCode})");
+        return file.FileSize > 0;
     }
 
     // For these files, with as much again left over.

@@ -7,8 +7,8 @@ namespace Client.Content;
 /// Fetches a large file in pieces, which stay when a server fails, and joins them. When the whole isn't what its record says,
 /// the next server is asked. The callbacks run on other threads: the first for each piece that arrived, the second once, at the end.
 /// </summary>
-public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>? onPiece, Action<DownloadMeta> onEnd) {
-    readonly RemoteMeta source = new() {
+public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>? onPiece, Action<DownloadMeta> onEnd, IFileServer? server = null) {
+    readonly RemoteMeta source = server != null ? new() { server = server, offset = meta.Offset, size = meta.FileSize } : new() {
         filename = meta.PackageName, savePath = RuntimeUtils.CombinationFullDownloadPath(meta.PackageName),
         patchVerison = GameVersionProxy.RemotePatchVersion, offset = meta.Offset, size = meta.FileSize
     };
@@ -24,7 +24,7 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
     public Action<int>? OnJob;
 
     public void Start() {
-        whole.Init(meta);
+        if (meta is DownloadMeta placed) whole.Clone(placed); else whole.Init(meta);
         Fetch();
     }
 
@@ -84,7 +84,7 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
 
     void OnMerged(DownloadMeta merged) {
         if (merged.GetErrorType() == EDownloadError.ChecksumError && attempts <= DownloadConst.JobMaxRetry && !isCancelled) {
-            CdnUrlManager.Instance.SwitchToNextCdn(source.GetDownLoadUrl());
+            source.LeaveServer(source.GetDownLoadUrl());
             Fetch();
         } else End(merged.GetErrorType());
     }

@@ -243,8 +243,8 @@ public class RS_JobFileWorker : MJ_JobWorker {
 
     // ---- small files ----
 
-    static void SaveBytesFile(string path, byte[] contentBytes) {
-        string made = $"{path}{DateTime.Now.Millisecond}.tmp";
+    internal static void SaveBytesFile(string path, byte[] contentBytes) {
+        string made = $"{path}{Guid.NewGuid():N}.tmp";
         try {
             File.WriteAllBytes(made, contentBytes);
             File.Move(made, path, overwrite: true);

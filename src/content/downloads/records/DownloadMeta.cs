@@ -30,6 +30,9 @@ public sealed class DownloadMeta : PatchMeta {
         Reset();
     }
 
+    /// <summary>For files that are no part of a patch: where it goes, and where it lies while it comes.</summary>
+    public void SetPlaces(string whole, string coming) => (_localPersistPath, _remoteCachePath) = (whole, coming);
+
     /// <summary>Makes the folders for both places. The job does so, since a disk may take its time.</summary>
     public void MakeDir() {
         Directory.CreateDirectory(Path.GetDirectoryName(GetLocalPersistentPath())!);

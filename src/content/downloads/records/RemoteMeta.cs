@@ -16,6 +16,9 @@ public struct RemoteMeta {
     public uint patchVerison;
     public Stopwatch? sw;
 
+    /// <summary>Whose file it is, when it doesn't come from the servers of the patches.</summary>
+    public IFileServer? server;
+
     public string? filename { readonly get => FileNameCache.GetFileName(_fileNameIndex); set => _fileNameIndex = FileNameCache.GetOrRegisterIndex(value); }
     public string? savePath { set => _savePathIndex = FileNameCache.GetOrRegisterIndex(value); }
 
@@ -28,11 +31,15 @@ public struct RemoteMeta {
 
     /// <summary>On the server in use. Packages of this patch begin with "p", those of the release with "r"; others have no address.</summary>
     public readonly string GetDownLoadUrl() {
+        if (server != null) return server.GetDownLoadUrl();
         string name = GetFileName();
         bool isPatch = name.StartsWith("p-", StringComparison.Ordinal) || name.StartsWith("po-", StringComparison.Ordinal);
         if (!isPatch && !name.StartsWith("r-", StringComparison.Ordinal) && !name.StartsWith("ro-", StringComparison.Ordinal)) return "";
         return CdnUrlManager.Instance.GetRemotePatchMetaUrl(name, GameVersionProxy.RemoteGameVersion, isPatch ? GameVersionProxy.RemotePatchVersion : 0);
     }
+
+    /// <summary>The server of this address has failed; the next attempt asks another.</summary>
+    public readonly void LeaveServer(string url) { if (server != null) server.Leave(url); else CdnUrlManager.Instance.SwitchToNextCdn(url); }
 
     public override readonly string ToString() => "|" + time;
 }

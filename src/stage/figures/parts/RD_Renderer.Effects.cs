@@ -102,9 +102,9 @@ public sealed partial class RD_Renderer {
     public void ActiveHighlightOutLine(bool on, float r = 1, float g = 1, float b = 1, float r2 = 1, float g2 = 1, float b2 = 1, float width1 = 1, float width2 = 1, float alpha1 = 1, float alpha2 = 1) {
         if (on) {
             SetRenderLayer(m_iDefaultLayer == UT_Layer.ID_PLAYER ? UT_Layer.ID_PLAYEROUTLINE : UT_Layer.ID_ROLEOUTLINE);
-            OutlineRendererRegistry.s_Instance.Register(this, GetRenderer());
+            OutlineRendererRegistry.Instance.Register(this, GetRenderer());
         } else {
-            OutlineRendererRegistry.s_Instance.Unregister(GetRenderer());
+            OutlineRendererRegistry.Instance.Unregister(GetRenderer());
             ResetRenderLayer();
         }
         foreach (var material in m_kMaterials) material.SetFloat(stencil, on ? outlined : plain);

@@ -81,7 +81,7 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
     protected override void OnDestroyed() {
         UnloadAll();
         foreach (var textures in AllEffectTextures) textures.Close();
-        OutlineRendererRegistry.s_Instance.Unregister(GetRenderer());
+        OutlineRendererRegistry.Instance.Unregister(GetRenderer());
         _destroyMaterials();
     }
 

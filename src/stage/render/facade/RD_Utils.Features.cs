@@ -1,6 +1,7 @@
 using Engine;
 using Engine.Graphics;
 using Engine.Maths;
+using Vexmoor;
 
 namespace Client.Stage;
 
@@ -27,9 +28,9 @@ public static partial class RD_Utils {
     public static void SetResidentPlayerOutlineAlpha(float a) => OutlineOf(ResidentPlayerOutline)?.SetFloat(OutlineProName_Alpha, a);
 
     /// <summary>Adds the features that outline just these layers.</summary>
-    public static void getAuraRendererFeatures(int layerMask, List<RenderObjectsFeature> list) {
+    public static void getAuraRendererFeatures(int layerMask, List<AuraUV2OutlineRenderFeature> list) {
         if (CurrentPath is not { } path) return;
-        foreach (var feature in path.Features) if (feature is RenderObjectsFeature outline && outline.Filter.Layers.Bits == layerMask) list.Add(outline);
+        foreach (var feature in path.Features) if (feature is AuraUV2OutlineRenderFeature outline && outline.settings.filterSettings.LayerMask.Bits == layerMask) list.Add(outline);
     }
 
     static void SetOutline(string name, Colour colour, float width) {
@@ -38,7 +39,10 @@ public static partial class RD_Utils {
         material.SetFloat(OutlineProName_Outline, width);
     }
 
-    static Material? OutlineOf(string name) => CurrentPath?.GetRendererFeature(name) is RenderObjectsFeature { Filter.Material: { } material } && material.Alive() ? material : null;
+    static Material? OutlineOf(string name) {
+        var material = CurrentPath?.GetRendererFeature(name) switch { AuraUV2OutlineRenderFeature outline => outline.settings.overrideMaterial, RenderObjectsFeature drawn => drawn.Filter.Material, _ => null };
+        return material.Alive() ? material : null;
+    }
 
     static RenderPath? CurrentPath => RenderPipeline.Current.Paths is [{ } first, ..] ? first : null;
 }

@@ -1,0 +1,100 @@
+-- The first time ashore: a cutscene tells how she arrives. It comes once for a player, and can be left at any moment.
+--     arrival.play(function() … end)    shows it again; calls when it is over, however it ends
+local figure, looks, ui, words, keys, calls = require "bay.figure", require "bay.looks", require "bay.ui", require "bay.words", require "bay.keys", require "bay.calls"
+
+local arrival = { isPlaying = false, veil = 0 }
+local cutscenes <const>, dark <const> = TL_Manager.Instance, "#0B0F1A"
+local id, guest, frame, text, blend, seconds, before
+
+-- Only where somebody watches. A test or a picture that wants it sets "arrived" to 0.
+function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 or 1) == 0 end
+
+local function say(number)
+    text.text = number and words.arrival[number] or ""
+end
+
+-- Two bars, the words between them and the picture's edge, and the way out.
+local function build()
+    local canvas = ui.canvas("Arrival", 40)
+    frame = canvas.sceneObject
+    for _, edge in ipairs { 0, 1 } do
+        local bar = SceneObject("Bar", canvas.transform):add(Image)
+        bar.colour, bar.pointerTarget = dark, false
+        bar.transform:setAnchors({ 0, edge }, { 1, edge })
+        bar.transform.pivot, bar.transform.sizeDelta = { 0.5, edge }, { 0, 112 }
+    end
+    text = ui.label(canvas.transform, 28, 0, -34, 1200, ui.paper, TextAlign.centre, { 0.5, 0 })
+    local button = ui.place(ui.button(canvas.transform, "skip", 0, 0, 0, arrival.skip), -32, -28, 208, 56, { 1, 0 })
+    keys.follow(button.sceneObject:getBelow(Label), function(label) label.text = keys.sign "Menu" .. words.skip end)
+end
+
+-- The picture comes back at once, from behind a veil, and not on a flight through the town.
+local function cut()
+    arrival.veil = 1
+    if blend then return end
+    blend = Camera.main.sceneObject:get(CameraBrain).defaultBlend
+    seconds, blend.seconds = blend.seconds, 0
+end
+
+local function finish(done)
+    if not arrival.isPlaying then return end
+    arrival.isPlaying, id, frame.active = false, nil, false
+    say(nil)
+    if guest then guest:close() end
+    guest = nil
+    if done then done() end
+end
+
+-- Her own figure plays the guest. Comes it late or never, the rest plays without it.
+local function cast(play)
+    guest = figure.make(looks.mine(), false)
+    local one = guest
+    one:whenReady(function(visual)
+        if guest ~= one or id ~= play then return end
+        local director = cutscenes:GetPlayDirector(play)
+        local parts = director and director.sceneObject:get(TL_SceneDynamicModelChange)
+        if not parts then return end
+        visual:DestroyPlayable(true)                    -- the cutscene moves it
+        parts:BindModelByName("Guest", one.object)
+        parts:BindModelByName("Rim", one.object)
+    end)
+end
+
+function arrival.play(done)
+    if arrival.isPlaying then return end
+    Settings.setInt("arrived", 1)
+    if not frame then build() end
+    arrival.isPlaying, frame.active = true, true
+    calls.hear("ShowWord", say)
+    calls.hear("ShowWordEnd", function() say(nil) end)
+    calls.hear("PlayAudio", function(name) AudioManager.PostEvent2D(name) end)
+    id = cutscenes:Apply()
+    local play, byJobs = id, figure.byJobs
+    cutscenes:Load(id, "Arrival_Export.asset", true, function() finish(done) end, function()
+        figure.byJobs = false                           -- jobs have no bones that a cutscene could move
+        cast(play)
+        figure.byJobs = byJobs
+    end)
+end
+
+function arrival.skip()
+    if not arrival.isPlaying then return end
+    cut()
+    cutscenes:Stop(id)
+end
+
+-- The game ends in the middle of it: nobody waits for its end any more.
+function arrival.close()
+    if not arrival.isPlaying then return end
+    arrival.isPlaying = false
+    cutscenes:Stop(id)
+    if guest then guest:close() end
+end
+
+function arrival.update(delta)
+    if arrival.veil <= 0 then return end
+    arrival.veil = math.max(0, arrival.veil - delta / 0.6)
+    if blend and arrival.veil < 0.8 then blend.seconds, blend = seconds, nil end
+end
+
+return arrival

@@ -1,0 +1,48 @@
+-- Shows a newcomer where to press: all is dark but one element, which can be used through the hole.
+--     guide.open(element, "guideTicket")      and a text out of bay.words
+local ui, words = require "bay.ui", require "bay.words"
+
+local guide = { isOpen = false }
+local canvas, cover, plate, text, element
+
+local function build()
+    canvas = ui.canvas("Guide", 20000, LC_OnHookHelper.IsMobile() and 620)     -- over all windows
+    local image = SceneObject("Cover", canvas.transform):add(Image)
+    image.transform:setAnchors({ 0, 0 }, { 1, 1 })
+    image.transform.sizeDelta, image.colour, image.material = { 0, 0 }, "#0A0E1ACC", Asset.load("ui/guide", Material)
+    cover = image.sceneObject:add(GuideMaskRaycastFilter)
+    cover.canvasRect = canvas.transform
+    cover.m_kRaycastLocationValidEvent = function(point, camera)
+        local takes = not cover:IsRectangleContainsScreenPoint(element, point, camera)
+        if not takes and Input.wentUp(Key.mouseLeft) then guide.isUsed = true end
+        return takes
+    end
+    cover.m_kPointerClickEvent = function() guide.close() end
+    plate = ui.plate(canvas.transform, 0, 0, 0, 0, ui.accent)
+    plate.pointerTarget = false
+    text = ui.label(plate.transform, 24, 0, 0, 700, ui.night)
+end
+
+function guide.open(shown, key)
+    if not canvas then build() end
+    element, guide.isOpen, guide.isUsed, canvas.sceneObject.active = shown, true, false, true
+    words.follow(text, key)
+    cover:InitGuideView(element, 16, 16, 8, false)
+end
+
+function guide.close()
+    if not guide.isOpen then return end
+    guide.isOpen, canvas.sceneObject.active = false, false
+end
+
+-- It follows its element, and goes with it or once that was used.
+function guide.update()
+    if not guide.isOpen then return end
+    if guide.isUsed or not element:alive() or not element.sceneObject.activeInTree then return guide.close() end
+    cover:RefreshGuideView(element)
+    local at, scale, room = element.position, canvas.scale, text:measure(text.text)
+    ui.place(plate, at.x / scale, canvas.transform.size.y - at.y / scale + element.size.y + 20, room.x + 40, room.y + 20)
+    ui.place(text, 20, 10, room.x + 2, room.y)
+end
+
+return guide

@@ -1,0 +1,43 @@
+-- A row of tabs, of which one is chosen:
+--     local tabs = pages.new(above, { "days", "sky" }, function(number) … end)      names out of bay.words, or functions that name a label
+--     tabs.choose(2)   tabs.turn(-1)   tabs.lock(3)
+local words, sounds = require "bay.words", require "bay.sounds"
+
+local pages = {}
+
+function pages.new(above, names, show)
+    local group = above.sceneObject:get(UI_TabGroup) or above.sceneObject:add(UI_TabGroup)
+    local self, all, template = { number = 1 }, {}, Asset.load("ui/page-tab", ObjectTemplate)
+
+    function self.choose(number)
+        self.number = number
+        group:SetTabSelect(number)
+        show(number)
+    end
+
+    -- To the next one that can be chosen.
+    function self.turn(way)
+        local number = self.number
+        repeat number = (number - 1 + way) % #all + 1 until all[number].m_TabState ~= TabState.TS_INVALID
+        self.choose(number)
+    end
+
+    function self.lock(number)
+        all[number]:SetTabSelect(TabState.TS_INVALID)
+        all[number].sceneObject:get(Button).interactable = false
+    end
+
+    function self.rect(number) return all[number].transform end
+
+    for number, name in ipairs(names) do
+        local parts = template:instantiate(above):get(UIContainer)
+        parts.transform.anchoredPosition = { (number - 1) * 168, 0 }
+        words.follow(parts:GetTmpText(0), name)
+        all[number] = parts.sceneObject:get(UI_Tab)
+        all[number].m_ullIdentifyID = number
+        parts:GetButton(0).clicked:add(function() sounds.click(); self.choose(number) end)
+    end
+    return self
+end
+
+return pages

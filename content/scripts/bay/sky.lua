@@ -1,0 +1,122 @@
+-- The sky over the bay in three layers: all figures, one of them, and a single star. It is brought nearer with wheel, fingers, slider or keys.
+local ui, words = require "bay.ui", require "bay.words"
+
+local sky = {}
+
+-- Stars as x and y from -1 to 1 with their names, and which of them belong together.
+local figures <const> = {
+    { x = -560, y = 190, names = { "The Boat", "小船座" }, stars = { { -1, 0.1, "Stern", "船尾" }, { -0.5, -0.6, "Keel", "龙骨" }, { 0.5, -0.6, "Anchor", "船锚" }, { 1, 0.15, "Bow", "船头" }, { 0, 0.05, "Mast", "桅杆" }, { 0, 1, "Masthead", "桅顶" } }, lines = { 1, 2, 2, 3, 3, 4, 4, 1, 5, 6, 6, 4 } },
+    { x = 120, y = 240, names = { "The Lantern", "灯笼座" }, stars = { { 0, 1, "Hook", "挂钩" }, { -0.6, 0.4, "Left Rib", "左骨" }, { 0.6, 0.4, "Right Rib", "右骨" }, { -0.45, -0.6, "Ember", "余烬" }, { 0.45, -0.6, "Spark", "火花" }, { 0, -0.05, "The Flame", "灯芯" } }, lines = { 1, 2, 1, 3, 2, 4, 3, 5, 4, 5 } },
+    { x = 640, y = -60, names = { "The Herring", "鲱鱼座" }, stars = { { -1, 0, "Snout", "鱼嘴" }, { -0.2, 0.5, "Fin", "鱼鳍" }, { 0.5, 0, "Tail Root", "尾根" }, { -0.2, -0.45, "Belly", "鱼腹" }, { 1, 0.5, "Upper Tail", "上尾" }, { 1, -0.5, "Lower Tail", "下尾" } }, lines = { 1, 2, 2, 3, 3, 4, 4, 1, 3, 5, 3, 6, 5, 6 } },
+    { x = -190, y = -260, names = { "The Kettle", "茶壶座" }, stars = { { -0.55, -0.6, "Left Foot", "左足" }, { 0.5, -0.6, "Right Foot", "右足" }, { 0.5, 0.3, "Shoulder", "壶肩" }, { -0.55, 0.3, "Handle", "壶把" }, { -0.05, 0.75, "Lid", "壶盖" }, { 1.1, 0.55, "Spout", "壶嘴" } }, lines = { 1, 2, 2, 3, 3, 4, 4, 1, 4, 5, 5, 3, 3, 6 } }
+}
+local fading <const> = 0.35
+
+local map, layers, tell, slider
+local figure, star, wanted, age = nil, nil, nil, fading
+local isTold = false
+
+local function dot(above, x, y, size, colour)
+    local dot = SceneObject("Star", above):add(Image)
+    dot.sprite, dot.colour, dot.pointerTarget = Asset.load("UI/Round", Sprite), colour, false
+    dot.transform.size, dot.transform.anchoredPosition = { size, size }, { x, y }
+    return dot.transform
+end
+
+local function line(above, a, b, width)
+    local line = SceneObject("Line", above):add(Image)
+    local dx, dy = b.x - a.x, b.y - a.y
+    line.colour, line.pointerTarget = "#7E9BD166", false
+    line.transform.size, line.transform.anchoredPosition = { math.sqrt(dx * dx + dy * dy), width }, { (a.x + b.x) / 2, (a.y + b.y) / 2 }
+    line.transform.localEulerAngles = { 0, 0, math.deg(math.atan(dy, dx)) }
+end
+
+local function name(above, names, x, y, size)
+    words.follow(ui.place(ui.label(above, size, 0, 0, 400, "#A9A7C4", TextAlign.centre), 0, 0, 400, size * 1.4, { 0.5, 0.5 }), function(label) label.text = names[words.number()] end).transform.anchoredPosition = { x, y }
+end
+
+local function draw(above, one, size, thick, lines)
+    local at = {}
+    for number, star in ipairs(one.stars) do at[number] = { x = star[1] * size, y = star[2] * size } end
+    for i = 1, #one.lines, 2 do line(above, at[one.lines[i]], at[one.lines[i + 1]], lines) end
+    local dots = {}
+    for number, place in ipairs(at) do
+        dot(above, place.x, place.y, thick * 14, "#FFE9D222")
+        dots[number] = dot(above, place.x, place.y, thick * (number % 3 == 0 and 6 or 4.5), "#FFF4E0")
+    end
+    return dots
+end
+
+-- Small stars of no name, always the same ones.
+local function dust(above, count, wide, high, seed)
+    local function random() seed = (seed * 16807) % 2147483647; return seed / 2147483647 end
+    for _ = 1, count do dot(above, (random() - 0.5) * wide, (random() - 0.5) * high, 2 + random() * 4, ("#C8D4F0%02X"):format(40 + math.floor(random() * 120))) end
+end
+
+local function clear(layer) while layer.childCount > 0 do layer:child(0).sceneObject:destroyNow() end end
+
+local function showFigure(number)
+    figure = number
+    clear(layers[2])
+    map:ClearLayerSnapRegions(1)
+    dust(layers[2], 60, 1700, 1100, number * 77)
+    for i, dot in ipairs(draw(layers[2], figures[number], 330, 4, 4)) do
+        map:AddLayerSnapRegion(1, dot, i)
+        name(layers[2], { table.unpack(figures[number].stars[i], 3) }, figures[number].stars[i][1] * 330, figures[number].stars[i][2] * 330 - 44, 26)
+    end
+end
+
+local function showStar(number)
+    star = number
+    clear(layers[3])
+    dust(layers[3], 50, 1600, 900, figure * 10 + number)
+    for size = 520, 130, -26 do dot(layers[3], 0, 0, size, "#FFD9A80B") end          -- its shine, softer outside
+    dot(layers[3], 0, 0, 120, "#FFF4E0")
+end
+
+local function describe(layer)
+    local language = words.number()
+    local text = layer == 0 and words.skyHint or figures[figure].names[language]
+    if layer == 2 then text = text .. ": " .. figures[figure].stars[star][2 + language] end
+    tell:Play(text, 40, nil)
+end
+
+-- Above: the view that holds the layers. Text: says what is seen.
+function sky.init(view, text, near)
+    map, tell = view.sceneObject:get(SeasonMapInputer), text.sceneObject:get(TypewriterController)
+    layers = { view:child(0), view:child(1), view:child(2) }
+    dust(layers[1], 220, 2200, 1300, 5)
+    for number, one in ipairs(figures) do
+        local place = SceneObject(one.names[1], layers[1]):add(UIRect)
+        place.anchoredPosition = { one.x, one.y }
+        draw(place, one, 150, 3, 6)
+        name(place, one.names, 0, -190, 34)
+        map:AddLayerSnapRegion(0, place, number)
+    end
+    slider = ui.slider(near, 0, 0, 260, 0, function(value) if not isTold then map:SetSlider(value) end end)
+    map.m_TransformScaleChangeAction = function(_, value) isTold = true; slider.value = value; isTold = false end
+    map.m_TransitionAction = function(from, to, region)
+        if from == 0 then showFigure(region) elseif to == 2 then showStar(region) end
+        if to > from then map:SetTargetPos(0, 0) end
+        wanted, age = { from = from + 1, to = to + 1 }, 0
+        describe(to)
+    end
+    map:Init()
+    words.follow(tell, function() describe(star and layers[3].sceneObject.active and 2 or figure and layers[2].sceneObject.active and 1 or 0) end)
+end
+
+-- One layer fades into the next.
+function sky.update(delta)
+    if not wanted then return end
+    age = math.min(fading, age + delta)
+    local part = age / fading
+    layers[wanted.from].sceneObject:get(UIGroup).alpha, layers[wanted.to].sceneObject:get(UIGroup).alpha = 1 - part, part
+    if part < 1 then return end
+    map:TransitionFinish(wanted.to - 1)
+    wanted = nil
+end
+
+-- For keys: nearer or farther.
+function sky.zoom(by) map:SetSlider(slider.value + by) end
+
+return sky

@@ -1,0 +1,125 @@
+-- One page that fits a phone, a tablet, a monitor and a very wide one. It goes from one to the next, or follows its corner when that is pulled.
+local ui = require "bay.ui"
+
+local screens <const> = { { "Phone", 420, 900 }, { "Tablet", 1180, 860 }, { "Monitor", 1600, 900 }, { "Very wide", 1840, 788 } }
+local rest <const>, move <const>, narrow <const> = 2.2, 0.8, 700              -- seconds; below this width the menu goes
+local cards <const> = {
+    { "Pier 码头", "Boats leave at six and at noon. 船早上六点和中午出发。", "#2B5F8A" }, { "Lighthouse 灯塔", "Ninety-eight steps, and then the whole bay at once.", "#C8563C" },
+    { "Tea house 茶馆", "Quiet until dusk. 黄昏以前很安静。", "#8A5A3C" }, { "Bridge 石桥", "Older than the town. Mind the third stone.", "#8D8A86" },
+    { "Market 集市", "Fish on the left, news on the right, everything else in between.", "#9DB35A" }, { "Tower 瞭望塔", "The bell rings on the hour. 钟声每小时响一次。", "#5C7F5B" },
+    { "Net yard 晒网场", "Green nets dry here when the wind turns.", "#3FA7A3" }, { "Steps 石阶", "Two hundred up, two hundred down.", "#A9A7C4" }
+}
+
+local axes = { both = Axes.both, width = Axes.width, height = Axes.height, none = Axes.none }
+
+local function plate(above, colour)
+    local plate = SceneObject("Plate", above):add(Image)
+    plate.sprite, plate.kind, plate.colour = Asset.load("UI/Plate", Sprite), ImageKind.sliced, colour
+    return plate
+end
+
+local function text(above, says, size, colour, align)
+    local label = SceneObject("Text", above):add(Label)
+    label.text, label.fontSize, label.colour, label.align, label.pointerTarget = says, size, colour or ui.paper, align or TextAlign.left, false
+    return label
+end
+
+-- How large something wants to be; -1: no wish.
+local function wants(one, width, height, stretchX, stretchY)
+    local element = one.sceneObject:get(LayoutElement) or one.sceneObject:add(LayoutElement)
+    element.minSize, element.preferredSize, element.flexibleSize = { width, height }, { width, height }, { stretchX or -1, stretchY or -1 }
+    return one
+end
+
+local function margin(all, top)
+    local padding = Padding()
+    padding.left, padding.right, padding.top, padding.bottom = all, all, top or all, all
+    return padding
+end
+
+local function line(above, isColumn, spacing, expand)
+    local line = (above.childCount and SceneObject("Line", above) or above):add(LineLayout)
+    line.vertical, line.spacing, line.controlSize, line.expand = isColumn, spacing, axes.both, expand or axes.none
+    return line
+end
+
+local function button(above, says)
+    local button = Asset.load("UI/Button", ObjectTemplate):instantiate(above):get(Button)
+    button.sceneObject:getBelow(Label).text = says
+    return button
+end
+
+-- ---- the page
+
+local home = Scene.findObject("Page")
+local canvas = home:getAbove(Canvas)
+local page = plate(home.transform, "#1C2333").transform
+local rows = line(page.sceneObject, true, 16, axes.width)
+rows.padding = margin(24, 20)
+
+local head = wants(line(page, false, 16), -1, 56, 1)
+wants(text(head.transform, "Lantern Bay 灯笼湾", 28), -1, -1, 1).wrap = false
+local size = text(head.transform, "", 20, ui.quiet, TextAlign.right)
+size.wrap = false
+
+local body = wants(line(page, false, 16, axes.height), -1, -1, 1, 1)
+body.childAlign = Align.upperLeft
+local menu = wants(line(body.transform, true, 8, axes.width), 220, -1, 0)
+menu.childAlign = Align.upperLeft
+for _, entry in ipairs { "Places 地点", "People 居民", "Boats 船只", "Letters 信件", "Settings 设置" } do wants(button(menu.transform, entry), -1, 48) end
+
+local list = wants(Asset.load("UI/ScrollView", ObjectTemplate):instantiate(body.transform):get(ScrollView), -1, -1, 1, 1)
+list.content.sceneObject:get(LineLayout):destroyNow()
+local grid = list.content.sceneObject:add(GridLayout)
+grid.spacing, grid.padding = { 12, 12 }, margin(4)
+for _, one in ipairs(cards) do
+    local card = plate(grid.transform, ui.slate)
+    line(card.sceneObject, true, 8, axes.width).padding = margin(12)
+    wants(plate(card.transform, one[3]), -1, 72)
+    text(card.transform, one[1], 20, ui.accent)
+    wants(text(card.transform, one[2], 16), -1, -1, -1, 1)
+end
+
+local foot = wants(line(page, false, 12), -1, 48, 1)
+foot.childAlign = Align.middleRight
+wants(text(foot.transform, "Pull the corner 拖动右下角", 16, ui.quiet), -1, -1, 1)
+wants(button(foot.transform, "Go 出发"), 140, 48)
+
+-- ---- its corner
+
+local corner, isPulled, time = SceneObject("Corner", page):add(Image), false, 0
+corner.sprite, corner.colour = Asset.load("UI/Round", Sprite), ui.accent
+corner.sceneObject:add(LayoutElement).ignoreLayout = true
+corner.transform:setAnchors({ 1, 0 }, { 1, 0 })
+corner.transform.size, corner.transform.anchoredPosition = { 28, 28 }, { 0, 0 }
+corner.sceneObject:add(PointerTrigger):on(PointerEventKind.drag):add(function(pointer)
+    local at = home.transform:fromScreen(pointer.position)
+    isPulled, page.size = true, { math.max(360, math.min(1880, at.x * 2)), math.max(480, math.min(1040, -at.y * 2)) }
+end)
+
+local function follow()
+    time = (time + Time.realDelta) % (#screens * (rest + move))
+    local now = math.floor(time / (rest + move))
+    local part = math.max(0, math.min(1, (time % (rest + move) - rest) / move))
+    part = part * part * (3 - 2 * part)
+    local from, to = screens[now + 1], screens[(now + 1) % #screens + 1]
+    page.size = { from[2] + (to[2] - from[2]) * part, from[3] + (to[3] - from[3]) * part }
+    local isTall = Screen.height > Screen.width          -- there each page takes the whole width
+    canvas.referenceSize = isTall and { page.size.x + 48, page.size.y + 48 } or { 1920, 1080 }
+end
+
+local function name()
+    for _, screen in ipairs(screens) do if math.abs(screen[2] - page.size.x) + math.abs(screen[3] - page.size.y) < 1 then return screen[1] .. "  " end end
+    return ""
+end
+
+function Update()
+    if not isPulled then follow() end
+    local isNarrow = page.size.x < narrow
+    menu.sceneObject.active = not isNarrow
+    -- As many columns as fit, which share the whole width.
+    local width = grid.transform.size.x - 8
+    local columns = math.max(1, (width + 12) // (isNarrow and 300 or 252))
+    grid.cellSize = { math.floor((width + 12) / columns - 12), 212 }
+    size.text = isNarrow and name() or ("%s%d × %d"):format(name(), math.floor(page.size.x), math.floor(page.size.y))
+end

@@ -1,0 +1,140 @@
+using Client.Content;
+using Engine;
+using Vexmoor.Base;
+using Vexmoor.MuliThreadJobWork;
+using ZkAsset;
+
+namespace Vexmoor.ZkAsset;
+
+/// <summary>
+/// Fetches what the older layer misses: large files in pieces, small ones some at a time, those of a package in one request.
+/// Who asks for a file that is on its way hears of its end too. Main thread.
+/// </summary>
+public sealed class DLoadingManager {
+    const uint LargeFile = 5_000_000, SmallFile = 102_400;
+    const int m_iBatchQueueThreshold = 32;
+    const float m_fBatchQueueWaitTime = 0.2f, DownloadTimeout = 30, DownloadStuckTime = 15;
+
+    public enum DownloadCheckType { Timeout, Stuck, Failed }
+    public sealed record DownloadCheckResult(string Key, DownloadCheckType Type, FileMeta Meta, string Message);
+
+    readonly Dictionary<string, DownloadTaskInfo> loading = [];                     // by long name
+    readonly List<(FileMeta Meta, RemoteMeta Source)> m_kDownQueue = [];            // small ones
+    float m_fUpdatePerSecond;
+    double firstEnqueueTime;
+
+    /// <summary>A file has come.</summary>
+    public event Action<FileMeta>? Onfinish;
+
+    /// <summary>A download takes too long, or nothing comes.</summary>
+    public event Action<DownloadCheckResult>? OnDownloadCheckResult;
+
+    public DLoadingManager() => Directory.CreateDirectory(AppConst.ABPath);
+
+    public bool IsLoading(FileMeta meta) => loading.ContainsKey(meta.GetLongName());
+
+    // ---- bundles ----
+
+    /// <summary>True when a bundle is here with all that it needs. Else it fetches them, and calls back when all have ended.</summary>
+    public bool CheckBundleLoadServer(AssetBundleInfo bundle, Action whenEnded) {
+        var missing = new List<(FileMeta Meta, string Slot)>();
+        foreach (var info in ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "").Prepend(bundle))
+            if (info.GetFileMeta() is { } meta && !ResourceManager.IsHere(meta)) missing.Add((meta, info.slotKey!));
+        int left = missing.Count;
+        foreach (var (meta, slot) in missing) DownLoad(meta, slot, true, _ => { if (--left == 0) whenEnded(); });
+        return missing.Count == 0;
+    }
+
+    public void DownLoadFMetas(List<FileMeta> fileMetas, string slot) { foreach (var meta in fileMetas) DownLoad(meta, slot, false, null); }
+
+    /// <summary>Fetches a file of a slot. The callback runs at its end; the record then says whether it is here.</summary>
+    public void DownLoad(FileMeta meta, string slot, bool high, Action<FileMeta>? callback) {
+        if (!Track(meta, callback)) return;
+        bool isPackage = meta.pkgName.Length > 0;
+        var source = new RemoteMeta { filename = isPackage ? meta.pkgName : meta.GetLongName(), variant = slot };
+        if (isPackage) {
+            var files = ResourceManager.Instance.GetPkgFileMetas(meta.pkgName, meta.name).FindAll(other => other == meta || !ResourceManager.IsHere(other) && Track(other, null));
+            Add(RS_JobWorkerResource.DownLoad(source, files, OnDownFinish, true), high);
+        } else if (meta.len > LargeFile) RS_JobWorkerResource.DownLoadLarge(meta, source, high, OnDownFinish);
+        else if (meta.len is 0 or >= SmallFile) Add(RS_JobWorkerResource.DownLoad(meta, source, OnDownFinish), high);
+        else {
+            if (m_kDownQueue.Count == 0) firstEnqueueTime = Time.Real;
+            m_kDownQueue.Add((meta, source));
+        }
+    }
+
+    static void Add(MJ_JobWorker? job, bool high) { if (job != null) MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(job, high); }
+
+    // False when it is on its way already.
+    bool Track(FileMeta meta, Action<FileMeta>? callback) {
+        bool isNew = !loading.TryGetValue(meta.GetLongName(), out var task);
+        if (isNew) loading.Add(meta.GetLongName(), task = new(meta));
+        if (callback != null) task!.Callbacks.Add(callback);
+        return isNew;
+    }
+
+    void OnDownFinish(FileMeta meta) {
+        if (!loading.Remove(meta.GetLongName(), out var task)) return;
+        if (meta.loaded) Onfinish?.Invoke(meta); else Utils.Res_Debug.LogError($"Download file {meta.GetLongName()} failed");
+        foreach (var callback in task.Callbacks) callback(meta);
+    }
+
+    // ---- single files ----
+
+    /// <summary>Fetches a file by name into a folder, without one into that of the films. Progress is told in percent, the end with the path, or an empty one.</summary>
+    public void ReqDownCdnFilesToPath(string fileName, string? savePath, Action<int>? onProgress, Action<string>? onComplete, string? md5) {
+        if (string.IsNullOrEmpty(fileName)) {
+            onProgress?.Invoke(-1);
+            GS_Debug.LogError("can not down cdn file without filename");
+            return;
+        }
+        string name = Path.GetFileName(fileName);
+        var meta = new FileMeta { name = name, longName = name, md5 = md5 ?? "" };
+        meta.SetLocalPathPrefix(string.IsNullOrEmpty(savePath) ? AppConst.VideosPath : savePath);
+        if (!Track(meta, done => {
+            onProgress?.Invoke(100);
+            onComplete?.Invoke(done.loaded ? done.GetLocalPersistentPath() : "");
+        })) return;
+        loading[name].Progress = onProgress;
+        Add(RS_JobWorkerResource.DownLoad(meta, new RemoteMeta { filename = string.IsNullOrEmpty(md5) ? fileName : md5 }, OnDownFinish), true);
+    }
+
+    // ---- every frame ----
+
+    public void Update(float dt) {
+        if ((m_fUpdatePerSecond += dt) < 1) return;
+        m_fUpdatePerSecond = 0;
+        foreach (var (key, task) in loading.ToArray()) Check(key, task, Time.Real);
+    }
+
+    void Check(string key, DownloadTaskInfo task, double now) {
+        float progress = task.Meta.GetDynamicResProcess();
+        if (progress > task.LastProgress) (task.LastProgress, task.LastProgressTime) = (progress, now);
+        task.Progress?.Invoke((int)(progress * 100));
+        if (now - task.StartTime > DownloadTimeout && !task.IsTold) {
+            task.IsTold = true;
+            OnDownloadCheckResult?.Invoke(new(key, DownloadCheckType.Timeout, task.Meta, $"Download timeout: {key}   {DownloadTimeout}"));
+        } else if (now - task.LastProgressTime > DownloadStuckTime) {
+            task.LastProgressTime = now;
+            OnDownloadCheckResult?.Invoke(new(key, DownloadCheckType.Stuck, task.Meta, "Download stuck: " + key));
+        }
+    }
+
+    /// <summary>Small files start together, when there are enough of them or the first has waited a moment.</summary>
+    public void EndUpdate() {
+        if (m_kDownQueue.Count == 0 || m_kDownQueue.Count < m_iBatchQueueThreshold && Time.Real - firstEnqueueTime < m_fBatchQueueWaitTime) return;
+        foreach (var batch in m_kDownQueue.Chunk(m_iBatchQueueThreshold))
+            MuliThreadJobWork.MuliThreadJobWork.Instance.AddMultiJobCallback(RS_JobWorkerResource.DownLoadMiniFile([.. batch.Select(static file => file.Meta)], [.. batch.Select(static file => file.Source)], OnDownFinish), true);
+        m_kDownQueue.Clear();
+    }
+
+    sealed class DownloadTaskInfo(FileMeta meta) {
+        public readonly FileMeta Meta = meta;
+        public readonly List<Action<FileMeta>> Callbacks = [];
+        public readonly double StartTime = Time.Real;
+        public double LastProgressTime = Time.Real;
+        public float LastProgress;
+        public bool IsTold;
+        public Action<int>? Progress;
+    }
+}

@@ -1,0 +1,180 @@
+using System.Text;
+using Client.Content;
+using Engine;
+using Vexmoor.Base;
+using Vexmoor.MuliThreadJobWork;
+using ZkAsset;
+using static Vexmoor.MuliThreadJobWork.MJ_JobDefine;
+using static Vexmoor.ZkAsset.RS_JobDefinResource;
+
+namespace Vexmoor.ZkAsset;
+
+/// <summary>
+/// File work of the older layer for the job queue. What fails is tried three more times; then the result is the reason.
+/// Its downloads are jobs of the game's own, with their connections, buffers and the thread that writes.
+/// </summary>
+public sealed class RS_JobWorkerResource : MJ_JobWorker {
+    const int m_iMaxRetry = 3, LockPause = 1000, LockTries = 300;
+    const string DirLock = ".dirlock";
+
+    public JobKind m_eKind;
+    public string m_kPath = "", m_kLongName = "";
+    public byte[] m_kBytes = [];
+    public object? m_kParam, m_kResult;
+    int m_iRetry;
+
+    // ---- downloads ----
+
+    /// <summary>Fetches one file. The callback hears of the end on the main thread; the record then says whether the file is here.</summary>
+    public static JobDownloadFile? DownLoad(FileMeta meta, RemoteMeta source, Action<FileMeta>? callback) => DownLoad(source, [meta], callback, true);
+
+    /// <summary>Fetches files of one package in one request. None when a record can't be right; then its callback has it at once.</summary>
+    public static JobDownloadFile? DownLoad(RemoteMeta source, List<FileMeta> metas, Action<FileMeta>? callback, bool downLimit) =>
+        Translate(metas, callback) is var (files, end) ? RS_JobFileWorker.DownLoad(Translate(source), files, end, downLimit) : null;
+
+    /// <summary>The same for files that lie apart in it.</summary>
+    public static JobDownloadMultiRange? DownLoadFromMulitRange(RemoteMeta source, List<FileMeta> metas, Action<FileMeta>? callback) =>
+        Translate(metas, callback) is var (files, end) ? RS_JobFileWorker.DownLoadFromMultiRange(Translate(source), files, end) : null;
+
+    /// <summary>Fetches small files, each from an address of its own, side by side.</summary>
+    public static List<MJ_JobWorker> DownLoadMiniFile(List<FileMeta> metas, List<RemoteMeta> sources, Action<FileMeta>? callback) {
+        var jobs = ListPool<MJ_JobWorker>.Pop(metas.Count);
+        for (int i = 0; i < metas.Count; i++) if (DownLoad(metas[i], sources[i], callback) is { } job) jobs.Add(job);
+        return jobs;
+    }
+
+    /// <summary>Fetches a large file in pieces, which outlive the program, and joins them.</summary>
+    public static void DownLoadLarge(FileMeta meta, RemoteMeta source, bool isHigh, Action<FileMeta>? callback) {
+        if (Translate([meta], callback) is not var (files, end)) return;
+        new LargeFileDownload(files[0], isHigh, null, end, new OlderServer(source.GetDownLoadUrl())).Start();
+    }
+
+    static Client.Content.RemoteMeta Translate(RemoteMeta source) => new() {
+        server = new OlderServer(source.GetDownLoadUrl()), filename = source.GetFileName(), time = source.time,
+        offset = source.offset, size = source.size > 0 ? source.size - source.offset : 0
+    };
+
+    // The game's records for these, and what turns their end into news of ours.
+    static (List<DownloadMeta> Files, Action<DownloadMeta> End)? Translate(List<FileMeta> metas, Action<FileMeta>? callback) {
+        if (metas.Count == 0) {
+            GS_Debug.LogError("fileMetas is empty");
+            return null;
+        }
+        var files = ListPool<DownloadMeta>.Pop(metas.Count);
+        var byNumber = new Dictionary<int, FileMeta>(metas.Count);
+        foreach (var meta in metas.OrderBy(static meta => meta.offset)) {
+            var file = HObjectPool<DownloadMeta>.Pop();
+            try {
+                string path = meta.GetLocalPersistentPath();
+                (file.FileName, file.FileSize, file.Offset) = (meta.GetRemoteCachePath(), meta.len, meta.offset);
+                (file.Checksum1, file.Checksum2) = ChecksumUtils.Parse(meta.md5);
+                file.SetPlaces(path, file.FileName);
+            } catch (Exception e) when (e is InvalidDataException or FormatException) {
+                GS_Debug.LogError($"{meta.name} can't be fetched: {e.Message}");
+                HObjectPool<DownloadMeta>.Push(file);
+                ResourceManager.RunInMainFileMetaThread(callback, meta);
+                continue;
+            }
+            if (byNumber.TryAdd(file.FileNameIndex, meta)) files.Add(file); else HObjectPool<DownloadMeta>.Push(file);
+        }
+        if (files.Count == 0) return null;
+        return (files, done => {
+            if (!byNumber.TryGetValue(done.FileNameIndex, out var meta)) return;
+            meta.loaded = !done.Error;
+            if (meta.len == 0) meta.len = done.FileSize;
+            ResourceManager.RunInMainFileMetaThread(callback, meta);
+        });
+    }
+
+    // ---- other work ----
+
+    public static RS_JobWorkerResource ReadFile(string path) => Make(JobKind.READFILE, path);
+    public static RS_JobWorkerResource SaveFile(string path, string text) => SaveByteFile(path, Encoding.UTF8.GetBytes(text));
+
+    /// <summary>The old file stays until the new one is whole.</summary>
+    public static RS_JobWorkerResource SaveByteFile(string path, byte[] bytes) => Make(JobKind.SAVEBYTEFIlE, path, bytes);
+
+    /// <summary>Leaves files alone that are there. The result tells whether all could be unpacked.</summary>
+    public static RS_JobWorkerResource UnZipFile(string archive, string folder, object? caller) {
+        var job = Make(JobKind.UNZIPPACK, archive);
+        (job.m_kLongName, job.m_kParam) = (folder, caller);
+        return job;
+    }
+
+    // The result is a manifest, or a slot; none when it is damaged. The parameter is a SharedFloat with the progress.
+
+    public static RS_JobWorkerResource DeManifestBytes(byte[] bytes) => MakeReader(JobKind.DE_MANIFEST, "", bytes);
+    public static RS_JobWorkerResource DeManifestPtr(string path) => MakeReader(JobKind.DE_MANIFEST_PTR, path, []);
+    public static RS_JobWorkerResource DeManifestIndexPtr(string slotName) => MakeReader(JobKind.DE_MANIFESTINDEX_PTR, slotName, []);
+
+    static RS_JobWorkerResource MakeReader(JobKind kind, string path, byte[] bytes) {
+        var job = Make(kind, path, bytes);
+        job.m_kParam = new SharedFloat();
+        return job;
+    }
+
+    static RS_JobWorkerResource Make(JobKind kind, string path, byte[]? bytes = null) {
+        var job = HObjectPool<RS_JobWorkerResource>.Pop();
+        (job.m_eKind, job.m_kPath, job.m_kBytes, job.m_iFrameMs) = (kind, path, bytes ?? [], 0);
+        return job;
+    }
+
+    public override void Action() {
+        m_eState = JobState.WORK;
+        try {
+            m_kResult = m_eKind switch {
+                JobKind.READFILE => File.ReadAllBytes(m_kPath),
+                JobKind.SAVEBYTEFIlE => Save(),
+                JobKind.UNZIPPACK => UnZipFiles(),
+                JobKind.DE_MANIFEST => DeSerializeManifest(),
+                JobKind.DE_MANIFEST_PTR => ResourceManifest.LoadManifestSlot(m_kPath),
+                JobKind.DE_MANIFESTINDEX_PTR => ResourceManifest.LoadSlotManifestIndex(m_kPath, (SharedFloat?)m_kParam),
+                _ => throw new InvalidOperationException($"No job does {m_eKind}")
+            };
+            m_eState = m_kResult is null or false ? JobState.FAIL : JobState.FINISH;
+        } catch (Exception e) {
+            GS_Debug.LogError($"JobDefine [{m_eKind}] Failed. {m_kPath} Exception {e.Message} stack {e.StackTrace}");
+            m_kResult = e.Message;
+            m_eState = ++m_iRetry > m_iMaxRetry ? JobState.FAIL : JobState.FAIL_AGAIN;
+        }
+    }
+
+    object Save() {
+        RS_JobFileWorker.SaveBytesFile(m_kPath, m_kBytes);
+        return true;
+    }
+
+    // What is stored is unpacked, so that it can be read in place.
+    ResourceManifest? DeSerializeManifest() {
+        var manifest = AssetManifestTools.DeserializeFormBinary(m_kBytes, out byte[] raw, (SharedFloat?)m_kParam);
+        if (manifest != null) RS_JobFileWorker.SaveBytesFile(AppConst.BundleManifestPath, raw);
+        return manifest;
+    }
+
+    // One at a time in a folder.
+    object UnZipFiles() {
+        Directory.CreateDirectory(m_kLongName);
+        using var mine = LockFolder();
+        if (mine == null) return false;
+        int failed = ZipUtils.UnZip(m_kPath, m_kLongName, false);
+        if (failed > 0) Log.Error($"file unzip fail {m_kPath}: {failed} files");
+        return failed == 0;
+    }
+
+    // A lock that a crash has left is nobody's, and opens.
+    FileStream? LockFolder() {
+        for (int i = 0; i < LockTries; i++) {
+            try { return new FileStream(Path.Combine(m_kLongName, DirLock), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None, 1, FileOptions.DeleteOnClose); } catch (IOException) { Thread.Sleep(LockPause); }
+        }
+        Log.Error("Timeout waiting for dir lock");
+        return null;
+    }
+
+    public override void Dispose() {
+        if (m_bDisposed) return;
+        (m_eKind, m_kPath, m_kLongName, m_kBytes, m_kParam, m_kResult, m_iRetry) = (JobKind.UNKNOWN, "", "", [], null, null, 0);
+        base.Dispose();
+    }
+
+    public override void RecycleToPool() => HObjectPool<RS_JobWorkerResource>.Push(this);
+}

@@ -1,0 +1,99 @@
+using Engine;
+using Vexmoor.Base;
+using ZkAsset;
+
+namespace Vexmoor.ZkAsset;
+
+/// <summary>
+/// All requests for one resource. Each has a number: the handle's in the upper half, its own from 1 on in the lower. The handle
+/// counts as a user of the resource, and so does each request that got something. Main thread.
+/// </summary>
+public sealed class ResHandle : IDisposable {
+    readonly Dictionary<uint, ResProviderBase> providers = [];
+    readonly uint highPartHandleId;
+    readonly string name;
+    readonly LoadType loadType;
+    readonly string language = "";
+    IRefInfo? assetInfo;
+    uint lowPartProviderId;
+    bool disposed;
+
+    public ResHandle(string name, LoadType type, IRefInfo? info, uint id) {
+        (this.name, loadType, assetInfo, highPartHandleId) = (name, type, info, id);
+        info?.AddRef();
+        language = info == null ? "" : ResourceManager.Instance.GetLanguageByPath(info.GetPath());
+    }
+
+    /// <summary>The request that a callback is about.</summary>
+    public long CurProviderPoint { get; set; }
+
+    public uint GetHandlerId() => highPartHandleId;
+    public string GetName() => name;
+    public LoadType GetLoadType() => loadType;
+    public string GetPath() => assetInfo?.GetPath() ?? name;
+    public bool IsMiss() => assetInfo == null;
+    public bool Disposed() => disposed;
+    public int GetProviderCount() => providers.Count;
+    public bool CanDestroy() => providers.Count == 0;
+    public List<long> GetAllProviderIds() => [.. providers.Values.Select(static provider => provider.ProviderGuid)];
+
+    /// <summary>A copy of a template always has to be made first.</summary>
+    public bool Ready() => assetInfo == null || assetInfo.Ready() && loadType != LoadType.SceneNode;
+
+    public long GetSize() => assetInfo == null ? 0 : ResourceManager.Instance.GetSlotBySlotKey(language)?.GetSizeByPath(GetPath()) ?? 0;
+
+    /// <summary>Its file is on this device.</summary>
+    public bool IsLoaded() => assetInfo == null || ResourceManager.Instance.GetSlotBySlotKey(language)?.IsLoadedByPath(GetPath()) == true;
+
+    // ---- requests ----
+
+    /// <summary>One more request, which becomes the present one.</summary>
+    public void CreateProvider() {
+        CurProviderPoint = (long)highPartHandleId << 32 | ++lowPartProviderId;
+        providers[lowPartProviderId] = new(CurProviderPoint);
+    }
+
+    public ResProviderBase? GetProviderDataById(long id) => providers.GetValueOrDefault((uint)id);
+    public EngineObject? GetObjectById(long id) => GetProviderDataById(id)?.GetAssetObject();
+    public EngineObject? GetCurPointAssetObj() => GetObjectById(CurProviderPoint);
+
+    public void SetProviderObjectData(object? obj, long id) { if (Taker(id) is { } provider) provider.SetObject(obj, loadType); }
+    public void SetProviderMMaptr(MMapPtr mmapPtr, long id) { if (Taker(id) is { } provider) provider.SetMMapPtr(mmapPtr, loadType); }
+
+    ResProviderBase? Taker(long id) {
+        if (GetProviderDataById(id) is { } provider) {
+            assetInfo?.AddRef();
+            return provider;
+        }
+        Log.Error($"{(uint)id} can not get provider call back {name}");
+        return null;
+    }
+
+    /// <summary>Ends a request; true when it had something.</summary>
+    public bool ReleaseProvider(long id) {
+        if (!providers.Remove((uint)id, out var provider)) {
+            Log.Error($"can not found provider base {id} to release");
+            return false;
+        }
+        bool held = provider.IsSetObject || provider.IsContainMMapPtr();
+        provider.Dispose();
+        if (held) assetInfo?.DecRef();
+        return held;
+    }
+
+    /// <summary>Ends the handle with all its requests.</summary>
+    public void Dispose() {
+        if (disposed) return;
+        disposed = true;
+        foreach (long id in GetAllProviderIds()) ReleaseProvider(id);
+        ResHandlerPool.Instance.Forget(this);
+        if (assetInfo is { } info) {
+            info.DecRef();
+            ResHandlerPool.Instance.NoteDirty(info);
+            ResourceManager.Instance.DelResHandle(info);
+        }
+        assetInfo = null;
+    }
+
+    public override string ToString() => $"name:{name}, loadType:{loadType} providerCount:{GetProviderCount()}";
+}

@@ -1,0 +1,29 @@
+using Engine;
+using ZkAsset;
+
+namespace Vexmoor.ZkAsset;
+
+/// <summary>A resource out of a bundle.</summary>
+public sealed class AssetInfo(string resName, string path, LoadType loadType, RefInfoPriority priority, LoadGroupTag[]? groups, string slotKey) : ResourceInfo(path, loadType, priority, groups) {
+    /// <summary>What is being done for it now.</summary>
+    internal Operation? Loading;
+
+    string m_slotKey = slotKey;
+
+    public string GetAssetName() => resName;
+    public string GetItemSlotKey() => m_slotKey;
+
+    /// <summary>In another slot it is another thing, a picture of another language for example.</summary>
+    public void SetItemSlotKey(string slotKey) {
+        if (!m_slotKey.Equals(slotKey, StringComparison.OrdinalIgnoreCase)) asset = null;
+        (m_slotKey, HasFailed) = (slotKey, false);
+    }
+
+    /// <summary>The bundle that has it; an empty one, and a line in the log, when no slot knows.</summary>
+    public AssetBundleInfo GetAssetBundleInfo() {
+        if (ResourceManager.Instance.GetSlotBySlotKey(m_slotKey) is AssetManifestSlot slot)
+            return new() { abName = slot.GetAbNameByPath(GetPath()), slotKey = m_slotKey, loadType = GetLoaderType() == LoadType.MMapFile ? LoadType.MMapFile : LoadType.AssetBundle };
+        Log.Error("can not get AssetBundleInfo from " + GetPath());
+        return default;
+    }
+}

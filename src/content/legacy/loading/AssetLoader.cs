@@ -1,0 +1,100 @@
+using Client.Content;
+using Engine;
+using Engine.Scenes;
+using ZkAsset;
+
+namespace Vexmoor.ZkAsset;
+
+/// <summary>Loads resources out of their bundles for the older layer: urgent ones first, and so many at a time as it may. Main thread.</summary>
+public sealed class AssetLoader : IDisposable {
+    const int RecordWeight = 3;
+
+    readonly List<AssetInfo> ress = [], lows = [];      // wait for their bundles
+    readonly List<AssetInfo> loading = [];
+    readonly Dictionary<AssetInfo, List<AssetBundleInfo>> used = [];
+    readonly AssetBundleLoader assetBundleLoader = new();
+
+    public AssetBundleLoader GetLoader() => assetBundleLoader;
+    public int GetWeight() => assetBundleLoader.GetWeight() + RecordWeight * (ress.Count + lows.Count);
+
+    /// <summary>Takes a record, with its bundle and all that this one needs. Those of another language are let go afterwards, so that what is shown stays.</summary>
+    public void LoadInfo(AssetInfo info) {
+        var bundle = info.GetAssetBundleInfo();
+        List<AssetBundleInfo> needed = [bundle, .. ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "")];
+        foreach (var one in needed) assetBundleLoader.LoadAssetBundleInfo(one, info.GetPriorityValue());
+        Release(info);
+        used[info] = needed;
+        (info.GetPriority() == RefInfoPriority.Low ? lows : ress).Add(info);
+    }
+
+    /// <summary>It has become urgent.</summary>
+    public void AdaptInfo(AssetInfo info) { if (lows.Remove(info)) ress.Add(info); }
+
+    /// <summary>Starts up to so many bundles and resources; answers how many.</summary>
+    public int LoadAsyncNum(int num) {
+        int started = assetBundleLoader.LoadAsyncNum(num);
+        foreach (var list in (ReadOnlySpan<List<AssetInfo>>)[ress, lows])
+            for (int i = 0; i < list.Count && started <= num; i++) {
+                var info = list[i];
+                string bundle = info.GetAssetBundleInfo().abName ?? "";
+                bool hasFailed = assetBundleLoader.HasFailed(bundle);
+                if (!hasFailed && !assetBundleLoader.IsAssetBundleReady(bundle)) continue;
+                list.RemoveAt(i--);
+                started++;
+                if (!hasFailed) Start(info, assetBundleLoader.GetAbInfo(bundle)!);
+                loading.Add(info);
+            }
+        return started;
+    }
+
+    static void Start(AssetInfo info, ABInfo bundle) {
+        ResourceProfile.Instance.BeginSample("Asset.LoadAsync", info.GetPath());
+        if (info.GetLoaderType() == LoadType.MMapFile) {
+            string path = ResourceManager.GetFullPathByLongName(bundle.Info.GetBundleLongName());
+            info.SetMMapPtr(FileStreamNI.ApplyMMapPtr(path, true));
+        } else if (info.GetLoaderType() == LoadType.Engine) info.Loading = Scene.Load(SceneOf(info.GetPath()), SceneMode.Add);
+        else info.Loading = bundle.ab!.LoadAsync(info.GetPath(), RuntimeUtils.ConvertLoadType(info.GetLoaderType()));
+    }
+
+    // Some manifests list the file of a scene.
+    static string SceneOf(string path) => path.EndsWith(".engine", StringComparison.Ordinal) ? Path.GetFileNameWithoutExtension(path) : path;
+
+    /// <summary>Every frame: hands on what has come, and what won't.</summary>
+    public void Update() {
+        assetBundleLoader.Update();
+        for (int i = 0; i < loading.Count; i++) {
+            var info = loading[i];
+            if (info.Loading is { IsDone: false }) continue;
+            loading.RemoveAt(i--);
+            if (info.Loading is { Error: null } done) info.SetAsset(done is SceneLoad ? SceneOf(info.GetPath()) : ((Operation<Engine.Assets.Asset>)done).Result);
+            info.Loading = null;
+            info.HasFailed = !info.Ready();
+            ResourceProfile.Instance.EndSample("Asset.LoadAsync", info.GetPath());
+            ResourceManager.Instance.OnAssetLoad(info);
+        }
+    }
+
+    /// <summary>Nobody has the record any more.</summary>
+    public void DelInfo(IRefInfo record) {
+        if (record is not AssetInfo info) return;
+        if (loading.Remove(info)) ResourceManager.Instance.OnBundleEnded();
+        Release(info);
+    }
+
+    void Release(AssetInfo info) {
+        ress.Remove(info);
+        lows.Remove(info);
+        if (!used.Remove(info, out var bundles)) return;
+        foreach (var bundle in bundles) assetBundleLoader.DelAssetBundle(bundle);
+    }
+
+    public void OnLanguageChange() => assetBundleLoader.DisposeCurLanguageAb();
+
+    public void Dispose() {
+        assetBundleLoader.Dispose();
+        foreach (var list in (ReadOnlySpan<List<AssetInfo>>)[ress, lows, loading]) list.Clear();
+        used.Clear();
+    }
+
+    public override string ToString() => "AssetLoader:\n" + string.Join('\n', ress.Select(static info => info.GetPath()));
+}

@@ -1,0 +1,78 @@
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Scenes;
+using Vexmoor.Base;
+using ZkAsset;
+
+namespace Vexmoor.ZkAsset;
+
+/// <summary>One loaded resource. Texts, scripts and messages are read as files by those who want them, and always ready.</summary>
+public class ResourceInfo(string path, LoadType loadType, RefInfoPriority priority, LoadGroupTag[]? groups) : IRefInfo {
+    int refn;
+    bool disposed, m_isDirty;
+    MMapPtr mmapPtr;
+
+    /// <summary>Where copies of templates are kept until somebody takes them: below something inactive.</summary>
+    public static Func<Transform?> GetHidden = static () => null;
+
+    protected object? asset;
+
+    internal static bool IsText(LoadType type) => type is LoadType.Txt or LoadType.Lua or LoadType.PB;
+
+    public string GetPath() => path;
+    public LoadType GetLoaderType() => loadType;
+    public RefInfoPriority GetPriority() => priority;
+    public LoadGroupTag[]? GetPriorityValue() => groups;
+    public bool IsValid() => !disposed;
+    public int GetRefn() => refn;
+    public bool IsDirtyInfo() => m_isDirty;
+    public MMapPtr GetMMapPtr() => mmapPtr;
+    public bool Ready() => IsText(loadType) || (loadType == LoadType.MMapFile ? !mmapPtr.IsInvalid : asset != null) || HasFailed;
+
+    /// <summary>It won't come; those who wait get nothing.</summary>
+    public bool HasFailed { get; internal set; }
+
+    internal void SetAsset(object? value) => asset = value;
+    internal void SetMMapPtr(MMapPtr value) => mmapPtr = value;
+
+    public void AddRef() {
+        if (disposed) GS_Debug.LogError("{0} is disposed  {1}  is null {2}", path, Ready(), asset == null);
+        refn++;
+        m_isDirty = false;
+    }
+
+    public bool DecRef() {
+        if (--refn > 0) return false;
+        refn = 0;
+        if (loadType is LoadType.MMapFile or LoadType.Engine) OnDispose(); else m_isDirty = true;
+        return true;
+    }
+
+    public object? GetObject(string name, LoadType lType) {
+        if (IsText(loadType)) return loadType.ToString().ToLowerInvariant();
+        if (lType == LoadType.SceneNode) {
+            if (asset is ObjectTemplate template) return template.Instantiate(GetHidden(), startInactive: true);
+            GS_Debug.LogError("Can not LoadFromAsset {0}", name);
+            return null;
+        }
+        if (lType == LoadType.Sprite && asset is SpriteAtlas atlas) {
+            string picture = Path.GetFileNameWithoutExtension(name);
+            if (atlas.Find(picture) is { } sprite) return sprite;
+            Log.Error($"spriteatlas {path} not found sprite name {picture}");
+            return null;
+        }
+        return lType == LoadType.Bytes && asset is TextAsset text ? text.Bytes : asset;
+    }
+
+    public void OnDispose() {
+        if (disposed) return;
+        disposed = true;
+        if (loadType == LoadType.Engine && asset is string scene) Scene.Unload(scene);
+        ResourceManager.Instance.DelInfo(this);
+        if (!mmapPtr.IsInvalid) FileStreamNI.ReleaseMMapPtr(mmapPtr);
+        (asset, mmapPtr) = (null, MMapPtr.Zero);
+    }
+
+    public override string ToString() => $"{GetType().Name}[{path}]{refn}";
+}

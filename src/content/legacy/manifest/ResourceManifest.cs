@@ -1,0 +1,301 @@
+using System.Globalization;
+using System.Text;
+using Client.Base;
+using Client.Content;
+using Engine;
+using Vexmoor.Base;
+using Vexmoor.MuliThreadJobWork;
+using ZkAsset;
+
+namespace Vexmoor.ZkAsset;
+
+/// <summary>The older list of all resources. Its slots hold what all players need, each language, each quality and each season. Main thread.</summary>
+public sealed class ResourceManifest {
+    const int Dependencies = 50;
+
+    public delegate void InitLoadProgress(SharedFloat progress);
+
+    public const string FILE_HEADER = "ABFILES";
+
+    /// <summary>Of the file that was read last.</summary>
+    public static string FILE_FORMAT_VERSION = "1";
+
+    /// <summary>The first load begins; the number goes from 0 to 1 with it.</summary>
+    public static event InitLoadProgress? OnInitLoadProgress;
+
+    readonly Dictionary<string, IManifestSlot> slots = [];
+    readonly LRUCache<string, List<AssetBundleInfo>> DependLRUCache = new(Dependencies);
+    decimal version;
+    DateTime dirty;                                     // when it changed; none when it is saved
+    string? currLang, m_sMultiverse;
+    string m_sQualityTag = "", m_sLoadMode = "";
+
+    public ResourceManifest(decimal version, Dictionary<string, AssetManifestSlot> slots) {
+        this.version = version;
+        foreach (var (key, slot) in slots) this.slots[key] = slot;
+    }
+
+    public ResourceManifest(decimal version, Dictionary<string, ResourceManifestSlot> slots) {
+        this.version = version;
+        foreach (var (key, slot) in slots) this.slots[key] = slot;
+    }
+
+    IEnumerable<AssetManifestSlot> FileSlots => slots.Values.OfType<AssetManifestSlot>();
+
+    public decimal GetBuildVersion() => version;
+    public AppVersion GetAppVersion() => AppVersion.Parse(version);
+
+    // ---- loading ----
+
+    internal static void TellInitLoad(SharedFloat progress) => OnInitLoadProgress?.Invoke(progress);
+
+    /// <summary>The slots that a build has from the beginning, each by its index. The callback gets the manifest when all are read.</summary>
+    public static void LoadManifestThread(Action<ResourceManifest> callback) {
+        var manifest = new ResourceManifest(0, new Dictionary<string, AssetManifestSlot>());
+        var jobs = AppConst.BuildInBundle.FindAll(static key => ResourceManager.HasManifestFile(AssetManifestTools.GetManifestIndexFileName(key), out _)).ConvertAll<MJ_JobWorker>(static key => RS_JobWorkerResource.DeManifestIndexPtr(key));
+        if (jobs.Count == 0) {
+            ResourceManager.RunInMainThread(() => callback(manifest));
+            return;
+        }
+        TellInitLoad((SharedFloat)((RS_JobWorkerResource)jobs[^1]).m_kParam!);
+        int left = jobs.Count;
+        foreach (var job in jobs)
+            MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(job, done => {
+                var work = (RS_JobWorkerResource)done;
+                if (work.m_kResult is AssetManifestSlot slot) manifest.AddAssetSlot(work.m_kPath, slot);
+                if (--left == 0) callback(manifest);
+            }, true);
+    }
+
+    /// <summary>A manifest out of the bytes of its file; none when they are damaged.</summary>
+    public static void LoadManifestThread(byte[] bytes, Action<ResourceManifest?> callback) {
+        var job = RS_JobWorkerResource.DeManifestBytes(bytes);
+        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(job, done => callback(((RS_JobWorkerResource)done).m_kResult as ResourceManifest), true);
+        TellInitLoad((SharedFloat)job.m_kParam!);
+    }
+
+    /// <summary>Any thread.</summary>
+    public static AssetManifestSlot? LoadSlotManifestIndex(string slotName, SharedFloat? progress = null) {
+        var view = ResourceManager.LoadPersistManifestDataView(AssetManifestTools.GetManifestIndexFileName(slotName), out _);
+        try { return AssetManifestTools.SerializeFromBinaryBytes(slotName, view, progress); } finally { ResourceManager.ReleaseUnmanagedView(ref view); }
+    }
+
+    /// <summary>A whole manifest out of its file; none when it is missing or damaged.</summary>
+    public static ResourceManifest? LoadManifestSlot(string filePath) {
+        var view = ResourceManager.LoadDataFromFilePath(filePath);
+        try { return AssetManifestTools.DeserializeFormPtr(view, null, filePath); } finally { ResourceManager.ReleaseUnmanagedView(ref view); }
+    }
+
+    /// <summary>All zero when there is no manifest.</summary>
+    public static AppVersion LoadLocalAppVersion() {
+        var view = ResourceManager.LoadPersistManifestDataView(AppConst.CommonBundleManifest, out string path);
+        if (view.IsNull()) {
+            Log.Info($"LoadLocalAppVersion {path}: there is none");
+            return default;
+        }
+        try { return AssetManifestTools.DeserializeVersionPtr(view); } finally { ResourceManager.ReleaseUnmanagedView(ref view); }
+    }
+
+    // ---- slots ----
+
+    public Dictionary<string, IManifestSlot> GetSlots() => slots;
+    public IManifestSlot? GetSlotByKey(string? key) => key == null ? null : slots.GetValueOrDefault(key);
+    public bool IsSlotReady(string key) => slots.ContainsKey(key);
+    public List<string> GetLangs() => [.. slots.Keys.Where(static key => key != AppConst.Common)];
+
+    public void AddAssetSlot(string key, IManifestSlot slot) {
+        slots[key] = slot;
+        DependLRUCache.Clear();
+    }
+
+    public string GetCurrentLanguage() => currLang ?? AppConst.DefaultLanguage;
+
+    /// <summary>None for the language that the program starts in.</summary>
+    public void SetCurrentLanguage(string? lang) {
+        currLang = lang;
+        DependLRUCache.Clear();
+        if (!IsSlotReady(GetCurrentLanguage())) InitLanguage(GetCurrentLanguage());
+    }
+
+    void InitLanguage(string lan) { if (LoadSlotManifestIndex(lan) is { } slot) AddAssetSlot(lan, slot); }
+
+    /// <summary>1 and 2 are for weak devices, 3 to 5 for the others.</summary>
+    public void SetLoadLod(int lod) => m_sQualityTag = lod switch { 1 or 2 => AppConst.LD, 3 or 4 or 5 => AppConst.HD, _ => m_sQualityTag };
+
+    public string GetQualityTag() => m_sQualityTag;
+    public void SetLoadMode(string name) => m_sLoadMode = name;
+    public string GetLoadMode() => m_sLoadMode;
+    public void SetMultiverse(string? key) => m_sMultiverse = key;
+    public string? GetCurMultiverse() => m_sMultiverse;
+
+    public void ReadMultiverseSlot(string key) { foreach (var (name, slot) in LoadManifestSlot(FileNames.Below(AppConst.ABPath, key + AppConst.BundleManifest))?.slots ?? []) AddAssetSlot(name, slot); }
+
+    // ---- look-ups ----
+
+    /// <summary>The slot in which a name is found first; none when no slot has it.</summary>
+    public IManifestSlot? GetSlot(string name) {
+        foreach (string? key in (ReadOnlySpan<string?>)[m_sMultiverse, AppConst.SceneAsset, GetCurrentLanguage(), AppConst.Common, AppConst.DynamicAsset, AppConst.MainVariant, AppConst.LD])
+            if (GetSlotByKey(key) is { } slot && slot.Contains(name)) return slot;
+        return null;
+    }
+
+    public string? GetPath(string name) => GetSlot(name)?.GetPath(name);
+    public string? TryGetAtlas(string name) => GetSlot(name)?.TryGetAtlas(name);
+    public string GetLongName(string abName) => GetFileMeta(abName)?.GetLongName() ?? "";
+    public long GetSize(string abName) => GetFileMeta(abName) is { } meta ? meta.len : -1;
+
+    public FileMeta? GetFileMeta(string abName) {
+        if (GetSlot(abName) is AssetManifestSlot slot) return slot.TryGetFileMeta(abName, out var meta) ? meta : null;
+        Log.Error("can not find slot for abName " + abName);
+        return null;
+    }
+
+    public uint GetTotalSize() => Sum(static slot => slot.GetTotalSize());
+    public uint GetFinishedSize() => Sum(static slot => (slot as AssetManifestSlot)?.GetFinishedSize() ?? 0u);
+
+    uint Sum(Func<IManifestSlot, uint> size) => (uint)new[] { AppConst.Common, GetCurrentLanguage() }.Distinct().Sum(key => GetSlotByKey(key) is { } slot ? size(slot) : 0L);
+
+    /// <summary>Adds the names that end so, of what all players need and of a language.</summary>
+    public void GetNames(string pattern, List<string> into, string? lang = null) {
+        GetSlotByKey(AppConst.Common)?.GetNames(pattern, into);
+        GetSlotByKey(lang ?? GetCurrentLanguage())?.GetNames(pattern, into);
+    }
+
+    /// <summary>The bundles that a bundle needs, each from the slot that counts for it.</summary>
+    public IReadOnlyList<AssetBundleInfo> GetDependBundleInfo(string abName) {
+        if (DependLRUCache.TryGetValue(abName, out var known)) return known!;
+        var needed = new List<AssetBundleInfo>();
+        Add(AppConst.SceneAsset, AppConst.Common);
+        foreach (string? key in (ReadOnlySpan<string?>)[GetCurrentLanguage(), AppConst.Common, AppConst.DynamicAsset, m_sMultiverse, AppConst.MainVariant]) Add(key, null);
+        DependLRUCache.Set(abName, needed);
+        return needed;
+
+        void Add(string? key, string? other) {
+            if (GetSlotByKey(key) is not AssetManifestSlot slot || !slot.Contains(abName)) return;
+            foreach (string name in slot.GetDepend(abName) ?? []) {
+                string? holder = slot.ContainsAB(name) ? key : GetSlotByKey(other) is { } second && second.ContainsAB(name) ? other : null;
+                var info = new AssetBundleInfo { abName = name, slotKey = holder, loadType = LoadType.AssetBundle };
+                if (holder != null && !needed.Contains(info)) needed.Add(info);
+            }
+        }
+    }
+
+    public void ClearDependMapCache() => DependLRUCache.Clear();
+
+    // ---- a newer one ----
+
+    /// <summary>Becomes the newer manifest; answers what is to be fetched for it.</summary>
+    public List<FileMeta> Merge(ResourceManifest manifest) {
+        version = manifest.version;
+        Log.Info($"get server version {version}");
+        var files = new List<FileMeta>();
+        foreach (var (key, slot) in slots.ToArray()) {
+            if (!manifest.slots.TryGetValue(key, out var newer)) slots.Remove(key);
+            else if (slot is AssetManifestSlot mine && newer is AssetManifestSlot other) {
+                bool isWanted = IsWanted(key);
+                if (!isWanted && AppConst.DelOtherLangRes) mine.Del();
+                else mine.Merge(other, isWanted ? files : null);
+            }
+        }
+        foreach (var (key, slot) in manifest.slots)
+            if (slots.TryAdd(key, slot) && IsWanted(key)) (slot as AssetManifestSlot)?.DownLoad(files);
+        dirty = DateTime.Now;
+        DependLRUCache.Clear();
+        return files;
+    }
+
+    bool IsWanted(string key) => AppConst.DownLoadAllLang || key == AppConst.Common || key == GetCurrentLanguage();
+
+    /// <summary>The files that only the newer manifest has, by long name, with their slot.</summary>
+    public static Dictionary<string, string> Diff(ResourceManifest newManifest, ResourceManifest oldManifest) {
+        var added = new Dictionary<string, string>();
+        foreach (var (key, slot) in newManifest.slots) {
+            if (key.Length == 0 || slot is not AssetManifestSlot files) continue;
+            var old = ((oldManifest.GetSlotByKey(key) as AssetManifestSlot)?.GetFileMetas() ?? []).Select(static meta => meta.GetLongName()).ToHashSet();
+            foreach (var meta in files.GetFileMetas()) if (!old.Contains(meta.GetLongName())) added[meta.GetLongName()] = key;
+        }
+        return added;
+    }
+
+    /// <summary>The files of a language that are still to be fetched.</summary>
+    public List<FileMeta> DownLoadLang(string lang) {
+        var files = new List<FileMeta>();
+        if (GetSlotByKey(lang) is not AssetManifestSlot slot) throw new ArgumentException($"lang {lang} not exist");
+        slot.DownLoad(files);
+        return files;
+    }
+
+    /// <summary>Deletes all files; answers those that are to be fetched again.</summary>
+    public List<FileMeta> Repair() {
+        var files = new List<FileMeta>();
+        foreach (var (key, slot) in slots) (slot as AssetManifestSlot)?.Repair(IsWanted(key) ? files : null);
+        return files;
+    }
+
+    public void Adapt(List<string> names) { if (GetSlotByKey(AppConst.Common) is AssetManifestSlot slot) slot.Adapt(names.FindAll(slot.Contains)); }
+    public void CheckLocal() { foreach (var slot in slots.Values) slot.CheckLocal(); }
+
+    public void DelAB(string abName) {
+        foreach (var slot in FileSlots) if (slot.ContainsAB(abName)) slot.DelAB(abName);
+        dirty = DateTime.Now - AppConst.ManifestSaveTime;
+    }
+
+    /// <summary>Writes the manifest when it has changed and some time has passed, or at once.</summary>
+    public void Save(bool force) {
+        if (AppConst.ManifestNoSave || dirty == default && !force || DateTime.Now < dirty + AppConst.ManifestSaveTime && !force) return;
+        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(RS_JobWorkerResource.SaveByteFile(AppConst.BundleManifestPath, AssetManifestTools.SerializeToBytes(this)), false);
+        dirty = default;
+    }
+
+    public void OnDisposed() { foreach (var slot in FileSlots) slot.OnDisposed(); }
+
+    // ---- as text ----
+
+    public override string ToString() {
+        var text = new StringBuilder($"{FILE_HEADER}|{FILE_FORMAT_VERSION}|{version.ToString(CultureInfo.InvariantCulture)}\n");
+        foreach (string key in slots.Keys.Order(StringComparer.Ordinal)) slots[key].ToString(text);
+        return text.ToString();
+    }
+
+    /// <summary>As <see cref="ToString"/> writes it, with slots of files. Throws for what is none.</summary>
+    public static ResourceManifest ParseString(string content) {
+        var lines = new Lines(content);
+        string[] head = lines.Next().Split('|');
+        if (head[0] != FILE_HEADER || head.Length < 3) throw new FormatException("Not a valid manifest file");
+        if (head[1] != FILE_FORMAT_VERSION) throw new FormatException($"Unexpected manifest version, got: {head[1]}, expect {FILE_FORMAT_VERSION}");
+        var slots = new Dictionary<string, AssetManifestSlot>();
+        while (!lines.IsOver) {
+            var slot = ReadSlot(lines);
+            slots.Add(slot.GetSlotName(), slot);
+        }
+        return new(AppVersion.ConvertNumVersion(head[2]), slots);
+    }
+
+    static AssetManifestSlot ReadSlot(Lines lines) {
+        string name = FileNames.Check(lines.Next());
+        var records = new FileMeta[lines.Count()];
+        for (int i = 0; i < records.Length; i++) records[i] = FileMeta.ParseString(lines.Next());
+        var depends = new Dictionary<string, string[]>();
+        for (int i = lines.Count(); i > 0; i--) {
+            string[] parts = lines.Next().Split(':');
+            depends[records[Place(parts[0])].name] = parts.Length < 2 || parts[1].Length == 0 ? [] : Array.ConvertAll(parts[1].Split('*'), place => records[Place(place)].name);
+        }
+        var atlas = new Dictionary<string, string>();
+        for (int i = lines.Count(); i > 0; i--) {
+            string[] parts = lines.Next().Split(':');
+            foreach (string picture in parts.Length < 2 || parts[1].Length == 0 ? [] : parts[1].Split('*')) atlas.Add(picture, parts[0]);
+        }
+        return new(name, records, depends, atlas, AssetManifestSlot.NumberNames(records));
+
+        int Place(string text) => int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int place) && place < records.Length ? place : throw new FormatException($"Slot {name} has no record {text}");
+    }
+
+    sealed class Lines(string text) {
+        readonly string[] all = text.Split(['\r', '\n'], StringSplitOptions.RemoveEmptyEntries);
+        int at;
+
+        public bool IsOver => at >= all.Length;
+        public string Next() => IsOver ? throw new FormatException("The manifest ends too early") : all[at++];
+        public int Count() => int.Parse(Next(), NumberStyles.None, CultureInfo.InvariantCulture) is var count && count <= all.Length - at ? count : throw new FormatException($"The manifest has no {count} lines after line {at}");
+    }
+}

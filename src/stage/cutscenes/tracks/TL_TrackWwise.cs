@@ -1,0 +1,8 @@
+using Engine;
+using Engine.Motion;
+
+namespace Client.Stage;
+
+/// <summary>Notes of the author about sounds; nothing plays them.</summary>
+[Stored]
+public sealed class TL_TrackWwise : TimelineTrack;

@@ -1,0 +1,78 @@
+using System.Numerics;
+using Engine;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Client.Stage;
+
+/// <summary>How much smaller than the window a mirrored picture is: by 2, 4, 8 or 16.</summary>
+public enum MirrorQuality { High, Medium, Low, VeryLow }
+
+/// <summary>A surface that is seen through a second camera, which looks at the world as the main one does, from behind the mirror.</summary>
+public abstract partial class RD_MirrorCamera : Component {
+    static readonly ValueName _ReflectionAlphaID = "_ReflectionAlpha";
+
+    Camera? reflectionCam, mainCam;
+    RenderTexture? reflectionRT;
+    (int Width, int Height) size;
+
+    /// <summary>For scripts and tests; none while it is off.</summary>
+    public RenderTexture? Picture => reflectionRT;
+
+    /// <summary>The camera that everybody looks through. One that has gone is looked up again.</summary>
+    public Camera? GetMainCam() => mainCam.Alive() ? mainCam : mainCam = Camera.Main;
+
+    protected abstract (bool IsOn, MirrorQuality Quality, LayerMask Layers, float Alpha) Wanted { get; }
+    protected abstract ValueName TextureName { get; }
+    protected abstract string CameraName { get; }
+
+    /// <summary>The mirror, and where the picture begins: planes of the world.</summary>
+    protected abstract (Vector4 Mirror, Vector4 Clip) Planes { get; }
+
+    /// <summary>Another camera that stands in for the main one while that is off.</summary>
+    protected virtual Camera? Source => GetMainCam();
+
+    protected override void OnUpdate() {
+        ShaderValues.Global.SetFloat(_ReflectionAlphaID, Wanted.Alpha);
+        if (!Wanted.IsOn) {
+            Close();
+            return;
+        }
+        if (!reflectionCam.Alive()) {
+            reflectionCam = new SceneObject(CameraName).Add<Camera>();
+            Camera.Drawing += Prepare;
+        }
+        int shift = (int)Wanted.Quality + 1;
+        var needed = (Math.Max(1, Screen.Width >> shift), Math.Max(1, Screen.Height >> shift));
+        if (needed == size && reflectionRT.Alive()) return;
+        reflectionRT?.DestroyNow();
+        size = needed;
+        reflectionRT = new(size.Width, size.Height) { Name = CameraName };
+        reflectionCam.Target = reflectionRT;
+        ShaderValues.Global.SetTexture(TextureName, reflectionRT);
+    }
+
+    protected override void OnDisabled() => Close();
+
+    void Close() {
+        if (reflectionCam is null) return;
+        Camera.Drawing -= Prepare;
+        if (reflectionCam.Alive()) reflectionCam.SceneObject.Destroy();
+        if (reflectionRT != null && ShaderValues.Global.GetTexture(TextureName) == reflectionRT) ShaderValues.Global.SetTexture(TextureName, null);
+        reflectionRT?.DestroyNow();
+        (reflectionCam, reflectionRT, size) = (null, null, default);
+    }
+
+    // Just before it draws: everything else has moved by then.
+    void Prepare(Camera camera) {
+        if (camera != reflectionCam || Source is not { } source) return;
+        camera.CopyFrom(source);
+        (camera.Clear, camera.Background, camera.Target, camera.Layers) = (CameraClear.Colour, new(0, 0, 0, 0), reflectionRT, Wanted.Layers);
+        (camera.Shadows, camera.PostProcessing, camera.Smooth, camera.Viewport) = (false, false, false, new(0, 0, 1, 1));
+        camera.ResetMatrices();
+        var (mirror, clip) = Planes;
+        var (projection, seen) = (source.Projection, source.WorldToView * Mirrored.At(mirror));
+        (camera.WorldToView, camera.Projection) = (seen, Mirrored.Oblique(projection, seen.Inverse.Transposed * clip));
+    }
+}

@@ -1,0 +1,37 @@
+using Engine;
+using Engine.Graphics;
+
+namespace Client.Stage;
+
+/// <summary>Draws the whole picture through a shader that finds its edges.</summary>
+[Stored]
+public sealed partial class OutlineRenderFeature : RenderFeature {
+    /// <summary>With what.</summary>
+    [Stored]
+    public sealed partial class Settings { public Shader? shader; }
+
+    public Settings settings = new();
+
+    Material? material;
+
+    protected override void OnCreated() {
+        (Name, Position) = ("Outline", PassPosition.BeforePostProcessing);
+        material = settings.shader.Alive() ? new(settings.shader) { Name = Name } : null;
+    }
+
+    protected override void OnDestroyed() => material?.DestroyNow();
+
+    protected override void AddPasses(RenderView view) {
+        if (!material.Alive() || !view.Camera.PostProcessing) return;
+        view.NeedsDepth = true;
+        view.Add(this);
+    }
+
+    protected override void Draw(RenderView view, CommandList commands) {
+        var copy = RenderTexture.Rent(view.Picture.Width, view.Picture.Height, view.Picture.Format);
+        commands.Blit(view.Picture, copy);
+        commands.Blit(copy, view.Picture, material);
+        commands.Run();
+        copy.Return();
+    }
+}

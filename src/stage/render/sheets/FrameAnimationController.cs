@@ -1,0 +1,86 @@
+using System.Numerics;
+using Engine;
+using Engine.Graphics;
+using Engine.Inputs;
+using Engine.Maths;
+using Engine.Scenes;
+using AnimationType = Client.Stage.CharacterAnimationEnum.AnimationType;
+using PartType = Client.Stage.CharacterAnimationEnum.CharacterPartType;
+using Toward = Client.Stage.CharacterAnimationEnum.AnimationTowardType;
+
+namespace Client.Stage;
+
+/// <summary>Fills a square with people out of picture sheets, to try <see cref="FrameAnimationRenderFeature"/>. R sends them anew, F has them do something else, the space bar turns them.</summary>
+public sealed partial class FrameAnimationController : Component {
+    static readonly ValueName dataVector = "_DataVector", data1 = "_DataVectorArray1", data2 = "_DataVectorArray2", data3 = "_DataVectorArray3", data4 = "_DataVectorArray4", colours = "_Colors";
+
+    [Stored] public int clipTypeIdx;
+    [Stored] public bool right;
+    [Stored] public int animationRate = 10;
+    [Stored] public int parentAnchorIndex;
+    [Stored] public AnimationType animationType = AnimationType.Walking;
+    [Stored] public Toward animationTowardType = Toward.Left;
+    [Stored] public float scale = 4;
+    [Stored] public int renderNum = 400;
+    [Stored] public float timer = 1;
+    [Stored] public float beginDelayTime = 1;
+
+    bool timerRuning;
+
+    /// <summary>How many pictures a movement has.</summary>
+    public static int GetClipTypeFrameNum(AnimationType clipType) => clipType switch {
+        AnimationType.Walking or AnimationType.Attacking2 => 9, AnimationType.Attacking3 => 8, AnimationType.Standby or AnimationType.Attacking1 or AnimationType.CastingSpell => 6,
+        AnimationType.ReceivingDamage => 4, AnimationType.Sitting or AnimationType.PickingItem => 3, _ => 1
+    };
+
+    protected override void OnStart() {
+        timerRuning = true;
+        Next();
+    }
+
+    protected override void OnUpdate() {
+        bool turns = Input.WentUp(Key.Space), changes = Input.WentUp(Key.F);
+        right ^= turns;
+        if (changes) Next();
+        if (turns || changes || Input.WentUp(Key.R)) RenderSend();
+        if (!timerRuning || (timer -= Time.Delta) >= 0) return;
+        (timerRuning, timer) = (false, beginDelayTime);
+        RenderSend();
+    }
+
+    void Next() => clipTypeIdx = clipTypeIdx == 12 ? 0 : clipTypeIdx + 1;
+
+    void RenderSend() {
+        if (FrameAnimationRenderFeature.Instance is not { } feature) return;
+        var places = new Matrix4[Math.Max(0, renderNum)];
+        for (int i = 0; i < places.Length; i++) places[i] = Matrix4.Pose(Transform.Position + new Vector3(Between(8), 0, Between(15)), Quaternion.Identity, new(scale));
+        feature.SetCharactersPartProperty(0, (int)PartType.Head, places, Values(places.Length, 1));
+        feature.SetCharactersPartProperty(1, (int)PartType.Body, places, Values(places.Length, 0));
+        Log.Info("Render Instances....");
+
+        static float Between(float reach) => (Random.Shared.NextSingle() * 2 - 1) * reach;
+    }
+
+    ShaderValues Values(int count, float isHead) {
+        var values = new ShaderValues();
+        int frames = GetClipTypeFrameNum(animationType);
+        values.SetVector(dataVector, new(isHead, 0, 0, 0));
+        Fill(data1, () => new(0, 10, (int)animationType, (int)animationTowardType));
+        Fill(data2, () => new(0, frames, frames, parentAnchorIndex));
+        Fill(data3, static () => new(Random.Shared.NextSingle(), Random.Shared.NextSingle(), Random.Shared.NextSingle(), 1));
+        Fill(data4, static () => new(1, 0, 0, 0));
+        Fill(colours, static () => Vector4.One);
+        return values;
+
+        void Fill(ValueName name, Func<Vector4> one) {
+            var all = new Vector4[count];
+            for (int i = 0; i < count; i++) all[i] = one();
+            values.SetVectors(name, all);
+        }
+    }
+}
+
+/// <summary>Says what somebody out of a picture sheet does.</summary>
+public sealed partial class FramesAnimationController : Component {
+    [Stored] public AnimationType animationType;
+}
