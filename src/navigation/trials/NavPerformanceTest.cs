@@ -102,10 +102,10 @@ public sealed partial class NavPerformanceTest : Component {
     }
 
     protected override void OnUpdate() {
-        if (PF_AStar.IsDestroy() || !StartTrans.Alive()) return;
+        if (!StartTrans.Alive() || Scene.Find<PF_AStar>() is not { } finder) return;
         Walk(StartTrans);
-        PF_AStar.Instance.SetLocalPlayerPos(StartTrans.Position.X, StartTrans.Position.Z);
-        PF_AStar.Instance.DoUpdate(Time.Delta);
+        finder.SetLocalPlayerPos(StartTrans.Position.X, StartTrans.Position.Z);
+        finder.DoUpdate(Time.Delta);
     }
 
     // It never goes past a point: then the next one is its goal from the next frame on.
@@ -114,7 +114,9 @@ public sealed partial class NavPerformanceTest : Component {
         var point = m_kPathPointList[m_iCurNavIndex];
         var left = new Vector3(point.x, 0, point.z) - walker.Position with { Y = 0 };
         float step = MoveSpeed * Time.Delta;
-        if (left.Length() <= step) m_iCurNavIndex++;
-        else walker.Position += left / left.Length() * step;
+        if (left.Length() <= step) {
+            walker.Position += left;                    // all the way, or in slow frames it would never count as there
+            m_iCurNavIndex++;
+        } else walker.Position += left / left.Length() * step;
     }
 }
