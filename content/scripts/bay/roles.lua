@@ -21,7 +21,11 @@ end
 -- What awaits them ashore, again and again. One that can't be shown ends without having begun.
 local function playFilm()
     local hasBegun = false
-    manager:PlayVideo("boat.avi", "", function() hasBegun = true end, function() if hasBegun then playFilm() end end)
+    manager:PlayVideo("boat.avi", "", function() hasBegun = true end, function()
+        if not hasBegun then return end
+        manager:StopVideo()
+        playFilm()
+    end)
 end
 
 local function leave()
