@@ -64,6 +64,23 @@ void main() {
     }
 }
 #fragment
+#include "many-lamps.glsl"
+uniform float _OpenLDepth = 0;                          // metres from the near to the far end of what a light saw; 0: there is no such picture
+uniform mat4 light_VP;
+uniform sampler2D _LightDepthTex = white;
+
+// Where the sun casts no live shadows, a picture of depths tells whether it sees a place.
+vec3 lightOn(vec3 n) {
+    vec3 sum = untintedLightAt(place, n) + manyLampsAt(place, n);
+    float facing = dot(n, light.sunDirection.xyz);
+    if (_OpenLDepth > 0 && light.sunDirection.w == 0 && facing > 0) {
+        vec4 seen = light_VP * vec4(place, 1);
+        vec3 at = seen.xyz / seen.w * 0.5 + 0.5;
+        if (all(greaterThan(at, vec3(0))) && all(lessThan(at, vec3(1))) && texture(_LightDepthTex, at.xy).r < at.z - 0.25 / _OpenLDepth) sum -= light.sunColour.rgb * (facing * cloudsOver(place));
+    }
+    return sum * light._PlayerLightColor.rgb;
+}
+
 float hash(vec3 p) { return fract(sin(dot(p, vec3(12.9898, 78.233, 37.719))) * 43758.5453); }
 
 float noise(vec3 p) {
@@ -92,7 +109,7 @@ void main() {
         return;
     }
     vec3 paint = texture(_BaseMap, uv).rgb * tint * _BaseColor.rgb;
-    vec3 light = untintedLightAt(place, n) * light._PlayerLightColor.rgb;
+    vec3 light = lightOn(n);
     if (_isStone > 0) paint = mix(_StoneShadowskColor.rgb, _StoneBrightnessColor.rgb, clamp(dot(paint, vec3(0.6, 1, 0.4)) + noise(own * 30) * 0.25 - 0.1, 0, 1));
     if (_BeFrozen > 0) paint = mix(paint, vec3(0.42, 0.68, 0.9), 0.65) + vec3(0.5, 0.7, 0.8) * pow(edge, 2) * (0.6 + 0.6 * noise(own * 34));
     vec3 colour = paint * light;

@@ -1,6 +1,6 @@
 -- The game begins here: the program calls Launch.Init once everything else runs, and again after every restart.
 local menu, hero, eye, things, ui = require "bay.menu", require "bay.hero", require "bay.eye", require "bay.things", require "bay.ui"
-local quality, finds = require "bay.quality", require "bay.finds"
+local quality, finds, signs = require "bay.quality", require "bay.finds", require "bay.signs"
 local alive, mirror, roles = require "bay.alive", require "bay.mirror", require "bay.roles"
 local coast, firefly, stones, sight, ways = require "bay.coast", require "bay.firefly", require "bay.stones", require "bay.sight", require "bay.ways"
 local diary, line, figure = require "bay.diary", require "bay.line", require "bay.figure"
@@ -13,6 +13,7 @@ local windows, tasks, shop, hud, arrange, almanac = require "bay.windows", requi
 Launch = {}
 
 local time, hint, hintTime, veil = 0, nil, 0, nil
+local tools = require "bay.tools"
 local isReady, isPlaying = false, false
 
 local function teach()
@@ -54,9 +55,15 @@ function Launch.Init()
         things.init()
         sight.init()
         ways.init()
+        signs.init()
+        signs.at(10.5, 5.4, 5.6, "teaSign", "tea-1", function() sight.go(Vector3(8.2, 2.03, 5)) end, "Tea")
+        signs.at(6.6, 3.9, 0.9, "fishSign", "fish", function() sight.go(Vector3(6.4, 1.36, 2)) end)
+        for boat, place in pairs { ["Boat 1"] = "cove", ["Boat 2"] = "shrine" } do
+            local above = SceneObject("Sign", Scene.findObject(boat).transform).transform
+            above.localPosition = { 0, 1.6, 0 }
+            signs.add(above, place, "boat", function() coast.travel(place) end)
+        end
         gate.init()
-        plates.sign(10.5, 5.4, 5.6, "teaSign", "pearl", function() sight.go(Vector3(8.2, 2.03, 5)) end)
-        plates.sign(6.6, 3.9, 0.9, "fishSign", "shell", function() sight.go(Vector3(6.4, 1.36, 2)) end)
         people.init(coast.comeBack)
         mirror.init(eye)
         feast.init()
@@ -111,7 +118,7 @@ function Update(delta)
     chat.update(delta, leads and not windows.isOpen)
     leads = leads and not windows.isOpen and not chat.isOpen
     coast.update(delta)
-    leads = leads and not coast.isAway()
+    leads = leads and not coast.isAway() and not tools.isFlying
     if leads then steer(delta) else
         if not coast.isAway() then hero.update(delta, 0, 0, false, false) end
         stones.drop()
@@ -123,6 +130,7 @@ function Update(delta)
     sight.update(delta, leads)
     things.update(delta, leads)
     plates.update(delta)
+    signs.update()
     far.update(delta)
     feast.update(delta, hero.x, hero.z)
     gulls.update(delta, time)
@@ -131,6 +139,7 @@ function Update(delta)
     stones.update(delta)
     finds.update()
     films.update()
+    tools.update(delta)
     sounds.update(delta)
     keys.update(delta, leads)
     if touch then touch.update(leads, things.canUse(), stones.isAiming) end
@@ -144,7 +153,7 @@ end
 
 function LateUpdate()
     if not isReady then return end
-    if roles.isOpen then roles.watch(Time.delta) else eye.update(Time.delta, time, isPlaying) end
+    if roles.isOpen then roles.watch(Time.delta) elseif not tools.isFlying then eye.update(Time.delta, time, isPlaying) end
     things.follow()
     veil.colour = Colour(0.08, 0.1, 0.16, math.max(hero.veil, coast.veil, arrival.veil))
 end
@@ -158,6 +167,7 @@ function GameMain.OnDestroy()
     films.close()
     coast.close()
     people.close()
+    signs.close()
     feast.close()
     plates.close()
     alive.close()

@@ -9,6 +9,9 @@ public static unsafe class TextInput {
     static string composition = "", comingComposition = "", clipboard = "";
     static bool isOn;
 
+    /// <summary>Somebody writes: keys are letters.</summary>
+    public static bool IsOn => isOn;
+
     /// <summary>Text is typed from now on. The input method shows its choices beside the field, which may move.</summary>
     public static void Start(Rect field) {
         MainThread.Check();

@@ -4,6 +4,7 @@ using Client.Net;
 using Client.Scripts;
 using Client.Sdk;
 using Client.Stage;
+using Client.Tools;
 using Engine.UI;
 using Vexmoor;
 using ZkQS;
@@ -21,6 +22,12 @@ public static class GameStart {
 
         QorvSDKUtil.FrameRate = static () => QS_ProfilerRecord.Instance.fps;
         QorvSDKUtil.DownloadedSize = static () => UT_ResourceLoadManager.Instance.GetDownLoadBundleSize();
+
+        ToolHooks.LoadMaxLimit = static isOpen => { if (isOpen) UT_ResourceUtils.OpenLoadMaxLimit(); else UT_ResourceUtils.CloseLoadMaxLimit(); };
+        ToolHooks.ResourceLoader = static () => UT_ResourceLoadManager.Instance;
+        ToolHooks.DeliverLoads = UT_ResourceLoadManager.AsyncLoadCallBackUpdate;
+        (ToolHooks.InitAnimation, ToolHooks.UninitAnimation) = (DOTS_DotsAnimationProxy.Init, DOTS_DotsAnimationProxy.UnInit);
+        ToolHooks.GraphicsTier = static () => PCGpuTierDetector.GetTierName(PCGpuTierDetector.DetectTier());
 
         steps.Add("ResolutionManager.Init", static () => ResolutionManager.Instance.Init());
         steps.Add("LC_WindowsHookManager.Init", static () => LC_WindowsHookManager.Instance.Init());

@@ -1,6 +1,8 @@
 using Client.Base;
 using Client.Scripts;
+using Client.Stage;
 using Client.UI;
+using HUDUber;
 
 namespace Client.Hud;
 
@@ -8,7 +10,11 @@ namespace Client.Hud;
 public static class HudStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
-        MyInput.HudClick = HUD_Helper.HUDTryClick;
+        MyInput.HudClick = static at => MeshUIUtils.MeshUIManagerInst?.OnClick(at) == true || HUD_Helper.HUDTryClick(at);
+        steps.Add("MeshUIManager.UpdateJob", static () => MeshUIUtils.MeshUIManagerInst?.UpdateJob());
+        steps.Add("MeshUIManager.FinishJob", static () => MeshUIUtils.MeshUIManagerInst?.FinishJob());
+        steps.Add("MeshUINodePool.LateUpdateEveryThreeFrame", static () => { if (MeshUIUtils.MeshUIManagerInst != null) MeshUINodePool.Instance.LateUpdateEveryThreeFrame(); });
+        (RD_RenderSetting.ShowJumpWord, RD_RenderSetting.SetJumpWordScaleRangeState, RD_RenderSetting.HudDebugInfo) = (HUD_Helper.ShowJumpWord, HUD_Helper.SetJumpWordScaleRangeState, HUD_Helper.DebugInfo);
         steps.Add("LC_HUDDisplayMgrProxy.HudCalcStep1", static () => LC_HUDDisplayMgrProxy.Instance.HudCalcStep1());
     }
 }

@@ -2,6 +2,6 @@ using Client.Scripts;
 
 namespace Client.Tools;
 
-/// <summary>What scripts see of the tools.</summary>
+/// <summary>What scripts see of the tools in every game.</summary>
 [Export(typeof(RodavadEzovCharacterPanelContent))]
 static partial class Exports;

@@ -1,9 +1,20 @@
 using Client.Base;
 using Client.Scripts;
+using Engine;
 
 namespace Client.Tools;
 
 /// <summary>What the tools for developers do at the start, in each frame and at the end.</summary>
 public static class ToolsStart {
-    public static void Join(AreaSteps steps) => ScriptTypes.Add(Exports.Types);
+    public static void Join(AreaSteps steps) {
+        ScriptTypes.Add(Exports.Types);
+        if (ToolAccess.IsOn) ScriptTypes.Add(ToolExports.Types);
+    }
+
+    /// <summary>Once the first scene is there. Without a picture there is nothing to tell about it.</summary>
+    public static void AfterFirstScene() {
+        if (!ToolAccess.IsOn || App.Options.Mode == AppMode.Headless) return;
+        RodavadEzovUiStateProbe.Boot();
+        RecoveryAndroidLoginVisualDiagnostics.Register();
+    }
 }

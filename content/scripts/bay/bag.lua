@@ -61,6 +61,15 @@ function bag.add(key, number)
     if bag.onChange then bag.onChange() end
 end
 
+-- Everything in it, in a line.
+function bag.tell()
+    local all = {}
+    for _, thing in ipairs(things) do
+        if not thing.shell then all[#all + 1] = ("%d x %s"):format(thing.count, thing.names[words.number()]) end
+    end
+    return table.concat(all, ", ")
+end
+
 -- ---- what is seen ----
 
 local function picture(image, thing)

@@ -34,7 +34,8 @@ local kinds <const> = {
 local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_Rain"), Sound.idOf("Stop_Rain"), Sound.idOf("Play_Thunder")
 local settles <const> = 25                              -- seconds until one kind has become another
 
-local look, air, sun, rain, snow, sky, water, window, lantern, lamps, areas
+local look, air, sun, rain, snow, sky, water, window, lantern, lamps, areas, windows, depth
+local seenAt                                            -- the hour when the sun last looked where it is dark
 local now, mood = {}, {}                                -- blended values of the hour, and of the weather
 local soft                                              -- smoke, spray and flakes, which have no light of their own
 local flash, untilThunder = nil, -1
@@ -118,6 +119,12 @@ local function apply()
         if lamp.light then lamp.light.intensity = lamp.own * lit else lamp.glow.Intensity = lamp.own * lit end
     end
 
+    windows.Strength = math.max(0, lit - 1) * 1.25      -- they light the streets from dusk on
+    if math.abs(day.hour - seenAt) > 0.1 then
+        seenAt = day.hour
+        depth:RefreshDepthData()
+    end
+
     look.endDistance = 3000 * mood.sight
     look.fogDensity = now.mist + mood.mist
     look.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }        -- they are long when the sun is low
@@ -141,12 +148,13 @@ function day.init()
     look, air = RD_RenderEffectController.Instance, SceneEnvironment.current
     sun, rain, snow = Scene.findObject("Directional Light"):get(Light), Scene.find(RD_RainFlashController), Scene.find(RD_SnowController)
     flash = rain.sceneObject:get(Light)
+    windows, depth, seenAt = Scene.find(ClusterLamps), Scene.find(RD_LightDepthManager), -1
     sky, water = Asset.load("materials/sky", Material), Asset.load("materials/water", Material)
     soft = { Asset.load("effects/foam", Material), Asset.load("effects/flake", Material) }
     window, lantern = Asset.load("materials/lit-window", Material), Asset.load("materials/lantern", Material)
     lamps, areas = {}, Scene.findAll(RD_PostProcessArea)
     for _, light in ipairs(Scene.findAll(Light)) do
-        if light.kind == LightKind.point then lamps[#lamps + 1] = { light = light, own = light.intensity } end
+        if light.kind == LightKind.point and light.enabled then lamps[#lamps + 1] = { light = light, own = light.intensity } end
     end
     for _, glow in ipairs(Scene.findAll(RD_FakerPointLight)) do lamps[#lamps + 1] = { glow = glow, own = glow.Intensity } end
     day.hold(day.times[Settings.getInt("time", 1)], day.weathers[Settings.getInt("weather", 1)])

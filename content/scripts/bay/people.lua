@@ -88,6 +88,15 @@ end
 
 function people.update(delta) world:Update(delta, hero.x, hero.y, hero.z, hero.face, hero.speed) end
 
+-- Somebody in sight begins to talk: they have numbers by their names. False when nobody has this one.
+function people.talk(number)
+    local all = {}
+    for neighbour, body in pairs(bodies) do all[#all + 1] = { neighbour.Who, body } end
+    table.sort(all, function(a, b) return a[1] < b[1] end)
+    if all[number] then all[number][2]:use() end
+    return all[number] ~= nil
+end
+
 -- What the player has done is there the next time.
 function people.note(deed, value) world:Note(deed, value) end
 

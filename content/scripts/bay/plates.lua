@@ -1,4 +1,4 @@
--- What hovers over people and things: name, guild and title, what somebody says, a small picture for a mood, a bar for somebody's patience, and signs that can be tapped.
+-- What hovers over people and things: name, guild and title, what somebody says, a small picture for a mood, and a bar for somebody's patience.
 --     local plate = plates.add(object, 1.95, "fisher")
 --     plate:say("Mind the third plank.")
 --     plate:feel "heart"
@@ -47,14 +47,6 @@ function plates.add(object, height, who, isPlayer)
     number[who] = (number[who] or 0) + 1
     one.who, one.which, one.isStruck = who, number[who], not isPlayer
     return words.follow(one, write)
-end
-
--- A sign over a place where something is sold.
-function plates.sign(x, y, z, key, icon, tapped)
-    local place = SceneObject "Sign"
-    place.transform.position = { x, y, z }
-    local one = hang(place, 0, ERoleType.Stall)
-    words.follow(one, function() HUD_Helper.HUDSetStallDisplayText(one.id, words[key], "stall_bg", icon, tapped) end)
 end
 
 function plate:say(text, seconds)

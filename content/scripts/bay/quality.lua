@@ -15,6 +15,7 @@ local function apply(number)
     QS_QualitySystem.Instance:SetDriverDetialLevel(number - 1)
     level:SetTargetRenderScale(grade.scale)
     level:ShowMainLightShadow(grade.shadows)
+    UI_Utils.SetLightDepthState(not grade.shadows)     -- a single look of the sun has to do
     level:SetAntiAliasing(grade.smooth)
     level:ClosePostProcess(grade.glow)                 -- on, in spite of its name
     level:SetFrameTime(grade.frames)

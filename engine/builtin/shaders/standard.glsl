@@ -25,6 +25,7 @@ void main() {
     gl_Position = toClip(place);
 }
 #fragment
+#include "many-lamps.glsl"
 void main() {
 #ifdef _OCCLUDE_FADEHALF_ON
     // Pixels go in an even pattern, so that it needs no order among what is transparent.
@@ -32,7 +33,7 @@ void main() {
     if (_Occlude_FadeHalf_Intansity < (float((mixed.x & 1u) << 3 | (mixed.y & 1u) << 2 | (mixed.x & 2u) | (mixed.y & 2u) >> 1) + 0.5) / 16) discard;
 #endif
     pixel = texture(_MainTex, uv) * tint;
-    vec3 seen = litAt(pixel.rgb, place, normal, 0) + _Glow.rgb;
+    vec3 seen = litAt(pixel.rgb, place, normal, 0) + pixel.rgb * manyLampsAt(place, normal) + _Glow.rgb;
     if (_Gloss > 0) {
         vec3 n = normalize(normal), ray = normalize(place - camera.position);
         seen = mix(seen, mirroredAt(reflect(ray, n)), mix(_Gloss, 1, pow(1 - max(dot(n, -ray), 0), 5)));

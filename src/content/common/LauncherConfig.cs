@@ -86,6 +86,9 @@ public static class LauncherConfig {
     public static T GetBuildConfig<T>(string key, T missing) where T : IParsable<T> =>
         GetBuildConfig(key) is { Length: > 0 } text && T.TryParse(text, CultureInfo.InvariantCulture, out var value) ? value : missing;
 
+    /// <summary>What the files beside the program say. The delivery network can't change it.</summary>
+    public static string GetOwnBuildConfig(string key) => Current.Own(key);
+
     public static void UpdateBuildConfig(string key, string value) => Current.Effective[key] = value;
 
     /// <summary>Later look-ups give nothing, or the value that was asked for.</summary>
@@ -164,6 +167,8 @@ public static class LauncherConfig {
             ReadServices();
             TakeLocal();
         }
+
+        public string Own(string key) => local.GetValueOrDefault(key, "");
 
         public void TakeLocal() { foreach (var (key, value) in local) Effective[key] = value; }
 

@@ -44,6 +44,9 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     float updateCheck;
 
     /// <summary>Takes the resource loader of the core settings. Only the first call counts.</summary>
+    /// <summary>Copies that wait for the next request, and all that there are.</summary>
+    public (int Idle, int All) Counts => (m_kPooledSceneNodeMap.Values.Sum(static idle => idle.Count), m_kAllSceneNodes.Count);
+
     public override void Init() {
         if (m_bInited) return;
         m_kResourceLoader = CoreSetting.m_kResourceLoader;

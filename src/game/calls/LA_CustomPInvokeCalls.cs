@@ -9,6 +9,7 @@ using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
 using GlobalEvent;
+using HUDUber;
 using UIAnimation;
 using Vexmoor;
 using static Client.Scripts.Lua;

@@ -27,7 +27,7 @@ public sealed partial class Tq5StartupProcess {
         steps.Add("RawImage", _rawImageSetting);
 
         steps.Add("Loader.BeginRecord", () => { if (m_bCachedRecordAssetLoad) new Loader("Record").BeginRecord(false); });
-        steps.Add("GMManager.m_bEnabled", () => GMManager.Instance.m_bEnabled = m_bCachedGameManager);
+        steps.Add("GMManager.m_bEnabled", () => GMManager.Instance.m_bEnabled = m_bCachedGameManager && ToolAccess.IsOn);
         steps.Add("LanguageMain.Init", _initLanguageModule);
         steps.Add("LA_LuaManager.Init", () => _initGameLogicModule(m_bCachedTestScence, true, null));
 
@@ -46,6 +46,7 @@ public sealed partial class Tq5StartupProcess {
         NewResourceManager.Instance.Init();
         start.RunOnce();
         m_bInitOver = true;
+        ToolsStart.AfterFirstScene();
         _showSystemInfoLog();
         TellMissing();
         Log.Info($"end load init Manager {Time.Real:0.00}");

@@ -18,6 +18,9 @@ sealed class GameFiles {
 
     public bool IsReady { get; private set; }
 
+    /// <summary>Pictures are made as in the game.</summary>
+    public bool HasLook { get; private set; }
+
     /// <summary>A routine that ends when files can be asked for. What is missing here comes from a server, if one is set.</summary>
     public IEnumerator Open(bool withLook = true) {
         isOurs = !NewResourceManager.Instance.IsInited;
@@ -26,7 +29,7 @@ sealed class GameFiles {
             NewResourceManager.Instance.Init();
             ResMgr.Instance.Init(new VexaResManagerImpl());
             QS_LoadJson.LoadStringFromFile = NewResourceManager.Instance.LoadStringFromFile;
-            if (withLook) NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset", static found => RenderPipeline.Current = found.GetAsset<RenderPipeline>());
+            if (withLook) NewResourceManager.Instance.AsyncLoadAsset("universalrp-mediumquality.asset", found => (RenderPipeline.Current, HasLook) = (found.GetAsset<RenderPipeline>(), true));
         }
         IsReady = true;
     }

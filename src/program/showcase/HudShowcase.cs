@@ -2,6 +2,7 @@ using Client.Content;
 using Client.Game;
 using Client.Hud;
 using Client.Scripts;
+using HUDUber;
 using Vexmoor.Base;
 
 namespace Client.Showcase;
@@ -13,7 +14,10 @@ public sealed class HudShowcase : SceneScripts {
 
     static LC_HUDDisplayMgrProxy Driver => LC_HUDDisplayMgrProxy.Instance;
 
-    protected override void Prepare(LuaTable globals) => globals.Set<Func<int>>("CountWords", static () => HUD_JumpWordMgr.singleton.m_kJumpWordHelper?.Count ?? -1);
+    protected override void Prepare(LuaTable globals) {
+        globals.Set<Func<int>>("CountWords", static () => HUD_JumpWordMgr.singleton.m_kJumpWordHelper?.Count ?? -1);
+        globals.Set<Func<float, float, bool>>("TapPanel", static (x, y) => MeshUIUtils.MeshUIManagerInst?.OnClick(new(x, y, 0)) == true);
+    }
 
     protected override void OnStart() {
         StartRoutine(files.Open());
@@ -33,11 +37,15 @@ public sealed class HudShowcase : SceneScripts {
 
     protected override void OnLateUpdate() {
         base.OnLateUpdate();
-        if (isOpening && files.IsOurs) Driver.HudCalcStep1();
+        if (!isOpening || !files.IsOurs) return;
+        MeshUIUtils.MeshUIManagerInst?.UpdateJob();
+        Driver.HudCalcStep1();
+        MeshUIUtils.MeshUIManagerInst?.FinishJob();
     }
 
     protected override void OnDestroyed() {
         base.OnDestroyed();
+        MeshUIUtils.UnInitMeshuiMgr();
         if (isOpening && files.IsOurs && !LC_HUDDisplayMgrProxy.IsDestroy()) Driver.Uninit();
         files.Close();
     }

@@ -6,22 +6,26 @@ using System.Text.RegularExpressions;
 
 namespace Client.Showcase;
 
-/// <summary>Serves one file on this computer, range by range and not too fast, so that there is a speed to watch.</summary>
+/// <summary>Serves one file on this computer, or several by name, range by range and not too fast, so that there is a speed to watch.</summary>
 sealed partial class RangeServer : IDisposable {
     const int Block = 32768;
 
     readonly TcpListener listener = new(IPAddress.Loopback, 0);
-    readonly byte[] file;
+    readonly Func<string, byte[]?> files;
     readonly int bytesPerSecond;
 
-    public RangeServer(byte[] file, int bytesPerSecond) {
-        this.file = file;
+    public RangeServer(byte[] file, int bytesPerSecond) : this(_ => file, bytesPerSecond) { }
+
+    /// <summary>The function gets the last part of an address.</summary>
+    public RangeServer(Func<string, byte[]?> files, int bytesPerSecond) {
+        this.files = files;
         this.bytesPerSecond = bytesPerSecond;
         listener.Start();
         _ = Accept();
     }
 
-    public string Address => $"http://{listener.LocalEndpoint}/harbour.pack";
+    public string Root => $"http://{listener.LocalEndpoint}";
+    public string Address => Root + "/harbour.pack";
 
     public void Dispose() => listener.Dispose();
 
@@ -45,7 +49,12 @@ sealed partial class RangeServer : IDisposable {
                 var head = new StringBuilder();
                 while (await reader.ReadLineAsync() is { Length: > 0 } line) head.Append(line).Append("\r\n");
                 if (head.Length == 0) return;
-                var range = Range.Match(head.ToString());
+                string request = head.ToString();
+                if (files(request[..request.IndexOf(" HTTP", StringComparison.Ordinal)].Split('/')[^1]) is not { } file) {
+                    await stream.WriteAsync("HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\n\r\n"u8.ToArray());
+                    continue;
+                }
+                var range = Range.Match(request);
                 int from = range.Success ? Number(range.Groups[1]) : 0, to = range.Success ? Number(range.Groups[2]) : file.Length - 1;
                 string status = range.Success ? "206 Partial Content" : "200 OK";
                 await stream.WriteAsync(Encoding.ASCII.GetBytes(

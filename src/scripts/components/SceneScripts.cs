@@ -25,7 +25,7 @@ public class SceneScripts : Component {
     protected override void OnFixedStep() => updater?.FixedUpdate();
 
     protected override void OnUpdate() {
-        if (restarts || Input.WentDown(Key.R)) Restart();
+        if (restarts || Input.WentDown(Key.R) && !TextInput.IsOn) Restart();
         TimerManager.Instance.OnTick();
         updater?.Update();
     }

@@ -40,13 +40,21 @@ public static unsafe class ScriptSource {
         ReleaseUnmanagedView = view => resources.ReleaseUnmanagedView(ref view);
     }
 
-    /// <summary>Takes scripts as they lie on the disk now, where the program stands in the project that it was built from. What isn't there comes from the bundles.</summary>
-    public static void UseProject() {
-        const string scripts = "content/scripts";
+    const string ProjectScripts = "content/scripts";
+
+    /// <summary>The folder of the project that the program was built from; none where it stands by itself, as players have it.</summary>
+    public static string? Project { get; } = FindProject();
+
+    static string? FindProject() {
         string? project = AppContext.BaseDirectory;     // artifacts/bin/Program/release of it
-        while (project != null && !File.Exists(Path.Combine(project, scripts, "launch.lua"))) project = Path.GetDirectoryName(project);
-        if (project == null) return;
-        string FileOf(string module) => Path.Combine(project, scripts, module.Replace('.', '/') + ".lua");
+        while (project != null && !File.Exists(Path.Combine(project, ProjectScripts, "launch.lua"))) project = Path.GetDirectoryName(project);
+        return project;
+    }
+
+    /// <summary>Takes scripts as they lie on the disk now, where the program stands in its project. What isn't there comes from the bundles.</summary>
+    public static void UseProject() {
+        if (Project is not { } project) return;
+        string FileOf(string module) => Path.Combine(project, ProjectScripts, module.Replace('.', '/') + ".lua");
         LoadLuaFromFile = name => File.Exists(FileOf(name)) ? ViewOf(File.ReadAllBytes(FileOf(name))) : ViewOf(Find(name)?.Bytes);
         LoadLuaBytesFromFile = name => File.Exists(FileOf(name)) ? File.ReadAllBytes(FileOf(name)) : Find(name)?.Bytes;
     }

@@ -1,3 +1,4 @@
+using Client.Stage;
 using Vexmoor;
 
 namespace ZkQS.Render;
@@ -38,5 +39,6 @@ public sealed class QS_RenderLevel_PostEffect {
 
     public void UnInit() => (m_kPostEffectImpl, m_kURP_RenderFeatureImpl) = (null, null);
 
-    void Switch(PostEffectType type, bool show) => m_kURP_RenderFeatureImpl?.SetEffectActive((int)type, show);
+    // Unless somebody else was set, the features of the main camera.
+    void Switch(PostEffectType type, bool show) => (m_kURP_RenderFeatureImpl ?? URP_RenderFeatureControl.Instance).SetEffectActive((int)type, show);
 }

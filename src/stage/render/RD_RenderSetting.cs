@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Engine.Graphics;
 using Engine.Maths;
@@ -9,6 +10,8 @@ namespace Client.Stage;
 /// <summary>What effects and render features get from the game, which start-up fills in.</summary>
 public static class RD_RenderSetting {
     public delegate void IndexMappingNames(List<string> states, List<string> effects, List<string> bindPoints, List<string> textures, List<string> hudSprites);
+
+    public delegate void JumpWord(int type, Vector3 target, Vector3 source, int style, string text, long uid, Transform? follow, int priority);
 
     public static Camera? _kCamera;
 
@@ -29,4 +32,9 @@ public static class RD_RenderSetting {
 
     /// <summary>Fills the lists with the names that scripts have numbers for.</summary>
     public static IndexMappingNames? GetStateIndexMappingName;
+
+    /// <summary>What hovers over the world: its words, their size, and its figures as text.</summary>
+    public static JumpWord? ShowJumpWord;
+    public static Action<bool>? SetJumpWordScaleRangeState;
+    public static Func<string>? HudDebugInfo;
 }

@@ -30,14 +30,60 @@ public sealed class ClusterTests() : EngineTest(new AppOptions { Mode = AppMode.
         Assert.Equal(("0", "", "1", "1", ""), (at(0, 0, 0), at(1, 0, 0), at(16, 16, 8), at(15, 15, 7), at(18, 16, 8)));
     }
 
+    [Fact]
+    public void Lamps_of_clusters_light_what_they_reach_while_they_are_bright() {
+        var town = new SceneObject("Windows") { Active = false };
+        var lamp = Lamp(new(0, 0, -1), 3, town.Transform);
+        lamp.Enabled = false;                           // the engine itself doesn't know it
+        var lamps = town.Add<ClusterLamps>();
+        (lamps.program, lamps.size) = (Parse<ComputeProgram>("game/render/clusters.glsl"), new(8));
+        town.Active = true;
+        SceneEnvironment.Current.AmbientIntensity = 0;
+        var wall = Cube(new(0, 0, 0.5f));
+        wall.Material = new(Shader.Find("Standard"));
+        var eye = new SceneObject("Eye") { Transform = { Position = new(0, 0, -4) } }.Add<Camera>();
+        eye.Target = new(8, 8);
+        float seen() {
+            eye.Render();
+            return Texture2D.CopyOf(eye.Target!).GetPixel(4, 4).R;
+        }
+        float dark = seen();
+        lamps.Strength = 1;
+        float lit = seen();
+        lamps.Strength = 0;
+        Assert.True(lit > dark + 0.2f, $"{lit} by the lamp, {dark} without");
+        Assert.Equal(dark, seen());
+    }
+
+    [Fact]
+    public void A_light_sees_how_far_things_are() {
+        Cube(default).Material = new(Shader.Find("Standard"));
+        var eye = new SceneObject("Sun") { Transform = { Position = new(0, 0, -10) } }.Add<Camera>();
+        (eye.Orthographic, eye.HalfHeight, eye.Near, eye.Far) = (true, 1, 1, 21);
+        var depths = new RenderTexture(8, 8, TextureFormat.R16, depth: true, linear: true);
+        LightDepthFeature.Draw(eye, Parse<Shader>("materials/light-depth.glsl"), depths);
+        var read = depths.ReadAsync();
+        read.Finish();
+        var pixels = MemoryMarshal.Cast<byte, ushort>(read.Result!);
+        Assert.Equal((ushort.MaxValue, 0.425), (pixels[0], Math.Round(pixels[4 * 8 + 4] / 65535.0, 3)));
+    }
+
+    static T Parse<T>(string file) where T : Asset => Asset.Parse<T>(File.ReadAllText(Path.Combine(Client.Stage.TerrainSelectionTests.Project(), "content", file)))!;
+
+    static MeshRenderer Cube(Vector3 place) {
+        var cube = new SceneObject("Cube") { Transform = { Position = place } }.Add<MeshRenderer>();
+        cube.Mesh = Asset.BuiltIn<Mesh>("Cube");
+        return cube;
+    }
+
     static uint[] Read(GpuBuffer buffer) {
         var read = buffer.ReadAsync();
         read.Finish();
         return MemoryMarshal.Cast<byte, uint>(read.Result!).ToArray();
     }
 
-    static Light Lamp(Vector3 place, float range) {
-        var lamp = new SceneObject("Lamp") { Transform = { Position = place } }.Add<Light>();
+    static Light Lamp(Vector3 place, float range, Transform? above = null) {
+        var lamp = new SceneObject("Lamp", above) { Transform = { Position = place } }.Add<Light>();
         (lamp.Kind, lamp.Range) = (LightKind.Point, range);
         return lamp;
     }

@@ -16,7 +16,7 @@ public abstract class JClusterLightBase : IDisposable {
 
     static readonly ValueName
         NUM_CLUSTER_X = "_numClusterX", NUM_CLUSTER_Y = "_numClusterY", NUM_CLUSTER_Z = "_numClusterZ", CLUSTER_BUFFER = "_clusterBuffer",
-        LIGHT_BUFFER = "_lightBuffer", LGITH_ASSIGN_BUFFER = "_lightAssignBuffer", ASSIGN_TABLE = "_assignTable";
+        SPACE = "_clusterSpace", LIGHT_BUFFER = "_lightBuffer", LGITH_ASSIGN_BUFFER = "_lightAssignBuffer", ASSIGN_TABLE = "_assignTable";
 
     readonly ComputeProgram JClusterLightGenrateShader, clusterLightAssignShader;
     readonly PointLight[] records = new PointLight[maxNumLights];
@@ -64,8 +64,15 @@ public abstract class JClusterLightBase : IDisposable {
         CommandList.Now.Dispatch(clusterLightAssignShader, clusterLightAssignShader.FindKernel("LightAssign"), numClusterZ);
     }
 
+    /// <summary>How shaders find the cluster of a place: 1 in a box of the world, 2 in what the camera sees.</summary>
+    protected abstract int Space { get; }
+
+    /// <summary>Shaders look for no lamps in clusters any more.</summary>
+    public static void HideFromShaders() => ShaderValues.Global.SetInt(SPACE, 0);
+
     /// <summary>For every shader that reads the lamps of clusters.</summary>
     public virtual void SetShaderParameters() {
+        ShaderValues.Global.SetInt(SPACE, Space);
         SetCounts(ShaderValues.Global);
         SetBuffers(ShaderValues.Global);
     }

@@ -8,6 +8,8 @@ namespace Client.Stage;
 public sealed class JClusterLightGenrate(ComputeProgram generate, ComputeProgram assign, int z = 64) : JClusterLightBase(generate, assign, 16, 16, z) {
     Matrix4 prevMatrix = Matrix4.Identity;
 
+    protected override int Space => 2;
+
     static Matrix4 FromClip(Camera camera) => (camera.Projection * camera.WorldToView).Inverse;
 
     public bool NeedRefresh(Camera? camera) => camera.Alive() && FromClip(camera) != prevMatrix;

@@ -11,10 +11,14 @@ public sealed class JClusterLightInWorldSpace(ComputeProgram generate, ComputePr
     static readonly ValueName MINBOUND = "minBound", MAXBOUND = "maxBound";
     Bounds preBounds;
 
+    protected override int Space => 1;
+
     public bool NeedRefresh(BoxCollider? box) => box.Alive() && (!Calc.Same(box.Bounds.Centre, preBounds.Centre) || !Calc.Same(box.Bounds.Extents, preBounds.Extents));
 
-    public void ClusterGenerate(BoxCollider box) {
-        preBounds = box.Bounds;
+    public void ClusterGenerate(BoxCollider box) => ClusterGenerate(box.Bounds);
+
+    public void ClusterGenerate(Bounds box) {
+        preBounds = box;
         Generate(values => {
             values.SetInt("_inWorldSpace", 1);
             SetBounds(values);

@@ -23,6 +23,7 @@ public sealed partial class JClusterLightRender : Component {
         var values = ShaderValues.Global;
         values.SetKeyword("VIEW_CLUSTER_LIGHT", false);
         values.SetKeyword("WORLD_CLUSTER_LIGHT", false);
+        JClusterLightBase.HideFromShaders();
         if (!open || !JClusterLightGenrateShader.Alive() || !clusterLightAssignShader.Alive()) return;
         if (inWorldSpace && worldBox.Alive()) {
             var clusters = JClusterLightGenrateCS as JClusterLightInWorldSpace ?? Use(new JClusterLightInWorldSpace(JClusterLightGenrateShader, clusterLightAssignShader));
@@ -50,7 +51,9 @@ public sealed partial class JClusterLightRender : Component {
     }
 
     void Close() {
-        JClusterLightGenrateCS?.Dispose();
+        if (JClusterLightGenrateCS == null) return;
+        JClusterLightBase.HideFromShaders();
+        JClusterLightGenrateCS.Dispose();
         JClusterLightGenrateCS = null;
     }
 }

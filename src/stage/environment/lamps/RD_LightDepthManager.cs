@@ -53,7 +53,7 @@ public sealed partial class RD_LightDepthManager : Component {
         if (m_kPlayerTrans.Alive()) ChooseLight(m_kPlayerTrans.Position);
         if (IsRunTime() && m_kLightCamera.Alive() && m_kLightShader.Alive()) {
             Send(m_kLightCamera, m_kSmTex);
-            if (m_bDirty) DrawDepth(m_kLightCamera);
+            if (m_bDirty) DrawDepth(m_kLightCamera, m_kLightShader);
         } else if (IsOutLine() && m_kLightCache.Alive() && m_kLightCache.m_kCamera is { } camera) Send(camera, m_kLightCache.GetCurLightDepthRT());
     }
 
@@ -75,7 +75,8 @@ public sealed partial class RD_LightDepthManager : Component {
         if (m_kLightCache == null && m_kAllLightCache.Count > 0) m_kLightCache = m_kAllLightCache[0];
     }
 
-    void RefreshDepthData() {
+    /// <summary>To be called when the light has moved: it looks anew.</summary>
+    public void RefreshDepthData() {
         if (m_kLightCache.Alive() && m_SelfCamera.Alive()) {
             m_kLightCamera = m_SelfCamera;
             m_kLightCamera.Enabled = false;             // it draws when asked
@@ -98,18 +99,15 @@ public sealed partial class RD_LightDepthManager : Component {
     }
 
     // Shaders get it in the next frame.
-    void DrawDepth(Camera camera) {
+    void DrawDepth(Camera camera, Shader shader) {
         m_bDirty = false;
         ReleaseTexture();
-        m_kSmTex = RenderTexture.Rent(m_kShadowmapSize, m_kShadowmapSize, TextureFormat.R16, depth: true, linear: true);
-        m_kSmTex.Filter = TextureFilter.Point;
-        camera.Target = m_kSmTex;
-        camera.Render();
-        camera.Target = null;
+        m_kSmTex = new(m_kShadowmapSize, m_kShadowmapSize, TextureFormat.R16, depth: true, linear: true) { Name = "Depth from a light", Filter = TextureFilter.Point };
+        LightDepthFeature.Draw(camera, shader, m_kSmTex);
     }
 
     void ReleaseTexture() {
-        m_kSmTex?.Return();
+        m_kSmTex?.DestroyNow();
         m_kSmTex = null;
     }
 }

@@ -13,7 +13,9 @@ namespace Client.Stage;
 
 /// <summary>Leaves still copies of a figure behind, which fade. All figures together have only so many.</summary>
 public sealed class RD_GhostCom : RD_BaseCom {
-    const int MAX_GHOST_COUNT_LOCAL_PLAYER = 5, MAX_GHOST_COUNT_BOSS = 5, MAX_GHOST_COUNT = 15;
+    /// <summary>The most ghosts that are seen: of the player, of important ones, and of all.</summary>
+    public static int MAX_GHOST_COUNT_LOCAL_PLAYER = 5, MAX_GHOST_COUNT_BOSS = 5, MAX_GHOST_COUNT = 15;
+
     const short MAX_DISPLAY_DISTANCE = 18;
     const string GhostName = "Ghost";
 

@@ -1,0 +1,66 @@
+-- Signs over places and things, also those that move: a picture, words, and a button to tap. Hundreds cost no more than one.
+--     signs.add(boat.transform, "cove", "boat", function() … end)
+-- The second is a key of "bay.words", the third a picture in content/game/hud/panels. They are there as soon as all is loaded.
+local words = require "bay.words"
+local panels <const>, kind <const>, picture <const>, text <const> = HUDUberMeshUIUtils, 1, 3, 4
+
+local signs = {}
+local sign = {}
+sign.__index = sign
+local waiting, byId = {}, {}
+
+function sign:alive() return not self.isClosed end
+
+function sign:write()
+    if self.id then panels.SetText(self.id, text, words[self.key]) end
+end
+
+-- False while there is no room for another one.
+local function hang(one)
+    if one.isClosed then return true end
+    local id = panels.AddMeshUI(one.place, kind)
+    if id < 0 then return false end
+    one.id, byId[id] = id, one
+    one:write()
+    UT_ResourceUtils.LoadUObjectToID("sign-" .. one.picture .. ".sprite", 2, function(loaded)
+        if one.id == id then panels.SetImage(id, picture, loaded) end
+        if one.id == id and one.plays then panels.PlayAnim(id, picture, one.plays) end
+    end)
+    return true
+end
+
+function signs.init()
+    panels.InitMeshuiMgr(function(id) if byId[id] then byId[id].tapped() end end)
+    panels.SetScene3DMode(true)
+    panels.SetHud3DDistConfig(0.45, 1, 45)
+end
+
+function signs.add(place, key, picture, tapped, plays)
+    local one = setmetatable({ place = place, key = key, picture = picture, tapped = tapped, plays = plays }, sign)
+    waiting[#waiting + 1] = one
+    return words.follow(one, sign.write)
+end
+
+-- Over a place where nothing stands that it could follow.
+function signs.at(x, y, z, ...)
+    local place = SceneObject "Sign"
+    place.transform.position = { x, y, z }
+    return signs.add(place.transform, ...)
+end
+
+function sign:close()
+    words.unfollow(self)
+    if self.id then panels.RemoveMeshUI(self.id); byId[self.id] = nil end
+    self.id, self.isClosed = nil, true
+end
+
+function signs.update()
+    while #waiting > 0 and panels.IsReady() and hang(waiting[#waiting]) do waiting[#waiting] = nil end
+end
+
+function signs.close()
+    waiting, byId = {}, {}
+    panels.UnInitMeshuiMgr()
+end
+
+return signs

@@ -1,0 +1,115 @@
+-- What those who make and test the game have over it, with one key: the log, figures that are alive, and a board of commands with a search. A game in the
+-- hands of players has none of it: "GMCallback" isn't there. What the commands ask of the scripts stands here, too.
+local tools = { isFlying = false }
+if not GMCallback then
+    function tools.update() end
+    return tools
+end
+local keys, eye, hero, ui, coast, people, bag = require "bay.keys", require "bay.eye", require "bay.hero", require "bay.ui", require "bay.coast", require "bay.people", require "bay.bag"
+local commands = require "tools.commands"
+
+local isFilled, figures, hidden = false, nil, nil
+local x, y, z, yaw, pitch = 0, 0, 0, 0, 0               -- where the free camera is
+local speed <const>, fast <const> = 8, 40               -- metres a second
+local flight <const> = 3                                -- its number among the virtual cameras
+
+-- ---- what commands ask for ----
+
+local function say(text) return function() print(text) end end
+
+GameLogic = {}
+
+-- Where she is, all the time.
+function GameLogic.OpenOldGMCallBack(flag)
+    if not figures then
+        local canvas = ui.canvas("Player's figures", 70)
+        figures = ui.sign(canvas.transform, 20)
+    end
+    figures.isShown = flag == 1
+    if flag == 0 then figures.set "" end
+end
+
+-- The camera leaves her, and goes where the keys lead it.
+function GameLogic.OpenGMCameraCallBack(flag)
+    tools.isFlying = flag == 1
+    local place = Camera.main.transform
+    x, y, z, yaw, pitch = place.position.x, place.position.y, place.position.z, place.eulerAngles.y, place.eulerAngles.x
+    if pitch > 180 then pitch = pitch - 360 end
+end
+
+GMGlobalMock = say "Nothing in the town waits for a server that could be mocked"
+CloseQualityFilter = say "The town filters nothing by quality: the settings decide, and the player has them in the menu"
+ControlTagerAvatarGM = say "Only she can be led: everybody else in the town has a will of their own"
+LC_NpcDialogHelper = { TriggerDialog = function(number) if not people.talk(number) then print("Nobody with the number " .. number .. " is in sight") end end }
+LC_BecomeStrongerHelper = {}
+function LC_BecomeStrongerHelper:ShowPowerDetail() print("She has " .. bag.tell()) end
+
+enum_SceneShowLayer = { SSL_MAIN = 1 }
+__ProtoVersion = "1"
+
+local services = { NW_NetworkManager = {}, LC_SceneManager = {} }
+
+function services.NW_NetworkManager.SendMessageToGameServer(key, value)
+    print(("No game server in the town takes messages by name: %s = %s stays here"):format(key, value))
+end
+
+function services.NW_NetworkManager.SendReconnectReq()
+    if NW_VUVNetworkManager.Instance:IsConnected() then NW_VUVNetworkManager.Instance:ReConnected() else print "The game isn't connected to a server" end
+end
+
+-- The places of the coast count as scenes.
+function services.LC_SceneManager.ShowScene(_, wanted)
+    local name = wanted.m_kSceneResName
+    if not coast.stops[name] then return print("There is no " .. name .. "; there are " .. table.concat(coast.places, ", ")) end
+    coast.travel(name)
+    hidden = LC_WorldManager.Instance.m_kUICamera       -- the command switches it off; here it is the same for all places
+end
+
+LA_LuaBridge.Instance.DoLuaSingletonFuncImpl = function(singleton, method, arguments)
+    local service = services[singleton]
+    if not service or not service[method] then return print(("The town has no %s.%s"):format(singleton, method)) end
+    return service[method](arguments[1], arguments[2], arguments[3])
+end
+
+-- ---- the panels ----
+
+-- All of them at once; those that are there already only come back.
+function tools.switch()
+    if not isFilled then
+        isFilled = true
+        commands.fill()
+        GMCallback.ShowLogPanel()
+        GMCallback.OpenProfilerPanel()
+        tools.isOpen = true
+        return
+    end
+    tools.isOpen = not tools.isOpen
+    if ConsolePanel.IsOpen() ~= tools.isOpen then GMCallback.ShowLogPanel() end
+    if GMProfilerPanel.IsOpen() ~= tools.isOpen then GMCallback.OpenProfilerPanel() end
+    if tools.isOpen then GMPanel.Instance:Show(nil) else GMPanel.Instance:Hide() end
+end
+
+local function fly(delta)
+    local right, ahead = keys.way()
+    local away = (keys.isDown "Hurry" and fast or speed) * delta
+    if Input.isDown(Key.mouseRight) then
+        yaw, pitch = yaw + Input.mouseMovement.x * 0.16, math.max(-89, math.min(89, pitch - Input.mouseMovement.y * 0.16))
+    end
+    local face, up = math.rad(yaw), math.rad(pitch)
+    x = x + (right * math.cos(face) + ahead * math.sin(face) * math.cos(up)) * away
+    z = z + (ahead * math.cos(face) * math.cos(up) - right * math.sin(face)) * away
+    y = y - ahead * math.sin(up) * away
+    eye.look(flight, { x, y, z }, { pitch, yaw, 0 })
+end
+
+function tools.update(delta)
+    if keys.went "Tools" then tools.switch() end
+    if hidden then hidden.sceneObject.active, hidden = true, nil end
+    if tools.isFlying then fly(delta) end
+    if figures and figures.isShown then
+        figures.set(("x %.1f   y %.1f   z %.1f   face %d°   %.1f m/s"):format(hero.x, hero.y, hero.z, hero.face % 360 // 1, hero.speed))
+        figures.at(Screen.width / 2, 24)
+    end
+end
+
+return tools

@@ -1,0 +1,49 @@
+-- The panels that F2 opens in the game, over a watchman: what he sees is drawn on the ground, and where he goes. Left alone, it runs a command now and then.
+local commands = require "tools.commands"
+
+local watchman = Asset.load("people/keeper", ObjectTemplate):instantiate()
+local shapes, blocks = UT_DebugShapeDrawer, GMDebugShape.Instance
+local way <const>, sight <const> = 4.5, 6
+local turns <const> = { "ShowCLVersion", "PrintChrProperity", "GetWindowCanvasWidth", "SetSnow" }
+local time, nextTurn, turn = 0, 2, 0
+
+shapes.m_kCamera = Camera.main
+commands.fill()
+GMCallback.ShowLogPanel()
+GMCallback.OpenProfilerPanel()
+print "Shapes, log, figures and commands: look for one in the field above the buttons"
+
+for i = 0, 3 do
+    local at = math.rad(i * 90 + 45)
+    blocks:AddLine(math.cos(at) * 7, 1.4, math.sin(at) * 7)
+end
+blocks:AddFan(9, 0.05, -2, 2, 0, 120)
+blocks:AddBox(-9, 0.6, -2, 20, 1.2, 1.2, 1.2)
+blocks:AddCylinder(-6, 0.8, -3, 0.6, 1.6)
+
+function Update(delta)
+    time = time + delta
+    local angle = time * 0.5
+    local x, z = math.sin(angle) * way, math.cos(angle) * way
+    local ahead = Vector3(math.cos(angle), 0, -math.sin(angle))
+    watchman.transform.position = { x, 0, z }
+    watchman.transform.forward = ahead
+
+    shapes.ClearAll()
+    shapes.DrawPolygon({ 0, 0.04, 0 }, way, 48, "#F4EFE6A0", ahead, false, 0.08)
+    shapes.DrawSector({ x, 0.06, z }, sight, -35, 35, 16, "#FFB45A60", ahead, true)
+    shapes.DrawSector({ x, 0.07, z }, sight, -35, 35, 16, "#FFB45A", ahead, false, 0.06)
+    shapes.DrawRect({ x, 0.08, z }, { 0.8, 0.8 }, "#E2604A", ahead, 0.06)
+    shapes.DrawLine({ x, 1.6, z }, { x + ahead.x * sight, 1.6, z + ahead.z * sight }, "#E2604A", 0.05)
+    blocks:RefreshBox(0, -9, 0.6, -2, time * 30, 1.2, 1.2, 1.2)
+    blocks:RefreshCylinder(0, -6, 0.8, -3, 0.6, 1.6 + math.sin(time) * 0.4)
+
+    if time < nextTurn then return end
+    nextTurn, turn = time + 3, turn % #turns + 1
+    commands.run(turns[turn], false)
+end
+
+function Close()
+    shapes.ClearAll()
+    for _, panel in ipairs { ConsolePanel.Instance, GMProfilerPanel.Instance, GMPanel.Instance } do panel:Hide() end
+end

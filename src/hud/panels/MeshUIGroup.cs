@@ -1,0 +1,17 @@
+using System.Numerics;
+using Engine.Scenes;
+
+namespace HUDUber;
+
+/// <summary>A panel, and what it follows; where that was last, once it has gone.</summary>
+sealed class MeshUIGroup {
+    public Transform? m_kRoot;
+    public Panel m_kPanel = null!;
+    public Vector3 m_kPrePos;
+
+    // Of the last frame that has worked out its scale; 0: there was none.
+    public float Distance, Scale;
+}
+
+/// <summary>How panels shrink with their distance from the player, and where they end.</summary>
+public readonly record struct Hud3DDistanceConfig(float scaleMin, float scaleMax, float maxDisplayDist);

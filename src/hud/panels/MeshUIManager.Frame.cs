@@ -1,0 +1,133 @@
+using System.Numerics;
+using Client.Stage;
+using Engine;
+using Engine.Graphics;
+
+namespace HUDUber;
+
+// Each frame: panels follow, shrink with their distance, and are drawn by jobs. And taps on them.
+public sealed partial class MeshUIManager {
+    /// <summary>A panel whose place lies that far out, where 1 is the edge of the picture, isn't drawn.</summary>
+    public const float ClipBorder = 1.1f;
+    const float ToRadians = MathF.PI / 180;
+
+    bool m_bIs3DScene;
+    Hud3DDistanceConfig m_kHud3DDistanceConfig = new(0.5f, 1, 50);
+
+    /// <summary>Panels shrink with their own distance, and end at some.</summary>
+    public void SetScene3DMode(bool is3D) => m_bIs3DScene = is3D;
+    public void SetHud3DDistConfig(float scaleMin, float scaleMax, float maxDisplayDist) => m_kHud3DDistanceConfig = new(scaleMin, scaleMax, maxDisplayDist);
+    public Hud3DDistanceConfig GetHud3DDistConfig() => m_kHud3DDistanceConfig;
+
+    static Camera? Eye => LC_WorldManager.Instance.m_kMainCamera;
+
+    /// <summary>How large panels are for an eye at this distance from the player.</summary>
+    internal float GetScaleWithCameraDist(float fieldOfView, float distance) => m_kConfig.baseScale * MathF.Tan(m_kConfig.baseFov * ToRadians / 2) / MathF.Tan(fieldOfView * ToRadians / 2) / distance;
+
+    /// <summary>Late in the frame, when everything has moved: jobs begin to draw.</summary>
+    public void UpdateJob() {
+        if (!IsReady() || !isRunning) return;
+        var jobs = Graphic.m_MeshUIJobManagerInst;
+        jobs.Wait();
+        if (LC_WorldManager.Instance.GetPlayer() is not { } player || Eye is not { } eye || !m_kCanvasRect.Alive()) {
+            graphic?.mesh?.DrawOnly(0, 0);
+            return;
+        }
+        if (m_kFontHelper.m_bRebuildFont) LayOutTexts();
+        animations!.UpdateLogic();
+        ListDraws(jobs);
+        var playerPosition = player.Position;
+        ListPanels(jobs, playerPosition, GetScaleWithCameraDist(eye.FieldOfView, Vector3.Distance(eye.Transform.Position, playerPosition)));
+        jobs.OnDraw(eye.Projection * eye.WorldToView, m_kCanvasRect.Size / 2, ClipBorder);
+    }
+
+    /// <summary>At the end of the frame: what the jobs have drawn is shown.</summary>
+    public void FinishJob() { if (IsReady() && graphic?.mesh is { } mesh && mesh.Alive()) Graphic.m_MeshUIJobManagerInst.FinishDraw(mesh); }
+
+    // What is drawn, and in which order, comes from the last frame.
+    void ListDraws(MeshUIJobManager jobs) {
+        var sorted = jobs.GetPanelDataIdxArray()[..jobs.m_iPanelDataCnt];
+        var draws = jobs.GetDrawDataIdxArray();
+        int count = 0, quads = 0;
+        foreach (int index in sorted) {
+            ref var data = ref jobs.GetPanelData(index);
+            if (!data.m_bInScreen || m_kMeshUIGroupList[data.m_iMeshUIID]?.m_kPanel is not { } panel || panel.m_iPanelDataIdx != index) continue;
+            panel.UpdateLayout();                       // it may change how many quads there are
+            foreach (var node in panel.m_kDrawNodeList) {
+                int drawIndex = node.PrepareDrawData();
+                if (drawIndex < 0) continue;
+                ref var draw = ref jobs.GetDrawData(drawIndex);
+                if (quads + draw.m_iSpriteCount > MeshUIJobManager.MaxSpriteCount) continue;
+                (draw.m_iPanelDataId, draw.m_iSpriteOffset, draws[count++]) = (index, quads, drawIndex);
+                quads += draw.m_iSpriteCount;
+            }
+        }
+        (jobs.m_iDrawDataCnt, jobs.m_iSpriteCnt) = (count, quads);
+    }
+
+    void ListPanels(MeshUIJobManager jobs, Vector3 player, float scale) {
+        var panels = jobs.GetPanelDataIdxArray();
+        int count = 0;
+        foreach (int id in m_kActivePanelIds) {
+            var group = m_kMeshUIGroupList[id]!;
+            var panel = group.m_kPanel;
+            if (panel.m_bFade) panel.UpdateTransparency();
+            if (panel.m_iPanelDataIdx < 0 || !panel.m_bActive) continue;
+            if (group.m_kRoot.Alive()) group.m_kPrePos = group.m_kRoot.Position;
+            ref var data = ref jobs.GetPanelData(panel.m_iPanelDataIdx);
+            data.m_kWorldPos = group.m_kPrePos;
+            float size = Math.Clamp(scale, panel.m_kScaleRange.X, Math.Max(panel.m_kScaleRange.X, panel.m_kScaleRange.Y));
+            if (m_bIs3DScene) {
+                float distance = new Vector2(player.X - group.m_kPrePos.X, player.Z - group.m_kPrePos.Z).Length();
+                if (distance > m_kHud3DDistanceConfig.maxDisplayDist) {
+                    (group.Scale, data.m_bInScreen) = (0, false);
+                    continue;
+                }
+                size = ScaleAt(group, distance, scale);
+            }
+            data.m_kScale = new(size);
+            panels[count++] = panel.m_iPanelDataIdx;
+        }
+        jobs.m_iPanelDataCnt = count;
+    }
+
+    // While eye and panel both go away, or both come nearer, the size waits a frame: else it trembles.
+    internal float ScaleAt(MeshUIGroup group, float distance, float scale) {
+        var (least, most, end) = m_kHud3DDistanceConfig;
+        bool waits = group.Scale > 0 && (distance > group.Distance && scale > group.Scale || distance < group.Distance && scale < group.Scale);
+        float now = waits ? group.Scale : scale;
+        (group.Distance, group.Scale) = (distance, scale);
+        float far = end > 0 ? Math.Clamp(distance / end, 0, 1) : 0;
+        return Math.Max(least, Math.Min(most, (most + (least - most) * far) * now));
+    }
+
+    void LayOutTexts() {
+        m_kFontHelper.m_bRebuildFont = false;
+        foreach (int id in m_kActivePanelIds) {
+            var panel = m_kMeshUIGroupList[id]!.m_kPanel;
+            foreach (var node in panel.m_kDrawNodeList) (node as Text)?.RebuildCharInfo();
+            panel.m_bDirty = true;
+        }
+    }
+
+    // ---- taps ----
+
+    /// <summary>Whether a tap at this place of the screen hits a panel; the nearest one hears of it.</summary>
+    public bool OnClick(Vector3 at) {
+        if (m_kClickablePanelList.Count == 0 || !m_kCanvasRect.Alive() || !m_kCanvasRect.SceneObject.ActiveInTree) return false;
+        var half = m_kCanvasRect.Size / 2;
+        var (x, y) = (at.X, at.Y);
+        if ((Screen.Width, Screen.Height) != (1920, 1080)) (x, y) = (x * 2 * half.X / Screen.Width, y * 2 * half.Y / Screen.Height);
+        var (hit, node, depth) = (-1, -1, float.MaxValue);
+        foreach (int id in m_kClickablePanelList) {
+            var panel = m_kMeshUIGroupList[id]!.m_kPanel;
+            if (!panel.IsPanelInScreen(half.X * ClipBorder, half.Y * ClipBorder)) continue;
+            float own = Graphic.m_MeshUIJobManagerInst.GetPanelData(panel.m_iPanelDataIdx).m_kClipSpacePos.Z;
+            if (own > depth || panel.OnClick(x - half.X, y - half.Y) is not (>= 0 and var tapped)) continue;
+            (hit, node, depth) = (id, tapped, own);
+        }
+        if (hit < 0) return false;
+        DispatchClickFun?.Invoke(hit, node);
+        return true;
+    }
+}

@@ -1,0 +1,15 @@
+using System.Numerics;
+
+namespace HUDUber;
+
+/// <summary>Where a panel is, as jobs know it.</summary>
+public struct PanelData {
+    public Vector3 m_kWorldPos;
+    /// <summary>On the canvas, from its middle.</summary>
+    public Vector2 m_kScreenPos;
+    public Vector3 m_kClipSpacePos;
+    public Vector2 m_kScale;
+    public int m_iPriority;
+    public bool m_bInScreen;
+    public int m_iMeshUIID;
+}

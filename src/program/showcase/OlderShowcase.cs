@@ -1,0 +1,132 @@
+using System.Numerics;
+using System.Security.Cryptography;
+using System.Text;
+using Client.Content;
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Scenes;
+using Engine.UI;
+using Vexmoor;
+using Vexmoor.MuliThreadJobWork;
+using Vexmoor.ZkAsset;
+using ZkAsset;
+
+namespace Client.Showcase;
+
+/// <summary>Switches the older resource manager on, with an empty folder and a server that has everything, and shows what comes.</summary>
+public sealed partial class OlderShowcase : Component {
+    const int BytesPerSecond = 4 << 20;
+    const float LanguageSeconds = 4;
+    const string Scene = "older/islet";
+    static readonly (string Slot, string Text)[] greetings = [("english", "Welcome ashore"), ("portuguese", "Bem-vindos ao porto"), ("indonesian", "Selamat datang")];
+
+    readonly Dictionary<string, byte[]> files = [];     // of the server, by checksum
+    readonly string before = AppConst.ABPath, folder = Directory.CreateTempSubdirectory("older").FullName;
+    readonly bool isAlone = !NewResourceManager.Instance.IsInited;
+    RangeServer server = null!;
+    Label greeting = null!;
+    Image picture = null!;
+    long greeted;
+    int language, waiting;
+    float time;
+
+    static ResourceManager Manager => ResourceManager.Instance;
+
+    protected override void OnStart() {
+        var plate = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f });
+        plate.Rect.At(60, 60, 620, 130);
+        picture = Pieces.Plate(plate.Transform, Pieces.Paper);
+        picture.Rect.At(20, 20, 90, 90);
+        greeting = Pieces.Text(plate.Transform, "", 40);
+        greeting.Rect.At(135, 20, 470, 90);
+
+        server = new(name => files.GetValueOrDefault(name), BytesPerSecond);
+        AppConst.ABPath = folder;
+        CdnNetManager.Instance.SetConnectCdnUrl([server.Root]);
+        DownloadBufferFactory.Instance.Init();
+        RS_JobFileWorker.InitJobSystem();
+        SceneObject.Add<ResourceManagerSwitch>();
+        Manager.SetManifest(new(0, new Dictionary<string, AssetManifestSlot> {
+            [AppConst.Common] = Slot(AppConst.Common, ("older", Shipped("older"), "older/lamp", LoadType.SceneNode), ("islet", Shipped(Scene + ".scene"), Scene, LoadType.Engine), ("pictures", Shipped("ui"), "ui/player", LoadType.Sprite)),
+            [greetings[0].Slot] = Greeting(0), [greetings[1].Slot] = Greeting(1), [greetings[2].Slot] = Greeting(2)
+        }));
+        Manager.SetCurrentLanguage(greetings[0].Slot);
+        CloseShipped();
+
+        for (int i = 0; i < 3; i++) {
+            var place = new Vector3(-1.75f, 1, 4.5f * i);
+            Ask("older/lamp", found => {
+                if (found.GetCurPointAssetObj() is not SceneObject lamp) return;
+                lamp.Transform.SetParent(null);          // out of where copies wait
+                (lamp.Transform.Position, lamp.Active) = (place, true);
+            });
+        }
+        Ask("ui/player", found => picture.Sprite = found.GetCurPointAssetObj() as Sprite);
+        Ask(Scene, static _ => { });
+        Greet();
+    }
+
+    void Ask(string name, Action<Vexmoor.ZkAsset.ResHandle> take) {
+        waiting++;
+        Manager.AsyncLoadAsset(name, callback: found => {
+            waiting--;
+            take(found);
+        });
+    }
+
+    void Greet() => Ask("greeting.bytes", found => {
+        if (found.GetProviderDataById(found.CurProviderPoint)!.GetDataObject() is byte[] text) greeting.Text = Encoding.UTF8.GetString(text);
+        greeted = found.CurProviderPoint;
+    });
+
+    protected override void OnUpdate() {
+        if (isAlone) MuliThreadJobWork.Instance.Update();
+        if (waiting > 0) {
+            if (App.Options.Mode != AppMode.Window) Thread.Sleep(10);           // without a display frames are faster than the network
+            return;
+        }
+        if ((time += Time.Delta) < LanguageSeconds) return;
+        time = 0;
+        ResHandlerPool.Instance.RecycleProvider(greeted);
+        language = (language + 1) % greetings.Length;
+        Manager.SetCurrentLanguage(greetings[language].Slot);
+        Greet();
+    }
+
+    protected override void OnDestroyed() {
+        Manager.Uninit();                               // the switch would do it later, when the folder has gone
+        AppConst.ABPath = before;
+        CdnNetManager.Instance.SetConnectCdnUrl(null);
+        server.Dispose();
+        Directory.Delete(folder, true);
+        Bundle.Open(PathOf(Scene + ".scene"));
+    }
+
+    // ---- what the server has ----
+
+    static string PathOf(string bundle) => Path.Combine(Folders.Shipped, bundle.Replace('/', '.') + ".bundle");
+    static byte[] Shipped(string bundle) => File.ReadAllBytes(PathOf(bundle));
+
+    // Else the scene would be found here.
+    static void CloseShipped() { foreach (var bundle in Bundle.All.ToArray()) if (bundle.Name == Scene + ".scene") bundle.Unload(true); }
+
+    AssetManifestSlot Greeting(int number) {
+        var (slot, text) = greetings[number];
+        var bundle = new BundleWriter("greeting." + slot);
+        bundle.Add("greeting." + slot, "greeting.bytes", typeof(TextAsset), Encoding.UTF8.GetBytes(text));
+        var bytes = new MemoryStream();
+        bundle.Save(bytes);
+        return Slot(slot, ("greeting." + slot, bytes.ToArray(), "greeting.bytes", LoadType.Bytes));
+    }
+
+    AssetManifestSlot Slot(string slot, params (string Name, byte[] Data, string Asset, LoadType Type)[] bundles) {
+        FileMeta[] records = [.. bundles.Select(bundle => {
+            string md5 = Convert.ToHexStringLower(MD5.HashData(bundle.Data));
+            files[md5] = bundle.Data;
+            string ending = "." + slot;
+            return new FileMeta { name = bundle.Name, variantName = bundle.Name.Replace(ending, ""), md5 = md5, len = (uint)bundle.Data.Length, fileNames = [bundle.Asset], loadTypes = [(ushort)bundle.Type] };
+        })];
+        return new(slot, records, [], [], AssetManifestSlot.NumberNames(records));
+    }
+}

@@ -1,0 +1,40 @@
+using Engine;
+
+namespace Client.Tools;
+
+/// <summary>The last lines of the log, whoever wrote them, for the console.</summary>
+sealed class RecentLog {
+    const int Most = 4000, Longest = 240;
+
+    readonly List<(LogKind Kind, string Text)> lines = [];
+
+    /// <summary>How often old lines had to go, so that places in a list no longer fit.</summary>
+    public int Drops { get; private set; }
+
+    /// <summary>Keeps every line from now on.</summary>
+    public void Begin() => Log.Written += Keep;
+
+    public void End() {
+        Log.Written -= Keep;
+        lines.Clear();
+    }
+
+    /// <summary>The lines of some kinds (a bit for each) that have a text in them, the oldest first.</summary>
+    public List<string> Search(int mask, string text) {
+        var found = new List<string>();
+        foreach (var (kind, line) in lines) if ((mask >> (int)kind & 1) != 0 && line.Contains(text, StringComparison.OrdinalIgnoreCase)) found.Add(line);
+        return found;
+    }
+
+    void Keep(string text, string stack, LogKind kind) {
+        if (lines.Count >= Most) {
+            lines.RemoveRange(0, Most / 2);
+            Drops++;
+        }
+        int end = text.AsSpan().IndexOfAny('\r', '\n');
+        string line = end >= 0 ? text[..end] + " …" : text;
+        if (line.Length > Longest) line = line[..Longest] + "…";
+        string time = $"{DateTime.Now:HH:mm:ss}  ";
+        lines.Add((kind, kind switch { LogKind.Info => time + line, LogKind.Warning => $"{time}<color=#FFB45A>{line}</color>", _ => $"{time}<color=#E2604A>{kind}: {line}</color>" }));
+    }
+}

@@ -1,0 +1,57 @@
+using System.Numerics;
+using Client.Base;
+using Client.Content;
+using Client.Stage;
+using Engine;
+using Engine.Graphics;
+using Engine.Inputs;
+using Engine.Scenes;
+using Engine.Sounds;
+using Vexmoor;
+using Vexmoor.Base;
+
+namespace Client.Tools;
+
+/// <summary>Looks at a streamed world from several places at once. The keys stand in <see cref="OnUpdate"/>.</summary>
+public sealed class WorldStreamTest : Component {
+    const string Picture = "lm_sc_alb2trea_001_0_1_1_0_0.png";
+
+    LevelStreaming? _levelStreaming;
+    readonly List<long> _testResIds = [];
+
+    static WorldStreamFacade Facade => WorldStreamFacade.Instance;
+
+    protected override void OnCreated() {
+        if (Camera.Main == null) {
+            var eye = new SceneObject("Main Camera") { Tag = "MainCamera" };
+            eye.Transform.Position = new(0, 0, -10);
+            eye.Add<Camera>();
+            eye.Add<SoundListener>();
+            eye.Add<FreeFlight>();
+        }
+        SceneObject.Add<CoroutineManager>();
+        NewResourceManager.Instance.Init();
+        ResMgr.Instance.Init(new VexaResManagerImpl());
+        _levelStreaming = Scene.Find<LevelStreaming>(true);
+        Facade.CreateView(true).ViewPositionFunc = static () => Camera.Main?.Transform.Position ?? default;
+    }
+
+    protected override void OnUpdate() {
+        NewResourceManager.Instance.Update(Time.Delta);
+        if (Input.WentDown(Key.Digit0)) Facade.ChangeQuality(0);
+        if (Input.WentDown(Key.Digit1)) Facade.ChangeQuality(1);
+        if (Input.WentDown(Key.Digit2)) Facade.ChangeQuality(2);
+        if (Input.WentDown(Key.Equal) && Facade.MainView is { } main) {
+            var here = main.GetViewPosition();
+            Facade.CreateView(false).ViewPositionFunc = () => here;
+        }
+        if (Input.WentDown(Key.Minus) && Facade.NumViews > 1) Facade.DestroyView(Facade.GetViewByIndex(Facade.NumViews - 1)!);
+        if (Input.WentDown(Key.Enter)) VexaResStatistics.DumpResourceReferences();
+        if (Input.WentDown(Key.Home) && _levelStreaming.Alive()) _levelStreaming.SceneObject.Active = true;
+        if (Input.WentDown(Key.End) && _levelStreaming.Alive()) _levelStreaming.SceneObject.Active = false;
+        if (Input.WentDown(Key.J)) _testResIds.Add(NewResourceManager.Instance.AsyncLoadAsset(Picture, static _ => Log.Info("ResoruceLoaded:1")).HandleId);
+        if (!Input.WentDown(Key.K)) return;
+        foreach (long id in _testResIds) NewResourceManager.Instance.DisposeHandle(id);
+        _testResIds.Clear();
+    }
+}

@@ -1,0 +1,165 @@
+using System.Numerics;
+using Client.Hud;
+using Engine;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.Tests;
+using HUDUber;
+
+namespace Hud.Tests;
+
+public sealed class PanelTests : EngineTest {
+    readonly PanelStage stage;
+    readonly List<(int Id, int Node)> taps = [];
+
+    public PanelTests() : base(new AppOptions { Mode = AppMode.OffScreen, Width = 1000, Height = 1000 }) => stage = new();
+
+    static MeshUIJobManager Jobs => PanelStage.Jobs;
+
+    public override void Dispose() {
+        stage.Dispose();
+        base.Dispose();
+    }
+
+    void Begin() {
+        MeshUIUtils.InitMeshuiMgr((id, node) => taps.Add((id, node)));
+        stage.Arrive();
+        Assert.True(MeshUIUtils.IsReady());
+    }
+
+    static int Add(float x = 0, float y = 0, float z = 10) => MeshUIUtils.AddMeshUI(PanelStage.At(x, y, z), PanelStage.Sign);
+
+    [Fact]
+    public void A_sign_follows_grows_with_its_words_and_is_tapped() {
+        Begin();
+        var place = PanelStage.At(0, 0, 10);
+        int id = MeshUIUtils.AddMeshUI(place, PanelStage.Sign);
+        PanelStage.Frame(2);
+        Assert.Equal(4 * (1 + 1 + 4 + 1), Jobs.Vertices.Length);
+        float width = Jobs.Vertices[2].X - Jobs.Vertices[0].X;
+        var words = MeshUIUtils.GetRectWH(id, 4);
+        Assert.Equal(30 + 30 + 2 * 5 + 20 + words.X, width, 0.01f);
+
+        MeshUIUtils.SetText(id, 4, "Fresh fish");
+        place.Position = new(2, 0, 10);                 // a fifth of the way to the edge
+        PanelStage.Frame(2);
+        Assert.Equal(4 * (3 + 9), Jobs.Vertices.Length);
+        Assert.Equal(width - words.X + MeshUIUtils.GetRectWH(id, 4).X, Jobs.Vertices[2].X - Jobs.Vertices[0].X, 0.01f);
+        Assert.Equal(100, Jobs.Vertices[0].X, 0.01f);
+
+        var button = Jobs.Vertices[^2];
+        Assert.True(PanelStage.Manager.OnClick(new(500 + button.X - 1, 500 + button.Y - 1, 0)));
+        Assert.False(PanelStage.Manager.OnClick(new(500 + button.X + 2, 500 + button.Y - 1, 0)));
+        Assert.Equal([(id, 5)], taps);
+        MeshUIUtils.SetMeshCanvasRectVisible(false);
+        Assert.False(PanelStage.Manager.OnClick(new(500 + button.X - 1, 500 + button.Y - 1, 0)));
+    }
+
+    [Fact]
+    public void There_are_five_hundred_and_what_comes_back_is_used_again() {
+        Assert.Equal(-1, Add());                        // nothing has started
+        Begin();
+        Assert.Equal(-1, MeshUIUtils.AddMeshUI(null, PanelStage.Sign));
+        Assert.Equal(Enumerable.Range(0, 500), Enumerable.Range(0, 500).Select(_ => Add()));
+        Assert.Equal(-1, Add());
+        PanelStage.Frame(2);
+        Assert.InRange(Jobs.Vertices.Length, 4 * 3500, 4 * MeshUIJobManager.MaxSpriteCount);
+        MeshUIUtils.RemoveMeshUI(7);
+        MeshUIUtils.RemoveMeshUI(3);
+        Assert.Equal((7, 3, -1), (Add(), Add(), Add()));
+
+        MeshUIUtils.UnInitMeshuiMgr();                  // and from the beginning, with all that is loaded
+        MeshUIUtils.InitMeshuiMgr(null);
+        Assert.True(MeshUIUtils.IsReady());
+        Assert.True(Add() >= 0);
+        PanelStage.Frame(2);
+        Assert.Equal(4 * 7, Jobs.Vertices.Length);
+    }
+
+    [Fact]
+    public void Nearer_panels_lie_above_and_priority_decides_before_that() {
+        Begin();
+        int[] ids = [Add(z: 8), Add(z: 30), Add(z: 15)];
+        string Order() {
+            PanelStage.Frame(3);
+            return string.Join(' ', Jobs.GetPanelDataIdxArray()[..3].ToArray().Select(i => Jobs.GetPanelData(i).m_iMeshUIID));
+        }
+        Assert.Equal($"{ids[1]} {ids[2]} {ids[0]}", Order());
+        MeshUIUtils.SetPanelPriority(ids[0], 20);
+        Assert.Equal($"{ids[0]} {ids[1]} {ids[2]}", Order());
+    }
+
+    [Fact]
+    public void What_cannot_be_seen_is_not_drawn_and_fades_show() {
+        Begin();
+        int id = Add();
+        Add(z: -10);
+        Add(x: 12);
+        PanelStage.Frame(2);
+        Assert.Equal(4 * 7, Jobs.Vertices.Length);
+        MeshUIUtils.SetPanelTransparency(id, 0.25f);
+        MeshUIUtils.SetColor(id, 3, 1, 0, 0, 1);
+        PanelStage.Frame();
+        Assert.Equal(new Colour(1, 0, 0, 0.25f), Jobs.Colours[4]);
+        MeshUIUtils.SetActiveMask(id, 0b001011);        // without words and button
+        PanelStage.Frame(2);
+        Assert.Equal(4, Jobs.Vertices.Length);          // the picture lies in the row, which has gone too
+        MeshUIUtils.SetActiveMask(id, 0);
+        PanelStage.Frame(2);
+        Assert.Equal(0, Jobs.Vertices.Length);
+    }
+
+    [Theory]
+    [InlineData(0, 1, 1.5f), InlineData(50, 1, 0.5f), InlineData(25, 1, 1), InlineData(25, 3, 1.5f), InlineData(25, 0.1f, 0.5f)]
+    public void Panels_shrink_with_their_distance(float distance, float scale, float expected) {
+        MeshUIUtils.InitMeshuiMgr(null);
+        MeshUIUtils.SetHud3DDistConfig(0.5f, 1.5f, 50);
+        Assert.Equal(expected, PanelStage.Manager.ScaleAt(new(), distance, scale), 0.001f);
+    }
+
+    [Fact]
+    public void Borders_keep_their_width_until_they_meet() {
+        Begin();
+        int id = Add();
+        var image = MeshUIUtils.MeshUIManagerInst!.GetNode(id, 3)!;
+        image.SetImage(PanelStage.Picture("bordered", 80, new(20, 0, 20, 0)), "bordered");
+        PanelStage.Frame(2);
+        Assert.Equal(4 * 8, Jobs.Vertices.Length);      // no middle: it is 30 wide
+        Assert.Equal(15, Jobs.Vertices[6].X - Jobs.Vertices[4].X, 0.01f);
+        MeshUIUtils.SetRectWH(id, 3, 100, 30);
+        PanelStage.Frame(2);
+        Assert.Equal([20, 60, 20], new[] { 4, 8, 12 }.Select(v => MathF.Round(Jobs.Vertices[v + 2].X - Jobs.Vertices[v].X)));
+    }
+
+    [Fact]
+    public void Long_words_wrap_or_shrink() {
+        Begin();
+        int id = Add();
+        var text = (Text)MeshUIUtils.MeshUIManagerInst!.GetNode(id, 4)!;
+        (text.m_iMaxWidth, text.m_bAutoScale) = (60, true);
+        text.SetText("Much longer than that");
+        Assert.Equal((60f, 20f), (text.m_kRect.Width, text.m_kRect.Height));
+        PanelStage.Frame(2);
+        float Lowest() => Jobs.Vertices[8..^4].ToArray().Min(static v => v.Y);
+        float line = Lowest();
+        (text.m_bAutoScale, text.m_bAutoSize) = (false, true);
+        text.SetText("Much longer than that!");
+        Assert.Equal(60, text.m_kRect.Width);
+        Assert.InRange(text.m_kRect.Height, 45, 120);
+        MeshUIUtils.SetText(id, 4, "");
+        Assert.Equal(0, text.m_kRect.Width);
+    }
+
+    [Fact]
+    public void Start_again_after_a_fault() {
+        var config = stage.Files["meshuiconfig.asset"];
+        stage.Files.Remove("meshuiconfig.asset");
+        MeshUIUtils.InitMeshuiMgr(null);
+        stage.Arrive();
+        Assert.Equal(MeshUIManager.InitState.Failed, PanelStage.Manager.GetInitState());
+        Assert.Contains("Config load failed", TakeError());
+        MeshUIUtils.UnInitMeshuiMgr();
+        stage.Files["meshuiconfig.asset"] = config;
+        Begin();
+    }
+}

@@ -1,0 +1,72 @@
+using System.Buffers.Binary;
+using System.Diagnostics;
+using System.Net;
+using System.Net.Sockets;
+using System.Text;
+using Client.Tools;
+using Engine;
+using Engine.Tests;
+
+namespace Client.Tests;
+
+public sealed class ToolLinksTests : EngineTest {
+    [Fact]
+    public void The_test_server_asks_and_is_answered() {
+        using var listener = new TcpListener(IPAddress.Loopback, 0);
+        listener.Start();
+        UT_ConnectGm.Instance.ConnectGm("127.0.0.1", ((IPEndPoint)listener.LocalEndpoint).Port);
+        using var server = listener.AcceptTcpClient();
+        server.ReceiveTimeout = 10_000;
+        var stream = server.GetStream();
+        Assert.True(App.RunUntil(() => server.Available >= 12));
+        Assert.Equal((UT_ConnectGm.MessageType.ClientType, "\0\0\0\0"), Read(stream));
+
+        stream.Write([0, 0]);                           // a length in two pieces, of a message without a payload
+        App.RunFrames(2);
+        stream.Write([0, 0, 0, 0, 0, (byte)UT_ConnectGm.MessageType.CheckResult]);
+        Assert.True(App.RunUntil(() => server.Available >= 8));
+        var (type, report) = Read(stream);
+        Assert.Equal(UT_ConnectGm.MessageType.CheckResult, type);
+        Assert.Contains("\"deltaLoadTime\":\"-1\"", report);
+
+        stream.Write([0x7F, 0, 0, 0, 0, 0, 0, 7]);      // far too long
+        Assert.True(App.RunUntil(() => !UT_ConnectGm.Instance.IsConnected));
+    }
+
+    static (UT_ConnectGm.MessageType, string) Read(NetworkStream stream) {
+        byte[] head = new byte[8];
+        stream.ReadExactly(head);
+        byte[] payload = new byte[BinaryPrimitives.ReadInt32BigEndian(head)];
+        stream.ReadExactly(payload);
+        return ((UT_ConnectGm.MessageType)BinaryPrimitives.ReadInt32BigEndian(head.AsSpan(4)), Encoding.ASCII.GetString(payload));
+    }
+
+    [Fact]
+    public void Only_commits_of_the_others_are_news() {
+        string origin = Path.Combine(TemporaryFolder, "origin"), copy = Path.Combine(TemporaryFolder, "copy");
+        Directory.CreateDirectory(origin);
+        Git(origin, "init", "-q", "-b", "master");
+        Commit(origin, "first");
+        Git(TemporaryFolder, "clone", "-q", origin, copy);
+        Commit(copy, "own");
+        Assert.False(UT_GitHelper.IsRemoteUpdate(copy));
+        Commit(origin, "second");
+        Assert.True(UT_GitHelper.IsRemoteUpdate(copy));
+        File.WriteAllText(Path.Combine(copy, "first"), "changed");
+        Assert.True(UT_GitHelper.ForceDiscard(copy));
+        Assert.Equal("first", File.ReadAllText(Path.Combine(copy, "first")));
+        Assert.False(UT_GitHelper.Pull(Path.Combine(TemporaryFolder, "nowhere")));
+    }
+
+    static void Commit(string folder, string name) {
+        File.WriteAllText(Path.Combine(folder, name), name);
+        Git(folder, "add", "-A");
+        Git(folder, "-c", "user.name=a", "-c", "user.email=a@b", "commit", "-q", "-m", name);
+    }
+
+    static void Git(string folder, params string[] arguments) {
+        using var git = Process.Start(new ProcessStartInfo("git", arguments) { WorkingDirectory = folder })!;
+        git.WaitForExit();
+        Assert.Equal(0, git.ExitCode);
+    }
+}
