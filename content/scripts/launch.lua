@@ -9,6 +9,7 @@ local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "
 local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
 local feast, words, gate, arrival = require "bay.feast", require "bay.words", require "bay.gate", require "bay.arrival"
 local windows, tasks, shop, hud, arrange, almanac = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange", require "bay.almanac"
+local map = require "bay.map"
 
 Launch = {}
 
@@ -64,6 +65,7 @@ function Launch.Init()
             signs.add(above, place, "boat", function() coast.travel(place) end)
         end
         gate.init()
+        map.init(coast.stops)
         people.init(coast.comeBack)
         mirror.init(eye)
         feast.init()
@@ -105,18 +107,20 @@ function Update(delta)
     if not isReady then return end
     time = time + delta
     if isPlaying and (keys.went "Menu" or (chat.isOpen or arrange.isOpen) and Input.wentDown(Key.escape)) then     -- who writes has no other keys
-        if arrival.isPlaying then arrival.skip() elseif arrange.isOpen then arrange.cancel() elseif chat.isOpen then chat.close() elseif windows.isOpen then windows.closeTop()
+        if arrival.isPlaying then arrival.skip() elseif arrange.isOpen then arrange.cancel() elseif chat.isOpen then chat.close() elseif map.isOpen then map.close() elseif windows.isOpen then windows.closeTop()
         elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
     local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrange.isOpen and not arrival.isPlaying
-    bag.update(leads and not chat.isOpen)
+    bag.update(leads and not chat.isOpen and not map.isOpen)
+    map.update(delta, leads and not chat.isOpen and not windows.isOpen)
+    map.show(leads and not map.isOpen)
     windows.update(delta)
     almanac.update(delta)
     hud.update(isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrival.isPlaying, arrange.isOpen)
     mirror.update()
     plates.show(leads)
-    chat.update(delta, leads and not windows.isOpen)
-    leads = leads and not windows.isOpen and not chat.isOpen
+    chat.update(delta, leads and not windows.isOpen and not map.isOpen)
+    leads = leads and not windows.isOpen and not chat.isOpen and not map.isOpen
     coast.update(delta)
     leads = leads and not coast.isAway() and not tools.isFlying
     if leads then steer(delta) else
@@ -170,6 +174,7 @@ function GameMain.OnDestroy()
     signs.close()
     feast.close()
     plates.close()
+    map.clear()
     alive.close()
     ways.close()
     sight.close()

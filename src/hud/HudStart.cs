@@ -2,6 +2,7 @@ using Client.Base;
 using Client.Scripts;
 using Client.Stage;
 using Client.UI;
+using Engine;
 using HUDUber;
 
 namespace Client.Hud;
@@ -16,5 +17,7 @@ public static class HudStart {
         steps.Add("MeshUINodePool.LateUpdateEveryThreeFrame", static () => { if (MeshUIUtils.MeshUIManagerInst != null) MeshUINodePool.Instance.LateUpdateEveryThreeFrame(); });
         (RD_RenderSetting.ShowJumpWord, RD_RenderSetting.SetJumpWordScaleRangeState, RD_RenderSetting.HudDebugInfo) = (HUD_Helper.ShowJumpWord, HUD_Helper.SetJumpWordScaleRangeState, HUD_Helper.DebugInfo);
         steps.Add("LC_HUDDisplayMgrProxy.HudCalcStep1", static () => LC_HUDDisplayMgrProxy.Instance.HudCalcStep1());
+        steps.Add("MapObjMgr.Update", static () => MapObjMgr.singleton.Update(Time.Delta));
+        steps.Add("MapObjMgr.LateUpdate", static () => MapObjMgr.singleton.LateUpdate());
     }
 }

@@ -22,6 +22,8 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
         Display.SetUIHUDNode(world.m_kUIHUDNode as UIRect);
         Display.SetCameras(world.m_kMainCamera, world.m_kUICamera);
         Display.SetResLoader(this);
+        HUD_DisplayMgr.onHUDInit -= StartMaps;
+        HUD_DisplayMgr.onHUDInit += StartMaps;
         Display.Init();
         FrameLoop.Remove(FrameStage.BeforeRender, OnRenderBefore);
         FrameLoop.Add(FrameStage.BeforeRender, OnRenderBefore);
@@ -39,6 +41,12 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
         Uninit();
     }
 
+    static void StartMaps() {
+        var data = Display.GetDataAssembly()!;
+        MapObjMgr.singleton.InitResources(data.m_kMapConfigData as MapConfigData, data.m_kMapSpriteMeshMaterial, data.m_kMapBgMeshMaterial);
+        MapObjMgr.singleton.Init();
+    }
+
     // ---- loads ----
 
     public HUD_IResHandle Load(string dataLocation, Action<EngineObject?>? callback) {
@@ -48,7 +56,7 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
             Callbacks.Run(handle.LoadCallback, source);
             return handle;
         }
-        handle.resId = CoreSetting.m_kResourceLoader!.LoadUObjectAsync(dataLocation, loaded => {
+        handle.resId = CoreSetting.m_kResourceLoader!.LoadUObjectAsync(KnownAs(dataLocation), loaded => {
             if (handle.m_iRefCount <= 0) { GiveBack(handle); return; }
             handle.m_kObject = loaded;
             Callbacks.Run(handle.LoadCallback, loaded);
@@ -62,6 +70,10 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
         if (own.m_iRefCount < 0) MDebug.singleton.AddErrorLog("没有成对调用load unload");
         if (own.m_iRefCount <= 0) GiveBack(own);
     }
+
+    // A picture that lies in an atlas has no texture of its own: the game knows it as a sprite.
+    static string KnownAs(string picture) =>
+        picture.EndsWith(".png", StringComparison.Ordinal) && picture[..^4] + ".sprite" is var sprite && !LauncherUtils.IsAssetValid(picture) && LauncherUtils.IsAssetValid(sprite) ? sprite : picture;
 
     static void GiveBack(UI_HUDResHandle handle) {
         if (handle.resId >= 1) CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(handle.resId);

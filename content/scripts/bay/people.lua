@@ -2,6 +2,7 @@
 -- "people/town.txt" says who lives there. Here they get their bodies.
 local hero, things, sight, diary, figure, looks = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary", require "bay.figure", require "bay.looks"
 local sounds, plates, words, eye = require "bay.sounds", require "bay.plates", require "bay.words", require "bay.eye"
+local map = require "bay.map"
 
 local people = {}
 local world
@@ -18,6 +19,7 @@ local function body(neighbour)
     local mover, x, y, z = object:add(AutoSmoothPosition), nil, nil, nil
     local body = { object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0 }
     body.plate = plates.add(object, body.height, who)
+    map.follow(object.transform)
 
     function body:says() return "greet" end
     function body:use()

@@ -1,7 +1,7 @@
 -- She finds her way: to wherever the player points, round corners, over bridges and up the stairs. A key takes the lead again.
 local hero = require "bay.hero"
 
-local ways = {}
+local ways = { number = 0 }                             -- rises whenever the way that is left is another one
 local map <const>, most <const>, step <const> = "coastdata.bytes", 400, 0.05
 local near <const>, slow <const>, patience <const> = 0.35, 1.6, 1.2     -- metres to a point, and to the end; seconds without getting on
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
@@ -24,12 +24,13 @@ end
 local function find()
     TqSpace.GenericFindPathWithShareArr(Vector3(hero.x, hero.y, hero.z), goal, step)
     at, best, since = 2, math.huge, 0
+    ways.number = ways.number + 1
     return points[1] > 1
 end
 
 function ways.stop()
     if not goal then return end
-    goal = nil
+    goal, ways.number = nil, ways.number + 1
     ring:Reset()
     ring:Hide()
 end
@@ -56,6 +57,13 @@ function ways.point(ray)
     return hit and ways.go(hit.point)
 end
 
+-- What is left of the way, as pairs of x and z; empty when she goes nowhere.
+function ways.points()
+    local left = {}
+    for i = goal and at - 1 or 1, goal and points[1] or 0 do left[#left + 1] = { points[4 * i - 2] / 100, points[4 * i] / 100 } end
+    return left
+end
+
 -- Where to go now, as the keys would say it; she who leads herself needs no way.
 function ways.lead(delta, right, ahead)
     if not goal then return end
@@ -71,7 +79,7 @@ function ways.lead(delta, right, ahead)
         -- The rest of a long way is worked out when she gets there.
         if since > patience or points[slot + 7] ~= 0 then
             if not find() then ways.stop() end
-        else at, best, since = at + 1, math.huge, 0 end
+        else at, best, since, ways.number = at + 1, math.huge, 0, ways.number + 1 end
         return 0, 0
     end
     local speed = isLast and math.max(0.25, math.min(1, far / slow)) or 1

@@ -1,3 +1,4 @@
+using Engine;
 using Client.Content;
 using Client.Game;
 using Client.Hud;
@@ -38,6 +39,7 @@ public sealed class HudShowcase : SceneScripts {
     protected override void OnLateUpdate() {
         base.OnLateUpdate();
         if (!isOpening || !files.IsOurs) return;
+        if (Time.Frame % 2 == 0) MapObjMgr.singleton.Update(Time.Delta);
         MeshUIUtils.MeshUIManagerInst?.UpdateJob();
         Driver.HudCalcStep1();
         MeshUIUtils.MeshUIManagerInst?.FinishJob();

@@ -1,0 +1,238 @@
+-- The maps. A small one in the corner turns with the view; the large one is opened with M, is zoomed and scrolled, and a click on it sends her there.
+--     map.add("mill", 91, 311)          a place with a name out of "bay.words"; it stays at the edge of the small map while it is far
+--     map.follow(transform)             somebody who walks about
+-- Its pictures and their cameras are made by the builder: content/ui/maps/coast.map.json.
+local ui, words, keys, hero, eye, ways = require "bay.ui", require "bay.words", require "bay.keys", require "bay.hero", require "bay.eye", require "bay.ways"
+
+local map = { isOpen = false }
+local small <const>, large <const>, pool <const> = 1, 2, 1              -- numbers of the views, and of what stands on both
+local reach <const>, opening <const> = 45, 0.15                         -- metres to the edge of the small map; seconds
+local finest <const>, turn <const>, mostSteps <const> = 12, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
+local maps, objects, shown = {}, nil, {}
+local smallView, largeView, smallParts, parts, page, age
+local x, z, zoom = 0, 0, 6                              -- the middle of the large map, and its units for a metre
+local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
+
+-- ---- the pictures ----
+
+local function read()
+    local env = {}
+    local make = load(Asset.load("ui/maps/coast", TextAsset).text, "maps", "t", env)
+    if make then make() end
+    maps = env.MiniMapInfo or {}
+    table.sort(maps, function(a, b) return a.CameraOrthographicSize < b.CameraOrthographicSize end)
+end
+
+-- The finest picture that has all of a window; else the coarsest.
+local function best(x, z, wide, tall)
+    for _, one in ipairs(maps) do
+        local half, at = one.CameraOrthographicSize, one.CameraPos
+        if math.abs(x - at.x) + wide <= half * one.CameraAspect and math.abs(z - at.z) + tall <= half then return one end
+    end
+    return maps[#maps]
+end
+
+local function take(view, one)
+    if shown[view] == one then return end
+    shown[view] = one
+    local p, columns = one.P, {}
+    for i = 0, 12, 4 do columns[#columns + 1] = Vector4(p[i] or 0, p[i + 1] or 0, p[i + 2] or 0, p[i + 3] or 0) end
+    local at, q = one.CameraPos, one.CameraRotation
+    view:SetMapCameraInfo(Vector3(at.x, at.y, at.z), Quaternion(q.x, q.y, q.z, q.w), Matrix4(table.unpack(columns)), one.CamPixelWidth, one.CamPixelHeight, one.CameraOrthographicSize, one.CameraAspect, 0)
+    view:SetBg(one.Image, "")
+end
+
+-- ---- what stands there ----
+
+function map.add(name, atX, atZ, icon)
+    local id = objects:AddObj(MapObjType.TrsDoor, 0, atX, atZ, icon)
+    objects:SetObjUltraVision(id, true)
+    places[id] = words.follow({ alive = function() return places[id] end }, function() objects:SetObjText(id, words[name]) end)
+    return id
+end
+
+function map.follow(transform, kind) people[objects:AddObj(kind or MapObjType.NPC, 0, transform, nil)] = transform end
+
+-- The way that is being walked: steps evenly far apart, counted from its end, so that they stay where they are.
+local function showWay()
+    if wayNumber == ways.number then return end
+    wayNumber = ways.number
+    local points, used = ways.points(), 0
+    local last = points[#points]
+    objects:SetObjActive(goal, last ~= nil)
+    if last then
+        objects:SetObjWorldPosition(goal, last[1], last[2])
+        local length = 0
+        for i = 2, #points do length = length + math.sqrt((points[i][1] - points[i - 1][1]) ^ 2 + (points[i][2] - points[i - 1][2]) ^ 2) end
+        local apart = math.max(4, length / mostSteps)
+        local left = apart
+        for i = #points, 2, -1 do
+            local a, b = points[i], points[i - 1]
+            local far = math.sqrt((a[1] - b[1]) ^ 2 + (a[2] - b[2]) ^ 2)
+            while left <= far and far > 0 do
+                used = used + 1
+                steps[used] = steps[used] or objects:AddObj(MapObjType.Path, 0, 0, 0, nil)
+                objects:SetObjWorldPosition(steps[used], a[1] + (b[1] - a[1]) * left / far, a[2] + (b[2] - a[2]) * left / far)
+                left = left + apart
+            end
+            left = left - far
+        end
+    end
+    for i, id in ipairs(steps) do objects:SetObjActive(id, i <= used) end
+end
+
+-- ---- the large one ----
+
+local function place()
+    local one = maps[#maps]
+    local half, window = one.CameraOrthographicSize, parts:GetRectTransform(1).size
+    zoom = math.max(window.y / half / 2, math.min(finest, zoom))
+    local wide, tall = window.x / zoom / 2, window.y / zoom / 2
+    x = math.max(one.CameraPos.x - half * one.CameraAspect + wide, math.min(one.CameraPos.x + half * one.CameraAspect - wide, x))
+    z = math.max(one.CameraPos.z - half + tall, math.min(one.CameraPos.z + half - tall, z))
+    one = best(x, z, wide, tall)
+    take(largeView, one)
+    local size = one.CameraOrthographicSize * 2 * zoom
+    local left, up = (one.CameraPos.x - x) * zoom, (one.CameraPos.z - z) * zoom
+    largeView:SetViewSize(window.x, window.y)
+    largeView:SetContentSize(size * one.CameraAspect, size)
+    largeView:SetCenterOffset(left, up)
+    parts:GetRectTransform(2).anchoredPosition = { left, up }
+end
+
+-- What of the world lies at a place of the screen.
+local function worldAt(screen)
+    local at, one, window = parts:GetRectTransform(1):toLocal { screen.x, screen.y, 0 }, shown[largeView], parts:GetRectTransform(1).size
+    local config = 2 * one.CameraOrthographicSize * zoom
+    local left, up = (one.CameraPos.x - x) * zoom, (one.CameraPos.z - z) * zoom
+    return largeView:ManualScreenToWorldPoint(((at.x - left) / (config * one.CameraAspect) + 0.5) * one.CamPixelWidth, ((at.y - up) / config + 0.5) * one.CamPixelHeight, 10, 1)
+end
+
+local function zoomBy(factor, screen)
+    local before = worldAt(screen)
+    zoom = zoom * factor
+    place()
+    local now = worldAt(screen)                         -- what lies under the pointer stays there
+    x, z = x + before.x - now.x, z + before.z - now.z
+    place()
+end
+
+local function go(screen)
+    local to = worldAt(screen)
+    local height = TqSpace.GetHighestWalkHeight(to.x, to.z)
+    if TqSpace.IsWalkable(to.x, to.z) and ways.go(Vector3(to.x, height, to.z)) then return map.close() end
+    parts:GetTmpText(1).text = words.noWay
+end
+
+local function build()
+    local canvas = ui.canvas("Large map", 60, LC_OnHookHelper.IsMobile() and 960)
+    page = canvas.sceneObject
+    parts = Asset.load("ui/maps/large", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
+    words.follow(parts:GetTmpText(0), "map")
+    ui.place(ui.button(parts:GetRectTransform(0), "done", 0, 0, 0, map.close), -40, 28, 160, 48, { 1, 1 })
+    local trigger = parts:GetRectTransform(1).sceneObject:get(PointerTrigger)
+    trigger:on(PointerEventKind.beginDrag):add(function() isDragged = true end)
+    trigger:on(PointerEventKind.drag):add(function(event)
+        local scale = 1 / parts:GetRectTransform(1).lossyScale.x
+        x, z = x - event.movement.x * scale / zoom, z - event.movement.y * scale / zoom
+        place()
+    end)
+    trigger:on(PointerEventKind.down):add(function() isDragged = false end)
+    trigger:on(PointerEventKind.click):add(function(event) if not isDragged then go(event.position) end end)
+    trigger:on(PointerEventKind.wheel):add(function(event) zoomBy(turn ^ event.wheel.y, event.position) end)
+    parts.sceneObject:get(CP_UIMapScroll).m_OnPinch = function(atX, atY, by) zoomBy(1 + by / Screen.height * 2, Vector2(atX, atY)) end
+    largeView:SetNodeInfo(parts:GetRectTransform(4), parts:GetRectTransform(3))
+end
+
+function map.open()
+    if map.isOpen or #maps == 0 then return end
+    ui.controls = {}                                    -- the menu has its own
+    if not page then build() end
+    map.isOpen, page.active, age = true, true, 0
+    x, z = hero.x, hero.z
+    parts:GetTmpText(1).text = words.mapHint
+    place()
+    largeView:SetActive(true)
+    largeView:ForceRedraw()
+end
+
+function map.close()
+    if not map.isOpen then return end
+    map.isOpen, page.active = false, false
+    largeView:SetActive(false)
+end
+
+-- ---- the small one ----
+
+local function follow()
+    local one = best(hero.x, hero.z, reach, reach)
+    take(smallView, one)
+    smallView:SetScale(106 / reach * 2 * one.CameraOrthographicSize / one.CamPixelHeight)
+    smallParts:GetRectTransform(0).localEulerAngles = { 0, 0, eye.yaw }
+    local yaw = math.rad(eye.yaw)
+    for id in pairs(places) do objects:SetObjRotationFromDirection(id, map.isOpen and 0 or math.sin(yaw), map.isOpen and 1 or math.cos(yaw)) end     -- icons stay upright
+    smallView:SetPlayerPosInfo(math.floor(hero.x), math.floor(hero.z))
+end
+
+-- It gives way to menus.
+function map.show(isShown)
+    if smallParts and smallParts.sceneObject.active ~= isShown then
+        smallParts.sceneObject.active = isShown
+        smallView:SetActive(isShown)
+    end
+end
+
+function map.update(delta, mayOpen)
+    if not smallParts then return end
+    if keys.went "Map" then
+        if map.isOpen then map.close() elseif mayOpen then map.open() end
+    end
+    for id, transform in pairs(people) do
+        if not transform:alive() then objects:DelObjById(id); people[id] = nil end
+    end
+    showWay()
+    follow()
+    if not map.isOpen then return end
+    if keys.went "Back" then return map.close() end
+    local way = { (keys.isDown "Right" and 1 or 0) - (keys.isDown "Left" and 1 or 0), (keys.isDown "Up" and 1 or 0) - (keys.isDown "Down" and 1 or 0) }
+    if way[1] ~= 0 or way[2] ~= 0 then
+        x, z = x + way[1] * 700 * delta / zoom, z + way[2] * 700 * delta / zoom
+        place()
+    end
+    if age < opening then
+        age = math.min(opening, age + delta)
+        local come = 1 - (1 - age / opening) ^ 3
+        page:get(UIGroup).alpha = come
+        parts.transform.localScale = { 0.96 + 0.04 * come, 0.96 + 0.04 * come, 1 }
+    end
+end
+
+function map.init(stops)
+    read()
+    if #maps == 0 then return end                       -- why is in the log
+    objects = MapObjMgr.singleton:GetOrCreateMapObjectPool(pool)
+    smallView, largeView = MapObjMgr.singleton:CreateMapView(small), MapObjMgr.singleton:CreateMapView(large)
+    smallView:BindObjectPool(objects)
+    largeView:BindObjectPool(objects)
+    largeView:SetViewType(MapViewType.BigMap)
+    goal = objects:AddObj(MapObjType.PathDest, 0, 0, 0, nil)
+    objects:SetObjUltraVision(goal, true)
+    objects:SetObjActive(goal, false)
+    for name, stop in pairs(stops) do map.add(name, stop[1], stop[2]) end
+    smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.canvas("Small map", 4).transform):get(UIContainer)
+    smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)
+    smallView:SetPlayerPosText(smallParts:GetTmpText(0), nil)
+    smallParts.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(map.open)
+    MapObjMgr.singleton.CurrentPlayer = hero.transform
+    smallView:SetActive(true)
+end
+
+function map.clear()
+    for id in pairs(places) do words.unfollow(places[id]) end
+    MapObjMgr.singleton:DestroyMapView(small)
+    MapObjMgr.singleton:DestroyMapView(large)
+    MapObjMgr.singleton:DestroyMapObjectPool(pool)
+    MapObjMgr.singleton.CurrentPlayer = nil
+end
+
+return map

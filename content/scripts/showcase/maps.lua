@@ -1,0 +1,74 @@
+-- Somebody walks round the town. The small map goes along, the large one shows all of the coast; both have the same things on them.
+local Panel = require "showcase.panel"
+
+local env, language, time, zoom, count = {}, 1, 0, 5, 0
+load(Asset.load("ui/maps/coast", TextAsset).text, "maps", "t", env)()
+local manager = MapObjMgr.singleton
+local objects, walker = manager:GetOrCreateMapObjectPool(1), SceneObject("Walker").transform
+local places <const> = { { 2, -10, "Pier", "码头" }, { 9, 5, "Tea house", "茶馆" }, { 27, 44, "Lighthouse", "灯塔" }, { -418, 18, "Cove", "渔村" }, { 91, 311, "Mill", "磨坊" } }
+local panel = Panel("Maps", "objects", "zoom")
+
+local function set(view, name)
+    for _, one in ipairs(env.MiniMapInfo) do
+        if one.Image == name .. "_001_pathfind.png" then
+            local at, q, p, columns = one.CameraPos, one.CameraRotation, one.P, {}
+            for i = 0, 12, 4 do columns[#columns + 1] = Vector4(p[i] or 0, p[i + 1] or 0, p[i + 2] or 0, p[i + 3] or 0) end
+            view:SetMapCameraInfo(Vector3(at.x, at.y, at.z), Quaternion(q.x, q.y, q.z, q.w), Matrix4(table.unpack(columns)), one.CamPixelWidth, one.CamPixelHeight, one.CameraOrthographicSize, one.CameraAspect, 0)
+            view:SetBg(one.Image, "")
+        end
+    end
+    view:BindObjectPool(objects)
+    view:SetActive(true)
+end
+
+local canvas = SceneObject("Maps"):add(Canvas)
+canvas.referenceSize = { 1920, 1080 }
+local small, large = manager:CreateMapView(1), manager:CreateMapView(2)
+set(small, "town")
+set(large, "town")
+small:SetScale(1.3)
+large:SetViewType(MapViewType.BigMap)
+local smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
+local largeParts = Asset.load("ui/maps/large", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
+largeParts.transform.localScale, largeParts.transform.anchoredPosition = { 0.82, 0.82, 1 }, { -150, -40 }
+small:SetNodeInfo(smallParts:GetRectTransform(1), nil)
+small:SetPlayerPosText(smallParts:GetTmpText(0), nil)
+large:SetNodeInfo(largeParts:GetRectTransform(4), largeParts:GetRectTransform(3))
+large:SetViewSize(1520, 760)
+large:SetContentSize(1520, 760)
+manager.CurrentPlayer = walker
+
+local ids = {}
+for i, place in ipairs(places) do
+    ids[i] = objects:AddObj(MapObjType.TrsDoor, 0, place[1], place[2], nil)
+    objects:SetObjUltraVision(ids[i], true)
+end
+
+local function write()
+    for i, place in ipairs(places) do objects:SetObjText(ids[i], place[2 + language]) end
+    largeParts:GetTmpText(0).text = language == 1 and "Lantern Bay" or "灯笼湾"
+end
+write()
+
+local kinds <const> = { MapObjType.NPC, MapObjType.AOIMonster, MapObjType.Ally, MapObjType.AOIMINI, MapObjType.AOIEliteMonster, MapObjType.AOIMVP }
+local function crowd(many)
+    for i = 1, many do objects:AddObj(kinds[i % #kinds + 1], 0, math.random() * 200 - 100, math.random() * 100 - 30, nil) end
+    count = count + many
+end
+crowd(12)
+
+function Update(delta)
+    time = time + delta
+    local angle = time * 0.3
+    walker.position = { 2 + 18 * math.sin(angle), 0, 18 + 16 * math.cos(angle) }
+    walker.eulerAngles = { 0, math.deg(angle) + 90, 0 }
+    smallParts:GetRectTransform(0).localEulerAngles = { 0, 0, math.deg(angle) + 90 }
+    small:SetPlayerPosInfo(math.floor(walker.position.x), math.floor(walker.position.z))
+    zoom = math.max(1, math.min(8, zoom * 1.2 ^ Input.wheel.y))
+    local scale = 1 + (zoom - 1) * 0.12
+    large:SetScale(scale, scale)
+    if Input.wentDown(Key.space) then crowd(2000) end
+    if Input.wentDown(Key.l) then language = 3 - language; write() end
+    panel:set(1, count + #places)
+    panel:set(2, ("%.1f"):format(scale))
+end

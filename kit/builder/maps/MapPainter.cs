@@ -1,0 +1,119 @@
+using System.Numerics;
+using Engine.Graphics;
+
+namespace Builder;
+
+/// <summary>Draws a part of a world from straight above, north up, in light from the upper left: ground and roofs, their shadows, and the sea by its depth.</summary>
+sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, int height) {
+    const int Fine = 2, ShadowSteps = 28;               // each pixel is the mean of Fine × Fine
+    const float Floor = -40, Patch = 2;                 // metres from one colour of the ground to the next
+
+    static readonly Vector3 light = Vector3.Normalize(new(-0.55f, 0.72f, 0.5f));
+    static readonly Vector3 shallow = Rgb(0x6FC4B8), sea = Rgb(0x3F94A6), deep = Rgb(0x2B5F8A), foam = Rgb(0xEAF6F2), shade = Rgb(0x4A4E78), ink = Rgb(0x1C2333);
+
+    readonly int across = width * Fine, up = height * Fine;
+    readonly float metre = height * Fine / tall;        // fine pixels for each
+    readonly float[] tops = new float[width * height * Fine * Fine];
+    readonly int patchesAcross = (int)(tall * width / height / Patch) + 3, patchesUp = (int)(tall / Patch) + 3;
+    Vector3[] patches = [];
+    readonly Vector3[] colours = new Vector3[width * height * Fine * Fine];
+
+    Vector2 Corner => middle - new Vector2(across, up) / metre / 2;
+
+    /// <summary>RGBA, the lowest row first.</summary>
+    public byte[] Paint() {
+        if (world.Points != null) patches = [.. ParallelEnumerable.Range(0, patchesAcross * patchesUp).AsOrdered().Select(i => {
+            var colour = world.Points.Colour(Corner + new Vector2(i % patchesAcross, i / patchesAcross) * Patch);
+            return new Vector3(colour.R, colour.G, colour.B);
+        })];
+        Parallel.For(0, up, PaintGround);
+        var high = Corner + new Vector2(across, up) / metre;
+        foreach (var thing in world.Things) if (thing.Low.X < high.X && thing.Low.Y < high.Y && thing.High.X > Corner.X && thing.High.Y > Corner.Y) PaintThing(thing);
+        var pixels = new byte[across * up * 4];
+        Parallel.For(0, up, y => {
+            for (int x = 0, at = y * across; x < across; x++, at++) {
+                var colour = Vector3.Clamp(Finish(x, y), default, Vector3.One) * 255;
+                (pixels[at * 4], pixels[at * 4 + 1], pixels[at * 4 + 2], pixels[at * 4 + 3]) = ((byte)colour.X, (byte)colour.Y, (byte)colour.Z, 255);
+            }
+        });
+        return TextureImporter.Half(across, up, pixels, true).Pixels;
+    }
+
+    void PaintGround(int y) {
+        for (int x = 0, at = y * across; x < across; x++, at++) {
+            var place = Corner + new Vector2(x + 0.5f, y + 0.5f) / metre;
+            tops[at] = world.Points?.At(place).Y ?? Floor;
+            if (world.Points == null || tops[at] < Floor / 2) continue;
+            colours[at] = ColourAt((place - Corner) / Patch) * Lit(world.Points.Normal(place));
+        }
+    }
+
+    Vector3 ColourAt(Vector2 at) {
+        int first = (int)at.Y * patchesAcross + (int)at.X;
+        var part = at - new Vector2((int)at.X, (int)at.Y);
+        return Vector3.Lerp(Vector3.Lerp(patches[first], patches[first + 1], part.X), Vector3.Lerp(patches[first + patchesAcross], patches[first + patchesAcross + 1], part.X), part.Y);
+    }
+
+    void PaintThing(in MapWorld.Thing thing) {
+        var (corners, tints) = (thing.Shape.Corners, thing.Shape.Colours);
+        for (int i = 0; i + 2 < corners.Length; i += 3) {
+            Vector3 a = Vector3.Transform(corners[i], thing.Pose), b = Vector3.Transform(corners[i + 1], thing.Pose), c = Vector3.Transform(corners[i + 2], thing.Pose);
+            var normal = Vector3.Cross(b - a, c - a);
+            if (normal.Y <= 0) continue;                // it looks down
+            PaintTriangle(Seen(a), Seen(b), Seen(c), (tints[i] + tints[i + 1] + tints[i + 2]) / 3 * Lit(Vector3.Normalize(normal)));
+        }
+    }
+
+    Vector3 Seen(Vector3 p) => new((p.X - Corner.X) * metre, (p.Z - Corner.Y) * metre, p.Y);
+
+    void PaintTriangle(Vector3 a, Vector3 b, Vector3 c, Vector3 colour) {
+        float area = (b.X - a.X) * (c.Y - a.Y) - (c.X - a.X) * (b.Y - a.Y);
+        if (Math.Abs(area) < 1e-6f) return;
+        int left = Math.Max(0, (int)MathF.Floor(Math.Min(a.X, Math.Min(b.X, c.X)))), right = Math.Min(across - 1, (int)Math.Max(a.X, Math.Max(b.X, c.X)));
+        int low = Math.Max(0, (int)MathF.Floor(Math.Min(a.Y, Math.Min(b.Y, c.Y)))), top = Math.Min(up - 1, (int)Math.Max(a.Y, Math.Max(b.Y, c.Y)));
+        for (int y = low; y <= top; y++)
+            for (int x = left; x <= right; x++) {
+                float px = x + 0.5f, py = y + 0.5f;
+                float u = ((b.X - px) * (c.Y - py) - (c.X - px) * (b.Y - py)) / area, v = ((c.X - px) * (a.Y - py) - (a.X - px) * (c.Y - py)) / area, w = 1 - u - v;
+                if (u < 0 || v < 0 || w < 0) continue;
+                float y3 = a.Z * u + b.Z * v + c.Z * w;
+                int at = y * across + x;
+                if (y3 >= tops[at]) (tops[at], colours[at]) = (y3, colour);
+            }
+    }
+
+    // Shadows, an edge of ink where something ends, and water.
+    Vector3 Finish(int x, int y) {
+        int at = y * across + x;
+        float own = tops[at];
+        if (own < 0) return Water(x, y, -own, colours[at]);
+        var colour = colours[at];
+        if (IsShaded(x, y, own)) colour = Vector3.Lerp(colour, colour * shade * 1.9f, 0.5f);
+        float drop = 0, edge = Math.Max(1.2f, 5 / metre);
+        foreach (var (dx, dy) in (ReadOnlySpan<(int, int)>)[(1, 0), (-1, 0), (0, 1), (0, -1)]) drop = Math.Max(drop, own - Math.Max(0, Top(x + dx, y + dy)));
+        return Vector3.Lerp(colour, ink, 0.4f * Math.Clamp((drop - edge) / edge, 0, 1));
+    }
+
+    Vector3 Water(int x, int y, float depth, Vector3 ground) {
+        var colour = depth < 5 ? Vector3.Lerp(shallow, sea, depth / 5) : Vector3.Lerp(sea, deep, Math.Min(1, (depth - 5) / 22));
+        if (depth < 1.6f) colour = Vector3.Lerp(Vector3.Lerp(ground, shallow, 0.55f), colour, depth / 1.6f);
+        int reach = Math.Clamp((int)(0.7f * metre), 1, 8);
+        foreach (var (dx, dy) in (ReadOnlySpan<(int, int)>)[(1, 0), (-1, 0), (0, 1), (0, -1)]) if (Top(x + dx * reach, y + dy * reach) >= 0) return Vector3.Lerp(colour, foam, 0.6f);
+        return IsShaded(x, y, 0) ? Vector3.Lerp(colour, colour * shade * 1.7f, 0.45f) : colour;
+    }
+
+    bool IsShaded(int x, int y, float own) {
+        float flat = new Vector2(light.X, light.Z).Length(), rise = light.Y / flat / metre;
+        for (int step = 1; step <= ShadowSteps; step++) {
+            float far = step * Math.Max(1, metre * 0.3f);
+            if (Top(x + (int)MathF.Round(light.X / flat * far), y + (int)MathF.Round(light.Z / flat * far)) > own + 0.25f + far * rise) return true;
+        }
+        return false;
+    }
+
+    float Top(int x, int y) => tops[Math.Clamp(y, 0, up - 1) * across + Math.Clamp(x, 0, across - 1)];
+
+    static float Lit(Vector3 normal) => 0.66f + 0.5f * Math.Max(0, Vector3.Dot(normal, light));
+
+    static Vector3 Rgb(int colour) => new Vector3(colour >> 16, colour >> 8 & 255, colour & 255) / 255;
+}

@@ -1,0 +1,45 @@
+using System.Numerics;
+using Engine;
+using Engine.Scenes;
+
+namespace Client.Hud;
+
+/// <summary>Something on a map.</summary>
+public sealed class MapObjData {
+    public MapObjType m_eMapObjType;
+    /// <summary>It is where this is.</summary>
+    public Transform? m_kTrans;
+    /// <summary>Else it is here: x and z.</summary>
+    public Vector2 m_kWorldPosition, m_kBigMapTextOffset;
+    public Quaternion m_kRotation;
+    /// <summary>Its name; only large maps show it.</summary>
+    public string? m_kShowName;
+    /// <summary>Its icon.</summary>
+    public string? m_kSpriteName;
+    public Vector2 m_kOriScale, m_kScale;
+    public bool m_bActive, m_bScaleByMap;
+    /// <summary>The part of the icon that is drawn: left, bottom, right, top, from 0 to 1.</summary>
+    public Vector4 m_kUV;
+    public Vector4 m_kColor;
+    /// <summary>On a small map it stands at the edge when it is farther away.</summary>
+    public bool m_bUltraVision;
+    /// <summary>X: how far from the edge; 0 and 0: as usual.</summary>
+    public Vector2 m_kUltraOffset;
+
+    public MapObjData() => Init();
+
+    /// <summary>Where it is, as x and z. The last place is kept when what it follows goes.</summary>
+    public Vector2 WorldPos {
+        get {
+            if (!m_kTrans.Alive()) return m_kWorldPosition;
+            var at = m_kTrans.Position;
+            return m_kWorldPosition = new(at.X, at.Z);
+        }
+    }
+
+    /// <summary>As new.</summary>
+    public void Init() {
+        (m_eMapObjType, m_kTrans, m_kWorldPosition, m_kBigMapTextOffset, m_kRotation, m_kShowName, m_kSpriteName) = (MapObjType.None, null, default, default, Quaternion.Identity, null, null);
+        (m_kOriScale, m_kScale, m_bActive, m_bScaleByMap, m_kUV, m_kColor, m_bUltraVision, m_kUltraOffset) = (Vector2.One, Vector2.One, true, false, new(0, 0, 1, 1), Vector4.One, false, default);
+    }
+}

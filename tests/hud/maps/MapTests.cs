@@ -1,0 +1,159 @@
+using System.Numerics;
+using Client.Hud;
+using Engine;
+using Engine.Scenes;
+using Engine.Tests;
+using Engine.UI;
+
+namespace Hud.Tests;
+
+public sealed class MapTests : EngineTest {
+    const int Friend = (int)MapObjType.NPC, Monster = (int)MapObjType.AOIMonster, Siege = (int)MapObjType.SiegeMecha;
+
+    [Fact]
+    public void Objects_keep_their_numbers_until_they_go() {
+        var pool = new MapObjectPool();
+        pool.Init();
+        Assert.Equal((ulong.MaxValue, ulong.MaxValue - 1), (pool.AddObj(Friend, 0, 10, 20, null), pool.AddObj(Friend, 0, 0, 0, null)));
+        Assert.Equal("map_img_player_team.png", pool.GetObjData(ulong.MaxValue)!.m_kSpriteName);
+        pool.AddObj(Monster, 42, 0, 0, "first");
+        pool.AddObj(Monster, 42, 5, 5, "second");
+        Assert.Equal(("first", Vector2.Zero), (pool.GetObjData(42)!.m_kSpriteName, pool.GetObjData(42)!.WorldPos));
+        foreach (int type in new[] { -1, 24, Siege }) Assert.ThrowsAny<ArgumentException>(() => pool.AddObj(type, 99, 0, 0, null));
+        Assert.Null(pool.GetObjData(99));
+        pool.DelObjByMaskType(1 << Monster | 1UL << 40);
+        Assert.True(pool.GetObjData(42) == null && pool.GetObjData(ulong.MaxValue) != null);
+        pool.Clear();
+        Assert.Equal(ulong.MaxValue - 2, pool.AddObj(Friend, 0, 0, 0, null));
+        Assert.Equal(0ul, pool.GetTypeMask(64));
+        Assert.Equal("MapObjType 64 exceeds 64-bit mask range", TakeError());
+    }
+
+    [Fact]
+    public void An_icon_stays_where_the_object_was_last() {
+        var pool = new MapObjectPool();
+        pool.Init();
+        var walker = new SceneObject("Walker").Transform;
+        var data = pool.GetObjData(pool.AddObj(Friend, 0, walker, null))!;
+        walker.Position = new(3, 1, 4);
+        Assert.Equal(new(3, 4), data.WorldPos);
+        walker.SceneObject.DestroyNow();
+        Assert.Equal(new(3, 4), data.WorldPos);
+    }
+
+    [Theory]
+    [InlineData(false, 1, 10, 0, 0, 494.7f)]             // 10 m are 102.4 pixels of the picture, and 1,024 pixels lie in a window of 212 units
+    [InlineData(true, 1, 40, 0, 0, 439.55f)]             // beyond the edge: 91 units from the middle
+    [InlineData(true, 2, 10, 0, 30, 439.55f)]
+    [InlineData(true, 0.5f, 10, 0, 30, 102.4f)]          // a zoom leaves the offset as it is
+    public void A_small_map_follows_and_pins(bool pins, float zoom, float east, float north, float offset, float expected) {
+        using var stage = new MapStage();
+        stage.Player.Position = new(20, 0, -10);
+        stage.View.SetFollowParam(0, offset, 0);
+        stage.View.SetScale(zoom);
+        ulong id = stage.Pool.AddObj(Friend, 0, 20 + east, -10 + north, "icon");
+        stage.Pool.SetObjUltraVision(id, pins);
+        stage.Frame();
+        Assert.Equal(expected, Assert.Single(stage.Icons).X, 1f);
+    }
+
+    [Fact]
+    public void Places_of_a_large_map_lead_back_into_the_world() {
+        using var stage = new MapStage(MapViewType.BigMap);
+        Assert.Equal(new(0.75f, 0.75f), Rounded(stage.View.WorldToMiniMapUV(new Vector2(25, 25))));
+        Assert.Equal(new(256, 256), Rounded(stage.View.GetMapOffsetPos(new Vector2(25, 25))));
+        var at = stage.View.ManualScreenToWorldPoint(512 + 256, 512 - 128, 10, 1);
+        Assert.Equal((25, -12.5f), (at.X, at.Z), (a, b) => Math.Abs(a.Item1 - b.Item1) + Math.Abs(a.Item2 - b.Item2) < 0.01f);
+        stage.Pool.AddObj(Friend, 0, 25, 25, "icon");
+        stage.View.SetScale(1.5f, 1.5f);
+        stage.View.SetCenterOffset(-53, 0);
+        stage.Frame();
+        Assert.Equal(new(128, 384), Rounded(Assert.Single(stage.Icons)));
+    }
+
+    [Fact]
+    public void Filters_name_what_is_hidden_or_all_that_is_shown() {
+        using var stage = new MapStage();
+        ulong friend = stage.Pool.AddObj(Friend, 0, 1, 0, "icon");
+        stage.Pool.AddObj(Monster, 0, 2, 0, "icon");
+        int Count() { stage.Frame(); return stage.Icons.Length; }
+        Assert.Equal(2, Count());
+        stage.View.SetFilterMask(1 << Monster, true);
+        Assert.False(stage.View.ShouldRender(MapObjType.NPC, friend));
+        Assert.Equal(1, Count());
+        stage.View.SetFilterMode((int)MapFilterMode.Whitelist);
+        stage.View.ClearTypeFilter();
+        Assert.Equal(0, Count());
+        stage.View.AddObjFilter(friend);
+        Assert.Equal(1, Count());
+    }
+
+    [Fact]
+    public void Of_ten_thousand_the_most_important_are_shown() {
+        using var stage = new MapStage();
+        stage.Pool.AddObj((int)MapObjType.Top, 0, 30, 0, "icon");
+        for (int i = 0; i < 10_000; i++) stage.Pool.AddObj(Friend, 0, i % 10, 0, "icon");
+        stage.View.SetScale(0.2f);
+        stage.Frame();
+        var icons = stage.Icons;
+        Assert.InRange(icons.Length, 1000, 5000);
+        Assert.Equal(30 * 10.24f * 0.2f * 1024 / 212, icons[^1].X, 1f);
+        stage.Frame();
+        Assert.Equal(icons, stage.Icons);
+    }
+
+    [Fact]
+    public void An_element_finds_its_mesh_whenever_the_view_comes() {
+        var canvas = new SceneObject("Canvas").Add<Canvas>();
+        var element = new SceneObject("Map", canvas.Transform).Add<CP_UIMiniMapRawMesh>();
+        element.MapViewId = MapStage.Number;
+        element.Rect.Size = new(212, 106);
+        Assert.Empty(element.Mesh.Vertices);
+        for (int i = 0; i < 2; i++) {
+            using var stage = new MapStage();
+            App.RunFrames(1);
+            stage.Frame();
+            Assert.Equal(4, element.Mesh.Vertices.Count);
+            Assert.Equal(new(2, 1, 0), element.Mesh.Vertices[2].Position * (64 / 1024f * 5) is var corner ? new Vector3(MathF.Round(corner.X), MathF.Round(corner.Y), 0) : default);
+        }
+        App.RunFrames(1);
+        Assert.Empty(element.Mesh.Vertices);
+    }
+
+    [Fact]
+    public void Cameras_are_read_out_of_a_script() {
+        var info = new SceneObject("Info").Add<MM_MiniMapInfo>();
+        Assert.Equal((1, 1024), (info.CameraDataCount, info.GetCameraData(0)!.m_iCamPixelWidth));
+        Assert.True(info.ParseLuaContent("""
+            MiniMapInfo = {
+                [1] = { CamPixelWidth = 2048, CamPixelHeight = 1024, CameraPos = { x = 1.5, y = 500, z = -2 }, CameraOrthographicSize = 256, CameraAspect = 2, P = { [0] = 0.5, [5] = 1, [10] = -1, [15] = 1, [16] = 9 } },
+                [2] = { CameraAspect = 1.2.3 },
+                [3] = { CameraPos = { x = 1 , y = 2, z = 3 } },
+            }
+            """));
+        Assert.Equal("[MM_MiniMapInfo] 解析相机数据失败: ", TakeError()[..27]);
+        Assert.Equal(2, info.CameraDataCount);
+        var (first, second) = (info.GetCameraData(0)!, info.GetCameraData(1)!);
+        Assert.Equal((2048, new Vector3(1.5f, 500, -2), 256, 2, Quaternion.Identity), (first.m_iCamPixelWidth, first.m_kCameraPos, first.m_fOrthographicSize, first.m_fAspect, first.m_kCameraRotation));
+        Assert.Equal((0.5f, -1, 0), (first.m_P[0, 0], first.m_P[2, 2], first.m_P[0, 1]));
+        Assert.Equal((0, Vector3.Zero), (second.m_iCamPixelWidth, second.m_kCameraPos));
+    }
+
+    [Fact]
+    public void A_grid_shows_its_cells_from_the_top() {
+        var image = new SceneObject("Mask", new SceneObject("Canvas").Add<Canvas>().Transform).Add<Image>();
+        var grid = image.SceneObject.Add<CP_UIDynamicGridMaskController>();
+        grid.SetVisible(20, 0, 1);
+        grid.ClearAll(1);
+        Assert.NotNull(image.Material!.GetTexture("_MaskTex"));
+        var circles = new SceneObject("Circles", image.Transform.Parent).Add<Image>().SceneObject.Add<CP_UIMiniMapPoisonMaskController>();
+        circles.Init();
+        circles.Init();
+        circles.SetNextCenter(0.2f, 0.3f);
+        Assert.Equal(new(0.2f, 0.3f, 0, 0), circles.SceneObject.Get<Image>()!.Material!.GetVector("_NextCenter"));
+        circles.Dispose();
+        Assert.Null(circles.SceneObject.Get<Image>()!.Material);
+    }
+
+    static Vector2 Rounded(Vector2 v) => new(MathF.Round(v.X, 2), MathF.Round(v.Y, 2));
+}
