@@ -9,9 +9,9 @@ namespace Bench;
 
 /// <summary>What scripts pay for questions about ways, beside the walk space itself.</summary>
 public static class WaysBench {
-    const int Size = 240, Loops = 1000;
+    const int Size = 240, Loops = 1000, Crowd = 100;
 
-    [Bench("navigation", "a way of more than 200 m among walls, beside the library's own search; places asked from a script")]
+    [Bench("navigation", "a way of more than 200 m among walls, beside the library's own search; a crowd that asks for ways; places asked from a script")]
     public static void Run(BenchReport report) {
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
         try {
@@ -24,6 +24,7 @@ public static class WaysBench {
             env.DoString("numbers = {} for i = 1, 2000 do numbers[i] = 0 end lua_safe_pin_bind(numbers, path)");
             TqSpace.SetSharedPathDataAccess(path);
             Ways(report, path);
+            Walkers(report);
             Questions(report, env);
         } finally {
             TqSpace.ClearData();
@@ -65,6 +66,18 @@ public static class WaysBench {
             TqSpace.GenericFindPathWithShareArr(from, to, 0.1f);
             return path.GetInt(1) > 1;
         }, "the library's search over all cells", () => space.AStarFindPath(null, from.ToSpacePos(), to.ToSpacePos(), out _, false, int.MaxValue, int.MaxValue, false));
+    }
+
+    // Each to another place of its own, anywhere behind the walls.
+    static void Walkers(BenchReport report) {
+        var random = new Random(7);
+        Vector3[] places = [.. Enumerable.Range(0, Crowd + 1).Select(_ => Free())];
+        double seconds = report.Time(() => { for (int i = 0; i < Crowd; i++) TqSpace.GenericFindPathWithShareArr(places[i], places[i + 1], 0.1f); });
+        report.Line($"{Crowd} walkers, each of which asks for a new way every second: {seconds * 100:0.0} % of a core");
+
+        Vector3 Free() {
+            while (true) if (new Vector3(random.Next(Size) + 0.5f, 0, random.Next(Size) + 0.5f) is var place && TqSpace.IsWalkable(place.X, place.Z)) return place;
+        }
     }
 
     static void Questions(BenchReport report, LuaEnv env) {

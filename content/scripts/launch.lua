@@ -9,7 +9,7 @@ local keys, touch = require "bay.keys", LC_OnHookHelper.IsMobile() and require "
 local day, bag, plates, films, cinema, chat = require "bay.day", require "bay.bag", require "bay.plates", require "bay.films", require "bay.cinema", require "bay.chat"
 local feast, words, gate, arrival = require "bay.feast", require "bay.words", require "bay.gate", require "bay.arrival"
 local windows, tasks, shop, hud, arrange, almanac = require "bay.windows", require "bay.tasks", require "bay.shop", require "bay.hud", require "bay.arrange", require "bay.almanac"
-local map = require "bay.map"
+local guide, map = require "bay.guide", require "bay.map"
 
 Launch = {}
 
@@ -107,7 +107,7 @@ function Update(delta)
     if not isReady then return end
     time = time + delta
     if isPlaying and (keys.went "Menu" or (chat.isOpen or arrange.isOpen) and Input.wentDown(Key.escape)) then     -- who writes has no other keys
-        if arrival.isPlaying then arrival.skip() elseif arrange.isOpen then arrange.cancel() elseif chat.isOpen then chat.close() elseif map.isOpen then map.close() elseif windows.isOpen then windows.closeTop()
+        if arrival.isPlaying then arrival.skip() elseif arrange.isOpen then arrange.cancel() elseif chat.isOpen then chat.close() elseif map.isOpen then map.close() elseif guide.isOpen then guide.close() elseif windows.isOpen then windows.closeTop()
         elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
     end
     local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrange.isOpen and not arrival.isPlaying

@@ -1,3 +1,5 @@
+using System.Runtime.InteropServices;
+using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Scenes;
 
@@ -10,12 +12,38 @@ public partial class NavigationSurface : Component {
     static readonly List<NavigationSurface> all = [];
 
     WalkNet? net;
+    Mesh? built;
 
     /// <summary>Its triangles can be walked on; part n is area n.</summary>
     [Stored] public Mesh? Mesh { get; set; }
 
+    /// <summary>Who walks on a mesh that is made here: a place in <see cref="NavigationAgent.All"/>.</summary>
+    [Stored] public int Agent { get; set; }
+
+    /// <summary>Only what hangs below its object counts for such a mesh, not all that is in the scene.</summary>
+    [Stored] public bool TakesOnlyChildren { get; set; }
+
     /// <summary>The enabled ones.</summary>
     public static IReadOnlyList<NavigationSurface> All => all;
+
+    /// <summary>Makes its mesh anew out of what is seen of the scene now. Meshes whose corners can't be read don't count.</summary>
+    public void Build() {
+        var triangles = new List<Triangle>();
+        var toLocal = Transform.WorldToLocal;
+        foreach (var look in TakesOnlyChildren ? SceneObject.GetAllBelow<MeshRenderer>() : Scene.FindAll<MeshRenderer>()) {
+            if (!look.Enabled || look.Mesh is not { IsReadable: true } mesh) continue;
+            var pose = look.Transform.LocalToWorld * toLocal;
+            var corners = mesh.Positions;
+            for (int i = 0; i < corners.Length; i++) corners[i] = pose.Point(corners[i]);
+            for (int part = 0; part < mesh.PartCount; part++) {
+                if (mesh.IsLines(part)) continue;
+                var indices = mesh.IndicesOf(part);
+                for (int i = 0; i + 2 < indices.Length; i += 3) triangles.Add(new(corners[indices[i]], corners[indices[i + 1]], corners[indices[i + 2]]));
+            }
+        }
+        built.DestroyNow();
+        Mesh = built = SurfaceBuilder.Build(CollectionsMarshal.AsSpan(triangles), NavigationAgent.All[Agent]);
+    }
 
     /// <summary>Looks for a way between two places, over areas given as bits. The corners are those of the way, both ends included.</summary>
     public static PathStatus FindPath(Vector3 from, Vector3 to, List<Vector3> corners, int areas = -1) {
@@ -40,6 +68,9 @@ public partial class NavigationSurface : Component {
 
     /// <inheritdoc/>
     protected override void OnDisabled() => all.Remove(this);
+
+    /// <inheritdoc/>
+    protected override void OnDestroyed() => built.DestroyNow();
 
     // The net given comes first: it wins where two lie together.
     static (WalkNet? Net, Vector3 Place, int Triangle) Find(Vector3 point, float distance, int areas, WalkNet? first) {

@@ -16,8 +16,9 @@ static class Decoder {
         return new("--quiet", "--no-lua", "--aout=dummy", "--avcodec-hw=none", "--no-video-title-show", "--no-sub-autodetect-file");
     });
 
-    public const string Missing = "no decoder was found on this computer: VLC media player brings it (on Debian the packages libvlc5 and vlc-plugin-base)";
+    public const string Missing = "there is no decoder on this computer";
 
+    /// <summary>The first who asks has it said in the log what to install. Films need not repeat it.</summary>
     public static bool IsThere => library.Value != 0;
 
     /// <summary>Made at the first use, on a worker: that takes a tenth of a second.</summary>
@@ -30,6 +31,7 @@ static class Decoder {
 
     static nint Find() {
         foreach (string place in Places()) if (NativeLibrary.TryLoad(place, out nint found)) return found;
+        Log.Warning("Films can't be shown: no decoder was found on this computer. Install VLC media player (on Debian the packages libvlc5 and vlc-plugin-base)");
         return 0;
     }
 

@@ -40,9 +40,9 @@ sealed unsafe class FilmSamples {
     /// <summary>Numbers that are due and were not taken.</summary>
     public int Waiting { get { lock (gate) return Math.Min(frames, FramesDue) * Channels; } }
 
-    /// <summary>Takes numbers that are due, whole frames only.</summary>
-    public int Take(Span<float> into) {
-        lock (gate) return Channels == 0 ? 0 : Read(into, Math.Min(frames, FramesDue)) * Channels;
+    /// <summary>Takes numbers that are due in so many seconds, whole frames only.</summary>
+    public int Take(Span<float> into, float ahead = 0) {
+        lock (gate) return Channels == 0 ? 0 : Read(into, Math.Min(frames, FramesIn(ahead))) * Channels;
     }
 
     /// <summary>For those who play them at their rate: begins when the first one is due, and then gives as many as are wanted.</summary>
@@ -69,7 +69,9 @@ sealed unsafe class FilmSamples {
 
     static long Now => Stopwatch.GetTimestamp();
 
-    int FramesDue => (int)Math.Clamp(((pausedAt != 0 ? pausedAt : Now) - due) * Rate / Stopwatch.Frequency, 0, int.MaxValue);
+    int FramesDue => FramesIn(0);
+
+    int FramesIn(float seconds) => (int)Math.Clamp(((pausedAt != 0 ? pausedAt : Now) - due) * Rate / Stopwatch.Frequency + (long)(seconds * Rate), 0, int.MaxValue);
 
     int Read(Span<float> into, int most) {
         int count = Math.Min(most, into.Length / Channels), at = start * Channels;

@@ -146,8 +146,8 @@ public sealed class VideoPlayer : Component {
     /// <summary>Those of all channels. A second is kept at most.</summary>
     public int SamplesWaiting => film?.Samples.Waiting ?? 0;
 
-    /// <summary>Takes up to so many, the channels by turns; gives their count.</summary>
-    public int TakeSamples(float[] into, int count) => film?.Samples.Take(into.AsSpan(0, Math.Clamp(count, 0, into.Length))) ?? 0;
+    /// <summary>Takes up to so many that are due, the channels by turns; gives their count. Who lets them wait takes them as many seconds ahead.</summary>
+    public int TakeSamples(float[] into, int count, float ahead = 0) => film?.Samples.Take(into.AsSpan(0, Math.Clamp(count, 0, into.Length)), ahead) ?? 0;
 
     // ---- every frame ----
 
@@ -177,7 +177,7 @@ public sealed class VideoPlayer : Component {
                 Guard.Raise(Finished);
                 break;
             default:
-                Log.Warning($"The film \"{Location}\" can't be shown: {text}", this);
+                if (Available) Log.Warning($"The film \"{Location}\" can't be shown: {text}", this);
                 Close();
                 Guard.Raise(Failed, text);
                 break;

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrix.Common;
 using Kestrix.GameHost;
 
@@ -13,16 +12,13 @@ public class Town(string? id) : BaseSpace(id) {
     readonly List<Townsperson> people = [];
     float time;
 
-    FindWay? findWay;
-
-    /// <summary>The places that lead from one to another on foot; none when there is no way.</summary>
-    public delegate IReadOnlyList<Vector3>? FindWay(Vector3 from, Vector3 to);
+    Ways? ways;
 
     /// <summary>The town's server, to be started as a <see cref="LocalWorld"/> or by a program of its own. Without ways nobody has errands.</summary>
-    public static Func<GameServer, IGameServerListener> Of(string people, FindWay? findWay = null) => server => new Game(server, people, findWay);
+    public static Func<GameServer, IGameServerListener> Of(string people, Ways? ways = null) => server => new Game(server, people, ways);
 
     public override void OnConstruction(bool fromDb, object? userdata) {
-        (string told, findWay) = ((string, FindWay?))userdata!;
+        (string told, ways) = ((string, Ways?))userdata!;
         foreach (Folk folk in Folk.ReadAll(told)) {
             Townsperson person = GameServer.CreateEntity<Townsperson>(nameof(Townsperson), null, folk);
             people.Add(person);
@@ -33,11 +29,11 @@ public class Town(string? id) : BaseSpace(id) {
     public override void OnUpdate(float seconds) {
         for (time += seconds; time >= Step; time -= Step) {
             List<Guest> guests = GetEntities<Guest>();
-            foreach (Townsperson person in people) person.Live(Step, guests, findWay);
+            foreach (Townsperson person in people) person.Live(Step, guests, ways);
         }
     }
 
-    sealed class Game(GameServer server, string people, FindWay? findWay) : BaseGameServerListener {
-        public override void OnGameStart() => server.CreateEntity<Town>(nameof(Town), nameof(Town), (people, findWay));
+    sealed class Game(GameServer server, string people, Ways? ways) : BaseGameServerListener {
+        public override void OnGameStart() => server.CreateEntity<Town>(nameof(Town), nameof(Town), (people, ways));
     }
 }

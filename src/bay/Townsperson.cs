@@ -10,7 +10,7 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
 
     Folk folk = null!;
     IReadOnlyList<Vector3> way = [];
-    int next = 1, direction = 1;
+    int next = 1, direction = 1, changes;
     float busy, rest;
 
     /// <summary>What it looks like, and what it has to say.</summary>
@@ -33,9 +33,10 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
         this.CallOther(nameof(TownspersonOnClient.Wave));
     }
 
-    internal void Live(float seconds, List<Guest> guests, Town.FindWay? findWay) {
+    internal void Live(float seconds, List<Guest> guests, Ways? ways) {
         busy -= seconds;
         Vector3 place = Position;
+        if (folk.HasErrands && next < way.Count && ways != null && changes != ways.Changes()) Find(place, way[^1], ways);
         float face = folk.Face;
         float speed = 0;
         if (guests.Find(guest => IsNear(guest, place)) is { } near) {
@@ -44,7 +45,7 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
             face = Yaw;
         } else if (folk.HasErrands && next >= way.Count) {
             rest -= seconds;
-            if (rest <= 0) SetOut(place, findWay);
+            if (rest <= 0) SetOut(place, ways);
         } else if (way.Count > 1) {
             Vector3 left = way[next] - place;
             float step = folk.Speed * seconds;
@@ -62,11 +63,14 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
     }
 
     /// <summary>To another of its places, after which it rests.</summary>
-    void SetOut(Vector3 place, Town.FindWay? findWay) {
+    void SetOut(Vector3 place, Ways? ways) {
         rest = LeastRest + Random.Shared.NextSingle() * (MostRest - LeastRest);
         Vector3 goal = folk.Way[Random.Shared.Next(folk.Way.Count)];
-        (way, next) = (Vector3.Distance(goal, place) < 1 ? [] : findWay?.Invoke(place, goal) ?? [], 1);
+        if (ways != null && Vector3.Distance(goal, place) >= 1) Find(place, goal, ways);
     }
+
+    /// <summary>Without a way it stays, and rests.</summary>
+    void Find(Vector3 place, Vector3 goal, Ways ways) => (way, next, changes) = (ways.Find(place, goal) ?? [], 1, ways.Changes());
 
     static bool IsNear(Guest guest, Vector3 place) {
         Vector3 away = guest.Position - place;

@@ -17,7 +17,7 @@ public static class GameStart {
         ScriptTypes.Add(Exports.Types);
         LA_LuaManager.AddCalls = static state => new LA_CustomPInvokeCalls(state).OnDispose;
         SkillIndicatorCom.WalkHeight = static place => UT_Utils.FindGround(place, true);
-        TownWorld.FindWay = TqSpace.FindWay;
+        TownWorld.Ways = new(TqSpace.FindWay, static () => TqSpace.Changes);
         SkillIndicatorCom.IsTouchMode = LC_OnHookHelper.IsMobile;
 
         QorvSDKUtil.FrameRate = static () => QS_ProfilerRecord.Instance.fps;

@@ -17,8 +17,12 @@ sealed class Tour(string folder) {
         Keep("title");
         if (App.Device.IsPhone) Click("Go ashore");
         else {
+            Settings.SetInt("arrived", 0);
             Press(Key.Down);
             Press(Key.Enter);
+            App.RunFrames(240);
+            Keep("arrival");
+            Press(Key.Escape);
         }
         App.RunFrames(150);
         Keep("pier");
@@ -71,7 +75,8 @@ sealed class Tour(string folder) {
         App.RunFrames(20);
         Press(Key.Down);
         Keep("bag");
-        Press(Key.Escape);
+        OpenWindows();
+        OpenKeys();
 
         // A jump off the pier ends where she stood.
         Hold(20, Key.A, Key.Space);
@@ -116,6 +121,30 @@ sealed class Tour(string folder) {
         Keep("again");
         Click("离开");
         End();
+    }
+
+    /// <summary>From the bar below the bag, one over the other, until Escape has closed them all.</summary>
+    void OpenWindows() {
+        foreach (string name in (ReadOnlySpan<string>)["Shells", "Quests", "Shop", "Almanac"]) {
+            Click(name);
+            App.RunFrames(20);
+            Keep(name.ToLowerInvariant());
+        }
+        for (int i = 0; i < 5; i++) Press(Key.Escape);        // the first one closes the guide
+        App.RunFrames(5);
+        Keep("closed");
+    }
+
+    void OpenKeys() {
+        Press(Key.Escape);
+        App.RunFrames(15);
+        Click("Settings");
+        App.RunFrames(15);
+        Click("Keys");
+        App.RunFrames(15);
+        Keep("keys");
+        Press(Key.Escape);
+        App.RunFrames(15);
     }
 
     /// <summary>To another place of the coast, which must be whole when the picture comes back.</summary>

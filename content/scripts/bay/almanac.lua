@@ -111,10 +111,10 @@ local function readKeys()
 end
 
 function almanac.update(delta)
+    guide.update()                                      -- also when the window was closed under it
     if not window.isOpen then return end
     sky.update(delta)
     rest.ring:SetProgress(rest.button.RestShare)
-    guide.update()
     if not window.isTop() then return end
     if guide.isOpen then
         if keys.went "Back" or keys.went "Choose" then guide.close() end

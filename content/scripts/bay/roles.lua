@@ -1,5 +1,6 @@
 -- Who comes ashore: five stand on a raft before the town. One is chosen, the others fade, and from then on the player is that one.
 local hero, figure, looks, ui, eye = require "bay.hero", require "bay.figure", require "bay.looks", require "bay.ui", require "bay.eye"
+local films = require "bay.films"
 
 local roles = { isOpen = false }
 local guests <const> = {
@@ -17,7 +18,19 @@ local function choose(number)
     figures[chosen]:play("Wave", 1, true)
 end
 
+-- What awaits them ashore, again and again. One that can't be shown ends without having begun.
+local function playFilm()
+    local hasBegun = false
+    manager:PlayVideo("boat.avi", "", function() hasBegun = true end, function()
+        if not hasBegun then return end
+        manager:StopVideo()
+        playFilm()
+    end)
+end
+
 local function leave()
+    manager:StopVideo()
+    films.goOn()
     isLeaving, roles.isOpen, manager.sceneObject.active = false, false, false
     manager:ResetRoleFade()
     back()
@@ -45,6 +58,7 @@ local function stand()
     manager = Scene.find(LC_CreateOrSelectRoleManager)
     local root = manager.transform
     places, welcome = root:find("Places"), root:find("Welcome").sceneObject
+    manager:SetDisplayTargetToMesh(root:find("Screen/Cloth").sceneObject)
     for number, look in ipairs(guests) do
         local own = { head = "head_" .. look.skin }
         for place, name in pairs(look) do own[place] = name end
@@ -57,6 +71,9 @@ end
 
 local function show(canvas, showSheet)
     manager.sceneObject.active, roles.isOpen, x = true, true, 0
+    films.rest()
+    AudioManager.SetRTPCValue("Near_Film", 0.5)
+    playFilm()
     ui.controls = {}
     local page = ui.plate(canvas.transform, 0, -48, 864, 104, ui.ink, { 0.5, 0 })
     ui.button(page.transform, "other", 24, 24, 256, function() choose(chosen + 1) end)

@@ -18,7 +18,7 @@ local texts = {
         turnHint = "{MoveForward} {MoveLeft} {MoveBackward} {MoveRight} walk     {Hurry} in a hurry     {Jump} jump     {Throw} throw a stone     <b>Mouse</b> look round     <b>Left button</b> greet, go there     {Menu} menu",
         padHint = "<b>Left stick</b> walk     {Hurry} in a hurry     {Jump} jump     {Throw} throw a stone     {Use} use     <b>Right stick</b> look round     {Menu} menu",
         throw = "Throw", keys = "Keys", press = "Press a key ...", mouse = "The mouse", points = "points at things", turns = "turns the view", first = "As at first", swap = "Swap", taken = "%s belongs to: %s",
-        doMoveForward = "Walk ahead", doMoveBackward = "Back", doMoveLeft = "Left", doMoveRight = "Right", doJump = "Jump", doUse = "Use, greet", doThrow = "Throw a stone", doHurry = "In a hurry", doStroll = "Slowly", doBag = "Bag", doMap = "Map",
+        doMoveForward = "Walk ahead", doMoveBackward = "Walk back", doMoveLeft = "Left", doMoveRight = "Right", doJump = "Jump", doUse = "Use, greet", doThrow = "Throw a stone", doHurry = "In a hurry", doStroll = "Slowly", doBag = "Bag", doMap = "Map",
         map = "Map", mapHint = "Click: go there     Wheel: zoom     Drag: look further", noWay = "No way leads there.",
         harbour = "Harbour", crew = "Crew", write = "Write something, Enter sends it", quiet = "Nobody has said anything yet.", voiceMessage = "(a voice)",
         badWord = "That wasn't sent: it has a word that isn't said here.", nobodyHears = "That wasn't sent: nobody can be reached just now.", notSent = "That wasn't sent: nobody there can get it.",

@@ -11,6 +11,9 @@ public sealed partial class PF_NavMeshSurface : NavigationSurface {
     /// <summary>Its places are those of the world, wherever its object was put.</summary>
     [Stored] public bool bLock = true;
 
+    /// <summary>Its mesh will be made for the figures of the game, out of what hangs below its object.</summary>
+    public void SetupBuildSettings() => (Agent, TakesOnlyChildren) = (1, true);
+
     protected override void OnStart() {
         base.OnStart();
         if (bLock) (Transform.Position, Transform.Rotation) = (Vector3.Zero, Quaternion.Identity);

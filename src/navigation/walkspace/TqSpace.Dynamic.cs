@@ -52,6 +52,7 @@ public static partial class TqSpace {
         maskData.CreateDynamicData(_sceneSpace!, pos.ToSpacePos(), faceAngle, out var walkable, out var blocked, true);
         _sceneSpace!.AddDynamic((uint)groupId, walkable, null, blocked, 0, null);
         _sceneSpace.SetDynamicGroupEnable((uint)groupId, true);
+        Changes++;
         SpaceLog.Debug($"[AddDynamicMask] Added dynamic mask: {maskFile} with group ID:{groupId} at ({pos.X}, {pos.Y}, {pos.Z}) with face angle:{faceAngle}");
     }
 
@@ -78,6 +79,7 @@ public static partial class TqSpace {
         foreach (var (file, groups) in ms_dynamicMaskGroups) {
             if (!groups.Remove(groupId)) continue;
             _sceneSpace?.RemoveGroup((uint)groupId);
+            Changes++;
             SpaceLog.Debug($"[RemoveDynamicMask] Removed dynamic mask: {file} with group ID:{groupId}");
             if (groups.Count > 0) return;
             ms_dynamicMaskGroups.Remove(file);
@@ -92,6 +94,7 @@ public static partial class TqSpace {
         _clearDynamicMasks();
         _clearAirWallPositions();
         _sceneSpace?.ClearDynamic();
+        Changes++;
     }
 
     static void _clearDynamicMasks() {
@@ -132,6 +135,7 @@ public static partial class TqSpace {
             if (_sceneSpace.HasGroup((uint)groupId)) SpaceLog.Debug($"[AddAirWall] Group ID:{groupId} already exists.");
             else _sceneSpace.AddDynamic((uint)groupId, null, places, null, blockLevel, null);
             _sceneSpace.SetDynamicGroupEnable((uint)groupId, true);
+            Changes++;
             SpaceLog.Debug($"[AddAirWall] Added air wall with group ID:{groupId}, block level:{blockLevel}, point count:{places.Count}");
         }
     }
@@ -139,6 +143,7 @@ public static partial class TqSpace {
     /// <summary>Frees the cells of a group, which keeps them for the next time.</summary>
     public static void RemoveAirWall(int groupId) {
         _sceneSpace?.RemoveGroup((uint)groupId);
+        Changes++;
         if (_sceneSpace != null) SpaceLog.Debug($"[RemoveAirWall] Removed air wall with group ID:{groupId}");
     }
 

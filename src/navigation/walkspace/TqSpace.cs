@@ -28,6 +28,9 @@ public static partial class TqSpace {
 
     internal static SceneSpaceDynamic? Space => _sceneSpace;
 
+    /// <summary>Rises when ways may lead elsewhere than before: another map, a surface or a wall more or less.</summary>
+    public static int Changes { get; private set; }
+
     public static bool IsInitialized => _isInitialized;
 
     /// <summary>Once, at the start: lets the walk space write to the log.</summary>
@@ -85,7 +88,7 @@ public static partial class TqSpace {
     }
 
     /// <summary>Walks on a grid that was made here.</summary>
-    internal static void Use(SceneSpaceStatic grid, (int X, int Z) corner = default) => (_sceneSpace, Corner) = (new(grid), corner);
+    internal static void Use(SceneSpaceStatic grid, (int X, int Z) corner = default) => (_sceneSpace, Corner, Changes) = (new(grid), corner, Changes + 1);
 
     /// <summary>Reads the whole map at once; false, and the one before stays, when it can't be read.</summary>
     public static unsafe bool LoadSpaceDirect(string fileName) {

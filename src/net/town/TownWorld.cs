@@ -13,7 +13,7 @@ public sealed class TownWorld : ITownView {
     const float TellSeconds = 0.1f;
 
     /// <summary>Lets the people of a town in this process find their ways.</summary>
-    public static Town.FindWay? FindWay;
+    public static Ways? Ways;
 
     readonly IWorld world;
     readonly Dictionary<TownspersonOnClient, Neighbour> neighbours = [];
@@ -22,7 +22,7 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>The people as a text of the content has them.</summary>
     public TownWorld(string people) {
-        world = TownServer.Address is { } address ? new JoinedWorld(address, TownServer.Player) : Start(Town.Of(people, FindWay), Path.Combine(Folders.Persistent, "town.json"));
+        world = TownServer.Address is { } address ? new JoinedWorld(address, TownServer.Player) : Start(Town.Of(people, Ways), Path.Combine(Folders.Persistent, "town.json"));
         world.Client.SetGlobalContext(this);
     }
 

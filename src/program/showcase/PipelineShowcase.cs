@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Stage;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -40,16 +41,19 @@ public sealed partial class PipelineShowcase : Component {
     /// <summary>The pipeline.</summary>
     [Stored] public RenderPipeline? Pipeline { get; set; }
 
-    /// <summary>They wait behind the wall, on the second bit of the renderers' own layers.</summary>
+    /// <summary>They wait behind the wall, on the third bit of the renderers' own layers. The first of them glows, if the pipeline can do that.</summary>
     [Stored] public List<ObjectTemplate> People { get; private set; } = [];
 
     protected override void OnStart() {
+        Transform? first = null;
         for (int i = 0; i < People.Count; i++) {
             var person = People[i].Instantiate();
+            first ??= person.Transform;
             person.Transform.SetPose(new(1.7f + i * 0.95f, 0.02f, 2.4f + i % 2 * 0.5f), Quaternion.Euler(0, 170 + i * 12, 0));
             foreach (var renderer in person.GetAllBelow<Renderer>()) renderer.RenderLayers = 5;
             person.Get<Animator>()!.Play(i == 1 ? "Wave" : "Idle", at: i * 0.3f);
         }
+        foreach (var glow in Pipeline!.Paths[0].Features.OfType<InsideGlowOutlineRenderFeature>()) glow.settings.target = first;
         RenderPipeline.Current = Pipeline;
         var panel = Pieces.Plate(new SceneObject("Canvas").Add<Canvas>().Transform, Pieces.Ink with { A = 0.85f }, "Panel");
         panel.Rect.At(32, 32, 320, 40 + Pipeline!.Paths[0].Features.Count * 48);

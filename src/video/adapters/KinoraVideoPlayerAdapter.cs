@@ -68,13 +68,13 @@ public sealed class KinoraVideoPlayerAdapter : Component, IVideoPlayer {
 
     void OnFailed(string why) {
         StopBridge();
-        if (!m_bAudioFallbackAttempted) {
+        if (!m_bAudioFallbackAttempted && VideoPlayer.Available) {
             m_bAudioFallbackAttempted = true;
             Log.Info($"[KinoraAdapter] 视频加载失败，禁音重试 Path: {m_kLastMediaPath}");
             m_pkMediaPlayer.Open(m_kLastMediaPath, m_bLastAutoPlay);
             return;
         }
-        Log.Error($"[KinoraAdapter] MediaPlayer 错误! Path: {m_kLastMediaPath}, Error: {why}");
+        if (VideoPlayer.Available) Log.Error($"[KinoraAdapter] MediaPlayer 错误! Path: {m_kLastMediaPath}, Error: {why}");
         var (error, finished) = (m_kOnVideoErrorCallback, m_kOnVideoFinishedCallback);
         error?.Invoke();
         finished?.Invoke();

@@ -13,6 +13,7 @@ namespace Vexmoor.Base;
 public sealed class KinoraWwiseBridge : Component {
     const string WWISE_VIDEO_EVENT = "VideoInput";
     const int SOURCE_SAMPLE_RATE_FALLBACK = 48000, PREBUFFER_MS = 30, GRAB_WATERMARK_MS = 100;
+    const float Ahead = 0.035f;                         // as long as samples wait here and in the mixer's block, so that they are heard with their picture
 
     readonly Lock _bufferLock = new();
     volatile VideoPlayer? _mediaPlayer;
@@ -103,7 +104,7 @@ public sealed class KinoraWwiseBridge : Component {
     }
 
     void Grab(VideoPlayer player) {
-        int got = player.TakeSamples(_grabBuffer, _grabBuffer.Length);
+        int got = player.TakeSamples(_grabBuffer, _grabBuffer.Length, Ahead);
         lock (_bufferLock) {
             for (int i = 0, at = _readPos + _availableSamples; i < got; i++, at++) _ringBuffer[at % _ringBuffer.Length] = _grabBuffer[i];
             _availableSamples += got;

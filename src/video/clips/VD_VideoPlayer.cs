@@ -72,7 +72,7 @@ public sealed partial class VD_VideoPlayer : Component {
     }
 
     void OnFailed(string why) {
-        GS_Debug.LogFormat(LogKind.Error, true, "[VD_VideoPlayer] errorReceived: {0}", why);
+        if (VideoPlayer.Available) GS_Debug.LogFormat(LogKind.Error, true, "[VD_VideoPlayer] errorReceived: {0}", why);
         Finish("decode error");
     }
 
@@ -81,7 +81,7 @@ public sealed partial class VD_VideoPlayer : Component {
         bool isPending = !bHasOver;
         bHasOver = true;
         if (!isPending) return;
-        GS_Debug.LogFormat(LogKind.Warning, true, "[VD_VideoPlayer] ending early: {0}", reason);
+        if (VideoPlayer.Available) GS_Debug.LogFormat(LogKind.Warning, true, "[VD_VideoPlayer] ending early: {0}", reason);
         if (!bCameraSwitched) Over();
     }
 

@@ -4,6 +4,7 @@ using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
+using Engine.Videos;
 using orvel.libvlc.Core;
 
 namespace orvel.libvlc;
@@ -225,7 +226,8 @@ public sealed partial class PlayerController : Component {
         Log.Info("循环播放已重新开始");
     }
 
-    static void OnError(string text) => Log.Error("媒体播放错误: " + text);
+    // Without a decoder the engine has said what to install.
+    static void OnError(string text) { if (VideoPlayer.Available) Log.Error("媒体播放错误: " + text); }
 
     void CheckLive() {
         if (!EnabledInTree) return;

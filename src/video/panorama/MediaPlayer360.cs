@@ -2,6 +2,7 @@ using System.Collections;
 using Engine;
 using Engine.Graphics;
 using Engine.Scenes;
+using Engine.Videos;
 using orvel.libvlc.Core;
 
 namespace orvel.libvlc;
@@ -136,8 +137,9 @@ public sealed partial class MediaPlayer360 : Component {
 
     void OnError(VlcMediaPlayer player) {
         string text = $"播放全景视频 {m_Url} 时发生错误: {player.GetErrorMessage()}";
-        Log.Error(text);
+        if (VideoPlayer.Available) Log.Error(text);
         OnMediaPlayerErrorEvent?.Invoke(text);
+        if (!VideoPlayer.Available) return;             // another try helps nothing
         if (m_FailedRecoveryAttempts < MAX_RECOVERY_ATTEMPTS) {
             Log.Info($"尝试恢复播放 (尝试 {m_FailedRecoveryAttempts + 1}/{MAX_RECOVERY_ATTEMPTS})");
             Recover();

@@ -43,7 +43,8 @@ public sealed partial class VlcMediaPlayer : IDisposable {
         bool hasOwn = customArgs is { Length: > 0 }, isNetwork = IsNetwork(mediaUrl);
         if (hasOwn) Log.Info("使用自定义VLC参数: " + string.Join(", ", customArgs!));
         string[] options = [.. OptionsFor(mediaUrl, customArgs), "--aout=dummy"];       // sound goes through the mixer: no device is looked for
-        if (!LibVlc.IsThere || (_libvlc = libvlc_new(options.Length, options)) == 0) { Log.Error("初始化LibVLC失败"); return; }
+        if (!LibVlc.IsThere) return;                    // the engine has said what to install
+        if ((_libvlc = libvlc_new(options.Length, options)) == 0) { Log.Error("初始化LibVLC失败"); return; }
         if ((_media = Open(mediaUrl)) == 0) { Log.Error("创建媒体失败，请检查URL是否正确"); return; }
         if (isNetwork && !hasOwn) Add(_media, ":network-caching=3000", ":clock-jitter=0");
         if ((_mediaPlayer = libvlc_media_player_new(_libvlc)) != 0) libvlc_media_player_set_media(_mediaPlayer, _media);
@@ -80,7 +81,7 @@ public sealed partial class VlcMediaPlayer : IDisposable {
     /// <summary>What it is doing. A film that is missing or broken is an error, though the decoder calls it ended.</summary>
     public libvlc_state_t State {
         get {
-            if (_mediaPlayer == 0) return libvlc_state_t.libvlc_Opening;
+            if (_mediaPlayer == 0) return LibVlc.IsThere ? libvlc_state_t.libvlc_Opening : libvlc_state_t.libvlc_Error;     // who waits for its end hears of it
             if (hasFailed) return libvlc_state_t.libvlc_Error;
             var state = libvlc_media_player_get_state(_mediaPlayer);
             return state == libvlc_state_t.libvlc_Ended && !_hasReceivedAnyImage && GetDuration() == 0 ? libvlc_state_t.libvlc_Error : state;
@@ -159,6 +160,7 @@ public sealed partial class VlcMediaPlayer : IDisposable {
     }
 
     bool CanSwitch(string? newUrl) {
+        if (!LibVlc.IsThere) return false;
         if (!string.IsNullOrEmpty(newUrl) && _libvlc != 0 && _mediaPlayer != 0) return true;
         Log.Error("无效的URL或LibVLC实例未初始化");
         return false;

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Navigation;
 using Engine.Scenes;
@@ -82,5 +83,37 @@ public sealed class NavigationTests : EngineTest {
         counting.Enabled = false;
         Assert.Equal([2, 0], counting.Counts);
         Assert.Equal("None: ", Path(default, Vector3.UnitX));
+    }
+
+    [Fact]
+    public void A_mesh_is_made_of_what_stands_there() {
+        var place = new SceneObject("place");
+        Box(new(0, -0.5f, 0), new(20, 1, 20));
+        Box(new(-2, 2, 0), new(16, 4, 1));                                      // a wall that leaves a gap at its right end
+        for (int i = 0; i < 10; i++) Box(new(-9 + i * 0.5f, 0.15f * (i + 1), -8), new(0.5f, 0.3f * (i + 1), 2));       // stairs
+        Box(new(-2.25f, 2.9f, -8), new(4, 0.2f, 4));                            // to a roof, under which one can stand
+        Box(new(7, 1.2f, -7), new(4, 0.2f, 4));                                 // a table, under which nobody can, nor get onto it
+        new SceneObject("elsewhere") { Transform = { Position = new(0, 1, 5) } }.Add<MeshRenderer>().Mesh = Asset.BuiltIn<Mesh>("Cube");
+        var surface = place.Add<NavigationSurface>();
+        (surface.Agent, surface.TakesOnlyChildren) = (1, true);
+        surface.Build();
+
+        var way = new List<Vector3>();
+        Assert.Equal(PathStatus.Complete, NavigationSurface.FindPath(new(-8, 0, 5), new(-8, 0, -3), way));
+        Assert.Contains(way, p => p.X is > 6.2f and < 7);                       // as near to the wall as a figure is wide
+        Assert.Equal(PathStatus.Complete, NavigationSurface.FindPath(new(-8, 0, 5), new(-1, 3, -8), way));
+        Assert.Equal(3, way[^1].Y, 0.1f);
+        Assert.Equal(PathStatus.Complete, NavigationSurface.FindPath(new(-8, 0, 5), new(-1, 0, -8), way));
+        Assert.Equal(0, way[^1].Y, 0.1f);
+        Assert.Equal(PathStatus.Partial, NavigationSurface.FindPath(new(-8, 0, 5), new(7, 1.3f, -7), way));
+        Assert.False(NavigationSurface.Nearest(new(7, 0, -7), 1.5f, out _, out _) && way[^1].Y > 1);
+        Assert.False(NavigationSurface.Nearest(new(-2, 0, 0), 0.6f, out _, out _));
+
+        void Box(Vector3 centre, Vector3 size) {
+            var box = new SceneObject("box");
+            box.Transform.SetParent(place.Transform, false);
+            (box.Transform.LocalPosition, box.Transform.LocalScale) = (centre, size);
+            box.Add<MeshRenderer>().Mesh = Asset.BuiltIn<Mesh>("Cube");
+        }
     }
 }

@@ -2,6 +2,8 @@ using System.Numerics;
 using System.Runtime.InteropServices;
 using Client.Content;
 using Client.Navigation;
+using Engine;
+using Engine.Scenes;
 using Vexmoor;
 
 namespace Navigation.Tests;
@@ -254,5 +256,22 @@ public sealed class PathFinderTests : NavigationTest {
             for (int i = 0; i < 400; i++) finder.DoUpdate(1 / 30f);
             Assert.InRange(calls, 1, 2);                // a part of the way may have been there
         }
+    }
+
+    [Fact]
+    public void A_walker_tries_the_ways_in_a_scene_without_the_game() {
+        string row = new('0', 60);
+        Stand(string.Join('\n', row, row, row, row, row));
+        AddWayPoints(60, 5, static x => x / 10 + 1, 5, 15, 25, 35, 45, 55);
+        foreach (string name in (string[])["trial", "points"]) File.WriteAllText(Path.Combine(Folders.Shipped, name + ".bytes"), name);
+        var trial = new SceneObject("trial") { Active = false }.Add<NavPerformanceTest>();
+        (trial.DynamicMapDataFileName, trial.WayPointMapName, trial.PointGo, trial.MoveSpeed) = ("trial", "points", new("marker"), 30);
+        (trial.StartTrans, trial.TargetTrans) = (new SceneObject("walker").Transform, new SceneObject("goal").Transform);
+        (trial.StartTrans.Position, trial.TargetTrans.Position) = (new(2, 0, 2), new(58, 0, 2));
+        trial.SceneObject.Active = true;
+        Assert.True(App.RunUntil(static () => File.Exists(DynamicMapDataConst.DATA_SAVE_DIR + "points.bytes")));
+        trial.StartNav();
+        Assert.True(App.RunUntil(() => Vector3.Distance(trial.StartTrans.Position, trial.TargetTrans.Position) < 1), $"{trial.StartTrans.Position}");
+        Assert.Equal(58, trial.m_kGoList[trial.m_kPathPointList!.Count - 1].Transform.Position.X);
     }
 }

@@ -54,27 +54,29 @@ public sealed partial class FrameAnimationController : Component {
         if (FrameAnimationRenderFeature.Instance is not { } feature) return;
         var places = new Matrix4[Math.Max(0, renderNum)];
         for (int i = 0; i < places.Length; i++) places[i] = Matrix4.Pose(Transform.Position + new Vector3(Between(8), 0, Between(15)), Quaternion.Identity, new(scale));
-        feature.SetCharactersPartProperty(0, (int)PartType.Head, places, Values(places.Length, 1));
-        feature.SetCharactersPartProperty(1, (int)PartType.Body, places, Values(places.Length, 0));
+        var chances = new Vector4[places.Length];           // the same for both, so that heads stay on their bodies
+        for (int i = 0; i < chances.Length; i++) chances[i] = new(Random.Shared.NextSingle(), Random.Shared.NextSingle(), Random.Shared.NextSingle(), 1);
+        feature.SetCharactersPartProperty(0, (int)PartType.Head, places, Values(chances, 1));
+        feature.SetCharactersPartProperty(1, (int)PartType.Body, places, Values(chances, 0));
         Log.Info("Render Instances....");
 
         static float Between(float reach) => (Random.Shared.NextSingle() * 2 - 1) * reach;
     }
 
-    ShaderValues Values(int count, float isHead) {
+    ShaderValues Values(Vector4[] chances, float isHead) {
         var values = new ShaderValues();
         int frames = GetClipTypeFrameNum(animationType);
         values.SetVector(dataVector, new(isHead, 0, 0, 0));
-        Fill(data1, () => new(0, 10, (int)animationType, (int)animationTowardType));
-        Fill(data2, () => new(0, frames, frames, parentAnchorIndex));
-        Fill(data3, static () => new(Random.Shared.NextSingle(), Random.Shared.NextSingle(), Random.Shared.NextSingle(), 1));
-        Fill(data4, static () => new(1, 0, 0, 0));
-        Fill(colours, static () => Vector4.One);
+        values.SetVectors(data3, chances);
+        Fill(data1, new(0, 10, (int)animationType, (int)animationTowardType));
+        Fill(data2, new(0, frames, frames, parentAnchorIndex));
+        Fill(data4, new(1, 0, 0, 0));
+        Fill(colours, Vector4.One);
         return values;
 
-        void Fill(ValueName name, Func<Vector4> one) {
-            var all = new Vector4[count];
-            for (int i = 0; i < count; i++) all[i] = one();
+        void Fill(ValueName name, Vector4 one) {
+            var all = new Vector4[chances.Length];
+            Array.Fill(all, one);
             values.SetVectors(name, all);
         }
     }
