@@ -26,7 +26,7 @@ local function readKeys()
     local chosen = number[menu.page] or 0
     if keys.went "Down" then return choose(chosen + 1) end
     if keys.went "Up" then return choose(math.max(chosen, 1) - 1) end
-    if keys.went "Back" and above[menu.page] then return show(above[menu.page]()) end
+    if (keys.went "Back" or menu.back ~= "pause" and keys.went "Menu") and above[menu.page] then return show(above[menu.page]()) end
     local control = controls[menu.page][chosen]
     if keys.went "Choose" then
         if control and mark.sceneObject.active then control.press() else choose(1) end
