@@ -73,7 +73,7 @@ public sealed partial class NavPerformanceTest : Component {
     }
 
     public void Load() {
-        PF_AStar.Instance.TryInitDynamicMap(DynamicMapDataFileName, isLoadAll);
+        PF_AStar.Instance.TryInitDynamicMap(DynamicMapDataFileName + ".bytes", isLoadAll);
         PF_AStar.Instance.TestInitMonsterMap(WayPointMapName);
     }
 
