@@ -50,11 +50,14 @@ public static class WordsBench {
                 return label;
             }).ToArray();
             canvas.SceneObject.Active = false;
-            int Numbers() {
-                canvas.SceneObject.Active = false;
+            FrameLoop.Add(FrameStage.BeforeRender, () => {
+                if (canvas.SceneObject.Active) return;
                 Move();
                 stage.Helper.OnDraw(0.001f);
                 stage.Helper.FinishDraw();
+            });
+            int Numbers() {
+                canvas.SceneObject.Active = false;
                 App.RunFrames(1);
                 return Count;
             }

@@ -79,6 +79,7 @@ end
 
 Scene.load("town", SceneMode.add).completed:add(function()
     look = RD_RenderEffectController.Instance
+    Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode:LiveVirtualCamera(3)      -- all of the town
     local panel = Panel("The look")
     for _, page in ipairs(pages) do panel:link(page[1], function() show(page) end) end
     panel:link("Keep it as text", keep)

@@ -42,6 +42,16 @@ public sealed class MapObjMgr : MSingleton<MapObjMgr> {
         foreach (var view in m_kMapViews.Values) if (view.Renderer == null) view.InitRenderer();
     }
 
+    /// <summary>Ends all views and forgets what they were drawn with: the next start of the HUD brings it anew.</summary>
+    public override void Uninit() {
+        base.Uninit();
+        foreach (var view in m_kMapViews.Values) view.Release();
+        m_kMapViews.Clear();
+        ClearAllPool();
+        m_kMapObjectPools.Clear();
+        (MapConfigData, MapSpriteMeshMaterial, MapBgMeshMaterial, ResourceReady, player) = (null, null, null, false, null);
+    }
+
     /// <summary>Every second frame: all maps follow the player and are drawn.</summary>
     public void Update(float deltaTime) {
         foreach (var view in m_kMapViews.Values) {

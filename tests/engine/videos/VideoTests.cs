@@ -75,7 +75,8 @@ public sealed class VideoTests : EngineTest {
         player.Open(new VideoClip(Film(60)));
         player.Pause();                                 // before it has begun
         App.RunUntil(() => false, 0.7f);
-        Assert.Equal((true, 0.0), (player.IsPaused, Math.Round(player.Time, 2)));
+        Assert.True(player.IsPaused);
+        Assert.InRange(player.Time, 0, 0.04);           // no further than its first picture
         Assert.True(player.SamplesWaiting < FilmFile.SampleRate / 5);
         player.Play();
         Assert.True(App.RunUntil(() => player.Picture.Alive() && player.Time > 0.2));

@@ -20,6 +20,7 @@ sealed class WordStage : IDisposable {
         canvas.Mode = CanvasMode.World;
         var rect = (UIRect)canvas.Transform;
         rect.Size = new(1000);
+        rect.Position = new(0, 0, 700);                 // where the eye sees it
         var data = new SceneObject("Data").Add<DataAssembly>();
         var letter = new Sprite(new Texture2D(20, 40));
         (data.sprite, data.mat) = (letter, new Material(Shader.Find("Sprite")));
