@@ -1,3 +1,4 @@
+using System.Numerics;
 using Builder;
 using Engine;
 
@@ -35,6 +36,23 @@ public sealed class GroundTests {
         Assert.Equal(5, ground.Height(new(-41, 42)), 0.01f);
         Assert.True(field.Cover[0][42 * 65 + 12] > 200, "no path on the road");
         Assert.True(ground.Height(new(0, -60)) < -1, "the sea lies on the right of the shore");
+    }
+
+    /// <summary>A headland with a beach on one side and cliffs on the other, and land so far behind it that its shore no longer counts.</summary>
+    [Fact]
+    public void No_step_runs_through_the_land() {
+        var ground = Read("""
+            { "corner": [-1024, -512], "size": 2048, "lowest": -40, "highest": 300,
+              "shore": [[-1500, 0, 0], [-300, 0, 0], [-200, -400, 0], [200, -400, 50], [300, 0, 50], [1500, 0, 50]],
+              "hills": [{ "at": [-300, 700], "size": [500, 300], "height": 120 }, { "at": [500, 1200], "size": [700, 500], "height": 200 }] }
+            """);
+        // Any slope there is gives less than this between places so near to each other.
+        foreach (var (from, way) in new (Vector2, Vector2)[] { (new(-150, -200), Vector2.UnitX), (new(-900, 300), Vector2.UnitX), (new(-900, 850), Vector2.UnitX), (new(600, 100), Vector2.UnitY), (new(-400, 100), Vector2.UnitY) })
+            for (float at = 0; at < 300 || (at < 1400 && from.Y >= 100); at += 0.25f)
+                Assert.True(Math.Abs(ground.Height(from + way * (at + 0.25f)) - ground.Height(from + way * at)) < 0.8f, $"a step at {from + way * at}");
+        var field = ground.ToField([]);
+        for (int z = 0; z < field.Side; z += 31)
+            for (int x = 0; x < field.Side; x += 31) Assert.Equal(ground.Height(new(x * 2 - 1024, z * 2 - 512)), field.Heights[z * field.Side + x] / 65535f * 340 - 40, 0.02f);
     }
 
     [Theory]

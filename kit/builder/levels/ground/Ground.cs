@@ -9,7 +9,8 @@ namespace Builder;
 /// place. The same rules always give the same ground. Places are x and z in metres, heights count from the sea.
 /// </summary>
 sealed class Ground {
-    const float FarShore = 900, RoadReach = 45, RiverReach = 260;
+    const float FarShore = 900, RoadReach = 45, RiverReach = 260,
+        Bend = 70;                                      // how far the edges of hills are bent, each way
     const int Tile = 32;                                // points a side that are worked out together
 
     public Vector2 Corner { get; }
@@ -69,7 +70,7 @@ sealed class Ground {
         (Corner, Size, Lowest, Tall, seed, low) = (whole.Corner, whole.Size, whole.Lowest, whole.Tall, whole.seed, whole.low);
         shore = whole.shore!.Around(centre, radius, FarShore);
         if (shore == null && !whole.shore.To(centre).IsLeft) shoreAway = -FarShore;
-        hills = Array.FindAll(whole.hills, h => IsNear(h.Area));
+        hills = Array.FindAll(whole.hills, h => Vector2.Distance(h.Area.Centre, centre) < h.Area.Reach + Bend * 1.5f + radius);
         fields = Array.FindAll(whole.fields, IsNear);
         woods = Array.FindAll(whole.woods, IsNear);
         places = Array.FindAll(whole.places, p => Vector2.Distance(p.Centre, centre) < p.Radius * 1.7f + radius);
@@ -105,7 +106,7 @@ sealed class Ground {
         if (away < 0) height = -(1 - MathF.Exp(away / 16)) * (2.5f + edge * 0.12f) + away * 0.03f;
         else height = edge * Soft(away / (3 + edge * 0.42f)) + 2.6f * (1 - MathF.Exp(-away / 22)) + 20 * (1 - MathF.Exp(-away / 800));
         // Hills are no ovals, and larger ones have ridges.
-        var bent = place + new Vector2(Noise.At(place.X, place.Y, 230, seed + 21), Noise.At(place.X, place.Y, 230, seed + 22)) * 70 * Soft(away / 400);
+        var bent = place + new Vector2(Noise.At(place.X, place.Y, 230, seed + 21), Noise.At(place.X, place.Y, 230, seed + 22)) * Bend * Soft(away / 400);
         float land = 0, island = 0;
         foreach (var hill in hills) {
             float up = hill.Height(hill.IsIsland ? place : bent);
@@ -125,9 +126,12 @@ sealed class Ground {
     (float Away, float Edge) ShoreAt(Vector2 place) {
         if (shore == null) return (shoreAway, 0);
         var near = shore.To(place);
+        if (near.Distance >= FarShore) return (near.IsLeft ? FarShore : -FarShore, 0);
+        // How high the shore is matters less and less far from it.
+        float edge = shore.Mixed(place, near.Distance) * (1 - Soft((near.Distance - 450) / (FarShore - 450)));
         // Bays and rocks that no line tells.
-        float uneven = Noise.At(place.X, place.Y, 34, seed + 3) * Math.Min(6, 1 + near.Value * 0.2f);
-        return (Math.Clamp((near.IsLeft ? near.Distance : -near.Distance) + uneven, -FarShore, FarShore), near.Value);
+        float uneven = Noise.At(place.X, place.Y, 34, seed + 3) * Math.Min(6, 1 + edge * 0.2f);
+        return (Math.Clamp((near.IsLeft ? near.Distance : -near.Distance) + uneven, -FarShore, FarShore), edge);
     }
 
     // Its bed follows the ground, more evenly than that, and meets the heights that are given.

@@ -7,6 +7,8 @@ sealed class GroundLine {
     /// <summary>What is nearest to a place: how far off, on which side, and the value there.</summary>
     public readonly record struct Near(float Distance, bool IsLeft, float Value);
 
+    const float Spread = 0.5f;                          // what is this much further off than the nearest still counts for the mixed value
+
     readonly Vector2[] points, left;                    // left: at a right angle to the line
     readonly float[] along;
 
@@ -54,6 +56,22 @@ sealed class GroundLine {
         return new(MathF.Sqrt(best), Vector2.Dot(place - Vector2.Lerp(points[at], points[at + 1], part), side) >= 0, Values[at] + (Values[at + 1] - Values[at]) * part);
     }
 
+    /// <summary>
+    /// The value of all that is about as near as the nearest, which the caller knows. Between two banks it goes softly from one to the other,
+    /// where that of the nearest place jumps.
+    /// </summary>
+    public float Mixed(Vector2 place, float nearest) {
+        float sum = 0, all = 0, reach = nearest * Spread + 1;
+        for (int i = 0; i + 1 < points.Length; i++) {
+            var way = points[i + 1] - points[i];
+            float t = Math.Clamp(Vector2.Dot(place - points[i], way) / way.LengthSquared(), 0, 1), share = 1 - (Vector2.Distance(place, points[i] + way * t) - nearest) / reach;
+            if (share <= 0) continue;
+            sum += share * share * (Values[i] + (Values[i + 1] - Values[i]) * t);
+            all += share * share;
+        }
+        return sum / all;
+    }
+
     /// <summary>The place so many metres from the start, and the way on from there.</summary>
     public (Vector2 Place, Vector2 Way) At(float metres) {
         int found = Array.BinarySearch(along, metres), i = Math.Clamp(found < 0 ? ~found - 1 : found, 0, points.Length - 2);
@@ -69,7 +87,7 @@ sealed class GroundLine {
         while (to > from + 2 && IsFar(to - 2)) to--;
         return new(this, from, to);
 
-        // Places of the circle have something at most this far away.
-        bool IsFar(int i) => Vector2.Distance(points[i], centre) - Vector2.Distance(points[i], points[i + 1]) > nearest + radius * 2;
+        // Places of the circle have something within the nearest and the radius; what is further off by the spread counts too.
+        bool IsFar(int i) => Vector2.Distance(points[i], centre) - Vector2.Distance(points[i], points[i + 1]) > (nearest + radius) * (1 + Spread) + 1 + radius;
     }
 }
