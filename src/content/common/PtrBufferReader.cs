@@ -1,5 +1,6 @@
 using System.Numerics;
 using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 using System.Text;
 using Engine;
 using Vexmoor.Base;
@@ -11,17 +12,17 @@ namespace ZkAsset;
 /// Names recur all over such files, so equal ones are decoded once and given out as one string.
 /// </summary>
 public sealed unsafe class PtrBufferReader : IDisposable {
-    const int LargeBlock = 4 * 1024 * 1024;
+    const int BytesOfName = 40, FewNames = 128, ManyNames = 65_535;
 
     readonly UnmanagedDataView m_unmanagedData;
     readonly Dictionary<Name, string> _stringCache;
-    readonly Lock ReadLock = new();                     // composite reads enter it again
+    readonly Lock ReadLock = new();                     // takes longer than a number, so composite reads enter it once
     int offset;
 
     public PtrBufferReader(UnmanagedDataView data) {
         if (data.pointer == 0 || data.length < 1) throw new ArgumentException("UnmanagedDataView is null or invalid.");
         m_unmanagedData = data;
-        _stringCache = new(data.length > LargeBlock ? 65_535 : 128);
+        _stringCache = new(Math.Clamp(data.length / BytesOfName, FewNames, ManyNames));
     }
 
     /// <summary>Something was asked for that lay past the end, so what was read is not all of it.</summary>
@@ -37,32 +38,35 @@ public sealed unsafe class PtrBufferReader : IDisposable {
     public bool ReadBool() => ReadByte() == 1;
 
     public string ReadAscii() {
-        lock (ReadLock) {
-            int length = ReadUInt16();
-            if (length == 0 || !CheckReadIndex(length)) return "";
-            string text = GetCachedString(new Name(Cursor, length));
-            offset += length;
-            return text;
-        }
+        lock (ReadLock) return TakeAscii();
+    }
+
+    /// <summary>Reads so many names, each with its value behind it. Of equal names the last one counts.</summary>
+    public void ReadNamed<T>(int count, Dictionary<string, T> into) where T : unmanaged {
+        lock (ReadLock)
+            for (int i = 0; i < count; i++) {
+                string name = TakeAscii();
+                into[name] = Take<T>();
+            }
     }
 
     public string[] ReadAsciiArray() {
         lock (ReadLock) {
-            uint count = ReadUInt32();
+            uint count = Take<uint>();
             if (count > Capacity / sizeof(ushort)) {    // even empty texts take their length
                 Log.Error($"Text count out of range, offset: {offset}, count: {count}, capacity: {Capacity}");
                 return [];
             }
             var texts = new string[count];
-            for (int i = 0; i < texts.Length; i++) texts[i] = ReadAscii();
+            for (int i = 0; i < texts.Length; i++) texts[i] = TakeAscii();
             return texts;
         }
     }
 
     public ushort[] ReadUInt16Array() {
         lock (ReadLock) {
-            var values = new ushort[ReadUInt16()];
-            for (int i = 0; i < values.Length; i++) values[i] = ReadUInt16();
+            var values = new ushort[Take<ushort>()];
+            for (int i = 0; i < values.Length; i++) values[i] = Take<ushort>();
             return values;
         }
     }
@@ -85,12 +89,23 @@ public sealed unsafe class PtrBufferReader : IDisposable {
     }
 
     T Read<T>() where T : unmanaged {
-        lock (ReadLock) {
-            if (!CheckReadIndex(sizeof(T))) return default;
-            var value = Unsafe.ReadUnaligned<T>(Cursor);
-            offset += sizeof(T);
-            return value;
-        }
+        lock (ReadLock) return Take<T>();
+    }
+
+    // Both only within the lock.
+    string TakeAscii() {
+        int length = Take<ushort>();
+        if (length == 0 || !CheckReadIndex(length)) return "";
+        string text = GetCachedString(new Name(Cursor, length));
+        offset += length;
+        return text;
+    }
+
+    T Take<T>() where T : unmanaged {
+        if (!CheckReadIndex(sizeof(T))) return default;
+        var value = Unsafe.ReadUnaligned<T>(Cursor);
+        offset += sizeof(T);
+        return value;
     }
 
     bool CheckReadIndex(int count) {
@@ -100,10 +115,7 @@ public sealed unsafe class PtrBufferReader : IDisposable {
         return false;
     }
 
-    string GetCachedString(Name name) {
-        if (!_stringCache.TryGetValue(name, out string? text)) _stringCache[name] = text = Encoding.ASCII.GetString(name.Bytes);
-        return text;
-    }
+    string GetCachedString(Name name) => CollectionsMarshal.GetValueRefOrAddDefault(_stringCache, name, out _) ??= Encoding.ASCII.GetString(name.Bytes);
 
     // Points into the block, which has to be there for every read anyway.
     readonly struct Name(byte* start, int length) : IEquatable<Name> {
@@ -118,8 +130,12 @@ public sealed unsafe class PtrBufferReader : IDisposable {
 
         static int ComputeSpanHash(ReadOnlySpan<byte> bytes) {
             ulong hash = (ulong)bytes.Length;           // eight letters at once: names are long, and there are many
-            for (; bytes.Length >= sizeof(ulong); bytes = bytes[sizeof(ulong)..]) hash = Mix(hash, Unsafe.ReadUnaligned<ulong>(in bytes[0]));
-            foreach (byte b in bytes) hash = Mix(hash, b);
+            if (bytes.Length < sizeof(ulong)) foreach (byte b in bytes) hash = Mix(hash, b);
+            else {
+                ulong last = Unsafe.ReadUnaligned<ulong>(in bytes[^sizeof(ulong)]);
+                for (; bytes.Length > sizeof(ulong); bytes = bytes[sizeof(ulong)..]) hash = Mix(hash, Unsafe.ReadUnaligned<ulong>(in bytes[0]));
+                hash = Mix(hash, last);
+            }
             return (int)(hash ^ hash >> 32);
         }
     }

@@ -169,10 +169,9 @@ public static class AssetManifestTools {
             int count = Count(reader, LeastText + 2 * sizeof(uint));
             if (count == 0) throw new InvalidDataException($" {slotName} can not read uint 32 size in byte {count}");
             var index = new Dictionary<string, IndexInfoData>(count);
-            for (int i = 0; i < count; i++) {
-                string name = reader.ReadAscii();
-                index[name] = new((int)reader.ReadUInt32(), (int)reader.ReadUInt32());
-                if ((i & 1023) == 0) progress?.Set((float)i / count);
+            for (int i = 0; i < count; i += 1024) {
+                progress?.Set((float)i / count);
+                reader.ReadNamed(Math.Min(1024, count - i), index);
             }
             var atlas = ReadAtlas(reader);
             var slot = new AssetManifestSlot(slotName, index, atlas, ReadDepends(reader));

@@ -59,7 +59,7 @@ public readonly struct MMeshVertexData : ISpriteQuads {
     /// <summary>Two triangles for each quad.</summary>
     public void UpdateTriangles() {
         _meshTriangles.Clear();
-        for (int v = 0; v < _meshVertices.Count; v += 4) _meshTriangles.AddRange([v, v + 1, v + 2, v + 2, v + 3, v]);
+        for (int v = 0; v < _meshVertices.Count; v += 4) Add(_meshTriangles, [v, v + 1, v + 2, v + 2, v + 3, v]);
     }
 
     /// <summary>Gives a mesh these quads in place of what it has.</summary>
@@ -76,8 +76,11 @@ public readonly struct MMeshVertexData : ISpriteQuads {
     public void Release() { }
 
     void Add(Vector2 leftDown, Vector2 leftUp, Vector2 rightUp, Vector2 rightDown, Vector2 uvLeftDown, Vector2 uvLeftUp, Vector2 uvRightUp, Vector2 uvRightDown, Colour color, float fontIdx, float sdfCfgId) {
-        _meshVertices.AddRange([new(leftDown, 0), new(leftUp, 0), new(rightUp, 0), new(rightDown, 0)]);
-        _meshUVs.AddRange([new(uvLeftDown, fontIdx, sdfCfgId), new(uvLeftUp, fontIdx, sdfCfgId), new(uvRightUp, fontIdx, sdfCfgId), new(uvRightDown, fontIdx, sdfCfgId)]);
-        _meshColors.AddRange([color, color, color, color]);
+        Add(_meshVertices, [new(leftDown, 0), new(leftUp, 0), new(rightUp, 0), new(rightDown, 0)]);
+        Add(_meshUVs, [new(uvLeftDown, fontIdx, sdfCfgId), new(uvLeftUp, fontIdx, sdfCfgId), new(uvRightUp, fontIdx, sdfCfgId), new(uvRightDown, fontIdx, sdfCfgId)]);
+        Add(_meshColors, [color, color, color, color]);
     }
+
+    // As a span, for which nothing is allocated; the list's own method would take an array.
+    static void Add<T>(List<T> to, ReadOnlySpan<T> more) => to.AddRange(more);
 }
