@@ -58,7 +58,7 @@ function Launch.Init()
         ways.init()
         signs.init()
         signs.at(10.5, 5.4, 5.6, "teaSign", "tea-1", function() sight.go(Vector3(8.2, 2.03, 5)) end, "Tea")
-        signs.at(6.6, 3.9, 0.9, "fishSign", "fish", function() sight.go(Vector3(6.4, 1.36, 2)) end)
+        signs.at(8.15, 2.6, 0.9, "fishSign", "fish", function() sight.go(Vector3(6.4, 1.36, 2)) end)
         for boat, place in pairs { ["Boat 1"] = "cove", ["Boat 2"] = "shrine" } do
             local above = SceneObject("Sign", Scene.findObject(boat).transform).transform
             above.localPosition = { 0, 1.6, 0 }
@@ -116,9 +116,9 @@ function Update(delta)
     map.show(leads and not map.isOpen)
     windows.update(delta)
     almanac.update(delta)
-    hud.update(isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrival.isPlaying, arrange.isOpen)
+    hud.update(isPlaying and not menu.isOpen and not map.isOpen and not mirror.isOpen and not cinema.isOpen and not arrival.isPlaying, arrange.isOpen)
     mirror.update()
-    plates.show(leads)
+    plates.show(leads and not map.isOpen)
     chat.update(delta, leads and not windows.isOpen and not map.isOpen)
     leads = leads and not windows.isOpen and not chat.isOpen and not map.isOpen
     coast.update(delta)

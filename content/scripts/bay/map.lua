@@ -10,7 +10,7 @@ local reach <const>, opening <const> = 45, 0.15                         -- metre
 local finest <const>, turn <const>, mostSteps <const> = 12, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, age
-local x, z, zoom = 0, 0, 6                              -- the middle of the large map, and its units for a metre
+local x, z, zoom = 0, 0, 9                              -- the middle of the large map, and its units for a metre
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
 
 -- ---- the pictures ----

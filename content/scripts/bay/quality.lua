@@ -25,6 +25,7 @@ function quality.init()
     QS_QualitySystem.Instance:Init()
     local level = QS_QualitySystem.Instance:GetQSType(0)
     level.m_kMainCamera = Camera.main
+    URP_RenderFeatureControl.Instance:Init()           -- from here on blurs and outlines can be switched
     QS_RenderLevel.LeastRenderScale = 0.5              -- machines without a graphics card need small pictures
     apply(quality.number())
 end

@@ -32,7 +32,7 @@ end
 function signs.init()
     panels.InitMeshuiMgr(function(id) if byId[id] then byId[id].tapped() end end)
     panels.SetScene3DMode(true)
-    panels.SetHud3DDistConfig(0.45, 1, 45)
+    panels.SetHud3DDistConfig(0.6, 1, 24)
 end
 
 function signs.add(place, key, picture, tapped, plays)

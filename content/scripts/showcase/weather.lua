@@ -7,36 +7,55 @@ local views <const> = {
     { { 30, 22, -38 }, { 14, -28, 0 } },                -- from the sea
 }
 local order <const> = { "clear", "mist", "rain", "storm", "snow" }
-local hour, weather, view, wait, isChosen, eye, panel = 18, 1, 1, 0, false, nil, nil
+local hour, weather, view, wait, isChosen, cameras, eye, panel = 18, 1, 1, 0, false, nil, nil, nil
+
+-- One camera of the town stands still where it is put.
+local function look(number)
+    view = number
+    eye.position, eye.eulerAngles = views[view][1], views[view][2]
+end
+
+-- Snow has fallen for a while when it is seen.
+local function turn(number)
+    weather = number
+    day.set(hour, order[weather], order[weather] == "snow" and 0.9 or 0)
+end
+
+local function choose(number)
+    isChosen = true
+    turn(number)
+end
 
 Scene.load("town", SceneMode.add).completed:add(function()
-    eye = Camera.main.transform
+    cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
+    eye = cameras:GetVirtualCameraGo(3).transform
+    look(view)
     for _, renderer in ipairs(Scene.findAll(MeshRenderer)) do           -- the hill that these trees stand on belongs to the coast
         if renderer.sceneObject.name == "Cypress" and renderer.transform.position.y > 9 then renderer.sceneObject.active = false end
     end
     day.init()
     day.set(hour, order[weather])
     panel = Panel("The bay", "hour", "weather")
-    for number, kind in ipairs(order) do panel:link(("%s (%d)"):format(kind, number), function() weather, isChosen = number, true; day.set(hour, kind, kind == "snow" and 0.9 or 0) end) end
+    for number, kind in ipairs(order) do panel:link(("%s (%d)"):format(kind, number), function() choose(number) end) end
     panel:slider(hour / 24, function(value) hour, isChosen = value * 24, true; day.set(hour, order[weather]) end)
 end)
 
 function Update(delta)
     if not panel then return end
-    local turn = (Input.isDown(Key.right) and 1 or 0) - (Input.isDown(Key.left) and 1 or 0)
-    for number, kind in ipairs(order) do
-        if Input.wentDown(Key["digit" .. number]) then weather, isChosen = number, true; day.set(hour, kind, kind == "snow" and 0.9 or 0) end
+    cameras:LiveVirtualCamera(3)
+    local way = (Input.isDown(Key.right) and 1 or 0) - (Input.isDown(Key.left) and 1 or 0)
+    for number = 1, #order do
+        if Input.wentDown(Key["digit" .. number]) then choose(number) end
     end
-    if Input.wentDown(Key.w) then
-        view = view % #views + 1
-        eye.position, eye.eulerAngles = views[view][1], views[view][2]
-    end
-    if turn ~= 0 or not isChosen then
-        isChosen = isChosen or turn ~= 0
-        hour = (hour + (turn ~= 0 and turn * 3 or 0.8) * delta) % 24
+    if Input.wentDown(Key.w) then look(view % #views + 1) end
+    if way ~= 0 or not isChosen then
+        isChosen = isChosen or way ~= 0
+        hour = (hour + (way ~= 0 and way * 3 or 0.8) * delta) % 24
         wait = wait + delta
-        if not isChosen and wait > 10 then wait, weather = 0, weather % #order + 1 end
-        day.set(hour, order[weather])
+        if not isChosen and wait > 10 then
+            wait = 0
+            turn(weather % #order + 1)
+        else day.set(hour, order[weather]) end
     end
     panel:show(("%02d:%02d"):format(hour // 1, hour % 1 * 60 // 1), order[weather])
 end

@@ -13,7 +13,7 @@ namespace Client.Tests.Stage.Environment;
 public sealed class ClusterTests() : EngineTest(new AppOptions { Mode = AppMode.OffScreen, Width = 64, Height = 64 }) {
     [Fact]
     public void Each_cluster_knows_the_lamps_that_reach_into_it() {
-        var program = Asset.Parse<ComputeProgram>(File.ReadAllText(Path.Combine(Client.Stage.TerrainSelectionTests.Project(), "content/game/render/clusters.glsl")))!;
+        var program = Asset.Parse<ComputeProgram>(File.ReadAllText(Path.Combine(Client.Stage.TerrainSelectionTests.Project(), "content/materials/clusters.glsl")))!;
         using var clusters = new JClusterLightInWorldSpace(program, program);
         var box = new SceneObject("Box") { Transform = { Position = new(16, 8, 16) } }.Add<BoxCollider>();
         box.Size = new(32, 16, 32);                     // a metre for each cluster along X, half a metre up, two along Z
@@ -36,7 +36,7 @@ public sealed class ClusterTests() : EngineTest(new AppOptions { Mode = AppMode.
         var lamp = Lamp(new(0, 0, -1), 3, town.Transform);
         lamp.Enabled = false;                           // the engine itself doesn't know it
         var lamps = town.Add<ClusterLamps>();
-        (lamps.program, lamps.size) = (Parse<ComputeProgram>("game/render/clusters.glsl"), new(8));
+        (lamps.program, lamps.size) = (Parse<ComputeProgram>("materials/clusters.glsl"), new(8));
         town.Active = true;
         SceneEnvironment.Current.AmbientIntensity = 0;
         var wall = Cube(new(0, 0, 0.5f));
