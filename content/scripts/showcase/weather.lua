@@ -7,7 +7,7 @@ local views <const> = {
     { { 30, 22, -38 }, { 14, -28, 0 } },                -- from the sea
 }
 local order <const> = { "clear", "mist", "rain", "storm", "snow" }
-local hour, weather, view, wait, isChosen, cameras, eye, panel = 18, 1, 1, 0, false, nil, nil, nil
+local hour, weather, view, wait, isChosen, eye, panel = 18, 1, 1, 0, false, nil, nil
 
 -- One camera of the town stands still where it is put.
 local function look(number)
@@ -27,7 +27,8 @@ local function choose(number)
 end
 
 Scene.load("town", SceneMode.add).completed:add(function()
-    cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
+    local cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
+    cameras:LiveVirtualCamera(3)
     eye = cameras:GetVirtualCameraGo(3).transform
     look(view)
     for _, renderer in ipairs(Scene.findAll(MeshRenderer)) do           -- the hill that these trees stand on belongs to the coast
@@ -42,7 +43,6 @@ end)
 
 function Update(delta)
     if not panel then return end
-    cameras:LiveVirtualCamera(3)
     local way = (Input.isDown(Key.right) and 1 or 0) - (Input.isDown(Key.left) and 1 or 0)
     for number = 1, #order do
         if Input.wentDown(Key["digit" .. number]) then choose(number) end

@@ -40,7 +40,7 @@ public sealed partial class CA_VirtualCameraNode : Component {
     public VirtualCamera? ActiveLuaCamera => m_kActiveLuaCamera.Alive() ? m_kActiveLuaCamera : m_kLuaCamera.Alive() ? m_kLuaCamera : null;
 
     protected override void OnStart() {
-        LiveVirtualCamera((int)enumVirtualCamera.VC_LUA);
+        if (m_LivingVirtualCamera == enumVirtualCamera.VC_NONE) LiveVirtualCamera((int)enumVirtualCamera.VC_LUA);       // a script may have chosen already
         if (railcamBrain.Alive()) m_kCustomBlends = railcamBrain.Blends;
     }
 
