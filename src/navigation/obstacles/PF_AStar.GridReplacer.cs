@@ -16,7 +16,7 @@ public sealed partial class PF_AStar {
         public bool m_bUseDefaultEffect;
         /// <summary>The air wall is shown.</summary>
         public bool m_bIsShowEffect;
-        /// <summary>It changes nothing for now.</summary>
+        /// <summary>It is switched off, and its cells are those of the map.</summary>
         public bool m_bIsNoObstacle = true;
         /// <summary>The material of the air wall.</summary>
         public int m_iMatId;
