@@ -59,7 +59,31 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
 
     List<Imported> ImportAll(string[] files) {
         var atlases = new AtlasPlan(root, files);
-        importers = [new PicturesImporter(), new MeshFileImporter(), new MotionFileImporter(), new ShaderFileImporter(), new PictureImporter(atlases), new AtlasImporter(atlases), new FontFileImporter(), new SoundImporter(), new FilmImporter(), new GroundImporter(), new LevelImporter(), new WalkImporter(), new MapImporter(), new MaskImporter(), new BonesImporter(), new PartImporter(), new StatesImporter(), new SheetsImporter(), new BakedImporter(), new ScriptImporter(), new AssetsImporter(), new PanelImporter(), new TextImporter()];
+        importers = [
+            new PicturesImporter(),
+            new MeshFileImporter(),
+            new MotionFileImporter(),
+            new ShaderFileImporter(),
+            new PictureImporter(atlases),
+            new AtlasImporter(atlases),
+            new FontFileImporter(),
+            new SoundImporter(),
+            new FilmImporter(),
+            new GroundImporter(),
+            new LevelImporter(),
+            new WalkImporter(),
+            new MapImporter(),
+            new MaskImporter(),
+            new BonesImporter(),
+            new PartImporter(),
+            new StatesImporter(),
+            new SheetsImporter(),
+            new BakedImporter(),
+            new ScriptImporter(),
+            new AssetsImporter(),
+            new PanelImporter(),
+            new TextImporter(),
+        ];
         var results = new Imported?[files.Length];
         var work = files.Select((path, index) => (Path: path, Index: index, By: importers.First(i => i.Takes(path)))).ToLookup(static w => w.By.NeedsMainThread);
         var others = Task.Run(() => Parallel.ForEach(work[false], w => results[w.Index] = Import(w.Path, w.By, files.Length)));
