@@ -71,6 +71,13 @@ function arrange.open(whenDone)
     choose(nil)
 end
 
+-- The text is that of what is seen. The settings have the one that counts until another is kept.
+function arrange.update()
+    if not arrange.isOpen or not manager:IsModified() then return end
+    manager:SaveModified()
+    showText()
+end
+
 arrange.cancel = asKept
 
 return arrange
