@@ -16,12 +16,14 @@ public partial class LoopList {
     const float Tolerance = 0.01f;                      // three thirds may come to a little more than the whole
 
     readonly List<Line> lines = [];
+    readonly List<(int Line, float By)> stretched = [];  // since the last layout: longer, or shorter
     int held = -1;                                      // a cell that stays where it is seen while others change
     float heldAt, contentLength;
 
     void Layout() {
-        if (isLayoutDirty) PlaceAll();
-        (isLayoutDirty, isStretched, isContentDirty) = (false, false, true);
+        if (isLayoutDirty) PlaceAll(); else MoveStretched();
+        (isLayoutDirty, isContentDirty) = (false, true);
+        stretched.Clear();
 
         int along = Along;
         var size = viewSize;
@@ -47,7 +49,7 @@ public partial class LoopList {
         int lastLine = lines.Count > 0 ? lines[^1].First : 0;
         if (offset != default) Move(0, offset);
         if (lastShift != 0) Move(lastLine, bIsVertical ? new(lastShift, 0) : new(0, -lastShift));
-        if (offset[Along] != 0) MoveLines(0, MathF.Abs(offset[Along]));
+        if (offset[Along] != 0) MoveLines(0, lines.Count, MathF.Abs(offset[Along]));
     }
 
     // A cell turned out longer or shorter: only what comes after its line moves. False when other cells have to make room as well.
@@ -62,8 +64,18 @@ public partial class LoopList {
         if (Math.Min(contentLength, contentLength + by) <= viewSize[along]) return false;           // short content has a place of its own
         own.Depth = depth;
         contentLength += by;
-        MoveLines(line + 1, by);
-        return isStretched = true;
+        stretched.Add((line, by));
+        return true;
+    }
+
+    // What comes after them, in one go.
+    void MoveStretched() {
+        stretched.Sort();
+        float by = 0;
+        for (int i = 0; i < stretched.Count; i++) {
+            by += stretched[i].By;
+            MoveLines(stretched[i].Line + 1, i + 1 < stretched.Count ? stretched[i + 1].Line + 1 : lines.Count, by);
+        }
     }
 
     /// <summary>Places all cells from the upper left; the size that they need.</summary>
@@ -130,7 +142,7 @@ public partial class LoopList {
 
     // ---- lines ----
 
-    void MoveLines(int first, float by) { foreach (ref var line in CollectionsMarshal.AsSpan(lines)[first..]) line.Start += by; }
+    void MoveLines(int first, int end, float by) { foreach (ref var line in CollectionsMarshal.AsSpan(lines)[first..end]) line.Start += by; }
 
     /// <summary>The line that a cell stands in.</summary>
     int LineOf(int cell) {

@@ -80,7 +80,7 @@ public partial class LoopList : Component {
     public AfterContentUpdateFunc? afterContentUpdateFunc;
 
     readonly List<CellInfo> cells = [];
-    bool isLayoutDirty, isStretched, isContentDirty, isWorking;
+    bool isLayoutDirty, isContentDirty, isWorking;
     ScrollView? scroll;
     UIRect? viewport, content;
     bool isScrollEnabled = true;                        // by the template
@@ -259,10 +259,10 @@ public partial class LoopList : Component {
             if (isLayoutDirty) Layout();
             if (enableFrameLoading) {
                 LoadSome();
-                if (isLayoutDirty || isStretched) Layout();
+                if (isLayoutDirty || stretched.Count > 0) Layout();
             } else for (int round = 0; round < MostRounds && isContentDirty; round++) {
                 UpdateContent();
-                if (isLayoutDirty || isStretched) Layout();
+                if (isLayoutDirty || stretched.Count > 0) Layout();
             }
         } finally { isWorking = false; }
     }
