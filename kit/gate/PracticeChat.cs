@@ -9,7 +9,7 @@ namespace Gate;
 
 /// <summary>
 /// The chat behind a practice gate: groups that anybody may join, letters between two, and what was said before. It begins with the text in chat/harbour.txt, and
-/// forgets the rest when the gate ends. Lives on the gate's loop.
+/// without a file forgets the rest when the gate ends. Lives on the gate's loop.
 /// </summary>
 sealed class PracticeChat {
     public const string Service = "ChatService";
@@ -30,15 +30,24 @@ sealed class PracticeChat {
     readonly Dictionary<string, string> _answers = [];
     readonly List<string> _never = [];
     readonly List<(string Url, ByteString File)> _voices = [];
+    readonly ChatJournal? _journal;
     ulong _last;
 
-    public PracticeChat(PracticeGate gate) {
+    public PracticeChat(PracticeGate gate, string? file) {
         _gate = gate;
+        List<Ask> before = [];
+        if (file != null) {
+            var journal = new ChatJournal(file, gate.Traffic.Note);
+            foreach (Ask happened in before = journal.Read()) Recall(happened);
+            journal.Write(Everything());
+            _journal = journal;
+        }
         using var text = new StreamReader(typeof(PracticeChat).Assembly.GetManifestResourceStream("harbour.txt")!);
         while (text.ReadLine() is { } line) {
             string[] halves = line.Split(" | "), words = halves[0].Split(' ');
-            if (words[0] == "said") Keep(New(words[2], words[1], Group, halves[1]));
-            else if (words[0] == "answers") _answers[words[1]] = halves[1];
+            if (words[0] == "said") {
+                if (before.Count == 0) Keep(New(words[2], words[1], Group, halves[1]));
+            } else if (words[0] == "answers") _answers[words[1]] = halves[1];
             else if (words[0] == "never") _never.Add(words[1]);
         }
     }
@@ -71,8 +80,8 @@ sealed class PracticeChat {
             case "send": return Send(player, ask.Message);
             case "history": return History(player, ask);
             case "clear":
-                string talk = Talk(player, ask.Target, ask.Kind);
-                if (_said.GetValueOrDefault(talk) is [.., var last]) _cleared[(player, talk)] = last.Id;
+                Clear(player, ask.Target, ask.Kind);
+                _journal?.Add(new() { User = player, Target = ask.Target, Kind = ask.Kind }, Everything);
                 return new();
             case "fetch": return _voices.Find(voice => voice.Url == ask.Url).File is { } file ? new() { File = file } : new() { Code = NotThere };
             default: return new() { Code = BadRequest };
@@ -136,6 +145,10 @@ sealed class PracticeChat {
         part.Url = "";
         if (part.Kind != Voice) return;
         part.Url = $"voice/{Guid.NewGuid():N}";
+        TakeVoice(part);
+    }
+
+    void TakeVoice(Part part) {
         _voices.Add((part.Url, part.File));
         part.File = ByteString.Empty;
         if (_voices.Count > MostVoices) _voices.RemoveAt(0);
@@ -159,10 +172,20 @@ sealed class PracticeChat {
     static string Talk(string player, string target, uint kind) => kind == Group ? "#" + target : string.CompareOrdinal(player, target) < 0 ? $"{player}\n{target}" : $"{target}\n{player}";
 
     void Keep(Said said) {
+        Add(said);
+        _journal?.Add(new() { Message = Whole(said) }, Everything);
+    }
+
+    void Add(Said said) {
         string talk = Talk(said.Sender, said.Target, said.Kind);
         if (!_said.TryGetValue(talk, out List<Said>? all)) _said[talk] = all = [];
         all.Add(said);
         if (all.Count > MostKept) all.RemoveAt(0);
+    }
+
+    void Clear(string player, string target, uint kind) {
+        string talk = Talk(player, target, kind);
+        if (_said.GetValueOrDefault(talk) is [.., var last]) _cleared[(player, talk)] = last.Id;
     }
 
     /// <summary>The last ones, the oldest first.</summary>
@@ -172,5 +195,35 @@ sealed class PracticeChat {
         List<Said> all = _said.GetValueOrDefault(talk, []);
         int from = _cleared.TryGetValue((player, talk), out string? last) ? all.FindIndex(said => said.Id == last) + 1 : 0;
         return new() { Messages = { all.Skip(from).TakeLast((int)Math.Min(ask.Count, MostKept)) } };
+    }
+
+    // ---- from one run to the next
+
+    // In the file a message has its voices with it.
+    Said Whole(Said said) {
+        Said whole = said.Clone();
+        foreach (Part part in whole.Parts) if (part.Kind == Voice) part.File = _voices.Find(voice => voice.Url == part.Url).File ?? ByteString.Empty;
+        return whole;
+    }
+
+    void Recall(Ask happened) {
+        if (happened.Message is not { } said) {
+            Clear(happened.User, happened.Target, happened.Kind);
+            return;
+        }
+        foreach (Part part in said.Parts) if (!part.File.IsEmpty) TakeVoice(part);
+        _last++;
+        _known.Add(said.Sender);
+        if (said.Kind == Player) _known.Add(said.Target);
+        Add(said);
+    }
+
+    IEnumerable<Ask> Everything() {
+        foreach ((string talk, List<Said> all) in _said)
+            foreach (Said said in all) {
+                yield return new() { Message = Whole(said) };
+                foreach (((string player, string cleared), string last) in _cleared)
+                    if (cleared == talk && last == said.Id) yield return new() { User = player, Target = said.Kind == Player && said.Target == player ? said.Sender : said.Target, Kind = said.Kind };
+            }
     }
 }
