@@ -27,6 +27,7 @@ sealed class PracticeChat {
     readonly Dictionary<string, HashSet<string>> _groups = [];                  // by their ids: who is in
     readonly Dictionary<string, List<Said>> _said = [];                         // by who talks: two players, or a group
     readonly Dictionary<(string Player, string Talk), string> _cleared = [];    // the last message that a player wants to forget
+    readonly Dictionary<string, List<Said>> _letters = [];                      // to players who are away
     readonly Dictionary<string, string> _answers = [];
     readonly List<string> _never = [];
     readonly List<(string Url, ByteString File)> _voices = [];
@@ -101,6 +102,10 @@ sealed class PracticeChat {
         _players[session] = player;
         _known.Add(player);
         foreach (string group in ask.Groups) Join(player, group);           // where she was before the connection was lost
+        if (_letters.Remove(player, out List<Said>? letters)) _gate.Loop.Post(() => {
+            Push(session, player, "said", new() { Messages = { letters } });
+            _journal?.Add(new() { User = player }, Everything);
+        });
         return Done;
     }
 
@@ -125,12 +130,12 @@ sealed class PracticeChat {
         (said.Id, said.Sender, said.Time) = (NewId, player, Now);
         if (said.Parts.Any(part => _never.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase)))) return new() { Code = BadWord, Messages = { said } };
         foreach (Part part in said.Parts) Store(part);
-        Keep(said);
         Deliver(said);
+        Keep(said);
         if (said.Kind == Player && _answers.TryGetValue(said.Target, out string? answer)) _gate.Loop.Post(s_pause, () => {
             Said letter = New(said.Target, player, Player, answer);
-            Keep(letter);
             Deliver(letter);
+            Keep(letter);
         });
         return new() { Messages = { said } };
     }
@@ -154,11 +159,18 @@ sealed class PracticeChat {
         if (_voices.Count > MostVoices) _voices.RemoveAt(0);
     }
 
-    /// <summary>Whoever says it gets it as the answer.</summary>
+    /// <summary>Whoever says it gets it as the answer. Letters wait for those who are away.</summary>
     void Deliver(Said said) {
         var news = new Answer { Messages = { said } };
         foreach ((Session session, string player) in _players)
             if (player != said.Sender && (said.Kind == Player ? player == said.Target : _groups[said.Target].Contains(player))) Push(session, player, "said", news);
+        if (said.Kind == Player && !_players.ContainsValue(said.Target) && !_answers.ContainsKey(said.Target)) Hold(said);
+    }
+
+    void Hold(Said letter) {
+        if (!_letters.TryGetValue(letter.Target, out List<Said>? letters)) _letters[letter.Target] = letters = [];
+        letters.Add(letter);
+        if (letters.Count > MostKept) letters.RemoveAt(0);
     }
 
     static void Push(Session session, string player, string method, Answer news) {
@@ -173,7 +185,7 @@ sealed class PracticeChat {
 
     void Keep(Said said) {
         Add(said);
-        _journal?.Add(new() { Message = Whole(said) }, Everything);
+        _journal?.Add(Entry(said), Everything);
     }
 
     void Add(Said said) {
@@ -199,16 +211,17 @@ sealed class PracticeChat {
 
     // ---- from one run to the next
 
-    // In the file a message has its voices with it.
-    Said Whole(Said said) {
+    // In the file a message has its voices with it, and a count of 1 while it waits for a player.
+    Ask Entry(Said said) {
         Said whole = said.Clone();
         foreach (Part part in whole.Parts) if (part.Kind == Voice) part.File = _voices.Find(voice => voice.Url == part.Url).File ?? ByteString.Empty;
-        return whole;
+        return new() { Message = whole, Count = said.Kind == Player && _letters.GetValueOrDefault(said.Target)?.Contains(said) == true ? 1u : 0 };
     }
 
     void Recall(Ask happened) {
         if (happened.Message is not { } said) {
-            Clear(happened.User, happened.Target, happened.Kind);
+            if (happened.Target == "") _letters.Remove(happened.User);          // she has got them
+            else Clear(happened.User, happened.Target, happened.Kind);
             return;
         }
         foreach (Part part in said.Parts) if (!part.File.IsEmpty) TakeVoice(part);
@@ -216,12 +229,13 @@ sealed class PracticeChat {
         _known.Add(said.Sender);
         if (said.Kind == Player) _known.Add(said.Target);
         Add(said);
+        if (happened.Count == 1) Hold(said);
     }
 
     IEnumerable<Ask> Everything() {
         foreach ((string talk, List<Said> all) in _said)
             foreach (Said said in all) {
-                yield return new() { Message = Whole(said) };
+                yield return Entry(said);
                 foreach (((string player, string cleared), string last) in _cleared)
                     if (cleared == talk && last == said.Id) yield return new() { User = player, Target = said.Kind == Player && said.Target == player ? said.Sender : said.Target, Kind = said.Kind };
             }

@@ -35,7 +35,7 @@ public sealed class TalkTests : IDisposable {
         run.End();
 
         ComeIn("Mira");
-        Click("Jonas");
+        Click("Jonas");                                 // he has written while she was away
         Until("Jonas</color>  Only you read this");
         run.Errors.RemoveAll(static text => text.StartsWith("[PairedCallTracker]", StringComparison.Ordinal));     // several games in one process
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
@@ -44,9 +44,8 @@ public sealed class TalkTests : IDisposable {
     void ComeIn(string name) {
         TownServer.Player = name;
         run.Start(("im_app_id", "1"));
-        Click("Go ashore");
-        for (int i = 0; i < 60 && Find(static l => l.Text == "×") == null; i++) {      // there may be no ground yet
-            Press(Key.T);
+        for (int i = 0; i < 60 && Find(static l => l.Text == "×") == null; i++) {      // the title may still be on its way
+            if (Find(static l => l.Text == "Go ashore") != null) Click("Go ashore"); else Press(Key.T);
             App.RunFrames(10);
         }
         Until("The third plank is mended");             // she is in, and has read what was said
@@ -64,9 +63,9 @@ public sealed class TalkTests : IDisposable {
     static Label? Find(Predicate<Label> fits) => Scene.FindAll<Label>().Find(label => label.SceneObject.ActiveInTree && fits(label));
 
     static void Click(string text) {
-        Assert.True(App.RunUntil(() => Find(l => l.Text == text) != null, 30), $"nothing says \"{text}\"");
-        var label = Find(l => l.Text == text)!;
-        var at = label.Transform.ToWorld(new(label.Rect.Area.Centre, 0));
+        Label? label = null;                            // a number of new letters may follow
+        Assert.True(App.RunUntil(() => (label = Find(l => l.Text.StartsWith(text, StringComparison.Ordinal))) != null, 30), $"nothing says \"{text}\"");
+        var at = label!.Transform.ToWorld(new(label.Rect.Area.Centre, 0));
         SimulatedInput.Click(at.X, at.Y);
         App.RunFrames(5);
     }
