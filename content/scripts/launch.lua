@@ -91,7 +91,8 @@ function Launch.Init()
         signs.init()
         signs.at(10.5, 5.4, 5.6, "teaSign", "tea-1", function() sight.go(Vector3(8.2, 2.03, 5)) end, "Tea")
         signs.at(8.15, 2.6, 0.9, "fishSign", "fish", function() sight.go(Vector3(6.4, 1.36, 2)) end)
-        for boat, place in pairs { ["Boat 1"] = "cove", ["Boat 2"] = "shrine" } do
+        feast.init()
+        for boat, place in pairs { ["Boat 1"] = "cove", ["Boat 2"] = "shrine", ["Boat 3"] = "feast", Ferry = "town" } do
             local above = SceneObject("Sign", Scene.findObject(boat).transform).transform
             above.localPosition = { 0, 1.6, 0 }
             signs.add(above, place, "boat", function() coast.travel(place) end)
@@ -100,7 +101,6 @@ function Launch.Init()
         map.init(coast.stops)
         people.init(coast.comeBack)
         mirror.init(eye)
-        feast.init()
         films.init()
         gulls.init()
         alive.init()

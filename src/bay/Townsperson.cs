@@ -4,9 +4,12 @@ using Kestrix.Property.Common;
 
 namespace Bay;
 
-/// <summary>Somebody who lives in the town: has a place, or a way to go up and down, turns to guests who come near, and answers a greeting.</summary>
+/// <summary>
+/// Somebody who lives in the town: has a place, or a way to go up and down, turns to guests who come near, and answers a greeting. Where a way is closed it
+/// waits for a while, and then goes back.
+/// </summary>
 public partial class Townsperson(string? id) : ArenaEntity(id) {
-    const float Near = 2.65f, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12;
+    const float Near = 2.65f, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12, Ahead = 0.6f;
 
     Folk folk = null!;
     IReadOnlyList<Vector3> way = [];
@@ -50,7 +53,11 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
             Vector3 left = way[next] - place;
             float step = folk.Speed * seconds;
             (face, speed) = (Towards(left), folk.Speed);
-            if (left.Length() > step) {
+            if (!folk.HasErrands && ways != null && IsClosed(place, left, ways)) {
+                speed = 0;
+                rest += seconds;
+                if (rest > LeastRest) (rest, next, direction) = (0, next - direction, -direction);
+            } else if (left.Length() > step) {
                 place += left / left.Length() * step;
             } else {
                 place = way[next];
@@ -71,6 +78,9 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
 
     /// <summary>Without a way it stays, and rests.</summary>
     void Find(Vector3 place, Vector3 goal, Ways ways) => (way, next, changes) = (ways.Find(place, goal) ?? [], 1, ways.Changes());
+
+    /// <summary>Whoever stands where something came down walks on.</summary>
+    static bool IsClosed(Vector3 place, Vector3 left, Ways ways) => ways.IsClosed(place + left * MathF.Min(1, Ahead / left.Length())) && !ways.IsClosed(place);
 
     static bool IsNear(Guest guest, Vector3 place) {
         Vector3 away = guest.Position - place;

@@ -17,7 +17,7 @@ public static class GameStart {
         ScriptTypes.Add(Exports.Types);
         LA_LuaManager.AddCalls = static state => new LA_CustomPInvokeCalls(state).OnDispose;
         SkillIndicatorCom.WalkHeight = static place => UT_Utils.FindGround(place, true);
-        TownWorld.Ways = new(TqSpace.FindWay, static () => TqSpace.Changes);
+        TownWorld.Ways = new(TqSpace.FindWay, static () => TqSpace.Changes, TqSpace.IsClosed);
         SkillIndicatorCom.IsTouchMode = LC_OnHookHelper.IsMobile;
 
         QorvSDKUtil.FrameRate = static () => QS_ProfilerRecord.Instance.fps;

@@ -13,7 +13,7 @@ public sealed class TownPeopleTests {
         var ways = new Ways((place, goal) => {
             from.Add(place);
             return changes == 0 ? [place, goal] : null;
-        }, () => changes);
+        }, () => changes, static _ => false);
         using var world = LocalWorld.Start(Town.Of("sailor 0 1 10 0 0 | 50 0 0", ways));
         for (int i = 0; i < 5000 && from.Count == 0; i++) world.Update(0.1f);
         for (int i = 0; i < 50; i++) world.Update(0.1f);
@@ -22,5 +22,35 @@ public sealed class TownPeopleTests {
         for (int i = 0; i < 10; i++) world.Update(0.1f);
         Assert.Equal(2, from.Count);
         Assert.InRange(from[1].X, 11, 49);               // from where it was just then; now it stays there
+    }
+
+    [Fact]
+    public void Nobody_walks_through_a_barrier() {
+        bool isDown = true;
+        var ways = new Ways(static (_, _) => null, static () => 0, place => isDown && place.X is >= 15 and < 16);
+        using var world = LocalWorld.Start(Town.Of("watchman 0 1 10 0 0 > 20 0 0", ways));
+        var town = new Seen();
+        world.Client.SetGlobalContext(town);
+        var (farthest, nearest) = Walk();
+        Assert.InRange(farthest, 14, 15);
+        Assert.InRange(nearest, 10, 11);                // it doesn't wait for ever
+        isDown = false;
+        Assert.InRange(Walk().Farthest, 19, 20);
+
+        (float Farthest, float Nearest) Walk() {
+            float farthest = 0, nearest = 99;
+            for (int i = 0; i < 400; i++) {
+                world.Update(0.1f);
+                if (i < 100 || town.Person is not { } person) continue;
+                (farthest, nearest) = (Math.Max(farthest, person.Position.X), Math.Min(nearest, person.Position.X));
+            }
+            return (farthest, nearest);
+        }
+    }
+
+    sealed class Seen : ITownView {
+        public TownspersonOnClient? Person;
+        public void Enter(TownspersonOnClient person) => Person = person;
+        public void Leave(TownspersonOnClient person) => Person = null;
     }
 }

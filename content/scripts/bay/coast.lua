@@ -2,8 +2,8 @@
 local hero, ground, ways = require "bay.hero", require "bay.ground", require "bay.ways"
 
 -- Veil: how much hides the picture while she is on her way.
-local coast = { veil = 0, places = { "town", "cove", "mill", "tower", "shrine" } }
-local stops <const> = { town = { 2, -9, 0 }, cove = { -418, 18, 270 }, mill = { 91, 311, 0 }, tower = { -312, 500, 320 }, shrine = { 618, -166, 160 } }
+local coast = { veil = 0, places = { "town", "feast", "cove", "mill", "tower", "shrine" } }
+local stops <const> = { town = { 2, -9, 0 }, feast = { -32, -87.2, 200 }, cove = { -418, 18, 270 }, mill = { 91, 311, 0 }, tower = { -312, 500, 320 }, shrine = { 618, -166, 160 } }
 coast.stops = stops
 local ahead <const>, fade <const>, longest <const> = 36, 0.35, 10       -- metres, seconds; the longest wait for a ground
 local streams <const> = WS_WorldStreamProxy

@@ -27,7 +27,7 @@ local function stroll(one, delta)
 end
 
 function feast.init()
-    Asset.load("town/mole", ObjectTemplate):instantiate().transform.position = { feast.x, feast.y, feast.z }
+    Asset.load("town/mole", ObjectTemplate):instantiate()
     people = crowd.open()
     for number = 1, strollers do
         local one = people:add(feast.x + (math.random() - 0.5) * length, feast.y, feast.z + width / 2 - 0.4 - number % 3 * 0.35, 90, "walk")

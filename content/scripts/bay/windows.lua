@@ -4,7 +4,8 @@
 local ui, words, sounds = require "bay.ui", require "bay.words", require "bay.sounds"
 
 local windows = { isOpen = false }
-local opening <const>, near <const>, margin <const> = 0.15, 24, 16         -- seconds; units from an edge that draws a window, and that stay free
+local near <const>, margin <const> = 24, 16             -- units from an edge that draws a window, and that stay free
+local blocks <const> = MUIBlockMgr.Instance
 local all, byName, canvas = {}, {}, nil
 
 local function screen()
@@ -65,7 +66,7 @@ end
 
 local function make(window)
     window.parts = Asset.load("ui/window", ObjectTemplate):instantiate(screen().transform):get(UIContainer)
-    window.parts.sceneObject.name = window.name
+    window.parts.sceneObject.name, window.group = window.name, window.parts.sceneObject:get(UIGroup)
     window.frame, window.rect, window.inside = window.parts.m_Window, window.parts:GetRectTransform(0), window.parts:GetRectTransform(1)
     window.frame.kUIName = window.name
     words.follow(window.parts:GetTmpText(0), window.name)
@@ -76,12 +77,12 @@ end
 
 -- X and y say where it opens the first time, as fractions of the screen.
 function windows.new(name, width, height, build, x, y, least)
-    local window = { name = name, width = width, height = height, build = build, x = x or 0.5, y = y or 0.5, least = least or { 480, 360 }, isOpen = false, age = opening }
+    local window = { name = name, width = width, height = height, build = build, x = x or 0.5, y = y or 0.5, least = least or { 480, 360 }, isOpen = false, isCovering = false }
 
     function window.open()
         if window.isOpen then return window.frame:OnShow() end
         if not window.parts then make(window) end
-        window.isOpen, window.age = true, 0
+        window.isOpen = true
         window.parts.sceneObject.active = true
         window.frame:OnShow()
         count()
@@ -91,9 +92,17 @@ function windows.new(name, width, height, build, x, y, least)
     function window.close()
         if not window.isOpen then return end
         window.isOpen = false
+        window.cover(false)
         window.frame:OnHide()
         window.parts.sceneObject.active = false
         count()
+    end
+
+    -- Once it is there, the world behind it isn't drawn.
+    function window.cover(isWhole)
+        if isWhole == window.isCovering then return end
+        window.isCovering = isWhole
+        if isWhole then blocks:AddUINames(window.parts.transform) else blocks:RemoveUINames(window.parts.transform) end
     end
 
     function window.toggle() if window.isOpen then window.close() else window.open() end end
@@ -112,18 +121,11 @@ end
 
 function windows.closeAll() for _, window in ipairs(all) do window.close() end end
 
-local function show(window, delta)
-    window.age = math.min(opening, window.age + delta)
-    local come = 1 - (1 - window.age / opening) ^ 3
-    window.parts.sceneObject:get(UIGroup).alpha = come
-    window.rect.localScale = { 0.96 + 0.04 * come, 0.96 + 0.04 * come, 1 }
-end
-
 function windows.update(delta)
     local isLetGo = Input.wentUp(Key.mouseLeft)
     for _, window in ipairs(all) do
         if window.isOpen then
-            if window.age < opening then show(window, delta) end
+            window.cover(window.group.alpha == 1)
             if window.onResize and (window.wide ~= window.rect.size.x) then
                 window.wide = window.rect.size.x
                 window.onResize()

@@ -40,9 +40,24 @@ end
 
 -- ---- what comes and goes ----
 
-local bridge, ladder = Scene.findObject("Drawbridge").transform, Scene.findObject("Ladder")
+local bridge, ladder = Scene.findObject("Drawbridge").transform, Scene.findObject("Ladder", true)
 local things <const> = { { "Ladder" }, { "Drawbridge" }, { "Wall before the stairs" } }
 local tilt = -6
+
+local surfaces <const> = {
+    { file = "mgd_siege_ladder.bytes", at = Vector3(8.56, 0, -10.4), turn = 12 }, { file = "mgd_drawbridge.bytes", at = Vector3(10, 3, -4.2), turn = 0 },
+}
+
+-- Skills hit those who stand there, too: the finder gets the same cells, at the same height.
+local function cover(surface, isThere)
+    if not isThere then
+        if surface.cells then ModelAstarHelper.RemoveReplacer(surface.cells) end
+        surface.cells = nil
+        return
+    end
+    surface.cells = ModelAstarHelper.SyncToGridReplacer(nil, ModelAstarHelper.LoadDataFromFile(surface.file), surface.at, surface.turn, 1)
+    surface.cells.m_bUseBaseHeight, surface.cells.m_fBaseHeight = true, surface.at.y * 1000
+end
 
 local function turn(number, isThere)
     local thing = things[number]
@@ -51,9 +66,11 @@ local function turn(number, isThere)
     if number == 3 then
         if isThere then TqSpace.AddAirWall(3, 2) TqSpace.ShowAirWallEffect(3)
         else TqSpace.RemoveAirWall(3) TqSpace.HideAirWallEffect(3) end
-    elseif not isThere then TqSpace.RemoveDynamicMask(number)
-    elseif number == 1 then TqSpace.AddDynamicMask(1, Vector3(8.56, 0, -10.4), 12, "ladder_mask.bytes")
-    else TqSpace.AddDynamicMask(2, Vector3(10, 3, -4.2), 0, "drawbridge_mask.bytes") end
+    else
+        local surface = surfaces[number]
+        if isThere then TqSpace.AddDynamicMask(number, surface.at, surface.turn, surface.file) else TqSpace.RemoveDynamicMask(number) end
+        cover(surface, isThere)
+    end
     shown = nil
 end
 
@@ -190,5 +207,6 @@ end
 
 function Close()
     TqSpace.ClearData()
+    finder:ClearReplacers()
     finder:ClearData()
 end

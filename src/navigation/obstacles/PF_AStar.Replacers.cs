@@ -1,3 +1,4 @@
+using Client.Scripts;
 using Vexmoor;
 
 namespace Client.Navigation;
@@ -22,6 +23,7 @@ public sealed partial class PF_AStar {
     public void AddReplacer(GridReplacer rep, bool createEffect) {
         if (!m_kAllGridReplacers.TryAdd(rep.m_usId, rep)) {
             GS_Debug.LogError("重复添加GridReplacer");
+            if (LA_LuaManager.Instance.GetLuaGlobalEnv()?.StackTrace is { Length: > 0 } calls) GS_Debug.LogError(calls);
             return;
         }
         rep.m_bIsNoObstacle = false;
@@ -64,6 +66,11 @@ public sealed partial class PF_AStar {
         m_kToRemoveList.AddRange(m_kAllGridReplacers.Values);
         foreach (var replacer in m_kToRemoveList) RemoveReplacer(replacer, true);
         m_kToRemoveList.Clear();
+        foreach (var ids in m_kAllRepacedGrids.Values) {                // of cells that a replacer lost while it covered them
+            ids.Clear();
+            m_kGridReplacerListPool.Push(ids);
+        }
+        m_kAllRepacedGrids.Clear();
     }
 
     /// <summary>What a cell is covered by; none when it is as the map says.</summary>

@@ -39,7 +39,7 @@ public sealed partial class SceneAirWallEfffectController {
     /// <summary>Gives a shown obstacle another look, for as long as it is shown.</summary>
     public void SetReplacerMatById(GridReplacer? gridReplacer, int matId) {
         if (gridReplacer == null) GS_Debug.LogError("SetReplacerMatId gridReplacer is null");
-        else if (HasReplacer(gridReplacer.m_usId)) {
+        else if (m_kAllGridReplacers.GetValueOrDefault(gridReplacer.m_usId) == gridReplacer) {
             SetReplacerRenderGoMat(gridReplacer, matId);
             gridReplacer.m_iMatId = matId;
         }

@@ -100,6 +100,7 @@ public sealed partial class SceneAirWallEfffectController : SingletonBehaviour<S
             wall.Get<MeshRenderer>()!.Mesh!.Clear();
             wall.Active = false;
         }
+        foreach (var replacer in m_kAllGridReplacers.Values) replacer.m_bIsShowEffect = false;
         m_kAllGridReplacers.Clear();
         m_kGridRepDatas.Clear();
         cellsOf.Clear();

@@ -19,26 +19,28 @@ public sealed unsafe partial class PF_AStar {
     // ---- layers ----
 
     // The layer of a cell that is nearest in height.
-    bool TryNearest(Vector3 pos, bool isCheckY, string who, out int layer, out int meshY, out int count) {
+    bool TryNearest(Vector3 pos, out int layer, out int meshY, out int count, bool isForLayer = false) {
         var (x, z, height) = (CellOf(pos.X), CellOf(pos.Z), DynamicMapDataUtil.ConvertMeshY(pos.Y));
         layer = meshY = count = 0;
         var cell = CellAt(x, z);
         if (cell == null) {
-            GS_Debug.Log("{0} normalDataPtr is null! sceneName:{1}, x:{2}, z:{3}, heightLayer:0", who, SceneName, x, z);
+            if (isForLayer) GS_Debug.Log("GetHeightLayer normalDataPtr is null! sceneName:{0}, pos:({1}, {2}, {3}), heightLayer:0", SceneName, pos.X, pos.Y, pos.Z);
+            else GS_Debug.Log("ConvertToPoint normalDataPtr is null! sceneName:{0}, x:{1}, z:{2}, heightLayer:0", SceneName, x, z);
             return false;
         }
         count = cell->HeightCount;
         if (count == 1) meshY = cell->MeshY;
         else if (!m_kMapInfo!.TryFindNearestMeshYData(x - corner.X, z - corner.Z, height, out layer, out meshY)) {
-            GS_Debug.Log("{0} can't FindNearestMeshYData! sceneName:{1}, x:{2}, z:{3}, curMeshY:{4}", who, SceneName, x, z, height);
+            if (isForLayer) GS_Debug.Log("GetHeightLayer can't FindNearestMeshYData! sceneName:{0}, pos:({1}, {2}, {3}), curMeshY:{4}", SceneName, pos.X, pos.Y, pos.Z, height);
+            else GS_Debug.Log("ConvertToPoint can't FindNearestMeshYData! sceneName:{0}, x:{1}, z:{2}, curMeshY:{3}", SceneName, x, z, height);
             return false;
         }
-        return !isCheckY || DynamicMapDataUtil.IsMeshYCanMove(meshY, height);
+        return true;
     }
 
     /// <summary>The cell of a place and its nearest layer, which goes back to the pool; none outside the map, nor with "isCheckY" more than a step away.</summary>
     public Point? ConvertToPoint(Vector3 pos, bool isCheckY = false) {
-        if (!TryNearest(pos, isCheckY, nameof(ConvertToPoint), out int layer, out int meshY, out int count)) return null;
+        if (!TryNearest(pos, out int layer, out int meshY, out int count) || isCheckY && !DynamicMapDataUtil.IsMeshYCanMove(meshY, DynamicMapDataUtil.ConvertMeshY(pos.Y))) return null;
         var point = HObjectPool<Point>.Pop();
         point.SetData(CellOf(pos.X), CellOf(pos.Z), (ushort)layer, (short)meshY);
         point.HeightCount = count;
@@ -81,7 +83,7 @@ public sealed unsafe partial class PF_AStar {
 
     /// <summary>The layer that one stands on at a place; -1 when none is within a step.</summary>
     public int GetHeightLayer(float x, float y, float z) {
-        if (!TryNearest(new(x, y, z), false, nameof(GetHeightLayer), out int layer, out int meshY, out int count)) return -1;
+        if (!TryNearest(new(x, y, z), out int layer, out int meshY, out int count, isForLayer: true)) return -1;
         if (count == 1 || DynamicMapDataUtil.IsMeshYCanMove(meshY, DynamicMapDataUtil.ConvertMeshY(y))) return layer;
         GS_Debug.Log("GetHeightLayer meshY cant move! sceneName:{0}, pos:({1}, {2}, {3}), meshY:{4}, findMeshY:{5}", SceneName, x, y, z, DynamicMapDataUtil.ConvertMeshY(y), meshY);
         return -1;
@@ -92,7 +94,7 @@ public sealed unsafe partial class PF_AStar {
     public bool IsWalkable(float x, float y, float z) => !IsPosInValid(x, z) && IsWalkableXZ(new(x, y, z));
 
     /// <summary>One can stand in the cell of a place, on the nearest layer.</summary>
-    public bool IsWalkableXZ(Vector3 pos) => TryNearest(pos, false, nameof(IsWalkableXZ), out int layer, out _, out _) && IsWalkableXZHeight(CellOf(pos.X), CellOf(pos.Z), layer);
+    public bool IsWalkableXZ(Vector3 pos) => TryNearest(pos, out int layer, out _, out _) && IsWalkableXZHeight(CellOf(pos.X), CellOf(pos.Z), layer);
 
     public bool IsWalkableXZHeight(int intX, int intZ, int heightLayer) {
         if (IsPosInValid(intX, intZ)) return false;
@@ -106,7 +108,7 @@ public sealed unsafe partial class PF_AStar {
 
     // ---- shooting ----
 
-    public bool IsShootAbleXZ(Vector3 pos) => TryNearest(pos, false, nameof(IsShootAbleXZ), out int layer, out _, out _) && IsShootAbleXZInt(CellOf(pos.X), CellOf(pos.Z), layer);
+    public bool IsShootAbleXZ(Vector3 pos) => TryNearest(pos, out int layer, out _, out _) && IsShootAbleXZInt(CellOf(pos.X), CellOf(pos.Z), layer);
 
     public bool IsShootAbleXZInt(int intX, int intZ, int height) {
         if (GetReplacer(intX, intZ) is { } replacer) return replacer.TryGeReplacerData(intX, intZ, out var covered) && covered.GridLevel == 0;
@@ -123,7 +125,7 @@ public sealed unsafe partial class PF_AStar {
 
     // ---- maps say nothing of water and areas ----
 
-    public bool IsWaterXZ(Vector3 pos) => TryNearest(pos, false, nameof(IsWaterXZ), out int layer, out _, out _) && IsWaterXZInt(CellOf(pos.X), CellOf(pos.Z), layer);
+    public bool IsWaterXZ(Vector3 pos) => TryNearest(pos, out int layer, out _, out _) && IsWaterXZInt(CellOf(pos.X), CellOf(pos.Z), layer);
     public bool IsWaterXZInt(int intX, int intZ, int height) => m_kMapInfo?.GetGrid(intX - corner.X, intZ - corner.Z, height) is { } grid && grid.IsWater;
     public int GetAreaXZInt(int intX, int intZ) => throw new NotImplementedException();
 
@@ -144,7 +146,7 @@ public sealed unsafe partial class PF_AStar {
     }
 
     public bool TryGetGridDynamicDataByPos(Vector3 pos, out GridDynamicData result) {
-        bool isThere = TryNearest(pos, false, nameof(TryGetGridDynamicDataByPos), out int layer, out _, out _);
+        bool isThere = TryNearest(pos, out int layer, out _, out _);
         result = isThere ? GetGridDynamicData(CellOf(pos.X), CellOf(pos.Z), layer) : default;
         return isThere;
     }
@@ -170,7 +172,7 @@ public sealed unsafe partial class PF_AStar {
 
     /// <summary>The same with all that covers cells now.</summary>
     public int CalcCornerTypeRealtime(float x, float y, float z) =>
-        TryNearest(new(x, y, z), false, nameof(CalcCornerTypeRealtime), out int layer, out _, out _) ? CalcCornerTypeRealtimeByGrid(CellOf(x), CellOf(z), layer) : 0;
+        TryNearest(new(x, y, z), out int layer, out _, out _) ? CalcCornerTypeRealtimeByGrid(CellOf(x), CellOf(z), layer) : 0;
 
     public int CalcCornerTypeRealtimeByGrid(int intX, int intZ, int heightLayer) {
         if (!IsOpen(0, 0)) return 0;

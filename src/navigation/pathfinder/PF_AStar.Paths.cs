@@ -75,23 +75,26 @@ public sealed partial class PF_AStar {
     }
 
     /// <summary>
-    /// Writes a way to the goal, or to the first place nearer by that can be reached: the goal comes closer by that part of the distance each time. Without
-    /// "isFindPath" only both ends are written.
+    /// Writes a way to the goal, or to the first place nearer by that can be reached: the goal comes closer by that part of the distance each time, or
+    /// stays where it is when the part is nothing. Without "isFindPath" only both ends are written.
     /// </summary>
     public void FindMaxLongPathWithShareArr(Vector3 startPos, Vector3 endPos, float step, bool isFindPath) {
-        if (!(step > 0)) throw new ArgumentOutOfRangeException(nameof(step), step, "The goal must come closer");
         ClearCachePList();
         m_kluaArrAccess?.SetInt(1, 0);
         if (ConvertToPoint(startPos) is not { } start) return;
         var target = endPos;
         var candidate = ConvertToPoint(target);
-        for (float part = 1 - step; candidate == null || !IsWalkableAndCanArriveTo(start.x, start.z, start.heightLayer, candidate.x, candidate.z, candidate.heightLayer); part -= step) {
+        float part = 1;
+        while (candidate == null || !IsWalkableAndCanArriveTo(start.x, start.z, start.heightLayer, candidate.x, candidate.z, candidate.heightLayer)) {
             if (candidate != null) HObjectPool<Point>.Push(candidate);
-            target = Vector3.Lerp(startPos, endPos, Math.Clamp(part, 0, 1));
-            candidate = part - step < 0 ? null : ConvertToPoint(target);
-            if (part - step >= 0) continue;
-            HObjectPool<Point>.Push(start);
-            return;
+            float nearer = part - step;
+            if (!(nearer < part && nearer - step >= 0)) {
+                HObjectPool<Point>.Push(start);
+                return;
+            }
+            part = nearer;
+            target = Vector3.Lerp(startPos, endPos, part);
+            candidate = ConvertToPoint(target);
         }
         if (!isFindPath) m_cachedPList.AddRange([start, candidate]);
         var path = !isFindPath ? m_cachedPList : m_kWayPointRuntimeData != null ? FindPathWithWayPoint(startPos, target) : FindPath(startPos, target);

@@ -58,8 +58,10 @@ public sealed partial class PF_AStar : SingletonBehaviour<PF_AStar> {
 
     public void ReInitGridDataPool() => GridDataPool.Instance.ReInit();
 
-    /// <summary>Forgets the scene. What covers cells stays, and so do maps that were loaded by name.</summary>
+    /// <summary>Forgets the scene, and the ways that were asked for in it. What covers cells stays, and so do maps that were loaded by name.</summary>
     public void ClearData() {
+        m_kPathCancelList.AddRange(m_kPathFindDict.Keys);
+        DoCancelFindPath();
         m_kNodes.Clear();
         m_bInit = false;
         m_kCurDataPath = m_kCurMonsterMapDataPath = null;

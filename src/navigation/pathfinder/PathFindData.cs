@@ -50,15 +50,18 @@ public sealed class PathFindData : IPool, IDisposable {
     }
 
     /// <summary>Tells how far it has come.</summary>
-    public void StepPathFind() => OnCompleteCallback?.Invoke(Serial, Progress, PointPathList);
+    public void StepPathFind() => Tell(Progress);
 
     /// <summary>Tells once that it is done.</summary>
     public void CompletePathFind() {
         if (m_kIsCompletePathEnd) return;
         m_kIsCompletePathEnd = true;
         EndTime = (float)Time.SinceSceneLoad;
-        OnCompleteCallback?.Invoke(Serial, 1, PointPathList);
+        Tell(1);
     }
+
+    // Whatever goes wrong there, the way is found.
+    void Tell(float progress) { try { OnCompleteCallback?.Invoke(Serial, progress, PointPathList); } catch (Exception e) { Log.Exception(e); } }
 
     public void Revive() {
         (CurNavWayPointIndex, StartMapBlockIndex, EndMapBlockIndex) = (0, -1, -1);

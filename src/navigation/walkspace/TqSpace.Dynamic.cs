@@ -16,7 +16,7 @@ public static partial class TqSpace {
 
     static readonly Dictionary<string, SpaceWalkableRectMaskData> ms_dynamicMasks = [];
     static readonly Dictionary<string, List<int>> ms_dynamicMaskGroups = [];
-    static readonly HashSet<int> awaitedMasks = [];     // groups whose file is on its way
+    static readonly Dictionary<object, int> awaitedMasks = [];          // requests whose file is on its way, and their groups
     static readonly Dictionary<int, List<SpacePosition>> ms_dictAirWallPosition = [];
     static readonly Dictionary<int, GridReplacer> ms_dictAirWallReplacers = [];
 
@@ -33,19 +33,20 @@ public static partial class TqSpace {
             _addDynamicMaskToScene(groupId, pos, faceAngle, key, known);
             return;
         }
-        awaitedMasks.Add(groupId);
+        var request = new object();
+        awaitedMasks.Add(request, groupId);
         _loadDynamicRectMask(key, mask => {
             if (mask == null) SpaceLog.Error("[AddDynamicMask] Failed to load dynamic rect mask: " + key);
-            if (space != _sceneSpace || !awaitedMasks.Remove(groupId) || mask == null) return;         // it was taken away meanwhile, or the scene was
+            if (space != _sceneSpace || !awaitedMasks.Remove(request) || mask == null) return;         // it was taken away meanwhile, or the scene was
             ms_dynamicMasks[key] = mask;
             _addDynamicMaskToScene(groupId, pos, faceAngle, key, mask);
         });
     }
 
-    static void _addDynamicMaskToScene(int groupId, Vector3 pos, float faceAngle, string maskFile, SpaceWalkableRectMaskData maskData) {
+    internal static void _addDynamicMaskToScene(int groupId, Vector3 pos, float faceAngle, string maskFile, SpaceWalkableRectMaskData maskData) {
         if (!ms_dynamicMaskGroups.TryGetValue(maskFile, out var groups)) ms_dynamicMaskGroups[maskFile] = groups = [];
         if (groups.Contains(groupId)) {
-            SpaceLog.Warn($"Group ID:{groupId} already exists in mask file: {maskFile}");
+            SpaceLog.Warn($"[AddDynamicMask] Group ID:{groupId} already exists in mask file: {maskFile}");
             return;
         }
         groups.Add(groupId);
@@ -75,17 +76,16 @@ public static partial class TqSpace {
 
     /// <summary>Takes a surface out of the scene.</summary>
     public static void RemoveDynamicMask(int groupId) {
-        awaitedMasks.Remove(groupId);
-        foreach (var (file, groups) in ms_dynamicMaskGroups) {
+        foreach (var (request, group) in awaitedMasks) if (group == groupId) awaitedMasks.Remove(request);
+        foreach (var (file, groups) in ms_dynamicMaskGroups) {          // it may have cells of several files
             if (!groups.Remove(groupId)) continue;
             _sceneSpace?.RemoveGroup((uint)groupId);
             Changes++;
             SpaceLog.Debug($"[RemoveDynamicMask] Removed dynamic mask: {file} with group ID:{groupId}");
-            if (groups.Count > 0) return;
+            if (groups.Count > 0) continue;
             ms_dynamicMaskGroups.Remove(file);
             ms_dynamicMasks.Remove(file);
             SpaceLog.Debug("[RemoveDynamicMask] Cleared dynamic mask cache: " + file);
-            return;
         }
     }
 
@@ -153,7 +153,7 @@ public static partial class TqSpace {
             SpaceLog.Error($"[ShowAirWallEffect] No air wall positions found for group ID:{groupId}");
             return;
         }
-        if (ms_dictAirWallReplacers.ContainsKey(groupId)) return;
+        if (ms_dictAirWallReplacers.TryGetValue(groupId, out var shown) && shown.m_bIsShowEffect) return;
         var replacer = new GridReplacer { m_usId = (ushort)groupId };
         foreach (var place in places) replacer.AddGrid((int)place.X + Corner.X, (int)place.Y + Corner.Z, false, 0, 0);
         SceneAirWallEfffectController.Instance.OnAddAirWall(replacer);

@@ -22,6 +22,9 @@ public static partial class TqSpace {
     /// <summary>One can stand there, up to 2 m above or below.</summary>
     public static bool IsWalkable(Vector3 pos) => _sceneSpace?.IsWalkable(null, pos.ToSpacePos(), out _) == true;
 
+    /// <summary>One could stand there if nothing had come since.</summary>
+    internal static bool IsClosed(Vector3 pos) => _sceneSpace != null && pos.ToSpacePos() is var place && _sceneSpace.IsWalkable(null, place, out _, bStatic: true) && !_sceneSpace.IsWalkable(null, place, out _);
+
     /// <summary>One can stand there at any height.</summary>
     public static bool IsWalkable(float x, float z) => _sceneSpace?.GetHighestWalkHeight(null, CellAt((int)MathF.Floor(x), (int)MathF.Floor(z)), out _) == true;
 

@@ -1,20 +1,26 @@
 using System.Collections;
 using Client.Audio;
 using Client.Game;
+using Client.Scripts;
+using Client.UI;
 using Engine;
 using Engine.Scenes;
 using Vexmoor.Base;
 
 namespace Client.Showcase;
 
-/// <summary>The game's sound and films, for a showcase that also runs without the game around it.</summary>
+/// <summary>The game's sound and films, for its panels too, in a showcase that also runs without the game around it.</summary>
 public sealed class GameSound : Component {
     readonly GameFiles files = new();
 
     /// <summary>Sounds and films can be played.</summary>
     public static bool IsReady { get; private set; }
 
-    protected override void OnCreated() => StartRoutine(Open());
+    protected override void OnCreated() {
+        UIAnimationExtend.Init();                       // so that panels are heard as they open
+        UIGraphicSwitch.Translate = LanguageMain.Get;
+        StartRoutine(Open());
+    }
 
     IEnumerator Open() {
         yield return files.Open(withLook: false);

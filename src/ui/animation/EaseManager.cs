@@ -87,7 +87,7 @@ public static class EaseManager {
     static float Fourth(float t) => t * t * (t * t);
     static float Fifth(float t) => t * t * (t * t) * t;
     static float TwoTo(float power) => (float)Math.Pow(2, power);
-    static float Arc(float t) => MathF.Sqrt(1 - t * t);
+    static float Arc(float t) => MathF.Sqrt(Math.Max(0, 1 - t * t));         // a sought time may lie a rounding beyond the end
 
     static float Back(float t, float overshoot) => t * t * ((overshoot + 1) * t + overshoot);
 

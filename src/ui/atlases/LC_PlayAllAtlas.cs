@@ -55,7 +55,7 @@ public sealed partial class LC_PlayAllAtlas : Component {
         request++;
         if (altasHandler == null) return;
         altasHandler.ReleaseAllSprite();
-        if (myImg.Alive() && lastImgSprite.Alive()) myImg.Sprite = lastImgSprite;
+        if (myImg.Alive()) myImg.Sprite = lastImgSprite.Alive() ? lastImgSprite : null;            // those of the atlas go with it
         altasHandler.Dispose();
         (altasHandler, lastImgSprite, spritesInAtlas, playSpritesIndex, lastRfreshTime) = (null, null, [], -1, 0);
     }

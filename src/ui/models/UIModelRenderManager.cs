@@ -106,7 +106,7 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
 
     /// <summary>Puts the models of a raw image behind it, and shows what lies there.</summary>
     public void RefreshUINodeToModelNode(UIRect? kUITrans) {
-        if (!kUITrans.Alive() || !m_kUITransToModelMap.TryGetValue(kUITrans, out var models) || !m_kModelCamera.Alive() || !IsSeen(kUITrans)) return;
+        if (!kUITrans.Alive() || !m_kUITransToModelMap.TryGetValue(kUITrans, out var models) || models.Count == 0 || !m_kModelCamera.Alive() || !IsSeen(kUITrans)) return;
         if (kUITrans.SceneObject.Get<RawImage>() is not { } image) {
             Log.Error("RefreshUINodeToModelNode: RawImage missing on " + kUITrans.Name);
             return;

@@ -18,13 +18,14 @@ public sealed partial class UIModelVisibleCtrl : Component {
 
     protected override void OnEnabled() {
         Models?.SetUINodeBindModelNodeStatue(Node, true);
-        (lastPosition, lastSize) = (Node.Position, Node.Size);
+        Follow();                                       // it may have moved while nobody saw it
     }
 
     protected override void OnDisabled() => Models?.SetUINodeBindModelNodeStatue(Node, false);
 
-    protected override void OnLateUpdate() {
-        if (Vector3.Distance(Node.Position, lastPosition) <= Moved && Node.Size == lastSize) return;
+    protected override void OnLateUpdate() { if (Vector3.Distance(Node.Position, lastPosition) > Moved || Node.Size != lastSize) Follow(); }
+
+    void Follow() {
         (lastPosition, lastSize) = (Node.Position, Node.Size);
         Models?.RefreshUINodeToModelNode(Node);
     }

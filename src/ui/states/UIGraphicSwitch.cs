@@ -112,14 +112,22 @@ public sealed partial class UIGraphicSwitch : Component {
     void Read(byte[] data) {
         try {
             foreach (var entry in MemoryPackSerializer.Deserialize<GraphicSwitchContainer>(data)!.switches!) {
-                if (ProcessorFactory.Create(entry!.type) is not { } processor) continue;
-                processor.Deserialize(entry.jsonData, references, entry.referenceIndices);
-                processors.Add(processor);
+                var processor = ProcessorFactory.Create(entry!.type);
+                processor?.Deserialize(entry.jsonData, references, entry.referenceIndices);
+                if (processor != null) processors.Add(processor);
+                if (!IsWhole(processor, entry)) Log.Warning($"[UIGraphicSwitch] {Transform.Path}: states of \"{entry.type}\" are missing or name what isn't there", this);
             }
         } catch (Exception e) {
             processors.Clear();
             Log.Error($"初始化UIGraphicSwitch失败: {Transform.Path}: {e.Message}\n{e.StackTrace}", this);
         }
+    }
+
+    static bool IsWhole(ISwitcherProcessor? processor, SwitchData entry) {
+        if (processor == null || processor.GetMaxStateCount() == 0 && !string.IsNullOrEmpty(entry.jsonData)) return false;
+        var (found, wanted) = (processor.GetReferences(), entry.referenceIndices);
+        for (int i = 0; i < found?.Length; i++) if (wanted![i] >= 0 && found[i] == null) return false;
+        return true;
     }
 
     void TranslateAgain() {

@@ -108,6 +108,14 @@ public sealed class PathFinderTests : NavigationTest {
         Assert.False(finder.IsWalkableXZHeight(2, 2, 0));
         finder.AddReplacer(gate, false);
         Assert.Contains("重复添加GridReplacer", TakeError());
+        bars.AddGrid(2, 2, true, 0, 0);
+        finder.AddReplacer(bars, false);
+        bars.ClearGrids();                              // it has lost its cells while it covered them
+        finder.ClearReplacers();
+        Assert.False(finder.IsWalkableXZHeight(2, 2, 0));
+        finder.AddReplacer(finder.CreateReplacer(), false);
+        finder.AddReplacer(finder.CreateReplacer(), false);
+        Assert.Null(finder.GetReplacer(2, 2));
     }
 
     [Fact]
@@ -180,6 +188,10 @@ public sealed class PathFinderTests : NavigationTest {
         Assert.False(finder.CanArriveTo(1, 1, 3, 3));
         finder.FindMaxLongPathWithShareArr(new(1.5f, 0, 1.5f), new(5.5f, 0, 3.4f), 0.25f, false);
         Assert.Equal("1,1 2,1 2,1", Way);
+        foreach (float step in (float[])[0, -1, 1e-9f]) {
+            finder.FindMaxLongPathWithShareArr(new(1.5f, 0, 1.5f), new(5.5f, 0, 3.4f), step, false);
+            Assert.Equal("", Way);                      // a goal that never comes nearer
+        }
         finder.ClearData();
         Assert.True(finder.CanArriveTo(1, 1, 3, 3));
     }
@@ -256,6 +268,21 @@ public sealed class PathFinderTests : NavigationTest {
             for (int i = 0; i < 400; i++) finder.DoUpdate(1 / 30f);
             Assert.InRange(calls, 1, 2);                // a part of the way may have been there
         }
+    }
+
+    [Fact]
+    public void A_request_outlives_the_faults_of_who_asked_but_not_its_scene() {
+        int calls = 0;
+        for (int scene = 0; scene < 2; scene++) {
+            Stand(string.Join('\n', Enumerable.Repeat(new string('0', 60), 5)));
+            AddWayPoints(60, 5, static x => x / 10 + 1, 5, 15, 25, 35, 45, 55);
+            finder.SetLocalPlayerPos(2.5f, 2.5f);
+            if (scene == 0) finder.FindPathAsync(new(2, 0, 2), new(58, 0, 2), (_, _, _) => throw new InvalidOperationException($"call {++calls}"));
+            for (int i = 0; i < 50; i++) finder.DoUpdate(1 / 30f);
+            if (scene == 0) Assert.Contains("call 1", TakeError());
+            finder.ClearData();
+        }
+        Assert.Equal(1, calls);
     }
 
     [Fact]

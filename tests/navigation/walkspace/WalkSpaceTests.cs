@@ -228,6 +228,23 @@ public sealed class WalkSpaceTests : NavigationTest {
     }
 
     [Fact]
+    public void A_surface_goes_with_all_its_files_and_comes_again() {
+        Stand("""
+            0#
+            0#
+            """);
+        var plank = new SpaceWalkableRectMaskData(1, 1, default, [0]);
+        for (int round = 0; round < 2; round++) {
+            _addDynamicMaskToScene(7, new(1.5f, 0, 0.5f), 0, "plank", plank);
+            _addDynamicMaskToScene(7, new(1.5f, 0, 1.5f), 0, "board", plank);
+            Assert.True(IsWalkable(new(1.5f, 0, 0.5f)) && IsWalkable(new(1.5f, 0, 1.5f)));
+            Assert.False(IsClosed(new(1.5f, 0, 0.5f)));
+            RemoveDynamicMask(7);
+            Assert.False(IsWalkable(new(1.5f, 0, 0.5f)) || IsWalkable(new(1.5f, 0, 1.5f)));
+        }
+    }
+
+    [Fact]
     public void Air_walls_close_cells_and_open_them_again() {
         using var env = new Client.Scripts.LuaEnv();
         Use(Draw("""
@@ -241,6 +258,8 @@ public sealed class WalkSpaceTests : NavigationTest {
         Assert.True(CheckDirectWalk(new(-9.9f, 0, 20.5f), new(-7.5f, 0, 20.5f), out _, out _, out _));
         AddAirWall(5, 2);
         Assert.False(CheckDirectWalk(new(-9.9f, 0, 20.5f), new(-7.5f, 0, 20.5f), out _, out _, out _));
+        SceneAirWallEfffectController.Instance.Clear();
+        ShowAirWallEffect(5);
         Assert.True(SceneAirWallEfffectController.Instance.HasReplacer(5));
         RemoveAirWall(5);
         Assert.True(CheckDirectWalk(new(-9.9f, 0, 20.5f), new(-7.5f, 0, 20.5f), out _, out _, out _));

@@ -136,6 +136,17 @@ public sealed class AnimatorTests : EngineTest {
     }
 
     [Fact]
+    public void Every_ease_leads_to_the_end_of_every_length() {
+        var mover = Mover(delay: 0.1f);
+        foreach (var ease in Enum.GetValues<EaseType>())
+            for (int i = 1; i < 60; i++) {
+                (mover.EaseTypes, mover.length) = ([ease], i * 0.037f);
+                mover.Animate(mover.GetLastTime(99));   // a rounding beyond it, now and then
+                Assert.Equal(100, mover.Transform.LocalPosition.X, 0.5f);
+            }
+    }
+
+    [Fact]
     public void Several_of_a_kind_share_their_target() {
         var element = new SceneObject("element", canvas.Transform);
         UIAnimatorScale first = Add<UIAnimatorScale>(element), later = Add<UIAnimatorScale>(element);
@@ -192,6 +203,8 @@ public sealed class AnimatorTests : EngineTest {
 
         var slide = Add<UIAnimatorMovementRelative>(element);
         slide.RelativePosition = new(-40, 0, 0);
+        slide.ResetToInitialState(false);               // as triggers do first
+        Assert.Equal(new Vector2(7, 3), image.Rect.AnchoredPosition);
         slide.Play(true);                               // comes in from the left, to where it stands
         Assert.Equal(new Vector2(-33, 3), image.Rect.AnchoredPosition);
         Run(2);

@@ -4,6 +4,7 @@ using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;
 using UIAnimation;
+using Vexmoor;
 
 namespace Client.Tests;
 
@@ -13,6 +14,8 @@ public sealed class TriggerTests : EngineTest {
     readonly Action<string, bool> playSound = UIAnimationExternalDependency.PlaySound;
     readonly Action<string> stopSound = UIAnimationExternalDependency.StopSound;
     readonly Action<int, string, SceneObject?> postEvent = UIAnimationExternalDependency.PostAnimEvent;
+
+    static TriggerTests() => UIAnimationExtend.Init();
 
     public TriggerTests() {
         window = new("window") { Active = false };
@@ -69,6 +72,16 @@ public sealed class TriggerTests : EngineTest {
         window.DestroyNow();
         App.RunFrames(10, 0.05f);
         Assert.Equal("now", TakeHeard());               // a window that is gone stays silent
+    }
+
+    [Fact]
+    public void In_the_game_its_sounds_are_events_of_the_banks() {
+        Log.Written += (text, _, _) => heard.Add(text);
+        GS_Debug.m_bShowLog = true;
+        playSound("Play_Open", true);
+        GS_Debug.m_bShowLog = false;
+        stopSound("Play_Open");
+        Assert.Contains("Post Event : Play_Open", TakeHeard());
     }
 
     [Fact]

@@ -1,4 +1,6 @@
 using System.Numerics;
+using System.Reflection;
+using Client.Stage;
 using Client.UI;
 using Engine;
 using Engine.Jobs;
@@ -8,6 +10,7 @@ using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;
+using Vexmoor.Base;
 
 namespace Client.Tests;
 
@@ -103,6 +106,16 @@ public class PanelModelTests : EngineTest {
         App.RunFrames(1);
         Assert.Equal(new Rect(0, 0, 1, 0.5f), panel.Image.UV);
         Assert.Equal((100, 25), (MathF.Round(eye.WorldToScreen(model.Position).X), MathF.Round(eye.WorldToScreen(model.Position).Y)));
+
+        int told = 0;                                   // its parts come while the panel is closed and resized
+        Models.LuaRefreshUIModel = (_, _) => told++;
+        panel.Canvas.SceneObject.Active = false;
+        new SceneObject("part", model).Add<MeshRenderer>();
+        panel.Node.Size = new(50, 100);
+        App.RunFrames(1);
+        panel.Canvas.SceneObject.Active = true;
+        Assert.Equal((new Rect(0, 0, 0.25f, 1), 1), (panel.Image.UV, told));
+        Assert.Equal(25, MathF.Round(eye.WorldToScreen(model.Position).X));
     }
 
     [Fact]
@@ -126,6 +139,54 @@ public class PanelModelTests : EngineTest {
     [InlineData(2, 0.3f, 0.9f, 0.1f, 1, 1)]
     public void Curves_of_movements_are_those_of_style_sheets(float time, float x1, float y1, float x2, float y2, float expected) =>
         Assert.Equal(expected, UIModelRenderManager.EvaluateCubicBezierEasing(time, new(x1, y1, x2, y2)), 0.002f);
+
+    static UIRect Plate(int order, float x, float y, float width, float height) {
+        var canvas = new SceneObject($"canvas {order}").Add<Canvas>();
+        canvas.SortingOrder = order;
+        var rect = new SceneObject("plate", canvas.Transform).Add<RawImage>().Rect;
+        rect.SetAnchors(default, default);
+        (rect.Pivot, rect.Size, rect.AnchoredPosition) = (default, new(width, height), new(x, y));
+        return rect;
+    }
+
+    /// <summary>A loader that has a material, and nothing else.</summary>
+    public class Delivery : DispatchProxy {
+        protected override object? Invoke(MethodInfo? asked, object?[]? with) {
+            if (asked!.Name == nameof(IResourceLoad.LoadUObjectAsync)) ((Action<EngineObject?>)with![1]!)(new Material(Shader.Find("Unlit/Colour")));
+            return asked.ReturnType == typeof(long) ? 0L : null;
+        }
+    }
+
+    [Fact]
+    public void A_panel_spares_the_world_behind_it_and_hides_what_lies_there() {
+        RD_RenderSetting.m_kResourceLoder = DispatchProxy.Create<IResourceLoad, Delivery>();
+        RenderPipeline.Current = new() { Paths = [new() { Features = [new MUIBlockRenderFeature()] }] };
+        var world = new SceneObject("world").Add<Camera>();
+        world.SceneObject.Add<MUIBlockBuffer>().mainCamera = world;
+        UIRect panel = Plate(5, 20, 10, 100, 80), behind = Plate(2, 30, 20, 40, 40), across = Plate(2, 100, 20, 40, 40), before = Plate(9, 30, 20, 40, 40);
+        panel.SceneObject.Add<UIBlock>().OcclusionImages.Add(panel.SceneObject.Get<RawImage>()!);
+        var blocks = MUIBlockMgr.Instance;
+        foreach (var element in new[] { behind, across, before, panel }) blocks.AddBlockCheckTransform(element);
+        string Hidden() {
+            App.RunFrames(3);
+            return string.Concat(new[] { behind, across, before, panel }.Select(static e => e.SceneObject.Get<UIGroup>() is { Alpha: 0 } ? 'x' : '-'));
+        }
+        Assert.Equal("----", Hidden());
+        int draws = Gpu.LastFrame.Draws;
+        blocks.AddUINames(panel);
+        Assert.Equal("x---", Hidden());
+        Assert.Equal(draws, Gpu.LastFrame.Draws);       // one more for the panel, one less for what it hides
+        Assert.Null(across.SceneObject.Get<UIGroup>());
+        Assert.Equal(0, LeastAllocated(static () => App.RunFrames(1)));
+        behind.AnchoredPosition = new(0, 20);
+        Assert.Equal("----", Hidden());
+        behind.AnchoredPosition = new(30, 20);
+        Assert.Equal("x---", Hidden());
+        blocks.RemoveUINames(panel);
+        Assert.Equal("----", Hidden());
+        Assert.Equal(0, LeastAllocated(static () => App.RunFrames(1)));
+        RD_RenderSetting.m_kResourceLoder = null;
+    }
 
     [Fact]
     public void Elements_wholly_behind_a_panel_are_found() {

@@ -40,13 +40,32 @@ public sealed class StateTests : EngineTest {
     [InlineData("02 01000000 01000000 03 F9FFFFFF 06000000 416374697666 00000000 00000000", 0, 0)]                                // names what isn't there
     [InlineData("", 0, 0)]
     public void Stored_states_are_read_or_told_to_be_broken(string bytes, int count, int errors) {
+        List<string> told = [];
+        Log.Written += (text, _, kind) => { if (kind != LogKind.Info) told.Add(text); };
         var element = Make(Convert.ToBase64String(Convert.FromHexString(bytes.Replace(" ", ""))));
         Assert.Equal(count, element.GetMaxState());
         Assert.Equal(errors, Errors.Count);
         Assert.All(Errors, static e => Assert.Contains("Thing", e));
+        Assert.Equal(count == 0 && bytes != "", told.Exists(static line => line.Contains("Thing")));      // says whose they are
         Errors.Clear();
         element.GraphicSwitch(1);
         Assert.Equal(count == 0, element.SceneObject.Active);
+    }
+
+    [Fact]
+    public void One_broken_property_is_told_and_leaves_the_others() {
+        var container = new GraphicSwitchContainer();
+        container.switches!.Add(new() { type = "Sprite", jsonData = "", referenceIndices = [-1, 7] });           // of no references
+        container.switches.Add(new() { type = "Scale", jsonData = "AQIA", referenceIndices = [] });              // cut
+        container.switches.Add(MemoryPackSerializer.Deserialize<GraphicSwitchContainer>(Convert.FromBase64String(Text(("Size", [new Vector2(1), new Vector2(2)]))))!.switches![0]);
+        List<string> told = [];
+        Log.Written += (text, _, kind) => { if (kind == LogKind.Warning) told.Add(text); };
+        var element = Make(Convert.ToBase64String(MemoryPackSerializer.Serialize(container)));
+        element.GraphicSwitch(1);
+        Assert.Equal(new Vector2(2), element.RectTransform!.SizeDelta);
+        Assert.Contains("Scale", TakeError());
+        Assert.Equal(["Sprite", "Scale"], told.Select(static line => line.Split('"')[1]));
+        Assert.All(told, static line => Assert.Contains("Thing", line));
     }
 
     [Fact]

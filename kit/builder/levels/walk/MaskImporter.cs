@@ -6,11 +6,11 @@ using MapProto;
 
 namespace Builder;
 
-/// <summary>A surface that scripts put into a scene, as a ladder that leads up a wall: "ladder.mask.json" gives ladder_mask.bytes.</summary>
+/// <summary>A surface that scripts put into a scene, as a ladder that leads up a wall: "ladder.mask.json" gives mgd_ladder.bytes.</summary>
 sealed class MaskImporter : IImporter {
     const int Most = 4096;
 
-    public int Version => 1;
+    public int Version => 2;
     public bool NeedsMainThread => false;
     public bool Takes(string path) => path.EndsWith(".mask.json", StringComparison.Ordinal);
 
@@ -27,6 +27,6 @@ sealed class MaskImporter : IImporter {
                 var height = rows[^(z + 1)].List[x];
                 mask.NodeDatas.Add(height.IsNull ? new MaskNodeData { X = x, Z = z } : new() { X = x, Z = z, Height = (int)MathF.Round(height.Number * DynamicMapDataConst.MESH_Y_PRECISION), BHeightValid = true, BWalkAble = true });
             }
-        file.AddFor($"{file.Path[..(file.Path.LastIndexOf('/') + 1)]}{AssetData.NameOf(file.Path).ToLowerInvariant()}_mask.bytes", typeof(TextAsset), mask.ToByteArray());
+        file.AddFor($"{file.Path[..(file.Path.LastIndexOf('/') + 1)]}mgd_{AssetData.NameOf(file.Path).ToLowerInvariant()}.bytes", typeof(TextAsset), mask.ToByteArray());
     }
 }

@@ -21,8 +21,11 @@ sealed class Solids(Source file) {
     /// <summary>Three corners each; seen from above, those that look up turn like a clock.</summary>
     public List<Vector3> Corners { get; } = [];
 
-    /// <summary>All of a scene but its "Stage".</summary>
-    public void AddScene(ContentNode name) => Add(Ground.Needed(ContentNode.Read(name.Text, Opened(name)), "objects").List, Matrix4x4.Identity);
+    /// <summary>All of a scene but its "Stage", or one object where its file puts it.</summary>
+    public void AddScene(ContentNode name) {
+        var node = ContentNode.Read(name.Text, Opened(name));
+        Add(name.Text.EndsWith(".object.json", StringComparison.Ordinal) ? [node] : Ground.Needed(node, "objects").List, Matrix4x4.Identity);
+    }
 
     public void Add(List<ContentNode> objects, Matrix4x4 above) {
         foreach (var one in objects) {

@@ -16,7 +16,7 @@ sealed class WalkImporter : IImporter {
     public void Import(Source file) => Make(file, file.Node, new(file), null, null);
 
     /// <summary>
-    /// "scenes" are those whose colliders count, "from" and "to" the area, "lowest" the height below which nobody walks, and "reach" places that one
+    /// "scenes" are those, or objects, whose colliders count, "from" and "to" the area, "lowest" the height below which nobody walks, and "reach" places that one
     /// must get to on foot. On a ground these are its own places too.
     /// </summary>
     public static void Make(Source file, ContentNode rules, Solids solids, Ground? ground, GroundPoints? points) {

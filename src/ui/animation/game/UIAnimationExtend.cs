@@ -1,3 +1,4 @@
+using Client.Audio;
 using Client.Scripts;
 using Client.Sdk;
 using Client.Stage;
@@ -23,6 +24,8 @@ public static class UIAnimationExtend {
     public static void Init() {
         if (isInit) return;
         isInit = true;
+        Hooks.PlaySound = static (eventName, isPlaying) => AudioManager.PostEvent(eventName);
+        Hooks.StopSound = static eventName => AudioManager.StopEvent(eventName);
         Hooks.GetAudioLength = static eventName => 1;
         Hooks.GetUICamera = static () => LC_WorldManager.Instance.m_kUICamera is { } camera && camera.Alive() ? camera : Camera.Main;
         Hooks.PostAnimEvent = PostAnimEvent;

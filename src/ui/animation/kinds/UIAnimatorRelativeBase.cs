@@ -36,19 +36,26 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
 
     public override void Finish() {
         base.Finish();
-        if (!NeedLockEditor || IsFinishResetPos) RelativeMoveReset();
+        if (!NeedLockEditor || IsFinishResetPos) Rest();
     }
 
     public override void Stop() {
         base.Stop();
-        if (!NeedLockEditor) RelativeMoveReset();
+        if (!NeedLockEditor) Rest();
     }
 
     public override void ResetToInitialState(bool init) {
         base.ResetToInitialState(init);
-        if (!NeedLockEditor) RelativeMoveReset();
+        if (!NeedLockEditor) Rest();
     }
 
-    protected override void OnDriven(bool isDriven) { if (!isDriven) RelativeMoveReset(); }
-    protected override void InternalInterpolate(float t) => base.InternalInterpolate(t == 1 && IsFinishResetPos ? 0 : t);
+    protected override void OnDriven(bool isDriven) { if (!isDriven) Rest(); }
+
+    protected override void InternalInterpolate(float t) {
+        if (IsUnknown) RecordPostions();
+        base.InternalInterpolate(t == 1 && IsFinishResetPos ? 0 : t);
+    }
+
+    // One that never moved it has nowhere to put it.
+    void Rest() { if (!IsUnknown) RelativeMoveReset(); }
 }

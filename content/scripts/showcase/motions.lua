@@ -1,0 +1,52 @@
+-- All eases side by side, each with a ball that goes there and back; and a card whose parts come in one after another.
+local ui = require "bay.ui"
+
+local page = Scene.findObject("Page").transform
+local names <const> = { "Linear", "InSine", "OutSine", "InOutSine", "InQuad", "OutQuad", "InOutQuad", "InCubic", "OutCubic", "InOutCubic", "InQuart", "OutQuart", "InOutQuart", "InQuint", "OutQuint", "InOutQuint",
+    "InExpo", "OutExpo", "InOutExpo", "InCirc", "OutCirc", "InOutCirc", "InElastic", "OutElastic", "InOutElastic", "InBack", "OutBack", "InOutBack", "InBounce", "OutBounce", "InOutBounce" }
+local way <const>, high <const>, colours <const> = 500, 26, { "#FFB45A", "#3FA7A3", "#C8563C" }
+
+local plate = ui.plate(page, 64, 104, 1000, 872, "#1C2333")
+for number, name in ipairs(names) do
+    local y, colour = 26 + (number - 1) * high + (number + 1) // 3 * 3, colours[number % 3 + 1]
+    ui.label(plate.transform, 17, 32, y, 200, ui.quiet).text = name
+    ui.plate(plate.transform, 260, y + 11, way + 18, 2, "#2A3349").pointerTarget = false
+    local ball = ui.place(SceneObject("Ball", plate.transform):add(Image), 260, y + 3, 18, 18)
+    ball.sprite, ball.colour, ball.pointerTarget = Asset.load("UI/Round", Sprite), colour, false
+    local mover, at = ball.sceneObject:add(UIAnimatorMovement), ball.transform.localPosition
+    mover.InitialPosition, mover.TargetPosition = at, { at.x + way, at.y, at.z }
+    mover.EaseTypes, mover.LoopMode, mover.AnimationLength, mover.LoopInterval = { EaseType[name] }, ELoopMode.PINGPONG, 1.6, 0.4
+    mover:Play(true)
+end
+
+local card = Asset.load("ui/motions-card", ObjectTemplate):instantiate(page):get(UIContainer)
+ui.place(card, 1144, 104, 680, 664)
+card.transform.pivot, card.transform.anchoredPosition = { 0.5, 0.5 }, { 1484, -436 }
+local opening, whole <const> = card:GetUIAnimationCommonTrigger(0), 1.7
+
+local function close() card.sceneObject.active = false end
+local function open() close(); card.sceneObject.active = true end
+
+-- Any moment of the opening, forwards and back.
+local hint, held = ui.label(page, 20, 1144, 824, 680, ui.quiet, TextAlign.centre), false
+hint.text = "Any moment of it 任意时刻"
+local slider = Asset.load("UI/Slider", ObjectTemplate):instantiate(page):get(Slider)
+ui.place(slider, 1224, 868, 520, 40)
+slider.value = 1
+slider.changed:add(function(value)
+    if not held then opening:FinishAll(CommonTriggerType.OnEnable) end
+    held = true
+    opening:SimulateAll(CommonTriggerType.OnEnable, value * whole)
+end)
+
+-- It is left alone, closed, and opened again before it is through.
+local acts <const>, wait, turn = { { open, 2.6 }, { close, 0.4 }, { open, 0.12 }, { open, 0.3 }, { close, 0.2 }, { open, 3 }, { close, 0.4 } }, 2.6, 1
+
+function Update(delta)
+    if Input.wentDown(Key.space) then held = true; open() end
+    wait = wait - delta
+    if held or wait > 0 then return end
+    turn = turn % #acts + 1
+    acts[turn][1]()
+    wait = acts[turn][2]
+end
