@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Numerics;
 using Client.Base;
 using Client.Content;
 using Client.Stage;
@@ -11,7 +12,7 @@ using Vexmoor.Base;
 
 namespace Bench.Stage;
 
-/// <summary>Effects of a whole fight, and particles that were baked.</summary>
+/// <summary>Effects of a whole fight, particles that were baked, and the shadows of a crowd.</summary>
 public static class EffectsBench {
     const int Effects = 300, Particles = 67, Players = 10000;
 
@@ -107,7 +108,7 @@ public static class EffectsBench {
         var (speed, passed, interval, frame, count, from) = (new float[Players], new float[Players], new float[Players], new int[Players], new int[Players], new int[Players]);
         var plays = new bool[Players];
         for (int i = 0; i < Players; i++) (speed[i], interval[i], count[i], plays[i]) = (1, 0.05f, 30, true);
-        var ours = report.Time("10,000 baked players in one job", () => system.Run(1 / 60f));
+        var ours = report.Time("10,000 baked players in one go", () => system.Run(1 / 60f));
         var loop = report.Time("a plain loop over arrays", () => {
             for (int i = 0; i < passed.Length; i++) {
                 if (!plays[i] || (passed[i] += speed[i] / 60) < interval[i]) continue;
@@ -117,5 +118,52 @@ public static class EffectsBench {
             }
         });
         report.Line($"{ours.Best / (loop.Best / Environment.ProcessorCount):0.0} times as long as the loop divided by the cores");
+    }
+
+    const int Figures = 256;
+
+    [Bench("stage/shadows", "soft shadows of 256 figures beside as many plain quads: what a picture costs more than an empty one")]
+    public static void Shadows(BenchReport report) {
+        var (empty, _) = Picture(report, static _ => { });
+        var (shadows, draws) = Picture(report, static places => {
+            RenderPipeline.Current = new() { Paths = [new() { Features = [new RoleShadowRenderFeature { instancedMaterial = new(Asset.BuiltIn<Shader>("Standard")) }] }] };
+            foreach (var place in places) RoleShadowManager.AddTransform(new Somebody(place));
+        });
+        var (quads, _) = Picture(report, static places => {
+            var (mesh, material) = (Asset.BuiltIn<Mesh>("Quad"), new Material(Asset.BuiltIn<Shader>("Standard")));
+            foreach (var place in places) {
+                var quad = place.SceneObject.Add<MeshRenderer>();
+                (quad.Mesh, quad.Material, quad.Shadows) = (mesh, material, ShadowMode.Off);
+            }
+        });
+        report.Line($"shadows {BenchReport.Text(shadows - empty)} in {draws} draw, quads {BenchReport.Text(quads - empty)}: {(shadows - empty) / (quads - empty):0.00} times as long");
+    }
+
+    // All of them walk.
+    static (double Time, int Draws) Picture(BenchReport report, Action<List<Transform>> build) {
+        App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = 640, Height = 360 });
+        try {
+            var places = new List<Transform>();
+            for (int i = 0; i < Figures; i++) places.Add(new SceneObject("Somebody") { Transform = { Position = new(i % 16 - 8, 0, 20 + i / 16) } }.Transform);
+            new SceneObject("Eye") { Tag = "MainCamera" }.Add<Camera>().Clear = CameraClear.Colour;
+            build(places);
+            int frame = 0;
+            double time = report.Time(() => {
+                float step = (++frame & 1) == 0 ? 0.01f : -0.01f;
+                foreach (var place in places) place.LocalPosition += new Vector3(step, 0, 0);
+                App.RunFrames(1, 1 / 60f);
+            });
+            return (time, Gpu.LastFrame.Draws);
+        } finally { App.Stop(); }
+    }
+
+    sealed class Somebody(Transform place) : IRoleShadowObject {
+        public Vector3 ShadowPosition() => place.Position;
+        public Vector3 ShadowScale() => Vector3.One;
+        public Vector3 ShadowEularAngles() => default;
+        public Quaternion ShadowRotation() => Quaternion.Identity;
+        public float ShadowAlpha() => 1;
+        public Transform GetShadowTransform() => place;
+        public void SetShadowIndex(int index) { }
     }
 }

@@ -9,6 +9,22 @@ varying vec3 place;
 varying vec3 own;                                       // the place on the animal itself, where the hairs stand
 varying vec4 tint;
 
+#ifdef engine_VERTEX
+void stand() {
+    place = toWorld(vertexPosition);
+    normal = toWorldDirection(vertexNormal);
+    tint = vertexColour * _Color;
+    gl_Position = toClip(place);
+}
+#endif
+
+// Where nobody draws the shells, as in a mirror, it is shorn.
+#pass Forward
+#vertex
+void main() { stand(); }
+#fragment
+void main() { pixel = vec4(fogged(litAt(tint.rgb * 0.9, place, normal, 0), place), 1); }
+
 // Nothing of the animal is worked out twice, and nothing behind it at all.
 #pass PreDepth
 #colour off
@@ -19,12 +35,7 @@ void main() { pixel = vec4(0); }
 
 #pass FurRendererOff
 #vertex
-void main() {
-    place = toWorld(vertexPosition);
-    normal = toWorldDirection(vertexNormal);
-    tint = vertexColour * _Color;
-    gl_Position = toClip(place);
-}
+void main() { stand(); }
 #fragment
 void main() { pixel = vec4(fogged(litAt(tint.rgb * 0.55, place, normal, 0), place), 1); }
 

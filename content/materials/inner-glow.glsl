@@ -1,17 +1,23 @@
-// For the glow along the inner edges of a figure. The first pass draws its shape and which way it faces, the second one blurs.
+// For the glow along the inner edges of a figure. The first pass draws what is seen of its shape and which way it faces, the second one blurs.
 #shader Bay/Inner Glow
+#include bones.glsl
 uniform sampler2D _MainTex = white;
+uniform sampler2D _CameraDepthTexture = black;
 uniform int _Width = 1;                                 // how often the picture was halved
 uniform float _Scale = 1;                               // how far it blurs, in its pixels
 varying vec3 normal;
 #pass Shape
 #vertex
 void main() {
+    bend();
     normal = mat3(camera.toView) * toWorldDirection(vertexNormal);
     gl_Position = toClip(toWorld(vertexPosition));
 }
 #fragment
-void main() { pixel = vec4(1, normalize(normal).xy * 0.5 + 0.5, 1); }
+void main() {
+    if (textureLod(_CameraDepthTexture, gl_FragCoord.xy / camera.size, 0).r > gl_FragCoord.z * 1.002) discard;
+    pixel = vec4(1, normalize(normal).xy * 0.5 + 0.5, 1);
+}
 #pass Blur
 #depth always off
 #cull off

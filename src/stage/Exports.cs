@@ -10,7 +10,8 @@ namespace Client.Stage;
 /// <summary>What scripts see of the world.</summary>
 [Export(typeof(LC_WorldManager), typeof(UT_Layer), typeof(UT_DebugDraw), typeof(WS_WorldStreamProxy))]
 [Export(typeof(RD_Utils), Without = "SetRDMappingName TickAnimators PostTickAnimators LateUpdate")]
-[Export(typeof(URP_RenderFeatureControl), typeof(UICaptureBlur), typeof(RD_ExtraRenderObject), typeof(DropObjRender), typeof(ExtraRender2DManager), typeof(TestUpdate), typeof(GpuRenderConfig), typeof(CharacterCopyRender))]
+[Export(typeof(URP_RenderFeatureControl), typeof(ScriptableRendererExtension), typeof(InsideGlowOutlineRenderFeature), typeof(UICaptureBlur), typeof(RD_ExtraRenderObject), typeof(DropObjRender), typeof(ExtraRender2DManager), typeof(TestUpdate), typeof(GpuRenderConfig), typeof(CharacterCopyRender))]
+[Export(typeof(InsideGlowOutlineRenderFeature.Settings), Name = "InsideGlowSettings")]
 [Export(typeof(RenderInstanceData), Without = "Release AfterDraw m_kLocalToWorld m_kDataArray1 m_kDataArray2 m_kDataArray3 m_kDataArray4")]
 [Export(typeof(QS_QualitySystem), typeof(QS_ModuleBase), typeof(QS_RenderLevel), typeof(QS_RenderLevel_PostEffect), typeof(QS_RenderLevel_RT), typeof(QS_Stability), typeof(QS_ProfilerRecord))]
 [Export(typeof(RecorderGroup), typeof(Recorder), typeof(RecordResult))]

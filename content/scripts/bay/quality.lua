@@ -10,6 +10,9 @@ local grades <const> = {
     { scale = 1.5, shadows = true, smooth = true, glow = true, frames = 0 }
 }
 
+-- A feature of the picture of the world, by the name that it has in "game/settings/universalrp-mediumquality.json".
+local function feature(name) return RenderPipeline.current.paths[1]:GetRendererFeature(name) end
+
 local function apply(number)
     local grade, level = grades[number], QS_QualitySystem.Instance:GetQSType(0)
     QS_QualitySystem.Instance:SetDriverDetialLevel(number - 1)
@@ -18,6 +21,7 @@ local function apply(number)
     UI_Utils.SetLightDepthState(not grade.shadows)     -- a single look of the sun has to do
     level:SetAntiAliasing(grade.smooth)
     level:ClosePostProcess(grade.glow)                 -- on, in spite of its name
+    URP_RenderFeatureControl.Instance:SetEffectActive(11, grade.glow)
     level:SetFrameTime(grade.frames)
 end
 
@@ -28,6 +32,18 @@ function quality.init()
     URP_RenderFeatureControl.Instance:Init()           -- from here on blurs and outlines can be switched
     QS_RenderLevel.LeastRenderScale = 0.5              -- machines without a graphics card need small pictures
     apply(quality.number())
+    quality.draw(quality.isDrawn())
+end
+
+-- Somebody glows along the inner edges; nobody without a transform.
+function quality.light(transform) feature("HighLightOutline").settings.target = transform end
+
+-- The world as if somebody had gone over it with a pen. What the player chooses is kept.
+function quality.isDrawn() return Settings.getInt("ink", 0) == 1 end
+
+function quality.draw(isDrawn)
+    Settings.setInt("ink", isDrawn and 1 or 0)
+    feature("Outline").active = isDrawn
 end
 
 function quality.close() QS_QualitySystem.Instance:UnInit() end

@@ -1,5 +1,5 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
-local hero, ui, words, keys = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys"
+local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
 
 local things = {}
 local hour <const> = 300                                -- seconds; they are short in the bay
@@ -80,6 +80,8 @@ function things.update(delta, isPlaying)
     end
     if before and before.plate and before ~= near then before.plate:choose(false) end
     if near and near.plate then near.plate:choose(true) end
+    local figure = isPlaying and near and near.figure
+    quality.light(figure and figure.isReady and figure.visual.transform or nil)          -- whoever would answer now
     hint.set(isPlaying and near and not (near.plate and near.plate.speech > 0) and keys.sign "Use" .. words[near:says()] or "")
 end
 

@@ -5,7 +5,7 @@
 local texts = {
     english = {
         title = "Lantern Bay", start = "Go ashore", resume = "Go on", settings = "Settings", leave = "Leave", back = "Back", done = "Close", more = "Read on",
-        sound = "Sound", window = "Full screen", language = "Language", picture = "Picture", again = "Start again",
+        sound = "Sound", window = "Full screen", language = "Language", picture = "Picture", ink = "Lines of ink", again = "Start again",
         grade1 = "Very simple", grade2 = "Simple", grade3 = "Good", grade4 = "Rich", grade5 = "Richest",
         time = "Time of day", passes = "Moves on", dawn = "Morning", noon = "Noon", evening = "Evening", night = "Night",
         weather = "Weather", changes = "Changes", clear = "Clear", mist = "Mist", rain = "Rain", storm = "Storm", snow = "Snow",
@@ -53,7 +53,7 @@ local texts = {
     },
     chinesesimplified = {
         title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回", done = "关闭", more = "继续阅读",
-        sound = "声音", window = "全屏", language = "语言", picture = "画质", again = "重新开始",
+        sound = "声音", window = "全屏", language = "语言", picture = "画质", ink = "墨线", again = "重新开始",
         grade1 = "最低", grade2 = "低", grade3 = "中", grade4 = "高", grade5 = "最高",
         time = "时间", passes = "自然流逝", dawn = "清晨", noon = "正午", evening = "傍晚", night = "夜晚",
         weather = "天气", changes = "自然变化", clear = "晴", mist = "雾", rain = "雨", storm = "暴风雨", snow = "雪",

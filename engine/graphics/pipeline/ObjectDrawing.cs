@@ -5,8 +5,9 @@ namespace Engine.Graphics;
 public sealed unsafe partial class CommandList {
     static readonly Dictionary<string, PassState> states = [];
 
-    /// <summary>Draws those of the objects that pass a filter. Neighbours that differ only in instance values become one draw.</summary>
-    public void Draw(VisibleObjects objects, ObjectFilter filter) {
+    /// <summary>Draws those of the objects that pass a filter. Neighbours that differ only in instance values become one draw. False when there were none.</summary>
+    public bool Draw(VisibleObjects objects, ObjectFilter filter) {
+        var before = Mark;
         PassState? state = null;
         if (filter.State.Length > 0 && !states.TryGetValue(filter.State, out state)) states.Add(filter.State, state = PassState.Parse(filter.State));
         var items = objects.Items;
@@ -22,6 +23,7 @@ public sealed unsafe partial class CommandList {
         }
         else foreach (ulong key in objects.FrontToBack) Take(ref run, objects, items[(int)(key & 0xFFFFF)], filter);
         run.Close();
+        return Mark != before;
     }
 
     // From now on things show only inside other sprites.
@@ -75,7 +77,7 @@ public sealed unsafe partial class CommandList {
         Material? material;
         ShaderValues? values, lightmap;
         int part, count, first;
-        bool mirrored, isTwoSided;
+        bool mirrored, isTwoSided, isWanted;
         public bool TwoSided;
         public DrawMask Mask;                           // of what brings none
         public ShaderValues? Lightmap;
@@ -84,8 +86,10 @@ public sealed unsafe partial class CommandList {
             var own = filter.Material.Alive() ? Drawables.ValuesFor(slot, filter.Material) : slot.OwnValues;
             if (slot.Mesh != mesh || slot.Material != material || slot.Part != part || slot.Mirrored != mirrored || own != values || values != null || TwoSided != isTwoSided || Lightmap != lightmap) {
                 Close();
+                if (slot.Material != material) isWanted = filter.Material != null || HasPass(slot.Material!);
                 (mesh, material, part, mirrored, values, isTwoSided, lightmap) = (slot.Mesh, slot.Material, slot.Part, slot.Mirrored, own, TwoSided, Lightmap);
             }
+            if (!isWanted) return;
             // The places of a run lie one after another, since nothing else takes room before it is closed.
             int at = list.Room(InstanceRecord.Bytes, InstanceRecord.Bytes);
             if (count++ == 0) first = at;
@@ -106,6 +110,11 @@ public sealed unsafe partial class CommandList {
         public void DrawBatch(in DrawCommand draw, Material material, ShaderValues? values) {
             (isTwoSided, lightmap) = (TwoSided, null);
             Passes(draw, material, null, values);
+        }
+
+        readonly bool HasPass(Material of) {
+            foreach (var pass in of.Shader.File.Passes) if (filter.Tags.Contains(pass.Tag)) return true;
+            return false;
         }
 
         void Passes(in DrawCommand draw, Material own, ShaderValues? given, ShaderValues? ofRenderer) {

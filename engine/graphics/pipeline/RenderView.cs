@@ -37,6 +37,14 @@ public sealed class RenderView {
     /// <summary>What casts shadows, as a light sees it.</summary>
     internal VisibleObjects CullShadow(Matrix4 worldToView, Matrix4 projection, LayerMask layers) => Cull(worldToView, projection, layers, isShadow: true);
 
+    /// <summary>Whether something in a box of the world may be in the picture.</summary>
+    public bool Sees(in Bounds box) {
+        Span<Vector4> planes = stackalloc Vector4[6];
+        Frustum.Planes(Projection * WorldToView, planes);
+        foreach (var plane in planes) if (Vector4.Dot(plane, new(box.Centre, 1)) + Vector3.Dot(Vector3.Abs(plane.AsVector3()), box.Extents) < 0) return false;
+        return true;
+    }
+
     internal readonly ViewLight Light = new();
     internal readonly ShadowStage Shadows = new();
     internal readonly CopyStage Copies = new();

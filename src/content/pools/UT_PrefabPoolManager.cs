@@ -74,25 +74,29 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
             m_kCallbackDataDic[idle.m_resId] = new(callback, idle);
             QueueCallback(idle);
             return idle.m_resId;
-        } else {
-            var node = CreateFactories.TryGetValue(type, out var create) ? create() : UT_PooledSceneNode.GetPooledObject();
-            node.PreInitialize((int)type, resName);
-            node.PreSetParent(parent, position, rotation);
-            // A copy that is at hand may be reported before the number is known here.
-            bool isKnown = false, isDone = false;
-            long id = m_kResourceLoader!.PoolLoadUObjectAsync(resName, loaded => { if (isKnown) OnLoadObjectAsync(loaded); else isDone = true; }, autoActive && type != PrefabType.PT_UI);
-            isKnown = true;
-            if (id > 0) {
-                node.SetResId(id);
-                m_preAllocSceneNodes[id] = node;
-                m_kCallbackDataDic[id] = new(callback, node);
-                if (isDone) OnLoadObjectAsync(id);
-                return id;
-            }
-            node.Release();
-        }
+        } else if (Load(type, resName, callback, parent, position, rotation, autoActive) is > 0 and var id) return id;
         m_kErrorCall.Enqueue(callback);
         return iErrorCount--;
+    }
+
+    // Gives 0 when there is no such template. A method of its own, since what its callback keeps costs memory.
+    long Load(PrefabType type, string resName, Action<long>? callback, Transform? parent, Vector3 position, Quaternion rotation, bool autoActive) {
+        var node = CreateFactories.TryGetValue(type, out var create) ? create() : UT_PooledSceneNode.GetPooledObject();
+        node.PreInitialize((int)type, resName);
+        node.PreSetParent(parent, position, rotation);
+        // A copy that is at hand may be reported before the number is known here.
+        bool isKnown = false, isDone = false;
+        long id = m_kResourceLoader!.PoolLoadUObjectAsync(resName, loaded => { if (isKnown) OnLoadObjectAsync(loaded); else isDone = true; }, autoActive && type != PrefabType.PT_UI);
+        isKnown = true;
+        if (id > 0) {
+            node.SetResId(id);
+            m_preAllocSceneNodes[id] = node;
+            m_kCallbackDataDic[id] = new(callback, node);
+            if (isDone) OnLoadObjectAsync(id);
+            return id;
+        }
+        node.Release();
+        return 0;
     }
 
     UT_PooledSceneNode? TakeIdle(string resName) {

@@ -20,7 +20,7 @@ public sealed partial class RD_Gfx {
         if (defaultLayer != UT_Layer.ID_HIDE) m_iDefaultLayer = defaultLayer;
         PutOn(active ? m_iDefaultLayer : UT_Layer.ID_HIDE);
         NeedDepth(active);
-        foreach (var attached in Attached()) attached.SetVisible(active, defaultLayer);
+        foreach (var (attached, _) in Attached()) attached.SetVisible(active, defaultLayer);
     }
 
     public void ChangeVisible(bool active) => SetVisible(active, m_iDefaultLayer < 0 ? SceneObject.Layer : m_iDefaultLayer);
@@ -30,19 +30,19 @@ public sealed partial class RD_Gfx {
         m_iDefaultLayer = layer;
         if (SceneObject.Layer == UT_Layer.ID_HIDE || SceneObject.Layer == UT_Layer.ID_PRERENDER) return;
         PutOn(layer);
-        foreach (var attached in Attached()) attached.SetRenderLayer(layer);
+        foreach (var (attached, _) in Attached()) attached.SetRenderLayer(layer);
     }
 
     /// <summary>Also for hidden ones, which are seen from now on.</summary>
     public void SetRenderLayer_ForUI(int layer) {
         m_iDefaultLayer = layer;
         PutOn(layer);
-        foreach (var attached in Attached()) attached.SetRenderLayer_ForUI(layer);
+        foreach (var (attached, _) in Attached()) attached.SetRenderLayer_ForUI(layer);
     }
 
     public void ResetRenderLayer() {
         if (SceneObject.Layer != m_iDefaultLayer && SceneObject.Layer != UT_Layer.ID_HIDE) PutOn(m_iDefaultLayer);
-        foreach (var attached in Attached()) attached.ResetRenderLayer();
+        foreach (var (attached, _) in Attached()) attached.ResetRenderLayer();
     }
 
     // Below 0: as it is.
@@ -96,7 +96,7 @@ public sealed partial class RD_Gfx {
 
     public void ChangeColor(Colour color) {
         foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.ChangeColor(color);
-        foreach (var attached in Attached()) attached.ChangeColor(color);
+        foreach (var (attached, _) in Attached()) attached.ChangeColor(color);
     }
 
     public void SetPartColor(Colour color) => ChangeColor(color);
@@ -137,7 +137,7 @@ public sealed partial class RD_Gfx {
         m_lOwnerUuid = ownerUuid;
         bool leans = RD_Utils.GetUnitInfo(ownerUuid).bEnableShear;
         foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.EnableShearMatrix(leans);
-        foreach (var attached in Attached()) attached.EnableShearMatrix(ownerUuid);
+        foreach (var (attached, _) in Attached()) attached.EnableShearMatrix(ownerUuid);
     }
 
     /// <summary>Switched off, it forgets its owner.</summary>

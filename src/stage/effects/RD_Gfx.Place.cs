@@ -122,12 +122,11 @@ public sealed partial class RD_Gfx {
 
     /// <summary>Another effect comes beside it, and is shown, hidden and coloured with it.</summary>
     public void AddAttachedGfx(RD_Gfx? gfx, int boneIndex) {
-        if (!gfx.Alive() || gfx.Holds(this) || m_kAttachedGfxList?.Contains(gfx) == true) return;
+        if (!gfx.Alive() || gfx.Holds(this) || Attached().Exists(attached => attached.Gfx == gfx)) return;
         gfx.Transform.SetParent(Transform.Parent);
         gfx.ResetTransform();
         gfx.Active();
-        (m_kAttachedGfxList ??= []).Add(gfx);
-        gfx.attachedAs = gfx.gfxHandleId;
+        (m_kAttachedGfxList ??= []).Add((gfx, gfx.gfxHandleId));
         gfx.SetVisible(SceneObject.Layer != UT_Layer.ID_HIDE, SceneObject.Layer);
         gfx.EnableShearMatrix(m_lOwnerUuid);
     }
@@ -135,26 +134,25 @@ public sealed partial class RD_Gfx {
     /// <summary>Ends those that still belong to it.</summary>
     public void ReleaseAttachedGfxs() {
         if (m_kAttachedGfxList is not { Count: > 0 } attached) return;
-        for (int i = attached.Count - 1; i >= 0; i--) if (IsMine(attached[i])) RD_GfxManager.Instance.UnRegisterGfx(attached[i].gfxHandleId);
+        for (int i = attached.Count - 1; i >= 0; i--) if (IsMine(attached[i])) RD_GfxManager.Instance.UnRegisterGfx(attached[i].Handle);
         attached.Clear();
     }
 
-    int attachedAs = -1;                                // its number then: with another one it serves somebody else
-
-    static bool IsMine(RD_Gfx gfx) => gfx.Alive() && gfx.attachedAs >= 1 && gfx.gfxHandleId == gfx.attachedAs;
+    // With another number it serves somebody else.
+    static bool IsMine((RD_Gfx Gfx, int Handle) attached) => attached.Gfx.Alive() && attached.Handle >= 1 && attached.Gfx.gfxHandleId == attached.Handle;
 
     bool Holds(RD_Gfx other) {
         if (this == other) return true;
-        foreach (var attached in Attached()) if (attached.Holds(other)) return true;
+        foreach (var (attached, _) in Attached()) if (attached.Holds(other)) return true;
         return false;
     }
 
     // What has gone meanwhile is dropped here.
-    List<RD_Gfx> Attached() {
+    List<(RD_Gfx Gfx, int Handle)> Attached() {
         if (m_kAttachedGfxList is not { Count: > 0 } attached) return none;
         for (int i = attached.Count - 1; i >= 0; i--) if (!IsMine(attached[i])) attached.RemoveAt(i);
         return attached;
     }
 
-    static readonly List<RD_Gfx> none = [];
+    static readonly List<(RD_Gfx Gfx, int Handle)> none = [];
 }

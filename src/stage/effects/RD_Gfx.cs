@@ -115,7 +115,7 @@ public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart {
     public bool isLoop, gfxLodInitialized, gfxIsHidden;
 
     GfxState m_eGfxState;
-    List<RD_Gfx>? m_kAttachedGfxList;
+    List<(RD_Gfx Gfx, int Handle)>? m_kAttachedGfxList; // with the number that each had then
     Dictionary<string, Transform>? m_kDummyNode;
     RD_GfxLayer_Animator? m_kAnimControlNodeAnim;
     SortingGroup? m_kSortingGroup;

@@ -114,18 +114,21 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         gfx.gfxHandleId = -1;
     }
 
+    /// <summary>Somebody will end it; till then it stays.</summary>
+    internal bool Lasts(RD_Gfx gfx) => FindGfxRegisterData(gfx.gfxHandleId) is { m_bAutoDestory: false };
+
     /// <summary>A number from before a restart counts as none.</summary>
     internal bool IsRegistered(RD_Gfx gfx) => gfx.gfxHandleId >= 1 && m_kGfxRegisterDataMap.TryGetValue(gfx.gfxHandleId, out var data) && data.m_kGfx == gfx;
 
-    /// <summary>Ends all that would end by themselves.</summary>
-    public void ClearAllAutoGfx() => EndAll(static data => data.m_bAutoDestory);
+    /// <summary>Ends all that would end by themselves. Those that end in two steps begin the first one.</summary>
+    public void ClearAllAutoGfx() => EndAll(static data => data.m_bAutoDestory, true);
 
-    public void UnRegisterAllGfxData() => EndAll(static _ => true);
+    public void UnRegisterAllGfxData() => EndAll(static _ => true, false);
 
-    void EndAll(Func<RD_GFXRegisterData, bool> which) {
+    void EndAll(Func<RD_GFXRegisterData, bool> which, bool mayDelay) {
         var ids = ListPool<long>.Pop();
         foreach (var (id, data) in m_kGfxRegisterDataMap) if (which(data)) ids.Add(id);
-        foreach (long id in ids) UnRegisterGfx(id, false);
+        foreach (long id in ids) UnRegisterGfx(id, mayDelay);
         ListPool<long>.Push(ids);
     }
 

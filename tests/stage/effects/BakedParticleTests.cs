@@ -48,6 +48,29 @@ public sealed class BakedParticleTests : EngineTest {
     }
 
     [Fact]
+    public void Many_at_once_go_the_way_that_each_would_go_alone() {
+        var random = new Random(3);
+        var players = new List<StaticMeshParticlePlayer>();
+        for (int i = 0; i < 101; i++) {
+            players.Add(Player(1 + random.Next(20), i % 3 > 0, random.Next(12)));
+            (players[i].isPaused, players[i].SimulationSpeed) = (false, i % 7 == 0 ? 0 : random.NextSingle() * (i % 5 == 0 ? 20 : 2));
+        }
+        foreach (int gone in (int[])[100, 64, 0]) {
+            players[gone].SceneObject.DestroyNow();
+            players.RemoveAt(gone);
+        }
+        var alone = players.ConvertAll(static p => new EffectPlayerJobSystem.playerInfo {
+            simulationSpeed = p.simulationSpeed, switchInterval = p.switchInterval, frameCount = p.frameCount, LoopingIndex = p.LoopingIndex, Looping = p.Looping, isPlaying = true
+        }).ToArray();
+        for (int step = 0; step < 200; step++) {
+            float delta = random.NextSingle() * 0.05f;
+            EffectPlayerJobSystem.Instance.Step(delta);
+            for (int i = 0; i < alone.Length; i++) EffectPlayerJobSystem.Playback(ref alone[i], delta);
+        }
+        Assert.Equal(alone.Select(static info => (info.currentIndex, info.isPlaying)), players.Select(static p => (p.getCurrentIndex(), p.IsAlive(false))));
+    }
+
+    [Fact]
     public void Players_show_their_pictures_until_the_last_one() {
         var (player, other) = (Player(4), Player(100));
         var renderer = player.SceneObject.Get<MeshRenderer>()!;

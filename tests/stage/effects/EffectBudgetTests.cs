@@ -46,12 +46,23 @@ public sealed class EffectBudgetTests : EffectTest {
     [Fact]
     public void What_plays_once_is_gone_for_good_unless_all_come_back() {
         var (spark, blow, blow2) = (Take("spark"), Take("blow"), Take("blow"));
+        Manager.RegisterGfx(spark, true, 60, 1);
         Run(0.2f);
         Assert.Equal("-xx", Seen(spark, blow, blow2));
         Run(2);
         Assert.Equal("-", Seen(spark));
         budget.Stop();
         Assert.Equal("xxx", Seen(spark, blow, blow2));
+    }
+
+    [Fact]
+    public void What_lasts_until_somebody_ends_it_comes_back_though_nothing_of_it_repeats() {
+        var (beam, blow, blow2) = (Take("spark"), Take("blow"), Take("blow"));
+        Run(1);
+        Assert.Equal("-xx", Seen(beam, blow, blow2));
+        blow.Deactive();
+        Run(1.5f);
+        Assert.Equal("x", Seen(beam));
     }
 
     [Fact]

@@ -169,6 +169,7 @@ public sealed class EffectLifeTests : EffectTest {
         RD_Utils.DeallocGfxHandle(c.m_kResHandle);
         var other = Take("aura");                       // c again, for somebody else
         Assert.Equal(c, other);
+        Take("aura").AddAttachedGfx(other, 0);
         a.Deactive();
         Assert.Equal((RD_Gfx.GfxState.GS_INACTIVE, RD_Gfx.GfxState.GS_ACTIVE), (b.State, other.State));
     }

@@ -32,7 +32,6 @@ public abstract partial class BakedParticlePlayer : Component {
     public int currentIndex;
 
     internal int effectPlayerJobSystemIndex = EffectPlayerJobSystem._INDEX_REMOVED, billboardJobSystemIndex = EffectPlayerJobSystem._INDEX_REMOVED;
-    internal int ShownIndex = -1;
     protected MeshRenderer? meshRenderer;
 
     EffectPlayerJobSystem? effectPlayerJobSystem;
@@ -48,7 +47,7 @@ public abstract partial class BakedParticlePlayer : Component {
         if (Pull() is not { } system) return;
         if (isPaused) isPaused = false;
         else if (!isPlaying) {
-            (currentIndex, switchIntervalAcc, isPlaying, ShownIndex) = (0, Time.Delta, true, -1);
+            (currentIndex, switchIntervalAcc, isPlaying) = (0, Time.Delta, true);
             if (meshRenderer.Alive()) meshRenderer.Enabled = true;
         }
         system.CopyToPlayerSystem(this, effectPlayerJobSystemIndex);
@@ -137,7 +136,6 @@ public abstract partial class BakedParticlePlayer : Component {
     protected override void OnCreated() => meshRenderer = SceneObject.Get<MeshRenderer>();
 
     protected override void OnEnabled() {
-        ShownIndex = -1;
         if (RenderMode is 1 or 2 or 3 || RenderMode is 0 or 4 && RenderAlignment is 0 or 3) (billboardJobSystem = BillboardJobSystem.Instance).AddObject(this);
         (effectPlayerJobSystem = EffectPlayerJobSystem.Instance).AddObject(this);
     }

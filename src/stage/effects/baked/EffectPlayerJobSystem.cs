@@ -1,14 +1,13 @@
 using Engine;
 using Engine.Jobs;
-using Engine.Native;
 using Engine.Scenes;
 
 namespace Client.Stage;
 
 /// <summary>Moves all baked players on in one job, and shows their new pictures.</summary>
-public sealed unsafe class EffectPlayerJobSystem : Component {
+public sealed class EffectPlayerJobSystem : Component {
     internal const int _INDEX_DEFER_ADD = -1, _INDEX_REMOVED = -2;
-    const int Batch = 64;
+    const int Batch = 64, Share = 256;                  // players a batch; batches that are worth a thread
 
     /// <summary>How far a player is.</summary>
     public struct playerInfo {
@@ -17,17 +16,19 @@ public sealed unsafe class EffectPlayerJobSystem : Component {
         public bool Looping, isPlaying, isPaused;
     }
 
+    /// <summary>A batch of players.</summary>
     internal struct PlayBackJob : IItemJob {
-        public playerInfo* playerInfos;
+        public PlaybackTable.Columns playerInfos;
         public float deltaTime;
+        public int count;
 
-        public readonly void Run(int index) => Playback(ref playerInfos[index], deltaTime);
+        public readonly void Run(int batch) { for (int i = batch * Batch; i < Math.Min((batch + 1) * Batch, count); i += 8) playerInfos.Step(i, deltaTime); }
     }
 
     static EffectPlayerJobSystem? instance;
 
     readonly DynamicList<BakedParticlePlayer> players = new();
-    readonly DynamicNativeArray<playerInfo> playerInfos = new(Lifetime.Permanent);
+    readonly PlaybackTable playerInfos = new();
     readonly List<BakedParticlePlayer> defer_add_players = [];
     readonly List<int> defer_remove_indexes = [];
     bool jobCompleted = true;
@@ -90,13 +91,7 @@ public sealed unsafe class EffectPlayerJobSystem : Component {
     internal void Step(float delta) {
         jobCompleted = false;
         Run(delta);
-        for (int i = 0; i < players.Count; i++) {
-            var player = players[i];
-            ref var info = ref playerInfos.InternalArray[i];
-            if (!player.Alive() || player.ShownIndex == info.currentIndex && player.isPlaying == info.isPlaying) continue;
-            player.ShownIndex = info.currentIndex;
-            player.ApplyIndex(info.currentIndex, info.isPlaying);
-        }
+        ShowNew();
         jobCompleted = true;
         defer_remove_indexes.Sort(static (a, b) => b.CompareTo(a));     // so that none moves that is still to go
         foreach (int index in defer_remove_indexes) RemoveAt(index);
@@ -105,8 +100,22 @@ public sealed unsafe class EffectPlayerJobSystem : Component {
         defer_add_players.Clear();
     }
 
-    /// <summary>Without showing anything.</summary>
-    internal void Run(float delta) => Job.Each(new PlayBackJob { playerInfos = playerInfos.InternalArray.Pointer, deltaTime = delta }, players.Count, Batch).Wait();
+    unsafe void ShowNew() {
+        for (int i = 0; i < players.Count; i++) {
+            var all = playerInfos.All;                  // whoever is shown may change himself
+            if (all.Index[i] == all.Shown[i]) continue;
+            all.Shown[i] = all.Index[i];
+            if (players[i].Alive()) players[i].ApplyIndex(all.Index[i], all.Infos[i].isPlaying);
+        }
+    }
+
+    /// <summary>Without showing anything. A few thousand players are done before another thread would wake.</summary>
+    internal void Run(float delta) {
+        var job = new PlayBackJob { playerInfos = playerInfos.All, deltaTime = delta, count = players.Count };
+        int batches = (players.Count + Batch - 1) / Batch;
+        if (batches > Share) Job.Each(job, batches, Share).Wait();
+        else for (int i = 0; i < batches; i++) job.Run(i);
+    }
 
     /// <summary>Moves one player on. Several pictures may pass in a long frame; what is left of the time counts for the next.</summary>
     public static bool Playback(ref playerInfo info, float deltaTime) {

@@ -5,12 +5,12 @@ namespace Client.Stage;
 
 /// <summary>
 /// Hides effects while the particles of all are more than the budget, those that matter least first. When there have been few enough for
-/// half a second, what repeats comes back; what plays once has passed by then.
+/// half a second, what repeats or lasts comes back; what plays once has passed by then.
 /// </summary>
 public sealed class RD_GfxLodCondition_TotalImportance : IRD_GfxLodCondition {
     const float CalmSeconds = 0.5f;
 
-    readonly HashSet<RD_Gfx> _activeSet = [], _deactiveSet = [];        // in the second: hidden ones that don't repeat, and count no more
+    readonly HashSet<RD_Gfx> _activeSet = [], _deactiveSet = [];        // in the second: hidden ones that play once, and count no more
     readonly List<RD_Gfx> _sortBuffer = new(256);
     readonly List<RD_Gfx>[] _scoreBuckets = new List<RD_Gfx>[RD_GfxLodCalculator.MostScore + 1];
     RD_GfxLodManager _manager = null!;
@@ -99,7 +99,7 @@ public sealed class RD_GfxLodCondition_TotalImportance : IRD_GfxLodCondition {
         Sort();
         foreach (var gfx in _sortBuffer) {
             if (!gfx.gfxIsHidden) continue;
-            if (gfx.isLoop) gfx.HideForBudget(false); else Drop(gfx);
+            if (ComesBack(gfx)) gfx.HideForBudget(false); else Drop(gfx);
         }
         _sortBuffer.Clear();
     }
@@ -111,16 +111,19 @@ public sealed class RD_GfxLodCondition_TotalImportance : IRD_GfxLodCondition {
         foreach (var gfx in _activeSet) gfx.gfxFinalScore = RD_GfxLodCalculator.ComputeScore(gfx, GfxSceneType.Social, config);
         Sort();
         foreach (var gfx in _sortBuffer) {
-            if (gfx.gfxIsHidden && !gfx.isLoop) Drop(gfx);
+            if (gfx.gfxIsHidden && !ComesBack(gfx)) Drop(gfx);
             else if (gfx.gfxImportance == GfxImportance.NeverDowngrade) {
                 gfx.HideForBudget(false);
                 left -= gfx.gfxCachedParticleCount;
             } else if (left < gfx.gfxCachedParticleCount) {
                 gfx.HideForBudget(true);
-                if (!gfx.isLoop) Drop(gfx);
+                if (!ComesBack(gfx)) Drop(gfx);
             } else if (!gfx.gfxIsHidden) left -= gfx.gfxCachedParticleCount;        // hidden ones wait until there is room for all
         }
     }
+
+    // A beam has no particles that repeat, and is still there when it is calm.
+    static bool ComesBack(RD_Gfx gfx) => gfx.isLoop || RD_GfxManager.Instance.Lasts(gfx);
 
     void Drop(RD_Gfx gfx) {
         _activeSet.Remove(gfx);

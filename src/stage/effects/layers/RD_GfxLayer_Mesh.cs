@@ -9,7 +9,7 @@ namespace Client.Stage;
 public sealed partial class RD_GfxLayer_Mesh : RD_GfxLayerBase {
     const int Patch = 0, Cylinder = 1, Scrolls = 1, SheetByCurve = 2, SheetByCode = 3;
 
-    static readonly ValueName diffuse = "_DiffuseColor", uvSpeed = "_UVSpeed";
+    static readonly ValueName diffuse = "_DiffuseColor", uvSpeed = "_UVSpeed", mainPicture = "_MainTex";
 
     /// <summary>0 a patch, 1 a cylinder, 2 the mesh that the renderer has.</summary>
     [Stored] public int m_iMeshType;
@@ -37,7 +37,11 @@ public sealed partial class RD_GfxLayer_Mesh : RD_GfxLayerBase {
         base.Init();
         if (m_kMeshRendererArray.Length == 0 && SceneObject.Get<MeshRenderer>() is { } own) m_kMeshRendererArray = [own];
         CreateProgramMesh();
-        foreach (var renderer in m_kMeshRendererArray) if (renderer.Alive()) (renderer.Shadows, renderer.TakesShadows) = (ShadowMode.Off, false);
+        foreach (var renderer in m_kMeshRendererArray) {
+            if (!renderer.Alive()) continue;
+            (renderer.Shadows, renderer.TakesShadows) = (ShadowMode.Off, false);
+            if (renderer.Material is { } material && material.Alive() && material.Has(diffuse) && material.GetTexture(mainPicture) is { } texture) texture.Wrap = m_iTextureAnimType == Scrolls && m_bRepeateTexture ? TextureWrap.Repeat : TextureWrap.Clamp;
+        }
     }
 
     public void CreateProgramMesh() {

@@ -3,6 +3,7 @@ using Engine.Graphics;
 using Engine.Maths;
 using Engine.Motion;
 using Engine.Scenes;
+using EngineRenderer = Engine.Graphics.Renderer;
 
 namespace Client.Stage;
 
@@ -27,21 +28,37 @@ public sealed partial class InsideGlowOutlineRenderFeature : RenderFeature {
     }
 
     static readonly ValueName width = "_Width", scale = "_Scale", edgeColour = "_EdgeColor", radius = "_Radius", alpha = "_Alpha", edge = "_Edge", mask = "_OmiOutlineMask", blurredEdges = "_BoxBlurEdgeTex";
-    static readonly List<SkinnedRenderer> bodies = [];
+    static readonly List<EngineRenderer> bodies = [];
 
     public Settings settings = new();
 
     protected override void OnCreated() => Position = settings.renderPassEvent;
 
+    protected override void AddPasses(RenderView view) {
+        if (Gpu.SaveWork || !settings.target.Alive() || !Bodies(view)) return;
+        view.NeedsDepth = true;
+        view.Add(this);
+    }
+
+    // What bends, by its own bones or by jobs. False while nothing of it is in the picture.
+    bool Bodies(RenderView view) {
+        settings.target!.SceneObject.GetAllBelow(false, bodies);
+        bodies.RemoveAll(static body => body is not SkinnedRenderer && body.LightmapScaleOffset.Y != 0);
+        foreach (var body in bodies) if (view.Sees(body.Bounds)) return true;
+        return false;
+    }
+
+    static Mesh? MeshOf(EngineRenderer body) => body is SkinnedRenderer skinned ? skinned.Mesh : (body as MeshRenderer)?.Mesh;
+
     protected override void Draw(RenderView view, CommandList commands) {
-        if (!settings.target.Alive()) return;
+        if (!settings.target.Alive() || !Bodies(view)) return;
         var (picture, drawn, sobel, combine) = (view.Picture, settings.outlineMaterial, settings.outlineSobelMaterial, settings.outlineCombineMaterial);
         RenderTexture Small(int shift) => RenderTexture.Rent(Math.Max(1, picture.Width >> shift), Math.Max(1, picture.Height >> shift));
 
         var shape = RenderTexture.Rent(picture.Width, picture.Height, depth: true);
         commands.SetTarget(shape);
         commands.ClearTarget(Colour.Black);
-        if (drawn.Alive()) foreach (var body in settings.target.SceneObject.GetAllBelow(false, bodies)) for (int part = 0; part < (body.Mesh?.PartCount ?? 0); part++) commands.Draw(body, drawn, part);
+        if (drawn.Alive()) foreach (var body in bodies) for (int part = 0; part < (MeshOf(body)?.PartCount ?? 0); part++) commands.Draw(body, drawn, part);
         bodies.Clear();
         ShaderValues.Global.SetTexture(mask, shape);
 

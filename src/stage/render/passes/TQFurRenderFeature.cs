@@ -34,8 +34,7 @@ public sealed partial class TQFurRenderFeature : RenderFeature {
 
     protected override void Draw(RenderView view, CommandList commands) {
         ShaderValues.Global.SetFloat(furOffset, 0);
-        commands.Draw(view.Visible, skin);
-        if (!settings.FurSwitch) return;
+        if (!commands.Draw(view.Visible, skin) || !settings.FurSwitch) return;
         for (int i = 1; i < settings.PassLayerNum; i++) {
             ShaderValues.Global.SetFloat(furOffset, 1f / settings.PassLayerNum * i);
             commands.Draw(view.Visible, shell);

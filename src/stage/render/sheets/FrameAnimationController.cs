@@ -10,7 +10,7 @@ using Toward = Client.Stage.CharacterAnimationEnum.AnimationTowardType;
 
 namespace Client.Stage;
 
-/// <summary>Fills a square with people out of picture sheets, to try <see cref="FrameAnimationRenderFeature"/>. R sends them anew, F has them do something else, the space bar turns them.</summary>
+/// <summary>Fills a square with a crowd out of picture sheets, by <see cref="FrameAnimationRenderFeature"/>. To try it, R sends them anew, F has them do something else, the space bar turns them.</summary>
 public sealed partial class FrameAnimationController : Component {
     static readonly ValueName dataVector = "_DataVector", data1 = "_DataVectorArray1", data2 = "_DataVectorArray2", data3 = "_DataVectorArray3", data4 = "_DataVectorArray4", colours = "_Colors";
 
@@ -24,6 +24,8 @@ public sealed partial class FrameAnimationController : Component {
     [Stored] public int renderNum = 400;
     [Stored] public float timer = 1;
     [Stored] public float beginDelayTime = 1;
+    /// <summary>Off where these keys do something else.</summary>
+    [Stored] public bool takesKeys = true;
 
     bool timerRuning;
 
@@ -38,11 +40,14 @@ public sealed partial class FrameAnimationController : Component {
         Next();
     }
 
+    /// <summary>The crowd goes with it.</summary>
+    protected override void OnDisabled() { if (!timerRuning) Send([], []); }
+
     protected override void OnUpdate() {
-        bool turns = Input.WentUp(Key.Space), changes = Input.WentUp(Key.F);
+        bool turns = takesKeys && Input.WentUp(Key.Space), changes = takesKeys && Input.WentUp(Key.F);
         right ^= turns;
         if (changes) Next();
-        if (turns || changes || Input.WentUp(Key.R)) RenderSend();
+        if (turns || changes || takesKeys && Input.WentUp(Key.R)) RenderSend();
         if (!timerRuning || (timer -= Time.Delta) >= 0) return;
         (timerRuning, timer) = (false, beginDelayTime);
         RenderSend();
@@ -51,16 +56,21 @@ public sealed partial class FrameAnimationController : Component {
     void Next() => clipTypeIdx = clipTypeIdx == 12 ? 0 : clipTypeIdx + 1;
 
     void RenderSend() {
-        if (FrameAnimationRenderFeature.Instance is not { } feature) return;
+        if (FrameAnimationRenderFeature.Instance == null) return;
         var places = new Matrix4[Math.Max(0, renderNum)];
         for (int i = 0; i < places.Length; i++) places[i] = Matrix4.Pose(Transform.Position + new Vector3(Between(8), 0, Between(15)), Quaternion.Identity, new(scale));
         var chances = new Vector4[places.Length];           // the same for both, so that heads stay on their bodies
         for (int i = 0; i < chances.Length; i++) chances[i] = new(Random.Shared.NextSingle(), Random.Shared.NextSingle(), Random.Shared.NextSingle(), 1);
-        feature.SetCharactersPartProperty(0, (int)PartType.Head, places, Values(chances, 1));
-        feature.SetCharactersPartProperty(1, (int)PartType.Body, places, Values(chances, 0));
+        Send(places, chances);
         Log.Info("Render Instances....");
 
         static float Between(float reach) => (Random.Shared.NextSingle() * 2 - 1) * reach;
+    }
+
+    void Send(Matrix4[] places, Vector4[] chances) {
+        if (FrameAnimationRenderFeature.Instance is not { } feature) return;
+        feature.SetCharactersPartProperty(0, (int)PartType.Head, places, Values(chances, 1));
+        feature.SetCharactersPartProperty(1, (int)PartType.Body, places, Values(chances, 0));
     }
 
     ShaderValues Values(Vector4[] chances, float isHead) {

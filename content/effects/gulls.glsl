@@ -1,5 +1,5 @@
 // Birds out of picture sheets, all at once: each flies a ring of its own over the place where it was put.
-#shader Showcase/Gulls
+#shader Bay/Gulls
 #cull off
 uniform sampler2DArray _AtlasArray = white;             // the pictures beside each other
 uniform sampler2DArray _DataArray = white;              // for each movement and step: which picture, of how many
