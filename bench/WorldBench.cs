@@ -8,13 +8,15 @@ using Engine.Maths;
 using Engine.Motion;
 using Engine.Scenes;
 using Engine.UI;
+using Jitter2.Collision;
 using Kestrix.GameHost.AOI.Internal;
 
 namespace Bench;
 
 /// <summary>
 /// What the same work costs in a world that is 4 and 16 times as large. Whoever adds a subsystem adds a line. What is neither seen
-/// nor changed should cost nothing, and the rest at most in proportion.
+/// nor changed should cost nothing, and the rest at most in proportion. What still grows faster has the plainest walk through the same
+/// data beside it: that grows too, since a large world doesn't fit into the processor's cache.
 /// </summary>
 public static class WorldBench {
     [Bench("world", "everything at 1, 4 and 16 times the number: what a frame costs more than an empty one, and for one thing")]
@@ -33,17 +35,20 @@ public static class WorldBench {
             return () => { all[count / 2].Text = (++frame & 1) == 0 ? "10" : "11"; Frame(); };
         });
         Grow(report, "colliders that move, each with a ray", 250, static (count, random) => {
-            var all = new List<Transform>();
+            var all = new List<CapsuleCollider>();
             for (int i = 0; i < count; i++) {
-                all.Add(new SceneObject().Add<CapsuleCollider>().Transform);
-                all[i].Position = new(random.Range(0f, 8) * MathF.Sqrt(count), 0, random.Range(0f, 8) * MathF.Sqrt(count));
+                all.Add(new SceneObject().Add<CapsuleCollider>());
+                all[i].Transform.Position = new(random.Range(0f, 8) * MathF.Sqrt(count), 0, random.Range(0f, 8) * MathF.Sqrt(count));
             }
-            return () => {
-                foreach (var t in all) Step(t);
-                foreach (var t in all) Physics.RayCast(new(t.Position + Vector3.UnitY * 5, -Vector3.UnitY), out _, 20);
+            return (() => {
+                foreach (var c in all) Step(c.Transform);
+                foreach (var c in all) Physics.RayCast(new(c.Transform.Position + Vector3.UnitY * 5, -Vector3.UnitY), out _, 20);
                 Frame();
-            };
-        });
+            }, () => {
+                var nodes = Colliders.Tree.Nodes;
+                foreach (var c in all) for (int n = ((IDynamicTreeProxy)c.Proxy).NodePtr; n != DynamicTree.NullNode;) n = nodes[n].Parent;
+            });
+        }, "from each one's leaf to the root of their tree");
         Grow(report, "components that idle", 4000, static (count, _) => { for (int i = 0; i < count; i++) new SceneObject().Add<Idle>(); return Frame; });
         Grow(report, "objects made and destroyed", 1000, static (count, _) => () => {
             var all = new SceneObject[count];
@@ -60,11 +65,11 @@ public static class WorldBench {
                 world.AddAOI(ids[i], AOIWorld.PRIMARY_AOI_NAME, new AOISettings { Radius = 50 });
             }
             int steps = 0;
-            return () => {
+            return (() => {
                 float step = steps++ / 20 % 2 == 0 ? 0.25f : -0.25f;
                 for (int i = 0; i < count; i++) world.MoveActor(ids[i], places[i] += new Vector3(i % 2 == 0 ? step : 0, 0, i % 2 == 0 ? 0 : step));
-            };
-        });
+            }, () => { foreach (string id in ids) s_seen = world.GetActor(id)!.Position; });
+        }, "looking each one up by its id");
     }
 
     sealed class Idle : Component;
@@ -72,12 +77,17 @@ public static class WorldBench {
     static void Frame() => App.RunFrames(1);
 
     static int s_steps;
+    static Vector3 s_seen;
 
     // There and back, so that nothing leaves its place for good.
     static void Step(Transform t) => t.Position += new Vector3((s_steps++ / 4096 & 1) == 0 ? 0.01f : -0.01f, 0, 0);
 
-    static void Grow(BenchReport report, string what, int number, Func<int, RandomSource, Action> build) {
+    static void Grow(BenchReport report, string what, int number, Func<int, RandomSource, Action> build) =>
+        Grow(report, what, number, (count, random) => (build(count, random), static () => { }), "");
+
+    static void Grow(BenchReport report, string what, int number, Func<int, RandomSource, (Action Work, Action Plain)> build, string plain) {
         var costs = new List<(int Count, Figure Cost)>();
+        var plainCosts = new List<double>();
         foreach (int times in (ReadOnlySpan<int>)[1, 4, 16]) {
             string folder = Directory.CreateTempSubdirectory("bench").FullName;
             App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = 1280, Height = 720, PersistentFolder = folder });
@@ -85,8 +95,10 @@ public static class WorldBench {
                 var eye = new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
                 eye.Clear = CameraClear.Colour;
                 double empty = report.Time(Frame);
-                var figure = report.Time(build(number * times, new(1)));
+                var works = build(number * times, new(1));
+                var figure = report.Time(works.Work);
                 costs.Add((number * times, new(Math.Max(0, figure.Best - empty), Math.Max(0, figure.Usual - empty))));
+                if (plain != "") plainCosts.Add(report.Time(works.Plain));
             } finally {
                 App.Stop();
                 Directory.Delete(folder, true);
@@ -94,6 +106,7 @@ public static class WorldBench {
         }
         double first = costs[0].Cost, last = costs[2].Cost;
         string growth = last < 5e-6 ? "nothing that one can measure" : first < 5e-6 ? "too little at first to compare" : $"16 times as many cost {last / first:0.0} times as much";
+        if (plain != "") growth += $", {plain} {plainCosts[2] / plainCosts[0]:0.0} times";
         report.Line($"{what}: {string.Join("; ", costs.Select(static c => $"{c.Count:N0} {c.Cost}, each {BenchReport.Text(c.Cost.Best / c.Count)}"))}: {growth}");
     }
 

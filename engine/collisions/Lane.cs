@@ -14,9 +14,9 @@ readonly struct Lane {
     /// <summary>How far it is to a box, in lengths of the way; infinite when it is missed or farther than the limit.</summary>
     public float To(Vector3 low, Vector3 high, float limit) {
         Vector3 a = (low - reach - from) * inverse, b = (high + reach - from) * inverse;
-        Vector3 enter = Vector3.Min(a, b), leave = Vector3.Max(a, b);
-        float near = MathF.Max(0, MathF.Max(enter.X, MathF.Max(enter.Y, enter.Z)));
-        float far = MathF.Min(leave.X, MathF.Min(leave.Y, leave.Z)) * 1.000001f;          // no gap between neighbours
+        Vector3 enter = Vector3.MinNative(a, b), leave = Vector3.MaxNative(a, b);
+        float near = float.MaxNative(0, float.MaxNative(enter.X, float.MaxNative(enter.Y, enter.Z)));
+        float far = float.MinNative(leave.X, float.MinNative(leave.Y, leave.Z)) * 1.000001f;          // no gap between neighbours
         return near <= far && near <= limit ? near : float.PositiveInfinity;
     }
 }

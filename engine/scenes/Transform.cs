@@ -6,7 +6,9 @@ namespace Engine.Scenes;
 public unsafe class Transform : Component {
     const int MostLevels = 1000;                        // whoever goes through a tree calls itself for each, on a stack of 1 MB
 
-    readonly List<Transform> children = [];
+    static readonly List<Transform> noChildren = [];   // stays empty: most objects never get a list of their own
+
+    List<Transform> children = noChildren;
     Pose* memory = Scenes.Pose.Take();
     Transform? parent;
     int height;                                         // so many levels below it, or fewer
@@ -288,9 +290,8 @@ public unsafe class Transform : Component {
         parent = old.parent;
         (index, height) = (old.index, old.height);
         if (parent != null) parent.children[old.SiblingIndex] = this;
-        children.AddRange(old.children);
+        (children, old.children) = (old.children, noChildren);
         foreach (var child in children) child.parent = this;
-        old.children.Clear();
         old.parent = null;
         leadsToWatched = old.leadsToWatched;
         if (old.isWritten) NoteWrite();
@@ -322,7 +323,11 @@ public unsafe class Transform : Component {
         this.parent = parent;
         int above = height;
         for (var t = parent; t != null && t.height <= above; t = t.parent) t.height = ++above;
-        if (parent != null) { index = parent.children.Count; parent.children.Add(this); }
+        if (parent != null) {
+            if (parent.children == noChildren) parent.children = [];
+            index = parent.children.Count;
+            parent.children.Add(this);
+        }
         else scene?.AddRoot(SceneObject);
         pose->Parent = parent == null ? null : parent.pose;
         pose->ParentVersion = 0;

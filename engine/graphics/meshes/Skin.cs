@@ -1,9 +1,17 @@
 namespace Engine.Graphics;
 
+/// <summary>What all figures with the same mesh have in common of a bone.</summary>
+struct SkinBone {
+    /// <summary>From mesh space to bone space.</summary>
+    public Matrix4 Bind;
+    /// <summary>The ball around its vertices: centre in bone space and radius, below 0 for a bone without any.</summary>
+    public Vector4 Reach;
+}
+
 /// <summary>Which bones move which vertices of a mesh.</summary>
 public sealed class Skin {
-    Vector4[]? reaches;
-    (int Mesh, int Version) reachesOf;
+    SkinBone[]? bones;
+    (int Mesh, int Version) bonesOf;
 
     /// <summary>The bones by name, each with the matrix from mesh space to its own; then four bone numbers and four weights a vertex.</summary>
     public Skin(string[] bones, Matrix4[] bindPoses, byte[] indices, float[] weights) {
@@ -26,29 +34,30 @@ public sealed class Skin {
     /// <summary>Their weights. Those of a vertex make exactly 255: else it would be drawn towards the origin of the world.</summary>
     internal byte[] Weights { get; }
 
-    /// <summary>For each bone the ball around its vertices: centre in bone space and radius, below 0 for a bone without any.</summary>
-    internal Vector4[] ReachesIn(Mesh mesh) {
-        if (reaches != null && reachesOf == (mesh.Id, mesh.DataVersion)) return reaches;
-        reachesOf = (mesh.Id, mesh.DataVersion);
-        reaches = new Vector4[Bones.Length];
+    /// <summary>All bones as they are in that mesh. The array stays in its place, for jobs.</summary>
+    internal SkinBone[] BonesIn(Mesh mesh) {
+        if (bones != null && bonesOf == (mesh.Id, mesh.DataVersion)) return bones;
+        bonesOf = (mesh.Id, mesh.DataVersion);
+        bones = GC.AllocateArray<SkinBone>(Bones.Length, pinned: true);
+        for (int b = 0; b < bones.Length; b++) bones[b].Bind = BindPoses[b];
         var whole = mesh.Bounds;
         if (!mesh.IsReadable) {
-            for (int b = 0; b < reaches.Length; b++) reaches[b] = new(BindPoses[b].Point(whole.Centre), whole.Extents.Length());
-            return reaches;
+            for (int b = 0; b < bones.Length; b++) bones[b].Reach = new(BindPoses[b].Point(whole.Centre), whole.Extents.Length());
+            return bones;
         }
         var places = mesh.Positions;
         int count = Math.Min(places.Length, Indices.Length / 4);
-        var (min, max) = (new Vector3[reaches.Length], new Vector3[reaches.Length]);
+        var (min, max) = (new Vector3[bones.Length], new Vector3[bones.Length]);
         min.AsSpan().Fill(new(float.MaxValue));
         max.AsSpan().Fill(new(float.MinValue));
         for (int i = 0; i < count * 4; i++) {
             int b = Indices[i];
-            if (Weights[i] == 0 || b >= reaches.Length) continue;
+            if (Weights[i] == 0 || b >= bones.Length) continue;
             var at = BindPoses[b].Point(places[i / 4]);
             (min[b], max[b]) = (Vector3.Min(min[b], at), Vector3.Max(max[b], at));
         }
-        for (int b = 0; b < reaches.Length; b++) reaches[b] = min[b].X > max[b].X ? new(0, 0, 0, -1) : new((min[b] + max[b]) / 2, Vector3.Distance(min[b], max[b]) / 2);
-        return reaches;
+        for (int b = 0; b < bones.Length; b++) bones[b].Reach = min[b].X > max[b].X ? new(0, 0, 0, -1) : new((min[b] + max[b]) / 2, Vector3.Distance(min[b], max[b]) / 2);
+        return bones;
     }
 
     static void Pack(ReadOnlySpan<float> given, Span<byte> bones, Span<byte> packed) {

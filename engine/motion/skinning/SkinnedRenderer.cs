@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 using Engine.Graphics;
 using Engine.Scenes;
 
@@ -10,6 +12,7 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
     Transform[] bones = [];
     Skin? skin;                                         // that the bones were found for
     BoneLink* links;
+    SkinBone[] skinBones = [];                          // those of the skin, or a copy when some are missing here
     BoneRange? range;
     int boundsChanges, meshVersion, copiedVersion = -1;
     uint writesSeen;
@@ -45,7 +48,7 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
     void Bend(Mesh target) {
         var toTarget = Matrix4.Pose(Transform.Position, Transform.Rotation, Transform.WorldScale).Inverse;
         var matrices = new Matrix4[bones.Length];
-        for (int b = 0; b < bones.Length; b++) matrices[b] = toTarget * links[b].Pose->World * links[b].Bind;
+        for (int b = 0; b < bones.Length; b++) matrices[b] = toTarget * links[b].Pose->World * skinBones[b].Bind;
         var (places, normals, tangents) = (target.Positions, target.Normals, target.Get<Vector4>(VertexData.Tangent));
         for (int v = 0; v < Math.Min(places.Length, skin!.Indices.Length / 4); v++) {
             var by = BonesPerVertex == 1 ? matrices[skin.Indices[v * 4]] : Mixed(matrices, v);
@@ -84,13 +87,16 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
         int count = skin.Bones.Length;
         bones = new Transform[count];
         links = (BoneLink*)NativeHeap.Allocate(count * sizeof(BoneLink), alignment: 64);
-        var reaches = skin.ReachesIn(Mesh!);
+        var shared = skinBones = skin.BonesIn(Mesh!);
         for (int b = 0; b < count; b++) {
             bool found = Skinning.ByName.TryGetValue(skin.Bones[b], out var bone);
             bones[b] = found ? bone! : root;
-            var bind = found ? skin.BindPoses[b] : Matrix4.Identity;
-            links[b] = new() { Bind = bind, Reach = reaches[b], Pose = bones[b].Pose, Version = bones[b].PoseVersion - 1 };
-            if (!found && reaches[b].W >= 0) links[b].Reach = new(skin.BindPoses[b].Inverse.Point(reaches[b].AsVector3()), reaches[b].W);
+            links[b] = new() { Pose = bones[b].Pose, Version = bones[b].PoseVersion - 1 };
+            if (found) continue;
+            if (skinBones == shared) shared.CopyTo(skinBones = GC.AllocateUninitializedArray<SkinBone>(count, pinned: true), 0);
+            ref var own = ref skinBones[b];
+            if (own.Reach.W >= 0) own.Reach = new(own.Bind.Inverse.Point(own.Reach.AsVector3()), own.Reach.W);
+            own.Bind = Matrix4.Identity;
         }
         Skinning.ByName.Clear();
         range = Skinning.Take(root, skin);
@@ -110,7 +116,7 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
         Skinning.Give(range!);
         NativeHeap.Free(links);
         links = null;
-        (bones, skin, areMatricesOld) = ([], null, false);
+        (bones, skinBones, skin, areMatricesOld) = ([], [], null, false);
     }
 
     // Brings the poses of the bones up to date, and notes whether any has moved.
@@ -140,6 +146,7 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
     }
 
     internal BoneLink* Links => links;
+    internal SkinBone* SkinBones => (SkinBone*)Unsafe.AsPointer(ref MemoryMarshal.GetArrayDataReference(skinBones));
     internal int BoneCount => bones.Length;
     internal int FirstBone => range!.First;
 
@@ -160,10 +167,11 @@ public sealed unsafe partial class SkinnedRenderer : Renderer {
             var (min, max) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
             float size = Size(toOwn);
             for (int b = 0; b < bones.Length; b++) {
-                ref var link = ref links[b];
-                if (link.Reach.W < 0) continue;
-                var at = toOwn.Point(link.Pose->World.Point(link.Reach.AsVector3()));
-                var reach = new Vector3(link.Reach.W * Size(link.Pose->World) * size);
+                var ball = skinBones[b].Reach;
+                if (ball.W < 0) continue;
+                ref readonly var world = ref links[b].Pose->World;
+                var at = toOwn.Point(world.Point(ball.AsVector3()));
+                var reach = new Vector3(ball.W * Size(world) * size);
                 (min, max) = (Vector3.Min(min, at - reach), Vector3.Max(max, at + reach));
             }
             return bounds = min.X > max.X ? default : Bounds.Between(min, max);

@@ -5,11 +5,9 @@ using Engine.Scenes;
 
 namespace Engine.Motion;
 
-/// <summary>A bone of one renderer, as jobs read it.</summary>
+/// <summary>A bone of one renderer, as jobs read it. Crowds have very many.</summary>
 [StructLayout(LayoutKind.Sequential)]
 unsafe struct BoneLink {
-    public Matrix4 Bind;
-    public Vector4 Reach;
     public Pose* Pose;
     public uint Version;                                // of the pose when it was last looked at
 }
@@ -28,7 +26,7 @@ sealed class BoneRange(int root, Skin skin, int first) {
 
 /// <summary>The matrices of all bones, in one buffer that every shader reads. Only those of what is seen are worked out.</summary>
 static unsafe class Skinning {
-    const int ColumnsPerBone = 3, BoneBytes = ColumnsPerBone * 16, FewFigures = 32;
+    const int ColumnsPerBone = 3, BoneBytes = ColumnsPerBone * 16, FewFigures = 500, Share = 100;
 
     public static readonly ShaderValues FourBones = With("SKINNED"), OneBone = With("SKINNED", "engine_ONEBONE");
 
@@ -88,14 +86,14 @@ static unsafe class Skinning {
         int first = int.MaxValue, end = 0, count = 0;
         foreach (var renderer in wanted) {
             if (renderer.Links == null) continue;
-            items[count++] = new() { Links = renderer.Links, Count = renderer.BoneCount, To = matrices + renderer.FirstBone * ColumnsPerBone };
+            items[count++] = new() { Links = renderer.Links, Bones = renderer.SkinBones, Count = renderer.BoneCount, To = matrices + renderer.FirstBone * ColumnsPerBone };
             (first, end) = (Math.Min(first, renderer.FirstBone), Math.Max(end, renderer.FirstBone + renderer.BoneCount));
         }
         wanted.Clear();
         if (count == 0) return;
         var job = new MatrixJob { Items = items.Pointer };
-        if (count > FewFigures) Job.Each(job, count, FewFigures).Wait();
-        else for (int i = 0; i < count; i++) job.Run(i);                // waking a thread takes longer
+        if (count > FewFigures) Job.Each(job, count, Share).Wait();
+        else for (int i = 0; i < count; i++) job.Run(i);                // waking threads takes longer, and others may keep them from their work
 
         if (!buffer.Alive() || buffer.Count < room) {
             buffer.DestroyNow();
@@ -123,7 +121,7 @@ static unsafe class Skinning {
 
     // From mesh space straight into the world: four columns of three numbers a bone.
     struct MatrixJob : IItemJob {
-        public struct Item { public BoneLink* Links; public Vector4* To; public int Count; }
+        public struct Item { public BoneLink* Links; public SkinBone* Bones; public Vector4* To; public int Count; }
 
         public Item* Items;
 
@@ -131,7 +129,7 @@ static unsafe class Skinning {
             var item = Items[index];
             var to = item.To;
             for (int b = 0; b < item.Count; b++, to += ColumnsPerBone) {
-                ref var bind = ref item.Links[b].Bind;
+                ref var bind = ref item.Bones[b].Bind;
                 ref var world = ref item.Links[b].Pose->World;
                 var (x, y, z, w) = (Column(world, bind.C0), Column(world, bind.C1), Column(world, bind.C2), Column(world, bind.C3));
                 to[0] = new(x.X, x.Y, x.Z, y.X);

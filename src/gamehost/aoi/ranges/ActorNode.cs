@@ -27,16 +27,16 @@ sealed class ActorNode(RangeList list, AOIActor actor) : RangeListNode(NodeOrder
 
     public void Move(Vector3 pos) {
         SetPosition(pos);
-        bool incX = OldX < X, incZ = OldZ < Z;
+        int wayX = X.CompareTo(OldX), wayZ = Z.CompareTo(OldZ);
         // First the corners ahead of it take in what its ranges now hold, the widest first.
-        for (int i = _ranges.Length - 1; i >= 0; i--) _list.AlongX.Shuffle(incX ? _ranges[i].Upper : _ranges[i].Lower, incX);
-        for (int i = _ranges.Length - 1; i >= 0; i--) _list.AlongZ.Shuffle(incZ ? _ranges[i].Upper : _ranges[i].Lower, incZ);
+        for (int i = _ranges.Length - 1; i >= 0; i--) _list.AlongX.Shuffle(_ranges[i].Ahead(wayX), wayX);
+        for (int i = _ranges.Length - 1; i >= 0; i--) _list.AlongZ.Shuffle(_ranges[i].Ahead(wayZ), wayZ);
         // Then it passes the corners of others.
-        _list.AlongX.Shuffle(Index, incX);
-        _list.AlongZ.Shuffle(Index, incZ);
+        _list.AlongX.Shuffle(Index, wayX);
+        _list.AlongZ.Shuffle(Index, wayZ);
         // Then the corners behind it let go of the rest, the narrowest first.
-        foreach (ref ActorRange range in _ranges.AsSpan()) _list.AlongX.Shuffle(incX ? range.Lower : range.Upper, incX);
-        foreach (ref ActorRange range in _ranges.AsSpan()) _list.AlongZ.Shuffle(incZ ? range.Lower : range.Upper, incZ);
+        foreach (ref ActorRange range in _ranges.AsSpan()) _list.AlongX.Shuffle(range.Ahead(-wayX), wayX);
+        foreach (ref ActorRange range in _ranges.AsSpan()) _list.AlongZ.Shuffle(range.Ahead(-wayZ), wayZ);
         Settle();
     }
 
@@ -80,13 +80,13 @@ sealed class ActorNode(RangeList list, AOIActor actor) : RangeListNode(NodeOrder
     public void Resize(RangeListTriggerNode lower, float radius) {
         _list.WidestRadius = Math.Max(_list.WidestRadius, radius);
         ref ActorRange range = ref _ranges[Array.FindIndex(_ranges, range => range.Lower == lower.Index)];
-        bool grows = radius > range.Radius;
+        int outwards = radius.CompareTo(range.Radius);
         range.Radius = radius;
         range.Follow(_list, X, Z);
-        _list.AlongX.Shuffle(range.Upper, grows);
-        _list.AlongZ.Shuffle(range.Upper, grows);
-        _list.AlongX.Shuffle(range.Lower, !grows);
-        _list.AlongZ.Shuffle(range.Lower, !grows);
+        _list.AlongX.Shuffle(range.Upper, outwards);
+        _list.AlongZ.Shuffle(range.Upper, outwards);
+        _list.AlongX.Shuffle(range.Lower, -outwards);
+        _list.AlongZ.Shuffle(range.Lower, -outwards);
         range.Settle(_list, Z);
         Array.Sort(_ranges, static (a, b) => a.Radius.CompareTo(b.Radius));
     }

@@ -6,6 +6,9 @@ struct ActorRange {
     public int Upper;
     public float Radius;
 
+    /// <summary>The corner that leads on the way up or down.</summary>
+    public readonly int Ahead(int way) => way > 0 ? Upper : Lower;
+
     /// <summary>The actor has moved, or the range has another radius. The corners still have to walk to their new places.</summary>
     public readonly void Follow(RangeList list, float x, float z) {
         list.AlongX.SetPlace(Lower, x - Radius, RangeListNode.NodeOrder.LOWER_BOUND);

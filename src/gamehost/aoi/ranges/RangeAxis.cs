@@ -91,21 +91,27 @@ sealed class RangeAxis {
     }
 
     /// <summary>
-    /// Brings a node that has moved up or down to its place. It also passes its equals: other corners of the same owner have moved
-    /// with it, and may still stand in the old place.
+    /// Brings a node that has moved to its place: up, down, or nowhere for 0. It also passes its equals: other corners of the same owner
+    /// have moved with it, and may still stand in the old place.
     /// </summary>
-    public void Shuffle(int index, bool up) {
+    public void Shuffle(int index, int way) {
+        if (way == 0) return;
         Entry[] entries = _entries;
-        int place = _placeOf[index], target = place;
+        int place = _placeOf[index], start = place;
         Entry node = entries[place];
-        if (up) {
-            for (long limit = node.Key | NumberMask; entries[target + 1].Key <= limit; target++) Pass(node, entries[target + 1], true);
-            for (; place < target; place++) Put(place, entries[place + 1]);
+        if (way > 0) {
+            for (long limit = node.Key | NumberMask; entries[place + 1].Key <= limit; place++) Swap(node, place + 1, place, true);
         } else {
-            for (long limit = node.Key & ~NumberMask; entries[target - 1].Key >= limit; target--) Pass(node, entries[target - 1], false);
-            for (; place > target; place--) Put(place, entries[place - 1]);
+            for (long limit = node.Key & ~NumberMask; entries[place - 1].Key >= limit; place--) Swap(node, place - 1, place, false);
         }
-        Put(target, node);
+        if (place != start) Put(place, node);
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    void Swap(in Entry node, int passed, int place, bool forward) {
+        Entry other = _entries[passed];
+        Put(place, other);
+        Pass(node, other, forward);
     }
 
     void Put(int place, in Entry entry) {
@@ -113,10 +119,10 @@ sealed class RangeAxis {
         _placeOf[NumberOf(entry.Key)] = place;
     }
 
-    /// <summary>Only an actor and a corner have something to tell each other.</summary>
+    /// <summary>Only an actor and a corner have something to tell each other. Few do, so this is one branch, which the processor foresees.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     void Pass(in Entry node, in Entry passed, bool forward) {
-        if (IsActor(node) != IsActor(passed) && node.Low <= passed.High && passed.Low <= node.High) Meet(NumberOf(node.Key), NumberOf(passed.Key), forward);
+        if (IsActor(node) != IsActor(passed) & node.Low <= passed.High & passed.Low <= node.High) Meet(NumberOf(node.Key), NumberOf(passed.Key), forward);
     }
 
     static bool IsActor(in Entry entry) => OrderOf(entry.Key) == RangeListNode.NodeOrder.ACTOR;
