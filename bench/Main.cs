@@ -16,11 +16,13 @@ if (all.Count == 0) {
     return 1;
 }
 
-// The driver reads once whether it shall draw, when the program begins: so each kind runs in a program of its own.
+// The driver reads once whether it shall draw, when the program begins: so each kind runs in a program of its own. Without drawing it has
+// no thread of its own either: version 22.3 then takes too little memory for what that thread notes of an upload, and ends the program.
 if (Environment.GetEnvironmentVariable(driver) is not { } isOff) {
     int result = 0;
     foreach (var kind in all.GroupBy(static m => m.Bench.NeedsPictures).OrderBy(static k => k.Key)) {
         var start = new ProcessStartInfo(Environment.ProcessPath!) { Environment = { [driver] = kind.Key ? "false" : "true", ["DOTNET_GCgen0size"] = "0x4000000" } };
+        if (!kind.Key) start.Environment["GALLIUM_THREAD"] = "false";
         if (Path.GetFileNameWithoutExtension(start.FileName) == "dotnet") start.ArgumentList.Add(Assembly.GetExecutingAssembly().Location);
         start.ArgumentList.Add(wanted);
         using var process = Process.Start(start)!;

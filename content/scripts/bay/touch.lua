@@ -40,7 +40,8 @@ function touch.init()
     useButton = roundButton("use", -296, -72, 132, "Use")
     roundButton("throw", -104, -296, 132, "Throw")
     cancelButton = roundButton("cancel", -272, -248, 112, "Back")
-    roundButton("pause", -64, -888, 112, "Menu")
+    roundButton("pause", -284, -924, 112, "Menu")          -- beside the map
+    if TownServer.Address then roundButton("chat", -412, -924, 112, "Chat") end
     return thumbStick()
 end
 

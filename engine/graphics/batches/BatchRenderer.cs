@@ -31,8 +31,9 @@ public sealed unsafe class BatchRenderer : IDisposable {
     }
     /// <summary>The id of a material. Again: the same id, counted.</summary>
     public uint Register(Material material) {
+        bool isNew = !materials.Has(material);
         uint id = materials.Add(material);
-        foreach (var form in forms.Values) Expect(material, form);
+        if (isNew) foreach (var form in forms.Values) Expect(material, form);
         return id;
     }
     /// <summary>Takes back one registration.</summary>
@@ -142,6 +143,8 @@ public sealed unsafe class BatchRenderer : IDisposable {
             assets.Remove(id);
             ids.Remove(known.Asset);
         }
+
+        public bool Has(T asset) => ids.ContainsKey(asset);
 
         public Dictionary<T, uint>.KeyCollection All => ids.Keys;
 

@@ -82,16 +82,16 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
         if (block.Empty) throw new InvalidOperationException("The world has more renderers than views can tell apart");
 
         uint layers = 0, qualities = SubsceneUtility.GetQualityMask(Subscene.Quality);
-        int draws = 0;
+        int draws = 0, place = 0;
+        MeshRendererProxies.SetCount(records.Count);
         foreach (var record in records) {
+            ref var proxy = ref MeshRendererProxies[place];
+            (proxy.DrawInfoOffset, proxy.VisibleIndex) = (draws, (int)block.begin + place++);
             var mesh = (qualities >> (int)(record.Quality & 31) & 1) != 0 && record.MeshData.IsValid ? GetCustomAsset<Mesh>(record.MeshData.MeshIndex) : null;
-            var proxy = new MeshRendererProxy { DrawInfoOffset = draws, VisibleIndex = (int)block.begin + MeshRendererProxies.Count };
-            if (mesh != null) {
-                Describe(ref proxy, record, mesh);
-                layers |= 1u << proxy.Layer;
-                draws += proxy.DrawInfoCount;
-            }
-            MeshRendererProxies.Add(proxy);
+            if (mesh == null) continue;
+            Describe(ref proxy, record, mesh);
+            layers |= 1u << proxy.Layer;
+            draws += proxy.DrawInfoCount;
         }
         initialized = Job.Each(new InitMeshRendererJob { MeshRendererDataArray = new(records.Offset), ByteBuffer = records.Offset.Buffer, MeshRendererProxies = MeshRendererProxies.Pointer }, records.Count, 32);
 
@@ -170,7 +170,7 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
         int set = Math.Min(lightmapSet, Data.NumLightmapSet - 1), i = 0;
         if (set < 0) return;
         foreach (var record in Data.MeshRenderers) {
-            var proxy = MeshRendererProxies[i++];
+            ref readonly var proxy = ref MeshRendererProxies[i++];
             if (proxy.State == MeshRendererProxyState.NotCreated) continue;
             var (light, shadow) = LightmapNames(record, set);
             var (lightmap, shadowMask) = (Lightmap(resourceGroup, light, "lightmap"), Lightmap(resourceGroup, shadow, "shadowMap"));

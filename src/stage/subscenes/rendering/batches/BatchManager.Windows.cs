@@ -120,7 +120,7 @@ public sealed unsafe partial class BatchManager {
         int begin = (int)batch->HeapBlocks[window].begin, count = InstancesInWindow(batch, window);
         foreach (var parameter in batch->ShaderMetaData->Parameters) {
             int bytes = drawInfos.Length * parameter.Size, address = begin + count * parameter.Offset + from * parameter.Size;
-            var data = (byte*)NativeHeap.Allocate(bytes, Lifetime.Frame);
+            var data = (byte*)NativeHeap.Allocate(bytes, Lifetime.Frame, clear: false);
             BatchBufferUtils.FillBatchBuffer(parameter, drawInfos, data);
             if (_uploader != null) _uploader.AddData(data, address, bytes);
             else {
