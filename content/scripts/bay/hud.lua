@@ -59,7 +59,6 @@ function hud.init()
     UILayoutManager.Instance:SetOverridesFromJson(Settings.getText "arrangement")
     parts = Asset.load("ui/hud", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     parts:GetImage(0).sprite = bag.thing "Coin".picture
-    for i = 0, 1 do MUIBlockMgr.Instance:AddBlockCheckTransform(parts:GetImage(i).transform.parent) end      -- not drawn while a window lies over them
     row = parts:GetDynamicContainer(0)
     row.m_kTargetCanvas, row.generateFunc = loose, make
     local out = recall()

@@ -223,6 +223,7 @@ function map.init(stops)
     smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)
     smallView:SetPlayerPosText(smallParts:GetTmpText(0), nil)
     smallParts.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(map.open)
+    MUIBlockMgr.Instance:AddBlockCheckTransform(smallParts.transform:find "Window")       -- its pictures aren't drawn while they lie behind a window
     MapObjMgr.singleton.CurrentPlayer = hero.transform
     smallView:SetActive(true)
 end
