@@ -31,9 +31,11 @@ static class GateConsole {
 
         PracticeGate gate;
         try {
-            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic, address) { Game = town ?? (IGateGame?)(game ? new PracticeGame { World = new MarkerWorld(markers, 8) } : null) };
+            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic, address, storage == null ? null : storage + ".chat") { Game = town ?? (IGateGame?)(game ? new PracticeGame { World = new MarkerWorld(markers, 8) } : null) };
         } catch (SocketException e) {
             throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            throw new NotationException(e.Message);
         }
         using PracticeWeb? web = OpenWeb(address, webPort, notices, traffic);
         traffic.Note($"the practice gate listens on port {gate.Port}, {(IPAddress.IsLoopback(address) ? "for this machine only" : $"at {address}")}; type help or quit");

@@ -52,7 +52,8 @@ static int PrintHelp() {
                                        called young-something must first tell how old she is
           --notices FOLDER             notices.json and pictures in place of the gate's own, kit/gate/notices; changes
                                        are seen at once
-          --store FILE                 where the town keeps what its guests have done; without it, nowhere
+          --store FILE                 where the town keeps what its guests have done, and in FILE.chat what they
+                                       have said; without it, nowhere
         Loss and order are the weather of KCP only; TCP mends them before anybody sees them.
 
         Client

@@ -9,7 +9,7 @@ namespace Gate;
 
 /// <summary>
 /// The chat behind a practice gate: groups that anybody may join, letters between two, and what was said before. It begins with the text in chat/harbour.txt, and
-/// forgets the rest when the gate ends. Lives on the gate's loop.
+/// without a file forgets the rest when the gate ends. Lives on the gate's loop.
 /// </summary>
 sealed class PracticeChat {
     public const string Service = "ChatService";
@@ -27,18 +27,28 @@ sealed class PracticeChat {
     readonly Dictionary<string, HashSet<string>> _groups = [];                  // by their ids: who is in
     readonly Dictionary<string, List<Said>> _said = [];                         // by who talks: two players, or a group
     readonly Dictionary<(string Player, string Talk), string> _cleared = [];    // the last message that a player wants to forget
+    readonly Dictionary<string, List<Said>> _letters = [];                      // to players who are away
     readonly Dictionary<string, string> _answers = [];
     readonly List<string> _never = [];
     readonly List<(string Url, ByteString File)> _voices = [];
+    readonly ChatJournal? _journal;
     ulong _last;
 
-    public PracticeChat(PracticeGate gate) {
+    public PracticeChat(PracticeGate gate, string? file) {
         _gate = gate;
+        List<Ask> before = [];
+        if (file != null) {
+            var journal = new ChatJournal(file, gate.Traffic.Note);
+            foreach (Ask happened in before = journal.Read()) Recall(happened);
+            journal.Write(Everything());
+            _journal = journal;
+        }
         using var text = new StreamReader(typeof(PracticeChat).Assembly.GetManifestResourceStream("harbour.txt")!);
         while (text.ReadLine() is { } line) {
             string[] halves = line.Split(" | "), words = halves[0].Split(' ');
-            if (words[0] == "said") Keep(New(words[2], words[1], Group, halves[1]));
-            else if (words[0] == "answers") _answers[words[1]] = halves[1];
+            if (words[0] == "said") {
+                if (before.Count == 0) Keep(New(words[2], words[1], Group, halves[1]));
+            } else if (words[0] == "answers") _answers[words[1]] = halves[1];
             else if (words[0] == "never") _never.Add(words[1]);
         }
     }
@@ -71,8 +81,8 @@ sealed class PracticeChat {
             case "send": return Send(player, ask.Message);
             case "history": return History(player, ask);
             case "clear":
-                string talk = Talk(player, ask.Target, ask.Kind);
-                if (_said.GetValueOrDefault(talk) is [.., var last]) _cleared[(player, talk)] = last.Id;
+                Clear(player, ask.Target, ask.Kind);
+                _journal?.Add(new() { User = player, Target = ask.Target, Kind = ask.Kind }, Everything);
                 return new();
             case "fetch": return _voices.Find(voice => voice.Url == ask.Url).File is { } file ? new() { File = file } : new() { Code = NotThere };
             default: return new() { Code = BadRequest };
@@ -92,6 +102,10 @@ sealed class PracticeChat {
         _players[session] = player;
         _known.Add(player);
         foreach (string group in ask.Groups) Join(player, group);           // where she was before the connection was lost
+        if (_letters.Remove(player, out List<Said>? letters)) _gate.Loop.Post(() => {
+            Push(session, player, "said", new() { Messages = { letters } });
+            _journal?.Add(new() { User = player }, Everything);
+        });
         return Done;
     }
 
@@ -116,12 +130,12 @@ sealed class PracticeChat {
         (said.Id, said.Sender, said.Time) = (NewId, player, Now);
         if (said.Parts.Any(part => _never.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase)))) return new() { Code = BadWord, Messages = { said } };
         foreach (Part part in said.Parts) Store(part);
-        Keep(said);
         Deliver(said);
+        Keep(said);
         if (said.Kind == Player && _answers.TryGetValue(said.Target, out string? answer)) _gate.Loop.Post(s_pause, () => {
             Said letter = New(said.Target, player, Player, answer);
-            Keep(letter);
             Deliver(letter);
+            Keep(letter);
         });
         return new() { Messages = { said } };
     }
@@ -136,16 +150,27 @@ sealed class PracticeChat {
         part.Url = "";
         if (part.Kind != Voice) return;
         part.Url = $"voice/{Guid.NewGuid():N}";
+        TakeVoice(part);
+    }
+
+    void TakeVoice(Part part) {
         _voices.Add((part.Url, part.File));
         part.File = ByteString.Empty;
         if (_voices.Count > MostVoices) _voices.RemoveAt(0);
     }
 
-    /// <summary>Whoever says it gets it as the answer.</summary>
+    /// <summary>Whoever says it gets it as the answer. Letters wait for those who are away.</summary>
     void Deliver(Said said) {
         var news = new Answer { Messages = { said } };
         foreach ((Session session, string player) in _players)
             if (player != said.Sender && (said.Kind == Player ? player == said.Target : _groups[said.Target].Contains(player))) Push(session, player, "said", news);
+        if (said.Kind == Player && !_players.ContainsValue(said.Target) && !_answers.ContainsKey(said.Target)) Hold(said);
+    }
+
+    void Hold(Said letter) {
+        if (!_letters.TryGetValue(letter.Target, out List<Said>? letters)) _letters[letter.Target] = letters = [];
+        letters.Add(letter);
+        if (letters.Count > MostKept) letters.RemoveAt(0);
     }
 
     static void Push(Session session, string player, string method, Answer news) {
@@ -159,10 +184,20 @@ sealed class PracticeChat {
     static string Talk(string player, string target, uint kind) => kind == Group ? "#" + target : string.CompareOrdinal(player, target) < 0 ? $"{player}\n{target}" : $"{target}\n{player}";
 
     void Keep(Said said) {
+        Add(said);
+        _journal?.Add(Entry(said), Everything);
+    }
+
+    void Add(Said said) {
         string talk = Talk(said.Sender, said.Target, said.Kind);
         if (!_said.TryGetValue(talk, out List<Said>? all)) _said[talk] = all = [];
         all.Add(said);
         if (all.Count > MostKept) all.RemoveAt(0);
+    }
+
+    void Clear(string player, string target, uint kind) {
+        string talk = Talk(player, target, kind);
+        if (_said.GetValueOrDefault(talk) is [.., var last]) _cleared[(player, talk)] = last.Id;
     }
 
     /// <summary>The last ones, the oldest first.</summary>
@@ -172,5 +207,37 @@ sealed class PracticeChat {
         List<Said> all = _said.GetValueOrDefault(talk, []);
         int from = _cleared.TryGetValue((player, talk), out string? last) ? all.FindIndex(said => said.Id == last) + 1 : 0;
         return new() { Messages = { all.Skip(from).TakeLast((int)Math.Min(ask.Count, MostKept)) } };
+    }
+
+    // ---- from one run to the next
+
+    // In the file a message has its voices with it, and a count of 1 while it waits for a player.
+    Ask Entry(Said said) {
+        Said whole = said.Clone();
+        foreach (Part part in whole.Parts) if (part.Kind == Voice) part.File = _voices.Find(voice => voice.Url == part.Url).File ?? ByteString.Empty;
+        return new() { Message = whole, Count = said.Kind == Player && _letters.GetValueOrDefault(said.Target)?.Contains(said) == true ? 1u : 0 };
+    }
+
+    void Recall(Ask happened) {
+        if (happened.Message is not { } said) {
+            if (happened.Target == "") _letters.Remove(happened.User);          // she has got them
+            else Clear(happened.User, happened.Target, happened.Kind);
+            return;
+        }
+        foreach (Part part in said.Parts) if (!part.File.IsEmpty) TakeVoice(part);
+        _last++;
+        _known.Add(said.Sender);
+        if (said.Kind == Player) _known.Add(said.Target);
+        Add(said);
+        if (happened.Count == 1) Hold(said);
+    }
+
+    IEnumerable<Ask> Everything() {
+        foreach ((string talk, List<Said> all) in _said)
+            foreach (Said said in all) {
+                yield return Entry(said);
+                foreach (((string player, string cleared), string last) in _cleared)
+                    if (cleared == talk && last == said.Id) yield return new() { User = player, Target = said.Kind == Player && said.Target == player ? said.Sender : said.Target, Kind = said.Kind };
+            }
     }
 }

@@ -17,13 +17,14 @@ sealed class PracticeGate : IDisposable {
     int _clients;
 
     /// <param name="address">Whom the gate hears; only this machine unless told otherwise.</param>
-    public PracticeGate(int port, Script script, Weather weather, Traffic traffic, IPAddress? address = null) {
+    /// <param name="chatFile">Where the chat keeps what was said; without one, nowhere.</param>
+    public PracticeGate(int port, Script script, Weather weather, Traffic traffic, IPAddress? address = null, string? chatFile = null) {
         (Script, Weather, Traffic) = (script, weather, traffic);
         (_listener, Socket udp) = Ports.Open(address ?? IPAddress.Loopback, port);
         _listener.Listen();
         Port = ((IPEndPoint)_listener.LocalEndPoint!).Port;
         Loop = new Loop(e => traffic.Note($"the gate stumbled: {e}"));
-        Services = new PracticeServices(this);
+        Services = new PracticeServices(this, chatFile);
         _kcp = new KcpListener(udp, Loop, weather, Welcome);
         _ = AcceptAsync();
     }

@@ -9,8 +9,8 @@ using MessagePack;
 namespace Gate;
 
 /// <summary>The micro services behind a practice gate: login, list of servers, the gate itself, pushes, and the chat.</summary>
-sealed class PracticeServices(PracticeGate gate) {
-    readonly PracticeChat _chat = new(gate);
+sealed class PracticeServices(PracticeGate gate, string? chatFile) {
+    readonly PracticeChat _chat = new(gate, chatFile);
 
     /// <summary>The client's connection has ended.</summary>
     public void Leave(Session session) => _chat.Leave(session);

@@ -74,7 +74,11 @@ public sealed class ZoneTests : AudioTest {
         zone.SceneObject.Active = true;
         Frames(3);
         Assert.Equal((true, 1), (zone.isInCollider, Playing));
+        var shape = zone.SceneObject.Get<AD_WwiseSphereCollider>()!;
+        shape.Enabled = false;                          // it rests while the player goes, and tells it later
         player.Transform.Position = new(0, 0, 50);
+        Frames(3);
+        shape.Enabled = true;
         Frames(3);
         Assert.Equal((false, 0), (zone.isInCollider, Playing));
     }

@@ -20,7 +20,7 @@ public sealed class GateChatTests : ChatTest {
         TownServer.Address = $"127.0.0.1:{gate.Port}";
     }
 
-    static PracticeGate OpenGate(int port) => new(port, new Script(), new Weather(), new Traffic(TextWriter.Null) { Quiet = true });
+    static PracticeGate OpenGate(int port, string? file = null) => new(port, new Script(), new Weather(), new Traffic(TextWriter.Null) { Quiet = true }, null, file);
 
     public override void Dispose() {
         foreach (var talker in talkers) talker.Dispose();
@@ -99,6 +99,41 @@ public sealed class GateChatTests : ChatTest {
     }
 
     int asked = 1;
+
+    /// <summary>Even one that is killed while it writes.</summary>
+    [Fact]
+    public void What_was_said_outlives_the_gate() {
+        string file = Path.Combine(TemporaryFolder, "said");
+        void Restart() {
+            gate.Dispose();
+            gate = OpenGate(gate.Port, file);
+        }
+        Restart();
+        Talker mira = Enter("Mira", "harbour"), jonas = Enter("Jonas", "harbour");
+        mira.Say("Jonas", 1, "Forget this");
+        Until(() => jonas.Heard.Count == 1, "he has read it");
+        jonas.Send(TIMMsgId.DeleteHistoryMessageRequest, new DeleteHistoryMessageRequest { TargetId = "Mira", ChatType = 1 });
+        Until(() => jonas.Results.Contains("12:0"), "he has forgotten it");
+        mira.Say("Jonas", 1, "Remember this");
+        mira.Say("harbour", 2, "Good evening");
+        Until(() => jonas.Heard.Count == 3, "he has read all");
+        mira.Disconnect();
+        jonas.Disconnect();
+        Until(() => !jonas.IsIn && !mira.IsIn, "both have gone");
+        using (var torn = new FileStream(file, FileMode.Append)) torn.Write([90, 1, 2]);
+        Restart();
+        Restart();                                      // what could be read is written anew
+
+        Talker again = Enter("Jonas", "harbour");
+        again.AskHistory("Mira", 1);
+        Until(() => again.History != null, "he can read it again");
+        Assert.Equal("Remember this", Assert.Single(again.History!.MsgList).Content);
+        again.AskHistory("harbour", 2);
+        Until(() => again.History != null, "he can read what all have read");
+        Assert.Equal(["fisher", "keeper", "sailor", "Mira"], again.History!.MsgList.Select(static text => text.SenderId));
+        again.Disconnect();
+        Errors.Clear();                                 // how often they tried in vain is up to the clock
+    }
 
     [Fact]
     public void Only_who_is_signed_comes_in_and_only_once() {

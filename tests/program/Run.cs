@@ -15,10 +15,11 @@ sealed class Run(string? content = null) : IDisposable {
 
     public List<string> Errors { get; } = [];
 
-    /// <summary>Up to the title.</summary>
-    public void Start() {
+    /// <summary>Up to the title. Settings: of the build, as its file would have them.</summary>
+    public void Start(params ReadOnlySpan<(string Key, string Value)> settings) {
         App.Start(new AppOptions { Mode = AppMode.Headless, Identifier = Product.Identifier, PersistentFolder = folder, ShippedFolder = content ?? Content });
         Log.Written += (text, _, kind) => { if (kind is LogKind.Error or LogKind.Exception or LogKind.Assert) Errors.Add(text); };
+        foreach (var (key, value) in settings) LauncherConfig.UpdateBuildConfig(key, value);
         SceneLayers.Register();
         Areas.Join();
         ContentBundles.Open();

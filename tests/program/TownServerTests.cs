@@ -6,39 +6,9 @@ namespace Client.Tests;
 
 /// <summary>The town on a server of its own, in a process of its own.</summary>
 public sealed class TownServerTests : IDisposable {
-    static readonly string gate = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../Gate/debug/Gate.dll"));
+    readonly GateProcess server = new("fisher 0 0 0 0 0\nsailor 0 1 0 0 10 > 20 0 10");
 
-    readonly string folder = Directory.CreateTempSubdirectory("server").FullName;
-    Process server;
-
-    public TownServerTests() {
-        File.WriteAllText(Path.Combine(folder, "people.txt"), "fisher 0 0 0 0 0\nsailor 0 1 0 0 10 > 20 0 10");
-        server = Open("0");
-        using var key = Gate("key");
-        Kestrix.Common.Utils.GatePublicKey = key.StandardOutput.ReadToEnd();
-    }
-
-    Process Open(string port) {
-        var opened = Gate("--town", "people.txt", "--store", "store.json", "--port", port, "--quiet");
-        string line;
-        do line = opened.StandardOutput.ReadLine()!; while (!line.Contains("listens on port"));
-        TownServer.Address = $"127.0.0.1:{line.Split("port ")[1].Split(',')[0]}";
-        return opened;
-    }
-
-    Process Gate(params string[] arguments) => Process.Start(new ProcessStartInfo("dotnet", [gate, .. arguments]) { WorkingDirectory = folder, RedirectStandardInput = true, RedirectStandardOutput = true })!;
-
-    public void Dispose() {
-        (TownServer.Address, TownServer.Player) = (null, null);
-        Quit();
-        Directory.Delete(folder, true);
-    }
-
-    void Quit() {
-        server.StandardInput.WriteLine("quit");
-        if (!server.WaitForExit(10000)) server.Kill();
-        server.Dispose();
-    }
+    public void Dispose() => server.Dispose();
 
     static TownWorld Join(string name) {
         TownServer.Player = name;
@@ -100,10 +70,9 @@ public sealed class TownServerTests : IDisposable {
         bool SeesJonasAt(float x) => seen.Count(who => who.Who == "hero") == 1 && seen.Any(who => who.Who == "hero" && MathF.Abs(who.X - x) < 0.1f) && seen.Any(who => who.Who == "fisher");
         Until(() => SeesJonasAt(5), "they meet");
 
-        string port = TownServer.Address!.Split(':')[1];
-        Quit();
+        server.Quit();
         Until(() => seen.Count == 0, "the town is gone");
-        server = Open(port);
+        server.StartAgain();
         Until(() => SeesJonasAt(5) && arrivals == 2, "they meet again");
         Assert.Equal(5, jonas.X);
 

@@ -3,7 +3,8 @@ local ui, words, talk, keys = require "bay.ui", require "bay.words", require "ta
 
 local chat = { isOpen = false }
 local groups <const> = { "harbour", "crew" }
-local most <const>, rows <const>, glance <const>, again <const> = 80, 7, 7, 5     -- lines of a talk, talks in the list, seconds
+local isPhone <const> = LC_OnHookHelper.IsMobile()
+local most <const>, rows <const>, glance <const>, again <const> = 80, isPhone and 5 or 7, 7, 5     -- lines of a talk, talks in the list, seconds
 local talks, order, now = {}, {}, nil                   -- by whom they are with
 local panel, field, view, lines, buttons, sign = nil, nil, nil, nil, {}, nil
 local me, signature, wait, shownFor, isIn, wantsField = nil, nil, 0, 0, false, false
@@ -19,16 +20,30 @@ local function plain(text) return (text:gsub("<([%a/#])", "< %1"):gsub("[\r\n]",
 
 local function titleOf(one) return one.kind == talk.group and words[one.with] or nameOf(one.with) end
 
+-- Somebody who was only heard makes room first, then the private talk that began first.
+local function makeRoom()
+    local out = order[#groups + 1] == now and #groups + 2 or #groups + 1
+    for i = #order - 1, out, -1 do if #order[i].lines == 0 and order[i] ~= now then out = i end end
+    talks[table.remove(order, out).with] = nil
+end
+
 local function open(with, kind)
     if not talks[with] then
         talks[with] = { with = with, kind = kind, lines = {}, unread = 0 }
         order[#order + 1] = talks[with]
-        if #order > rows then                           -- the private talk that began first makes room
-            talks[order[#groups + 1].with] = nil
-            table.remove(order, #groups + 1)
-        end
+        if #order > rows then makeRoom() end
+        if isIn and kind == talk.player then talk.recall(with, kind, most) end
     end
     return talks[with]
+end
+
+-- Who has written to her, or she to them, is there the next time.
+local function keep(one)
+    if one.isKept then return end
+    one.isKept = true
+    local ids = {}
+    for _, each in ipairs(order) do if each.isKept then ids[#ids + 1] = each.with end end
+    Settings.setText("talks." .. me, table.concat(ids, "\n"))
 end
 
 -- ---- what is seen ----
@@ -52,7 +67,7 @@ local function showLines()
 end
 
 local function choose(one)
-    now, one.unread = one, 0
+    now, one.unread, wantsField = one, 0, chat.isOpen
     showTalks()
     showLines()
 end
@@ -77,17 +92,22 @@ function talk.on.said(message)
     local isGroup = talks[message.receive_id] and talks[message.receive_id].kind == talk.group
     local one = open((isGroup or message.sender_id == me) and message.receive_id or message.sender_id, isGroup and talk.group or talk.player)
     add(one, lineOf(message))
+    if not isGroup then keep(one) end
     if message.sender_id == me then return end
     if isGroup then open(message.sender_id, talk.player) end       -- so that she can be answered alone
     if chat.isOpen then showTalks() return end
-    sign.label.text, shownFor, sign.object.active = titleOf(one) .. " · " .. lineOf(message), glance, true
+    sign.label.text, shownFor, sign.object.active = keys.sign "Chat" .. titleOf(one) .. " · " .. lineOf(message), glance, true
 end
 
 function talk.on.history(with, messages)
     local one = talks[with]
     if not one then return end
-    one.lines, one.unread = {}, 0
+    one.lines = {}
     for _, message in ipairs(messages) do one.lines[#one.lines + 1] = lineOf(message) end
+    for i = #messages, 1, -1 do                         -- who spoke last can be answered alone
+        if one.kind == talk.group and #order < rows and messages[i].sender_id ~= me then open(messages[i].sender_id, talk.player) end
+    end
+    if panel and chat.isOpen then showTalks() end
     if one == now and panel then showLines() end
 end
 
@@ -97,7 +117,7 @@ function talk.on.refused(why) notice(why == talk.badWord and words.badWord or wh
 
 function talk.on.came()
     isIn = true
-    for _, group in ipairs(groups) do talk.join(group) end
+    for _, one in ipairs(order) do if one.kind == talk.group then talk.join(one.with) else talk.recall(one.with, one.kind, most) end end
 end
 
 function talk.on.joined(group) talk.recall(group, talk.group, most) end
@@ -113,12 +133,14 @@ local function send()
     local text = field.text:match "^%s*(.-)%s*$"
     field.text = ""
     if text == "" then return chat.close() end
+    wantsField = true                                   -- more may follow
     if talk.isIn() then talk.say(now.with, now.kind, text) else notice(words.nobodyHears) end
 end
 
 local function build()
-    local canvas = ui.canvas("Chat", 40, LC_OnHookHelper.IsMobile() and 620)
+    local canvas = ui.canvas("Chat", 40, isPhone and 620)
     panel = Asset.load("ui/chat", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
+    if isPhone then ui.place(panel, 24, 16, 836, 288) end       -- the keyboard comes from below
     view, lines = panel:GetRectTransform(1).sceneObject:get(ScrollView), panel:GetTmpText(0)
     ui.controls = {}                                    -- the menu has its own
     for i = 1, rows do
@@ -129,23 +151,32 @@ local function build()
         label.fontSize = 18
         buttons[i] = { object = button.sceneObject, face = button.targetGraphic, label = label }
     end
-    field = ui.field(panel:GetRectTransform(2), "write", 0, 0, 540)
+    panel:GetButton(0).clicked:add(chat.close)
+    field = ui.field(panel:GetRectTransform(2), "write", 0, 0, 588)
     field.limit = 200
     field.ended:add(function() if Input.wentDown(Key.enter) or Input.wentDown(Key.numEnter) then send() end end)
     words.follow(panel, function() showTalks() end)
     panel.sceneObject.active = false
 
-    local plate = ui.plate(canvas.transform, 24, -24, 720, 48, ui.ink, { 0, 0 })
+    local plate = isPhone and ui.plate(canvas.transform, 24, 164, 640, 48) or ui.plate(canvas.transform, 24, -24, 720, 48, ui.ink, { 0, 0 })
     plate.pointerTarget = false
-    sign = { object = plate.sceneObject, label = ui.label(plate.transform, 20, 16, 10, 688) }
+    plate.sceneObject:add(RectMask)                     -- a long sentence is read in the panel
+    sign = { object = plate.sceneObject, label = ui.label(plate.transform, 20, 16, 10, plate.transform.size.x - 32) }
     sign.label.wrap, sign.object.active = false, false
+end
+
+-- Actions rest while somebody writes, but the buttons of a pad are no letters.
+local function usePad()
+    local way = Input.wentDown(Key.padRightShoulder) and 1 or Input.wentDown(Key.padLeftShoulder) and -1
+    if way then
+        for i, one in ipairs(order) do if one == now then return choose(order[(i - 1 + way) % #order + 1]) end end
+    elseif Input.wentDown(Key.padEast) then chat.close() end
 end
 
 function chat.open()
     if chat.isOpen or not panel then return end
     chat.isOpen, panel.sceneObject.active, sign.object.active = true, true, false
     choose(now)
-    wantsField = true                                   -- the key that opens it is no letter of hers
 end
 
 -- Opens the talk with somebody, or with a group.
@@ -156,7 +187,7 @@ function chat.isWritten() return field.text ~= "" end
 
 function chat.close()
     if not chat.isOpen then return end
-    chat.isOpen, panel.sceneObject.active = false, false
+    chat.isOpen, panel.sceneObject.active, wantsField = false, false, false
 end
 
 -- Only a town on a server has others to talk with. Who she is its login says, a moment later.
@@ -164,6 +195,7 @@ function chat.init(getSignature)
     if not TownServer.Address then return end
     me, signature = TownServer.Player, getSignature
     for _, group in ipairs(groups) do open(group, talk.group) end
+    for with in Settings.getText("talks." .. me, ""):gmatch "[^\n]+" do open(with, talk.player).isKept = true end
     now = order[1]
     build()
 end
@@ -184,8 +216,12 @@ function chat.update(delta, mayOpen)
         shownFor = shownFor - delta
         sign.object.active = shownFor > 0
     end
-    if wantsField then field.hasFocus, wantsField = true, false end
-    if not chat.isOpen and mayOpen and not ui.isWriting() and keys.went "Chat" then chat.open() end
+    if wantsField then field.hasFocus, wantsField = true, false end                     -- a frame later: the key that opens it is no letter of hers
+    if chat.isOpen then usePad() end
+    if keys.went "Chat" and not ui.isWriting() then
+        if mayOpen then chat.open() end
+        wantsField = chat.isOpen
+    end
 end
 
 function chat.leave() if chat.hasAsked then talk.leave() end end

@@ -1,5 +1,5 @@
 -- The coast round the town. It comes as she walks, soonest where she is about to be, and goes again behind her. Far places are a ride away.
-local hero, ground, ways = require "bay.hero", require "bay.ground", require "bay.ways"
+local hero, ground, ways, eye = require "bay.hero", require "bay.ground", require "bay.ways", require "bay.eye"
 
 -- Veil: how much hides the picture while she is on her way.
 local coast = { veil = 0, places = { "town", "feast", "cove", "mill", "tower", "shrine" } }
@@ -47,7 +47,7 @@ local function ride(delta)
     elseif isThere then                                 -- the ground can be touched a moment after it is seen
         local floor = stop[4] or ground.below(stop[1], 400, stop[2], 450)
         waited = waited + delta
-        if floor and hero.stand(stop[1], floor, stop[2], stop[3]) or waited > longest then stop = nil end
+        if floor and hero.stand(stop[1], floor, stop[2], stop[3]) or waited > longest then stop, eye.yaw = nil, hero.face end
     end
 end
 

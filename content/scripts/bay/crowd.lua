@@ -2,7 +2,8 @@
 -- clothes. Nobody needs to see where one ends and the other begins.
 --     local feast = crowd.open()
 --     feast:add(12, 1.2, 40, 180, "wave")              -- x, y, z, where it looks, what it does
---     feast:update(hero.x, hero.z)                     -- in each frame: who is near that place
+--     feast:update(eye.x, eye.z)                       -- in each frame: who is near that place
+--     feast:letPass(hero.x, hero.z, delta)             -- those with bodies step aside for somebody
 --     feast:close()
 local figure = require "bay.figure"
 
@@ -24,14 +25,15 @@ local body <const>, head <const>, dress <const> = 0, 1, 5           -- parts, in
 local acts <const> = {                                  -- the first of eight pictures, how many a second, and the state of a body
     idle = { 0, 2, "Idle" }, walk = { 8, 8, "Walking" }, wave = { 16, 8.9, "Wave" },
 }
-local near <const>, far <const>, mostBodies <const>, looksAt <const> = 24, 28, 24, 400       -- metres, metres, and how many it looks at in a frame
+local near <const>, mostBodies <const>, looksAt <const>, made <const> = 24, 48, 400, 2     -- metres, and in a frame: how many it looks at, and gives bodies to
+local stays <const>, room <const> = 1.5, 0.75           -- metres that whoever has a body counts as nearer, and that somebody needs to pass
 
 local function sheet(name) return Asset.load("crowd/" .. name, Texture2D) end
 
 function crowd.open()
     local host = SceneObject("Crowd"):add(TestUpdate)
     host.m_kConfig = Asset.load("people/crowd", GpuRenderConfig)
-    return setmetatable({ host = host, people = {}, next = 1, count = 0 }, crowd)
+    return setmetatable({ host = host, people = {}, next = 0, beside = {}, due = {}, embodied = {} }, crowd)
 end
 
 local function paint(one)
@@ -73,8 +75,8 @@ end
 
 -- The picture stays until the body is whole.
 function crowd:embody(one)
-    self.count = self.count + 1
-    one.figure = figure.make(look(one))
+    self.embodied[one] = true
+    one.figure, one.asideX, one.asideZ = figure.make(look(one)), 0, 0
     one.figure.transform.position = { one.x, one.y, one.z }
     one.figure.transform.eulerAngles = { 0, one.turn, 0 }
     one.figure:play(acts[one.act][3], one.pace)
@@ -83,22 +85,51 @@ function crowd:embody(one)
 end
 
 function crowd:disembody(one)
-    self.count = self.count - 1
+    self.embodied[one] = nil
     if not one.picture then paint(one) end
     one.figure:close()
     one.figure = nil
 end
 
+local function isNearer(a, b) return a.away < b.away end
+
+-- When all have been looked at: the nearest are to have bodies.
+function crowd:choose()
+    local beside, due = self.beside, {}
+    table.sort(beside, isNearer)
+    for i = 1, math.min(mostBodies, #beside) do
+        beside[i].isChosen = true
+        if not beside[i].figure then due[#due + 1] = beside[i] end
+    end
+    for one in pairs(self.embodied) do if not one.isChosen then self:disembody(one) end end
+    for _, one in ipairs(beside) do one.isChosen = nil end
+    self.beside, self.due, self.next = {}, due, 0
+end
+
 function crowd:update(x, z)
-    local people = self.people
-    for _ = 1, math.min(looksAt, #people) do
-        self.next = self.next % #people + 1
+    local people, beside = self.people, self.beside
+    for _ = 1, math.min(looksAt, #people - self.next) do
+        self.next = self.next + 1
         local one = people[self.next]
         local dx, dz = one.x - x, one.z - z
-        local away = dx * dx + dz * dz
-        if one.figure then
-            if away > far * far then self:disembody(one) end
-        elseif away < near * near and self.count < mostBodies then self:embody(one) end
+        if dx * dx + dz * dz < near * near then
+            one.away = math.sqrt(dx * dx + dz * dz) - (one.figure and stays or 0)
+            beside[#beside + 1] = one
+        end
+    end
+    for _ = 1, math.min(made, #self.due) do self:embody(table.remove(self.due, 1)) end
+    if self.next >= #people and #self.due == 0 then self:choose() end
+end
+
+function crowd:letPass(x, z, delta)
+    for one in pairs(self.embodied) do
+        local dx, dz = one.x - x, one.z - z
+        local far = math.sqrt(dx * dx + dz * dz)
+        local push, share = far < room and far > 0.01 and room / far - 1 or 0, math.min(1, delta * 9)
+        if push > 0 or math.abs(one.asideX) + math.abs(one.asideZ) > 0.01 then
+            one.asideX, one.asideZ = one.asideX + (dx * push - one.asideX) * share, one.asideZ + (dz * push - one.asideZ) * share
+            one.figure.transform.position = { one.x + one.asideX, one.y, one.z + one.asideZ }
+        end
     end
 end
 

@@ -3,15 +3,18 @@ local crowd = require "bay.crowd"
 
 local feast = { x = 2, y = 1.3, z = -92, count = 2200 }
 local length <const>, width <const>, strollers <const>, each <const> = 148, 10.4, 40, 120       -- metres, metres, those who walk about, how many come in a frame
-local people, walking, time = nil, {}, 0
+local landing <const>, clear <const> = { x = -32, z = -87.2 }, 4.2       -- where the boat puts in, and how much room there is
+local people, walking, arrived = nil, {}, 0
 
 -- Side by side, but not in rows.
 local function arrive()
-    local number = #people.people - #walking
+    local number = arrived
+    arrived = arrived + 1
     local columns = math.ceil(math.sqrt(feast.count * length / width))
     local column, row, rows = number % columns, number // columns, math.ceil(feast.count / columns)
     local x = feast.x + ((column + 0.5 + 0.7 * (math.random() - 0.5)) / columns - 0.5) * length
     local z = feast.z + ((row + 0.5 + 0.6 * (math.random() - 0.5)) / rows - 0.5) * (width - 1.6) - 0.8
+    if (x - landing.x) ^ 2 + (z - landing.z) ^ 2 < clear ^ 2 then return end
     people:add(x, feast.y, z, math.random(-50, 50) + (math.random(4) == 1 and 180 or 0), math.random(5) < 3 and "wave" or "idle")
 end
 
@@ -36,17 +39,18 @@ function feast.init()
     end
 end
 
--- X and z: who looks from near by.
-function feast.update(delta, x, z)
+-- X and z: who looks from near by. Guest: who walks there, if anybody does.
+function feast.update(delta, x, z, guest)
     if not people then return end
-    for _ = 1, math.min(each, feast.count + strollers - #people.people) do arrive() end
+    for _ = 1, math.min(each, feast.count - arrived) do arrive() end
     for _, one in ipairs(walking) do stroll(one, delta) end
     people:update(x, z)
+    if guest then people:letPass(guest.x, guest.z, delta) end
 end
 
 function feast.close()
     if people then people:close() end
-    people, walking = nil, {}
+    people, walking, arrived = nil, {}, 0
 end
 
 return feast

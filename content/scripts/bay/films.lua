@@ -7,7 +7,8 @@ local cloth, plays, loud = nil, false, -1
 
 local function play(on)
     plays = on
-    if on then VideoManager.Instance:PlayByChannel(main, "boat.avi", "", nil, nil, true, true) else VideoManager.Instance:StopByChannel(main) end
+    if on then VideoManager.Instance:PlayByChannel(main, "boat.avi", "", function() loud = -1 end, nil, true, true)     -- by then there is somebody who listens
+    else VideoManager.Instance:StopByChannel(main) end
 end
 
 function films.init()

@@ -14,6 +14,8 @@ public abstract partial class AD_WwisePolygon : Component, IDebugShapes {
     [Stored] public bool isHeightLimited;
     [Stored] public float top = 10, bottom;
     [Stored] public List<Vector2> polygon = [];
+    /// <summary>For those who edit its corners.</summary>
+    [Stored] public bool isEnableAdd = true;
     [Stored] public Colour gizmosColor = new(0, 0.8f, 0);
 
     public virtual SceneObject? player => _player.Alive() ? _player : AD_WwisePlayer.globalPlayer.Alive() ? AD_WwisePlayer.globalPlayer : null;
@@ -27,6 +29,7 @@ public abstract partial class AD_WwisePolygon : Component, IDebugShapes {
     public void SetPlayer(SceneObject? obj) => _player = obj;
 
     public bool IsPointInPolygon(Vector2 point, float height) {
+        if (polygon.Count < 3) return false;            // there and back may differ by a hair
         bool isInside = false;
         for (int i = 0; i < polygon.Count; i++) {
             Vector2 a = polygon[i], b = polygon[(i + 1) % polygon.Count];

@@ -11,7 +11,8 @@ public sealed class AD_WwisePolygonCollider : AD_WwisePolygon, AD_WwiseICollider
     public void TriggerExit() => triggerExit?.Invoke();
 
     protected override void OnUpdate() => CheckPlayerInside();
-    protected override void OnDisabled() => isPlayerInside = false;
+    // Its zone has ended with the object; if only the shape rests, it still has to tell when the player goes.
+    protected override void OnDisabled() { if (!SceneObject.ActiveInTree) isPlayerInside = false; }
 
     public void CheckPlayerInside() {
         if (player == null || IsPointInPolygon(playerPos, playerHeight) == isPlayerInside) return;

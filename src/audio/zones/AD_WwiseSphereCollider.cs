@@ -30,7 +30,8 @@ public sealed partial class AD_WwiseSphereCollider : Component, AD_WwiseICollide
     public void TriggerExit() => triggerExit?.Invoke();
 
     protected override void OnUpdate() => CheckPlayerInside();
-    protected override void OnDisabled() => isPlayerInside = false;
+    // Its zone has ended with the object; if only the shape rests, it still has to tell when the player goes.
+    protected override void OnDisabled() { if (!SceneObject.ActiveInTree) isPlayerInside = false; }
 
     void IDebugShapes.DrawShapes() => DebugDraw.Sphere(Transform.Position, radius, gizmosColor);
 

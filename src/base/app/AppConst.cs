@@ -113,7 +113,7 @@ public static class AppConst {
     public static string BundleManifestPath => _bundleManifestPath ??= ABPath + "/manifest";
     public static string BundleManifestTmpPath => _bundleManifestTmpPath ??= ABPath + "/manifestTemp";
     public static string RemoteCacheKey => "remoteCache";
-    public static string RemotePath => _remotePath ??= ExternalDataPath + "/" + BranchName + "/" + RemoteCacheKey;
+    public static string RemotePath { get => _remotePath ??= ExternalDataPath + "/" + BranchName + "/" + RemoteCacheKey; set => _remotePath = value; }
     public static string RemoteDynamicResPath => _remoteDynamicResPath ??= Path.Join(RemotePath, "dynamicres");
     public static string RemoteManifestPath => _remoteManifestPath ??= RemotePath + "/remotemanifest";
     public static string RemoteManifestTmpPath => _remoteManifestTmpPath ??= RemotePath + "/remotemanifest.tmp";

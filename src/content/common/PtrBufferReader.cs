@@ -1,4 +1,3 @@
-using System.Numerics;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using System.Text;
@@ -14,15 +13,17 @@ namespace ZkAsset;
 public sealed unsafe class PtrBufferReader : IDisposable {
     const int BytesOfName = 40, FewNames = 128, ManyNames = 65_535;
 
+    delegate string? KnownName(ReadOnlySpan<byte> bytes);
+
     readonly UnmanagedDataView m_unmanagedData;
-    readonly Dictionary<Name, string> _stringCache;
+    Dictionary<Name, string>? _stringCache;             // from the first text on
+    KnownName? named;                                   // finds those that became keys of a table
     readonly Lock ReadLock = new();                     // takes longer than a number, so composite reads enter it once
     int offset;
 
     public PtrBufferReader(UnmanagedDataView data) {
         if (data.pointer == 0 || data.length < 1) throw new ArgumentException("UnmanagedDataView is null or invalid.");
         m_unmanagedData = data;
-        _stringCache = new(Math.Clamp(data.length / BytesOfName, FewNames, ManyNames));
     }
 
     /// <summary>Something was asked for that lay past the end, so what was read is not all of it.</summary>
@@ -41,13 +42,19 @@ public sealed unsafe class PtrBufferReader : IDisposable {
         lock (ReadLock) return TakeAscii();
     }
 
-    /// <summary>Reads so many names, each with its value behind it. Of equal names the last one counts.</summary>
+    /// <summary>Reads so many names, each with its value behind it, into a table that compares with <see cref="StoredNames"/>. Of equal names the last one counts.</summary>
     public void ReadNamed<T>(int count, Dictionary<string, T> into) where T : unmanaged {
-        lock (ReadLock)
+        var names = into.GetAlternateLookup<ReadOnlySpan<byte>>();
+        lock (ReadLock) {
             for (int i = 0; i < count; i++) {
-                string name = TakeAscii();
-                into[name] = Take<T>();
+                int length = Take<ushort>();
+                if (!CheckReadIndex(length)) return;
+                ref var value = ref CollectionsMarshal.GetValueRefOrAddDefault(names, new ReadOnlySpan<byte>(Cursor, length), out _);
+                offset += length;
+                value = Take<T>();
             }
+            named = bytes => names.TryGetValue(bytes, out string? name, out _) ? name : null;
+        }
     }
 
     public string[] ReadAsciiArray() {
@@ -84,7 +91,7 @@ public sealed unsafe class PtrBufferReader : IDisposable {
     public void Dispose() {
         lock (ReadLock) {
             offset = 0;
-            _stringCache.Clear();
+            (_stringCache, named) = (null, null);
         }
     }
 
@@ -115,28 +122,18 @@ public sealed unsafe class PtrBufferReader : IDisposable {
         return false;
     }
 
-    string GetCachedString(Name name) => CollectionsMarshal.GetValueRefOrAddDefault(_stringCache, name, out _) ??= Encoding.ASCII.GetString(name.Bytes);
+    string GetCachedString(Name name) {
+        _stringCache ??= new(Math.Clamp((Capacity - offset) / BytesOfName, FewNames, ManyNames));
+        return CollectionsMarshal.GetValueRefOrAddDefault(_stringCache, name, out _) ??= named?.Invoke(name.Bytes) ?? Encoding.ASCII.GetString(name.Bytes);
+    }
 
     // Points into the block, which has to be there for every read anyway.
     readonly struct Name(byte* start, int length) : IEquatable<Name> {
-        readonly int hash = ComputeSpanHash(new(start, length));
+        readonly int hash = StoredNames.Hash(new(start, length));
 
         public ReadOnlySpan<byte> Bytes => new(start, length);
         public bool Equals(Name other) => hash == other.hash && Bytes.SequenceEqual(other.Bytes);
         public override bool Equals(object? other) => other is Name name && Equals(name);
         public override int GetHashCode() => hash;
-
-        static ulong Mix(ulong hash, ulong next) => (BitOperations.RotateLeft(hash, 5) ^ next) * 0x9E3779B97F4A7C15;
-
-        static int ComputeSpanHash(ReadOnlySpan<byte> bytes) {
-            ulong hash = (ulong)bytes.Length;           // eight letters at once: names are long, and there are many
-            if (bytes.Length < sizeof(ulong)) foreach (byte b in bytes) hash = Mix(hash, b);
-            else {
-                ulong last = Unsafe.ReadUnaligned<ulong>(in bytes[^sizeof(ulong)]);
-                for (; bytes.Length > sizeof(ulong); bytes = bytes[sizeof(ulong)..]) hash = Mix(hash, Unsafe.ReadUnaligned<ulong>(in bytes[0]));
-                hash = Mix(hash, last);
-            }
-            return (int)(hash ^ hash >> 32);
-        }
     }
 }

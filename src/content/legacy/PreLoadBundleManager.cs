@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Numerics;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
@@ -21,8 +22,10 @@ public sealed class PreLoadBundleManager : Singleton<PreLoadBundleManager> {
     public override bool Init() {
         if (IsInited) return true;
         foreach (string name in (IEnumerable<string>)[Shaders, "tmpshader", "fontttf", "tqfonts", .. AppConst.LoadSceneDepend, Splash]) LoadAssetBundleFromFile(name);
-        splashObject = abs[Splash].ab?.Load<ObjectTemplate>("splashscreen.prefab")?.Instantiate();
-        if (splashObject != null) splashObject.Scene = Scene.Persistent;
+        if (abs[Splash].ab?.Load<ObjectTemplate>("splashscreen.prefab")?.Instantiate() is { } splash) {
+            (splash.Scene, splash.Active, splashObject) = (Scene.Persistent, true, splash);
+            (splash.Transform.LocalPosition, splash.Transform.LocalRotation, splash.Transform.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+        }
         return base.Init();
     }
 

@@ -19,9 +19,19 @@ public sealed class DynamicResDatas {
 
 // Packages of content that come when somebody wants them, and the bytes behind any address.
 public sealed partial class ResourceManager {
+    const int MaxRetryCount = 10, ReqTimeout = 30_000;
+
+    static readonly Wait requestPause = Wait.RealSeconds(0.5f);
+
     readonly Dictionary<string, string> localDynamicResDic = [];                    // unpacked here, with their checksum
     readonly Dictionary<string, DynamicResData> DynamicResDatasDic = [];
-    readonly Dictionary<int, CoroutineHandler> downloadBytesAsyncGuids = [];
+    readonly Dictionary<string, DynamicResLoad> dynamicResLoadingDic = [];
+    readonly Dictionary<int, (CoroutineHandler? Routine, Action<byte[]?> End)> downloadBytesAsyncGuids = [];
+    Action<int>? OnDynamicResDownLoadFinishAction, OnDownLoadDynamicResError;
+    Action<int, float>? OnDynamicResDownLoadingAction;
+    Action<string>? OnDynamicResDownLoadCellFinishAction;
+    Action<string, float>? OnDynamicResDownCellLoadingAction;
+    double dynamicResTold;
 
     static string DynamicListPath => Path.Combine(AppConst.LocalABPath, AppConst.DynammicAssetInfoFileName);
 
@@ -36,64 +46,135 @@ public sealed partial class ResourceManager {
         foreach (string line in File.ReadLines(DynamicListPath)) if (line.Split('|') is [var key, var md5, ..]) localDynamicResDic.TryAdd(key, md5);
     }
 
-    /// <summary>Asks the network which packages there are.</summary>
-    public void StartDownLoadDynamicInfo(Action? whenKnown = null) {
-        var version = VersionManager.Instance.localAppVersion;
-        string url = $"{CdnNetManager.Instance.GetMainVersionDownUrl()}/{AppConst.DynamicInfoDir}/{version.GetCurVersion()}/{AppConst.DynamicInfoFile}";
-        CoroutineManager.Instance.StartCoroutineRequestInternal(HttpRequestUtils.DownloadTextCoroutine([url], (_, text) => {
+    /// <summary>Asks the network which packages there are, one server after another.</summary>
+    public void StartDownLoadDynamicInfo(Action? whenKnown = null) => CoroutineManager.Instance.StartCoroutineRequestInternal(ReqDynamicInfoFile(whenKnown), false);
+
+    IEnumerator ReqDynamicInfoFile(Action? whenKnown) {
+        string? text = null;
+        for (int i = 0; i < MaxRetryCount && text == null; i++) {
+            if (i > 0) yield return requestPause;
+            string url = $"{CdnNetManager.Instance.GetMainVersionDownUrl()}/{AppConst.DynamicInfoDir}/{VersionManager.Instance.localAppVersion.GetCurVersion()}/{AppConst.DynamicInfoFile}";
+            yield return HttpRequestUtils.DownloadTextCoroutine([url], (_, answer) => text = answer, ReqTimeout, 1);
             if (text == null) CdnNetManager.Instance.OnNetUnReachable(); else OnLoadDynamicInfoFinish(text);
-            whenKnown?.Invoke();
-        }, 30_000, 10), false);
+        }
+        whenKnown?.Invoke();
     }
 
     /// <summary>Takes the list of packages. What is damaged changes nothing.</summary>
     public void OnLoadDynamicInfoFinish(string json) {
         try {
             var datas = Json.Read<DynamicResDatas>(json, AppConst.DynamicInfoFile).datas;
-            foreach (var data in datas) FileNames.Check(data.zipName);
+            if (datas == null || datas.Any(static data => data == null || FileNames.Check(data.zipName).Length == 0)) throw new InvalidDataException("a package has no file");
             DynamicResDatasDic.Clear();
             foreach (var data in datas) DynamicResDatasDic.TryAdd(data.resKey, data);
         } catch (Exception e) when (e is JsonException or InvalidDataException) { GS_Debug.LogError("OnLoadDynamicInfoFinish = FromJson {0}", e.Message); }
     }
 
+    // ---- fetching packages ----
+
     /// <summary>Fetches a package and unpacks it; tells whether it is here then.</summary>
-    public void DownLoadDynamicRes(string key, Action<bool>? whenEnded) {
+    public void DownLoadDynamicRes(string key, Action<bool>? whenEnded) => Fetch(key, null, whenEnded);
+
+    /// <summary>Who fetches packages as a group hears when all are here, of their bytes once a second, the same for each package, and when one doesn't come.</summary>
+    public void RegisterActionCallBack(Action<int>? groupFinish, Action<int, float>? groupLoading, Action<string>? packageFinish, Action<string, float>? packageLoading, Action<int>? groupError) =>
+        (OnDynamicResDownLoadFinishAction, OnDynamicResDownLoadingAction, OnDynamicResDownLoadCellFinishAction, OnDynamicResDownCellLoadingAction, OnDownLoadDynamicResError) =
+            (groupFinish, groupLoading, packageFinish, packageLoading, groupError);
+
+    /// <summary>Fetches packages as a group.</summary>
+    public void DownLoadDynamicRes(int groupID, string[] keys) {
+        int left = keys.Length;
+        foreach (string key in keys)
+            Fetch(key, groupID, isHere => {
+                if (isHere) OnDynamicResDownLoadCellFinishAction?.Invoke(key); else OnDownLoadDynamicResError?.Invoke(groupID);
+                if (isHere && --left == 0) OnDynamicResDownLoadFinishAction?.Invoke(groupID);
+            });
+    }
+
+    void Fetch(string key, int? group, Action<bool>? whenEnded) {
         if (IsDynamicResDownLoaded(key) || !DynamicResDatasDic.TryGetValue(key, out var data)) {
             whenEnded?.Invoke(IsDynamicResDownLoaded(key));
             return;
         }
-        Downloads.DownLoad(new() { name = data.zipName, longName = data.zipName, md5 = data.md5, len = data.zipSize }, AppConst.DynamicAsset, true, archive => {
-            if (!archive.loaded) {
-                whenEnded?.Invoke(false);
-                return;
-            }
-            string path = archive.GetLocalPersistentPath();
-            MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(RS_JobWorkerResource.UnZipFile(path, AppConst.ABPath, key), job => {
-                bool isHere = ((RS_JobWorkerResource)job).m_kResult is true;            // an archive that can't be unpacked stays unknown, and is fetched again
-                if (isHere && localDynamicResDic.TryAdd(key, data.md5)) File.AppendAllText(DynamicListPath, $"{key}|{data.md5}\n");
-                File.Delete(path);
-                whenEnded?.Invoke(isHere);
-            }, false);
+        if (dynamicResLoadingDic.TryGetValue(key, out var load)) {              // it is on its way
+            load.WhenEnded += whenEnded;
+            load.Group ??= group;
+            return;
+        }
+        load = new(data, new() { name = data.zipName, longName = data.zipName, md5 = data.md5, len = data.zipSize }) { Group = group, WhenEnded = whenEnded };
+        dynamicResLoadingDic.Add(key, load);
+        Downloads.DownLoad(load.Archive, AppConst.DynamicAsset, true, archive => {
+            if (archive.loaded) Unpack(key, load, archive.GetLocalPersistentPath()); else End(key, load, false);
         });
+    }
+
+    // An archive that can't be unpacked stays unknown, and is fetched again.
+    void Unpack(string key, DynamicResLoad load, string path) =>
+        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(RS_JobWorkerResource.UnZipFile(path, AppConst.ABPath, key), job => {
+            bool isHere = ((RS_JobWorkerResource)job).m_kResult is true;
+            if (isHere && localDynamicResDic.TryAdd(key, load.Data.md5)) {
+                Directory.CreateDirectory(AppConst.LocalABPath);
+                File.AppendAllText(DynamicListPath, $"{key}|{load.Data.md5}\n");
+            }
+            File.Delete(path);
+            End(key, load, isHere);
+        }, false);
+
+    void End(string key, DynamicResLoad load, bool isHere) {
+        dynamicResLoadingDic.Remove(key);
+        load.WhenEnded?.Invoke(isHere);
+    }
+
+    // Once a second.
+    void UpdateDynamicResActions() {
+        if (dynamicResLoadingDic.Count == 0 || Time.Real - dynamicResTold < 1) return;
+        dynamicResTold = Time.Real;
+        foreach (var group in dynamicResLoadingDic.Where(static load => load.Value.Group != null).GroupBy(static load => load.Value.Group!.Value).ToArray()) {
+            float sum = 0;
+            foreach (var (key, load) in group) {
+                float part = load.Archive.GetDynamicResProcess(), bytes = part * load.Data.zipSize;
+                OnDynamicResDownCellLoadingAction?.Invoke(key, bytes);
+                VersionManager.Instance.UpdateResDownloadPercentEvent(key, (long)(part * 100), (long)bytes);
+                sum += bytes;
+            }
+            OnDynamicResDownLoadingAction?.Invoke(group.Key, sum);
+        }
+    }
+
+    sealed class DynamicResLoad(DynamicResData data, FileMeta archive) {
+        public readonly DynamicResData Data = data;
+        public readonly FileMeta Archive = archive;
+        public int? Group;
+        public Action<bool>? WhenEnded;
     }
 
     // ---- the bytes behind an address ----
 
-    /// <summary>The callback gets none when they don't come. Answers a number by which it can be stopped.</summary>
+    /// <summary>The callback gets none when they don't come, or are stopped. Answers a number by which they can be.</summary>
     public int DownloadResBytesAsync(string url, int retryTimes, int requestTimeOut, Action<string, byte[]?> callBack) {
         int id = 0;
         while (downloadBytesAsyncGuids.ContainsKey(id)) id++;
-        downloadBytesAsyncGuids.Add(id, null!);         // it may end within the next call
-        var routine = CoroutineManager.Instance.StartCoroutineRequestInternal(Tq5WebRequest.DownloadBytesCoroutine([url.Trim()], (_, data) => {
-            downloadBytesAsyncGuids.Remove(id);
-            callBack(url, data);
-        }, requestTimeOut * 1000, retryTimes), false);
-        if (downloadBytesAsyncGuids.ContainsKey(id)) downloadBytesAsyncGuids[id] = routine;
+        downloadBytesAsyncGuids.Add(id, (null, data => callBack(url, data)));
+        var routine = CoroutineManager.Instance.StartCoroutineRequestInternal(Tq5WebRequest.DownloadBytesCoroutine([url.Trim()], (_, data) => EndBytes(id, data), requestTimeOut * 1000, retryTimes), false);
+        if (downloadBytesAsyncGuids.TryGetValue(id, out var download)) downloadBytesAsyncGuids[id] = download with { Routine = routine };          // else it has ended within the call
         return id;
     }
 
-    /// <summary>Nobody wants the bytes any more, and nobody is called.</summary>
-    public void StopDownloadResBytes(int id) { if (downloadBytesAsyncGuids.Remove(id, out var routine)) CoroutineManager.Instance.KillCoroutine(routine.id); }
+    /// <summary>Nobody wants the bytes any more.</summary>
+    public void StopDownloadResBytes(int id) {
+        if (downloadBytesAsyncGuids.TryGetValue(id, out var download) && download.Routine is { } routine) CoroutineManager.Instance.KillCoroutine(routine.id);
+        EndBytes(id, null);
+    }
+
+    void EndBytes(int id, byte[]? data) { if (downloadBytesAsyncGuids.Remove(id, out var download)) download.End(data); }
+
+    // ---- single files ----
+
+    /// <summary>Fetches a file of the network by name into the folder of the films. Progress is told in percent, the end with the path, or an empty one.</summary>
+    public void OnLoadCdnFile(string fileName, Action<int>? progress, Action<string>? callback, string? md5) => OnLoadCdnFileToPath(fileName, null, progress, callback, md5);
+
+    public void OnLoadCdnFileToPath(string fileName, string? savePath, Action<int>? progress, Action<string>? callback, string? md5) => Downloads.ReqDownCdnFilesToPath(fileName, savePath, progress, callback, md5);
+
+    // ---- pictures ----
 
     /// <summary>A picture out of the bytes of its file.</summary>
     public static bool TryParseTextureBytes(byte[]? data, out Texture2D? texture) {

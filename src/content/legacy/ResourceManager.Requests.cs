@@ -39,12 +39,16 @@ public sealed partial class ResourceManager {
         var handleType = loadType is not (LoadType.Sprite or LoadType.SpriteAtlas or LoadType.Atlas) ? loadType : resName == path && loadType != LoadType.Sprite ? LoadType.SpriteAtlas : slot.GetLoadTypeByName(resName, loadType);
         var record = LoadInfo(resName, path, loadType, slot, groupIds);
         var handle = ResHandlerPool.Instance.AllocResHandler(resName, handleType, record);
+        Loader.Note(handle);
         OnLogLoadResource?.Invoke(handle);
         if (!backQueues.TryGetValue(path, out var waiting)) backQueues.Add(path, waiting = []);
         waiting.Enqueue(new(handle.CurProviderPoint, callback));
         if (record.Ready()) OnBackInfo.Enqueue(record);
         return handle;
     }
+
+    /// <summary>The callback gets the object itself, before others are served.</summary>
+    public void AsyncLoadRawAssetObj(string name, Action<EngineObject?> action) => AsyncLoadAsset(name, callback: handle => action(handle.GetCurPointAssetObj()), groupIds: [LoadGroupTag.Top]);
 
     /// <summary>Ends all requests of a handle.</summary>
     public void ReleaseAsset(int handlerId) => ResHandlerPool.Instance.GetResHandle((uint)handlerId)?.Dispose();
@@ -64,12 +68,22 @@ public sealed partial class ResourceManager {
         return record;
     }
 
-    // What is missing comes first. When it can't, the load fails and says so.
+    // What is missing comes first. When it can't, the load fails and says so. A text only has to be here: who wants it reads the file.
     void Begin(AssetInfo info) {
-        if (ResourceInfo.IsText(info.GetLoaderType())) return;
-        if (Downloads.CheckBundleLoadServer(info.GetAssetBundleInfo(), Load)) Load();
+        var bundle = info.GetAssetBundleInfo();
+        info.IsComing = true;
+        if (Downloads.CheckBundleLoadServer(bundle, Load)) Load();
 
-        void Load() { if (info.IsValid()) assetLoader?.LoadInfo(info); }
+        void Load() {
+            if (!info.IsValid()) return;
+            info.IsComing = false;
+            if (!ResourceInfo.IsText(info.GetLoaderType())) {
+                assetLoader?.LoadInfo(info);
+                return;
+            }
+            info.HasFailed = bundle.GetFileMeta() is not { } meta || !IsHere(meta);
+            OnBackInfo.Enqueue(info);
+        }
     }
 
     // ---- every frame ----
@@ -108,8 +122,10 @@ public sealed partial class ResourceManager {
                 handle.SetProviderObjectData(obj, request.ResProviderId);
             }
             handle.CurProviderPoint = request.ResProviderId;
+            Loader.Loaded(handle);
             onLogLoadedResource?.Invoke(handle);
             try { request.onFinish?.Invoke(handle); } catch (Exception e) { Log.Exception(e); }
+            Loader.Finished(request.ResProviderId);
         }
         info.DecRef();
         ResHandlerPool.Instance.NoteDirty(info);
@@ -124,7 +140,13 @@ public sealed partial class ResourceManager {
     }
 
     /// <summary>With the last user go those who still wait.</summary>
-    internal void DelResHandle(IRefInfo record) { if (record.GetRefn() <= 0) backQueues.Remove(record.GetPath()); }
+    internal void DelResHandle(ResHandle handle, IRefInfo record) {
+        Loader.Deserted(handle);
+        if (record.GetRefn() <= 0) backQueues.Remove(record.GetPath());
+    }
+
+    /// <summary>The first with this name; none when there is none.</summary>
+    public static Loader? GetLoader(string name) => Loader.Find(name);
 
     readonly record struct AssetBack(long ResProviderId, Action<ResHandle>? onFinish);
 }

@@ -74,6 +74,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         hidden.Destroy();
         backQueues.Clear();
         OnBackInfo.Clear();
+        dynamicResLoadingDic.Clear();
         (assetLoader, manifest, downloadManager, hidden, asyncNum) = (null, null, null, null, 0);
         (OnVersionReady, OnLogLoadResource, onLogLoadedResource) = (null, null, null);
         base.Uninit();
@@ -89,6 +90,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         assetLoader.Update();
         OnUpdateAssetBack();
         Downloads.Update(dt);
+        UpdateDynamicResActions();
         if ((usedTime += dt) <= 2) return;
         (DownSpeed, downSize, usedTime) = (downSize / usedTime, 0, 0);
     }
@@ -114,7 +116,14 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public string GetLanguageByPath(string path) => manifest?.GetSlot(path)?.GetSlotName() ?? "";
 
     /// <summary>The files of a language that are still missing come now.</summary>
-    public void DownLoadLang(string lang) { if (manifest != null) Downloads.DownLoadFMetas(manifest.DownLoadLang(lang), lang); }
+    public void DownLoadLang(string lang) { if (manifest != null) Downloads.DownLoadFMetas(manifest.DownLoadLang(lang).FindAll(static meta => !IsHere(meta)), lang); }
+
+    public void ReDownloadBundle(AssetBundleInfo bundle, Action<FileMeta>? callback) => Downloads.ReDownLoad(bundle, callback);
+
+    /// <summary>1 and 2 are for weak devices, 3 to 5 for the others.</summary>
+    public void SetCurLoadLod(int lod) => manifest?.SetLoadLod(lod);
+
+    public void SetPCLoadMode() => manifest?.SetLoadMode(AppConst.PC_HD);
 
     /// <summary>What is asked for again from now on comes in this language.</summary>
     public void SetCurrentLanguage(string lang) {
@@ -155,6 +164,10 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         }
         return File.Exists(path);
     }
+
+    /// <summary>The file of a resource in native memory, which the caller gives back.</summary>
+    public UnmanagedDataView LoadDataFromFile(string name) =>
+        manifest?.GetSlot(name) is AssetManifestSlot slot && slot.TryGetFileMeta(slot.GetPath(name), out var meta) ? LoadDataFromFilePath(GetFullPathByLongName(meta.GetLongName())) : UnmanagedDataView.NullValue;
 
     /// <summary>The file of a resource that is read as it is; none when it isn't here.</summary>
     public byte[]? LoadByteFromFile(string name) {

@@ -1,7 +1,10 @@
 namespace ZkAsset;
 
-/// <summary>Notes the requests to the resource manager between its begin and end, and tells when all of them are done.</summary>
-public sealed class Loader(string name) : IDisposable {
+/// <summary>
+/// Notes the requests to both resource managers between its begin and end, and tells when all of them are done. It also loads groups
+/// of files with the older manager, and knows how far they have come. Main thread.
+/// </summary>
+public sealed partial class Loader : IDisposable {
     static readonly List<Loader> active = [];
 
     readonly HashSet<long> pending = [];
@@ -9,13 +12,19 @@ public sealed class Loader(string name) : IDisposable {
     Action<List<long>>? onFinish;
     bool isRecording;
 
-    public string Name => name;
+    public Loader(string name) {
+        Name = name;
+        active.Add(this);
+    }
 
+    public string Name { get; }
+
+    /// <summary>In order: the resources of the older manager are listed as they were first asked for.</summary>
     public void BeginRecord(bool order) {
         if (isRecording) throw new InvalidOperationException("BeginRecord Already");
         isRecording = true;
-        if (pending.Count == 0) finished = [];          // a new round
-        if (!active.Contains(this)) active.Add(this);
+        ress = order ? [] : null;
+        if (!active.Contains(this)) active.Add(this);   // it was closed, and is used again
     }
 
     public void EndRecord() => isRecording = false;
@@ -23,13 +32,15 @@ public sealed class Loader(string name) : IDisposable {
     /// <summary>Called once with the numbers of the requests, at once when none is on its way.</summary>
     public void OnFinish(Action<List<long>> callback) {
         onFinish = callback;
-        Check();
+        Update();
     }
 
     public void Dispose() {
         if (isRecording) throw new InvalidOperationException("Lack Of EndRecord");
         active.Remove(this);
-        onFinish = null;
+        pending.Clear();
+        (finished, onFinish) = ([], null);
+        ForgetHandles();
     }
 
     internal static void Note(long handleId) { foreach (var loader in active) if (loader.isRecording) loader.pending.Add(handleId); }
@@ -40,13 +51,15 @@ public sealed class Loader(string name) : IDisposable {
         foreach (var loader in active.ToArray()) {      // who is told may close others
             if (!loader.pending.Remove(handleId)) continue;
             loader.finished.Add(handleId);
-            loader.Check();
+            loader.Update();
         }
     }
 
-    void Check() {
+    /// <summary>Tells, if all are done. It does so by itself with the last one.</summary>
+    public void Update() {
         if (pending.Count > 0 || onFinish is not { } callback) return;
-        onFinish = null;
-        callback(finished);
+        var done = finished;
+        (finished, onFinish) = ([], null);
+        callback(done);
     }
 }

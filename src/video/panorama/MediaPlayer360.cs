@@ -173,7 +173,10 @@ public sealed partial class MediaPlayer360 : Component {
     }
 
     protected override void OnEnabled() {
-        if (m_Player == null) return;
+        if (m_Player == null) {                         // it went in the middle of a new try; at the start it comes later
+            if (m_MeshRenderer != null && m_Url.Length > 0) Play();
+            return;
+        }
         if (!m_Player.IsPlaying()) {
             Log.Info("360°播放器界面重新启用，恢复播放");
             if (m_Player.State == libvlc_state_t.libvlc_Paused) m_Player.Pause(); else m_Player.UpdateUrl(m_Url);

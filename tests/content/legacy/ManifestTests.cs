@@ -64,6 +64,9 @@ public sealed class ManifestTests : IDisposable {
         Assert.Equal(["songs.english"], slot.GetDepend("lamps")!);
         Assert.Equal("songs.english", Assert.Single(read.GetDependBundleInfo("lamps")).abName);
         if (form == "text") return;                     // which has neither kinds nor variants
+        var names = new List<string>();
+        slot.GetNames("lamp.png", names);
+        Assert.Same(Assert.Single(names), slot.TryGetAtlas("flame.png"));       // equal names are one string
         Assert.Equal(LoadType.Sprite, slot.GetLoadTypeByPath("lamp.png"));
         Assert.Equal("songs", slot.GetAbNameByPath("song.ogg"));
         Assert.True(slot.TryGetFileMeta("songs", out var song));
@@ -90,6 +93,14 @@ public sealed class ManifestTests : IDisposable {
         Assert.Contains("common.manifest", world.Take()[^3]);
         ByIndex();
         Assert.NotNull(manifest.GetFileMeta("lamps"));  // mended meanwhile
+    }
+
+    [Fact]
+    public void Makers_slots_come_back_from_text() {
+        var slot = new ResourceManifestSlot("common", new() { ["lamp.prefab"] = "art/lamp.prefab", ["icons"] = "art/icons.spriteatlasv2" }, new() { ["icons"] = ["A.png", "b.png"] });
+        var manifest = new ResourceManifest(1, new Dictionary<string, ResourceManifestSlot> { ["common"] = slot });
+        var read = ResourceManifest.ReadIndexSlot(string.Join('\n', manifest.ToString().Split('\n')[1..]));
+        Assert.Equal(("art/lamp.prefab", "art/icons.spriteatlasv2", "icons"), (read.GetPath("lamp.prefab"), read.GetPath("a.png"), read.TryGetAtlas("b.png")));
     }
 
     [Fact]

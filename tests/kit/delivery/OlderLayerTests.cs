@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Text;
 using Builder;
 using Client.Content;
@@ -11,72 +12,7 @@ using ZkAsset;
 
 namespace Kit.Tests;
 
-public sealed class OlderLayerTests : DownloadTest {
-    readonly string before = AppConst.ABPath;
-    readonly PatchKeys keys = new();
-    readonly string platform;
-
-    static ResourceManager Manager => ResourceManager.Instance;
-
-    public OlderLayerTests() {
-        AppConst.ABPath = Directory.CreateDirectory(Folder + "/user/abs").FullName;
-        platform = Folder + "/delivery/android";
-        keys.WritePublicHalf(Folder);
-        VersionManager.Instance.localAppVersion = new("1.0.0.1");
-        CdnNetManager.Instance.SetConnectCdnUrl([First.Address, Second.Address]);
-    }
-
-    public override void Dispose() {
-        Manager.Uninit();
-        AppConst.ABPath = before;
-        CdnNetManager.Instance.SetConnectCdnUrl(null);
-        VersionManager.Instance.localAppVersion = default;
-        base.Dispose();
-    }
-
-    static byte[] Bundle(string name, params (string Name, string Text)[] texts) {
-        var writer = new BundleWriter(name);
-        foreach (var (asset, text) in texts) writer.Add(asset, asset, typeof(TextAsset), Encoding.UTF8.GetBytes(text));
-        var made = new MemoryStream();
-        writer.Save(made);
-        return made.ToArray();
-    }
-
-    ResourceManifest Release(string version, string greeting = "hello") {
-        var release = new OlderRelease(platform, keys);
-        release.Add("common", "letters", Bundle("letters", ("letter.bytes", greeting)), "paper");
-        release.Add("common", "paper", Bundle("paper", ("paper.bytes", "white")));
-        release.Add("english", "greeting.english", Bundle("greeting", ("greeting.bytes", "welcome")));
-        release.Add("korean", "greeting.korean", Bundle("greeting", ("greeting.bytes", "eoseo oseyo")));
-        return release.Write(version);
-    }
-
-    static void Go(Func<bool> until) => Run(() => {
-        Manager.PreUpdate();
-        Manager.Update(Time.RealDelta);
-        Manager.UpdateEnd();
-        return until();
-    });
-
-    void Start(ResourceManifest manifest) {
-        Manager.Init();
-        Manager.SetManifest(manifest);
-        manifest.SetCurrentLanguage("english");
-    }
-
-    string? Load(string name) {
-        string? text = null;
-        bool isDone = false;
-        var handle = Manager.AsyncLoadAsset(name, callback: found => {
-            text = found.GetProviderDataById(found.CurProviderPoint)!.GetDataObject() is byte[] bytes ? Encoding.UTF8.GetString(bytes) : null;
-            isDone = true;
-        });
-        Assert.False(handle.IsMiss(), string.Join('\n', Errors));
-        Go(() => isDone);
-        Assert.True(ResHandlerPool.Instance.RecycleProvider(handle.CurProviderPoint));
-        return text;
-    }
-
+public sealed class OlderLayerTests : OlderTest {
     [Fact]
     public void What_is_missing_comes_with_what_it_needs_and_in_the_language_that_is_spoken() {
         var manifest = Release("1.0.0.1");
@@ -109,35 +45,54 @@ public sealed class OlderLayerTests : DownloadTest {
     public void The_kit_reads_all_forms_of_what_it_wrote() {
         string whole = Release("1.0.0.1").ToString();
         foreach (string file in (string[])["manifest", "common.manifest", "common_index.manifest"]) {
-            string text = OlderManifests.Read($"{platform}/1.0.0.1/{file}")!.ToString();
+            string text = OlderManifests.Read($"{Platform}/1.0.0.1/{file}")!.ToString();
             Assert.StartsWith(text, whole);             // the first of the slots, or all
         }
-        File.WriteAllText(platform + "/1.0.0.1/common.manifest", "no manifest");
-        Assert.Null(OlderManifests.Read(platform + "/1.0.0.1/common.manifest"));
+        File.WriteAllText(Platform + "/1.0.0.1/common.manifest", "no manifest");
+        Assert.Null(OlderManifests.Read(Platform + "/1.0.0.1/common.manifest"));
     }
 
     [Fact]
-    public void Pieces_of_a_large_file_outlive_the_program() {
-        byte[] film = new byte[6_000_000];
+    public void Pieces_of_a_large_file_outlive_a_program_that_is_killed() {
+        byte[] film = new byte[16_000_000];
         new Random(2).NextBytes(film);
-        Directory.CreateDirectory(platform + "/1/common");
-        File.WriteAllBytes(platform + "/1/common/film", film);
-        Directory.CreateDirectory(AppConst.RemotePath);
-        File.WriteAllBytes(AppConst.RemotePath + "/film.part0", film[..DownloadConst.ChunkSize]);           // what a killed program has left
-        var meta = new FileMeta { name = "film", longName = "film", md5 = Convert.ToHexStringLower(System.Security.Cryptography.MD5.HashData(film)), len = (uint)film.Length };
+        Directory.CreateDirectory(Platform + "/1/common");
+        File.WriteAllBytes(Platform + "/1/common/film", film);
+        string md5 = Convert.ToHexStringLower(System.Security.Cryptography.MD5.HashData(film));
+
+        First.Misbehave(DeliveryFault.SilentBody, 1);   // so that it is surely in the middle
+        string[] words = [typeof(DownloadVictim).Assembly.Location, Folder + "/victim", AppConst.ABPath, AppConst.RemotePath, First.Address, md5, $"{film.Length}"];
+        int whole = film.Length / 2 / DownloadConst.ChunkSize;
+        var begun = new FileInfo($"{AppConst.RemotePath}/film.part{whole}");
+        using (var victim = Process.Start(new ProcessStartInfo("dotnet", words) { RedirectStandardOutput = true })!) {
+            victim.OutputDataReceived += static (_, _) => { };
+            victim.BeginOutputReadLine();
+            Assert.True(SpinWait.SpinUntil(() => {
+                Thread.Sleep(20);
+                begun.Refresh();
+                return victim.HasExited || begun is { Exists: true, Length: > 0 };
+            }, DownloadVictim.LongestLife));
+            Assert.False(victim.HasExited);
+            victim.Kill();
+            victim.WaitForExit();
+        }
+        Assert.False(File.Exists(AppConst.ABPath + "/film"));
+
+        long sent = First.Sent + Second.Sent;
+        var meta = new FileMeta { name = "film", longName = "film", md5 = md5, len = (uint)film.Length };
         int ended = 0;
         for (int i = 0; i < 2; i++) Manager.Downloads.DownLoad(meta, "common", true, _ => ended++);
         Go(() => ended == 2);
         Assert.True(meta.loaded);
         Assert.Equal(film, File.ReadAllBytes(AppConst.ABPath + "/film"));
-        Assert.Equal(film.Length - DownloadConst.ChunkSize, First.Sent + Second.Sent);
+        Assert.Equal(film.Length - whole * DownloadConst.ChunkSize, First.Sent + Second.Sent - sent);
         Assert.Empty(Errors);
     }
 
     [Fact]
     public void An_update_leads_over_all_versions_between() {
         Release("1.0.0.1");
-        foreach (string file in Directory.GetFiles(platform + "/1.0.0.1", "*.manifest")) File.Copy(file, Path.Combine(AppConst.ABPath, Path.GetFileName(file)));         // came with the game
+        foreach (string file in Directory.GetFiles(Platform + "/1.0.0.1", "*.manifest")) File.Copy(file, Path.Combine(AppConst.ABPath, Path.GetFileName(file)));         // came with the game
         Release("1.0.0.2", "good day");
         Release("1.0.0.3", "good evening");
         File.WriteAllText(Folder + "/delivery/patchlist.json", $$"""{ "code": 0, "data": { "hotfix_version": "1.0.0.3", "cdn_list": ["{{First.Address}}", "http://elsewhere"] } }""");
@@ -160,6 +115,25 @@ public sealed class OlderLayerTests : DownloadTest {
         Go(() => isReady);
         Assert.Equal("good evening", Load("letter.bytes"));
         Assert.True(First.Answered <= sent + 1, "only the paper, which has not changed since the first version, was still missing");
+    }
+
+    [Theory]
+    [InlineData("""{ "versions": [] }""", VersionUpdateSystem.UpdateState.None)]
+    [InlineData("""{ "versions": [ { "version": "1.0.0.3", "lastVersion": "1.0.0.1" } ] }""", VersionUpdateSystem.UpdateState.WaitForDown)]
+    [InlineData("""{ "versions": [ { "version": "1.0.0.3", "patch": null } ] }""", VersionUpdateSystem.UpdateState.ReqVersionTree)]
+    public void Lists_without_files_make_no_newer_version(string tree, VersionUpdateSystem.UpdateState fault) {
+        Directory.CreateDirectory(Platform + "/1.0.0.3");
+        File.WriteAllText($"{Platform}/1.0.0.3/{AppConst.PatchTree}", tree);
+        File.WriteAllBytes($"{Platform}/1.0.0.3/{AppConst.PatchTree}.sig", new PatchKeys().Sign(Encoding.UTF8.GetBytes(tree)));
+        File.WriteAllText(Folder + "/delivery/patchlist.json", """{ "data": { "hotfix_version": "1.0.0.3" } }""");
+        var update = new VersionUpdateSystem();
+        bool isOver = false;
+        var told = VersionUpdateSystem.UpdateState.None;
+        update.FinishEvent += () => isOver = true;
+        update.ErrorEvent += (state, _, _) => (told, isOver) = (state, true);
+        new Engine.Scenes.SceneObject("Update").Add<Routines>().StartRoutine(update.StartVersionUpdate(new() { version_url = [First.Address + "/patchlist.json"], package_env = "test" }));
+        Go(() => isOver);
+        Assert.Equal((fault, "1.0.0.1"), (told, VersionManager.Instance.localAppVersion.GetShowVersion()));
     }
 
     [Theory]

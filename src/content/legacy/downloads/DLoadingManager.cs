@@ -45,6 +45,9 @@ public sealed class DLoadingManager {
         return missing.Count == 0;
     }
 
+    /// <summary>Fetches a bundle that others have found missing or damaged. The callback runs at its end.</summary>
+    public void ReDownLoad(AssetBundleInfo bundle, Action<FileMeta>? callback) { if (bundle.GetFileMeta() is { } meta) DownLoad(meta, bundle.slotKey!, true, callback); }
+
     public void DownLoadFMetas(List<FileMeta> fileMetas, string slot) { foreach (var meta in fileMetas) DownLoad(meta, slot, false, null); }
 
     /// <summary>Fetches a file of a slot. The callback runs at its end; the record then says whether it is here.</summary>
@@ -111,7 +114,8 @@ public sealed class DLoadingManager {
         float progress = task.Meta.GetDynamicResProcess();
         if (progress > task.LastProgress) (task.LastProgress, task.LastProgressTime) = (progress, now);
         task.Progress?.Invoke((int)(progress * 100));
-        if (now - task.StartTime > DownloadTimeout && !task.IsTold) {
+        if (task.IsTold) return;
+        if (now - task.StartTime > DownloadTimeout) {
             task.IsTold = true;
             OnDownloadCheckResult?.Invoke(new(key, DownloadCheckType.Timeout, task.Meta, $"Download timeout: {key}   {DownloadTimeout}"));
         } else if (now - task.LastProgressTime > DownloadStuckTime) {

@@ -85,14 +85,15 @@ public sealed class ResHandle : IDisposable {
     public void Dispose() {
         if (disposed) return;
         disposed = true;
-        foreach (long id in GetAllProviderIds()) ReleaseProvider(id);
+        var givenUp = GetAllProviderIds().FindAll(id => !ReleaseProvider(id));
         ResHandlerPool.Instance.Forget(this);
         if (assetInfo is { } info) {
             info.DecRef();
             ResHandlerPool.Instance.NoteDirty(info);
-            ResourceManager.Instance.DelResHandle(info);
+            ResourceManager.Instance.DelResHandle(this, info);
         }
         assetInfo = null;
+        foreach (long id in givenUp) Loader.Finished(id);               // last, since who is told may ask for the same again
     }
 
     public override string ToString() => $"name:{name}, loadType:{loadType} providerCount:{GetProviderCount()}";

@@ -48,9 +48,10 @@ public sealed class ResHandlerPool : Singleton<ResHandlerPool> {
     /// <summary>Ends a request, and with the last one the handle. False when there is no such handle.</summary>
     public bool RecycleProvider(long id) {
         if (GetResHandleById(id) is not { } handle) return false;
-        handle.ReleaseProvider(id);
+        bool held = handle.ReleaseProvider(id);
         if (handle.CanDestroy()) handle.Dispose();
         CheckDisposeDirtyInfo();
+        if (!held) Loader.Finished(id);
         return true;
     }
 

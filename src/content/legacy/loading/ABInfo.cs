@@ -32,17 +32,20 @@ public sealed class ABInfo(AssetBundleInfo info) {
         return refn == 0;
     }
 
-    /// <summary>Takes the bundle of this slot from now on. What was loaded out of the old one stays with its users.</summary>
-    internal void ChangeBundleToVariant(AssetBundleInfo other) {
+    /// <summary>Somebody asks for it out of this slot. What was loaded out of another language stays with its users.</summary>
+    internal void SetBundleInfo(AssetBundleInfo other) {
+        if (Info.slotKey == null) Info = other;         // opened before there was a manifest
         if (!IsDirtyInfo || other.slotKey == Info.slotKey) return;
-        ab?.Unload(false);
-        (ab, Opening, Info, IsDirtyInfo, HasFailed, Attempts) = (null, null, other, false, false, 0);
+        Close(false);
+        (Info, IsDirtyInfo, HasFailed, Attempts) = (other, false, false, 0);
     }
 
     /// <summary>Closes it, with everything that was loaded out of it.</summary>
-    public void UnloadTrue() {
-        if (Opening is { } opening) opening.Completed += () => opening.Result?.Unload(true);
-        ab?.Unload(true);
+    public void UnloadTrue() => Close(true);
+
+    void Close(bool destroyAssets) {
+        if (Opening is { } opening) opening.Completed += () => opening.Result?.Unload(destroyAssets);
+        ab?.Unload(destroyAssets);
         (ab, Opening) = (null, null);
     }
 

@@ -21,7 +21,7 @@ public sealed class AssetBundleLoader : IDisposable {
     public void LoadAssetBundleInfo(AssetBundleInfo info, LoadGroupTag[]? groups) {
         if (string.IsNullOrEmpty(info.abName)) return;
         if (!abs.TryGetValue(info.abName, out var record)) abs.Add(info.abName, record = new(info));
-        record.ChangeBundleToVariant(info);
+        record.SetBundleInfo(info);
         record.AddRef();
         record.Mask = Math.Max(record.Mask, new LoadGroupProperty(groups).mask);
         if (!record.Ready && record.Opening == null && !ressPriority.Contains(record)) {
@@ -52,12 +52,11 @@ public sealed class AssetBundleLoader : IDisposable {
 
     bool Open(ABInfo record) {
         if (record.Ready || record.Opening != null) return false;
-        ResourceProfile.Instance.BeginSample("AssetBundle.LoadAsync", record.abName);
         if (record.Info.GetFileMeta() is not { } meta) {
             record.HasFailed = true;
             return false;
         }
-        record.Attempts++;
+        if (record.Attempts++ == 0) ResourceProfile.Instance.BeginSample("AssetBundle.LoadAsync", record.abName);
         record.Opening = Bundle.OpenAsync(ResourceManager.GetFullPathByLongName(meta.GetLongName()));
         loading.Add(record);
         return true;
@@ -72,10 +71,12 @@ public sealed class AssetBundleLoader : IDisposable {
             ResourceManager.Instance.OnBundleEnded();
             if (record.Opening is not { } opening) continue;            // nobody wants it any more
             (record.ab, record.Opening) = (opening.Result, null);
-            ResourceProfile.Instance.EndSample("AssetBundle.LoadAsync", record.abName);
-            if (record.ab != null) continue;
-            GS_Debug.LogError("load {0} assetBundle failed, attempt: {1}", record.abName, record.Attempts);
-            if (record.Attempts < MostAttempts) ressPriority.Add(record); else record.HasFailed = true;
+            if (record.ab == null) {
+                GS_Debug.LogError("load {0} assetBundle failed, attempt: {1}", record.abName, record.Attempts);
+                record.HasFailed = record.Attempts >= MostAttempts;
+                if (!record.HasFailed) ressPriority.Add(record);
+            }
+            if (record.ab != null || record.HasFailed) ResourceProfile.Instance.EndSample("AssetBundle.LoadAsync", record.abName);
         }
     }
 
@@ -88,7 +89,7 @@ public sealed class AssetBundleLoader : IDisposable {
     }
 
     /// <summary>The language has changed: what has one is taken anew when it is asked for again.</summary>
-    public void DisposeCurLanguageAb() { foreach (var record in abs.Values) record.IsDirtyInfo |= record.Info.GetFileMeta()?.IsBundleVariant() == true; }
+    public void DisposeCurLanguageAb() { foreach (var record in abs.Values) record.IsDirtyInfo |= record.Info.slotKey != null && record.Info.GetFileMeta()?.IsBundleVariant() == true; }
 
     public void Dispose() {
         foreach (var record in abs.Values) record.UnloadTrue();

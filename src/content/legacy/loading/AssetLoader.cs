@@ -1,5 +1,7 @@
 using Client.Content;
 using Engine;
+using Engine.Assets;
+using Engine.Graphics;
 using Engine.Scenes;
 using ZkAsset;
 
@@ -53,6 +55,7 @@ public sealed class AssetLoader : IDisposable {
             string path = ResourceManager.GetFullPathByLongName(bundle.Info.GetBundleLongName());
             info.SetMMapPtr(FileStreamNI.ApplyMMapPtr(path, true));
         } else if (info.GetLoaderType() == LoadType.Engine) info.Loading = Scene.Load(SceneOf(info.GetPath()), SceneMode.Add);
+        else if (info.GetLoaderType() == LoadType.Atlas) info.Loading = bundle.ab!.LoadAllAsync(typeof(Sprite));
         else info.Loading = bundle.ab!.LoadAsync(info.GetPath(), RuntimeUtils.ConvertLoadType(info.GetLoaderType()));
     }
 
@@ -66,7 +69,11 @@ public sealed class AssetLoader : IDisposable {
             var info = loading[i];
             if (info.Loading is { IsDone: false }) continue;
             loading.RemoveAt(i--);
-            if (info.Loading is { Error: null } done) info.SetAsset(done is SceneLoad ? SceneOf(info.GetPath()) : ((Operation<Engine.Assets.Asset>)done).Result);
+            if (info.Loading is { Error: null } done) info.SetAsset(done switch {
+                SceneLoad => SceneOf(info.GetPath()),
+                Operation<Asset[]> pictures => pictures.Result is { Length: > 0 } all ? all : null,
+                _ => ((Operation<Asset>)done).Result
+            });
             info.Loading = null;
             info.HasFailed = !info.Ready();
             ResourceProfile.Instance.EndSample("Asset.LoadAsync", info.GetPath());

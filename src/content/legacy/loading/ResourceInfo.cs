@@ -7,7 +7,7 @@ using ZkAsset;
 
 namespace Vexmoor.ZkAsset;
 
-/// <summary>One loaded resource. Texts, scripts and messages are read as files by those who want them, and always ready.</summary>
+/// <summary>One loaded resource. Texts, scripts and messages are read as files by those who want them: it is enough that they are here.</summary>
 public class ResourceInfo(string path, LoadType loadType, RefInfoPriority priority, LoadGroupTag[]? groups) : IRefInfo {
     int refn;
     bool disposed, m_isDirty;
@@ -20,6 +20,9 @@ public class ResourceInfo(string path, LoadType loadType, RefInfoPriority priori
 
     internal static bool IsText(LoadType type) => type is LoadType.Txt or LoadType.Lua or LoadType.PB;
 
+    // Its pictures are shown long after they were asked for, so it stays to the end.
+    static bool IsAtlas(LoadType type) => type is LoadType.SpriteAtlas or LoadType.Atlas or LoadType.SpriteAtlasAsset;
+
     public string GetPath() => path;
     public LoadType GetLoaderType() => loadType;
     public RefInfoPriority GetPriority() => priority;
@@ -28,7 +31,10 @@ public class ResourceInfo(string path, LoadType loadType, RefInfoPriority priori
     public int GetRefn() => refn;
     public bool IsDirtyInfo() => m_isDirty;
     public MMapPtr GetMMapPtr() => mmapPtr;
-    public bool Ready() => IsText(loadType) || (loadType == LoadType.MMapFile ? !mmapPtr.IsInvalid : asset != null) || HasFailed;
+    public bool Ready() => HasFailed || !IsComing && (IsText(loadType) || (loadType == LoadType.MMapFile ? !mmapPtr.IsInvalid : asset != null));
+
+    /// <summary>Its files are still looked for, or fetched.</summary>
+    internal bool IsComing { get; set; }
 
     /// <summary>It won't come; those who wait get nothing.</summary>
     public bool HasFailed { get; internal set; }
@@ -45,7 +51,7 @@ public class ResourceInfo(string path, LoadType loadType, RefInfoPriority priori
     public bool DecRef() {
         if (--refn > 0) return false;
         refn = 0;
-        if (loadType is LoadType.MMapFile or LoadType.Engine) OnDispose(); else m_isDirty = true;
+        if (loadType is LoadType.MMapFile or LoadType.Engine) OnDispose(); else m_isDirty = !IsAtlas(loadType);
         return true;
     }
 
@@ -56,9 +62,10 @@ public class ResourceInfo(string path, LoadType loadType, RefInfoPriority priori
             GS_Debug.LogError("Can not LoadFromAsset {0}", name);
             return null;
         }
-        if (lType == LoadType.Sprite && asset is SpriteAtlas atlas) {
+        if (lType == LoadType.Sprite && asset is SpriteAtlas or Asset[]) {
             string picture = Path.GetFileNameWithoutExtension(name);
-            if (atlas.Find(picture) is { } sprite) return sprite;
+            var sprite = asset is SpriteAtlas atlas ? atlas.Find(picture) : ((Asset[])asset).FirstOrDefault(one => Path.GetFileNameWithoutExtension(one.Name).Equals(picture, StringComparison.OrdinalIgnoreCase));
+            if (sprite != null) return sprite;
             Log.Error($"spriteatlas {path} not found sprite name {picture}");
             return null;
         }

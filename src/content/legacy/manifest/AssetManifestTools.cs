@@ -168,7 +168,7 @@ public static class AssetManifestTools {
         return Guarded(GetManifestIndexFileName(slotName), view, reader => {
             int count = Count(reader, LeastText + 2 * sizeof(uint));
             if (count == 0) throw new InvalidDataException($" {slotName} can not read uint 32 size in byte {count}");
-            var index = new Dictionary<string, IndexInfoData>(count);
+            var index = new Dictionary<string, IndexInfoData>(count, StoredNames.Comparer);
             for (int i = 0; i < count; i += 1024) {
                 progress?.Set((float)i / count);
                 reader.ReadNamed(Math.Min(1024, count - i), index);

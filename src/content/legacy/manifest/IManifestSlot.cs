@@ -21,6 +21,13 @@ public interface IManifestSlot {
     /// <summary>Adds the names that end so.</summary>
     void GetNames(string pattern, List<string> into);
 
+    /// <summary>The same as keys of a table.</summary>
+    void GetNames(string pattern, Dictionary<string, int> into) {
+        var names = new List<string>();
+        GetNames(pattern, names);
+        foreach (string name in names) into.TryAdd(name, 1);
+    }
+
     /// <summary>What has to be loaded for a name: a picture's atlas, else the thing itself.</summary>
     string GetPath(string name);
 

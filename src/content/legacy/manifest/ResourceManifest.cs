@@ -1,5 +1,3 @@
-using System.Globalization;
-using System.Text;
 using Client.Base;
 using Client.Content;
 using Engine;
@@ -10,7 +8,7 @@ using ZkAsset;
 namespace Vexmoor.ZkAsset;
 
 /// <summary>The older list of all resources. Its slots hold what all players need, each language, each quality and each season. Main thread.</summary>
-public sealed class ResourceManifest {
+public sealed partial class ResourceManifest {
     const int Dependencies = 50;
 
     public delegate void InitLoadProgress(SharedFloat progress);
@@ -140,6 +138,25 @@ public sealed class ResourceManifest {
     }
 
     public string? GetPath(string name) => GetSlot(name)?.GetPath(name);
+
+    /// <summary>The name itself when no slot has it.</summary>
+    public bool TryGetAssetPath(string name, out string path) {
+        var slot = GetSlot(name);
+        path = slot?.GetPath(name) ?? name;
+        return slot != null;
+    }
+
+    /// <summary>Scripts have small letters only; throws for others.</summary>
+    public string? GetCodePath(string name) => name == name.ToLowerInvariant() ? GetPath(name) : throw new ArgumentException($"argument name {name} must be lower case");
+
+    public bool ContainsCode(string name) => GetSlot(name) != null;
+    public bool IsInMultiverse(string name) => GetSlotByKey(m_sMultiverse)?.Contains(name) == true;
+
+    /// <summary>The slot of files that has a bundle; none when there is none.</summary>
+    public AssetManifestSlot? GetSlotByFullAbName(string abName) => GetSlot(abName) is AssetManifestSlot slot && slot.ContainsAB(abName) ? slot : null;
+
+    public string[]? GetSlotItemDepend(string slotName, string abName) => (GetSlotByKey(slotName) as AssetManifestSlot)?.GetDepend(abName);
+
     public string? TryGetAtlas(string name) => GetSlot(name)?.TryGetAtlas(name);
     public string GetLongName(string abName) => GetFileMeta(abName)?.GetLongName() ?? "";
     public long GetSize(string abName) => GetFileMeta(abName) is { } meta ? meta.len : -1;
@@ -160,6 +177,15 @@ public sealed class ResourceManifest {
         GetSlotByKey(AppConst.Common)?.GetNames(pattern, into);
         GetSlotByKey(lang ?? GetCurrentLanguage())?.GetNames(pattern, into);
     }
+
+    /// <summary>The same as keys of a table.</summary>
+    public void GetNames(string pattern, Dictionary<string, int> into, string? lang = null) {
+        GetSlotByKey(AppConst.Common)?.GetNames(pattern, into);
+        GetSlotByKey(lang ?? GetCurrentLanguage())?.GetNames(pattern, into);
+    }
+
+    /// <summary>Joins lists, of which some may be missing.</summary>
+    public static T[] MergeDepend<T>(T[]?[]? lists) => [.. (lists ?? []).SelectMany(static list => list ?? [])];
 
     /// <summary>The bundles that a bundle needs, each from the slot that counts for it.</summary>
     public IReadOnlyList<AssetBundleInfo> GetDependBundleInfo(string abName) {
@@ -248,54 +274,4 @@ public sealed class ResourceManifest {
     }
 
     public void OnDisposed() { foreach (var slot in FileSlots) slot.OnDisposed(); }
-
-    // ---- as text ----
-
-    public override string ToString() {
-        var text = new StringBuilder($"{FILE_HEADER}|{FILE_FORMAT_VERSION}|{version.ToString(CultureInfo.InvariantCulture)}\n");
-        foreach (string key in slots.Keys.Order(StringComparer.Ordinal)) slots[key].ToString(text);
-        return text.ToString();
-    }
-
-    /// <summary>As <see cref="ToString"/> writes it, with slots of files. Throws for what is none.</summary>
-    public static ResourceManifest ParseString(string content) {
-        var lines = new Lines(content);
-        string[] head = lines.Next().Split('|');
-        if (head[0] != FILE_HEADER || head.Length < 3) throw new FormatException("Not a valid manifest file");
-        if (head[1] != FILE_FORMAT_VERSION) throw new FormatException($"Unexpected manifest version, got: {head[1]}, expect {FILE_FORMAT_VERSION}");
-        var slots = new Dictionary<string, AssetManifestSlot>();
-        while (!lines.IsOver) {
-            var slot = ReadSlot(lines);
-            slots.Add(slot.GetSlotName(), slot);
-        }
-        return new(AppVersion.ConvertNumVersion(head[2]), slots);
-    }
-
-    static AssetManifestSlot ReadSlot(Lines lines) {
-        string name = FileNames.Check(lines.Next());
-        var records = new FileMeta[lines.Count()];
-        for (int i = 0; i < records.Length; i++) records[i] = FileMeta.ParseString(lines.Next());
-        var depends = new Dictionary<string, string[]>();
-        for (int i = lines.Count(); i > 0; i--) {
-            string[] parts = lines.Next().Split(':');
-            depends[records[Place(parts[0])].name] = parts.Length < 2 || parts[1].Length == 0 ? [] : Array.ConvertAll(parts[1].Split('*'), place => records[Place(place)].name);
-        }
-        var atlas = new Dictionary<string, string>();
-        for (int i = lines.Count(); i > 0; i--) {
-            string[] parts = lines.Next().Split(':');
-            foreach (string picture in parts.Length < 2 || parts[1].Length == 0 ? [] : parts[1].Split('*')) atlas.Add(picture, parts[0]);
-        }
-        return new(name, records, depends, atlas, AssetManifestSlot.NumberNames(records));
-
-        int Place(string text) => int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int place) && place < records.Length ? place : throw new FormatException($"Slot {name} has no record {text}");
-    }
-
-    sealed class Lines(string text) {
-        readonly string[] all = text.Split(['\r', '\n'], StringSplitOptions.RemoveEmptyEntries);
-        int at;
-
-        public bool IsOver => at >= all.Length;
-        public string Next() => IsOver ? throw new FormatException("The manifest ends too early") : all[at++];
-        public int Count() => int.Parse(Next(), NumberStyles.None, CultureInfo.InvariantCulture) is var count && count <= all.Length - at ? count : throw new FormatException($"The manifest has no {count} lines after line {at}");
-    }
 }

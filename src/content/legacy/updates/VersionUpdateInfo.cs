@@ -15,9 +15,9 @@ public static class VersionUpdateInfo {
         Log.Info($"AnalyzeVersionInfo from {from.GetShowVersion()} to {to.GetShowVersion()}");
         var chain = new List<VersionInfo>();
         var tree = Json.Read<VersionInfoTree>(treesStr);
-        if (tree.versions.Length == 0 || from >= to) return chain;
+        if (tree.versions is not { Length: > 0 } || from >= to) return chain;
         var known = new Dictionary<AppVersion, VersionInfo>();
-        foreach (var version in tree.versions) known[new(version.version)] = version;
+        foreach (var version in tree.versions) known[new(version?.patch != null ? version.version : throw new InvalidDataException("a version has no lists of files"))] = version;
 
         for (var present = tree.versions[^1]; ;) {
             var number = new AppVersion(present.version);

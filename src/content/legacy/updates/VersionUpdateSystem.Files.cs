@@ -18,7 +18,7 @@ public sealed partial class VersionUpdateSystem {
     IEnumerator Update() {
         List<VersionInfo>? chain = null;
         yield return AnalyzeUpdateInfo(list => chain = list);
-        if (chain == null) {
+        if (chain is not { Count: > 0 }) {              // no good list, or one that has nothing newer
             Finish();
             yield break;
         }
@@ -28,7 +28,8 @@ public sealed partial class VersionUpdateSystem {
         long total = 0;
         if (content != null)
             try { plan = VersionUpdateInfo.MergeDownLoadData(chain, content, out total); } catch (InvalidDataException e) { Fail(UpdateState.ReqManifestInfo, e.Message); }
-        if (plan == null) {
+        if (plan is { Count: 0 }) Fail(UpdateState.WaitForDown, $"the lists of version {waitUpdateVersion.GetShowVersion()} have no files");
+        if (plan is not { Count: > 0 }) {
             Finish();
             yield break;
         }
@@ -133,7 +134,7 @@ public sealed partial class VersionUpdateSystem {
                     File.Copy(file.GetLocalPersistentPath(), made, true);
                     File.Move(made, path, true);
                 }
-        } catch (IOException e) {
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Fail(UpdateState.SaveInfo, e.Message);
             return;
         }

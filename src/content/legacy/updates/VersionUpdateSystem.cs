@@ -75,6 +75,7 @@ public sealed partial class VersionUpdateSystem {
 
     // First the service, then the files that stand in for it.
     IEnumerator ReqPackageData(MappingDataJson mapping) {
+        VersionManager.Instance.SetCurVersionReport(VersionManager.Instance.localAppVersion.GetShowVersion());
         Announce(UpdateState.StartReq);
         var services = (mapping.version_url ?? []).ConvertAll(static url => url.TrimEnd());
         string region = mapping.package_env ?? "";
@@ -84,14 +85,20 @@ public sealed partial class VersionUpdateSystem {
             Announce(UpdateState.WaitForReq);
             request.Send();
             yield return request;
+            if (request is { Succeeded: true, Bytes: not { Length: > 0 } }) {
+                Fail(UpdateState.ParseInfoFail, "response pack data is null");
+                Finish();
+                yield break;
+            }
             if (Take(request, region, services)) yield break;
-            yield return pause;
+            if (ErrorState == UpdateState.ServerInfoError) yield return pause;
         }
         foreach (string url in services.Where(static url => url.EndsWith("patchlist.json", StringComparison.Ordinal))) {
             using var request = new WebRequest(url) { TimeoutSeconds = TimeOut };
             request.Send();
             yield return request;
             if (Take(request, region, services)) yield break;
+            yield return pause;
         }
         if (services.Count == 0) Fail(UpdateState.ReqFailed, "there is no version service");
         Finish();
@@ -130,13 +137,17 @@ public sealed partial class VersionUpdateSystem {
         var hosts = services.Concat(CdnUrlManager.Instance.GetCdnUrls()).Select(HostOf).ToHashSet();
         var servers = (data.cdn_list ?? []).Select(static url => url.TrimEnd()).Where(url => url.Length > 0 && hosts.Contains(HostOf(url))).ToList();
         if (servers.Count > 0) CdnNetManager.Instance.SetConnectCdnUrl(servers);
-        else GS_Debug.LogError("error cdn url list");
+        else {
+            GS_Debug.LogError("error cdn url list");
+            Announce(UpdateState.ParseInfoFail);        // those that are known stay, and the version still counts
+        }
         var wanted = new AppVersion(data.hotfix_version);
         if (wanted <= installed) {
             Finish();
             return;
         }
         waitUpdateVersion = wanted;
+        VersionManager.Instance.SetTargetVersionReport(wanted.GetShowVersion());
         Announce(UpdateState.ResUpdate);
     }
 

@@ -1,0 +1,208 @@
+using System.IO.Compression;
+using System.Security.Cryptography;
+using System.Text;
+using Dependency.Vexmoor.Resource.Editor.BuildTools.FirstPackageTools;
+using Engine;
+using Engine.Assets;
+using Engine.Graphics;
+using Vexmoor;
+using Vexmoor.ZkAsset;
+using ZkAsset;
+
+namespace Kit.Tests;
+
+public sealed class OlderPiecesTests : OlderTest {
+    static string? TextOf(ResHandle handle) => handle.GetProviderDataById(handle.CurProviderPoint)!.GetDataObject() is byte[] bytes ? Encoding.UTF8.GetString(bytes) : null;
+
+    [Fact]
+    public void A_loader_knows_how_far_its_files_are_and_when_all_have_come() {
+        var manifest = Release("1.0.0.1");
+        Start(manifest);
+        using var loader = new Loader("harbour");
+        List<long>? told = null;
+        loader.BeginRecord(true);
+        Assert.Throws<InvalidOperationException>(() => loader.BeginRecord(true));
+        var handles = loader.LoadGroup(".bytes");
+        Assert.Equal(["letter.bytes", "paper.bytes", "greeting.bytes"], loader.GetResources());
+        Assert.True(Loader.GetResourcesNum()["paper.bytes"] > 0);
+        Assert.Throws<InvalidOperationException>(loader.Dispose);
+        loader.EndRecord();
+        loader.OnFinish(ids => told = ids);
+        long size = loader.GetSize();
+        Assert.Equal((0, 3, 0.0, size, 0L), (loader.GetFinishedCount(), loader.GetTotalCount(), loader.GetProgress(), loader.GetDownSize(), loader.GetFinishedSize()));
+        Go(() => told != null);
+        Assert.Equal(handles.Select(static handle => handle.CurProviderPoint).Order(), told!.Order());
+        Assert.Equal((3, 1.0, 0L, size), (loader.GetFinishedCount(), loader.GetProgress(), loader.GetDownSize(), loader.GetFinishedSize()));
+        Assert.Same(loader, ResourceManager.GetLoader("harbour"));
+
+        // What is given back is no longer waited for.
+        told = null;
+        loader.BeginRecord(false);
+        Manager.ReleaseAsset((int)handles[0].GetHandlerId());
+        var dropped = Manager.AsyncLoadAsset("letter.bytes");
+        loader.EndRecord();
+        loader.OnFinish(ids => told = ids);
+        Assert.Null(told);
+        Manager.ReleaseAsset((int)dropped.GetHandlerId());
+        Assert.Single(told!);
+        Assert.Equal((2, 1.0), (loader.GetTotalCount(), loader.GetProgress()));
+
+        // Another language comes without changing the one that is spoken.
+        Manager.ReleaseAsset((int)handles[2].GetHandlerId());
+        var greeting = Assert.Single(loader.LoadGroup("greeting.bytes", "korean"));
+        Go(greeting.Ready);
+        Go(() => TextOf(greeting) != null);
+        Assert.Equal(("eoseo oseyo", "english"), (TextOf(greeting), manifest.GetCurrentLanguage()));
+        Assert.Empty(Errors);
+    }
+
+    [Fact]
+    public void A_text_is_told_of_when_its_file_is_here() {
+        byte[] text = "ahoy"u8.ToArray();
+        var meta = new FileMeta { name = "ahoy", variantName = "ahoy", md5 = Convert.ToHexStringLower(MD5.HashData(text)), len = (uint)text.Length, fileNames = ["ahoy.txt"], loadTypes = [(ushort)LoadType.Txt] };
+        Directory.CreateDirectory(Platform + "/1/common");
+        File.WriteAllBytes($"{Platform}/1/common/{meta.md5}", text);
+        Start(new(1, new Dictionary<string, AssetManifestSlot> { ["common"] = new("common", [meta], [], [], AssetManifestSlot.NumberNames([meta])), ["english"] = new("english", [], [], [], []) }));
+        string? read = null;
+        Manager.AsyncLoadAsset("ahoy.txt", callback: _ => read = Manager.LoadStringFromFile("ahoy.txt"));
+        Go(() => read != null);
+        Assert.Equal("ahoy", read);
+        Assert.Empty(Errors);
+    }
+
+    [Fact]
+    public void Packages_come_together_and_are_known_afterwards() {
+        string folder = Directory.CreateDirectory(Platform + "/1/dynamicres").FullName, list = Directory.CreateDirectory(Platform + "/1/dynamicinfo/1.0.0.1").FullName;
+        var datas = new List<DynamicResData>();
+        foreach (string name in (string[])["islet", "reef"]) {
+            string zip = $"{folder}/{name}.zip";
+            using (var archive = ZipFile.Open(zip, ZipArchiveMode.Create))
+            using (var to = archive.CreateEntry(name + ".bundle").Open()) to.Write(Content, 0, 200_000);
+            datas.Add(new() { resKey = name, zipPath = name, zipName = name + ".zip", zipSize = (uint)new FileInfo(zip).Length, md5 = Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(zip))) });
+        }
+        File.WriteAllText(list + "/dynamicinfo.json", Engine.Json.Write(new DynamicResDatas { datas = [.. datas] }));
+        string known = Path.Combine(Directory.CreateDirectory(Path.GetFullPath(AppConst.LocalABPath)).FullName, "dynamicres.txt");
+        File.Delete(known);
+
+        Start(Release("1.0.0.1"));
+        bool isKnown = false;
+        First.Misbehave(Delivery.DeliveryFault.NotFound, 1);            // the next server is asked
+        Manager.StartDownLoadDynamicInfo(() => isKnown = true);
+        Go(() => isKnown);
+        Assert.Equal(datas[1].zipSize, Manager.IsDynamicResExistAndDownLoaded("reef"));
+        foreach (string bad in (string[])["{", """{ "datas": null }""", """{ "datas": [ null ] }""", """{ "datas": [ { "resKey": "x", "zipName": "../x" } ] }"""]) Manager.OnLoadDynamicInfoFinish(bad);
+        Errors.Clear();
+
+        var told = new List<string>();
+        bool isTwice = false;
+        Manager.RegisterActionCallBack(group => told.Add($"all of {group}"), null, told.Add, null, group => told.Add($"fault in {group}"));
+        Manager.DownLoadDynamicRes(7, ["islet", "reef"]);
+        Manager.DownLoadDynamicRes("reef", isHere => isTwice = isHere);
+        Go(() => told.Count == 3);
+        Assert.Equal("all of 7", told[^1]);
+        Assert.True(isTwice);
+        Assert.Equal(["islet.bundle", "reef.bundle"], Directory.GetFiles(AppConst.ABPath).Select(Path.GetFileName).Order());
+        Assert.Equal(2, File.ReadAllLines(known).Length);
+        Assert.Empty(Errors);
+        Manager.Uninit();
+        Manager.Init();
+        Assert.True(Manager.IsDynamicResDownLoaded("islet"));
+        File.Delete(known);
+    }
+
+    [Fact]
+    public void Bytes_behind_an_address_come_or_are_stopped() {
+        // One pixel.
+        byte[] picture = Convert.FromBase64String("iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==");
+        File.WriteAllBytes(Folder + "/delivery/flag.png", picture);
+        var came = new Dictionary<string, byte[]?>();
+        Assert.Equal(0, Manager.DownloadResBytesAsync($" {First.Address}/flag.png ", 3, 5, (_, data) => came["flag"] = data));
+        int stopped = Manager.DownloadResBytesAsync(Second.Address + "/flag.png", 3, 5, (_, data) => came.Add("stopped", data));
+        Assert.Equal(1, stopped);
+        Manager.StopDownloadResBytes(stopped);
+        Manager.StopDownloadResBytes(stopped);
+        Go(() => came.ContainsKey("flag"));
+        Assert.Null(came["stopped"]);
+        Assert.True(ResourceManager.TryParseSpriteBytes(came["flag"], out var sprite));
+        Assert.Equal(1, sprite!.Texture!.Width);
+        Assert.False(ResourceManager.TryParseTextureBytes([1, 2, 3], out _));
+        Assert.False(ResourceManager.TryParseTextureBytes(null, out _));
+        Assert.Equal(0, Manager.DownloadResBytesAsync(First.Address + "/none", 1, 5, (_, data) => came["none"] = data));
+        Go(() => came.ContainsKey("none"));
+        Assert.Null(came["none"]);
+    }
+
+    [Fact]
+    public void The_first_picture_comes_out_of_bundles_that_the_manager_takes_over() {
+        var first = PreLoadBundleManager.Instance;
+        first.WarmUpShader();
+        first.DisableSplashScreen();
+        Put("tqshaders", "Warm.json", typeof(ShaderVariants), """{ "type": "ShaderVariants", "variants": [ { "shader": "UI/Default", "keywords": [] } ] }""");
+        Put("splashscreen_prefab", "splashscreen.prefab", typeof(ObjectTemplate), """{ "name": "Splash", "position": [1, 2, 3], "active": false }""");
+        foreach (string name in (IEnumerable<string>)["tmpshader", "fontttf", "tqfonts", .. AppConst.LoadSceneDepend]) Put(name, "note", typeof(TextAsset), name);
+        Assert.True(first.Init());
+        Assert.Equal(5 + AppConst.LoadSceneDepend.Count, first.GetPreLoadBundle().Count);
+        Assert.All(first.GetPreLoadBundle().Values, static bundle => Assert.NotNull(bundle.ab));
+        var splash = Engine.Scenes.Scene.FindObject("Splash(Clone)")!;
+        Assert.Equal((true, default), (splash.Active, splash.Transform.Position));
+        first.WarmUpShader();
+
+        var manifest = Release("1.0.0.1");
+        Start(manifest);
+        Assert.Equal("hello", Load("letter.bytes"));
+        Manager.SetCurrentLanguage("korean");           // no concern of bundles that have no slot
+        first.OnEnterClearSplash();
+        Assert.False(splash.Active);
+        Go(() => !first.GetPreLoadBundle().ContainsKey("splashscreen_prefab"));
+        Assert.False(splash.Alive());
+        first.Uninit();
+        Assert.Empty(Errors);
+
+        static void Put(string bundle, string asset, Type kind, string text) {
+            var writer = new BundleWriter(bundle);
+            writer.Add(asset, asset, kind, Encoding.UTF8.GetBytes(text));
+            using var to = File.Create(Path.Combine(AppConst.ABPath, bundle));
+            writer.Save(to);
+        }
+    }
+
+    [Fact]
+    public void Loads_are_timed_while_that_is_on() {
+        Start(Release("1.0.0.1"));
+        var profile = ResourceProfile.Instance;
+        Load("paper.bytes");
+        Assert.Equal(0u, profile.GetInfo("Asset.LoadAsync", "paper.bytes").count);
+        AppConst.EnableProfile = true;
+        try {
+            Load("letter.bytes");
+            foreach (var (kind, name) in new[] { ("AssetBundle.LoadAsync", "letters"), ("Asset.LoadAsync", "letter.bytes") }) {
+                var (_, count, time) = (name, profile.GetInfo(kind, name).count, profile.GetInfo(kind, name).time);
+                Assert.Equal(1u, count);
+                Assert.True(time > 0);
+                Assert.Equal(-1, profile.GetTime(kind, name));          // none is left open
+            }
+        } finally {
+            AppConst.EnableProfile = false;
+            profile.Clear();
+        }
+    }
+
+    [Fact]
+    public void What_comes_with_the_installation_is_marked_in_content_and_in_text() {
+        var writer = new BundleWriter("marks");
+        writer.Add("marks.json", "marks", typeof(AssetBuildMarker), """{ "type": "AssetBuildMarker", "items": [ { "key": "letters", "buildTypeMask": 3, "type": "FirstPackage" }, { "key": "paper", "buildTypeMask": 4 } ] }"""u8);
+        using (var to = File.Create(Folder + "/marks.bundle")) writer.Save(to);
+        var marker = Engine.Assets.Bundle.Open(Folder + "/marks.bundle")!.Load<AssetBuildMarker>("marks")!;
+        Assert.Equal((3u, BuildType.FirstPackage), (marker.Items[0].BuildTypeMask, marker.Items[0].Type));
+
+        var other = AssetBuildMarker.Parse("paper,1;film,2;a,b,c;;");
+        marker.Merge(other);
+        marker.Merge(null);
+        Assert.Equal("letters\npaper\nfilm", marker.ToString());
+        Assert.Equal((4u, 2, -1), (marker.GetItemByIndex(1)!.BuildTypeMask, marker.Contains("film"), marker.Contains("a")));
+        Assert.Null(marker.GetItemByIndex(3));
+        Assert.Throws<FormatException>(() => AssetBuildMarker.Parse("paper,many"));
+        marker.Clear();
+        Assert.Equal("", marker.ToString());
+    }
+}

@@ -1,0 +1,43 @@
+using System.Diagnostics;
+using Client.Net;
+
+namespace Client.Tests;
+
+/// <summary>The town's server as its makers start it: a process of its own, which keeps in a folder what has happened, and is started anew at the same port.</summary>
+sealed class GateProcess : IDisposable {
+    static readonly string gate = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../Gate/debug/Gate.dll"));
+
+    readonly string folder = Directory.CreateTempSubdirectory("server").FullName;
+    Process server;
+
+    public GateProcess(string people) {
+        File.WriteAllText(Path.Combine(folder, "people.txt"), people);
+        server = Open("0");
+        using var key = Start("key");
+        Kestrix.Common.Utils.GatePublicKey = key.StandardOutput.ReadToEnd();
+    }
+
+    Process Open(string port) {
+        var opened = Start("--town", "people.txt", "--store", "store.json", "--port", port, "--quiet");
+        string line;
+        do line = opened.StandardOutput.ReadLine()!; while (!line.Contains("listens on port"));
+        TownServer.Address = $"127.0.0.1:{line.Split("port ")[1].Split(',')[0]}";
+        return opened;
+    }
+
+    Process Start(params string[] arguments) => Process.Start(new ProcessStartInfo("dotnet", [gate, .. arguments]) { WorkingDirectory = folder, RedirectStandardInput = true, RedirectStandardOutput = true })!;
+
+    public void Quit() {
+        server.StandardInput.WriteLine("quit");
+        if (!server.WaitForExit(10000)) server.Kill();
+        server.Dispose();
+    }
+
+    public void StartAgain() => server = Open(TownServer.Address!.Split(':')[1]);
+
+    public void Dispose() {
+        (TownServer.Address, TownServer.Player) = (null, null);
+        Quit();
+        Directory.Delete(folder, true);
+    }
+}

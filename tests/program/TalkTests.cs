@@ -1,0 +1,79 @@
+using Client.Net;
+using Engine;
+using Engine.Inputs;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.Tests;
+
+/// <summary>Players write to each other in the running game, with the keys.</summary>
+public sealed class TalkTests : IDisposable {
+    readonly GateProcess server = new("fisher 0 0 0 0 0");
+    readonly Run run = new();
+
+    public void Dispose() {
+        run.Dispose();
+        server.Dispose();
+    }
+
+    [Fact]
+    public void What_was_said_is_there_after_a_restart_of_the_game_and_of_the_server() {
+        ComeIn("Mira");
+        Say("Good evening");
+        Until("</color>  Good evening");
+        Say("That is a barnacle");                      // without a click in between
+        Until("it has a word that isn't said here");
+        run.End();
+        server.Quit();
+        server.StartAgain();
+
+        ComeIn("Jonas");
+        Until("Mira</color>  Good evening");
+        Click("Mira");                                  // whoever was heard can be answered alone
+        Say("Only you read this");
+        Until("Jonas</color>  Only you read this");
+        run.End();
+
+        ComeIn("Mira");
+        Click("Jonas");                                 // he has written while she was away
+        Until("Jonas</color>  Only you read this");
+        run.Errors.RemoveAll(static text => text.StartsWith("[PairedCallTracker]", StringComparison.Ordinal));     // several games in one process
+        Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
+    }
+
+    void ComeIn(string name) {
+        TownServer.Player = name;
+        run.Start(("im_app_id", "1"));
+        for (int i = 0; i < 60 && Find(static l => l.Text == "×") == null; i++) {      // the title may still be on its way
+            if (Find(static l => l.Text == "Go ashore") != null) Click("Go ashore"); else Press(Key.T);
+            App.RunFrames(10);
+        }
+        Until("The third plank is mended");             // she is in, and has read what was said
+    }
+
+    static void Say(string text) {
+        App.RunFrames(2);
+        SimulatedInput.Type(text);
+        App.RunFrames(2);
+        Press(Key.Enter);
+    }
+
+    static void Until(string shown) => Assert.True(App.RunUntil(() => Find(l => l.Text.Contains(shown)) != null, 30), $"nothing says \"{shown}\"");
+
+    static Label? Find(Predicate<Label> fits) => Scene.FindAll<Label>().Find(label => label.SceneObject.ActiveInTree && fits(label));
+
+    static void Click(string text) {
+        Label? label = null;                            // a number of new letters may follow
+        Assert.True(App.RunUntil(() => (label = Find(l => l.Text.StartsWith(text, StringComparison.Ordinal))) != null, 30), $"nothing says \"{text}\"");
+        var at = label!.Transform.ToWorld(new(label.Rect.Area.Centre, 0));
+        SimulatedInput.Click(at.X, at.Y);
+        App.RunFrames(5);
+    }
+
+    static void Press(Key key) {
+        SimulatedInput.Press(key);
+        App.RunFrames(2);
+        SimulatedInput.Release(key);
+        App.RunFrames(1);
+    }
+}
