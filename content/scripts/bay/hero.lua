@@ -31,6 +31,7 @@ end
 function hero.init()
     hero.figure = figure.make(looks.mine(), true)
     hero.transform = hero.figure.transform
+    hero.figure:whenReady(function(visual) visual:SetDefaultRenderLayer(UT_Layer.ID_PLAYER) end)      -- marks of the player are drawn on her alone
     LC_WorldManager.Instance:SetPlayer(hero.transform)
     RD_RenderEffectController.Instance:SetPlayer(hero.transform)       -- areas of the map look their own way
     SceneStaticModelManager.Instance:OnLocalPlayerCreate()

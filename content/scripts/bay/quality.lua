@@ -2,6 +2,7 @@
 local quality = {}
 
 -- The size of the picture against the window, shadows of the sun, soft edges, the last touch of colour and glow, and the most frames a second; 0 is no limit.
+-- With the glow comes the outline of the player behind walls.
 local grades <const> = {
     { scale = 0.55, shadows = false, smooth = false, glow = false, frames = 30 },
     { scale = 0.75, shadows = false, smooth = false, glow = false, frames = 60 },
@@ -22,6 +23,7 @@ local function apply(number)
     level:SetAntiAliasing(grade.smooth)
     level:ClosePostProcess(grade.glow)                 -- on, in spite of its name
     URP_RenderFeatureControl.Instance:SetEffectActive(11, grade.glow)
+    level:SetObstructedOutline(grade.glow)
     level:SetFrameTime(grade.frames)
 end
 

@@ -19,14 +19,16 @@ local level = QS_RenderLevel()
 level:Init()
 level.m_kMainCamera = Camera.main
 
-local names <const> = { [4] = "seen through the wall", [9] = "soft blur", [10] = "speed" }
-local keys <const> = { [Key.b] = 9, [Key.v] = 10, [Key.space] = 4 }
+local names <const> = { [4] = "seen through the wall", [8] = "outlined", [9] = "soft blur", [10] = "speed", [16] = "outlined behind the wall" }
+local keys <const> = { [Key.b] = 9, [Key.v] = 10, [Key.space] = 4, [Key.o] = 16, [Key.p] = 8 }
 local on, grade, turn, time, touched = {}, 4, 0, 0, false
 
 local function switch(effect, isOn)
-    if effect > 8 then on[9], on[10] = nil, nil end     -- only one blur at a time
+    if effect == 9 or effect == 10 then on[9], on[10] = nil, nil end        -- only one blur at a time
     on[effect] = isOn or nil
-    RD_Utils.URPFeature(effect, isOn)
+    if effect == 16 then level:SetObstructedOutline(isOn)
+    elseif effect == 8 then level.PostEffect:SetHighLightOutLine(isOn)
+    else RD_Utils.URPFeature(effect, isOn) end
 end
 
 local function choose(number)
@@ -56,10 +58,10 @@ function Update(delta)
         if Input.wentDown(key) then touched = true; switch(effect, not on[effect]) end
     end
     if not touched and time > turn * 2 then
-        local order <const> = { 4, 9, 10 }
-        switch(order[turn % 3 + 1], false)
+        local order <const> = { 4, 16, 8, 9, 10 }
+        switch(order[turn % #order + 1], false)
         turn = turn + 1
-        switch(order[turn % 3 + 1], true)
+        switch(order[turn % #order + 1], true)
         if turn % 4 == 0 then choose(turn // 4 % 5 + 1) end
     end
     level:UpdateRenderScaleInterpolation()

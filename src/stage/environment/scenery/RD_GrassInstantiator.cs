@@ -106,6 +106,7 @@ public sealed partial class RD_GrassInstantiator : Component {
     public void DestroyedAllGrass() => Thin(1);
 
     void Thin(float share) {
-        for (int i = Transform.ChildCount - 1; i >= 0; i--) if (RandomSource.Shared.Range(0f, 1f) < share) Transform.Child(i).SceneObject.DestroyNow();
+        foreach (var below in SceneObject.GetAllBelow<Transform>(true))
+            if (below != Transform && below.Alive() && RandomSource.Shared.Range(0f, 1f) < share) below.SceneObject.DestroyNow();
     }
 }
