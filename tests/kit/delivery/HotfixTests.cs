@@ -3,6 +3,7 @@ using Builder;
 using Client.Content;
 using Delivery;
 using Engine;
+using Version;
 
 namespace Kit.Tests;
 
