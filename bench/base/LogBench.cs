@@ -13,8 +13,8 @@ public static class LogBench {
     public static void Run(BenchReport report) {
         string folder = Directory.CreateTempSubdirectory("log").FullName;
         var console = Console.Out;
-        using var printed = new StreamWriter(folder + "/console") { AutoFlush = true };
-        Console.SetOut(printed);                        // half a million lines are nothing to read
+        using var printed = new StreamWriter(folder + "/console");
+        Console.SetOut(printed);                        // half a million lines are nothing to read, and the queue prints none
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder });
         (double Waited, double Whole) ours = (double.MaxValue, double.MaxValue), plain = ours;
         int arrived = 0, plainArrived = 0;

@@ -28,7 +28,7 @@ public static class WidgetBench {
             report.Line($"a frame without a change: {BenchReport.Text(still)}; text and colour of one: {BenchReport.Text(Math.Max(0, one - still))} more; of all {WidgetCount}: {BenchReport.Text(all - still)} more, {(all - still) / Math.Max(one - still, 1e-9):0} times that");
             bool isChosen = false;
             double mark = report.Time(() => { tabs[123].SetTabSelect(isChosen = !isChosen); App.RunFrames(1); });
-            report.Line($"one is chosen, and its mark comes or goes: {BenchReport.Text(mark - still)} more, since the canvas gathers what it shows anew");
+            report.Line($"one is chosen, and its mark comes or goes: {BenchReport.Text(Math.Max(0, mark - still))} more");
         } finally { App.Stop(); }
     }
 

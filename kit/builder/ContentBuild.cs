@@ -73,6 +73,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
             new LevelImporter(),
             new WalkImporter(),
             new MapImporter(),
+            new CellsImporter(),
             new MaskImporter(),
             new BonesImporter(),
             new PartImporter(),

@@ -12,7 +12,7 @@ namespace Builder;
 
 /// <summary>Notes with which shaders, and in which of their forms, the content is drawn, so that the game can make them before anybody looks.</summary>
 sealed class ShaderList(List<Imported> imported, string cacheFolder) {
-    const string Path = "builtin/Shader/WarmUp.json";
+    const string All = "builtin/Shader/WarmUp.json", Start = "builtin/Shader/Start.json";
 
     static readonly string[] plain = [], clipped = ["engine_CLIPPED"], placed = ["engine_VALUES"], joined = ["engine_LISTED"];
 
@@ -20,13 +20,17 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
     readonly HashSet<string> shown = [];
     readonly SortedSet<(string Shader, string Keywords)> found = [];
 
-    /// <summary>All files, and the list as one of them, unless the content has its own.</summary>
-    public static List<Imported> AddTo(List<Imported> imported, string cacheFolder) =>
-        imported.Exists(static i => i.Path == Path) ? imported : [.. imported, new ShaderList(imported, cacheFolder).Make()];
+    /// <summary>All files, and among them the list of all shaders and that of the launcher's, unless the content has its own.</summary>
+    public static List<Imported> AddTo(List<Imported> imported, string cacheFolder) {
+        var lists = new ShaderList(imported, cacheFolder).Make();
+        return [.. imported, .. lists.Where(list => !imported.Exists(i => i.Path == list.Path))];
+    }
 
-    Imported Make() {
-        // The engine itself draws with these.
-        foreach (string shader in new[] { "UI/Default", "UI/Text" }) { Add(shader, [], plain); Add(shader, [], clipped); }
+    List<Imported> Make() {
+        // The engine itself draws with these, and the launcher with nothing else.
+        foreach (string shader in new[] { "UI/Default", "UI/Text" }) Add(shader, [], plain);
+        var start = Write(Start, "start.list");
+        foreach (string shader in new[] { "UI/Default", "UI/Text" }) Add(shader, [], clipped);
         foreach (string shader in new[] { "Copy", "Smooth" }) Add(shader, [], plain);
         foreach (var asset in assets.Values) {
             if (asset.Kind == nameof(CustomAssets)) AddScenery(ContentNode.Read(asset.Path, asset.Data()));
@@ -37,13 +41,17 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
         }
         // What no file shows, scripts will.
         foreach (var asset in assets.Values) if (asset.Kind == nameof(Material) && !shown.Contains(asset.Path)) AddMaterial(asset.Path, placed);
+        return [start, Write(All, "shaders.list")];
+    }
+
+    Imported Write(string path, string name) {
         byte[] data = JsonSerializer.SerializeToUtf8Bytes(new {
             type = nameof(ShaderVariants), variants = found.Select(static f => new { shader = f.Shader, keywords = f.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries) })
         });
-        string file = System.IO.Path.Combine(cacheFolder, "shaders.list");
+        string file = System.IO.Path.Combine(cacheFolder, name);
         Directory.CreateDirectory(cacheFolder);
         File.WriteAllBytes(file, data);
-        return new(Path, file, [], [], [new(file, 0, data.Length, Path, AssetData.RequestNameOf(Path), nameof(ShaderVariants), true, Convert.ToHexString(SHA256.HashData(data), 0, 16))]);
+        return new(path, file, [], [], [new(file, 0, data.Length, path, AssetData.RequestNameOf(path), nameof(ShaderVariants), true, Convert.ToHexString(SHA256.HashData(data), 0, 16))]);
     }
 
     void Look(Type component, ContentNode node) {

@@ -69,7 +69,12 @@ ContentBundles.Open();
 
 ShowcaseList.Start(firstScene);
 string name = wanted.Scene ?? firstScene;
+var shaders = Asset.BuiltIn<ShaderVariants>("Shader/Start")?.Prepare();        // else the first picture would wait for them
 var load = Scene.Load(name);
+if (load != null && shaders != null) {
+    load.AllowActivation = false;
+    shaders.Completed += () => load.AllowActivation = true;
+}
 if (load == null && wanted.Scene != null) {
     Log.Error(SceneHints.Missing(name));
     App.Stop();
@@ -84,6 +89,7 @@ if (load == null) {                                     // the player is told wh
 
 // Exact frames for pictures and headless runs: the same on every machine, however slow.
 if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.Frames > 0) {
+    shaders?.Finish();
     load?.Finish();
     if (!wanted.Headless) Gpu.SaveWork = false;
     if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not start within a minute");

@@ -47,7 +47,8 @@ end
 local function build()
     canvas = ui.canvas("Arrange", 90, LC_OnHookHelper.IsMobile() and 620)
     ui.controls = {}
-    local page = ui.plate(canvas.transform, 0, 0, 560, 488, ui.ink, { 0.5, 0.5 })
+    local isSmall = LC_OnHookHelper.IsMobile()          -- there it stands below the bar and beside the quest
+    local page = ui.plate(canvas.transform, isSmall and 64 or 0, isSmall and 56 or 0, 560, 488, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "arrange", 30, 40, 24, 480, ui.accent)
     ui.text(page.transform, "arrangeHint", 18, 40, 72, 480, ui.quiet)
     ui.text(page.transform, "partSize", 22, 40, 120, 160)
@@ -69,6 +70,13 @@ function arrange.open(whenDone)
     manager:SetPlayerInteractionEnabled(true)
     showText()
     choose(nil)
+end
+
+-- The text is that of what is seen. The settings have the one that counts until another is kept.
+function arrange.update()
+    if not arrange.isOpen or not manager:IsModified() then return end
+    manager:SaveModified()
+    showText()
 end
 
 arrange.cancel = asKept

@@ -31,9 +31,11 @@ function cinema.showRound()
     if not back then
         local canvas = ui.canvas("Film all round", 61)
         back = canvas.sceneObject
+        back:add(UIAutoHide)                            -- nothing lies over the film while nobody moves
         ui.place(ui.button(canvas.transform, "back", 0, 0, 0, cinema.leaveRound, true), 0, 32, 240, 56, { 0.5, 1 })
     end
     back.active = true
+    back:get(UIAutoHide):ShowUI()
 end
 
 function cinema.leaveRound()

@@ -2,7 +2,7 @@
 local ui, keys = require "bay.ui", require "bay.keys"
 
 local touch = {}
-local canvas, useButton, cancelButton
+local canvas, room, useButton, cancelButton
 
 local function round(above, x, y, size, colour, corner)
     local image = SceneObject("Round", above):add(Image)
@@ -11,7 +11,7 @@ local function round(above, x, y, size, colour, corner)
 end
 
 local function thumbStick()
-    local area = ui.place(SceneObject("Stick", canvas.transform):add(Image), 0, 0, 820, 760, { 0, 0 })
+    local area = ui.place(SceneObject("Stick", room):add(Image), 0, 0, 820, 760, { 0, 0 })
     area.colour = "#00000000"
     local pad = round(area.transform, 242, -218, 260, "#1C233380", { 0, 0 })
     pad.transform.pivot = { 0.5, 0.5 }                  -- the stick turns about it
@@ -22,7 +22,7 @@ local function thumbStick()
 end
 
 local function roundButton(text, x, y, size, action)
-    local face = round(canvas.transform, x, y, size, "#1C2333B0", { 1, 0 })
+    local face = round(room, x, y, size, "#1C2333B0", { 1, 0 })
     local button = face.sceneObject:add(Button)
     button.targetGraphic = face
     ui.text(face.transform, text, 28, 0, 0, size, ui.paper, TextAlign.centre, { 0.5, 0.5 })
@@ -35,6 +35,7 @@ end
 -- Gives the stick.
 function touch.init()
     canvas = ui.canvas("Touch", 8)
+    room = ui.room(canvas)
     roundButton("jump", -96, -96, 168, "Jump")
     useButton = roundButton("use", -296, -72, 132, "Use")
     roundButton("throw", -104, -296, 132, "Throw")

@@ -22,6 +22,17 @@ function ui.canvas(name, order, tall)
     return canvas
 end
 
+-- Units at each side that the notch of a phone hides.
+function ui.notch(canvas) return Screen.safeArea.x / canvas.scale end
+
+-- What it leaves free of a canvas.
+function ui.room(canvas)
+    local room = SceneObject("Room", canvas.transform):add(UIRect)
+    room:fill(0)
+    room.sceneObject:add(UISafeArea)
+    return room
+end
+
 -- Covers the whole picture, in whatever colour it is given.
 function ui.veil()
     local veil = SceneObject("Veil", ui.canvas("Veil", 50).transform):add(Image)

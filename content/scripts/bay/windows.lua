@@ -34,9 +34,9 @@ end
 
 -- Snaps to the edges of the screen and of other windows, and never loses its title.
 local function settle(window)
-    local room = canvas.transform.size
+    local room, side = canvas.transform.size, margin + ui.notch(canvas)
     local left, bottom, right, top = edges(window)
-    local lefts, rights, bottoms, tops = { margin }, { room.x - margin }, { margin }, { room.y - margin }
+    local lefts, rights, bottoms, tops = { side }, { room.x - side }, { margin }, { room.y - margin }
     for _, other in ipairs(all) do
         if other ~= window and other.isOpen then
             local l, b, r, t = edges(other)
@@ -52,14 +52,15 @@ end
 
 local function place(window) return ("%.4f %.4f %d %d"):format(window.frame.iPosX, window.frame.iPosY, window.frame.iWidth, window.frame.iHeight) end
 
--- On a smaller screen than the last time it is smaller, too.
+-- On a smaller screen than the last time it is smaller, too. The first time all of it is seen.
 local function recall(window)
-    local room = canvas.transform.size
+    local room, side = canvas.transform.size, margin + ui.notch(canvas)
     local x, y, width, height = Settings.getText("window." .. window.name):match "^(%S+) (%S+) (%d+) (%d+)$"
-    width, height = math.min(tonumber(width) or window.width, room.x - margin * 2), math.min(tonumber(height) or window.height, room.y - margin * 2)
+    width, height = math.min(tonumber(width) or window.width, room.x - side * 2), math.min(tonumber(height) or window.height, room.y - margin * 2)
     window.frame.m_kStretch.m_kMinSize = { math.min(window.least[1], width), math.min(window.least[2], height) }
     window.frame:SetInitSize(width, height)
-    window.frame:SetInitPos(tonumber(x) or window.x, tonumber(y) or window.y)
+    local first = math.max(side + width / 2, math.min(room.x - side - width / 2, window.x * room.x)) / room.x
+    window.frame:SetInitPos(tonumber(x) or first, tonumber(y) or window.y)
     settle(window)
     window.place = place(window)
 end

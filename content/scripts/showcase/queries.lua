@@ -1,8 +1,8 @@
--- Four questions to space: where a line goes through shapes, which lights are near, where a throw lands, which cell of a map is meant.
+-- Questions to space: where a line goes through shapes, which lights are near, where a throw lands, which cell of a map is meant, and what stands there.
 -- A finger of its own goes round until the mouse moves.
 local Panel = require "showcase.panel"
 
-local panel = Panel("Questions", "through", "near by", "lands at", "cell")
+local panel = Panel("Questions", "through", "near by", "lands at", "cell", "glade")
 local camera = Camera.main
 local time, still = 0, math.huge
 
@@ -165,6 +165,24 @@ LC_TerritoryCellCollider.RegisterOnDoubleClick(function(id)
     panel:set(4, id .. ", twice")
 end)
 
+-- ---- a glade that is built cell by cell, as the lantern comes into them ----
+
+local world, walker, ready, glade, way = LC_WorldManager.Instance, copy("Bead"), Scene.findObject("Ready", true), nil, 0
+walker.localScale = { 0.4, 0.4, 0.4 }
+world:SetPlayer(walker)
+
+local function askGlade(delta)
+    if not ready.active then return end                 -- its files are on their way
+    way = way + delta * 1.6
+    if not glade or way > 32 then                       -- there and back again: it begins anew
+        if glade then glade.sceneObject:destroy() end
+        glade, way = copy("Glade"), 0
+    end
+    walker.position = { 16 - math.abs(16 - way), 0.9 + 0.1 * math.sin(time * 3), 11 + 1.9 * math.sin(way * 0.55) }
+    world:UpdateLogic()
+    panel:set(5, glade.childCount .. " cells")
+end
+
 function Update(delta)
     time = time + delta
     local moved = Input.mouseMovement
@@ -174,9 +192,11 @@ function Update(delta)
     askShapes()
     askLights(delta, x, z)
     askThrow()
+    askGlade(delta)
 end
 
 function Close()
+    world:ClearPlayer()
     LC_TerritoryCellCollider.ClearAllCallbacks()
     UT_ShapeManager.Clear()
 end

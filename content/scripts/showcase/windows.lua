@@ -19,6 +19,7 @@ function Update(delta)
     windows.update(delta)
     almanac.update(delta)
     bag.update(true)
+    arrange.update()
     hud.update(true, arrange.isOpen)
     if Input.wentDown(Key.escape) then if arrange.isOpen then arrange.cancel() else windows.closeTop() end end
     if Input.wentDown(Key.a) and not arrange.isOpen then arrangeScreen() end

@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using System.Runtime.Intrinsics;
 
@@ -8,21 +9,35 @@ namespace Engine.Graphics;
 internal static unsafe class Culling {
     static readonly int* counts = (int*)NativeMemory.Alloc(2048, sizeof(int));
 
-    /// <summary>Writes the numbers of the slots that lie at least partly inside the planes; eight at a time.</summary>
+    /// <summary>Writes the numbers of the slots that lie at least partly inside the planes.</summary>
     public static int Cull(ReadOnlySpan<Vector4> planes, int* seen) {
+        SlotBlocks.Refresh();
         int found = 0, count = Drawables.Count;
-        for (int s = 0; s < count; s += 8) {
-            var (cx, cy, cz) = (Vector256.Load(Drawables.CentreX + s), Vector256.Load(Drawables.CentreY + s), Vector256.Load(Drawables.CentreZ + s));
-            var (ex, ey, ez) = (Vector256.Load(Drawables.ExtentX + s), Vector256.Load(Drawables.ExtentY + s), Vector256.Load(Drawables.ExtentZ + s));
-            var outside = Vector256.LessThan(ex, Vector256<float>.Zero);
-            foreach (var p in planes)
-                outside |= Vector256.LessThan(cx * p.X + cy * p.Y + cz * p.Z + ex * MathF.Abs(p.X) + ey * MathF.Abs(p.Y) + ez * MathF.Abs(p.Z), Vector256.Create(-p.W));
-            for (uint bits = ~outside.ExtractMostSignificantBits() & 0xFF; bits != 0; bits &= bits - 1) {
-                int i = s + BitOperations.TrailingZeroCount(bits);
-                if (i < count) seen[found++] = i;
+        for (int b = 0; b * SlotBlocks.Size < count; b += 8) {
+            uint near = Inside(planes, b, SlotBlocks.CentreX, SlotBlocks.CentreY, SlotBlocks.CentreZ, SlotBlocks.ExtentX, SlotBlocks.ExtentY, SlotBlocks.ExtentZ);
+            for (; near != 0; near &= near - 1) {
+                int first = (b + BitOperations.TrailingZeroCount(near)) * SlotBlocks.Size;
+                for (int s = first; s < Math.Min(first + SlotBlocks.Size, count); s += 8) {
+                    uint bits = Inside(planes, s, Drawables.CentreX, Drawables.CentreY, Drawables.CentreZ, Drawables.ExtentX, Drawables.ExtentY, Drawables.ExtentZ);
+                    for (; bits != 0; bits &= bits - 1) {
+                        int i = s + BitOperations.TrailingZeroCount(bits);
+                        if (i < count) seen[found++] = i;
+                    }
+                }
             }
         }
         return found;
+    }
+
+    // One bit for each of eight boxes.
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static uint Inside(ReadOnlySpan<Vector4> planes, int first, float* centreX, float* centreY, float* centreZ, float* extentX, float* extentY, float* extentZ) {
+        var (cx, cy, cz) = (Vector256.Load(centreX + first), Vector256.Load(centreY + first), Vector256.Load(centreZ + first));
+        var (ex, ey, ez) = (Vector256.Load(extentX + first), Vector256.Load(extentY + first), Vector256.Load(extentZ + first));
+        var outside = Vector256.LessThan(ex, Vector256<float>.Zero);
+        foreach (var p in planes)
+            outside |= Vector256.LessThan(cx * p.X + cy * p.Y + cz * p.Z + ex * MathF.Abs(p.X) + ey * MathF.Abs(p.Y) + ez * MathF.Abs(p.Z), Vector256.Create(-p.W));
+        return ~outside.ExtractMostSignificantBits() & 0xFF;
     }
 
     /// <summary>Sorts by the upper 48 bits, byte by byte from the lowest; four times as fast as a sort that compares.</summary>

@@ -32,7 +32,7 @@ internal static unsafe class Drawables {
     const int StillBeforeSleep = 30, MostNaps = 7;
 
     /// <summary>Half a size that no plane can reach: nothing lies in the slot.</summary>
-    const float Absent = -1e30f;
+    public const float Absent = -1e30f;
 
     static Slot[] slots = [];
     static readonly Stack<int> free = [];
@@ -223,6 +223,7 @@ internal static unsafe class Drawables {
         var box = local.Transformed(world);
         (CentreX[s], CentreY[s], CentreZ[s]) = (box.Centre.X, box.Centre.Y, box.Centre.Z);
         (ExtentX[s], ExtentY[s], ExtentZ[s]) = (box.Extents.X, box.Extents.Y, box.Extents.Z);
+        SlotBlocks.Note(s);
     }
 
     static void Resize(Drawable owner, int count) {
@@ -249,6 +250,7 @@ internal static unsafe class Drawables {
         LeaveAwake(s);
         slots[s] = new() { AwakeAt = -1 };
         ExtentX[s] = Absent;
+        SlotBlocks.Note(s);
         free.Push(s);
     }
 
@@ -263,6 +265,7 @@ internal static unsafe class Drawables {
         poses = (Pose**)Grown((nint*)poses, old);
         new Span<float>(ExtentX + old, room - old).Fill(Absent);
         Data.SetRoom(room);
+        SlotBlocks.SetRoom(room);
     }
 
     static T* Grown<T>(T* array, int old) where T : unmanaged {

@@ -103,7 +103,8 @@ public sealed partial class Canvas : Component {
 
     // This canvas gathers anew, and the one above it too.
     void TellTree() {
-        content?.MarkTree();
+        content?.MarkAll();
+        if (Transform is UIRect rect) rect.Span = default;
         if (SceneObject.IsLive && Transform.Parent is { } up) CanvasTree.Mark(up);
     }
 

@@ -19,6 +19,20 @@ sealed class CanvasClips {
 
     public void Clear() => clips.Clear();
 
+    /// <summary>Whether one is gone or switched off.</summary>
+    public bool HaveLeft {
+        get {
+            foreach (ref readonly var clip in CollectionsMarshal.AsSpan(clips)) if (!clip.Mask.Alive() || !clip.Mask.EnabledInTree) return true;
+            return false;
+        }
+    }
+
+    /// <summary>The number of a mask within another one; -1 when it isn't there yet.</summary>
+    public int Find(RectMask mask, int outer) {
+        for (int i = 0; i < clips.Count; i++) if (clips[i].Mask == mask && clips[i].Outer == outer) return i;
+        return -1;
+    }
+
     /// <summary>Adds a mask within another one, -1 for none; gives its number.</summary>
     public int Add(RectMask mask, int outer) {
         clips.Add(new() { Mask = mask, Outer = outer });

@@ -6,10 +6,10 @@ using Engine.Scenes;
 namespace Engine.UI;
 
 /// <summary>
-/// What one canvas shows. The tree below it is walked when something came or went, and the vertices of all graphics are gathered
-/// into few draws. Where only some graphics have changed or moved, they are replaced in place; otherwise nothing happens.
+/// What one canvas shows: the vertices of all graphics below it, gathered into few draws. Where only some graphics have come, gone, changed
+/// or moved, these are replaced in place; otherwise nothing happens.
 /// </summary>
-sealed unsafe class CanvasContent(Canvas canvas) {
+sealed unsafe partial class CanvasContent(Canvas canvas) {
     /// <summary>A graphic, or a canvas below this one, in the order of the tree.</summary>
     internal struct Item {
         public Graphic? Graphic;
@@ -28,10 +28,10 @@ sealed unsafe class CanvasContent(Canvas canvas) {
             if (m.C0.Y != 0 || m.C0.Z != 0 || m.C1.X != 0 || m.C1.Z != 0 || m.C3.Z != 0 || m.C0.X == 0 || m.C1.Y == 0) return null;
             return new((p.X - m.C3.X) / m.C0.X, (p.Y - m.C3.Y) / m.C1.Y);
         }
-    }
 
-    /// <summary>What masks and groups above mean for an object.</summary>
-    struct Scope { public float Alpha; public int Level, Mask, Clip; }
+        /// <summary>The same thing, cut in the same way; it may be fainter.</summary>
+        public readonly bool IsSame(in Item other) => Graphic == other.Graphic && Child == other.Child && Step == other.Step && Level == other.Level && Mask == other.Mask && Clip == other.Clip;
+    }
 
     /// <summary>Where the corners and indices of an item lie, and the box that it may fill without getting in the way of others.</summary>
     struct Spot {
@@ -43,8 +43,8 @@ sealed unsafe class CanvasContent(Canvas canvas) {
 
     const int DeepestMask = 255;
 
-    readonly List<Item> items = [];
-    readonly List<int> changed = [], moving = [];       // numbers of items; moving: texts that are put on whole pixels when they stand still
+    List<Item> items = [];
+    readonly List<Graphic> changed = [], moving = [];   // moving: texts that are put on whole pixels when they stand still
     readonly List<int> indices = [];
     Spot[] spots = [];
     readonly CanvasClips clips = new();
@@ -55,7 +55,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     Colour32[] colours = [];
     Vector4[] uv0 = [], uv1 = [];
     int drawCount, vertexCount;
-    bool treeIsOld = true, isOld = true;
+    bool isOld = true, wasMoving;
     uint writesSeen, canvasVersion;
     int screenSeen;
     float alpha = 1;
@@ -76,91 +76,41 @@ sealed unsafe class CanvasContent(Canvas canvas) {
 
     /// <summary>Graphics that were replaced in place so far.</summary>
     public int Replaced { get; private set; }
-    public int DrawCount => drawCount;
 
-    public void MarkTree() => treeIsOld = true;
+    /// <summary>Draws that show something.</summary>
+    public int DrawCount {
+        get {
+            int count = 0;
+            for (int d = 0; d < drawCount; d++) if (draws[d].Users > 0) count++;
+            return count;
+        }
+    }
 
     /// <summary>Its mesh, its material or its tint is another one.</summary>
     public void Mark(Graphic graphic) {
-        if (isOld || treeIsOld) return;
-        if ((uint)graphic.ShownAs < (uint)items.Count && items[graphic.ShownAs].Graphic == graphic) Change(graphic.ShownAs);
-        else isOld = true;
-    }
-
-    /// <summary>Brings the list of graphics up to date.</summary>
-    public void FollowTree() {
-        if (treeIsOld) Collect();
+        if (isOld) return;
+        int known = IndexOf(graphic, items);
+        if (known >= 0) Change(known); else if (!treeIsOld) isOld = true;
     }
 
     /// <summary>Brings everything up to date, after all meshes were filled.</summary>
     public void Follow() {
         FollowTree();
         foreach (var child in children) child.Content.Follow();
+        wasMoving = moving.Count > 0;
         if (isOld || screenSeen != ScreenVersion || !FollowChanges()) Gather();
     }
 
     public void Release() => mesh.DestroyNow();
 
-    // ---- the tree ----
-
-    void Collect() {
-        treeIsOld = false;
-        isOld = true;
-        items.Clear();
-        clips.Clear();
-        children.Clear();
-        Walk(canvas.Transform, new() { Alpha = alpha, Level = level, Mask = -1, Clip = clips.AddAll(RectMask.Above(canvas)) }, true);
-    }
-
-    void Walk(Transform at, Scope scope, bool isTop) {
-        if (!isTop && Canvas.On(at) is { } below) {
-            if (below.Enabled) AddChild(below, scope);
-            return;
-        }
-        if (at is UIRect rect) rect.IsTreeMarked = false;
-        Graphic? graphic = null;
-        RectMask? clip = null;
-        bool hasMask = false, hidesShape = false;
-        foreach (var c in at.SceneObject.Components)
-            switch (c) {
-                case Graphic g: if (g.Enabled) graphic ??= g; break;
-                case RectMask { Enabled: true } r: clip ??= r; break;
-                case Mask { Enabled: true } m: (hasMask, hidesShape) = (true, !m.ShowGraphic); break;
-                case UIGroup { Enabled: true } group: scope.Alpha = (group.IgnoresParents ? 1 : scope.Alpha) * group.Alpha; break;
-            }
-
-        int shape = -1;
-        if (graphic != null) {
-            graphic.Shower = canvas;
-            bool masks = hasMask && scope.Level < DeepestMask;
-            var item = new Item { Graphic = graphic, Alpha = scope.Alpha, Pose = at.Pose, Level = scope.Level, Mask = scope.Mask, Clip = scope.Clip, Step = scope.Level > 0 ? MaskStep.Inside : MaskStep.None };
-            if (masks) { (item.Step, item.Mask) = (MaskStep.Raise, hidesShape ? ~items.Count : items.Count); shape = items.Count; }
-            else if (!graphic.Maskable) (item.Step, item.Level, item.Mask, item.Clip) = (MaskStep.None, 0, -1, -1);
-            graphic.ShownAs = items.Count;
-            items.Add(item);
-        }
-        if (clip != null) scope.Clip = clips.Add(clip, scope.Clip);
-        if (shape >= 0) (scope.Level, scope.Mask) = (scope.Level + 1, shape);
-        foreach (var child in at.Children) if (child.SceneObject.Active) Walk(child, scope, false);
-        if (shape >= 0) items.Add(items[shape] with { Step = MaskStep.Lower, Level = scope.Level });
-    }
-
-    void AddChild(Canvas child, Scope scope) {
-        children.Add(child);
-        if (child.OwnOrder) scope.Level = 0;
-        else items.Add(new() { Child = child });
-        var content = child.Content;
-        if (content.alpha == scope.Alpha && content.level == scope.Level) return;
-        (content.alpha, content.level) = (scope.Alpha, scope.Level);
-        content.MarkTree();
-    }
-
     // ---- what has changed or moved ----
 
     void Change(int item) {
+        ref readonly var one = ref CollectionsMarshal.AsSpan(items)[item];
+        if (one.Step is MaskStep.Raise or MaskStep.Lower) { isOld = true; return; }
         if (spots[item].IsChanged) return;
         spots[item].IsChanged = true;
-        changed.Add(item);
+        changed.Add(one.Graphic!);
     }
 
     /// <summary>Replaces the graphics that have changed or moved; false when everything must be gathered anew.</summary>
@@ -170,13 +120,16 @@ sealed unsafe class CanvasContent(Canvas canvas) {
         var toCanvas = own->World.Inverse;
         if (writesSeen != Pose.Writes && !FindMoved(own->Version != canvasVersion, toCanvas)) return false;
         (writesSeen, canvasVersion) = (Pose.Writes, own->Version);
-        foreach (int i in moving) Change(i);
+        foreach (var text in moving) if (IndexOf(text, items) is >= 0 and var i) Change(i);
+        if (isOld) return false;
         if (changed.Count == 0) return true;
         if (changed.Count * 8 > items.Count) return false;              // then gathering takes less
 
         moving.Clear();
         var (pixels, start) = PixelRows();
-        foreach (int i in changed) {
+        foreach (var graphic in changed) {
+            int i = IndexOf(graphic, items);
+            if (i < 0 || !spots[i].IsChanged) continue;
             if (!Replace(i, toCanvas, pixels, start)) return false;
             spots[i].IsChanged = false;
         }
@@ -210,14 +163,15 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     bool Replace(int number, in Matrix4 toCanvas, float pixels, float start) {
         ref var item = ref CollectionsMarshal.AsSpan(items)[number];
         ref var spot = ref spots[number];
-        if (item.Step is MaskStep.Raise or MaskStep.Lower) return false;
         var graphic = item.Graphic!;
         var shown = graphic.FilledMesh;
         var pose = Pose.Fresh(item.Pose);
         var now = item with { Version = pose->Version, Place = toCanvas * pose->World };
-        bool isMoving = graphic is Label && item.Alpha > 0 && !Near(item.Place, now.Place), isShown = Shows(now, out var box);
-        if (isShown) {
-            if (spot.FirstDraw < 0 || spot.Indices == 0 || shown.Parts.Count > 1) return false;
+        bool isMoving = graphic is Label && item.Alpha > 0 && IsMoving(item.Place, now.Place), isShown = Shows(now, out var box);
+        if (isShown && spot.FirstDraw < 0) {
+            if (!Insert(number, Edges(box))) return false;
+        } else if (isShown) {
+            if (spot.Indices == 0 || shown.Parts.Count > 1) return false;
             if (shown.Vertices.Count > spot.Vertices || shown.Triangles.Count > spot.Indices) {
                 graphic.Room = (shown.Vertices.Count * 3 / 2, shown.Triangles.Count * 3 / 2);
                 return false;
@@ -226,12 +180,12 @@ sealed unsafe class CanvasContent(Canvas canvas) {
             if (!draws[spot.FirstDraw].Fits(part.IsOwn ? graphic.MainTexture : part.Texture, part.Material.Alive() ? part.Material : graphic.DrawnMaterial, item.Step, item.Mask, item.Clip)) return false;
             var edges = Edges(box);
             if (Vector4.Min(edges, spot.Box) != spot.Box) {
-                if (!KeepsOrder(number, edges)) return false;
+                if (!FindGap(number, edges).Has(spot)) return false;
                 spot.Box = edges;
             }
         }
         item = now;
-        if (isMoving) moving.Add(number);
+        if (isMoving) moving.Add(graphic);
         if (spot.FirstDraw < 0) return true;
 
         indices.Clear();
@@ -252,15 +206,59 @@ sealed unsafe class CanvasContent(Canvas canvas) {
         return true;
     }
 
-    // Whether a graphic with another box still lies over all earlier ones that it meets, and under all later ones.
-    bool KeepsOrder(int number, Vector4 box) {
-        int draw = spots[number].FirstDraw;
+    // A text that has just come moves, if others do: they scroll.
+    bool IsMoving(in Matrix4 before, in Matrix4 now) => before.C3.W == 0 ? wasMoving : !Near(before, now);
+
+    /// <summary>Where triangles may stand: from an index of one draw to an index of another one.</summary>
+    struct Gap {
+        public int FirstDraw, FirstIndex, LastDraw, LastIndex;
+
+        public readonly bool Has(in Spot spot) => (spot.FirstDraw, spot.Index).CompareTo((FirstDraw, FirstIndex)) >= 0 && (spot.FirstDraw, spot.Index + spot.Indices).CompareTo((LastDraw, LastIndex)) <= 0;
+    }
+
+    // For a graphic of this box: over all earlier ones that it meets, and under all later ones.
+    Gap FindGap(int number, Vector4 box) {
+        var gap = new Gap { LastDraw = drawCount - 1, LastIndex = int.MaxValue };
         for (int i = 0; i < items.Count; i++) {
             ref readonly var other = ref spots[i];
-            if (other.FirstDraw < 0 || (i < number ? other.LastDraw <= draw : other.FirstDraw >= draw) || i == number) continue;
-            if (box.X < -other.Box.Z && box.Y < -other.Box.W && other.Box.X < -box.Z && other.Box.Y < -box.W) return false;
+            if (other.FirstDraw < 0 || i == number || !(box.X < -other.Box.Z && box.Y < -other.Box.W && other.Box.X < -box.Z && other.Box.Y < -box.W)) continue;
+            bool isWhole = other.Indices > 0;           // else nobody knows where in their draws its triangles stand
+            int draw = i < number ? other.LastDraw : other.FirstDraw, index = i < number ? isWhole ? other.Index + other.Indices : int.MaxValue : isWhole ? other.Index : -1;
+            if (i < number) { if ((draw, index).CompareTo((gap.FirstDraw, gap.FirstIndex)) > 0) (gap.FirstDraw, gap.FirstIndex) = (draw, index); }
+            else if ((draw, index).CompareTo((gap.LastDraw, gap.LastIndex)) < 0) (gap.LastDraw, gap.LastIndex) = (draw, index);
         }
-        return true;
+        return gap;
+    }
+
+    // Makes room in the mesh for a graphic that has none yet. False when there is no draw for it, or no free memory.
+    bool Insert(int number, Vector4 box) {
+        ref readonly var item = ref CollectionsMarshal.AsSpan(items)[number];
+        var graphic = item.Graphic!;
+        var shown = graphic.FilledMesh;
+        int corners = Math.Max(shown.Vertices.Count, graphic.Room.Vertices), count = Math.Max(shown.Triangles.Count, graphic.Room.Indices);
+        if (shown.Parts.Count > 1 || vertexCount + corners > mesh.VertexCount) return false;
+        var part = shown.Parts[0];
+        var texture = part.IsOwn ? graphic.MainTexture : part.Texture;
+        var material = part.Material.Alive() ? part.Material : graphic.DrawnMaterial;
+        var gap = FindGap(number, box);
+        for (int d = gap.FirstDraw; d <= gap.LastDraw; d++) {
+            var draw = draws[d];
+            int at = d == gap.LastDraw ? Math.Min(gap.LastIndex, draw.Length) : draw.Length;
+            if (!draw.Fits(texture, material, item.Step, item.Mask, item.Clip) || at < (d == gap.FirstDraw ? gap.FirstIndex : 0) || draw.Length + count > mesh.IndicesOf(d).Length) continue;
+            indices.Clear();
+            AddTriangles(indices, default, vertexCount, count);
+            if (at < draw.Length) {                     // those after it make room
+                indices.AddRange(mesh.IndicesOf(d)[at..draw.Length]);
+                for (int i = 0; i < items.Count; i++) if (spots[i].FirstDraw == d && spots[i].Indices > 0 && spots[i].Index >= at) spots[i].Index += count;
+            }
+            mesh.ReplaceIndices(d, at, CollectionsMarshal.AsSpan(indices));
+            spots[number] = new() { Box = box, FirstDraw = d, LastDraw = d, Vertex = vertexCount, Vertices = corners, Index = at, Indices = count, IsChanged = true };
+            vertexCount += corners;
+            draw.Length += count;
+            draw.Users++;
+            return true;
+        }
+        return false;
     }
 
     static Vector4 Edges(in Bounds box) {
@@ -271,13 +269,11 @@ sealed unsafe class CanvasContent(Canvas canvas) {
     // ---- the draws ----
 
     void Gather() {
-        bool wasMoving = moving.Count > 0;
         isOld = false;
         screenSeen = ScreenVersion;
         Gathered++;
         changed.Clear();
         moving.Clear();
-        if (spots.Length < items.Count) spots = new Spot[Math.Max(items.Count, spots.Length * 2)];
         var (pixels, start) = PixelRows();
         (drawCount, vertexCount) = (0, 0);
         var own = Pose.Fresh(canvas.Transform.Pose);
@@ -291,16 +287,17 @@ sealed unsafe class CanvasContent(Canvas canvas) {
             ref var spot = ref spots[i];
             spot = new() { FirstDraw = -1 };
             if (item.Child != null) {
-                NextDraw().Child = item.Child;
-                barrier = drawCount;
+                var between = NextDraw();
+                (between.Child, between.Users, barrier) = (item.Child, 1, drawCount);
+                spot = new() { Box = new(float.NegativeInfinity), FirstDraw = drawCount - 1, LastDraw = drawCount - 1 };          // meets everything
                 continue;
             }
             var pose = Pose.Fresh(item.Pose);
             var placeBefore = item.Place;
             (item.Version, item.Place) = (pose->Version, toCanvas * pose->World);
             var graphic = item.Graphic!;
-            bool isMoving = graphic is Label && item.Alpha > 0 && (placeBefore.C3.W == 0 ? wasMoving : !Near(placeBefore, item.Place));
-            if (isMoving) moving.Add(i);
+            bool isMoving = graphic is Label && item.Alpha > 0 && IsMoving(placeBefore, item.Place);
+            if (isMoving) moving.Add(graphic);
             if (!Shows(item, out var box)) continue;
             min = Vector3.Min(min, box.Min);
             max = Vector3.Max(max, box.Max);
@@ -318,6 +315,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
                 int d = DrawFor(part.IsOwn ? texture : part.Texture, part.Material.Alive() ? part.Material : material, item, box, barrier);
                 var draw = draws[d];
                 draw.Boxes.Add(box.Min, box.Max);
+                draw.Users++;
                 (spot.FirstDraw, spot.LastDraw) = (Math.Min(spot.FirstDraw, d), Math.Max(spot.LastDraw, d));
                 var triangles = CollectionsMarshal.AsSpan(shown.Triangles)[part.FirstIndex..part.EndIndex];
                 if (shown.Parts.Count == 1) (spot.Index, spot.Indices) = (draw.Triangles.Count, Math.Max(triangles.Length, graphic.Room.Indices));
@@ -411,11 +409,20 @@ sealed unsafe class CanvasContent(Canvas canvas) {
         span[from.Length..].Fill(first);
     }
 
+    // With some room for what comes later.
     void FillMesh() {
-        mesh.Set<Vector3>(VertexData.Position, positions.AsSpan(0, vertexCount));
-        mesh.Set<Colour32>(VertexData.Colour, colours.AsSpan(0, vertexCount));
-        mesh.Set<Vector4>(VertexData.Uv0, uv0.AsSpan(0, vertexCount));
-        mesh.Set<Vector4>(VertexData.Uv1, uv1.AsSpan(0, vertexCount));
+        int room = vertexCount == 0 ? 0 : vertexCount + vertexCount / 8 + 64;
+        Reserve(room);
+        if (room > 0) positions.AsSpan(vertexCount..room).Fill(positions[0]);
+        mesh.Set<Vector3>(VertexData.Position, positions.AsSpan(0, room));
+        mesh.Set<Colour32>(VertexData.Colour, colours.AsSpan(0, room));
+        mesh.Set<Vector4>(VertexData.Uv0, uv0.AsSpan(0, room));
+        mesh.Set<Vector4>(VertexData.Uv1, uv1.AsSpan(0, room));
+        for (int d = 0; d < drawCount; d++) {
+            var triangles = draws[d].Triangles;
+            draws[d].Length = triangles.Count;
+            if (draws[d].Child == null) AddTriangles(triangles, default, 0, triangles.Count / 24 * 3 + 96);
+        }
         if (mesh.PartCount < drawCount) mesh.PartCount = Math.Max(drawCount, mesh.PartCount * 2);
         for (int d = 0; d < mesh.PartCount; d++)
             if (d < drawCount || mesh.IndexCount(d) > 0) mesh.SetIndices(d < drawCount ? CollectionsMarshal.AsSpan(draws[d].Triangles) : default, d);
@@ -428,6 +435,7 @@ sealed unsafe class CanvasContent(Canvas canvas) {
         var place = canvas.Transform.LocalToWorld;
         for (int d = 0; d < drawCount; d++) {
             var draw = draws[d];
+            if (draw.Users == 0) continue;
             if (draw.Child != null) {
                 if (draw.Child.EnabledInTree) draw.Child.Content.Emit(queue, list);
                 continue;

@@ -12,7 +12,8 @@ sealed class CanvasDraw {
     public MaskStep Step;
     public int Level, Mask, Clip;
     public bool IsHidden;
-    public readonly List<int> Triangles = [];
+    public int Users, Length;                           // graphics in it, and indices that they take
+    public readonly List<int> Triangles = [];           // when it was gathered; the mesh has them as they are now
     public readonly BoxList Boxes = new();
 
     readonly ShaderValues values = new();
@@ -20,7 +21,7 @@ sealed class CanvasDraw {
     bool isShape;
 
     public void Begin() {
-        (Child, Texture, Material, IsHidden) = (null, null, null, false);
+        (Child, Texture, Material, IsHidden, Users) = (null, null, null, false, 0);
         Triangles.Clear();
         Boxes.Clear();
     }

@@ -6,7 +6,8 @@ namespace Engine.UI;
 static class CanvasTree {
     public static void Mark(Transform from, bool moved = false) {
         if (moved && from is UIRect top) top.IsTreeMarked = false;
-        if (!from.SceneObject.ActiveInTree) return;     // what was switched off has told it, and being switched on tells it again
+        // What was switched off has told it, and being switched on tells it again; also what has just come into something switched off.
+        if (!from.SceneObject.ActiveInTree || from.Parent is { SceneObject.ActiveInTree: false }) return;
         for (Transform? at = from; at != null; at = at.Parent) {
             if (at is UIRect rect) {
                 if (rect.IsTreeMarked) return;

@@ -145,6 +145,9 @@ public partial class UIRect : Transform {
     /// <summary>The canvas above knows already that something here has changed.</summary>
     internal bool IsTreeMarked;
 
+    /// <summary>Its place in the list of that canvas.</summary>
+    internal CanvasSpan Span;
+
     /// <summary>For layouts: holds the rectangle at the upper left corner of its parent and places it along one axis, counted from there. A size of -1 keeps the one it has.</summary>
     internal void PlaceAt(int axis, float start, float newSize, float scale) {
         var wanted = size;
@@ -166,6 +169,7 @@ public partial class UIRect : Transform {
         var position = LocalPosition;
         Follow();
         if (keepWorldPose) LocalPosition = position;
+        Span = default;
         LayoutPass.Moved(this);
         CanvasTree.Mark(this, moved: true);
     }
@@ -184,7 +188,7 @@ public partial class UIRect : Transform {
 
     /// <inheritdoc/>
     protected override void OnDisabled() {
-        (Marks, IsTreeMarked) = (LayoutMarks.None, false);
+        (Marks, IsTreeMarked, Span) = (LayoutMarks.None, false, default);
         LayoutPass.ChildChanged(this);
         var up = Parent;                                // a rectangle tells the canvas itself when it is switched off
         while (up is not (null or UIRect) && !up.SceneObject.ActiveInTree) up = up.Parent;

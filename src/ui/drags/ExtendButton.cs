@@ -1,4 +1,5 @@
 using Engine;
+using Engine.Scenes;
 using Engine.UI;
 
 namespace Client.UI;
@@ -7,6 +8,9 @@ namespace Client.UI;
 public partial class ExtendButton : Button {
     /// <summary>A press outside has become a drag; the click follows.</summary>
     public Action? onBeginDrag;
+
+    /// <summary>For the template; the button doesn't read it.</summary>
+    [Stored] public SceneObject? m_DragDisableObj;
 
     Canvas? _graphicRaycaster;
     bool isPointerDown;

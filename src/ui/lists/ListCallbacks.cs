@@ -16,5 +16,13 @@ public delegate void UpdateChildDelegate(int arrayid, int id, int rowIndex, int 
 public delegate void CreateChildDelegate(int begin, int end);
 /// <summary>A grid has let go of cells, the first and last one counted from 0.</summary>
 public delegate void DeleteChildDelegate(int begin, int end);
+/// <summary>A child shows an item from now on.</summary>
+public delegate void UpdateLoopChildDelegate(int childIndex, int dataIndex);
+/// <summary>A list has come to one of its ends, or has left both.</summary>
+public delegate void ScrollToBorderDelegate();
+/// <summary>Makes one item for a ticker.</summary>
+public delegate void GenerateItemFunc();
+/// <summary>An item has left the screen.</summary>
+public delegate void ReturnItemFunc(int widgetIndex);
 /// <summary>A grid comes back from behind one of its ends.</summary>
 public delegate void ScrollChangeDelegate();

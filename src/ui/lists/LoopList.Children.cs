@@ -146,15 +146,16 @@ public partial class LoopList {
 
     void Place(Slot slot) {
         if (!slot.Rect.Alive()) return;
-        Vector2 pos = cells[slot.Cell].pos, size = slot.Rect.Size, pivot = slot.Rect.Pivot;
+        Vector2 pos = cells[slot.Cell].pos = PlaceOf(slot.Cell), size = slot.Rect.Size, pivot = slot.Rect.Pivot;
         var (at, old) = (new Vector2(pos.X + size.X * pivot.X, pos.Y - size.Y * (1 - pivot.Y)), slot.Rect.LocalPosition);
         if (IsOther(at, Flat(old))) slot.Rect.LocalPosition = new(at, old.Z);
     }
 
     void Measure(Slot slot) {
         if (!slot.Rect.Alive() || slot.Rect.Size == cells[slot.Cell].size) return;
+        var before = cells[slot.Cell].size;
         cells[slot.Cell].size = slot.Rect.Size;
-        isLayoutDirty = true;
+        isLayoutDirty |= !isWorking || !Stretch(slot.Cell, before);     // at other times nobody knows yet what is to stay in its place
     }
 
     float ControlledSize {

@@ -80,7 +80,7 @@ public partial class LoopList {
 
     SceneObject? WidgetOf(int child) => (uint)child < (uint)slots.Count && slots[child].Rect is { } rect && rect.Alive() ? rect.SceneObject : null;
 
-    bool IsInWindow(int cell) => IsBetween(cells[cell], windowFrom, windowTo);
+    bool IsInWindow(int cell) => IsBetween(cell, windowFrom, windowTo);
 
     void BeginEntry() {
         (isAnimPlayed, isPendingAutoPlayAnim) = (false, m_IsOpenLoopGridAnimation);

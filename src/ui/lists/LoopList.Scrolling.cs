@@ -49,7 +49,7 @@ public partial class LoopList {
         if (cells.Count == 0 || !Find()) return;
         if (isLayoutDirty) Refresh();
         int target = Math.Clamp(targetCellIndex, 0, cells.Count - 1), before = m_AutoScrollCenterIndex;
-        autoScrollOffset = before > 0 && target >= before ? (cells[target - before].pos - cells[target].pos)[Along] : 0;
+        autoScrollOffset = before > 0 && target >= before ? (PlaceOf(target - before) - PlaceOf(target))[Along] : 0;
         scroll!.StopMovement();
         scroll.Enabled = false;
         (isAutoScrolling, autoScrollTarget, autoScrollTime, autoScrollPart, autoScrollDone) = (true, target, 0, 0, onFinish);
@@ -83,7 +83,7 @@ public partial class LoopList {
     /// <summary>The position of the scroll view so far behind the start.</summary>
     float At(float distance) => bIsVertical ? 1 - distance / Hidden : distance / Hidden;
 
-    float DistanceOf(int cell, float offset) => Within(StartOf(cells[cell]) + (bIsVertical ? -offset : offset));
+    float DistanceOf(int cell, float offset) => Within(StartOf(cell) + (bIsVertical ? -offset : offset));
 
     float Within(float distance) => Calc.Clamp(distance, 0, Math.Max(0, Hidden));
 
@@ -105,7 +105,7 @@ public partial class LoopList {
         else if (target == cells.Count - 1) MoveTo(Hidden);
         else if (!bIsScrollToViewNew) MoveTo(DistanceOf(target, iScrollOffset));
         else {
-            float start = StartOf(cells[target]), from = start - contentSpace[Along], end = start + cells[target].size[Along], view = viewSize[Along], now = Distance;
+            float start = StartOf(target), from = start - contentSpace[Along], end = start + cells[target].size[Along], view = viewSize[Along], now = Distance;
             if (iScrollOffset != 0 || now > from || end > now + view) MoveTo(Within((now > from ? from : end > now + view ? end - view : now) + iScrollOffset));
         }
     }

@@ -29,7 +29,7 @@ public partial class LoopList : Component {
         RightOrBottom
     }
 
-    /// <summary>One item of the data. Places count from the upper left corner of the content, downward is negative.</summary>
+    /// <summary>One item of the data. Places count from the upper left corner of the content, downward is negative; that of a cell without a child may be old.</summary>
     public sealed class CellInfo(int childIndex, Vector2 size, Vector2 pos) {
         /// <summary>The child that shows it, -1 for none.</summary>
         public int childIndex = childIndex;
@@ -61,6 +61,8 @@ public partial class LoopList : Component {
     [Stored] public bool dynamicWidthOrHeight, dynamicOtherWdOrHg;
     /// <summary>Between these limits.</summary>
     [Stored] public Vector2 widthOrHeightRange;
+    /// <summary>For the template; the list doesn't read it.</summary>
+    [Stored] public Vector2 otherWidthOrHeightRange;
     /// <summary>Rectangles whose heights are taken as limits instead.</summary>
     [Stored] public UIRect? transMinHeight, transMaxHeight;
     /// <summary>Cells are kept so far beyond the view.</summary>
@@ -153,7 +155,7 @@ public partial class LoopList : Component {
     public int GetFirstItemIndex() {
         if (cells.Count == 0 || !Find()) return 0;
         float from = Distance, to = from + viewSize[Along];
-        for (int i = contentIndexBegin; i <= contentIndexEnd; i++) if (IsBetween(cells[i], from, to)) return i;
+        for (int i = contentIndexBegin; i <= contentIndexEnd; i++) if (IsBetween(i, from, to)) return i;
         return 0;
     }
 
@@ -161,14 +163,14 @@ public partial class LoopList : Component {
     public int GetEndItemIndex() {
         if (cells.Count == 0 || !Find()) return 0;
         float from = Distance, to = from + viewSize[Along];
-        for (int i = contentIndexEnd; i >= contentIndexBegin; i--) if (IsBetween(cells[i], from, to)) return i;
+        for (int i = contentIndexEnd; i >= contentIndexBegin; i--) if (IsBetween(i, from, to)) return i;
         return cells.Count;
     }
 
     /// <summary>Where a cell begins in the view: 1 at the top to 0 at the bottom, or 0 at the left to 1 at the right.</summary>
     public float GetViewPortPercent(int cellIndex) {
         if ((uint)cellIndex >= (uint)cells.Count || !Find()) return 0;
-        float length = viewport!.Size[Along], at = StartOf(cells[cellIndex]) - Distance;
+        float length = viewport!.Size[Along], at = StartOf(cellIndex) - Distance;
         return length <= 0 ? 0 : bIsVertical ? 1 - at / length : at / length;
     }
 
@@ -196,11 +198,13 @@ public partial class LoopList : Component {
     /// <summary>How far the view begins behind the start of the content.</summary>
     float Distance => bIsVertical ? content!.LocalPosition.Y : -content!.LocalPosition.X;
 
-    float StartOf(CellInfo cell) => bIsVertical ? -cell.pos.Y : cell.pos.X;
+    float StartOf(int cell) => LineOf(cell) is >= 0 and var line ? lines[line].Start : 0;
 
-    bool IsBetween(CellInfo cell, float from, float to) {
+    Vector2 PlaceOf(int cell) => bIsVertical ? cells[cell].pos with { Y = -StartOf(cell) } : cells[cell].pos with { X = StartOf(cell) };
+
+    bool IsBetween(int cell, float from, float to) {
         float start = StartOf(cell);
-        return InRange(start, start + cell.size[Along], from, to);
+        return InRange(start, start + cells[cell].size[Along], from, to);
     }
 
     // ---- life ----
@@ -255,10 +259,10 @@ public partial class LoopList : Component {
             if (isLayoutDirty) Layout();
             if (enableFrameLoading) {
                 LoadSome();
-                if (isLayoutDirty) Layout();
+                if (isLayoutDirty || stretched.Count > 0) Layout();
             } else for (int round = 0; round < MostRounds && isContentDirty; round++) {
                 UpdateContent();
-                if (isLayoutDirty) Layout();
+                if (isLayoutDirty || stretched.Count > 0) Layout();
             }
         } finally { isWorking = false; }
     }

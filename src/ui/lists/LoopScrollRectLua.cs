@@ -13,8 +13,8 @@ public partial class LoopScrollRectLua : Component, ICellSource {
     readonly Dictionary<SceneObject, int> m_objectIndexMap = [];
     SceneObject? m_kClonePrefab;
 
-    /// <summary>A child shows an item from now on: both numbers.</summary>
-    public Action<int, int>? UpdateLoopChildCallBack;
+    /// <summary>A child shows an item from now on.</summary>
+    public UpdateLoopChildDelegate? UpdateLoopChildCallBack;
 
     /// <summary>The list on the same object.</summary>
     public CellScrollView? LoopScrollRect => field.Alive() ? field : field = SceneObject.Get<CellScrollView>();
@@ -49,9 +49,12 @@ public partial class LoopScrollRectLua : Component, ICellSource {
     /// <summary>Moves to an item in so many seconds.</summary>
     public void ScrollToTime(int index, float time) => LoopScrollRect?.ScrollWithin(index, time);
     /// <summary>Called on arriving at the start or the end, and on leaving both.</summary>
-    public void SetScrollToBorderDelegate(Action? OnScrollToTop, Action? OnScrollToBottom, Action? OnScrollToCenter) => LoopScrollRect?.OnBorder(OnScrollToTop, OnScrollToBottom, OnScrollToCenter);
+    public void SetScrollToBorderDelegate(ScrollToBorderDelegate? OnScrollToTop, ScrollToBorderDelegate? OnScrollToBottom, ScrollToBorderDelegate? OnScrollToCenter) =>
+        LoopScrollRect?.OnBorder(Call(OnScrollToTop), Call(OnScrollToBottom), Call(OnScrollToCenter));
     /// <summary>Nobody is called any more.</summary>
     public void ClearScrollToBorderDelegate() => SetScrollToBorderDelegate(null, null, null);
+
+    static Action? Call(ScrollToBorderDelegate? call) => call == null ? null : call.Invoke;
 
     CellScrollView? Configure(int count) {
         if (LoopScrollRect is not { } list) return null;
@@ -74,5 +77,9 @@ public partial class LoopScrollRectLua : Component, ICellSource {
         cell.SetParent(Transform, keepWorldPose: false);
     }
 
-    void ICellSource.Fill(Transform cell, int index) { if (m_objectIndexMap.TryGetValue(cell.SceneObject, out int child)) UpdateLoopChildCallBack?.Invoke(child, index); }
+    void ICellSource.Fill(Transform cell, int index) {
+        if (!m_objectIndexMap.TryGetValue(cell.SceneObject, out int child)) return;
+        Log.Info($"ProvideData childIndex: {child} | dataIndex: {index}");
+        UpdateLoopChildCallBack?.Invoke(child, index);
+    }
 }

@@ -22,9 +22,9 @@ public partial class UIAutoScroll : Component {
     struct ItemInfo { public int childIndex; public UIRect? Rect; }
 
     /// <summary>Makes one item and gives it to <see cref="SetChild"/>.</summary>
-    public Action? generateFunc;
+    public GenerateItemFunc? generateFunc;
     /// <summary>The item with this number has left.</summary>
-    public Action<int>? returnFunc;
+    public ReturnItemFunc? returnFunc;
     /// <summary>Units a second.</summary>
     [Stored] public float moveSpeed = 10;
     /// <summary>The way the items go.</summary>
@@ -67,6 +67,9 @@ public partial class UIAutoScroll : Component {
     public void SetPadding(float pad) => padding = pad;
     /// <summary>So many wait at most.</summary>
     public void SetMaxQueue(int maxQ) => MAX_QUEUE_LEN = maxQ;
+
+    /// <summary>Whether an edge lies beyond the side where items leave to the left or down.</summary>
+    public bool IsCannotView(float edge) => offset + edge < Half * Sign;
 
     /// <summary>Forgets all items; they belong to the scripts.</summary>
     public void Clear() {

@@ -58,6 +58,35 @@ public sealed class DrawablesTests() : EngineTest(new AppOptions { Mode = AppMod
         }
     }
 
+    /// <summary>Things come, go and move all over the place; a view finds the same as a look at each of them.</summary>
+    [Fact]
+    public unsafe void A_view_finds_everything_that_reaches_into_it() {
+        var random = new RandomSource(3);
+        var all = new List<Transform>();
+        var (low, high) = (new Vector3(-20, -10, 5), new Vector3(15, 12, 60));
+        Vector4[] planes = [new(1, 0, 0, -low.X), new(0, 1, 0, -low.Y), new(0, 0, 1, -low.Z), new(-1, 0, 0, high.X), new(0, -1, 0, high.Y), new(0, 0, -1, high.Z)];
+        Vector3 Anywhere() => new(random.Range(-200f, 200), random.Range(-50f, 50), random.Range(-200f, 200));
+        for (int round = 0; round < 30; round++) {
+            for (int i = 0; i < 60; i++) {
+                var cube = new SceneObject().Add<MeshRenderer>();
+                (cube.Mesh, cube.Transform.Position) = (Asset.BuiltIn<Mesh>("Cube"), round % 3 == 0 ? Anywhere() : new(round * 10, 0, i));
+                all.Add(cube.Transform);
+            }
+            for (int i = 0; i < 20; i++) all[random.Range(0, all.Count)].Position = Anywhere();
+            for (int i = 0; i < 30; i++) {
+                int at = random.Range(0, all.Count);
+                all[at].SceneObject.DestroyNow();
+                all.RemoveAt(at);
+            }
+            Drawables.Refresh(false);
+            var seen = new int[Drawables.Count];
+            fixed (int* to = seen) Array.Resize(ref seen, Culling.Cull(planes, to));
+            var expected = all.Select(static t => t.SceneObject.Get<MeshRenderer>()!.Bounds).Count(b => Vector3.Max(b.Min, low) is var from && Vector3.Min(b.Max, high) is var to && from.X <= to.X && from.Y <= to.Y && from.Z <= to.Z);
+            Assert.Equal(expected, seen.Length);
+            Assert.Equal(seen.Length, seen.Distinct().Count());
+        }
+    }
+
     static Colour Middle() {
         App.RunFrames(1);
         return Texture2D.CopyOf(RenderTexture.Screen).GetPixel(16, 16);

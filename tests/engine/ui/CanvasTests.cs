@@ -279,4 +279,67 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
         }
         Assert.True(canvas.Content.Replaced > 60, $"{canvas.Content.Replaced} replaced");
     }
+
+    [Fact]
+    public void What_comes_and_goes_looks_as_if_all_were_gathered_anew() {
+        var canvas = NewCanvas();
+        var stripes = new Texture2D(2, 2);
+        stripes.SetPixels([green, blue, blue, green]);
+        stripes.Upload();
+        var random = new Random(2);
+        var panels = new List<SceneObject>();
+        for (int i = 0; i < 70; i++) {                  // half of the panels lie in others, and all overlap
+            var above = i % 2 == 0 ? (Component)canvas : panels[random.Next(i)].Transform;
+            var panel = New<Image>(above, random.Next(200), random.Next(150), 60, 50, new(random.NextSingle(), random.NextSingle(), 0.5f));
+            New<RawImage>(panel, 5, 5, 30, 20).Texture = stripes;
+            var label = New<Label>(panel, 20, 20, 40, 20);
+            (label.Text, label.FontSize) = ($"{i}", 12);
+            panels.Add(panel.SceneObject);
+            if (i == 5) panel.SceneObject.Add<Mask>();
+            if (i == 9) panel.SceneObject.Add<RectMask>();
+            if (i == 13) NewCanvas("inner", panel.Transform).Rect.Fill();
+            if (i % 4 == 0) panel.SceneObject.Add<UIGroup>();
+        }
+        App.RunFrames(3);
+        int replaced = canvas.Content.Replaced;
+        for (int round = 0; round < 120; round++) {
+            for (int i = random.Next(3); i >= 0; i--) {
+                var panel = panels[random.Next(panels.Count)];
+                switch (random.Next(7)) {
+                    case 0: case 1: panel.Active = !panel.Active; break;
+                    case 2: panel.Transform.Child(random.Next(2)).SceneObject.Active ^= true; break;
+                    case 3: panel.Transform.SiblingIndex = random.Next(6); break;
+                    case 4: if (panel.Get<UIGroup>() is { } group) group.Alpha = random.Next(3) / 2f; break;
+                    case 5:
+                        var other = panels[random.Next(panels.Count)].Transform;
+                        for (var at = other; at != null && other != null; at = at.Parent) if (at == panel.Transform) other = null;
+                        if (other != null) panel.Transform.SetParent(other);
+                        break;
+                    default: New<Image>(panel.Transform, random.Next(40), random.Next(40), 9, 9, red); break;
+                }
+            }
+            App.RunFrames(1);
+            var seen = Picture().GetPixels();
+            canvas.Content.MarkAll();
+            Assert.Equal(Picture().GetPixels(), seen);
+        }
+        Assert.True(canvas.Content.Replaced > replaced + 60, $"{canvas.Content.Replaced - replaced} replaced");
+    }
+
+    [Fact]
+    public void Showing_one_of_many_gathers_nothing_else() {
+        var canvas = NewCanvas();
+        var marks = new List<SceneObject>();
+        for (int i = 0; i < 200; i++) marks.Add(New<Image>(New<Image>(canvas, i % 20 * 16, i / 20 * 16, 14, 14, red), 2, 2, 4, 4, blue).SceneObject);
+        App.RunFrames(2);
+        int replaced = canvas.Content.Replaced;
+        marks[70].Active = false;
+        Shows(Picture(), (10 * 16 + 4, 3 * 16 + 4, red), (11 * 16 + 4, 3 * 16 + 4, blue));
+        marks[70].Active = true;
+        Shows(Picture(), (10 * 16 + 4, 3 * 16 + 4, blue), (9 * 16 + 4, 3 * 16 + 4, blue));
+        Assert.Equal(replaced + 1, canvas.Content.Replaced);
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        for (int i = 0; i < 20; i++) { marks[i].Active = i % 2 == 0; App.RunFrames(1); }
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+    }
 }

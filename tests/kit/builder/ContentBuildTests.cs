@@ -66,6 +66,7 @@ public sealed class ContentBuildTests : IDisposable {
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder + "/user", ShippedFolder = folder + "/out" });
         Assert.Equal("hello", Asset.BuiltIn<TextAsset>("Words/Hello")!.Text);
         Bundle.Open(folder + "/out/town.bundle");
+        Assert.Equal(["UI/Default", "UI/Text"], Asset.BuiltIn<ShaderVariants>("Shader/Start")!.Variants.Select(static v => v.Shader!.Name));
         Assert.Contains(Asset.BuiltIn<ShaderVariants>("Shader/WarmUp")!.Variants, static v => v.Shader!.Name == "Town/Wood" && v.Keywords is ["engine_VALUES"]);
     }
 

@@ -38,6 +38,19 @@ public sealed class GroundTests {
         Assert.True(ground.Height(new(0, -60)) < -1, "the sea lies on the right of the shore");
     }
 
+    /// <summary>Houses and gates stand there, and roads lead in and past them.</summary>
+    [Fact]
+    public void Places_on_the_ground_as_it_is_stay_level_where_roads_are_dug() {
+        var ground = Coast();
+        foreach (string name in (string[])["Mill", "Tower", "Shrine"]) {
+            var place = ground.Place(name)!;
+            for (int i = 0; i < 16; i++) {
+                var (sin, cos) = MathF.SinCos(i * MathF.PI / 8);
+                Assert.Equal(place.Height, ground.Height(place.Centre + new Vector2(sin, cos) * place.Radius * 0.95f), 0.05f);
+            }
+        }
+    }
+
     /// <summary>A headland with a beach on one side and cliffs on the other, and land so far behind it that its shore no longer counts.</summary>
     [Fact]
     public void No_step_runs_through_the_land() {

@@ -90,6 +90,8 @@ sealed class Ground {
                 float bank = Math.Max(0, near.Distance - river.Width / 2);
                 height = Math.Min(height, near.Value + bank * 0.26f + bank * bank * 0.012f);
             }
+        // What stands on the ground as it was found keeps its level place, however deep roads are dug beside it.
+        foreach (var level in places) if (level.IsAsFound && level.Share(place) is > 0 and var share) height += (level.Height - height) * share;
         foreach (var (from, to, below, slope) in low) {
             var outside = Vector2.Max(Vector2.Max(from - place, place - to), default);
             height = Math.Min(height, below + outside.Length() * slope);
@@ -148,6 +150,7 @@ sealed class Ground {
             (bed[at], isFixed[at]) = (place[2], true);
         }
         isFixed[0] = isFixed[^1] = true;
+        for (int i = 0; i < bed.Length; i++) isFixed[i] |= Array.Exists(places, p => p.IsAsFound && Vector2.Distance(p.Centre, line.Points[i]) < p.Radius);
         for (int round = 0; round < 60; round++)
             for (int i = 1; i < bed.Length - 1; i++) if (!isFixed[i]) bed[i] = (bed[i - 1] + bed[i] + bed[i + 1]) / 3;
         return new(name, line, Needed(road, "width").Number);

@@ -45,6 +45,7 @@ sealed class GroundPlace(string name, ContentNode place) {
     public readonly string Name = name;
     public readonly Vector2 Centre = Ground.Place(Ground.Needed(place, "at"));
     public readonly float Radius = Ground.Needed(place, "radius").Number, Turn = place.Get("turn")?.Number ?? 0;
+    public readonly bool IsAsFound = place.Get("height") == null;
     /// <summary>Without one, that of the ground there.</summary>
     public float Height = place.Get("height")?.Number ?? float.NaN;
 

@@ -27,7 +27,6 @@ public sealed partial class ETCRightJoyExtend : Component, IPointerPress, IPoint
     }
 
     /// <inheritdoc/>
-    /// <inheritdoc/>
     public void OnPotentialDrag(PointerEvent e) { if (HandOn(e)) m_kJoyStick!.OnPotentialDrag(e); }
     /// <inheritdoc/>
     public void OnBeginDrag(PointerEvent e) { if (HandOn(e)) m_kJoyStick!.OnBeginDrag(e); }

@@ -1,0 +1,87 @@
+using Client.UI;
+using Engine;
+using Engine.Scenes;
+using Engine.Tests;
+using Engine.UI;
+
+namespace Client.Tests;
+
+public sealed class ClickEventTests : EngineTest {
+    readonly Canvas screen;
+    readonly List<string> told = [];
+    readonly ClickEvent control;
+
+    public ClickEventTests() {
+        screen = Hand.NewCanvas();
+        control = Hand.Plate(screen.Transform, 400, 300, 100, 100).SceneObject.Add<ClickEvent>();
+        Listen(control.OnClickDown, "down");
+        Listen(control.OnClickUp, "up");
+        Listen(control.OnFixClick, "fixed");
+        Listen(control.OnClick, "click");
+        Listen(control.OnDoubleClick, "double");
+        Listen(control.OnClickPress, "press");
+        Listen(control.OnBeginDrag, "drag");
+    }
+
+    void Listen(ClickEventClass e, string name) => e.Add(() => told.Add(name));
+
+    [Fact]
+    public void A_tap_is_told_step_by_step_and_every_second_one_is_a_double_one() {
+        for (int i = 0; i < 3; i++) { Hand.Press(400, 300); Hand.Release(); }
+        string[] tap = ["down", "up", "fixed", "click"];
+        Assert.Equal([.. tap, "down", "double", .. tap[1..], .. tap], told);
+    }
+
+    [Fact]
+    public void A_long_press_is_told_once_and_then_in_every_frame_until_the_pointer_leaves() {
+        int frames = 0;
+        control.OnLongPress.Add(() => frames++);
+        Hand.Press(400, 300);
+        App.RunFrames(30);
+        Assert.Equal(["down", "press"], told);
+        Assert.InRange(frames, 20, 26);
+        Hand.Move(600, 300);
+        int seen = frames;
+        Hand.Move(400, 300);
+        App.RunFrames(5);
+        Hand.Release();
+        Assert.Equal(seen, frames);
+        Assert.DoesNotContain("fixed", told);
+    }
+
+    [Fact]
+    public void A_press_ends_when_its_control_is_hidden_and_sizes_come_back() {
+        var rect = (UIRect)control.Transform;
+        rect.LocalScale = new(2, 2, 2);
+        var other = rect.SceneObject.Copy(screen.Transform, startInactive: true);
+        var copy = other.Get<ClickEvent>()!;
+        (copy.m_ClickChangeScale, copy.TargetGraphic) = (true, other.Get<Image>());
+        control.SceneObject.Active = false;
+        other.Active = true;
+        Listen(copy.OnClickUp, "up");
+        Listen(copy.OnBeginDrag, "drag");
+        Hand.Press(400, 300);
+        Assert.Equal(new(0.9f, 0.9f, 1), other.Transform.LocalScale);
+        Hand.Pull(410, 300);
+        other.Active = false;
+        Hand.Release();
+        Assert.Equal(new(2, 2, 2), other.Transform.LocalScale);
+        Assert.Equal(["drag", "up"], told);
+    }
+
+    [Fact]
+    public void What_lies_behind_is_clicked_as_well_when_pointers_pass_through() {
+        var below = Hand.Plate(screen.Transform, 400, 300, 60, 60).SceneObject.Add<Button>();
+        below.Transform.SiblingIndex = 0;
+        below.Clicked.Add(() => told.Add("below"));
+        control.RaycastPassThrough = true;
+        Hand.Press(400, 300);
+        Hand.Release();
+        Assert.Equal(["below", "click", "down", "fixed", "up"], told.Order());
+        told.Clear();
+        Hand.Press(700, 300);
+        Hand.Pull(400, 300);
+        Hand.Release();
+        Assert.Contains("click", told);
+    }
+}

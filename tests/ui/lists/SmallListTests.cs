@@ -1,0 +1,114 @@
+using System.Numerics;
+using Client.UI;
+using Engine;
+using Engine.Scenes;
+using Engine.Tests;
+using Engine.UI;
+using UIAnimation;
+
+namespace Client.Tests;
+
+/// <summary>What stands beside lists and in them: sizes that follow, lists that go together, cells of scripts, notices, texts that slide.</summary>
+public sealed class SmallListTests : EngineTest {
+    readonly List<string> told = [];
+
+    [Fact]
+    public void A_scroll_view_wants_to_be_as_large_as_its_content_within_limits_that_can_grow() {
+        var screen = Hand.NewCanvas();
+        UIRect content = Hand.Plate(screen.Transform, 100, 100, 80, 300), extra = Hand.Plate(screen.Transform, 100, 100, 10, 50);
+        var view = new SceneObject("view", screen.Transform) { Active = false };
+        var follower = view.Add<UIAdaptionScrollRect>();
+        (follower.MinHeight, follower.MaxHeight, follower.scrollContent) = (100, 250, content);
+        follower.transMaxHeight.Add(extra);
+        extra.SceneObject.Active = false;
+        view.Active = true;
+        float Wanted() { App.RunFrames(1); return view.Get<LayoutElement>()!.PreferredSize.Y; }
+        Assert.Equal(250, Wanted());
+        extra.SceneObject.Active = true;
+        Assert.Equal(300, Wanted());
+        content.Size = new(80, 40);
+        Assert.Equal(100, Wanted());
+    }
+
+    [Fact]
+    public void Lists_side_by_side_scroll_together() {
+        ScrollRig first = new(), second = new();
+        LoopList[] lists = [first.Add<LoopList>(), second.Add<LoopList>()];
+        foreach (var list in lists) list.SetItemNum(20);
+        App.RunFrames(1);
+        var helper = new SceneObject().Add<LoopListScrollHelper>();
+        helper.additionalLists.AddRange(lists);
+        helper.InitializeScrollSync();
+        second.Scroll.Position = new(0, 0.25f);
+        App.RunFrames(2);
+        Assert.Equal(0.25f, first.Scroll.Position.Y, 0.001f);
+        helper.SyncAllToPosition(new(0, -3));
+        Assert.Equal(0, first.Scroll.Position.Y + second.Scroll.Position.Y, 0.001f);
+        helper.RemoveListFromSync(lists[0]);
+        second.Scroll.Position = Vector2.UnitY;
+        App.RunFrames(2);
+        Assert.Equal(0, first.Scroll.Position.Y, 0.001f);
+    }
+
+    [Fact]
+    public void Scripts_fill_copies_of_a_cell() {
+        var list = new SceneObject("list", Hand.NewCanvas().Transform).Add<CellScrollView>();
+        var view = (UIRect)list.Transform;
+        view.Size = new(300, 400);
+        list.Content = new SceneObject("content", view).Add<UIRect>();
+        list.Content.SetAnchors(Vector2.UnitY, Vector2.One);
+        (list.Content.Pivot, list.Content.AnchoredPosition, list.Horizontal) = (Vector2.UnitY, default, false);
+        var cells = list.SceneObject.Add<LoopScrollRectLua>();
+        var shown = new Dictionary<int, int>();
+        cells.UpdateLoopChildCallBack = (child, item) => shown[child] = item;
+        cells.SetChild(Hand.Plate(view, 0, 0, 300, 50).SceneObject);
+        cells.RefillFromStart(1000);
+        App.RunFrames(2);
+        Assert.InRange(shown.Count, 8, 12);
+        Assert.Equal(Enumerable.Range(0, shown.Count), shown.Values.Order());
+        cells.RefillFromEnd(1000);
+        App.RunFrames(2);
+        Assert.Equal(999, shown.Values.Max());
+        cells.Clear();
+        shown.Clear();
+        cells.Refresh(3);
+        App.RunFrames(2);
+        Assert.Equal([0, 1, 2], shown.Values.Order());
+    }
+
+    [Fact]
+    public void Notices_leave_one_after_the_other_and_the_rest_close_up() {
+        var stack = Hand.Plate(Hand.NewCanvas().Transform, 400, 300, 200, 400).SceneObject.Add<UIAnimationLayout>();
+        (stack.spacing, stack.playTime) = (5, 0.1f);
+        UIRect[] notices = [.. Enumerable.Range(0, 3).Select(i => Hand.Plate(stack.Transform, 0, 0, 200, 40))];
+        float[] Tops() { App.RunFrames(1); return [.. notices.Where(n => n.Parent == stack.Transform).Select(static n => n.AnchoredPosition.Y + 20)]; }
+        Assert.Equal([0, -45, -90], Tops());
+        notices[2].SiblingIndex = 0;
+        Assert.Equal([0, -45, -90], Tops());
+        stack.Play(() => told.Add("first"));
+        stack.Play(() => told.Add("second"));
+        Assert.Equal(["first"], told);
+        App.RunFrames(12);
+        Assert.Equal(["first", "second"], told);
+        Assert.Equal([0], Tops());
+        stack.ResetAnim();
+        Assert.Equal([-45, -90, 0], Tops());
+    }
+
+    [Fact]
+    public void A_text_that_is_too_long_slides_to_its_end_and_begins_again() {
+        var area = Hand.Plate(Hand.NewCanvas().Transform, 400, 300, 200, 40);
+        var text = Hand.Plate(area, 400, 300, 300, 40).SceneObject.Add<UIScrollText>();
+        (text.m_ScrollArea, text.m_ScrollSpeed, text.m_BeforeScrollWaitTime, text.m_AfterScrollWaitTime) = (area, 600, 0.1f, 0.1f);
+        float At() => ((UIRect)text.Transform).AnchoredPosition.X;
+        text.OnSizeChanged();
+        Assert.Equal(50, At());
+        App.RunFrames(20);
+        Assert.InRange(At(), -60, -50);
+        App.RunFrames(8);
+        Assert.Equal(50, At());
+        ((UIRect)text.Transform).Size = new(100, 40);
+        App.RunFrames(20);
+        Assert.Equal(-50, At());
+    }
+}
