@@ -47,7 +47,7 @@ public static class PanelsBench {
             }
             report.Line($"{Count} panels take the main thread {BenchReport.Text(all[0])} a frame, usually {BenchReport.Text(all[all.Count / 2])}");
             report.Line($"one that only moves: {BenchReport.Text(lists[0])}, usually {BenchReport.Text(lists[lists.Count / 2])}");
-            report.Allocated("a frame of them", () => { Move(); PanelStage.Frame(); });
+            report.Allocated("a frame of them", () => { Move(); PanelStage.Frame(); App.RunFrames(1); });
 
             var canvas = new SceneObject("Signs").Add<Canvas>();
             var button = Asset.BuiltIn<ObjectTemplate>("UI/Button")!;

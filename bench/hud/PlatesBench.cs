@@ -49,7 +49,7 @@ public static class PlatesBench {
             report.Line($"{Count} signs take the main thread {BenchReport.Text(all[0])} a frame, usually {BenchReport.Text(all[all.Count / 2])}");
             report.Line($"asking one whether it has changed: {BenchReport.Text(quiet[0])}, usually {BenchReport.Text(quiet[quiet.Count / 2])}");
             for (int i = 0; i < 10; i++) stage.Frame();
-            report.Allocated("a frame of them", () => { Move(); stage.Frame(); });
+            report.Allocated("a frame of them", () => { Move(); stage.Frame(isSlow: true); });
 
             var canvas = new SceneObject("Signs").Add<Canvas>();
             var button = Asset.BuiltIn<ObjectTemplate>("UI/Button")!;

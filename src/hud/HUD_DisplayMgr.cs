@@ -21,6 +21,7 @@ public sealed partial class HUD_DisplayMgr : MSingleton<HUD_DisplayMgr> {
     DrawWordParallelHub m_kWordHub;
     JobHandle m_kSpriteHubJobHandle, m_kWordHubJobHandle;
     readonly PlateRoom room = new();
+    internal readonly KeptPlaces Kept = new();
     bool m_bIsInited;                                   // its data have come
 
     /// <summary>The object that has all data of the HUD.</summary>
@@ -72,7 +73,8 @@ public sealed partial class HUD_DisplayMgr : MSingleton<HUD_DisplayMgr> {
     public void StartCalcHUDMeshData() {
         if (!m_bIsInited || Eye is not { } eye) return;
         var view = DrawView.Of(eye, m_kHUDTransform!.Size);
-        room.Update(view, eye);
+        Kept.Update(m_kHUDTransform.Size);
+        room.Update(view, eye, Kept);
         m_kSpriteHubJobHandle.Wait();                   // long done, unless no picture has been drawn
         m_kWordHubJobHandle.Wait();
         m_kSpriteHub.Init(7);

@@ -59,6 +59,7 @@ function hud.init()
     UILayoutManager.Instance:SetOverridesFromJson(Settings.getText "arrangement")
     parts = Asset.load("ui/hud", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     parts:GetImage(0).sprite = bag.thing "Coin".picture
+    for _, name in ipairs { "Purse", "Quest" } do HUD_Helper.HUDKeepFree(parts.transform:find(name)) end
     row = parts:GetDynamicContainer(0)
     row.m_kTargetCanvas, row.generateFunc = loose, make
     local out = recall()

@@ -220,6 +220,7 @@ function map.init(stops)
     objects:SetObjActive(goal, false)
     for name, stop in pairs(stops) do map.add(name, stop[1], stop[2]) end
     smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.canvas("Small map", 4).transform):get(UIContainer)
+    HUD_Helper.HUDKeepFree(smallParts.transform)
     smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)
     smallView:SetPlayerPosText(smallParts:GetTmpText(0), nil)
     smallParts.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(map.open)

@@ -46,6 +46,10 @@ function plates.add(object, height, who, isPlayer)
     local one = hang(object, height, isPlayer and ERoleType.Player or ERoleType.Other)
     number[who] = (number[who] or 0) + 1
     one.who, one.which, one.isStruck = who, number[who], not isPlayer
+    if isPlayer then                                    -- she knows her name, and would like to see who stands before her
+        HUD_Helper.HUDShowNameLine(one.id, false)
+        HUD_Helper.HUDShowTitleLine(one.id, false)
+    end
     return words.follow(one, write)
 end
 

@@ -80,7 +80,8 @@ local function tell()
         over = nil
         LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
     else MyInput.InputBase_On_Hover() end
-    sign.set(over and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), words[over:says()]) or "")
+    local isTold = over and over.isNear                 -- a hint stands there, with the key
+    sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), words[over:says()]) or "")
     outline(over and over.figure.isReady and over.figure.visual or nil)
     sign.at(Input.mousePosition.x, Input.mousePosition.y + Screen.height * 0.03)
 end

@@ -78,6 +78,8 @@ function things.update(delta, isPlaying)
         local away = dx * dx + dz * dz
         if away < thing.reach ^ 2 and away < best and math.abs(thing.place.y - hero.y) < 3 then near, best = thing, away end
     end
+    if before then before.isNear = nil end
+    if near then near.isNear = true end
     if before and before.plate and before ~= near then before.plate:choose(false) end
     if near and near.plate then near.plate:choose(true) end
     local figure = isPlaying and near and near.figure
@@ -87,7 +89,9 @@ end
 
 -- After the camera has moved.
 function things.follow()
-    if near then hint.stand(near.place.x, near.place.y + near.height + (near.plate and 0.5 or 0), near.place.z) end     -- names stay free
+    if not near then return end
+    local place = near.place
+    if near.plate then hint.beside(place, hero, near.height * 0.6) else hint.stand(place.x, place.y + near.height, place.z) end
 end
 
 return things

@@ -80,6 +80,17 @@ function ui.sign(above, size, widest)
         plate.transform.position = { at.x, at.y, 0 }
     end
 
+    -- At somebody's side, so high above the ground: away from the other one, and never on either.
+    function sign.beside(place, other, height)
+        if sign.text == "" then return end
+        local yaw = math.rad(Camera.main.transform.eulerAngles.y)
+        local to = (place.x - other.x) * math.cos(yaw) - (place.z - other.z) * math.sin(yaw) < -0.1 and -1 or 1
+        local x, z = place.x + to * 0.45 * math.cos(yaw), place.z - to * 0.45 * math.sin(yaw)
+        sign.stand(x, place.y + height, z)
+        local at = plate.transform.position
+        plate.transform.position = { at.x + to * plate.transform.size.x * plate.transform.lossyScale.x / 2, at.y, 0 }
+    end
+
     return sign
 end
 

@@ -38,6 +38,34 @@ large:SetViewSize(1520, 760)
 large:SetContentSize(1520, 760)
 manager.CurrentPlayer = walker
 
+-- What she has seen becomes known; it is safe in a circle that closes in on the next one.
+local covers = Asset.load("showcase/map-covers", ObjectTemplate):instantiate(largeParts:GetRectTransform(1)).transform
+covers.siblingIndex = 1                                 -- over the picture, under the icons
+local known, safe = covers:find("Known").sceneObject:get(CP_UIDynamicGridMaskController), covers:find("Safe").sceneObject:get(CP_UIMiniMapPoisonMaskController)
+known:ClearAll(0)
+safe:Init()
+safe:SetNextCenter(0.56, 0.5)
+safe:SetNextRadius(0.2)
+safe:SetNextRingWidth(0.006)
+safe:SetDangerColor(Colour(0.45, 0.2, 0.6, 0.45))
+safe:SetNextColor(Colour(0.96, 0.94, 0.9, 1))
+safe:SetGlowColor(Colour(0.85, 0.6, 1, 0.9))
+safe:SetGlowSmooth(0.03)
+
+local function cover()
+    local closing = math.min(1, time / 30 % 1.2)
+    safe:SetCurrentCenter(0.5 + 0.06 * closing, 0.5)
+    safe:SetCurrentRadius(0.46 - 0.26 * closing)
+    local u, v = large:WorldToMiniMapUV(walker.position.x, walker.position.z)
+    for column = -3, 3 do
+        for row = -3, 3 do
+            local away = column * column + row * row
+            if away < 10 then known:SetVisible(math.floor(u * 40) + column, math.floor((1 - v) * 20) + row, away < 5 and 2 or 1) end
+        end
+    end
+    known:Apply()
+end
+
 local ids = {}
 for i, place in ipairs(places) do
     ids[i] = objects:AddObj(MapObjType.TrsDoor, 0, place[1], place[2], nil)
@@ -64,9 +92,11 @@ function Update(delta)
     walker.eulerAngles = { 0, math.deg(angle) + 90, 0 }
     smallParts:GetRectTransform(0).localEulerAngles = { 0, 0, math.deg(angle) + 90 }
     small:SetPlayerPosInfo(math.floor(walker.position.x), math.floor(walker.position.z))
+    cover()
     zoom = math.max(1, math.min(8, zoom * 1.2 ^ Input.wheel.y))
     local scale = 1 + (zoom - 1) * 0.12
     large:SetScale(scale, scale)
+    covers.localScale = { scale, scale, 1 }
     if Input.wentDown(Key.space) then crowd(2000) end
     if Input.wentDown(Key.l) then language = 3 - language; write() end
     panel:set(1, count + #places)

@@ -32,7 +32,7 @@ public abstract class BaseHUDComponent {
     /// <summary>The owner is still there.</summary>
     public virtual bool IsValidate() => m_kOwner.Alive();
 
-    public virtual void Init() => (m_bIsFinish, HasSeat, Shown, Wanted, isToldLost) = (false, true, 1, 1, false);
+    public virtual void Init() => (m_bIsFinish, HasSeat, Shown, Wanted, isToldLost, IsBehindWall, Shift) = (false, true, 1, 1, false, false, default);
 
     public virtual void OnAttachToTarget(Transform kOwner) {
         (m_kOwner, m_kCachedOwnerHierarchyPath, m_fScale, m_vLocalPos) = (kOwner, HUD_Utils.GetHierarchyPath(kOwner), 1, default);
@@ -64,6 +64,10 @@ public abstract class BaseHUDComponent {
     internal bool HasSeat { get; private set; } = true;
     /// <summary>How much is seen of it now, and soon: less than 1 where it would cover somebody.</summary>
     internal float Shown = 1, Wanted = 1;
+    /// <summary>Something solid stands between it and the eye.</summary>
+    internal bool IsBehindWall;
+    /// <summary>On the canvas: what somebody says stays in the picture.</summary>
+    internal Vector2 Shift;
 
     /// <summary>How far away it is, in rings around the eye.</summary>
     internal int Ring;

@@ -11,6 +11,8 @@ sealed class MeshUIGroup {
 
     // Of the last frame that has worked out its scale; 0: there was none.
     public float Distance, Scale;
+    /// <summary>Less than 1 while it would lie under the interface.</summary>
+    public float Shown = 1;
 }
 
 /// <summary>How panels shrink with their distance from the player, and where they end.</summary>

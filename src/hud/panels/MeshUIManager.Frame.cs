@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Hud;
 using Client.Stage;
 using Engine;
 using Engine.Graphics;
@@ -9,7 +10,7 @@ namespace HUDUber;
 public sealed partial class MeshUIManager {
     /// <summary>A panel whose place lies that far out, where 1 is the edge of the picture, isn't drawn.</summary>
     public const float ClipBorder = 1.1f;
-    const float ToRadians = MathF.PI / 180;
+    const float ToRadians = MathF.PI / 180, ShrinksPerSecond = 5;
 
     bool m_bIs3DScene;
     Hud3DDistanceConfig m_kHud3DDistanceConfig = new(0.5f, 1, 50);
@@ -85,10 +86,24 @@ public sealed partial class MeshUIManager {
                 }
                 size = ScaleAt(group, distance, scale);
             }
-            data.m_kScale = new(size);
+            data.m_kScale = new(size * ShownOf(group, data, size));
             panels[count++] = panel.m_iPanelDataIdx;
         }
         jobs.m_iPanelDataCnt = count;
+    }
+
+    // A panel shrinks away before it lies under what one must be able to read, and comes back beside it.
+    static float ShownOf(MeshUIGroup group, in PanelData data, float size) {
+        float wanted = 1, step = Time.Delta * ShrinksPerSecond;
+        var kept = HUD_DisplayMgr.singleton.Kept;
+        if (data.m_bInScreen && !kept.IsEmpty)
+            foreach (var part in group.m_kPanel.m_kChilds) {
+                var min = data.m_kScreenPos + size * (part.m_kPanelSpacePos - part.m_kPivot * part.GetSize());
+                var max = min + size * part.GetSize();
+                if (part.m_bActive && kept.Meet(new(min, max.X, max.Y))) wanted = 0;
+            }
+        if (group.Shown != wanted) group.Shown += Math.Clamp(wanted - group.Shown, -step, step);
+        return group.Shown;
     }
 
     // While eye and panel both go away, or both come nearer, the size waits a frame: else it trembles.

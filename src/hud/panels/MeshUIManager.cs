@@ -143,18 +143,18 @@ public sealed partial class MeshUIManager : SingletonBehaviour<MeshUIManager> {
     /// <summary>A panel over something that may move, by the number of its template; -1 when there can't be one now.</summary>
     public int AddMeshUI(Transform? root, int templateIndex) {
         if (!IsReady() || !isRunning) {
-            Log.Warning($"[MeshUIManager] AddMeshUI: not ready, {m_eInitState}");
+            Log.Warning($"[MeshUIManager] Not ready! State: {m_eInitState}");
             return -1;
         }
         if (!root.Alive() || Graphic.m_MeshUIJobManagerInst.IsOverSize()) return -1;
         if (!m_kPanelTemplate.TryGetValue(templateIndex, out var template)) {
-            Log.Error($"[MeshUIManager] AddMeshUI: there is no panel {templateIndex}");
+            Log.Error($"Can't Find Template {templateIndex}");
             return -1;
         }
         int id = GetMeshUIID();
         if (id < 0) return -1;
         if (!m_kMeshUIGroupPool.TryDequeue(out var group)) group = new();
-        (group.m_kRoot, group.m_kPrePos, group.m_kPanel, group.Scale) = (root, root.Position, template.BuildNew(id), 0);
+        (group.m_kRoot, group.m_kPrePos, group.m_kPanel, group.Scale, group.Shown) = (root, root.Position, template.BuildNew(id), 0, 1);
         m_kMeshUIGroupList[id] = group;
         m_kActivePanelIds.Add(id);
         if (group.m_kPanel.HasClickableNode()) m_kClickablePanelList.Add(id);

@@ -20,6 +20,8 @@ public struct CellData : ICell, ISpriteQuads {
     public bool isInScreen;
     /// <summary>Less than 1 while it gives way to somebody's face.</summary>
     internal float alpha;
+    /// <summary>How far from its place it hangs on the canvas, to stay in the picture.</summary>
+    internal Vector2 shift;
 
     /// <summary>Empties it, with room for so many quads.</summary>
     public void Init(byte uvCount) {
@@ -45,7 +47,7 @@ public struct CellData : ICell, ISpriteQuads {
 
     readonly int ICell.Quads => DrawCount;
     readonly bool ICell.IsOverHead => bIsOverHead;
-    void ICell.Place(Vector3 at, int firstQuad, float shown) => (targetPos, primOffset, alpha, isInScreen) = (at, firstQuad, shown, shown > 0);
+    void ICell.Place(Vector3 at, Vector2 beside, int firstQuad, float shown) => (targetPos, shift, primOffset, alpha, isInScreen) = (at, beside, firstQuad, shown, shown > 0);
 
     void ICell.Dispose() {
         mUvs.Dispose();

@@ -16,7 +16,7 @@ public unsafe struct DrawCellParallel : IDrawJob {
     public readonly void Execute(int index) {
         ref var cell = ref drawDatas[index];
         if (!cell.isInScreen) return;
-        cell.originUIOffset = view.ToCanvas(cell.targetPos);
+        cell.originUIOffset = view.ToCanvas(cell.targetPos) + cell.shift;
         float scale = cell.scale * view.ScaleAt(cell.targetPos);
         for (int j = 0, v = 4 * cell.primOffset; j < cell.DrawCount; j++, v += 4) {
             Quads.Write(meshVertices + v, meshColors + v, cell.originUIOffset, cell.mPss.Pointer[j] * scale, cell.mColor.Pointer[j], cell.alpha);
@@ -40,7 +40,7 @@ public unsafe struct DrawWordParallel : IDrawJob {
         ref var text = ref drawDatas[index];
         if (!text.isInScreen) return;
         float scale = text.scale * view.ScaleAt(text.targetPos);
-        text.originUIOffset = view.ToCanvas(text.targetPos) + scale * new Vector2(text.kUIPosOffset.X, text.kUIPosOffset.Y);
+        text.originUIOffset = view.ToCanvas(text.targetPos) + text.shift + scale * new Vector2(text.kUIPosOffset.X, text.kUIPosOffset.Y);
         for (int j = 0, v = 4 * text.primOffset; j < text.DrawCount; j++, v += 4)
             Quads.Write(meshVertices + v, meshColors + v, text.originUIOffset, text.mPss.Pointer[j] * scale, text.mColors.Pointer[j], text.alpha);
         new Span<Vector3>(text.mUvs.Pointer, 4 * text.DrawCount).CopyTo(new(meshUvs + 4 * text.primOffset, 4 * text.DrawCount));

@@ -65,7 +65,7 @@ public abstract unsafe class HUDCellHelper<TCell>(string name) : HUDBaseHelper(n
                 m_iCountOfJob = i;
                 break;
             }
-            cell.Place(at, m_iPrimOffset, isSeen ? owner.Shown : 0);
+            cell.Place(at, owner.Shift, m_iPrimOffset, isSeen ? owner.Shown : 0);
             if (isSeen && owner.Shown > 0) m_iPrimOffset += cell.Quads;
         }
         EnsureMeshCapacity(4 * m_iPrimOffset);

@@ -3,6 +3,7 @@ using Client.Base;
 using Engine;
 using Engine.Graphics;
 using Engine.Scenes;
+using Engine.UI;
 
 namespace Client.Hud;
 
@@ -52,6 +53,9 @@ public static partial class HUD_Helper {
         m_kEmojiHUDComponents.Enqueue(emoji);
     }
 
+    /// <summary>What hovers over the world stays out of this element of the interface while it is shown.</summary>
+    public static void HUDKeepFree(UIRect element) => HUD_DisplayMgr.singleton.Kept.Add(element);
+
     static int Add(BaseHUDComponent one) {
         m_kUseBaseHUDDictionary.Add(one.Number, one);
         seats.Welcome(one, m_kUseBaseHUDDictionary.Count);
@@ -84,7 +88,8 @@ public static partial class HUD_Helper {
         foreach (var one in Live) {
             if (one.Shown < 0.5f || !one.HeadHUDTransform.Alive() || !IsSign(one, config, out float y, out var half)) continue;
             var at = eye.WorldToScreen(one.HeadHUDTransform.Position);
-            float unit = view.ScaleAt(one.HeadHUDTransform.Position) * eye.PixelHeight / root.Size.Y;
+            float pixel = eye.PixelHeight / root.Size.Y, unit = view.ScaleAt(one.HeadHUDTransform.Position) * pixel;
+            at += new Vector3(one.Shift * pixel, 0);
             if (at.Z <= 0 || Math.Abs(pos.X - at.X) > half.X * unit || Math.Abs(pos.Y - at.Y - y * unit) > half.Y * unit) continue;
             Callbacks.Run((one as RoleHUDComponent)?.HudclickHandler);
             return true;

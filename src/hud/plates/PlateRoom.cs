@@ -1,5 +1,7 @@
 using System.Numerics;
+using Client.Base;
 using Engine;
+using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Jobs;
 using Engine.Native;
@@ -8,23 +10,30 @@ namespace Client.Hud;
 
 /// <summary>
 /// Sees to it that plates leave faces free, and that each can be read: one that would lie over a nearer plate or face goes, one over a face
-/// farther away lets it shine through. Both happen slowly. Whoever speaks or is selected comes first.
+/// farther away lets it shine through. Behind walls and under the interface there are none. All that happens slowly. Whoever speaks or is selected comes first.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
-    const float FadesPerSecond = 5, HeadTop = 0.35f, FaceSize = 0.15f;          // metres from the head's anchor down to the middle of the face, and half of the face
+    const float FadesPerSecond = 5, Margin = 12, HeadTop = 0.35f, FaceSize = 0.15f;          // metres from the head's anchor down to the middle of the face, and half of the face
+    const int LooksPerFrame = 16;
 
-    readonly List<RoleHUDComponent> owners = [];
+    /// <summary>What nobody sees through.</summary>
+    static readonly int walls = UT_Layer.MASK_GROUND | UT_Layer.MASK_TERRAIN | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT;
+
+    readonly List<RoleHUDComponent> owners = [], inPicture = [];
+    int nextLook;
     NativeList<Plate> plates;
     NativeList<int> order;
     JobHandle job;
 
     /// <summary>Takes over what the last job found, and starts the next one.</summary>
-    public void Update(in DrawView view, Camera eye) {
+    public void Update(in DrawView view, Camera eye, KeptPlaces kept) {
         if (!order.IsCreated) (plates, order) = (new(64), new(64));
         job.Wait();
         for (int i = 0; i < owners.Count; i++) owners[i].Wanted = plates.Pointer[i].Wanted;
         owners.Clear();
         plates.Clear();
+        LookForWalls(view);
+        inPicture.Clear();
         float step = Time.Delta * FadesPerSecond, unitsPerMetre = view.HalfCanvasSize.Y * eye.Projection.C1.Y;
         var ahead = eye.Transform.Forward;
         foreach (var one in HUD_Helper.Live) {
@@ -33,11 +42,19 @@ sealed unsafe class PlateRoom : IDisposable {
             var (at, isSeen) = role.Anchor(false, view);
             if (role.Extent == default) role.Wanted = 1;
             if (!isSeen || role.Extent == default) continue;
+            inPicture.Add(role);
             float depth = Vector3.Dot(at - view.MainCameraPos, ahead), scale = view.ScaleAt(at), metre = unitsPerMetre / Math.Max(depth, eye.Near);
             var place = view.ToCanvas(at);
+            var box = role.Extent * scale + new Vector4(place, place.X, place.Y);
+            role.Shift = role.Speaks ? IntoPicture(box, view.HalfCanvasSize - new Vector2(Margin)) : default;
+            box += new Vector4(role.Shift, role.Shift.X, role.Shift.Y);
+            if (!role.ComesFirst && (role.IsBehindWall || kept.Meet(box + Slack(role.Wanted)))) {
+                role.Wanted = 0;
+                continue;
+            }
             owners.Add(role);
             plates.Add(new() {
-                Box = role.Extent * scale + new Vector4(place, place.X, place.Y), Wanted = role.Wanted, IsFirst = role.ComesFirst, Depth = depth,
+                Box = box, Wanted = role.Wanted, IsFirst = role.ComesFirst, Depth = depth,
                 Face = place - new Vector2(0, HeadTop * metre), FaceSize = role.HeadHUDTransform != null ? FaceSize * metre : 0
             });
         }
@@ -46,9 +63,32 @@ sealed unsafe class PlateRoom : IDisposable {
         job = Job.Run(new GiveWay { Plates = plates.Pointer, Order = order.Pointer, Count = owners.Count }, Job.Sort(order.Array, new NearestFirst { Plates = plates.Pointer }));
     }
 
+    // A few in each frame, in turn. One whose face or name can be seen isn't hidden.
+    void LookForWalls(in DrawView view) {
+        for (int i = Math.Min(LooksPerFrame, inPicture.Count); i > 0; i--) {
+            var one = inPicture[nextLook++ % inPicture.Count];
+            var (at, isSeen) = one.Anchor(one.HeadHUDTransform != null, view);
+            if (isSeen) one.IsBehindWall = IsWallBefore(at - new Vector3(0, HeadTop, 0), view.MainCameraPos) && IsWallBefore(at, view.MainCameraPos);
+        }
+    }
+
+    static bool IsWallBefore(Vector3 at, Vector3 eye) {
+        var way = at - eye;
+        float length = way.Length() - FaceSize;
+        return length > 0 && Physics.RayCast(new(eye, Vector3.Normalize(way)), out _, length, walls, triggers: false);
+    }
+
+    // How far a box must move to lie in the picture. One that is too large shows its left and upper end.
+    static Vector2 IntoPicture(Vector4 box, Vector2 half) => new(
+        Math.Max(-half.X - box.X, Math.Min(0, half.X - box.Z)), Math.Min(half.Y - box.W, Math.Max(0, -half.Y - box.Y)));
+
+    // Coming back needs more room than staying.
+    static Vector4 Slack(float wanted) => (wanted > 0 ? 3 : -3) * new Vector4(1, 1, -1, -1);
+
     public void Dispose() {
         job.Wait();
         owners.Clear();
+        inPicture.Clear();
         plates.Dispose();
         order.Dispose();
     }
@@ -80,8 +120,7 @@ sealed unsafe class PlateRoom : IDisposable {
             int taken = 0;                              // the order begins with those who keep their places
             for (int i = 0; i < Count; i++) {
                 ref var plate = ref Plates[Order[i]];
-                // Coming back needs more room than staying.
-                var box = plate.Box + (plate.Wanted > 0 ? 3 : -3) * new Vector4(1, 1, -1, -1);
+                var box = plate.Box + Slack(plate.Wanted);
                 plate.Wanted = Room(box, plate.Depth, taken, plate.IsFirst);
                 if (plate.Wanted > 0) (Order[taken++], Order[i]) = (Order[i], Order[taken - 1]);
             }

@@ -27,7 +27,8 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
 
     /// <summary>How much room it takes around its anchor: left, bottom, right, top.</summary>
     internal Vector4 Extent => signExtent == default ? plateExtent : plateExtent == default ? signExtent : new(Math.Min(plateExtent.X, signExtent.X), plateExtent.Y, Math.Max(plateExtent.Z, signExtent.Z), signExtent.W);
-    internal override bool ComesFirst => m_bSelected || !string.IsNullOrEmpty(bubble.Text);
+    internal bool Speaks => !string.IsNullOrEmpty(bubble.Text);
+    internal override bool ComesFirst => m_bSelected || Speaks;
 
     public override void Init() {
         base.Init();

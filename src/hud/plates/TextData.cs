@@ -29,6 +29,8 @@ public struct TextData : ICell {
     public Vector3 kUIPosOffset;
     /// <summary>Less than 1 while it gives way to somebody's face.</summary>
     internal float alpha;
+    /// <summary>How far from its place it hangs on the canvas, to stay in the picture.</summary>
+    internal Vector2 shift;
 
     /// <summary>Empties it.</summary>
     public void Init(byte uvSize) {
@@ -55,7 +57,7 @@ public struct TextData : ICell {
 
     readonly int ICell.Quads => DrawCount;
     readonly bool ICell.IsOverHead => bIsOverHead;
-    void ICell.Place(Vector3 at, int firstQuad, float shown) => (targetPos, primOffset, alpha, isInScreen) = (at, firstQuad, shown, shown > 0);
+    void ICell.Place(Vector3 at, Vector2 beside, int firstQuad, float shown) => (targetPos, shift, primOffset, alpha, isInScreen) = (at, beside, firstQuad, shown, shown > 0);
 
     void ICell.Dispose() {
         mUvs.Dispose();

@@ -1,9 +1,11 @@
 using System.Numerics;
 using Client.Hud;
 using Engine;
+using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
+using Engine.UI;
 using HUDUber;
 
 namespace Hud.Tests;
@@ -148,6 +150,77 @@ public sealed class PanelTests : EngineTest {
         Assert.InRange(text.m_kRect.Height, 45, 120);
         MeshUIUtils.SetText(id, 4, "");
         Assert.Equal(0, text.m_kRect.Width);
+    }
+
+    [Fact]
+    public void Animations_play_once_go_on_with_the_next_and_end() {
+        static AnimData Row(string name, AnimPlayType type, string next, params string[] pictures) => new() { animName = name, playType = type, nextAnimName = next, spriteList = [.. pictures.Select(static p => PanelStage.Picture(p))] };
+        stage.Files["meshuianimconfig.asset"] = new MeshUIAnimConfig { animGroupList = [
+            Row("open", AnimPlayType.Once, "wave", "a", "b"), Row("wave", AnimPlayType.Loop, "", "c", "a"), Row("none", AnimPlayType.Loop, "") ] };
+        Begin();
+        int id = Add();
+        PanelStage.Frame(2);
+        Vector4 Shown(float seconds) {
+            App.RunFrames(1, seconds);
+            PanelStage.Frame(2);
+            return Jobs.Uvs.Length > 4 ? Jobs.Uvs[4] : default;
+        }
+        var before = Shown(0.01f);
+        MeshUIUtils.PlayAnim(id, 3, "none");
+        MeshUIUtils.PlayAnim(id, 3, "nobody has it");
+        Assert.Equal(before, Shown(0.01f));
+        MeshUIUtils.PlayAnim(id, 3, "open");
+        Vector4 a = Shown(0.01f), b = Shown(1 / 12f), c = Shown(1 / 12f);
+        Assert.Equal(MeshUIManager.MAX_NORMAL_ATLAS_NUM, a.Z);
+        Assert.Equal(3, new[] { a, b, c }.Distinct().Count());
+        Assert.Equal((a, c), (Shown(1 / 12f), Shown(1 / 12f)));         // the name has one place, and the loop begins anew
+        MeshUIUtils.StopAnim(id, 3, false);
+        Assert.Equal(a, Shown(1 / 12f));
+        int quads = Jobs.Vertices.Length;
+        Shown(1 / 12f);
+        Assert.Equal(quads - 4, Jobs.Vertices.Length);
+        MeshUIUtils.PlayAnim(id, 3, "wave");
+        Assert.Equal(c, Shown(0.01f));
+        MeshUIUtils.StopAnim(id, 3, true);
+        Shown(0.01f);
+        Assert.Equal(quads - 4, Jobs.Vertices.Length);
+    }
+
+    [Fact]
+    public void A_line_in_the_world_has_a_plate_and_a_shadow() {
+        var line = new SceneObject("Line").Add<FontMesh>();
+        line.SceneObject.Add<MeshRenderer>();
+        (line.m_kFont, line.m_iFontSize, line.m_kEffectDistance, line.m_kStrText) = ((HUD.Font.BaseFont)stage.Files["sdf font.asset"], 20, new(2, 1), "abc");
+        App.RunFrames(1);
+        var places = line.m_kMesh!.Positions;
+        Assert.Equal((64, 96), (places.Length, line.m_kMesh.IndexCount(0)));
+        Assert.Equal(line.m_kTextBounds.Extents.X + 5, (places[1].X - places[0].X) / 2, 0.01f);
+        Assert.Equal(new(2, -1, 0), places[4] - places[^12]);
+        line.m_kStrText = "";
+        App.RunFrames(1);
+        Assert.Equal(0, line.m_kMesh.VertexCount);
+    }
+
+    [Fact]
+    public void Panels_make_room_for_the_interface() {
+        Begin();
+        Add();
+        PanelStage.Frame(2);
+        var canvas = new SceneObject("Interface").Add<Canvas>();
+        var map = new SceneObject("Map", canvas.Transform).Add<Engine.UI.Image>();
+        map.Rect.Size = new(100);
+        HUD_Helper.HUDKeepFree(map.Rect);
+        float Width() {
+            for (int i = 0; i < 30; i++) {
+                App.RunFrames(1, 1 / 60f);
+                HUD_DisplayMgr.singleton.Kept.Update(new(1000));
+                PanelStage.Frame();
+            }
+            return Jobs.Vertices[2].X - Jobs.Vertices[0].X;
+        }
+        Assert.Equal(0, Width());
+        map.SceneObject.Active = false;
+        Assert.True(Width() > 50);
     }
 
     [Fact]

@@ -1,6 +1,8 @@
 using System.Numerics;
+using Client.Base;
 using Client.Hud;
 using Engine;
+using Engine.Collisions;
 using Engine.Scenes;
 using Engine.Tests;
 
@@ -144,6 +146,35 @@ public sealed class PlateTests : EngineTest {
         HUD_Helper.HUDSetBubbleText(far, "But I speak", 0);
         stage.Settle();
         Assert.Equal((0f, 1f), (Shown(near), Shown(far)));
+    }
+
+    [Fact]
+    public void Nobody_is_named_through_a_wall_but_who_is_selected() {
+        stage.Arrive();
+        int id = stage.Show(PlateStage.At(0, 0, 10), "behind"), beside = stage.Show(PlateStage.At(8, 0, 10), "beside");
+        var wall = PlateStage.At(0, 0, 5).SceneObject;
+        (wall.Layer, wall.Add<BoxCollider>().Size) = (UT_Layer.ID_SCENEOBJECT & 31, new(4, 4, 1));       // without the game's names all are the last one
+        stage.Settle();
+        float Shown(int who) => HUD_Helper.GetRoleHUDComp(who)!.Shown;
+        Assert.Equal((0f, 1f), (Shown(id), Shown(beside)));
+        HUD_Helper.HUDSetIsSelected(id, true, 0, 0, 0);
+        stage.Settle();
+        Assert.Equal(1, Shown(id));
+        HUD_Helper.HUDSetIsSelected(id, false, 0, 0, 0);
+        wall.Destroy();
+        stage.Settle();
+        Assert.Equal(1, Shown(id));
+    }
+
+    [Fact]
+    public void What_is_said_stays_in_the_picture() {
+        stage.Arrive();
+        int id = stage.Show(PlateStage.At(-9.9f, 9.9f, 10), "tall");
+        HUD_Helper.HUDSetBubbleText(id, "I am too near for that", 0);
+        stage.Settle();
+        var ground = Display.m_kBarHelper.Vertices[..(4 * Display.m_kBarHelper.QuadCount)].ToArray();
+        Assert.InRange(ground.Max(static v => v.Y), 400, 490);
+        Assert.InRange(ground.Min(static v => v.X), -490, -400);
     }
 
     [Fact]
