@@ -1,5 +1,7 @@
 using Client.Content;
 using Client.Scripts;
+using Engine;
+using Engine.Scenes;
 
 namespace Client.Tools;
 
@@ -10,6 +12,14 @@ namespace Client.Tools;
 public static class ToolAccess {
     /// <summary>Looked up once: nothing that comes later changes it.</summary>
     public static bool IsOn { get; } = Allows(ScriptSource.Project, LauncherConfig.GetOwnBuildConfig("use_gm"));
+
+    /// <summary>For tools that a scene or a script could bring in by their class names: where they aren't allowed they stay off.</summary>
+    internal static bool Admits(Component tool) {
+        if (IsOn) return true;
+        tool.Enabled = false;
+        Log.Warning($"{tool.GetType().Name} is only there for those who make the game");
+        return false;
+    }
 
     internal static bool Allows(string? project, string setting) => project != null || bool.TryParse(setting, out bool on) && on;
 }

@@ -1,4 +1,5 @@
 using Client.Base;
+using Client.Content;
 using Client.Scripts;
 using Engine;
 
@@ -8,7 +9,9 @@ namespace Client.Tools;
 public static class ToolsStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
-        if (ToolAccess.IsOn) ScriptTypes.Add(ToolExports.Types);
+        if (!ToolAccess.IsOn) return;
+        ScriptTypes.Add(ToolExports.Types);
+        LuaHotFixUtil.ApplyHotfix = static patch => LA_LuaManager.Instance.DoLuaHotFix(patch);
     }
 
     /// <summary>Once the first scene is there. Without a picture there is nothing to tell about it.</summary>

@@ -23,7 +23,7 @@ GameLogic = {}
 function GameLogic.OpenOldGMCallBack(flag)
     if not figures then
         local canvas = ui.canvas("Player's figures", 70)
-        figures = ui.sign(canvas.transform, 20)
+        figures = ui.sign(canvas.transform, 20, 1200)
     end
     figures.isShown = flag == 1
     if flag == 0 then figures.set "" end

@@ -45,7 +45,7 @@ local list = {
     { "Set: window", "SetWindowCanvasWidth", { write() }, function(width) return math.tointeger(tonumber(width)) or 3840 end },
     { "Width of", "GetCanvasWidth", { write() }, function(canvas) return canvas end },
     { "Account", "FastCreateAccount", { write(), write(), write() }, function(...) return { ... } end },
-    { "Call", "LuaCallTest", { write(), write(), write() }, function(holder, name, value) return { holder, name, "", "点调用(.)", "", "全局(true)", value, nil, nil } end },
+    { "Call", "LuaCallTest", { write(), write(), write() }, function(holder, name, value) return { holder, name, "", "点调用(.)", "", "全局(true)", value, "", "" } end },
 }
 commands.list = list
 
@@ -67,6 +67,8 @@ function commands.fill()
         end, asks)
         else board:GenerateButton(words, function() commands.run(name) end) end
     end
+    board:GenerateButton("Try an effect", function() GMFxTestPanel.Open() end)
+    board:GenerateButton("Test server", function() UT_ConnectGm.Instance:ConnectGm() end)
     board:Init(function() GMPanel.Instance:Show(nil) end)
 end
 

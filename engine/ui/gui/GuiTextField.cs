@@ -22,7 +22,7 @@ public static partial class Gui {
     public static string TextField(Rect place, string text, int limit = 0, GuiStyle? style = null) => DoTextField(text, limit, style ?? GuiStyle.TextField, Fixed(place));
 
     /// <summary>A text field has the keyboard.</summary>
-    internal static bool IsWriting => focus != default;
+    public static bool IsWriting => focus != default;
 
     static string DoTextField(string text, int limit, GuiStyle style, Rect place) {
         var id = NextId();

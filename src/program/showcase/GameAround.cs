@@ -15,6 +15,9 @@ public sealed partial class GameAround : Component {
     /// <summary>Inactive until then. It may leave the scene, and ends with it all the same.</summary>
     [Stored] public SceneObject? Then { get; set; }
 
+    /// <summary>What begins then starts pools and effects by itself, and runs them.</summary>
+    [Stored] public bool OnlyFiles { get; set; }
+
     protected override void OnStart() => StartRoutine(files.Open());
 
     protected override void OnUpdate() {
@@ -25,7 +28,7 @@ public sealed partial class GameAround : Component {
             hasBegun = true;
             if (Then.Alive()) Then.Active = true;
         }
-        if (!files.IsOurs) return;
+        if (!files.IsOurs || OnlyFiles) return;
         UT_ResourceLoadManager.AsyncLoadCallBackUpdate();
         UT_PrefabPoolManager.Instance.UpdateLogic();
         RD_GfxManager.Instance.Update();
@@ -37,8 +40,10 @@ public sealed partial class GameAround : Component {
         RD_RenderSetting.m_kResourceLoder = CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
         RD_RenderSetting.DeallocByID = static (type, id, destroy) => UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)type, id, destroy);
         CoreSetting.m_kPoolNode = new SceneObject("Idle objects").Transform;
-        UT_PrefabPoolManager.Instance.Init();
-        RD_GfxManager.Instance.Init();
+        if (!OnlyFiles) {
+            UT_PrefabPoolManager.Instance.Init();
+            RD_GfxManager.Instance.Init();
+        }
         Load<RD_GfxAssetConfig>("gfxassetconfig.asset", static names => UT_PrefabPoolManager.Instance.rdGfxConfig = names);
         Load<RD_GfxLodConfig>("gfxlodconfig.asset", static config => RD_GfxLodManager.Instance.config = config);
         Load<RD_GfxLodOverrideTable>("gfxlodoverridetable.asset", static table => RD_GfxLodManager.Instance.overrideTable = table);
@@ -46,7 +51,7 @@ public sealed partial class GameAround : Component {
 
     static void Load<T>(string name, Action<T> take) where T : class => NewResourceManager.Instance.AsyncLoadAsset(name, handle => { if (handle.GetAsset<T>() is { } asset) take(asset); });
 
-    protected override void OnLateUpdate() { if (isOpening && files.IsOurs) RD_GfxManager.Instance.LateUpdate(); }
+    protected override void OnLateUpdate() { if (isOpening && files.IsOurs && !OnlyFiles) RD_GfxManager.Instance.LateUpdate(); }
 
     protected override void OnDestroyed() {
         if (Then.Alive()) Then.DestroyNow();

@@ -10,6 +10,8 @@ namespace Client.Stage;
 [Stored]
 public partial struct LevelSteamingLightmapSet {
     public LightBakeInfo lightBakeInfo;
+    /// <summary>For what moves and has no lightmap.</summary>
+    public LightProbes? lightProbes;
     /// <summary>Names of textures, by the index that renderers have.</summary>
     public string[]? lightmaps;
     public string[]? shadowMasks;
@@ -22,8 +24,10 @@ public partial struct SceneCustomData {
     public float ScanningHeight;
 }
 
-/// <summary>Makes a scene one that streams: while it is enabled, the level with the name of the scene is there round every view.</summary>
+/// <summary>Makes a scene one that streams: while it is enabled, its level is there round every view.</summary>
 public sealed partial class LevelStreaming : Component, IDebugShapes {
+    /// <summary>The level that streams here; without one it is that with the name of the scene.</summary>
+    [Stored] public string Level { get; set; } = "";
     [Stored] public Bounds WorldBounds;
     /// <summary>One for each quality.</summary>
     [Stored] public LevelSteamingLightmapSet[]? lightmapSets;
@@ -44,7 +48,7 @@ public sealed partial class LevelStreaming : Component, IDebugShapes {
     public int NumLightmapSet => lightmapSets?.Length ?? 0;
     public bool IsInitialized => World is { IsInitialized: true };
 
-    internal string SceneName => SceneObject.Scene?.Name ?? "?";
+    internal string SceneName => Level.Length > 0 ? Level : SceneObject.Scene?.Name ?? "?";
 
     protected override void OnEnabled() {
         StreamingLog.Log("[WorldStream] TryEnterScene:" + SceneName, LogLevel.Debug, true);

@@ -76,7 +76,11 @@ public sealed class UT_ConnectGm : SingletonBehaviour<UT_ConnectGm> {
                 if (length < 0 || length > readBuffer.Length) throw new InvalidDataException($"A message of {length} bytes");
                 await from.ReadExactlyAsync(readBuffer.AsMemory(0, 4));
                 var type = (MessageType)ByteToInt(readBuffer);
-                await from.ReadExactlyAsync(readBuffer.AsMemory(0, length));
+                for (int read = 0; read < length;) {
+                    int count = await from.ReadAsync(readBuffer.AsMemory(read, length - read));
+                    if (count == 0) throw new EndOfStreamException();
+                    Log.Info($"{read += count} {length}");
+                }
                 if (!this.Alive()) return;
                 handleMessage(type, Encoding.ASCII.GetString(readBuffer, 0, length));
                 await Task.Delay(PauseMs);
@@ -148,7 +152,10 @@ public sealed class UT_ConnectGm : SingletonBehaviour<UT_ConnectGm> {
             case MessageType.StopPerformance:
                 string robots = Robots;
                 QS_ProfilerRecord.Instance.StopRecord(Recording);
-                if (!QS_ProfilerRecord.Instance.TryGetRecorderAvg(Recording, 0, out double average)) Log.Warning("UWA get fps failed");
+                if (!QS_ProfilerRecord.Instance.TryGetRecorderAvg(Recording, 0, out double average)) {
+                    average = -1;
+                    Log.Warning("UWA get fps failed");
+                }
                 string info = JsonSerializer.Serialize(new m_PerformanceInfo(average.ToString(CultureInfo.InvariantCulture), robots));
                 Log.Info(info);
                 SendDataToServer(MessageType.PerformanceInfo, info);

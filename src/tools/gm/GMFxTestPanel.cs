@@ -71,6 +71,13 @@ public sealed class GMFxTestPanel : Component {
         m_kGfx = null;
     }
 
+    /// <summary>What it holds goes with it, too.</summary>
+    protected override void OnDestroyed() {
+        if (!m_Visible) return;
+        Stop();
+        Scene.Find<LC_WorldManager>()?.SetInputBlock(false);
+    }
+
     protected override void OnGui() {
         if (!m_Visible) return;
         m_TitleStyle ??= new(GuiStyle.Window) { FontSize = 20, Bold = true, Align = Align.UpperCentre };

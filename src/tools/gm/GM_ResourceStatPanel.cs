@@ -44,7 +44,10 @@ public sealed class GM_ResourceStatPanel : Component {
         Log.Info(told);
     }
 
-    protected override void OnUpdate() { if (m_bIsVisible && Time.Real - m_fLastUpdateTime > m_fUpdateInterval) m_fLastUpdateTime = Time.Real; }
+    protected override void OnUpdate() {
+        if (!Gui.IsWriting) top = m_iTopN.ToString(CultureInfo.InvariantCulture);         // what was typed takes its limits when the field is left
+        if (m_bIsVisible && Time.Real - m_fLastUpdateTime > m_fUpdateInterval) m_fLastUpdateTime = Time.Real;
+    }
 
     protected override void OnGui() {
         if (!m_bIsVisible) return;

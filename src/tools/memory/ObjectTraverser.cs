@@ -1,5 +1,6 @@
 using System.Collections;
 using System.Reflection;
+using System.Runtime.CompilerServices;
 using Engine;
 using Engine.Scenes;
 
@@ -13,17 +14,24 @@ public sealed class ObjectTraverser {
     const int MaxDepth = 1000, MaxObjects = 10_000_000, MaxElements = 1_000_000;
     const BindingFlags Fields = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic;
 
-    static readonly string[] unsafeNamespaces = ["Engine.Native", "Silk.NET", "SDL."];
+    // What looks into native memory, which may be gone, and code that is made while the program runs.
+    static readonly string[] unsafeNamespaces = ["Engine.Native", "Silk.NET", "SDL.", "System.Reflection.Emit"];
+    static readonly MethodInfo hasReferences = typeof(RuntimeHelpers).GetMethod(nameof(RuntimeHelpers.IsReferenceOrContainsReferences))!;
 
     readonly HashSet<(Type, int)> _visitedObjects = [];      // with the class: objects of the engine have small numbers for hash codes
     readonly Dictionary<Type, FieldInfo[]> fieldsOf = [];
+    readonly Dictionary<Type, bool> plain = [];
+    readonly Dictionary<Type, string> names = [];
     int _totalObjects;
     long _totalSize;
 
     public int TotalObjects => _totalObjects;
     public long TotalSize => _totalSize;
 
-    /// <summary>How many elements of plain numbers are noted one by one. Pictures and sounds have millions, which tell nobody anything.</summary>
+    /// <summary>
+    /// How many elements without references are noted one by one. Pictures, sounds and grids have millions, which tell nobody anything. With a limit,
+    /// places, colours and the like aren't taken apart either.
+    /// </summary>
     public int MaxPlainElements { get; init; } = MaxElements;
 
     /// <summary>Objects and bytes of each class so far.</summary>
@@ -54,7 +62,7 @@ public sealed class ObjectTraverser {
         if (depth > MaxDepth) return _createLimitNode(name, "[Max Depth Reached]");
         if (_totalObjects > MaxObjects) return _createLimitNode(name, "[Max Objects Limit]");
         var type = obj.GetType();
-        var node = new ObjectNode { Name = name, TypeName = type.FullName ?? type.Name };
+        var node = new ObjectNode { Name = name, TypeName = NameOf(type) };
         try {
             node.ShallowSize = SizeCalculator.Calculate(obj, type);
             _totalObjects++;
@@ -79,10 +87,13 @@ public sealed class ObjectTraverser {
         return node;
     }
 
+    /// <summary>With its namespace and arguments, but without the modules that these are in.</summary>
+    string NameOf(Type type) => names.TryGetValue(type, out string? name) ? name : names[type] = type.ToString();
+
     static bool _isDead(object? obj) => obj is EngineObject thing && !thing.Alive();
 
     static ObjectNode _createNullNode(string name, Type? declaredType) =>
-        new() { Name = name, TypeName = declaredType?.FullName ?? declaredType?.Name ?? "null", Value = "null", Type = NodeType.ValueType };
+        new() { Name = name, TypeName = declaredType?.ToString() ?? "null", Value = "null", Type = NodeType.ValueType };
 
     static ObjectNode _createLimitNode(string name, string value) => new() { Name = name, Value = value, Type = NodeType.ValueType };
 
@@ -91,7 +102,7 @@ public sealed class ObjectTraverser {
     void _createValueNode(ObjectNode node, object obj, int depth) {
         var type = obj.GetType();
         (node.Type, node.Value) = (NodeType.ValueType, obj.ToString() ?? "null");
-        if (!type.IsPrimitive && !type.IsEnum && obj is not string) _traverseFields(node, obj, type, depth);
+        if (!type.IsPrimitive && !type.IsEnum && obj is not string && (MaxPlainElements == MaxElements || !_isPlain(type))) _traverseFields(node, obj, type, depth);
     }
 
     void _traverseFields(ObjectNode node, object obj, Type type, int depth) {
@@ -113,7 +124,7 @@ public sealed class ObjectTraverser {
     static bool _isSafeFieldType(FieldInfo field) {
         var type = field.FieldType;
         return field.Name.AsSpan().IndexOfAny('<', '>', '$') < 0 && type != typeof(nint) && type != typeof(nuint) && !type.IsPointer && !type.IsFunctionPointer && !type.IsByRef && !type.IsByRefLike
-            && !unsafeNamespaces.Any((type.FullName ?? type.Name).Contains);
+            && type is not { IsValueType: true, Namespace: "Format" } && !unsafeNamespaces.Any((type.FullName ?? type.Name).Contains);
     }
 
     // ---- collections ----
@@ -133,10 +144,10 @@ public sealed class ObjectTraverser {
             _addRest(node, count - most);
         } else if (obj is IDictionary dictionary) {
             count = dictionary.Count;
-            int added = 0;
+            int added = 0, most = type.IsGenericType && Array.TrueForAll(type.GetGenericArguments(), _isPlain) ? MaxPlainElements : MaxElements;
             var entries = dictionary.GetEnumerator();
             try {
-                while (added < MaxElements && entries.MoveNext()) {
+                while (added < most && entries.MoveNext()) {
                     var entry = new ObjectNode { Name = $"[{entries.Key}]", TypeName = "KeyValuePair", Type = NodeType.Field };
                     entry.Children.Add(_traverseInternal(entries.Key, "Key", null, depth + 1));
                     entry.Children.Add(_traverseInternal(entries.Value, "Value", null, depth + 1));
@@ -144,7 +155,7 @@ public sealed class ObjectTraverser {
                     added++;
                 }
             } finally { (entries as IDisposable)?.Dispose(); }
-            _addRest(node, count - MaxElements);
+            _addRest(node, count - most);
         }
     }
 
@@ -163,7 +174,10 @@ public sealed class ObjectTraverser {
         } catch (Exception e) { node.Children.Add(_createLimitNode("[Error]", "数组遍历失败: " + e.Message)); }
     }
 
-    int _mostOf(Type element) => element.IsPrimitive || element.IsValueType && element.Namespace == "System.Numerics" ? MaxPlainElements : MaxElements;
+    int _mostOf(Type element) => _isPlain(element) ? MaxPlainElements : MaxElements;
+
+    bool _isPlain(Type type) => plain.TryGetValue(type, out bool known) ? known
+        : plain[type] = type is { IsValueType: true, IsPointer: false, IsByRefLike: false, ContainsGenericParameters: false } && !(bool)hasReferences.MakeGenericMethod(type).Invoke(null, null)!;
 
     void _addItem(ObjectNode node, object? item, string name, Type element, int depth) {
         var child = _traverseInternal(item, name, element, depth + 1);

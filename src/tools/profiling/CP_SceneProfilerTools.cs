@@ -146,7 +146,7 @@ public sealed partial class CP_SceneProfilerTools : Component {
             Log.Info("Find test scene " + name);
             SetVcDistance(m_iVcMaxDistance);
             SwitchTestScene(name);
-            repeatTimes = 1;
+            repeatTimes = string.IsNullOrWhiteSpace(name) ? 0 : 1;
         }
     }
 
@@ -170,6 +170,7 @@ public sealed partial class CP_SceneProfilerTools : Component {
 
     void SceneManager_sceneLoaded(Scene scene, SceneMode mode) {
         Log.Info($"CP_SceneProfilerTools.SceneManager_sceneLoaded  {scene.Name} {mode}");
+        if (bRunProfiler && !scene.Name.Equals(m_nowTestScene, StringComparison.OrdinalIgnoreCase)) return;      // the flight goes on
         Scene.Active = scene;
         RefreshLevelStreaming(scene);
         StartWorldStream();
@@ -237,6 +238,7 @@ public sealed partial class CP_SceneProfilerTools : Component {
 
     protected override void OnLateUpdate() {
         if (!bRunProfiler || !m_kTarget.Alive()) return;
+        bool isFirst = fProfilerTime == 0;              // this frame has loaded the scene
         fProfilerTime += Time.Delta;
         kNowPathProcress += Time.Delta;
         if (kTimeCell.Count > 0 && kTimeCell[0] <= fProfilerTime) {
@@ -247,7 +249,7 @@ public sealed partial class CP_SceneProfilerTools : Component {
         }
         float t = fOneWayTime > 0 ? Math.Clamp(kNowPathProcress / fOneWayTime, 0, 1) : 1;
         m_kTarget.Position = new(float.Lerp(kNowPath.X, kNowPath.Z, t), m_kTarget.Position.Y, float.Lerp(kNowPath.Y, kNowPath.W, t));
-        slow.Add(m_kTarget.Position, Time.RealDelta);
+        if (!isFirst) slow.Add(m_kTarget.Position, Time.RealDelta);
         if (fProfilerTime >= fProfilerTotalTime) {
             bRunProfiler = false;
             Log.Info("Scene test end " + m_nowTestScene);
@@ -300,6 +302,7 @@ public sealed partial class CP_SceneProfilerTools : Component {
         Scene.Loaded -= SceneManager_sceneLoaded;
         Scene.ActiveChanged -= OnActiveChanged;
         WS_WorldStreamProxy.CustomTracePosition = null;
+        WS_WorldStreamProxy.Uninit();                   // it gives back what it has while there are files
         if (iMapInstanceId != -1) CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(iMapInstanceId);
     }
 }

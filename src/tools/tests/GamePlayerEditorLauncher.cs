@@ -3,6 +3,7 @@ using System.Text;
 using Client.Audio;
 using Client.Base;
 using Client.Content;
+using Client.Hud;
 using Client.Net;
 using Client.Scripts;
 using Client.Stage;
@@ -70,6 +71,7 @@ public sealed partial class GamePlayerEditorLauncher : Component {
         GetSystemInfo();
         LC_WorldManager.Instance.Init();
         UT_PrefabPoolManager.Instance.Init();
+        RD_Utils.Init();
         RD_GfxManager.Instance.Init();
         HttpNetworkManager.Instance.Init(false, null, null);
         var lua = LA_LuaManager.Instance;
@@ -121,6 +123,7 @@ public sealed partial class GamePlayerEditorLauncher : Component {
     /// <summary>Skills as they lie on the disk now.</summary>
     public void ReloadSkillData() {
         foreach (string file in dataFiles) LA_LuaLoader.RemoveLuaFileCache(file);
+        ScriptSource.UseProject();
         Call("ReloadSkillData");
     }
 
@@ -140,14 +143,18 @@ public sealed partial class GamePlayerEditorLauncher : Component {
         ToolHooks.DeliverLoads?.Invoke();
         UT_PrefabPoolManager.Instance.UpdateLogic();
         LC_WorldManager.Instance.UpdateLogic();
+        MapObjMgr.singleton.Update(Time.Delta);
     }
 
     protected override void OnLateUpdate() {
         if (!m_iInit) return;
         updater?.LateUpdate();
+        RD_Utils.TickAnimators(Time.Delta);
         RD_Utils.LateUpdate();
+        RD_Utils.PostTickAnimators(Time.Delta);
         RD_GfxManager.Instance.LateUpdate();
         updater?.FinalUpdate();
+        if (m_kLogicFrame % 2 == 0) MapObjMgr.singleton.LateUpdate();
     }
 
     protected override void OnPaused(bool paused) => ScriptSignals.Pause(paused);

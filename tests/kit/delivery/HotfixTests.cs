@@ -3,6 +3,7 @@ using Builder;
 using Client.Content;
 using Delivery;
 using Engine;
+using Version;
 
 namespace Kit.Tests;
 
@@ -87,5 +88,26 @@ public sealed class HotfixTests : ResourceTest {
         Assert.True(File.Exists(Kept));
         LuaHotfixManager.OnReqServerHotFix(0);
         Assert.Empty(Directory.GetFiles(LuaHotfixConst.LuaHotfixDir, "*.bytes", SearchOption.AllDirectories));
+    }
+
+    [Fact]
+    public void Patches_for_the_tools_are_checked_just_so() {
+        CdnNetManager.Instance.SetConnectCdnUrl([server.Address]);
+        string folder = Directory.CreateDirectory($"{Folder}/delivery/{MappingServerManager.Instance.GetCdnMapPath()}/hotfix").FullName;
+        File.WriteAllBytes(folder + "/7", Signed(7, "seven"));
+        File.WriteAllBytes(folder + "/8", Signed(7, "seven as eight"));
+        File.WriteAllText(folder + "/9", "print 'unsigned'");
+        LuaHotFixUtil.ApplyHotfix = bytes => applied.Add(Encoding.UTF8.GetString(bytes));
+        try {
+            foreach (int number in (int[])[8, 9, 7]) {
+                LuaHotFixUtil.OnReqServerHotFix(number);
+                Assert.True(App.RunUntil(() => applied.Count > 0 || Complaints.Exists(line => line.Contains($"Hotfix {number} is refused"))));
+            }
+            Assert.Equal(["seven"], applied);
+            Assert.False(File.Exists(RuntimeUtils.CombinationFullDownloadPath("7")));
+        } finally {
+            LuaHotFixUtil.ApplyHotfix = null;
+            CdnNetManager.Instance.SetConnectCdnUrl(null);
+        }
     }
 }

@@ -3,11 +3,11 @@ using Engine;
 
 namespace Client.Content;
 
-/// <summary>Fetches script patches for the tools of game masters. Whoever fills the slot checks what it gets: nothing here is signed.</summary>
+/// <summary>Fetches script patches for the tools of game masters. They are signed like those for players: what isn't is refused.</summary>
 public static class LuaHotFixUtil {
     const int TimeoutMs = 5000;
 
-    /// <summary>Gets each patch, on the main thread.</summary>
+    /// <summary>Gets each patch that was checked, on the main thread.</summary>
     public static LuaHotfixManager.OnApplyHotfix? ApplyHotfix;
 
     public static void OnReqServerHotFix(int fixNum) {
@@ -15,21 +15,26 @@ public static class LuaHotFixUtil {
         Log.Info("OnReqServerHotFix " + url);
         string file = RuntimeUtils.CombinationFullDownloadPath(fixNum.ToString(CultureInfo.InvariantCulture));
         LuaHotfixRequestUtils.DownloadBytesTask([url], (success, data) => {
-            if (success) File.WriteAllBytes(file, data!);
+            if (success) {
+                Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+                File.WriteAllBytes(file, data!);
+            }
             MainThread.Post(() => OnDownloadFix(file));
         }, TimeoutMs, 1);
     }
 
-    /// <summary>Hands a file on, and deletes it.</summary>
+    /// <summary>Checks a file that is called by the number of its patch, hands the patch on, and deletes the file.</summary>
     public static void OnDownloadFix(string path) {
         if (!File.Exists(path)) {
             Log.Error("Lua hotfix file not exist " + path);
             return;
         }
-        byte[] bytes = File.ReadAllBytes(path);
+        byte[] envelope = File.ReadAllBytes(path);
+        File.Delete(path);                              // first: a patch can fail
+        int number = int.TryParse(Path.GetFileNameWithoutExtension(path), NumberStyles.None, CultureInfo.InvariantCulture, out int named) ? named : 0;
+        if (LuaHotfixManager.Open(envelope, number, $"Hotfix {Path.GetFileName(path)}") is not { } patch) return;
         Log.Info("Load lua hotfix success");
-        ApplyHotfix?.Invoke(bytes);
-        File.Delete(path);
+        ApplyHotfix?.Invoke(patch);
     }
 
     /// <summary>The same for the files of the folder "LuaHotFix" beside the program.</summary>

@@ -59,7 +59,7 @@ public static class LuaHotfixManager {
     }
 
     /// <summary>The patch out of its envelope; none, with the reason in the log, when it wasn't signed for this game and number. 0 stands for any number.</summary>
-    static byte[]? Open(byte[] envelope, int fixNum, string what) {
+    internal static byte[]? Open(byte[] envelope, int fixNum, string what) {
         try {
             if (SignedLuaHotfix.OpenEnvelope(PatchManifestRuntime.Key, envelope, fixNum, out _) is { } hotfix) return hotfix;
             LuaHotfixLogger.LogError($"{what} is refused: it was changed, or not signed for this game and this number", true);

@@ -22,6 +22,8 @@ public sealed partial class EasyGMTool : Component {
 
     protected override void OnCreated() => CalculateScaleFactor();
 
+    protected override void OnEnabled() => ToolAccess.Admits(this);
+
     protected override void OnStart() {
         InitializeWindowRect();
         GMRegistry.Initialize();

@@ -1,3 +1,4 @@
+using Client.UI;
 using Engine;
 using Engine.Scenes;
 using Engine.UI;
@@ -11,7 +12,7 @@ public sealed class ConsolePanel : UIPrefab {
     /// <summary>The kinds of lines that are shown.</summary>
     public readonly List<int> m_LogTypes = [];
     public bool m_bLogChanged, m_bLogAdded;
-    int drops;
+    int drops, framesToEnd;                             // a list that has grown is as long as its rows one frame later
 
     public static ConsolePanel Instance => Current(ref m_instance);
 
@@ -29,7 +30,7 @@ public sealed class ConsolePanel : UIPrefab {
     });
 
     void Bind() {
-        BindNode<LogList>("m_Scroller", "Scroll View");
+        BindNode<DynamicScrollList>("m_Scroller", "Scroll View");
         BindNode<Toggle>("m_Toggle", "LayoutToggle/Toggle");
         BindNode<InputField>("m_Input", "InputKey");
         BindNode<Button>("m_CloseButton", "ImgBg/CloseButton");
@@ -73,6 +74,9 @@ public sealed class ConsolePanel : UIPrefab {
         m_bLogChanged = false;
         if (m_bLogAdded) SetAddData();
         m_bLogAdded = false;
+        if (framesToEnd == 0) return;
+        framesToEnd--;
+        if (Scroller?.m_ScrollView is { } view) view.Position = default;
     }
 
     void OnLog(string condition, string stackTrace, LogKind type) => m_bLogAdded = true;
@@ -96,14 +100,21 @@ public sealed class ConsolePanel : UIPrefab {
 
     List<string> Search() => GMManager.Instance.Recent.Search(Mask, GetNode<InputField>("m_Input")?.Text ?? "");
 
+    DynamicScrollList? Scroller => GetNode<DynamicScrollList>("m_Scroller");
+
+    /// <summary>Other lines, from the last one on.</summary>
     void SetAllData() {
         drops = GMManager.Instance.Recent.Drops;
-        GetNode<LogList>("m_Scroller")?.SetData(Search());
+        Scroller?.SetData(Search());
+        framesToEnd = 2;
     }
 
+    /// <summary>More lines at the end. Who looks at the last one goes on seeing the last one.</summary>
     void SetAddData() {
-        if (GetNode<LogList>("m_Scroller") is not { } list) return;
+        if (Scroller is not { } list) return;
         var lines = Search();
-        if (lines.Count > list.DataCount) list.AddData(lines.Skip(list.DataCount));
+        if (lines.Count <= list.DataCount) return;
+        if (list.m_ScrollView is { Position.Y: < 0.001f }) framesToEnd = 2;
+        list.AddData(lines[list.DataCount..]);
     }
 }
