@@ -70,6 +70,9 @@ public static class TerrainBench {
                 int patches = counted;
                 Walk();
                 report.Line($"choosing {patches} patches whose neighbours fit: {ours}; a plain walk that only counts {counted}: {plain}, {ours.Best / plain.Best:0.00} times as long");
+                var planesAlone = report.Time(() => { Move(); terrain.BuildLODParams(camera); terrain.UpdateCameraFrustumPlanes(camera); });
+                var nodes = report.Time(() => { Move(); terrain.BuildLODParams(camera); terrain.Dispatch(camera); terrain.WaitForNodes(); });
+                report.Line($"of that, the camera: {planesAlone}; with the nodes: {nodes}");
                 report.Allocated("choosing", Choose);
                 heights.Dispose();
             }

@@ -65,8 +65,12 @@ public static class App {
             if (e is StartException && options.Mode == AppMode.Window && OperatingSystem.IsWindows()) SdlWindow.Tell(options.Product, e.Message);
             throw;
         }
+    }
+
+    // With the first frame: until then nobody would look, and the system ends the program. So it does when one request has had no answer.
+    static void HearSignals() {
         foreach (var signal in (ReadOnlySpan<PosixSignal>)[PosixSignal.SIGINT, PosixSignal.SIGTERM])
-            signals.Add(PosixSignalRegistration.Create(signal, static c => { c.Cancel = true; Quit(); }));
+            signals.Add(PosixSignalRegistration.Create(signal, static asked => { asked.Cancel = !quitAsked; Quit(); }));
     }
 
     /// <summary>Runs frames until the program quits; gives the exit code.</summary>
@@ -187,6 +191,7 @@ public static class App {
     static void Frame(float? exactDelta) {
         bool isInner = inFrame;
         inFrame = true;
+        if (signals.Count == 0) HearSignals();
         Time.BeginFrame(exactDelta);
         int frame = Time.Frame;
         TakeEvents();

@@ -38,6 +38,7 @@ internal sealed class GraphicsPart : EnginePart {
         RenderPipeline.Forget();
         CameraDrawing.Forget();
         SceneEnvironment.Forget();
+        Surroundings.Forget();
         RenderTexture.Forget();
         BuiltInGraphics.Stop();
         Asset.DropBuiltIn();

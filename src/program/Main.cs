@@ -92,7 +92,7 @@ if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.F
     shaders?.Finish();
     load?.Finish();
     if (!wanted.Headless) Gpu.SaveWork = false;
-    if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not start within a minute");
+    if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, 60) && App.IsStarted) Log.Error("The game did not start within a minute");
     GameIsShown();
     if (wanted.Tour != null) new Tour(wanted.Tour).Play();
     else {

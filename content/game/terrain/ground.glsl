@@ -23,22 +23,30 @@ vec3 layerAt(int i, vec2 uv, vec2 across, vec2 up, inout float weight) {
     lod = clamp(lod + max(0, lod - 1), 0, most);           // far ground is calm
     float inset = min(0.5, 0.5 * exp2(ceil(lod)) / _SplatSize);
     vec4 c = textureLod(_SplatAtlas, (vec2(i % 4, i / 4) + clamp(fract(tile), inset, 1 - inset)) / 4, lod);
-    weight *= exp2((c.a - 0.5) * _TerrainHeightWeight[i] * 6);
+    weight *= exp2((c.a - 0.5) * _TerrainHeightWeight[i] * 14);
     return toLinear(c.rgb) * _TintColor[i].rgb;
 }
 
-// What stands out in the second layer, seen from far away.
-float spotAt(vec2 place) { return textureLod(_SplatAtlas, (vec2(1, 0) + clamp(fract(place), 0.01, 0.99)) / 4, 2).a; }
+// Smooth, even randomness from 0 to 1, a step long.
+float spotAt(vec2 place) {
+    ivec2 cell = ivec2(floor(place));
+    vec2 part = place - vec2(cell);
+    part *= part * (3 - 2 * part);
+    uvec4 h = uvec4(cell.x, cell.x + 1, cell.x, cell.x + 1) * 0x9E3779B1u ^ uvec4(cell.y, cell.y, cell.y + 1, cell.y + 1) * 0x85EBCA77u;
+    h = (h ^ h >> 15u) * 0x2C1B3C6Du;
+    vec4 c = vec4(h >> 16u) / 65535;
+    return mix(mix(c.x, c.y, part.x), mix(c.z, c.w, part.x), part.y);
+}
 
 // The colour of the ground at a place from 0 to 1, with what a pixel covers there.
 vec3 groundAt(vec2 uv, vec2 across, vec2 up) {
     vec3 sum = vec3(0);
     float all = 0;
     for (int first = 0; first < _SplatCount; first += 4) {
-        vec4 cover = first == 0 ? texture(_SplatMap0, uv) : first == 4 ? texture(_SplatMap1, uv) : first == 8 ? texture(_SplatMap2, uv) : texture(_SplatMap3, uv);
+        vec4 cover = first == 0 ? textureLod(_SplatMap0, uv, 0) : first == 4 ? textureLod(_SplatMap1, uv, 0) : first == 8 ? textureLod(_SplatMap2, uv, 0) : textureLod(_SplatMap3, uv, 0);
         for (int i = 0; i < 4; i++) {
             if (cover[i] < 0.004) continue;
-            float weight = cover[i];
+            float weight = cover[i] * cover[i] * cover[i];          // maps are coarse: their soft edges become clear ones
             vec3 colour = layerAt(first + i, uv, across, up, weight);
             sum += colour * weight;
             all += weight;
@@ -46,7 +54,7 @@ vec3 groundAt(vec2 uv, vec2 across, vec2 up) {
     }
     // Wide spots of light and warmth, so that nobody sees the layers repeat.
     vec2 spots = uv * _SquareTerrainSize.xz;
-    float tone = spotAt(spots / 310) + 0.7 * spotAt(spots.yx / 83) + 0.4 * spotAt(spots / 29) - 1.05;
+    float tone = spotAt(spots / 47) + 0.7 * spotAt(spots.yx / 13) + 0.4 * spotAt(spots / 4.1) - 1.05;
     return (all > 0 ? sum / all : vec3(0.35)) * (1 + tone * vec3(0.3, 0.2, 0.12));
 }
 
@@ -145,24 +153,23 @@ float insideOf(int level, vec2 at) {
     return clamp(min(left.x, left.y), 0, 1);
 }
 
-// Baked ground as far as it reaches and is as fine as the pixels; what lies beyond is blended here.
+// Baked ground as far as it reaches and is as fine as the pixels; what lies under the feet or beyond is blended here.
 vec3 colourAt(vec2 uv, vec2 at) {
     vec2 across = dFdx(at), up = dFdy(at), uvAcross = dFdx(uv), uvUp = dFdy(uv);
     float wide = max(dot(across, across), dot(up, up)), area = abs(across.x * up.y - across.y * up.x);
-    float lod = max(0, 0.5 * log2(max(max(area, wide / 64), 1e-9)) - log2(patchScale.x / _RVTSize));
+    float lod = 0.5 * log2(max(max(area, wide / 64), 1e-9)) - log2(patchScale.x / _RVTSize);
     vec3 colour = vec3(0);
-    float left = 1;
+    float near = _ClipmapCount > 0 ? clamp(-0.3 - lod, 0, 1) : 0, left = 1 - near;
     for (int level = 0; level < _ClipmapCount && left > 0; level++) {
-        float part = left * insideOf(level, at) * clamp(level + 1.5 - lod, 0, 1);
+        float part = left * insideOf(level, at) * clamp(level + 1.5 - max(lod, 0), 0, 1);
         if (part > 0) colour += levelAt(level, at) * part;
         left -= part;
     }
-    if (left <= 0) return colour;
 #ifdef _HORIZONVIEW
-    return colour + toLinear(texture(_HorizonTex, uv).rgb) * left;
-#else
-    return colour + groundAt(uv, uvAcross, uvUp) * left;
+    if (left > 0) colour += toLinear(texture(_HorizonTex, uv).rgb) * left;
+    left = 0;
 #endif
+    return left + near > 0 ? colour + groundAt(uv, uvAcross, uvUp) * (left + near) : colour;
 }
 
 void main() {
@@ -202,3 +209,23 @@ void main() { pixel = baked(); }
 void main() { gl_Position = bakePlace(); }
 #fragment
 void main() { pixel = baked(); }
+
+// The boxes that patches and nodes are chosen by, as wires; for developers.
+#pass Bounds
+#cull off
+uniform int _BoundsOfNodes = 0;
+varying vec3 corner;
+#vertex
+readonly buffer PatchBoundsList { vec4 boxes[]; };
+
+void main() {
+    int at = instanceNumber * 4 + _BoundsOfNodes * 2;
+    corner = vertexPosition * 2;
+    gl_Position = toClip(boxes[at].xyz + corner * boxes[at + 1].xyz);
+}
+#fragment
+void main() {
+    vec3 isEdge = step(1 - fwidth(corner) * 1.5, abs(corner));
+    if (isEdge.x + isEdge.y + isEdge.z < 2) discard;
+    pixel = _BoundsOfNodes == 1 ? vec4(1, 0.45, 0.1, 1) : vec4(0.2, 0.8, 1, 1);
+}

@@ -4,7 +4,7 @@
 #kernel EnforceLodTransitions 256
 #kernel RebuildLodNodes 8 8
 #kernel BuildPatches 4
-#keyword Evaluate_DistanceToCamera Evaluate_ScreenPercentage
+#keyword Evaluate_DistanceToCamera Evaluate_ScreenPercentage NODE_BOUNDS_DEBUG PATCH_BOUNDS_DEBUG
 
 uniform int PassLOD;
 uniform int ForceLodBias;
@@ -21,6 +21,7 @@ uniform vec4 _CameraFrustumPlanes[6];
 uniform vec4 _NodeEvaluationC;
 uniform float _CachedkC;
 uniform float _CachedSqrSplatDistance;
+uniform int _BoundsHeightRedundance;        // metres that boxes for developers are taller than the ground in them
 uniform sampler2D MinMaxHeightTexture = black;
 layout(r32f) coherent uniform image2D _LodMap;         // for each node of the finest level the level that is drawn there, or -1
 
@@ -29,6 +30,7 @@ readonly buffer ConsumeNodeList { uvec2 consumed[]; };
 buffer AppendNodeList { uvec2 appended[]; };
 buffer AppendFinalNodeList { uvec4 finalNodes[]; };    // place, level, 1 when all of it is in view
 buffer CulledPatchList { uint patchWords[]; };         // seven for each
+buffer PatchBoundsList { vec4 boxes[]; };              // for developers: middle and half size of each patch and of its node
 
 const uint mostGroups = 65535u;
 
@@ -134,6 +136,17 @@ void RebuildLodNodes() {
     else atomicAdd(finals, uint(-1));
 }
 
+#if defined(NODE_BOUNDS_DEBUG) || defined(PATCH_BOUNDS_DEBUG)
+void showBox(uint at, ivec2 place, float size, int mip) {
+    if (at + 1u >= uint(boxes.length())) return;
+    vec4 height = texelFetch(MinMaxHeightTexture, place, mip) * _SquareTerrainSize.y;
+    vec3 middle, extent;
+    boxOf((vec2(place) + 0.5) * size, size / 2, height.r - _BoundsHeightRedundance, height.g + _BoundsHeightRedundance, middle, extent);
+    boxes[at] = vec4(middle, 1);
+    boxes[at + 1u] = vec4(extent, 0);
+}
+#endif
+
 uint coarser(int x, int y, int lod) { return uint(max(0, int(lodAt(x, y)) - lod)); }
 
 void BuildPatches() {
@@ -153,6 +166,12 @@ void BuildPatches() {
         }
         uint slot = atomicAdd(patches, 1u);
         if ((slot + 1u) * 7u > uint(patchWords.length())) { atomicAdd(patches, uint(-1)); continue; }
+#ifdef PATCH_BOUNDS_DEBUG
+        showBox(slot * 4u, at, size, lod);
+#endif
+#ifdef NODE_BOUNDS_DEBUG
+        showBox(slot * 4u + 2u, ivec2(node.xy), size * n, lod + PowerOfTwoNode_Patch_Num);
+#endif
         ivec2 low = ivec2(node.xy) << lod, top = low + (1 << lod) - 1;
         patchWords[slot * 7u] = floatBitsToUint(centre.x);
         patchWords[slot * 7u + 1u] = floatBitsToUint(centre.y);

@@ -133,14 +133,17 @@ local function build()
     local trigger = parts:GetRectTransform(1).sceneObject:get(PointerTrigger)
     trigger:on(PointerEventKind.beginDrag):add(function() isDragged = true end)
     trigger:on(PointerEventKind.drag):add(function(event)
-        local scale = 1 / parts:GetRectTransform(1).lossyScale.x
+        local scale = 1 / parts:GetRectTransform(1).worldScale.x
         x, z = x - event.movement.x * scale / zoom, z - event.movement.y * scale / zoom
         place()
     end)
     trigger:on(PointerEventKind.down):add(function() isDragged = false end)
     trigger:on(PointerEventKind.click):add(function(event) if not isDragged then go(event.position) end end)
     trigger:on(PointerEventKind.wheel):add(function(event) zoomBy(turn ^ event.wheel.y, event.position) end)
-    parts.sceneObject:get(CP_UIMapScroll).m_OnPinch = function(atX, atY, by) zoomBy(1 + by / Screen.height * 2, Vector2(atX, atY)) end
+    parts.sceneObject:get(CP_UIMapScroll).m_OnPinch = function(atX, atY, by)
+        isDragged = true                                -- the finger that lifts last means no place to go to
+        zoomBy(2 ^ (by / Screen.height * 3), Vector2(atX, atY))
+    end
     largeView:SetNodeInfo(parts:GetRectTransform(4), parts:GetRectTransform(3))
 end
 

@@ -88,7 +88,7 @@ function ui.sign(above, size, widest)
         local x, z = place.x + to * 0.45 * math.cos(yaw), place.z - to * 0.45 * math.sin(yaw)
         sign.stand(x, place.y + height, z)
         local at = plate.transform.position
-        plate.transform.position = { at.x + to * plate.transform.size.x * plate.transform.lossyScale.x / 2, at.y, 0 }
+        plate.transform.position = { at.x + to * plate.transform.size.x * plate.transform.worldScale.x / 2, at.y, 0 }
     end
 
     return sign

@@ -19,17 +19,35 @@ panel:link("Day (1)", function() light "day" end)
 panel:link("Dusk, with lamps (2)", function() light "dusk" end)
 panel:link("Fine pages (3)", function() shows = not shows end)
 
+-- The probes of a village and of the wood behind it, as white balls.
+local balls, cove <const>, round = Scene.findObject("Balls"):get(ProbeBalls), { -428, 3, 18 }, 0
+local function switchBalls()
+    balls.IsShown = not balls.IsShown
+    balls.Place = cove
+end
+panel:link("Probes (4)", switchBalls)
+
 local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
 
 function Update(delta)
     if Input.wentDown(Key.digit1) then light "day" end
     if Input.wentDown(Key.digit2) then light "dusk" end
     if Input.wentDown(Key.digit3) then shows = not shows end
+    if Input.wentDown(Key.digit4) then switchBalls() end
 
     at = math.max(1, math.min(#way - 0.001, at + axis(Key.left, Key.right) * delta * 0.6))
     local from, to, part = way[at // 1], way[at // 1 + 1], at % 1
     local function now(i) return from[i] + (to[i] - from[i]) * part end
     sun.transform.eulerAngles, sun.intensity, air.ambientIntensity = { now(1), now(2), 0 }, now(3), now(4)
+
+    panel:show(set, math.floor(now(1) + 0.5) .. "° high")
+    if balls.IsShown then
+        round = round + delta * 5
+        local a = math.rad(round)
+        eye.position, eye.eulerAngles = { cove[1] - math.sin(a) * 48, 24, cove[3] - math.cos(a) * 48 }, { 24, round, 0 }
+        flight.Place = cove
+        return
+    end
 
     local faster, right = axis(Key.s, Key.w), axis(Key.a, Key.d)
     isSteered = isSteered or faster ~= 0 or right ~= 0
@@ -39,5 +57,4 @@ function Update(delta)
     eye.position, eye.eulerAngles = { x, 190, z }, { 16, turn, 0 }
     flight.Place = { x, 60, z }
     if shows then flight:DrawLight() end
-    panel:show(set, math.floor(now(1) + 0.5) .. "° high")
 end

@@ -11,11 +11,19 @@ local function look(what)
     ShowTerrain(shown)
 end
 
+local isAtlasShown = false
+local function showAtlas()
+    isAtlasShown = not isAtlasShown
+    ShowAtlas(isAtlasShown)
+end
+
 panel:link("Levels of detail (1)", function() look "levels" end)
 panel:link("Patches (2)", function() look "patches" end)
 panel:link("Nodes (3)", function() look "nodes" end)
 panel:link("Baked ground (4)", function() look "baked" end)
 panel:link("Jobs or graphics card (5)", SwitchChooser)
+panel:link("Boxes, with the graphics card (6)", function() look "boxes" end)
+panel:link("Pictures of the layers (7)", showAtlas)
 panel:slider(0.5, function(value) StretchTerrain(0.2 + value * 1.6) end)
 
 local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
@@ -27,6 +35,8 @@ function Update(dt)
     if Input.wentDown(Key.digit3) then look "nodes" end
     if Input.wentDown(Key.digit4) then look "baked" end
     if Input.wentDown(Key.digit5) then SwitchChooser() end
+    if Input.wentDown(Key.digit6) then look "boxes" end
+    if Input.wentDown(Key.digit7) then showAtlas() end
 
     local faster, right, up = axis(Key.s, Key.w), axis(Key.a, Key.d), axis(Key.q, Key.e)
     isSteered = isSteered or faster ~= 0 or right ~= 0 or up ~= 0

@@ -15,6 +15,12 @@ instance float engine_TakesShadows = 1;
 instance vec4 engine_LightmapST = vec4(1, 1, 0, 0);
 instance float engine_LightmapIndex = -1;
 
+// What moves has the stored light of the place where it is, when that has any: three vectors with the even and slanted part of what lamps
+// bring, then how much of the sky is seen, and how much of the baked lamps is in there.
+instance float engine_StandsIn = -1;
+readonly buffer engine_Surroundings { vec4 engine_Surrounding[]; };
+vec4 surrounding(int part) { return engine_Surrounding[int(engine_StandsIn) * 4 + part]; }
+
 #ifdef LIGHTMAP
 uniform sampler2D engine_Lightmap = black;
 uniform sampler2D engine_LightDirection = black;
@@ -171,7 +177,7 @@ float liveLight(float bake) {
     if (bake > 0 && bake < 2) return 0;
     vec4 mask = bake > 0 ? engine_Probe(7u) : vec4(1);
 #else
-    return 1;
+    return bake > 0 && bake < 2 && engine_StandsIn >= 0 ? 1 - surrounding(3).y : 1;
 #endif
 #if defined(LIGHTMAP) || defined(engine_PROBES)
     return bake == 0 ? 1 : bake == 6 ? sunByTime(mask.xy) : mask[int(bake) - 2];
@@ -236,7 +242,12 @@ vec3 untintedLightAt(vec3 place, vec3 normal) {
 #elif defined(engine_PROBES)
     vec3 sum = probeLight(n) + lampsAt(place, n);
 #else
-    vec3 sum = ambientAt(n) * light._IndirectLightScale.x + lampsAt(place, n);
+    vec3 sum = lampsAt(place, n);
+    if (engine_StandsIn < 0) sum += ambientAt(n) * light._IndirectLightScale.x;
+    else {
+        vec4 even = vec4(n, 1);
+        sum += ambientAt(n, surrounding(3).x) * light._IndirectLightScale.x + max(vec3(dot(surrounding(0), even), dot(surrounding(1), even), dot(surrounding(2), even)), vec3(0));
+    }
 #endif
     if (facing > 0) sum += light.sunColour.rgb * (facing * sun * liveLight(light.sunColour.w));
     return sum + light._GlobalShadowCorrectColor.rgb * (1 - max(facing, 0) * sun);

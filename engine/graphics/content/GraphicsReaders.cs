@@ -8,6 +8,7 @@ internal static class GraphicsReaders {
     public static void Register() {
         foreach (var kind in (ReadOnlySpan<Type>)[typeof(Texture2D), typeof(TextureArray), typeof(CubeTexture)]) AssetReader.Register(new TextureReader(kind));
         AssetReader.Register(new MeshReader());
+        AssetReader.Register(new ProbesReader());
         AssetReader.Register(new ShaderReader());
         AssetReader.Register(new ComputeReader());
     }
@@ -22,6 +23,12 @@ internal static class GraphicsReaders {
         public override Type Kind => typeof(Mesh);
         public override object Decode(ReadOnlyMemory<byte> data) => MeshFile.Read(data);
         public override Asset Create(object decoded) => MeshFile.Create((MeshFile.Content)decoded);
+    }
+
+    sealed class ProbesReader : AssetReader {
+        public override Type Kind => typeof(LightProbes);
+        public override object Decode(ReadOnlyMemory<byte> data) => LightProbes.Read(data.Span);
+        public override Asset Create(object decoded) => new LightProbes((List<ProbeGrid>)decoded);
     }
 
     // The text names its own file, so errors can too.

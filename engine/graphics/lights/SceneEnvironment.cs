@@ -97,6 +97,9 @@ public sealed partial class SceneEnvironment : Component {
     /// <summary>By the index of renderers. An empty entry means: no lightmap.</summary>
     [Stored] public List<Lightmap> Lightmaps { get; set; } = [];
 
+    /// <summary>The stored light of what moves and has no lightmap. Another set comes slowly in its place.</summary>
+    [Stored] public LightProbes? Probes { get; set; }
+
     internal static void Forget() { all.Clear(); plain = null; }
 
     /// <inheritdoc/>

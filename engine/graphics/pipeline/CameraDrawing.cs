@@ -15,6 +15,7 @@ internal static class CameraDrawing {
     /// <summary>Every enabled camera in its order.</summary>
     public static void DrawAll() {
         SkyLight.Follow();
+        Surroundings.Follow();
         DebugDraw.AskForShapes();
         isFrame = true;
         hasDrawn = false;

@@ -90,6 +90,7 @@ internal static unsafe class Drawables {
             else if (++slots[s].Still > StillBeforeSleep << slots[s].Naps && slots[s].Owner is RendererDrawable { Renderer.TellsChanges: true }) Sleep(s);
         }
         Data.Send();
+        Surroundings.Send();
     }
 
     /// <summary>Brings up to date what a view sees; true when something needs further slots, so the view must look again.</summary>
@@ -97,6 +98,7 @@ internal static unsafe class Drawables {
         int taken = takenCount;
         for (int i = 0; i < count; i++) if (slots[seen[i]].Followed != refresh) Follow(seen[i]);
         Data.Send();
+        Surroundings.Send();
         return taken != takenCount;
     }
 
@@ -177,6 +179,9 @@ internal static unsafe class Drawables {
                 Data.SetPlace(s, pose->World);
             }
         }
+
+        if (renderer != null && mesh != null && slot.Part == 0 && (isChanged || renderer.LitVersion != Surroundings.Version))
+            Surroundings.LookUp(renderer, new(CentreX[s], CentreY[s], CentreZ[s]), new(ExtentX[s], ExtentY[s], ExtentZ[s]));
 
         var material = mesh == null || renderer == null || slot.Part >= renderer.Materials.Count ? null : renderer.Materials[slot.Part];
         if (!material.Alive()) material = null;

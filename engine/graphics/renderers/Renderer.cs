@@ -57,11 +57,12 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     public ShaderValues Values => values ??= new();
     internal ShaderValues? GivenValues => values;
 
-    static readonly ValueName takesShadows = "engine_TakesShadows", lightmapScale = "engine_LightmapST", lightmapIndex = "engine_LightmapIndex";
+    static readonly ValueName surroundings = "engine_StandsIn", takesShadows = "engine_TakesShadows", lightmapScale = "engine_LightmapST", lightmapIndex = "engine_LightmapIndex";
 
     /// <summary>What the renderer itself tells the shaders stands among its values, also after somebody has cleared them.</summary>
     internal virtual void GiveOwnValues() {
         if (!TakesShadows || values != null && values.Has(takesShadows)) Values.SetFloat(takesShadows, TakesShadows ? 1 : 0);
+        if (Surroundings >= 0 || values != null && values.Has(surroundings)) Values.SetFloat(surroundings, Surroundings);
         if (LightmapIndex < 0 && LightmapScaleOffset == new Vector4(1, 1, 0, 0) && (values == null || !values.Has(lightmapScale))) return;
         Values.SetVector(lightmapScale, LightmapScaleOffset);
         Values.SetFloat(lightmapIndex, LightmapIndex);
@@ -85,6 +86,11 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     public unsafe int* SeenAt { get; set { field = value; Wake(); } }
     /// <summary>Rises with what the renderer itself tells the shaders.</summary>
     internal int OwnVersion { get; private protected set; }
+
+    /// <summary>Its place among the <see cref="Graphics.Surroundings"/>, or -1; for which version of them, and where, it was looked up.</summary>
+    internal int Surroundings { get; set { field = value; OwnVersion++; } } = -1;
+    internal int LitVersion = -1;
+    internal Vector3 LitAt;
 
     /// <summary>The box around it in the world.</summary>
     public Bounds Bounds => LocalBounds.Transformed(Transform.LocalToWorld);
@@ -130,7 +136,10 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     /// <inheritdoc/>
     protected override void OnEnabled() => Drawables.Add(drawable);
     /// <inheritdoc/>
-    protected override void OnDisabled() => Drawables.Remove(drawable);
+    protected override void OnDisabled() {
+        Drawables.Remove(drawable);
+        Graphics.Surroundings.Give(this);
+    }
     /// <inheritdoc/>
     protected override void OnDestroyed() { foreach (var material in own) material.DestroyNow(); }
 }

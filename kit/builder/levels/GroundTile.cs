@@ -1,48 +1,56 @@
 using System.Numerics;
-using Engine.Graphics;
 using Engine.Maths;
+using Colour = Engine.Maths.Colour;
 
 namespace Builder;
 
-/// <summary>The look of a kind of ground that needs no picture: soft spots of two colours that go on at the edges. Opacity is how far a spot stands out.</summary>
-sealed record GroundTile(string Name, string Low, string High, int Spots, float Stretch = 1) {
+/// <summary>
+/// The look of a kind of ground that needs no picture: a soft base of two colours, and what lies on it, painted mark by mark. It goes on at the
+/// edges. Opacity is how far something stands out: stones of a path show between the grass at its edge.
+/// </summary>
+sealed record GroundTile(string Name, string Low, string High, int Spots, params GroundMarks[] Marks) {
     /// <summary>Pixels a side, unless other layers of the terrain have pictures.</summary>
-    public const int Side = 256;
+    public const int Side = 512;
 
+    // From below to above. Sizes are parts of the tile's side.
     static readonly GroundTile[] all = [
-        new("sand", "#D9BF8E", "#EBD7AC", 7, 3), new("grass", "#8BA556", "#9DB35A", 9), new("meadow", "#9BB156", "#B4BD62", 6), new("scrub", "#4F7050", "#5F825C", 8), new("earth", "#7E6248", "#9A7A58", 8),
-        new("rock", "#7C7A7E", "#9C9790", 5, 2), new("fields", "#B9A455", "#D2BC6A", 12, 6), new("path", "#9C9488", "#B8AD9C", 12)
+        new("sand", "#D9BF8E", "#E6D0A0", 5, new("Ripple", 260, 0.07f, 0.013f, "#D3B884", "#EFDDB2"), new("Stone", 60, 0.004f, 0.009f, "#B9A88C", "#F1E6D2")),
+        new("grass", "#7C9A4C", "#8FAA54", 6, new("Blade", 2600, 0.06f, 0.0075f, "#6F8F49", "#A4BA5E"), new("Leaf", 260, 0.011f, 0.02f, "#7A9A4B", "#A9BF66")),
+        new("meadow", "#8EA750", "#A3B75A", 5, new("Blade", 2300, 0.075f, 0.007f, "#829E4C", "#C0C76C"), new("Leaf", 140, 0.01f, 0.016f, "#8FAA50", "#C4CB74")),
+        new("scrub", "#4A6A48", "#587852", 7, new("Leaf", 1500, 0.016f, 0.034f, "#42624A", "#6F8C57"), new("Leaf", 110, 0.014f, 0.026f, "#7C6A45", "#A08A56"), new("Blade", 260, 0.07f, 0.006f, "#54744C", "#7E9A5C")),
+        new("earth", "#8C6F50", "#9F8160", 6, new("Stone", 420, 0.008f, 0.03f, "#83674A", "#AC8E6A"), new("Blade", 240, 0.045f, 0.005f, "#8F8A54", "#B0A468"), new("Stone", 50, 0.008f, 0.018f, "#9A9186", "#BBB0A0")),
+        new("rock", "#7C7A7E", "#8E8A86", 4, new("Stone", 300, 0.06f, 0.18f, "#7C797C", "#9A958F"), new("Stone", 60, 0.01f, 0.03f, "#858183", "#A39E96")),
+        new("fields", "#B09A4E", "#C4AC5C", 5, new GroundMarks("Row", 3000, 0.07f, 0.008f, "#A38C46", "#DCC676")),
+        new("path", "#B39A74", "#C2AA84", 6, new("Stone", 240, 0.006f, 0.014f, "#A48C6A", "#CDB794"), new("Stone", 95, 0.011f, 0.028f, "#A3978A", "#C6B9A3"), new("Stone", 220, 0.004f, 0.01f, "#A89A86", "#D0C2AA"))
     ];
 
     public static string Names => string.Join(", ", all.Select(static t => t.Name));
     public static GroundTile? Find(string name) => Array.Find(all, t => t.Name == name);
 
     public byte[] Paint(int side) {
-        var (low, high) = (Colour.Parse(Low), Colour.Parse(High));
-        var pixels = new byte[side * side * 4];
+        var points = new Vector4[side * side];
+        var (low, high) = (Of(Low), Of(High));
+        int seed = Name.Length * 7 + Name[0];
         for (int y = 0, at = 0; y < side; y++)
-            for (int x = 0; x < side; x++, at += 4) {
-                float u = (float)x / side, v = (float)y / side;
-                float spot = Spot(u, v, Spots, 0) * 0.5f + Spot(u, v, Spots * 3, 1) * 0.28f + Spot(u, v, Spots * 9, 2) * 0.22f;
-                float edge = Math.Clamp((spot - 0.5f) * 4 + 0.5f, 0, 1);
-                var colour = Vector3.Lerp(new(low.R, low.G, low.B), new(high.R, high.G, high.B), edge) * 255;
-                (pixels[at], pixels[at + 1], pixels[at + 2], pixels[at + 3]) = ((byte)colour.X, (byte)colour.Y, (byte)colour.Z, (byte)(Math.Clamp(spot, 0, 1) * 255));
+            for (int x = 0; x < side; x++, at++) {
+                float spot = Spot((float)x / side, (float)y / side, Spots, seed) * 0.65f + Spot((float)x / side, (float)y / side, Spots * 4, seed + 1) * 0.35f;
+                points[at] = new(Vector3.Lerp(low, high, Ground.Soft(spot * 2 - 0.5f)), 0.3f + spot * 0.2f);
             }
+        var random = new Random(seed);
+        foreach (var marks in Marks) marks.Paint(points, side, random);
+        var pixels = new byte[side * side * 4];
+        for (int i = 0; i < points.Length; i++) for (int k = 0; k < 4; k++) pixels[i * 4 + k] = (byte)(Math.Clamp(points[i][k], 0, 1) * 255 + 0.5f);
         return pixels;
     }
 
-    // Smooth noise that repeats after a whole picture.
-    float Spot(float u, float v, int across, int octave) {
-        int up = Math.Max(1, (int)MathF.Round(across * Stretch));
-        (u, v) = (u * across, v * up);
-        int x = (int)u, y = (int)v;
-        return Grid.Between(Value(x, y), Value(x + 1, y), Value(x, y + 1), Value(x + 1, y + 1), Soft(u - x), Soft(v - y));
+    public static Vector3 Of(string colour) => Colour.Parse(colour) is var c ? new(c.R, c.G, c.B) : default;
 
-        float Value(int i, int k) {
-            uint h = (uint)((i % across) * 73856093 ^ (k % up) * 19349663 ^ (octave + Name.Length * 7 + Name[0]) * 83492791);
-            h = (h ^ h >> 13) * 0x5bd1e995;
-            return ((h ^ h >> 15) & 0xFFFF) / 65535f;
-        }
-        static float Soft(float t) => t * t * (3 - 2 * t);
+    // Smooth noise that repeats after a whole picture.
+    public static float Spot(float u, float v, int across, int seed) {
+        (u, v) = (u * across, v * across);
+        int x = (int)u, y = (int)v;
+        return Grid.Between(Value(x, y), Value(x + 1, y), Value(x, y + 1), Value(x + 1, y + 1), Ground.Soft(u - x), Ground.Soft(v - y));
+
+        float Value(int i, int k) => Noise.Hash(i % across, k % across, seed);
     }
 }

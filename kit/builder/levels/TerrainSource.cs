@@ -15,8 +15,8 @@ namespace Builder;
 /// </summary>
 sealed class TerrainSource(Source file, string path) {
     const int PatchQuads = 8, NodePatches = 2, LargestMap = 1024, AtlasRow = 4;         // quads are a metre wide where the mesh is finest
-    const int MostCover = 1024, MostSlopes = 2048;      // pixels a side
-    const float TileMetres = 8;
+    const int MostCover = 2048, MostSlopes = 2048;      // pixels a side
+    const float TileMetres = 5;
 
     readonly AssetList assets = new(file);
 

@@ -21,6 +21,7 @@ public sealed class PreLoadBundleManager : Singleton<PreLoadBundleManager> {
 
     public override bool Init() {
         if (IsInited) return true;
+        FileSwitch.TryFinish();
         foreach (string name in (IEnumerable<string>)[Shaders, "tmpshader", "fontttf", "tqfonts", .. AppConst.LoadSceneDepend, Splash]) LoadAssetBundleFromFile(name);
         if (abs[Splash].ab?.Load<ObjectTemplate>("splashscreen.prefab")?.Instantiate() is { } splash) {
             (splash.Scene, splash.Active, splashObject) = (Scene.Persistent, true, splash);

@@ -27,6 +27,7 @@ public sealed partial class ResourceManager {
     readonly Dictionary<string, DynamicResData> DynamicResDatasDic = [];
     readonly Dictionary<string, DynamicResLoad> dynamicResLoadingDic = [];
     readonly Dictionary<int, (CoroutineHandler? Routine, Action<byte[]?> End)> downloadBytesAsyncGuids = [];
+    readonly Dictionary<int, Action<int, float, int>> downloadProcessEventDic = [];
     Action<int>? OnDynamicResDownLoadFinishAction, OnDownLoadDynamicResError;
     Action<int, float>? OnDynamicResDownLoadingAction;
     Action<string>? OnDynamicResDownLoadCellFinishAction;
@@ -49,12 +50,15 @@ public sealed partial class ResourceManager {
     /// <summary>Asks the network which packages there are, one server after another.</summary>
     public void StartDownLoadDynamicInfo(Action? whenKnown = null) => CoroutineManager.Instance.StartCoroutineRequestInternal(ReqDynamicInfoFile(whenKnown), false);
 
+    /// <summary>Where the list of packages is on the server in use.</summary>
+    public static string GetDownDynamicInfoUrl() =>
+        $"{CdnNetManager.Instance.GetMainVersionDownUrl()}/{AppConst.DynamicInfoDir}/{VersionManager.Instance.localAppVersion.GetCurVersion()}/{AppConst.DynamicInfoFile}";
+
     IEnumerator ReqDynamicInfoFile(Action? whenKnown) {
         string? text = null;
         for (int i = 0; i < MaxRetryCount && text == null; i++) {
             if (i > 0) yield return requestPause;
-            string url = $"{CdnNetManager.Instance.GetMainVersionDownUrl()}/{AppConst.DynamicInfoDir}/{VersionManager.Instance.localAppVersion.GetCurVersion()}/{AppConst.DynamicInfoFile}";
-            yield return HttpRequestUtils.DownloadTextCoroutine([url], (_, answer) => text = answer, ReqTimeout, 1);
+            yield return HttpRequestUtils.DownloadTextCoroutine([GetDownDynamicInfoUrl()], (_, answer) => text = answer, ReqTimeout, 1);
             if (text == null) CdnNetManager.Instance.OnNetUnReachable(); else OnLoadDynamicInfoFinish(text);
         }
         whenKnown?.Invoke();
@@ -146,6 +150,24 @@ public sealed partial class ResourceManager {
         public int? Group;
         public Action<bool>? WhenEnded;
     }
+
+    // ---- for earlier callers, who took packages for a part of the game: all are here, none is fetched ----
+
+    public static float GetDynamicResLoadProcess(string key) => 1;
+    public static float GetDynamicResProcess(string key) => 1;
+    public static float GetAllResProcess(string[] keys) => 1;
+    public static bool OnStopDownLoadDynamicRes(int groupID, string[] keys) => true;
+    public static bool OnDownLoadDynamicRes(int groupID, string[] keys, bool isHigh) => false;
+    public static void ClearDynamicResData() { }
+
+    // ---- the progress of single jobs ----
+
+    /// <summary>Hears of a job: its number, how much of the file has come, 0 to 1, and the bytes since the last call. It takes the place of another.</summary>
+    public void RegisterDownloadProcessEvent(int id, Action<int, float, int> callback) => downloadProcessEventDic[id] = callback;
+
+    public void UnRegisterDownloadProcessEvent(int id) => downloadProcessEventDic.Remove(id);
+
+    internal void OnDownLoadingProcess(int jobId, float process, int bytes) => downloadProcessEventDic.GetValueOrDefault(jobId)?.Invoke(jobId, process, bytes);
 
     // ---- the bytes behind an address ----
 

@@ -90,13 +90,13 @@ public sealed partial class ResourceManager {
 
     void AllocLoad() {
         int free = GetAsyncMaxCount() - asyncNum;
-        if (free > 0 && assetLoader!.GetWeight() > 0) asyncNum += assetLoader.LoadAsyncNum(free);
+        if (free > 0 && assetLoader?.GetWeight() > 0) asyncNum += assetLoader.LoadAsyncNum(free);
     }
 
     internal void OnBundleEnded() => asyncNum--;
 
-    internal void OnAssetLoad(ResourceInfo info) {
-        asyncNum--;
+    internal void OnAssetLoad(ResourceInfo info, bool async = true) {
+        if (async) asyncNum--;
         OnBackInfo.Enqueue(info);
     }
 
@@ -145,8 +145,25 @@ public sealed partial class ResourceManager {
         if (record.GetRefn() <= 0) backQueues.Remove(record.GetPath());
     }
 
+    // ---- those who record requests ----
+
+    public static void RegLoader(Loader loader) => loader.Join();
+    public static void UnregLoader(Loader loader) => loader.Leave();
+    public static void SetLast(Loader loader) => loader.SetLast();
+
     /// <summary>The first with this name; none when there is none.</summary>
     public static Loader? GetLoader(string name) => Loader.Find(name);
+
+    public AssetBundleLoader? GetAssetBundleLoader() => assetLoader?.GetLoader();
+
+    /// <summary>Tells the log who waits for what.</summary>
+    public void PrintLoadInfo() {
+        if (assetLoader == null) return;
+        var text = new System.Text.StringBuilder($"{assetLoader}\nbacks:");
+        foreach (var (path, waiting) in backQueues)
+            if (waiting.TryPeek(out var first) && ResHandlerPool.Instance.GetResHandleById(first.ResProviderId) is { } handle) text.Append($"\n{path} - {handle.Disposed()}");
+        Log.Info(text.ToString());
+    }
 
     readonly record struct AssetBack(long ResProviderId, Action<ResHandle>? onFinish);
 }

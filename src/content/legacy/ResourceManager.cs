@@ -12,6 +12,8 @@ namespace Vexmoor.ZkAsset;
 /// <see cref="Init"/>, or puts a <see cref="ResourceManagerSwitch"/> into a scene. Main thread, unless a member says otherwise.
 /// </summary>
 public sealed partial class ResourceManager : Singleton<ResourceManager> {
+    const int Secure = 0x10000;
+
     static readonly ConcurrentQueue<Action> ThreadActionCall = [];
     static readonly Lock _unzipLock = new();
 
@@ -37,14 +39,14 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
 
     public override bool Init() {
         if (IsInited) return true;
+        FileSwitch.TryFinish();
         hidden = new SceneObject("Hidden") { Scene = Scene.Persistent, Active = false };
         ResourceInfo.GetHidden = () => hidden?.Transform;
         assetLoader = new();
         Downloads.Onfinish += OnDownFinish;
         Log.Info("ResourceManager init");
         OnLoadDynamicInfoFile();
-        manifestVersion = ResourceManifest.LoadLocalAppVersion();
-        VersionManager.Instance.SetLocalManifestVersion(manifestVersion);
+        OnLoadManifestVersion();
         base.Init();
         ResourceManifest.LoadManifestThread(OnThreadLoadManifest);
         return true;
@@ -75,19 +77,42 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         backQueues.Clear();
         OnBackInfo.Clear();
         dynamicResLoadingDic.Clear();
+        downloadProcessEventDic.Clear();
         (assetLoader, manifest, downloadManager, hidden, asyncNum) = (null, null, null, null, 0);
         (OnVersionReady, OnLogLoadResource, onLogLoadedResource) = (null, null, null);
         base.Uninit();
     }
 
+    /// <summary>Ends all loads, and closes what was opened for them.</summary>
+    public void StopLoader() {
+        assetLoader?.Dispose();
+        (assetLoader, asyncNum) = (null, 0);
+    }
+
+    public void OnQuitStopManager() => StopLoader();
+
+    /// <summary>The same, and loads anew what somebody has or waits for.</summary>
+    public void RestartLoader() {
+        StopLoader();
+        assetLoader = new();
+        foreach (var info in infos.Values.OfType<AssetInfo>().ToArray()) {
+            if (info.Ready() && info.GetLoaderType() is LoadType.Engine or LoadType.MMapFile) continue;          // they live without their bundle
+            info.SetAsset(null);
+            Begin(info);
+        }
+    }
+
     // ---- every frame ----
 
-    public void PreUpdate() { while (ThreadActionCall.TryDequeue(out var action)) action(); }
+    public void PreUpdate() => UpdateMainThread();
+
+    /// <summary>Runs what others have left for the main thread.</summary>
+    public void UpdateMainThread() { while (ThreadActionCall.TryDequeue(out var action)) action(); }
 
     public void Update(float dt) {
-        if (assetLoader == null) return;
+        if (!IsInited) return;
         AllocLoad();
-        assetLoader.Update();
+        assetLoader?.Update();
         OnUpdateAssetBack();
         Downloads.Update(dt);
         UpdateDynamicResActions();
@@ -105,7 +130,71 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
 
     void OnDownFinish(FileMeta meta) => downSize += meta.len;
 
+    /// <summary>Bytes since <see cref="DownSpeed"/> was taken.</summary>
+    public long GetDownloadDataSize() => downSize;
+
+    public float GetDownSpeed() => DownSpeed;
+
     // ---- the manifest ----
+
+    public AppVersion LoadLocalManifestVersion() => ResourceManifest.LoadLocalAppVersion();
+
+    public void OnLoadManifestVersion() {
+        manifestVersion = LoadLocalManifestVersion();
+        VersionManager.Instance.SetLocalManifestVersion(manifestVersion);
+    }
+
+    /// <summary>Reads the manifest of the bundle folder anew, as after an update. The present one answers until then.</summary>
+    public void StartDownManifest() => OnDLoadReady(default, null);
+
+    /// <summary>The same; a newer one that lies among the downloads takes its place first.</summary>
+    public void OnDLoadReady(AppVersion serverAppVer, byte[]? serverBytes) {
+        if (serverBytes is { Length: > 0 } && manifestVersion < serverAppVer)
+            try {
+                string[] files = Directory.GetFiles(AppConst.RemotePath, "*" + AppConst.BundleManifestExt);
+                FileSwitch.Replace([.. files.Select(static file => (file, Path.GetFileName(file)))]);
+                foreach (string file in files) File.Delete(file);
+            } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Error($"move manifest failed {AppConst.RemotePath} -> {AppConst.ABPath}: {e.Message}"); }
+        ResourceManifest.LoadManifestThread(loaded => {
+            if (!IsInited) return;
+            var old = manifest;
+            SetManifest(loaded);
+            OnLoadManifestVersion();
+            if (old != null) loaded.GoOnFrom(old);
+            old?.OnDisposed();
+            OnVersionReady?.Invoke();
+        });
+    }
+
+    /// <summary>Nothing is known until another comes.</summary>
+    public void ReloadManifest() {
+        manifest?.OnDisposed();
+        manifest = null;
+    }
+
+    public ResourceManifest? GetResourceManifest() => manifest;
+    public void SetResourceManifest(AssetManifestSlot slot) => manifest?.AddAssetSlot(slot.GetSlotName(), slot);
+    public AppVersion GetCurManifestVer() => manifest?.GetAppVersion() ?? default;
+
+    /// <summary>Bytes of all files that count for this player, and of those that are here.</summary>
+    public uint totalSize { get; private set; }
+    public uint finishedSize { get; private set; }
+
+    public void CalculateSize() => (totalSize, finishedSize) = (manifest?.GetTotalSize() ?? 0, manifest?.GetFinishedSize() ?? 0);
+
+    public enum EPlayMode { Editor, OfflinePlay, FirstPlay, EmptyPlay }
+
+    /// <summary>What is here is played, and the rest comes when somebody asks for it.</summary>
+    public static EPlayMode GetPlayMode() => EPlayMode.OfflinePlay;
+
+    /// <summary>Bundles can be asked for.</summary>
+    public bool IsBundleLoaded(AssetBundleInfo bundleInfo) => AppConst.UseResources || manifest != null && Downloads.IsReady();
+
+    /// <summary>Texts are read as files, at once.</summary>
+    public static bool CanLoadAsync(LoadType loadType) => !ResourceInfo.IsText(loadType);
+
+    public string GetCodePath(string name) => manifest != null && manifest.TryGetAssetPath(name, out string path) ? path : name;
+    public string GetCurrentLanguage() => manifest?.GetCurrentLanguage() ?? AppConst.DefaultLanguage;
 
     public IManifestSlot? GetSlotBySlotKey(string? key) => manifest?.GetSlotByKey(key);
     public IReadOnlyList<AssetBundleInfo> GetDependBundleInfo(string abName) => manifest?.GetDependBundleInfo(abName) ?? [];
@@ -113,7 +202,10 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public List<FileMeta> GetPkgFileMetas(string pkgName, string name) => (manifest?.GetSlot(name) as AssetManifestSlot)?.GetFileMetasByPkgName(pkgName) ?? [];
 
     /// <summary>The slot that has a resource; empty when none has.</summary>
-    public string GetLanguageByPath(string path) => manifest?.GetSlot(path)?.GetSlotName() ?? "";
+    public string GetLanguageByPath(string path) => GetLanguage(path) ?? "";
+
+    /// <summary>The same; none when none has.</summary>
+    public string? GetLanguage(string name) => manifest?.GetSlot(name)?.GetSlotName();
 
     /// <summary>The files of a language that are still missing come now.</summary>
     public void DownLoadLang(string lang) { if (manifest != null) Downloads.DownLoadFMetas(manifest.DownLoadLang(lang).FindAll(static meta => !IsHere(meta)), lang); }
@@ -128,6 +220,15 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     /// <summary>What is asked for again from now on comes in this language.</summary>
     public void SetCurrentLanguage(string lang) {
         manifest?.SetCurrentLanguage(lang);
+        OnLanguageChange();
+    }
+
+    /// <summary>Runs when the language changes: whoever keeps things of it lets go of them.</summary>
+    public static Action? ClearAllPoolObject;
+
+    public void OnLanguageChange() {
+        ClearAllPoolObject?.Invoke();
+        manifest?.ClearDependMapCache();
         assetLoader?.OnLanguageChange();
     }
 
@@ -150,6 +251,8 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     /// <summary>The caller gives the memory back.</summary>
     public static UnmanagedDataView LoadDataFromFilePath(string? path) => File.Exists(path) ? FileStreamNI.ReadFileData(path) : UnmanagedDataView.NullValue;
 
+    public static void ReleaseUnmanagedData(ref UnmanagedDataView view) => ReleaseUnmanagedView(ref view);
+
     public static void ReleaseUnmanagedView(ref UnmanagedDataView view) { if (!view.IsNull()) FileStreamNI.FreeFileData(ref view); }
 
     /// <summary>A file of the manifest, which is unpacked when it is missing. The caller gives the memory back.</summary>
@@ -165,27 +268,59 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         return File.Exists(path);
     }
 
+    /// <summary>The downloaded file; false when it came with the game, or is missing.</summary>
+    public static bool TryGetPersistentPath(string longName, out string path) => File.Exists(path = FileNames.Below(AppConst.ABPath, longName));
+
+    /// <summary>Where the file of a bundle is; empty when no slot has it.</summary>
+    public string GetRelativePath(string abName) => GetFileMeta(abName) is { } meta ? GetFullPathByLongName(meta.GetLongName()) : "";
+
+    /// <summary>Where the file of a resource is; empty, and a line in the log, when no slot has it.</summary>
+    public string GetRelativePathByName(string name) {
+        if (manifest?.GetSlot(name) is AssetManifestSlot slot && slot.TryGetFileMeta(slot.GetPath(name), out var meta)) return GetFullPathByLongName(meta.GetLongName());
+        Log.Error("can not get full path by asset name " + name);
+        return "";
+    }
+
+    public string GetFileRelativePath(string name) => GetRelativePathByName(name);
+    public bool IsFileExist(string name) => File.Exists(GetFileRelativePath(name));
+
+    /// <summary>For makers, who have files in place of bundles: the file of a resource; none when there is none.</summary>
+    public string? GetAssetFullPathInEditor(string name) {
+        if (manifest == null || !AppConst.UseResources && !AppConst.UseLocalCode || !manifest.TryGetAssetPath(name.ToLowerInvariant(), out string path)) return null;
+        return AppConst.AllAssetRoots.Select(root => Path.Combine(AppConst.AppPathWithOutAssets, root + path)).FirstOrDefault(File.Exists);
+    }
+
     /// <summary>The file of a resource in native memory, which the caller gives back.</summary>
-    public UnmanagedDataView LoadDataFromFile(string name) =>
-        manifest?.GetSlot(name) is AssetManifestSlot slot && slot.TryGetFileMeta(slot.GetPath(name), out var meta) ? LoadDataFromFilePath(GetFullPathByLongName(meta.GetLongName())) : UnmanagedDataView.NullValue;
+    public UnmanagedDataView LoadDataFromFile(string name) => LoadDataFromFilePath(GetFileRelativePath(name));
+
+    public UnmanagedDataView LoadLuaFromFile(string name) => LoadDataFromFile(name);
 
     /// <summary>The file of a resource that is read as it is; none when it isn't here.</summary>
-    public byte[]? LoadByteFromFile(string name) {
-        if (manifest?.GetSlot(name) is not AssetManifestSlot slot || !slot.TryGetFileMeta(slot.GetPath(name), out var meta)) return null;
-        string path = GetFullPathByLongName(meta.GetLongName());
-        return File.Exists(path) ? File.ReadAllBytes(path) : null;
-    }
+    public byte[]? LoadByteFromFile(string name) => LoadByteFromFilePath(GetFileRelativePath(name));
+
+    public static byte[]? LoadByteFromFilePath(string? path) => File.Exists(path) ? File.ReadAllBytes(path) : null;
 
     public string LoadStringFromFile(string name) => LoadByteFromFile(name) is { } bytes ? System.Text.Encoding.UTF8.GetString(bytes) : "";
 
-    /// <summary>Opens the file of a resource once; 0 when it can't be.</summary>
-    public nint OpenFile(string fileName) {
+    /// <summary>The text of a file that no slot lists; none when it isn't here.</summary>
+    public static string? LoadStringFromRawFile(string name) => LoadByteFromFilePath(GetFullPathByLongName(name)) is { } bytes ? System.Text.Encoding.UTF8.GetString(bytes) : null;
+
+    /// <summary>Opens the file of a resource once; 0 when it can't be. A secure one is for this user alone.</summary>
+    public nint OpenFile(string fileName, bool security = false) {
         if (m_kOpenedFileDict.TryGetValue(fileName, out nint open)) return open;
-        nint file = GetFileMeta(fileName) is { } meta ? FileStreamNI.OpenFile(GetFullPathByLongName(meta.GetLongName()), 0) : 0;
+        nint file = OpenFileByRelativePath(GetFileRelativePath(fileName), security);
         if (file != 0) m_kOpenedFileDict.Add(fileName, file);
         return file;
     }
 
+    /// <summary>The same for a path. The caller closes it.</summary>
+    public static nint OpenFileByRelativePath(string path, bool security = false) {
+        if (path.Length > 0) return FileStreamNI.OpenFile(path, security ? Secure : 0);
+        Log.Error("file not found! filePath:" + path);
+        return 0;
+    }
+
     public void CloseFile(string fileName) { if (m_kOpenedFileDict.Remove(fileName, out nint file)) FileStreamNI.CloseFile(file); }
+    public void CloseFile(nint file) { if (m_kOpenedFileDict.FirstOrDefault(open => open.Value == file).Key is { } name) CloseFile(name); }
     public void CloseAllFile() { foreach (string name in m_kOpenedFileDict.Keys.ToArray()) CloseFile(name); }
 }

@@ -24,8 +24,11 @@ public sealed partial class Loader : IDisposable {
         if (isRecording) throw new InvalidOperationException("BeginRecord Already");
         isRecording = true;
         ress = order ? [] : null;
-        if (!active.Contains(this)) active.Add(this);   // it was closed, and is used again
+        Join();                                         // it may have been closed, and be used again
     }
+
+    internal void Join() { if (!active.Contains(this)) active.Add(this); }
+    internal void Leave() => active.Remove(this);
 
     public void EndRecord() => isRecording = false;
 

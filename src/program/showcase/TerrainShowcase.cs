@@ -32,6 +32,7 @@ public sealed partial class TerrainShowcase : SceneScripts {
             if (Controller is not { } controller) return;
             var shown = controller.renderParams;
             (shown.mipDebug, shown.patchDebug, shown.nodeDebug) = (what == "levels", what == "patches", what == "nodes");
+            shown.nodeBoundsDebug = shown.patchBoundsDebug = what == "boxes";
             controller.ApplySettings();
             controller.terrainAsset.terrainMaterial!.SetKeyword("ENABLE_BAKE_DEBUG", what == "baked");
         });
@@ -46,6 +47,7 @@ public sealed partial class TerrainShowcase : SceneScripts {
             GPUDrivenTerrainBase.SelectedComputeMode = () => other;     // over what the game has chosen
             controller.computeMode = other;
         });
+        globals.Set<Action<bool>>("ShowAtlas", isShown => (SceneObject.Get<GPUDrivenTerrainAtlasUIView>() ?? SceneObject.Add<GPUDrivenTerrainAtlasUIView>()).Enabled = isShown);
         globals.Set<Func<bool>>("IsChosenByCard", () => Controller?.GetTerrainBase() is GPUDrivenTerrain);
         globals.Set<Func<float, float, float>>("GroundAt", GroundAt);
         globals.Set<Func<int>>("CountPatches", () => (Controller?.GetTerrainBase() as GPUDrivenTerrainCPUMock)?.VisiblePatches.Length ?? 0);

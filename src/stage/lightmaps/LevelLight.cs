@@ -1,6 +1,7 @@
 using System.Numerics;
 using Engine;
 using Engine.Assets;
+using Engine.Graphics;
 
 namespace Client.Stage;
 
@@ -8,6 +9,8 @@ namespace Client.Stage;
 public sealed partial class LevelLight : Asset {
     /// <summary>The names of the sets.</summary>
     [Stored] public List<string> sets = [];
+    /// <summary>Of each set, for what moves.</summary>
+    [Stored] public List<LightProbes?> lightProbes = [];
     /// <summary>Where the sun goes; see <see cref="SunWay"/>.</summary>
     [Stored] public List<Vector2> sun = [];
     [Stored] public LevelStreamingTerrainLightmapSets terrain;

@@ -10,6 +10,8 @@ namespace Client.Stage;
 [Stored]
 public partial struct LevelSteamingLightmapSet {
     public LightBakeInfo lightBakeInfo;
+    /// <summary>For what moves and has no lightmap.</summary>
+    public LightProbes? lightProbes;
     /// <summary>Names of textures, by the index that renderers have.</summary>
     public string[]? lightmaps;
     public string[]? shadowMasks;

@@ -1,10 +1,13 @@
 using Engine;
+using Engine.Graphics;
 
 namespace Client.Stage;
 
 public sealed partial class StreamingWorld {
     StoredSunlight? sunlight;
     int chosenLight = -1;
+    SceneEnvironment? litPlace;                         // that has the probes of this world
+    LightProbes? installed;
 
     // What was stored with the level counts unless the scene itself has light.
     void BeginLight() {
@@ -13,6 +16,21 @@ public sealed partial class StreamingWorld {
         if (LevelStreaming.terrainLightmapSets.terrainLightmapInfo == null) LevelStreaming.terrainLightmapSets = light.terrain;
         chosenLight = Math.Max(0, light.sets.IndexOf(WorldStreamFacade.Instance.LightName));
         SubsceneManager!.ChangeLightmapSet(chosenLight);
+        InstallProbes(ProbesOf(light, chosenLight));
+    }
+
+    static LightProbes? ProbesOf(LevelLight light, int set) => set < light.lightProbes.Count ? light.lightProbes[set] : null;
+
+    // Into the look of the scene as it is now; that of a scene left behind gives them back.
+    void InstallProbes(LightProbes? probes) {
+        RemoveProbes();
+        (litPlace, installed) = (SceneEnvironment.Current, probes);
+        litPlace.Probes = probes;
+    }
+
+    void RemoveProbes() {
+        if (litPlace.Alive() && litPlace.Probes == installed) litPlace.Probes = null;
+        (litPlace, installed) = (null, null);
     }
 
     /// <summary>Changes the stored light of ground and static things to the set of that name. False when there is none.</summary>
@@ -22,6 +40,7 @@ public sealed partial class StreamingWorld {
         chosenLight = set;
         sunlight?.RelightLamps();
         SubsceneManager?.ChangeLightmapSet(set);
+        InstallProbes(ProbesOf(light, set));
         TerrainLightmapManager?.ApplyLightMap(set);
         return true;
     }

@@ -225,6 +225,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         for (int i = 0; i < (set.lightmaps?.Length ?? 0); i++)
             lightmaps.Add(new() { Colour = group?.GetResource(set.lightmaps![i]?.ToLowerInvariant()) as Texture2D, ShadowMask = group?.GetResource(ShadowMask(set, i)) as Texture2D });
         SceneEnvironment.Current.Lightmaps = lightmaps;
+        InstallProbes(set.lightProbes ?? (chosenLight >= 0 ? installed : null));
         ApplyTerrainLight(quality);
     }
 
@@ -279,6 +280,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         if (StreamingRoot.Alive()) failures += Step(() => StreamingRoot.SceneObject.Destroy(), "Destroy StreamingRoot");
         if (lightmaps != null) failures += Step(lightmaps.Dispose, "TerrainLightmapManager.Dispose");
         if (sunlight != null) failures += Step(sunlight.Dispose, "StoredSunlight.Dispose");
+        RemoveProbes();
         if (colliders != null) failures += Step(colliders.Dispose, "TerrainColliderManager.Dispose");
         failures += Step(() => SetState(EWorldState.Disposed), "OnWorldStateChanged");
         if (failures > 0) StreamingLog.Log($"[WorldStream] world {where} disposed with {failures} teardown failure(s)", LogLevel.Error);

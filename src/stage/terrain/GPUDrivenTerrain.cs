@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;
 using Format;
@@ -9,13 +10,18 @@ namespace Vexmoor.GPUDrivenTerrain;
 /// <summary>A terrain whose nodes and patches the graphics card chooses, and draws without telling how many there are.</summary>
 public sealed class GPUDrivenTerrain : GPUDrivenTerrainBase {
     const int Counts = 4, Nodes = 0, Finals = 4, Patches = 8;       // bytes from the start of the counters
-    static readonly ValueName patchList = "PatchList", countersName = "Counters", splatDistance = "_CachedSqrSplatDistance";
+    static readonly ValueName patchList = "PatchList", countersName = "Counters", splatDistance = "_CachedSqrSplatDistance", boundsOfNodes = "_BoundsOfNodes";
 
     readonly int lodMapWidth, lodMapHeight;
     readonly ComputeProgram? terrainBuildCS;
     readonly GpuBuffer? counters, patchIndirectArgs, culledPatchBuffer, maxLODNodeList, nodeListA, nodeListB, finalNodeListBuffer, indirectArgsBuffer;
     readonly RenderTexture? lodMap;
     readonly Texture2D? minmaxHeightMap;
+    readonly int boundsIndex;
+    readonly ShaderValues boundsMPB = new();
+    GpuBuffer? patchBoundsList, boundsIndirectArgs;     // the second while boxes are shown
+    bool nodeBoundsDebugOn, patchBoundsDebugOn, blendDebugOn;
+    EvaluateNodeMode _evaluateNodeMode;
     readonly int kernelOfTraverseQuadTree = -1, kernelOfBuildPatches = -1, kernelOfResetLodMap = -1, kernelOfEnforceLodTransitions = -1, kernelOfRebuildLodNodes = -1;
 
     public GPUDrivenTerrain(GPUDrivenTerrainAsset asset, GPUComputeMode inComputeMode) : base(asset, inComputeMode) {
@@ -45,6 +51,10 @@ public sealed class GPUDrivenTerrain : GPUDrivenTerrainBase {
         terrainBuildCS.SetBuffer(countersName, counters);
         terrainBuildCS.SetBuffer(ShaderConstants.AppendFinalNodeList, finalNodeListBuffer);
         terrainBuildCS.SetBuffer(ShaderConstants.CulledPatchList, culledPatchBuffer);
+        patchBoundsList = new(4, 16, "patchBoundsList");
+        terrainBuildCS.SetBuffer(ShaderConstants.PatchBoundsList, patchBoundsList);
+        for (int i = 0; i < terrainMaterial!.Shader.PassCount; i++) if (terrainMaterial.Shader.PassName(i) == "Bounds") boundsIndex = i;
+        BoundsHeightRedundance = 5;
         terrainBuildCS.SetTexture(ShaderConstants.LodMap, lodMap);
         terrainBuildCS.SetTexture(ShaderConstants.MinMaxHeightTexture, minmaxHeightMap);
 
@@ -86,10 +96,36 @@ public sealed class GPUDrivenTerrain : GPUDrivenTerrainBase {
         terrainBuildCS.SetVector(ShaderConstants.NodeEvaluation, nodeEvaluation);
         terrainBuildCS.SetInt(ShaderConstants.ForceLodBias, (int)forceLodBias);
         terrainBuildCS.SetMatrix(ShaderConstants.ObjectToWorldMatrix, renderParams!.localToWorldTransform);
-        bool byDistance = renderParams.evaluateNodeMode == EvaluateNodeMode.DistanceToCamera;
-        terrainBuildCS.SetKeyword("Evaluate_DistanceToCamera", byDistance);
-        terrainBuildCS.SetKeyword("Evaluate_ScreenPercentage", !byDistance);
         EnsureTerrainMaterial();
+    }
+
+    public override void ApplySettings(GPUDrivenTerrainRenderParams renderParams) {
+        base.ApplySettings(renderParams);
+        if (terrainBuildCS == null) return;
+        (BlendDebug, NodeBoundsDebug, PatchBoundsDebug) = (renderParams.blendDebug, renderParams.nodeBoundsDebug, renderParams.patchBoundsDebug);
+        (BoundsHeightRedundance, EvaluateNodeMode) = (renderParams.boundsHeightRedundance, renderParams.evaluateNodeMode);
+    }
+
+    /// <summary>Metres that the boxes for developers are taller than the ground in them.</summary>
+    public int BoundsHeightRedundance { set => terrainBuildCS?.SetInt(ShaderConstants.BoundsHeightRedundance, value); }
+
+    /// <summary>Shows the boxes of the nodes that are drawn.</summary>
+    public bool NodeBoundsDebug { set => terrainBuildCS?.SetKeyword("NODE_BOUNDS_DEBUG", nodeBoundsDebugOn = value); }
+
+    /// <summary>Shows the boxes of the patches that are drawn.</summary>
+    public bool PatchBoundsDebug { set => terrainBuildCS?.SetKeyword("PATCH_BOUNDS_DEBUG", patchBoundsDebugOn = value); }
+
+    /// <summary>Only kept, for whoever asks.</summary>
+    public bool BlendDebug { get => blendDebugOn; set => blendDebugOn = value; }
+
+    public EvaluateNodeMode EvaluateNodeMode {
+        get => _evaluateNodeMode;
+        set {
+            _evaluateNodeMode = value;
+            if (!Enum.IsDefined(value)) return;
+            terrainBuildCS?.SetKeyword("Evaluate_DistanceToCamera", value == EvaluateNodeMode.DistanceToCamera);
+            terrainBuildCS?.SetKeyword("Evaluate_ScreenPercentage", value == EvaluateNodeMode.ScreenPercentage);
+        }
     }
 
     public override void EnsureTerrainMaterial() {
@@ -107,12 +143,32 @@ public sealed class GPUDrivenTerrain : GPUDrivenTerrainBase {
     public override bool Render(RenderView view, CommandList commands) {
         if (FollowCamera(view.Camera)) Dispatch(view.Camera, commands);
         commands.DrawMany(patchMesh!, patchIndirectArgs!, 0, terrainMaterial!, values: renderMPB);
+        if (boundsIndirectArgs != null && boundsIndex > 0) {
+            if (patchBoundsDebugOn) DrawBounds(commands, 0);
+            if (nodeBoundsDebugOn) DrawBounds(commands, 1);
+        }
         return true;
+    }
+
+    void DrawBounds(CommandList commands, int ofNodes) {
+        boundsMPB.SetInt(boundsOfNodes, ofNodes);
+        commands.DrawMany(Asset.BuiltIn<Mesh>("Cube")!, boundsIndirectArgs!, 0, terrainMaterial!, pass: boundsIndex, values: boundsMPB);
+    }
+
+    // There is room for boxes from the first time on that somebody wants to see them.
+    void MakeBounds(CommandList commands) {
+        GPUDrivenTerrainManager.SafeDestoryObject(patchBoundsList);
+        patchBoundsList = new(culledPatchBuffer!.Count * 4, 16, "patchBoundsList");
+        terrainBuildCS!.SetBuffer(ShaderConstants.PatchBoundsList, patchBoundsList);
+        terrainMaterial!.SetBuffer(ShaderConstants.PatchBoundsList, patchBoundsList);
+        boundsIndirectArgs = new(5, 4, "boundsIndirectArgs");
+        commands.Write<uint>(boundsIndirectArgs, [(uint)Asset.BuiltIn<Mesh>("Cube")!.IndexCount(0), 0, 0, 0, 0]);
     }
 
     /// <summary>Chooses anew: a pass for each level from the coarsest on, then neighbours are balanced, then patches.</summary>
     public void Dispatch(Camera camera, CommandList commands) {
         var program = terrainBuildCS!;
+        if ((nodeBoundsDebugOn || patchBoundsDebugOn) && boundsIndirectArgs == null) MakeBounds(commands);
         UpdateCameraFrustumPlanes(camera);
         program.SetFloat(ShaderConstants.CachedkC, m_CachedkC);
         program.SetFloat(splatDistance, m_CachedSqrSplatDistance);
@@ -140,11 +196,12 @@ public sealed class GPUDrivenTerrain : GPUDrivenTerrainBase {
         commands.Copy(counters!, Finals, indirectArgsBuffer!, 0, 4);
         commands.Dispatch(program, kernelOfBuildPatches, indirectArgsBuffer!);
         commands.Copy(counters!, Patches, patchIndirectArgs!, 4, 4);
+        if (boundsIndirectArgs != null) commands.Copy(counters!, Patches, boundsIndirectArgs, 4, 4);
     }
 
     public override void Dispose() {
         base.Dispose();
-        foreach (var own in (ReadOnlySpan<EngineObject?>)[finalNodeListBuffer, maxLODNodeList, nodeListA, nodeListB, indirectArgsBuffer, counters, patchIndirectArgs, culledPatchBuffer, terrainBuildCS, lodMap, minmaxHeightMap])
+        foreach (var own in (ReadOnlySpan<EngineObject?>)[finalNodeListBuffer, maxLODNodeList, nodeListA, nodeListB, indirectArgsBuffer, counters, patchIndirectArgs, culledPatchBuffer, patchBoundsList, boundsIndirectArgs, terrainBuildCS, lodMap, minmaxHeightMap])
             GPUDrivenTerrainManager.SafeDestoryObject(own);
     }
 }

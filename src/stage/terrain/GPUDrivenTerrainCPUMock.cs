@@ -13,18 +13,20 @@ namespace Vexmoor.GPUDrivenTerrain;
 public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
     /// <summary>Patches of one draw, as many as the shader has places for.</summary>
     public const int maxDrawNumInOneBatch = 511;
+    const int NodesForThreads = 2000;                   // with fewer, all is done before another thread has woken up
     static readonly ValueName patchPosition = "_PatchPosition", patchLODTrans = "_PatchLODTrans";
 
     readonly int lodMapWidth, lodMapHeight, _MinMaxHeightTextureWidth;
     readonly Vector4[] _PatchPositionListBuffer = [], _PatchLODTransListBuffer = [];
     bool buildLOD;
 
-    // [0] nodes that the last pass has split, [1] those of the running one, [2] final nodes, [3] visible patches
+    // [2] final nodes, [3] visible patches
     NativeArray<uint> FlagList;
-    NativeArray<UInt2> maxLODNodeList, nodeListA, nodeListB;
+    NativeArray<UInt2> nodeListA, nodeListB;             // nodes that had to become finer
     NativeArray<UInt4> finalNodeListBuffer;
     NativeArray<sbyte> LODMapBuffer;                      // for each node of the finest level the level that is drawn there, or -1
-    NativeArray<Vector4> cameraFrustumPlanesF4, minMaxHeightColors;
+    NativeArray<Vector4> minMaxHeightColors;
+    FrustumPlanes planes;
     NativeArray<RenderPatch> CulledPatchList;
     JobHandle LODJobHandle, patchJobHandle;
 
@@ -35,13 +37,10 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
             return;
         }
         (_PatchPositionListBuffer, _PatchLODTransListBuffer) = (new Vector4[maxDrawNumInOneBatch], new Vector4[maxDrawNumInOneBatch]);
-        maxLODNodeList = new((int)(nodeCountX * nodeCountY));
-        for (uint x = 0, i = 0; x < nodeCountX; x++) for (uint y = 0; y < nodeCountY; y++) maxLODNodeList[(int)i++] = new(x, y);
         (FlagList, nodeListA, nodeListB, finalNodeListBuffer) = (new(10), new(maxNodeCount), new(maxNodeCount), new(maxNodeCount));
         (lodMapWidth, lodMapHeight) = ((int)nodeCountX << maxLOD, (int)nodeCountY << maxLOD);
         LODMapBuffer = new(lodMapWidth * lodMapHeight);
         CulledPatchList = new(maxNodeCount * asset.nodePatchNum * asset.nodePatchNum);
-        cameraFrustumPlanesF4 = new(cameraFrustumPlanesV4.Length);
         _MinMaxHeightTextureWidth = asset.minMaxHeightMipmap![0]!.Width;
         minMaxHeightColors = MinMaxHeights.Read(asset);
     }
@@ -65,27 +64,32 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
         LODJobHandle.Wait();
         UpdateCameraFrustumPlanes(camera);
         FlagList.Span.Clear();
-        LODMapBuffer.Span.Fill(-1);
         bool isOld = EnableDebugOldLOD?.Invoke() == true;
         LODJobHandle = Job.Run(new BuildLODJob {
             WorldLodParams = worldLodParams, _MaxLOD = (uint)maxLOD, LastLOD = forceLodBias, lodMapWidth = lodMapWidth, lodMapHeight = lodMapHeight, MinMaxHeightTextureWidth = _MinMaxHeightTextureWidth,
             _CameraPositionWS = isOld ? centerPosition : camera.Transform.Position, _NodeEvaluationC = nodeEvaluation, Node_Patch_Num = (uint)terrainAsset.nodePatchNum, _SquareTerrainSize = terrainAsset.terrainSize,
             _ObjectToWorldMatrix = renderParams!.localToWorldTransform, _EvaluateNodeMode = isOld ? EvaluateNodeMode.ScreenPercentage : renderParams.evaluateNodeMode,
-            m_CachedkC = m_CachedkC, m_CachedSqrSplatDistance = m_CachedSqrSplatDistance, _CameraFrustumPlanes = cameraFrustumPlanesF4, MinMaxHeightTexture = minMaxHeightColors, FlagList = FlagList,
-            ConsumeNodeListA = maxLODNodeList, AppendNodeList = nodeListB, SpareNodeList = nodeListA, AppendFinalNodeList = finalNodeListBuffer, _LodMap = LODMapBuffer
+            m_CachedkC = m_CachedkC, m_CachedSqrSplatDistance = m_CachedSqrSplatDistance, _CameraFrustumPlanes = planes, MinMaxHeightTexture = minMaxHeightColors, FlagList = FlagList,
+            nodeListA = nodeListA, nodeListB = nodeListB, AppendFinalNodeList = finalNodeListBuffer, _LodMap = LODMapBuffer
         });
     }
+
+    /// <summary>For measuring the first half alone.</summary>
+    internal void WaitForNodes() => LODJobHandle.Wait();
 
     public override void ScheduleBuildPatchJob() { if (buildLOD) BuildPatchs(); }
 
     /// <summary>Begins to choose patches of the nodes that were found.</summary>
     public void BuildPatchs() {
         LODJobHandle.Wait();
-        patchJobHandle = Job.Each(new BuildPatchJob {
+        var job = new BuildPatchJob {
             WorldLodParams = worldLodParams, _MaxLOD = (uint)maxLOD, Node_Patch_Num = terrainAsset.nodePatchNum, MinMaxHeightTextureWidth = _MinMaxHeightTextureWidth, LodMapWidth = lodMapWidth, LodMapHeight = lodMapHeight,
-            _SquareTerrainSize = terrainAsset.terrainSize, _ObjectToWorldMatrix = renderParams!.localToWorldTransform, _CameraFrustumPlanes = cameraFrustumPlanesF4, MinMaxHeightTexture = minMaxHeightColors,
+            _SquareTerrainSize = terrainAsset.terrainSize, _ObjectToWorldMatrix = renderParams!.localToWorldTransform, _CameraFrustumPlanes = planes, MinMaxHeightTexture = minMaxHeightColors,
             FlagList = FlagList, FinalNodeList = finalNodeListBuffer, CulledPatchList = CulledPatchList, _LodMap = LODMapBuffer
-        }, (int)FlagList[2], 16);
+        };
+        int nodes = (int)FlagList[2];
+        if (nodes >= NodesForThreads) patchJobHandle = Job.Each(job, nodes, 16);
+        else for (int i = 0; i < nodes; i++) job.Run(i);
     }
 
     public override bool Render(RenderView view, CommandList commands) {
@@ -112,7 +116,7 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
 
     public override void UpdateCameraFrustumPlanes(Camera camera) {
         base.UpdateCameraFrustumPlanes(camera);
-        cameraFrustumPlanesV4.CopyTo(cameraFrustumPlanesF4.Span);
+        planes = new(cameraFrustumPlanesV4);
     }
 
     public override void Dispose() {
@@ -120,12 +124,10 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
         LODJobHandle.Wait();
         base.Dispose();
         FlagList.Dispose();
-        maxLODNodeList.Dispose();
         nodeListA.Dispose();
         nodeListB.Dispose();
         finalNodeListBuffer.Dispose();
         LODMapBuffer.Dispose();
-        cameraFrustumPlanesF4.Dispose();
         minMaxHeightColors.Dispose();
         CulledPatchList.Dispose();
     }

@@ -8,7 +8,7 @@ using Vexmoor.ZkAsset;
 
 namespace Kit.Tests;
 
-/// <summary>A program that fetches a large file for the older resource manager, until it is killed. The tests run without this; one of them starts it.</summary>
+/// <summary>A program that fetches a large file for the older resource manager, until it is killed or told to end. The tests run without this; one of them starts it.</summary>
 static class DownloadVictim {
     public static readonly TimeSpan LongestLife = TimeSpan.FromMinutes(1);
 
@@ -21,11 +21,12 @@ static class DownloadVictim {
         DownloadBufferFactory.Instance.Init();
         RS_JobFileWorker.InitJobSystem();
         ResourceManager.Instance.Downloads.DownLoad(new() { name = "film", longName = "film", md5 = md5, len = uint.Parse(length, CultureInfo.InvariantCulture) }, AppConst.Common, true, null);
-        for (var life = Stopwatch.StartNew(); life.Elapsed < LongestLife;) {
+        for (var life = Stopwatch.StartNew(); App.IsStarted; ) {
+            if (life.Elapsed > LongestLife) Environment.FailFast("nobody has ended it");
             App.RunFrames(1);
             MuliThreadJobWork.Instance.Update();
             Thread.Sleep(1);
         }
-        Environment.FailFast("nobody has killed it");
+        RS_JobFileWorker.DisposeJobSystem();
     }
 }

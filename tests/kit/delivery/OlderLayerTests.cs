@@ -52,69 +52,115 @@ public sealed class OlderLayerTests : OlderTest {
         Assert.Null(OlderManifests.Read(Platform + "/1.0.0.1/common.manifest"));
     }
 
-    [Fact]
-    public void Pieces_of_a_large_file_outlive_a_program_that_is_killed() {
-        byte[] film = new byte[16_000_000];
+    [Theory]
+    [InlineData(16_000_000, "film.part2", "KILL")]
+    [InlineData(4_000_000, "film", "KILL")]
+    [InlineData(4_000_000, "film", "TERM")]
+    public void What_has_come_of_a_file_outlives_the_program(int length, string begun, string signal) {
+        byte[] film = new byte[length];
         new Random(2).NextBytes(film);
         Directory.CreateDirectory(Platform + "/1/common");
         File.WriteAllBytes(Platform + "/1/common/film", film);
         string md5 = Convert.ToHexStringLower(System.Security.Cryptography.MD5.HashData(film));
 
         First.Misbehave(DeliveryFault.SilentBody, 1);   // so that it is surely in the middle
-        string[] words = [typeof(DownloadVictim).Assembly.Location, Folder + "/victim", AppConst.ABPath, AppConst.RemotePath, First.Address, md5, $"{film.Length}"];
-        int whole = film.Length / 2 / DownloadConst.ChunkSize;
-        var begun = new FileInfo($"{AppConst.RemotePath}/film.part{whole}");
+        string[] words = [typeof(DownloadVictim).Assembly.Location, Folder + "/victim", AppConst.ABPath, AppConst.RemotePath, First.Address, md5, $"{length}"];
+        var arriving = new FileInfo($"{AppConst.RemotePath}/{begun}");
         using (var victim = Process.Start(new ProcessStartInfo("dotnet", words) { RedirectStandardOutput = true })!) {
             victim.OutputDataReceived += static (_, _) => { };
             victim.BeginOutputReadLine();
             Assert.True(SpinWait.SpinUntil(() => {
                 Thread.Sleep(20);
-                begun.Refresh();
-                return victim.HasExited || begun is { Exists: true, Length: > 0 };
+                arriving.Refresh();
+                return victim.HasExited || arriving is { Exists: true, Length: > 0 };
             }, DownloadVictim.LongestLife));
             Assert.False(victim.HasExited);
-            victim.Kill();
-            victim.WaitForExit();
+            using (var kill = Process.Start("kill", ["-" + signal, $"{victim.Id}"])) kill.WaitForExit();
+            Assert.True(victim.WaitForExit(TimeSpan.FromSeconds(20)));
+            Assert.Equal(signal == "TERM", victim.ExitCode == 0);
         }
         Assert.False(File.Exists(AppConst.ABPath + "/film"));
+        long there = new DirectoryInfo(AppConst.RemotePath).EnumerateFiles().Sum(static file => file.Length);
+        Assert.NotEqual(0, there % DownloadConst.ChunkSize);            // the last one is half a piece
 
         long sent = First.Sent + Second.Sent;
-        var meta = new FileMeta { name = "film", longName = "film", md5 = md5, len = (uint)film.Length };
+        var meta = new FileMeta { name = "film", longName = "film", md5 = md5, len = (uint)length };
         int ended = 0;
         for (int i = 0; i < 2; i++) Manager.Downloads.DownLoad(meta, "common", true, _ => ended++);
         Go(() => ended == 2);
         Assert.True(meta.loaded);
         Assert.Equal(film, File.ReadAllBytes(AppConst.ABPath + "/film"));
-        Assert.Equal(film.Length - whole * DownloadConst.ChunkSize, First.Sent + Second.Sent - sent);
+        Assert.Equal(length - there, First.Sent + Second.Sent - sent);
         Assert.Empty(Errors);
+    }
+
+    // From the first version to the third, while the first one's manifests are there.
+    VersionUpdateSystem.UpdateState Update(List<VersionUpdateSystem.UpdateState>? states = null) {
+        Release("1.0.0.1");
+        foreach (string file in Directory.GetFiles(Platform + "/1.0.0.1", "*.manifest")) File.Copy(file, Path.Combine(AppConst.ABPath, Path.GetFileName(file)));         // came with the game
+        Release("1.0.0.2", "good day");
+        Release("1.0.0.3", "good evening", "anchor");             // from here on the index is another, too
+        File.WriteAllText(Folder + "/delivery/patchlist.json", $$"""{ "code": 0, "data": { "hotfix_version": "1.0.0.3", "cdn_list": ["{{First.Address}}", "http://elsewhere"] } }""");
+        var update = new VersionUpdateSystem();
+        bool isOver = false;
+        update.UpdateEvent += state => {
+            states?.Add(state);
+            if (state == VersionUpdateSystem.UpdateState.SaveInfo && Obstacle is { } path && File.Exists(path)) {
+                File.Delete(path);
+                Directory.CreateDirectory(path);
+            }
+        };
+        update.FinishEvent += () => isOver = true;
+        new Engine.Scenes.SceneObject("Update").Add<Routines>().StartRoutine(update.StartVersionUpdate(new() { version_url = [First.Address + "/patchlist.json"], package_env = "test" }));
+        Go(() => isOver);
+        return update.ErrorState;
+    }
+
+    string? Obstacle;                                   // where a file can't be written
+
+    void StartAgain() {
+        bool isReady = false;
+        Manager.Init();
+        Manager.OnVersionReady += () => isReady = true;
+        Go(() => isReady);
     }
 
     [Fact]
     public void An_update_leads_over_all_versions_between() {
-        Release("1.0.0.1");
-        foreach (string file in Directory.GetFiles(Platform + "/1.0.0.1", "*.manifest")) File.Copy(file, Path.Combine(AppConst.ABPath, Path.GetFileName(file)));         // came with the game
-        Release("1.0.0.2", "good day");
-        Release("1.0.0.3", "good evening");
-        File.WriteAllText(Folder + "/delivery/patchlist.json", $$"""{ "code": 0, "data": { "hotfix_version": "1.0.0.3", "cdn_list": ["{{First.Address}}", "http://elsewhere"] } }""");
         var states = new List<VersionUpdateSystem.UpdateState>();
-        var update = new VersionUpdateSystem();
-        bool isOver = false;
-        update.UpdateEvent += states.Add;
-        update.FinishEvent += () => isOver = true;
-        var host = new Engine.Scenes.SceneObject("Update").Add<Routines>();
-        host.StartRoutine(update.StartVersionUpdate(new() { version_url = [First.Address + "/patchlist.json"], package_env = "test" }));
-        Go(() => isOver);
-        Assert.Equal(VersionUpdateSystem.UpdateState.None, update.ErrorState);
+        Assert.Equal(VersionUpdateSystem.UpdateState.None, Update(states));
         Assert.Equal("1.0.0.3", VersionManager.Instance.localAppVersion.GetShowVersion());
         Assert.Equal([VersionUpdateSystem.UpdateState.Downloading, VersionUpdateSystem.UpdateState.SaveInfo, VersionUpdateSystem.UpdateState.Finish], states[^3..]);
 
         int sent = First.Answered;
-        Manager.Init();
-        bool isReady = false;
-        Manager.OnVersionReady += () => isReady = true;
-        Go(() => isReady);
+        StartAgain();
         Assert.Equal("good evening", Load("letter.bytes"));
         Assert.True(First.Answered <= sent + 1, "only the paper, which has not changed since the first version, was still missing");
+    }
+
+    [Fact]
+    public void An_update_that_stops_between_its_manifests_goes_on_with_the_next_start() {
+        Obstacle = Path.Combine(AppConst.ABPath, "common_index.manifest");
+        Assert.Equal(VersionUpdateSystem.UpdateState.SaveInfo, Update());
+        Assert.Equal("1.0.0.1", VersionManager.Instance.localAppVersion.GetShowVersion());
+        Directory.Delete(Obstacle);
+        Errors.Clear();
+        StartAgain();
+        Assert.Equal("good evening", Load("letter.bytes"));
+        Assert.Equal("1.0.0.3", Manager.manifestVersion.GetShowVersion());
+        Assert.Empty(Errors);
+    }
+
+    [Fact]
+    public void An_update_while_the_manager_works_is_seen_at_once() {
+        StartAgain();
+        int ready = 0;
+        Manager.OnVersionReady += () => ready++;
+        Manager.SetCurrentLanguage("korean");
+        Assert.Equal(VersionUpdateSystem.UpdateState.None, Update());
+        Go(() => ready == 1);
+        Assert.Equal("good evening", Load("letter.bytes"));
+        Assert.Equal("korean", Manager.GetCurrentLanguage());
     }
 
     [Theory]

@@ -71,6 +71,55 @@ public sealed class OlderPiecesTests : OlderTest {
     }
 
     [Fact]
+    public void Resources_can_be_loaded_at_once_and_copied_later() {
+        var manifest = Release("1.0.0.1");
+        Start(manifest);
+        foreach (string name in (string[])["letter.bytes", "paper.bytes"]) Load(name);           // so that their files are here
+        Manager.RestartLoader();
+        Manager.SetAsyncMaxCount(-1);
+        var letter = Manager.AsyncLoadAsset("letter.bytes");
+        using var loader = new Vexmoor.ZkAsset.AssetLoader();
+        var info = new AssetInfo("letter.bytes", "letter.bytes", LoadType.Bytes, RefInfoPriority.Normal, null, "common");
+        loader.LoadInfo(info);
+        Assert.Equal((5, 5, 0), (loader.GetWeight(), loader.LoadSynNum(4), loader.GetWeight()));
+        Assert.Equal("hello", Encoding.UTF8.GetString((byte[])info.GetObject("letter.bytes", LoadType.Bytes)!));
+        Go(() => TextOf(letter) == "hello");
+        Assert.Empty(Errors);
+
+        int told = 0;
+        var writer = new BundleWriter("lamps");
+        writer.Add("lamp", "lamp", typeof(ObjectTemplate), """{ "name": "Lamp" }"""u8);
+        using (var to = File.Create(Folder + "/lamps.bundle")) writer.Save(to);
+        info.SetAsset(Engine.Assets.Bundle.Open(Folder + "/lamps.bundle")!.Load<ObjectTemplate>("lamp"));
+        info.GetSceneNodeAsync("lamp", 7, (number, copy) => told = copy.Active ? -1 : number);
+        Assert.Equal(0, told);
+        Go(() => told == 7);
+    }
+
+    [Fact]
+    public void A_large_file_can_be_fetched_by_its_pieces() {
+        byte[] film = new byte[5_000_001];
+        new Random(3).NextBytes(film);
+        File.WriteAllBytes(Folder + "/delivery/film", film);
+        var source = new RemoteMeta { url = First.Address + "/film" };
+        var size = RS_JobWorkerResource.GetDownSize(source);
+        long length = 0;
+        Vexmoor.MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(size, done => length = ((RS_JobWorkerResource)done).m_kRemoteMeta.size, true);
+        Go(() => length == film.Length);
+
+        var meta = new FileMeta { name = "film", longName = "film", len = (uint)length, md5 = Convert.ToHexString(MD5.HashData(film)) };
+        var pieces = new List<FileMeta>();
+        Vexmoor.MuliThreadJobWork.MuliThreadJobWork.Instance.AddMultiJobCallback(RS_JobWorkerResource.DownDecomposition(meta, source, pieces.Add), true);
+        Go(() => pieces.Count == 2);
+        Assert.Equal([("film_0.temp", 4_194_304u, true), ("film_1.temp", 805_697u, true)], pieces.OrderBy(static piece => piece.offset).Select(static piece => (piece.name, piece.len, piece.loaded)));
+        FileMeta? whole = null;
+        Vexmoor.MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(RS_JobWorkerResource.MergeDownFileJob(meta, source, pieces, done => whole = done)!, true);
+        Go(() => whole != null);
+        Assert.True(whole!.loaded && RS_JobWorkerResource.CheckFileMd5(AppConst.ABPath + "/film", meta.md5));
+        Assert.Empty(RS_JobWorkerResource.DownDecomposition(new() { name = "small", len = RS_JobWorkerResource.SegmentSize }, source, null));
+    }
+
+    [Fact]
     public void Packages_come_together_and_are_known_afterwards() {
         string folder = Directory.CreateDirectory(Platform + "/1/dynamicres").FullName, list = Directory.CreateDirectory(Platform + "/1/dynamicinfo/1.0.0.1").FullName;
         var datas = new List<DynamicResData>();

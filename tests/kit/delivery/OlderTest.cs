@@ -46,8 +46,9 @@ public abstract class OlderTest : DownloadTest {
         return made.ToArray();
     }
 
-    protected ResourceManifest Release(string version, string greeting = "hello") {
+    protected ResourceManifest Release(string version, string greeting = "hello", string? first = null) {
         var release = new OlderRelease(Platform, keys);
+        if (first != null) release.Add("common", first, Bundle(first, (first + ".bytes", "iron")));
         release.Add("common", "letters", Bundle("letters", ("letter.bytes", greeting)), "paper");
         release.Add("common", "paper", Bundle("paper", ("paper.bytes", "white")));
         release.Add("english", "greeting.english", Bundle("greeting", ("greeting.bytes", "welcome")));

@@ -104,6 +104,33 @@ public sealed class StreamingWorldTests : EngineTest {
         Assert.Equal(3, Scene.Find<MeshRenderer>()!.LightmapIndex);
     }
 
+    [Fact]
+    public void Probes_come_and_go_with_the_light_of_the_level() {
+        LightProbes day = new([]), dusk = new([]), own = new([]);
+        var air = new SceneObject("air").Add<SceneEnvironment>();
+        var files = Enter(new("", 1), false);
+        var level = Scene.Find<LevelStreaming>()!;
+        level.storedLight = new() { sets = ["day", "dusk"], lightProbes = [day, dusk] };
+        files.Deliver();
+        Assert.Same(day, air.Probes);
+        Assert.True(facade.ChangeLight("dusk"));
+        Assert.Same(dusk, air.Probes);
+        level.Enabled = false;
+        Assert.Null(air.Probes);
+
+        // A scene with sets of its own, one for each quality.
+        (level.storedLight, level.lightmapSets) = (null, [new() { lightProbes = day }, new() { lightProbes = own }]);
+        level.Enabled = true;
+        files.Deliver();
+        Assert.Same(day, air.Probes);
+        facade.ChangeQuality(1);
+        files.Deliver();
+        Assert.Same(own, air.Probes);
+        air.Probes = dusk;                              // somebody else's stay
+        level.SceneObject.DestroyNow();
+        Assert.Same(dusk, air.Probes);
+    }
+
     /// <summary>A template that doesn't exist, and a piece without its file: the player goes on without them.</summary>
     [Theory]
     [InlineData("gone.prefab", "", "ResourceHandleFailed")]

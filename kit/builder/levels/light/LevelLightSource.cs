@@ -13,7 +13,7 @@ namespace Builder;
 
 /// <summary>
 /// The stored light of a level, as its "light" says: "metres" a pixel, "sun" with its way over the day, and "sets" with lamps or without.
-/// "coast_light.json" tells of it, and its pages lie in "coast_shadow.vtlf" and so on.
+/// "coast_light.json" tells of it, its pages lie in "coast_shadow.vtlf" and so on, and what moves is lit by "coast_day_probes.bytes" and the like.
 /// </summary>
 sealed class LevelLightSource(Source file, string path, ContentNode light) {
     const int MostSide = 4096, WindowMetres = 500, WholeSide = 512;
@@ -43,12 +43,15 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         foreach (var (data, pieces) in subscenes) LightPieces(baker, data, pieces, sets.ConvertAll(static s => s.HasLamps));
 
         int side = (int)BitOperations.RoundUpToPowerOf2((uint)MathF.Ceiling(whole.Size.X / metres));
-        var shadows = AddPages("shadow", side, baker.Shadows(side));
+        var shadowPixels = baker.Shadows(side);
+        var shadows = AddPages("shadow", side, shadowPixels);
         var lit = sets.Exists(static s => s.HasLamps) ? AddPages("lamps", side, baker.LampLight(side)) : null;
         var dark = sets.Exists(static s => !s.HasLamps) ? AddPages("dark", side, new byte[side * side * 4]) : null;
         // The scene that streams lies beside what the game asks for by name.
-        file.AddFor((path.StartsWith("game/", StringComparison.Ordinal) ? path[5..] : path) + "_light.json", typeof(LevelLight), JsonSerializer.SerializeToUtf8Bytes(new {
-            type = nameof(LevelLight), sets = sets.ConvertAll(static s => s.Name), sun = way.ConvertAll(static s => new[] { s.X, s.Y }),
+        string about = path.StartsWith("game/", StringComparison.Ordinal) ? path[5..] : path;
+        var probes = sets.ConvertAll(s => AddProbes($"{about}_{s.Name}_probes.bytes", $"{about}_light.json", baker.Probes(shadowPixels, side, s.HasLamps)));
+        file.AddFor(about + "_light.json", typeof(LevelLight), JsonSerializer.SerializeToUtf8Bytes(new {
+            type = nameof(LevelLight), sets = sets.ConvertAll(static s => s.Name), lightProbes = probes, sun = way.ConvertAll(static s => new[] { s.X, s.Y }),
             terrain = new {
                 // Desktops and phones read the same pixels.
                 terrainLightmapInfo = sets.ConvertAll(s => new { lightmapDataHeader = Enumerable.Repeat(s.HasLamps ? lit : dark, 2), shadowmaskDataHeader = new[] { shadows, shadows } }),
@@ -60,6 +63,12 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
             }
         }, form), compress: true);
         foreach (var (mesh, _) in meshes.Values) mesh.DestroyNow();
+    }
+
+    string AddProbes(string name, string by, List<ProbeGrid> grids) {
+        file.AddFor(name, typeof(LightProbes), LightProbes.Write(grids), compress: true);
+        file.References.Add(new(1, name, nameof(LightProbes), by));
+        return name;
     }
 
     TerrainLightmapDataHeader AddPages(string what, int side, byte[] pixels) {

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Client.Stage;
+using Engine.Graphics;
 using Engine.Maths;
 
 namespace Builder;
@@ -10,6 +11,8 @@ namespace Builder;
 /// </summary>
 sealed class LightBaker(LightRays rays, Bounds whole, SunWay sun, List<Lamp> lamps) {
     const int Places = 10, Halvings = 3, SkyRays = 14;  // places of the sun that are tried, and how often the time between two is halved
+
+    const float SkyStep = 8, LampStep = 3, Breast = 1.2f, OpenSky = 0.85f;      // metres between probes, and how high they stand; the least that counts as all of the sky
 
     static readonly Vector3[] sky = [.. Enumerable.Range(0, SkyRays).Select(static i => {
         // Evenly over what a level surface gets from the sky.
@@ -56,10 +59,64 @@ sealed class LightBaker(LightRays rays, Bounds whole, SunWay sun, List<Lamp> lam
             // A house isn't lit by its own windows.
             var away = Vector3.Abs(lamp.Position - thing.Centre);
             if (away.Length() > lamp.Range || Vector3.Min(away, thing.Extents + new Vector3(0.6f)) == away) continue;
-            var light = lamp.At(thing.Centre, out var way) / 2;
-            for (int c = 0; c < 3; c++) probe[c] += new Vector4(way, 1) * light[c];
+            Add(lamp, thing.Centre, probe);
         }
         return probe;
+    }
+
+    // Light from all sides, and from where most of it comes, for each channel.
+    static void Add(Lamp lamp, Vector3 place, Span<Vector4> probe) {
+        var light = lamp.At(place, out var way) / 2;
+        for (int c = 0; c < 3; c++) probe[c] += new Vector4(way, 1) * light[c];
+    }
+
+    /// <summary>For what moves: the sky of the whole ground, taken from the picture of its shadows, and finer grids round the lamps.</summary>
+    public List<ProbeGrid> Probes(byte[] shadows, int side, bool hasLamps) {
+        var all = new List<ProbeGrid> { Grid(whole.Min, whole.Max, SkyStep, shadows, side, false) };
+        if (hasLamps) foreach (var (low, high) in LitAreas()) all.Add(Grid(low, high, LampStep, shadows, side, true));
+        return all;
+    }
+
+    ProbeGrid Grid(Vector3 low, Vector3 high, float step, byte[] shadows, int side, bool hasLamps) {
+        int width = (int)MathF.Ceiling((high.X - low.X) / step) + 1, depth = (int)MathF.Ceiling((high.Z - low.Z) / step) + 1;
+        var grid = new ProbeGrid {
+            Corner = new(low.X, low.Z), Step = step, Width = width, Depth = depth,
+            Heights = new Half[width * depth], Sky = new byte[width * depth], Lamps = new Half[hasLamps ? width * depth * ProbeGrid.LampNumbers : 0]
+        };
+        Parallel.For(0, depth, z => {
+            Span<Vector4> probe = stackalloc Vector4[3];
+            for (int x = 0; x < width; x++) {
+                var (at, place) = (z * width + x, new Vector3(low.X + x * step, 0, low.Z + z * step));
+                place.Y = rays.Ground(place.X, place.Z) + Breast;
+                int pixel = Pixel(place.Z - whole.Min.Z, side) * side + Pixel(place.X - whole.Min.X, side);
+                // What a slope hides of the sky is no roof.
+                (grid.Heights[at], grid.Sky[at]) = ((Half)(place.Y - Breast), Byte(shadows[pixel * 4 + 2] / (255 * OpenSky)));
+                if (!hasLamps) continue;
+                probe.Clear();
+                foreach (var lamp in lamps) if (Vector3.DistanceSquared(lamp.Position, place) < lamp.Range * lamp.Range) Add(lamp, place, probe);
+                for (int i = 0; i < ProbeGrid.LampNumbers; i++) grid.Lamps[at * ProbeGrid.LampNumbers + i] = (Half)probe[i / 4][i % 4];
+            }
+        });
+        return grid;
+    }
+
+    int Pixel(float metres, int side) => Math.Clamp((int)(metres / whole.Size.X * side), 0, side - 1);
+
+    // Boxes round lamps that shine into each other; a lamp inside one of them makes it larger.
+    List<(Vector3 Low, Vector3 High)> LitAreas() {
+        var areas = new List<(Vector3 Low, Vector3 High)>();
+        foreach (var lamp in lamps) {
+            var (low, high) = (lamp.Position - new Vector3(lamp.Range + LampStep), lamp.Position + new Vector3(lamp.Range + LampStep));
+            for (int i = 0; i < areas.Count; i++) {
+                var other = areas[i];
+                if (other.Low.X > high.X || other.High.X < low.X || other.Low.Z > high.Z || other.High.Z < low.Z) continue;
+                (low, high) = (Vector3.Min(low, other.Low), Vector3.Max(high, other.High));
+                areas.RemoveAt(i);
+                i = -1;                                 // the larger one may meet others
+            }
+            areas.Add((low, high));
+        }
+        return areas;
     }
 
     // Over the ground, so that its own slope doesn't count as a hill.

@@ -116,22 +116,39 @@ public abstract class JobDownload : RS_JobFileWorker {
             if (!PatchMetaCalculateUtils.ValidateFile(file.GetRemoteCachePath(), file.FileSize, 0, 0)) return false;
             PushCompleteBlock(file);
         } else if (PatchMetaCalculateUtils.ValidateFile(file.GetLocalPersistentPath(), file.FileSize, file.Checksum1, file.Checksum2)) PushSkipBlock(file);
-        else if (file.FileSize == 0) PushCompleteBlock(file);
+        else if (file.FileSize == 0 || PatchMetaCalculateUtils.ValidateFile(file.GetRemoteCachePath(), file.FileSize, file.Checksum1, file.Checksum2)) PushCompleteBlock(file);
         else return false;
         return true;
+    }
+
+    /// <summary>How many bytes of a file have come before, in this run or an earlier one. <see cref="Take"/> goes on after them.</summary>
+    protected uint TakeUp(DownloadMeta file) {
+        string path = file.GetRemoteCachePath();
+        if (wrongFiles.Contains(file.FileNameIndex) || !File.Exists(path) || GetBlockBuffer() is not { } buffer) return 0;
+        try {
+            using var begun = new FileStream(path, FileMode.Open, FileAccess.Read, FileShare.ReadWrite | FileShare.Delete, 0);
+            long length = begun.Length, done = 0;
+            if (length >= file.FileSize) return 0;      // of another file, or not the right bytes
+            var md5 = NewHash();
+            for (int count; done < length && (count = begun.Read(buffer, 0, (int)Math.Min(buffer.Length, length - done))) > 0; done += count) md5.AppendData(buffer, 0, count);
+            return (uint)done;
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogWarning($"{Tag} {file.FileName} begins anew: {e.Message}");
+            return 0;
+        } finally { DownloadBufferFactory.Instance.Recycle(buffer); }
     }
 
     // ---- bytes of a file ----
 
     /// <summary>
-    /// Reads a whole file from the body and hands it over; each of these records, which want the same bytes, gets them. False when
-    /// other bytes came than the record says, or the body ends too early.
+    /// Reads a file from the body and hands it over; each of these records, which want the same bytes, gets them. False when
+    /// other bytes came than the record says, or the body ends too early. What was taken up needn't come again.
     /// </summary>
-    protected async Task<bool> Take(Stream stream, List<DownloadMeta> wanted, bool limit, CancellationTokenSource readTimeout, CancellationToken stop) {
+    protected async Task<bool> Take(Stream stream, List<DownloadMeta> wanted, bool limit, CancellationTokenSource readTimeout, CancellationToken stop, uint takenUp = 0) {
         var file = wanted[0];
-        var md5 = NewHash();
-        if (limit) ZkAsset.GlobalDownRateLimiter.Instance.AddRemainingDownloadBytes(file.FileSize);
-        for (uint done = 0; done < file.FileSize;) {
+        var md5 = takenUp > 0 ? hash! : NewHash();
+        if (limit) ZkAsset.GlobalDownRateLimiter.Instance.AddRemainingDownloadBytes(file.FileSize - takenUp);
+        for (uint done = takenUp; done < file.FileSize;) {
             var block = await AllocateMemoryBlock(done, file, stop).ConfigureAwait(false);
             int size = (int)Math.Min((uint)block.Size, file.FileSize - done), got = 0;
             try {
@@ -206,6 +223,7 @@ public abstract class JobDownload : RS_JobFileWorker {
             (block.IsComplete, block.NeedsChecksum, block.Callback) = (isComplete, needsChecksum, isComplete ? m_kCallback : null);
             block.SetMeta(fileMeta);
             block.Meta!.SetErrorType(errorType);
+            block.KeepsRest = errorType == EDownloadError.Abort && !IsCancelled;            // the program ends, and goes on another time
             PushWriteList(block, 0);
         }
     }
@@ -236,6 +254,10 @@ public abstract class JobDownload : RS_JobFileWorker {
         response.Dispose();
         return null;
     }
+
+    /// <summary>Where the body begins. Some servers send the whole file, whatever was asked for.</summary>
+    protected static long BeginOf(HttpResponseMessage response, long asked) =>
+        response.StatusCode == System.Net.HttpStatusCode.PartialContent ? response.Content.Headers.ContentRange?.From ?? asked : 0;
 
     /// <summary>The request itself. The first ones of the program, and the first that fail, leave a trace in the log.</summary>
     static async Task<HttpResponseMessage> RequestQaPackRange(string url, RangeHeaderValue range, CancellationToken token) {

@@ -3,7 +3,7 @@ using Vexmoor.Base;
 
 namespace Client.Content;
 
-/// <summary>Fetches files of one package that lie one after another, in one request. What lies between them is passed over.</summary>
+/// <summary>Fetches files of one package that lie one after another, in one request. What lies between them is passed over; of the first, only what is still missing comes.</summary>
 public sealed class JobDownloadFile : JobDownload {
     readonly List<DownloadMeta> current = [];
 
@@ -16,10 +16,17 @@ public sealed class JobDownloadFile : JobDownload {
         if (!MoveNextFMeta(files, ref index)) return true;
         if (!HasRoom(files.Skip(index))) return false;
 
-        long position = files[index].Offset, end = m_kRemoteMeta.offset + m_kRemoteMeta.size - 1;
+        uint takenUp = HasTwin(files, index) ? 0 : TakeUp(files[index]);
+        long position = (long)files[index].Offset + takenUp, end = m_kRemoteMeta.offset + m_kRemoteMeta.size - 1;
         long asked = System.Diagnostics.Stopwatch.GetTimestamp();
         using var response = await Ask(url, new RangeHeaderValue(position, m_kRemoteMeta.size >= 1 ? end : null), stop).ConfigureAwait(false);
         if (response == null) return false;
+        long begin = BeginOf(response, position);
+        if (begin == files[index].Offset) (position, takenUp) = (begin, 0);
+        if (begin != position) {
+            AssetLogger.ReleaseLogError($"{Tag} {m_kFileMeta?.FileName}: asked for the bytes from {position}, the server sends those from {begin}");
+            return false;
+        }
         using var readTimeout = CancellationTokenSource.CreateLinkedTokenSource(stop);
         readTimeout.CancelAfter(ReadTimeout);
         using var stream = await response.Content.ReadAsStreamAsync(readTimeout.Token).ConfigureAwait(false);
@@ -27,16 +34,20 @@ public sealed class JobDownloadFile : JobDownload {
 
         do {
             var file = files[index];
-            if (!await SkipGap(stream, file.Offset - position, readTimeout, stop).ConfigureAwait(false)) return false;
+            if (!await SkipGap(stream, file.Offset + takenUp - position, readTimeout, stop).ConfigureAwait(false)) return false;
             current.Clear();
             current.Add(file);
             for (int i = index + 1; i < files.Count && (files[i].Offset, files[i].FileSize) == (file.Offset, file.FileSize); i++)
-                if (!IsThere(files[i])) current.Add(files[i]);          // equal files lie in a package once
-            if (!await Take(stream, current, NetLimit, readTimeout, stop).ConfigureAwait(false)) return false;
+                if (!IsThere(files[i])) current.Add(files[i]);
+            if (!await Take(stream, current, NetLimit, readTimeout, stop, takenUp).ConfigureAwait(false)) return false;
+            takenUp = 0;
             position = (long)file.Offset + file.FileSize;
         } while (MoveNextFMeta(files, ref index));
         return true;
     }
+
+    // Equal files lie in a package once, and come together.
+    static bool HasTwin(List<DownloadMeta> files, int index) => index + 1 < files.Count && (files[index + 1].Offset, files[index + 1].FileSize) == (files[index].Offset, files[index].FileSize);
 
     // Some records don't know how long their file is.
     async Task<bool> AskLength(string url, DownloadMeta file, CancellationToken stop) {

@@ -23,6 +23,10 @@ public sealed class JobDownloadMultiRange : JobDownload {
         foreach (var (from, to) in kDownLoadDic.Keys) ranges.Ranges.Add(new RangeItemHeaderValue(from, to));
         using var response = await Ask(url, ranges, stop).ConfigureAwait(false);
         if (response == null) return false;
+        if (kDownLoadDic.Count == 1 && BeginOf(response, m_kFileMeta.Offset) != m_kFileMeta.Offset) {
+            AssetLogger.ReleaseLogError($"{Tag} {m_kFileMeta.FileName}: the server sends another range");
+            return false;
+        }
         using var readTimeout = CancellationTokenSource.CreateLinkedTokenSource(stop);
         readTimeout.CancelAfter(ReadTimeout);
         using var stream = await response.Content.ReadAsStreamAsync(readTimeout.Token).ConfigureAwait(false);

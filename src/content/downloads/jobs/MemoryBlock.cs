@@ -36,6 +36,9 @@ public sealed class MemoryBlock : IPool, IDisposable {
     /// <summary>It is whole, as far as the download knows: look at it and put it into its place.</summary>
     public bool NeedsChecksum;
 
+    /// <summary>It is not whole, and what has come of it stays for the next time.</summary>
+    public bool KeepsRest;
+
     public bool AllocateBuffer(bool forceAllocate) {
         ReleaseBuffer();
         if ((Data = DownloadBufferFactory.Instance.GetBuffer(forceAllocate)) == null) return false;
@@ -73,7 +76,7 @@ public sealed class MemoryBlock : IPool, IDisposable {
             if (outcome == EDownloadError.NoError && !isChunk) outcome = Install(meta, temp);
             meta.SetErrorType(outcome);
         }
-        if (meta.Error || !NeedsChecksum && !isChunk) DeleteTempFile(temp);
+        if (!KeepsRest && (meta.Error || !NeedsChecksum && !isChunk)) DeleteTempFile(temp);
         Callback?.Invoke(meta);
     }
 
@@ -112,6 +115,6 @@ public sealed class MemoryBlock : IPool, IDisposable {
     public void Dispose() {
         ReleaseBuffer();
         own.Dispose();
-        (Next, Size, Offset, FilePtr, Meta, Callback, IsComplete, NeedsChecksum) = (null, 0, 0, 0, null, null, false, false);
+        (Next, Size, Offset, FilePtr, Meta, Callback, IsComplete, NeedsChecksum, KeepsRest) = (null, 0, 0, 0, null, null, false, false, false);
     }
 }

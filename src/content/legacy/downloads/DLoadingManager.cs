@@ -31,6 +31,9 @@ public sealed class DLoadingManager {
 
     public DLoadingManager() => Directory.CreateDirectory(AppConst.ABPath);
 
+    /// <summary>It is known what there is.</summary>
+    public bool IsReady() => AppConst.UseResources || ResourceManager.Instance.manifest != null;
+
     public bool IsLoading(FileMeta meta) => loading.ContainsKey(meta.GetLongName());
 
     // ---- bundles ----
@@ -46,27 +49,57 @@ public sealed class DLoadingManager {
     }
 
     /// <summary>Fetches a bundle that others have found missing or damaged. The callback runs at its end.</summary>
-    public void ReDownLoad(AssetBundleInfo bundle, Action<FileMeta>? callback) { if (bundle.GetFileMeta() is { } meta) DownLoad(meta, bundle.slotKey!, true, callback); }
+    public void ReDownLoad(AssetBundleInfo bundle, Action<FileMeta>? callback) => DoDownLoadBundle(bundle, true, callback);
+
+    public void DownLoadAssetBundle(AssetBundleInfo bundle, bool isHigh) => DoDownLoadBundle(bundle, isHigh, null);
+    public void DoDownLoadBundle(AssetBundleInfo bundle, bool high, Action<FileMeta>? callback) { if (bundle.GetFileMeta() is { } meta) DownLoad(meta, bundle.slotKey!, high, callback); }
+
+    /// <summary>A file that all players need.</summary>
+    public void LoadEx(FileMeta meta, bool high) => DownLoad(meta, AppConst.Common, high, null);
+
+    /// <summary>What a file is asked for by; true when that is a package.</summary>
+    public static bool GetRemoteDownKey(FileMeta meta, out string key) {
+        bool isPackage = meta.pkgName.Length > 0;
+        key = isPackage ? meta.pkgName : meta.GetLongName();
+        return isPackage;
+    }
 
     public void DownLoadFMetas(List<FileMeta> fileMetas, string slot) { foreach (var meta in fileMetas) DownLoad(meta, slot, false, null); }
 
     /// <summary>Fetches a file of a slot. The callback runs at its end; the record then says whether it is here.</summary>
     public void DownLoad(FileMeta meta, string slot, bool high, Action<FileMeta>? callback) {
         if (!Track(meta, callback)) return;
-        bool isPackage = meta.pkgName.Length > 0;
-        var source = new RemoteMeta { filename = isPackage ? meta.pkgName : meta.GetLongName(), variant = slot };
+        bool isPackage = GetRemoteDownKey(meta, out string key);
+        var source = new RemoteMeta { filename = key, variant = slot };
         if (isPackage) {
             var files = ResourceManager.Instance.GetPkgFileMetas(meta.pkgName, meta.name).FindAll(other => other == meta || !ResourceManager.IsHere(other) && Track(other, null));
-            Add(RS_JobWorkerResource.DownLoad(source, files, OnDownFinish, true), high);
+            loading[meta.GetLongName()].Job = Add(RS_JobWorkerResource.DownLoad(source, files, OnDownFinish, true), high);
         } else if (meta.len > LargeFile) RS_JobWorkerResource.DownLoadLarge(meta, source, high, OnDownFinish);
-        else if (meta.len is 0 or >= SmallFile) Add(RS_JobWorkerResource.DownLoad(meta, source, OnDownFinish), high);
+        else if (meta.len is 0 or >= SmallFile) loading[meta.GetLongName()].Job = DoWorkOneJob(meta, source, OnDownFinish, high)?.m_iGuid ?? -1;
         else {
             if (m_kDownQueue.Count == 0) firstEnqueueTime = Time.Real;
             m_kDownQueue.Add((meta, source));
         }
     }
 
-    static void Add(MJ_JobWorker? job, bool high) { if (job != null) MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(job, high); }
+    /// <summary>Fetches one file, whatever its size. Answers the job, by whose number others may hear of its progress.</summary>
+    public static MJ_JobWorker? DoWorkOneJob(FileMeta meta, RemoteMeta source, Action<FileMeta>? callback, bool isHigh) {
+        var job = RS_JobWorkerResource.DownLoad(meta, source, callback);
+        Add(job, isHigh);
+        return job;
+    }
+
+    static int Add(MJ_JobWorker? job, bool high) {
+        if (job == null) return -1;
+        int number = job.m_iGuid;
+        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(job, high);
+        return number;
+    }
+
+    /// <summary>Hears once a second how many percent of its file a job has.</summary>
+    public void RegisterInvokeCall(MJ_JobWorker job, Action<int> action) {
+        foreach (var task in loading.Values) if (task.Job == job.m_iGuid) task.Progress += action;
+    }
 
     // False when it is on its way already.
     bool Track(FileMeta meta, Action<FileMeta>? callback) {
@@ -84,6 +117,8 @@ public sealed class DLoadingManager {
 
     // ---- single files ----
 
+    public void ReqDownCdnFiles(string fileName, Action<int>? onProgress, Action<string>? onComplete, string? md5) => ReqDownCdnFilesToPath(fileName, null, onProgress, onComplete, md5);
+
     /// <summary>Fetches a file by name into a folder, without one into that of the films. Progress is told in percent, the end with the path, or an empty one.</summary>
     public void ReqDownCdnFilesToPath(string fileName, string? savePath, Action<int>? onProgress, Action<string>? onComplete, string? md5) {
         if (string.IsNullOrEmpty(fileName)) {
@@ -98,8 +133,9 @@ public sealed class DLoadingManager {
             onProgress?.Invoke(100);
             onComplete?.Invoke(done.loaded ? done.GetLocalPersistentPath() : "");
         })) return;
-        loading[name].Progress = onProgress;
-        Add(RS_JobWorkerResource.DownLoad(meta, new RemoteMeta { filename = string.IsNullOrEmpty(md5) ? fileName : md5 }, OnDownFinish), true);
+        var task = loading[name];
+        task.Progress = onProgress;
+        task.Job = DoWorkOneJob(meta, new RemoteMeta { filename = string.IsNullOrEmpty(md5) ? fileName : md5 }, OnDownFinish, true)?.m_iGuid ?? -1;
     }
 
     // ---- every frame ----
@@ -112,7 +148,10 @@ public sealed class DLoadingManager {
 
     void Check(string key, DownloadTaskInfo task, double now) {
         float progress = task.Meta.GetDynamicResProcess();
-        if (progress > task.LastProgress) (task.LastProgress, task.LastProgressTime) = (progress, now);
+        if (progress > task.LastProgress) {
+            ResourceManager.Instance.OnDownLoadingProcess(task.Job, progress, (int)((progress - task.LastProgress) * task.Meta.len));
+            (task.LastProgress, task.LastProgressTime) = (progress, now);
+        }
         task.Progress?.Invoke((int)(progress * 100));
         if (task.IsTold) return;
         if (now - task.StartTime > DownloadTimeout) {
@@ -139,6 +178,7 @@ public sealed class DLoadingManager {
         public double LastProgressTime = Time.Real;
         public float LastProgress;
         public bool IsTold;
+        public int Job = -1;                            // of those that are fetched by one of their own
         public Action<int>? Progress;
     }
 }

@@ -1,3 +1,4 @@
+using System.Security.Cryptography;
 using System.Text;
 using Client.Content;
 using Engine;
@@ -17,7 +18,11 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
     const int m_iMaxRetry = 3, LockPause = 1000, LockTries = 300;
     const string DirLock = ".dirlock";
 
+    /// <summary>Bytes of a piece of a large file.</summary>
+    public const int SegmentSize = 4_194_304;
+
     public JobKind m_eKind;
+    public RemoteMeta m_kRemoteMeta;
     public string m_kPath = "", m_kLongName = "";
     public byte[] m_kBytes = [];
     public object? m_kParam, m_kResult;
@@ -49,13 +54,38 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
         new LargeFileDownload(files[0], isHigh, null, end, new OlderServer(source.GetDownLoadUrl())).Start();
     }
 
+    /// <summary>Jobs that fetch the pieces of a large file side by side; none for one that needn't be cut. The callback runs for each piece.</summary>
+    public static List<MJ_JobWorker> DownDecomposition(FileMeta meta, RemoteMeta source, Action<FileMeta>? callback) {
+        var jobs = ListPool<MJ_JobWorker>.Pop(16);
+        if (meta.len - source.offset <= SegmentSize) return jobs;
+        for (long from = source.offset; from < meta.len; from += SegmentSize) {
+            long end = Math.Min(from + SegmentSize, meta.len);
+            var piece = meta.Clone();
+            piece.ReSetName($"{meta.name}_{jobs.Count}.temp");
+            (piece.loadType, piece.md5, piece.offset, piece.len) = (jobs.Count, "", (uint)from, (uint)(end - from));
+            if (Translate([piece], callback, true) is var (files, told) && RS_JobFileWorker.DownLoad(Translate(source with { offset = from, size = end }), files, told, true) is { } job) jobs.Add(job);
+        }
+        return jobs;
+    }
+
+    /// <summary>Joins the pieces when all have come. The callback hears whether the whole is right.</summary>
+    public static RS_JobFileWorker? MergeDownFileJob(FileMeta meta, RemoteMeta source, List<FileMeta> pieces, Action<FileMeta>? callback) =>
+        Translate([meta], callback) is var (whole, end) && Translate(pieces, null, true) is var (files, _) ? RS_JobFileWorker.MergeDownFileJob(whole[0], Translate(source), files, end) : null;
+
+    /// <summary>Asks a server how long a file is: the job's source has it then.</summary>
+    public static RS_JobWorkerResource GetDownSize(RemoteMeta source) {
+        var job = Make(JobKind.GETDOWNSIZE, source.GetFileName());
+        job.m_kRemoteMeta = source;
+        return job;
+    }
+
     static Client.Content.RemoteMeta Translate(RemoteMeta source) => new() {
         server = new OlderServer(source.GetDownLoadUrl()), filename = source.GetFileName(), time = source.time,
         offset = source.offset, size = source.size > 0 ? source.size - source.offset : 0
     };
 
     // The game's records for these, and what turns their end into news of ours.
-    static (List<DownloadMeta> Files, Action<DownloadMeta> End)? Translate(List<FileMeta> metas, Action<FileMeta>? callback) {
+    static (List<DownloadMeta> Files, Action<DownloadMeta> End)? Translate(List<FileMeta> metas, Action<FileMeta>? callback, bool arePieces = false) {
         if (metas.Count == 0) {
             GS_Debug.LogError("fileMetas is empty");
             return null;
@@ -69,6 +99,7 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
                 (file.FileName, file.FileSize, file.Offset) = (meta.GetRemoteCachePath(), meta.len, meta.offset);
                 (file.Checksum1, file.Checksum2) = ChecksumUtils.Parse(meta.md5);
                 file.SetPlaces(path, file.FileName);
+                if (arePieces) file.ChunkIndex = meta.loadType;          // it stays among the downloads
             } catch (Exception e) when (e is InvalidDataException or FormatException) {
                 GS_Debug.LogError($"{meta.name} can't be fetched: {e.Message}");
                 HObjectPool<DownloadMeta>.Push(file);
@@ -90,6 +121,16 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
 
     public static RS_JobWorkerResource ReadFile(string path) => Make(JobKind.READFILE, path);
     public static RS_JobWorkerResource SaveFile(string path, string text) => SaveByteFile(path, Encoding.UTF8.GetBytes(text));
+
+    /// <summary>Does nothing: the bytes of downloads are compared as they come.</summary>
+    public static RS_JobWorkerResource VerificationFile(FileMeta meta) => Make(JobKind.VERIFICATION, meta.name);
+
+    /// <summary>The file is there, with these bytes.</summary>
+    public static bool CheckFileMd5(string path, string md5) {
+        if (!File.Exists(path)) return false;
+        using var file = File.OpenRead(path);
+        return Convert.ToHexString(MD5.HashData(file)).Equals(md5, StringComparison.OrdinalIgnoreCase);
+    }
 
     /// <summary>The old file stays until the new one is whole.</summary>
     public static RS_JobWorkerResource SaveByteFile(string path, byte[] bytes) => Make(JobKind.SAVEBYTEFIlE, path, bytes);
@@ -123,6 +164,8 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
         m_eState = JobState.WORK;
         try {
             m_kResult = m_eKind switch {
+                JobKind.GETDOWNSIZE => GetDownFileSize(ref m_kRemoteMeta) ? true : throw new IOException("the server doesn't tell how long the file is"),
+                JobKind.VERIFICATION => true,
                 JobKind.READFILE => File.ReadAllBytes(m_kPath),
                 JobKind.SAVEBYTEFIlE => Save(),
                 JobKind.UNZIPPACK => UnZipFiles(),
@@ -137,6 +180,19 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
             m_kResult = e.Message;
             m_eState = ++m_iRetry > m_iMaxRetry ? JobState.FAIL : JobState.FAIL_AGAIN;
         }
+    }
+
+    /// <summary>False when no server tells.</summary>
+    public static bool GetDownFileSize(ref RemoteMeta source) {
+        string url = source.GetDownLoadUrl();
+        try {
+            using var answer = HttpRequestUtils.ReqDataAsync(url, null, CancellationToken.None).GetAwaiter().GetResult();
+            if (answer.IsSuccessStatusCode && answer.Content.Headers.ContentLength is > 0 and var length) {
+                source.size = length;
+                return true;
+            }
+        } catch (Exception e) when (e is HttpRequestException or OperationCanceledException) { GS_Debug.LogError("{0}获取大小失败：{1}", url, e.Message); }
+        return false;
     }
 
     object Save() {
@@ -172,7 +228,7 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
 
     public override void Dispose() {
         if (m_bDisposed) return;
-        (m_eKind, m_kPath, m_kLongName, m_kBytes, m_kParam, m_kResult, m_iRetry) = (JobKind.UNKNOWN, "", "", [], null, null, 0);
+        (m_eKind, m_kRemoteMeta, m_kPath, m_kLongName, m_kBytes, m_kParam, m_kResult, m_iRetry) = (JobKind.UNKNOWN, default, "", "", [], null, null, 0);
         base.Dispose();
     }
 

@@ -27,6 +27,17 @@ public sealed class ResHandle : IDisposable {
     /// <summary>The request that a callback is about.</summary>
     public long CurProviderPoint { get; set; }
 
+    public void SetCurPointId(long id) => CurProviderPoint = id;
+    public long GetResProviderId() => CurProviderPoint;
+
+    /// <summary>The newest request becomes the present one.</summary>
+    public void MoveProviderPoint() => CurProviderPoint = IdOf(lowPartProviderId);
+
+    long IdOf(uint provider) => (long)highPartHandleId << 32 | provider;
+
+    /// <summary>The number that a request has within its handle.</summary>
+    public static uint CalcLowPartProviderId(long id) => (uint)id;
+
     public uint GetHandlerId() => highPartHandleId;
     public string GetName() => name;
     public LoadType GetLoadType() => loadType;
@@ -40,6 +51,9 @@ public sealed class ResHandle : IDisposable {
     /// <summary>A copy of a template always has to be made first.</summary>
     public bool Ready() => assetInfo == null || assetInfo.Ready() && loadType != LoadType.SceneNode;
 
+    /// <summary>The resource is still the one of the language that the handle was made for.</summary>
+    public bool InfoReady() => assetInfo is not AssetInfo info || language.Equals(info.GetItemSlotKey(), StringComparison.OrdinalIgnoreCase);
+
     public long GetSize() => assetInfo == null ? 0 : ResourceManager.Instance.GetSlotBySlotKey(language)?.GetSizeByPath(GetPath()) ?? 0;
 
     /// <summary>Its file is on this device.</summary>
@@ -49,7 +63,7 @@ public sealed class ResHandle : IDisposable {
 
     /// <summary>One more request, which becomes the present one.</summary>
     public void CreateProvider() {
-        CurProviderPoint = (long)highPartHandleId << 32 | ++lowPartProviderId;
+        CurProviderPoint = IdOf(++lowPartProviderId);
         providers[lowPartProviderId] = new(CurProviderPoint);
     }
 

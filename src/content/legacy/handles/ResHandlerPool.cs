@@ -1,3 +1,4 @@
+using System.Diagnostics.CodeAnalysis;
 using Engine;
 using Vexmoor.Base;
 using ZkAsset;
@@ -38,6 +39,27 @@ public sealed class ResHandlerPool : Singleton<ResHandlerPool> {
 
     public ResProviderBase? GetAssetDataById(long id) => GetResHandleById(id)?.GetProviderDataById(id);
 
+    public bool TryGetAssetDataById(long id, [NotNullWhen(true)] out ResProviderBase? res) => (res = GetAssetDataById(id)) != null;
+
+    /// <summary>What a request got. False when there is no such request.</summary>
+    public bool TryGetDataObjById(long id, out object? obj) {
+        bool isKnown = TryGetAssetDataById(id, out var res);
+        obj = res?.GetDataObject();
+        return isKnown;
+    }
+
+    public bool TryGetAssetObjById(long id, out EngineObject? obj) {
+        bool isKnown = TryGetDataObjById(id, out object? data);
+        obj = data as EngineObject;
+        return isKnown;
+    }
+
+    public bool TryGetMMapPtr(long id, out MMapPtr mmapPtr) {
+        bool isKnown = TryGetAssetDataById(id, out var res);
+        mmapPtr = res?.GetMMapPtr() ?? MMapPtr.Zero;
+        return isKnown;
+    }
+
     /// <summary>What a request got: the object, or a component of it. False when there is no such request.</summary>
     public bool TryGetTypeObjById<T>(long id, out T? obj) where T : class {
         var provider = GetAssetDataById(id);
@@ -54,6 +76,8 @@ public sealed class ResHandlerPool : Singleton<ResHandlerPool> {
         if (!held) Loader.Finished(id);
         return true;
     }
+
+    public static void DisposeHandler(ResHandle resHandle) => resHandle.Dispose();
 
     /// <summary>Ends everything, as a restart of the game does.</summary>
     public void DisposeAllHandler() { foreach (var handle in m_HandleMap.Values.ToArray()) handle.Dispose(); }

@@ -62,6 +62,34 @@ public sealed class AssetBundleLoader : IDisposable {
         return true;
     }
 
+    /// <summary>Opens bundles at once, in their order, until there are more than so many; answers how many.</summary>
+    public int LoadSynNum(int num) {
+        int opened = 0;
+        for (int i = 0; i < ressPriority.Count && opened <= num;) {
+            var record = ressPriority[i];
+            if (ResourceManager.Instance.IsBundleLoaded(record.Info)) {
+                LoadAssetBundleImm(record.Info);
+                opened++;
+            } else i++;
+        }
+        return opened;
+    }
+
+    /// <summary>Opens a bundle that somebody has asked for, before all others.</summary>
+    public void LoadAssetBundleImm(AssetBundleInfo info) {
+        if (GetAbInfo(info.abName ?? "") is not { } record) return;
+        ressPriority.Remove(record);
+        if (record.Ready) return;
+        ResourceProfile.Instance.BeginSample("AssetBundle.LoadSync", record.abName);
+        if (record.Opening is { } opening) {            // its turn in the list of those that open ends by itself
+            opening.Finish();
+            (record.ab, record.Opening) = (opening.Result, null);
+            ResourceProfile.Instance.EndSample("AssetBundle.LoadAsync", record.abName);
+        } else if (record.Info.GetFileMeta() is { } meta) record.ab = Bundle.Open(ResourceManager.GetFullPathByLongName(meta.GetLongName()));
+        record.HasFailed = record.ab == null;
+        ResourceProfile.Instance.EndSample("AssetBundle.LoadSync", record.abName);
+    }
+
     /// <summary>Every frame: takes what was opened, and tries once more what was not.</summary>
     public void Update() {
         for (int i = loading.Count - 1; i >= 0; i--) {

@@ -1,4 +1,8 @@
+using System.Collections;
 using Engine;
+using Engine.Assets;
+using Engine.Scenes;
+using Vexmoor.Base;
 using ZkAsset;
 
 namespace Vexmoor.ZkAsset;
@@ -17,6 +21,17 @@ public sealed class AssetInfo(string resName, string path, LoadType loadType, Re
     public void SetItemSlotKey(string slotKey) {
         if (!m_slotKey.Equals(slotKey, StringComparison.OrdinalIgnoreCase)) asset = null;
         (m_slotKey, HasFailed) = (slotKey, false);
+    }
+
+    /// <summary>A copy of the template with the next frame, which the callback gets with the number that was given.</summary>
+    public void GetSceneNodeAsync(string name, int callBackID, Action<int, SceneObject> cAction) {
+        if (asset is ObjectTemplate template) CoroutineManager.Instance.StartCoroutineRequestInternal(Copy(template, callBackID, cAction), false);
+        else GS_Debug.LogError("Can not LoadFromAsset {0}", name);
+    }
+
+    static IEnumerator Copy(ObjectTemplate template, int callBackID, Action<int, SceneObject> cAction) {
+        yield return null;
+        if (template.Alive()) cAction(callBackID, template.Instantiate(GetHidden(), startInactive: true));
     }
 
     /// <summary>The bundle that has it; an empty one, and a line in the log, when no slot knows.</summary>

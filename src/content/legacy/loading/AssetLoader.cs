@@ -8,7 +8,7 @@ using ZkAsset;
 namespace Vexmoor.ZkAsset;
 
 /// <summary>Loads resources out of their bundles for the older layer: urgent ones first, and so many at a time as it may. Main thread.</summary>
-public sealed class AssetLoader : IDisposable {
+public sealed class AssetLoader : IAssetLoader {
     const int RecordWeight = 3;
 
     readonly List<AssetInfo> ress = [], lows = [];      // wait for their bundles
@@ -20,7 +20,8 @@ public sealed class AssetLoader : IDisposable {
     public int GetWeight() => assetBundleLoader.GetWeight() + RecordWeight * (ress.Count + lows.Count);
 
     /// <summary>Takes a record, with its bundle and all that this one needs. Those of another language are let go afterwards, so that what is shown stays.</summary>
-    public void LoadInfo(AssetInfo info) {
+    public void LoadInfo(IRefInfo record) {
+        var info = (AssetInfo)record;
         var bundle = info.GetAssetBundleInfo();
         List<AssetBundleInfo> needed = [bundle, .. ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "")];
         foreach (var one in needed) assetBundleLoader.LoadAssetBundleInfo(one, info.GetPriorityValue());
@@ -30,7 +31,7 @@ public sealed class AssetLoader : IDisposable {
     }
 
     /// <summary>It has become urgent.</summary>
-    public void AdaptInfo(AssetInfo info) { if (lows.Remove(info)) ress.Add(info); }
+    public void AdaptInfo(IRefInfo record) { if (record is AssetInfo info && lows.Remove(info)) ress.Add(info); }
 
     /// <summary>Starts up to so many bundles and resources; answers how many.</summary>
     public int LoadAsyncNum(int num) {
@@ -43,14 +44,44 @@ public sealed class AssetLoader : IDisposable {
                 if (!hasFailed && !assetBundleLoader.IsAssetBundleReady(bundle)) continue;
                 list.RemoveAt(i--);
                 started++;
-                if (!hasFailed) Start(info, assetBundleLoader.GetAbInfo(bundle)!);
+                if (!hasFailed) {
+                    ResourceProfile.Instance.BeginSample("Asset.LoadAsync", info.GetPath());
+                    Start(info, assetBundleLoader.GetAbInfo(bundle)!);
+                }
                 loading.Add(info);
             }
         return started;
     }
 
+    /// <summary>Loads bundles and urgent resources at once, those first whose bundles are open. A resource weighs as much as three bundles.</summary>
+    public int LoadSynNum(int num) {
+        int weight = assetBundleLoader.LoadSynNum(num);
+        foreach (bool isOpen in (ReadOnlySpan<bool>)[true, false])
+            for (int i = 0; i < ress.Count && weight <= num;) {
+                var info = ress[i];
+                var bundle = info.GetAssetBundleInfo();
+                if (assetBundleLoader.IsAssetBundleReady(bundle.abName ?? "") != isOpen || !isOpen && !ResourceManager.Instance.IsBundleLoaded(bundle)) {
+                    i++;
+                    continue;
+                }
+                ress.RemoveAt(i);
+                LoadSyn(info, bundle.abName ?? "");
+                weight += RecordWeight;
+            }
+        return weight;
+    }
+
+    void LoadSyn(AssetInfo info, string bundle) {
+        foreach (var needed in used[info]) assetBundleLoader.LoadAssetBundleImm(needed);
+        ResourceProfile.Instance.BeginSample("Asset.LoadSyn", info.GetPath());
+        if (!assetBundleLoader.HasFailed(bundle)) Start(info, assetBundleLoader.GetAbInfo(bundle)!);
+        info.Loading?.Finish();
+        Take(info);
+        ResourceProfile.Instance.EndSample("Asset.LoadSyn", info.GetPath());
+        ResourceManager.Instance.OnAssetLoad(info, false);
+    }
+
     static void Start(AssetInfo info, ABInfo bundle) {
-        ResourceProfile.Instance.BeginSample("Asset.LoadAsync", info.GetPath());
         if (info.GetLoaderType() == LoadType.MMapFile) {
             string path = ResourceManager.GetFullPathByLongName(bundle.Info.GetBundleLongName());
             info.SetMMapPtr(FileStreamNI.ApplyMMapPtr(path, true));
@@ -69,16 +100,20 @@ public sealed class AssetLoader : IDisposable {
             var info = loading[i];
             if (info.Loading is { IsDone: false }) continue;
             loading.RemoveAt(i--);
-            if (info.Loading is { Error: null } done) info.SetAsset(done switch {
-                SceneLoad => SceneOf(info.GetPath()),
-                Operation<Asset[]> pictures => pictures.Result is { Length: > 0 } all ? all : null,
-                _ => ((Operation<Asset>)done).Result
-            });
-            info.Loading = null;
-            info.HasFailed = !info.Ready();
+            Take(info);
             ResourceProfile.Instance.EndSample("Asset.LoadAsync", info.GetPath());
             ResourceManager.Instance.OnAssetLoad(info);
         }
+    }
+
+    static void Take(AssetInfo info) {
+        if (info.Loading is { Error: null } done) info.SetAsset(done switch {
+            SceneLoad => SceneOf(info.GetPath()),
+            Operation<Asset[]> pictures => pictures.Result is { Length: > 0 } all ? all : null,
+            _ => ((Operation<Asset>)done).Result
+        });
+        info.Loading = null;
+        info.HasFailed = !info.Ready();
     }
 
     /// <summary>Nobody has the record any more.</summary>

@@ -79,6 +79,8 @@ public sealed class AssetManifestSlot : IManifestSlot {
         return false;
     }
 
+    public bool GetAbFileMeta(string abName, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out FileMeta? meta) => TryGetFileMeta(abName, out meta);
+
     /// <summary>What a bundle needs; none when the slot knows of nothing.</summary>
     public string[]? GetDepend(string abName) {
         Find(abName);                                   // its record may say so

@@ -1,3 +1,4 @@
+using System.Diagnostics.CodeAnalysis;
 using Client.Base;
 using Client.Content;
 using Engine;
@@ -84,6 +85,11 @@ public sealed partial class ResourceManifest {
         try { return AssetManifestTools.DeserializeFormPtr(view, null, filePath); } finally { ResourceManager.ReleaseUnmanagedView(ref view); }
     }
 
+    /// <summary>The file that tells the version: the one in the bundle folder, else its name alone.</summary>
+    public static string GetCommonManifestFiles() => Path.Combine(AppConst.ABPath, AppConst.CommonBundleManifest) is var path && File.Exists(path) ? path : AppConst.CommonBundleManifest;
+
+    public static string GetLoadManifestPath() => AppConst.BundleManifest;
+
     /// <summary>All zero when there is no manifest.</summary>
     public static AppVersion LoadLocalAppVersion() {
         var view = ResourceManager.LoadPersistManifestDataView(AppConst.CommonBundleManifest, out string path);
@@ -128,6 +134,14 @@ public sealed partial class ResourceManifest {
 
     public void ReadMultiverseSlot(string key) { foreach (var (name, slot) in LoadManifestSlot(FileNames.Below(AppConst.ABPath, key + AppConst.BundleManifest))?.slots ?? []) AddAssetSlot(name, slot); }
 
+    /// <summary>Takes over what another was set to.</summary>
+    internal void GoOnFrom(ResourceManifest old) {
+        (m_sQualityTag, m_sLoadMode) = (old.m_sQualityTag, old.m_sLoadMode);
+        if (old.m_sMultiverse is { } season) ReadMultiverseSlot(season);
+        SetMultiverse(old.m_sMultiverse);
+        SetCurrentLanguage(old.currLang);
+    }
+
     // ---- look-ups ----
 
     /// <summary>The slot in which a name is found first; none when no slot has it.</summary>
@@ -136,6 +150,17 @@ public sealed partial class ResourceManifest {
             if (GetSlotByKey(key) is { } slot && slot.Contains(name)) return slot;
         return null;
     }
+
+    public bool TryGetSlotFromManifest(string name, [NotNullWhen(true)] out IManifestSlot? slot) => (slot = GetSlot(name)) != null;
+
+    /// <summary>The slot of this key; true when it has the name.</summary>
+    public bool GetValueFromSlots(string? slotName, string name, out IManifestSlot? slot) => (slot = GetSlotByKey(slotName))?.Contains(name) == true;
+
+    /// <summary>The same for a bundle.</summary>
+    public bool TryGetAbFromSlot(string? slotName, string abName, out AssetManifestSlot? slot) => (slot = GetSlotByKey(slotName) as AssetManifestSlot)?.ContainsAB(abName) == true;
+
+    /// <summary>In the season's slot only.</summary>
+    public bool TryGetSlotCodeFromManifest(string name, out IManifestSlot? slot) => (slot = IsInMultiverse(name) ? GetSlotByKey(m_sMultiverse) : null) != null;
 
     public string? GetPath(string name) => GetSlot(name)?.GetPath(name);
 
@@ -154,6 +179,16 @@ public sealed partial class ResourceManifest {
 
     /// <summary>The slot of files that has a bundle; none when there is none.</summary>
     public AssetManifestSlot? GetSlotByFullAbName(string abName) => GetSlot(abName) is AssetManifestSlot slot && slot.ContainsAB(abName) ? slot : null;
+
+    public AssetManifestSlot? SearchAssetBundleInSlots(string abName) => GetSlotByFullAbName(abName);
+
+    /// <summary>Any slot that has a bundle, whatever language is spoken.</summary>
+    public IManifestSlot? GetSlotByPath(string abName) {
+        Log.Error("can not use this func " + abName);   // it may be one that doesn't count for this player
+        return slots.Values.FirstOrDefault(slot => slot.ContainsAB(abName));
+    }
+
+    public bool IsLoadByPath(string abName) => GetSlotByPath(abName)?.IsLoadedByPath(abName) == true;
 
     public string[]? GetSlotItemDepend(string slotName, string abName) => (GetSlotByKey(slotName) as AssetManifestSlot)?.GetDepend(abName);
 
@@ -205,6 +240,9 @@ public sealed partial class ResourceManifest {
             }
         }
     }
+
+    /// <summary>As far as somebody has asked for them lately; none otherwise.</summary>
+    public IReadOnlyList<AssetBundleInfo>? GetDependCache(string abName) => DependLRUCache.TryGetValue(abName, out var known) ? known : null;
 
     public void ClearDependMapCache() => DependLRUCache.Clear();
 

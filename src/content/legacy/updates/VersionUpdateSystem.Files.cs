@@ -128,17 +128,15 @@ public sealed partial class VersionUpdateSystem {
     void ApplyVersion(List<VersionUpdateInfo.DownloadRange> plan) {
         Announce(UpdateState.SaveInfo);
         try {
-            foreach (var file in plan.SelectMany(static range => range.Files))
-                if (AppConst.PreLoadBundle.Contains(file.name) || file.name.EndsWith(AppConst.BundleManifestExt, StringComparison.Ordinal)) {
-                    string path = FileNames.Below(AppConst.ABPath, file.name), made = path + ".new";
-                    File.Copy(file.GetLocalPersistentPath(), made, true);
-                    File.Move(made, path, true);
-                }
+            FileSwitch.Replace([.. plan.SelectMany(static range => range.Files)
+                .Where(static file => AppConst.PreLoadBundle.Contains(file.name) || file.name.EndsWith(AppConst.BundleManifestExt, StringComparison.Ordinal))
+                .Select(static file => (file.GetLocalPersistentPath(), file.name))]);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Fail(UpdateState.SaveInfo, e.Message);
             return;
         }
         VersionManager.Instance.localAppVersion = waitUpdateVersion;
         VersionManager.Instance.DoSaveVersion();
+        if (ResourceManager.Instance.IsInited) ResourceManager.Instance.StartDownManifest();
     }
 }

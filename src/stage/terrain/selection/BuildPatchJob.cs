@@ -14,7 +14,8 @@ unsafe struct BuildPatchJob : IItemJob {
     public int Node_Patch_Num, MinMaxHeightTextureWidth, LodMapWidth, LodMapHeight;
     public Vector3 _SquareTerrainSize;
     public Matrix4 _ObjectToWorldMatrix;
-    public NativeArray<Vector4> _CameraFrustumPlanes, MinMaxHeightTexture;
+    public FrustumPlanes _CameraFrustumPlanes;
+    public NativeArray<Vector4> MinMaxHeightTexture;
     public NativeArray<uint> FlagList;
     public NativeArray<UInt4> FinalNodeList;
     public NativeArray<RenderPatch> CulledPatchList;
@@ -25,6 +26,7 @@ unsafe struct BuildPatchJob : IItemJob {
         int n = Node_Patch_Num, mip = (int)node.z, width = MinMaxHeightTextureWidth >> mip, count = 0;
         float size = GPUDrivenCPUMockUtil.GetNodeSize(_MaxLOD, node.z, WorldLodParams) / n;
         var heights = MinMaxHeightTexture.Pointer + GPUDrivenCPUMockUtil.GetHeightsOffset(MinMaxHeightTextureWidth, mip);
+        var beyond = SetLodTrans(node);
         var found = stackalloc RenderPatch[Most];
         for (int oy = 0; oy < n; oy++)
             for (int ox = 0; ox < n; ox++) {
@@ -33,10 +35,9 @@ unsafe struct BuildPatchJob : IItemJob {
                 if (node.w != 1) {
                     var height = heights[(node.y * n + oy) * width + node.x * n + ox];
                     var bounds = GPUDrivenCPUMockUtil.GetBounds(_ObjectToWorldMatrix, position, size, height.X * _SquareTerrainSize.Y - 0.1f, height.Y * _SquareTerrainSize.Y + 0.1f);
-                    uint isCompleteInside = 0;
-                    if (GPUDrivenCPUMockUtil.FrustumCull(bounds, _CameraFrustumPlanes, ref isCompleteInside)) continue;
+                    if (!_CameraFrustumPlanes.Sees(bounds.Center, Vector3.Abs(bounds.Extent), out _)) continue;
                 }
-                found[count++] = new() { position = position, lod = node.z, lodTrans = SetLodTrans(node, ox, oy) };
+                found[count++] = new() { position = position, lod = node.z, lodTrans = new(ox == 0 ? beyond.x : 0, oy == 0 ? beyond.y : 0, ox == n - 1 ? beyond.z : 0, oy == n - 1 ? beyond.w : 0) };
                 if (count == Most) Add(found, ref count);
             }
         Add(found, ref count);
@@ -50,9 +51,10 @@ unsafe struct BuildPatchJob : IItemJob {
         count = 0;
     }
 
-    readonly UInt4 SetLodTrans(UInt4 node, int ox, int oy) {
-        int last = Node_Patch_Num - 1, lod = (int)node.z, left = (int)node.x << lod, low = (int)node.y << lod, right = left + (1 << lod) - 1, top = low + (1 << lod) - 1;
-        return new(ox == 0 ? Coarser(left - 1, low, lod) : 0, oy == 0 ? Coarser(left, low - 1, lod) : 0, ox == last ? Coarser(right + 1, low, lod) : 0, oy == last ? Coarser(left, top + 1, lod) : 0);
+    // How much coarser the ground is beyond each edge of the node.
+    readonly UInt4 SetLodTrans(UInt4 node) {
+        int lod = (int)node.z, left = (int)node.x << lod, low = (int)node.y << lod, side = 1 << lod;
+        return new(Coarser(left - 1, low, lod), Coarser(left, low - 1, lod), Coarser(left + side, low, lod), Coarser(left, low + side, lod));
     }
 
     readonly uint Coarser(int x, int y, int lod) =>

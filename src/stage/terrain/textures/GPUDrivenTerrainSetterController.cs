@@ -15,7 +15,8 @@ public partial class GPUDrivenTerrainSetterController {
         _TerrainHeightAOStartID = "_TerrainHeightAOStart", _TerrainHeightAOEndID = "_TerrainHeightAOEnd", _TerrainNormalScaleID = "_TerrainNormalScale", _TerrainUseOpacityAsDensityParamID = "_TerrainUseOpacityAsDensityParam";
 
     /// <summary>For the developers' view of the atlas, while that is wanted.</summary>
-    public static Texture2D?[]? GlobalAtlasMipmaps { get; private set; }
+    public static Texture2D?[]? GlobalAtlasMipmaps => EnableAtlasPreviewUI?.Invoke() == true ? latest?.atlasMipmaps : null;
+    static GPUDrivenTerrainSetterController? latest;    // the view may open long after the terrain was made
 
     public bool enableColorArray = true, enableNormalArray, enableMSEArray;
     public Texture2D?[] sourceTextures = new Texture2D?[Layers], sourceNormalTextures = new Texture2D?[Layers], sourceMseTextures = new Texture2D?[Layers];
@@ -41,6 +42,7 @@ public partial class GPUDrivenTerrainSetterController {
     public void OnEnable() => RefreshMaterialData();
 
     public void OnDisable() {
+        if (latest == this) latest = null;
         GPUDrivenTerrainManager.SafeDestoryObject(atlas);
         atlas = null;
         ReleaseTexture2DArray();
@@ -111,7 +113,7 @@ public partial class GPUDrivenTerrainSetterController {
     /// <summary>Set by the developers' view: whether it wants to see the atlas.</summary>
     public static Func<bool>? EnableAtlasPreviewUI { get; set; }
 
-    public static void _SyncGlobalAtlasMipmapsIfEnabled(GPUDrivenTerrainSetterController controller) => GlobalAtlasMipmaps = EnableAtlasPreviewUI?.Invoke() == true ? controller.atlasMipmaps : null;
+    public static void _SyncGlobalAtlasMipmapsIfEnabled(GPUDrivenTerrainSetterController controller) => latest = controller;
 
     public void ReleaseTexture2DArray() {
         GPUDrivenTerrainManager.SafeDestoryObject(texture2DArray);

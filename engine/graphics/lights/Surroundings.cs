@@ -1,0 +1,83 @@
+using Engine.Scenes;
+
+namespace Engine.Graphics;
+
+/// <summary>
+/// The light of probes for each thing that is seen and has no lightmap, in one buffer that every shader reads. It is looked up where the thing
+/// stands, and again only when that has moved, or while other probes come in place of the old ones.
+/// </summary>
+internal static unsafe class Surroundings {
+    const float Change = 2.5f,                          // seconds from one set to the next
+        Moved = 0.1f, Largest = 12;                     // metres: what is larger stands in more than one light
+
+    static readonly Stack<int> free = [];
+    static ProbeLight[] lights = [];
+    static int used, first = int.MaxValue, last = -1;   // the changed ones
+    static GpuBuffer? buffer;
+    static LightProbes? probes;
+    static float left, step = 1;                        // of the change: seconds, and the part of the way that things go in this frame
+
+    /// <summary>Rises when the light of things changes that stay where they are.</summary>
+    public static int Version { get; private set; }
+
+    /// <summary>Other probes are coming in place of the old ones.</summary>
+    public static bool IsChanging => left > 0;
+
+    /// <summary>Before the cameras draw.</summary>
+    public static void Follow() {
+        var now = SceneEnvironment.Current.Probes;
+        if (!now.Alive()) now = null;
+        if (now != probes) (probes, left) = (now, Change);
+        if (left <= 0) { step = 1; return; }
+        step = Math.Min(1, Time.Delta / left);
+        left -= Time.Delta;
+        Version++;
+    }
+
+    /// <summary>The renderer's box is somewhere else, or the probes are others.</summary>
+    public static void LookUp(Renderer renderer, Vector3 centre, Vector3 extents) {
+        if (probes == null && renderer.Surroundings < 0) return;
+        if (renderer.LitVersion == Version && Vector3.DistanceSquared(centre, renderer.LitAt) < Moved * Moved) return;
+        (renderer.LitVersion, renderer.LitAt) = (Version, centre);
+        var light = probes == null || renderer.LightmapIndex >= 0 || extents.LengthSquared() > Largest * Largest ? ProbeLight.Open : probes.At(centre);
+        bool isNew = renderer.Surroundings < 0;
+        if (isNew) {
+            if (light.Reach is { X: > 0.995f, Y: 0 }) return;      // nothing round it
+            renderer.Surroundings = Take();
+        }
+        int at = renderer.Surroundings;
+        lights[at] = isNew ? light : ProbeLight.Mix(lights[at], light, step);
+        (first, last) = (Math.Min(first, at), Math.Max(last, at));
+    }
+
+    /// <summary>The renderer is not shown any more.</summary>
+    public static void Give(Renderer renderer) {
+        if (renderer.Surroundings < 0) return;
+        free.Push(renderer.Surroundings);
+        renderer.Surroundings = -1;
+    }
+
+    static int Take() {
+        if (free.TryPop(out int at)) return at;
+        if (used == lights.Length) Array.Resize(ref lights, Math.Max(256, used * 2));
+        return used++;
+    }
+
+    /// <summary>Brings what has changed to the GPU.</summary>
+    public static void Send() {
+        if (last < 0 || GlContext.Current == null) return;
+        if (!buffer.Alive() || buffer.Count < lights.Length) {
+            buffer.DestroyNow();
+            buffer = new(lights.Length, sizeof(ProbeLight), "Surroundings");
+            ShaderValues.Global.SetBuffer("engine_Surroundings", buffer);
+            (first, last) = (0, used - 1);
+        }
+        CommandList.Now.Write(buffer, new ReadOnlySpan<ProbeLight>(lights, first, last - first + 1), first * sizeof(ProbeLight));
+        (first, last) = (int.MaxValue, -1);
+    }
+
+    public static void Forget() {
+        free.Clear();
+        (lights, used, first, last, buffer, probes, left, step) = ([], 0, int.MaxValue, -1, null, null, 0, 1);
+    }
+}
