@@ -7,7 +7,9 @@ using Game.Render;
 namespace Stage.Tests.Figures;
 
 public sealed class SpriteTests : EngineTest {
-    readonly Wardrobe wardrobe = new();
+    readonly Wardrobe wardrobe;
+
+    public SpriteTests() => wardrobe = new();
 
     public override void Dispose() {
         wardrobe.Dispose();
