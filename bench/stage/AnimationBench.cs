@@ -46,9 +46,6 @@ public static unsafe class AnimationBench {
             report.Line($"a round takes {BenchReport.Text(seen)}, {seen / Frame:P1} of a frame at 60 pictures a second");
             report.Compare("500 figures", Round, "one plain loop", Loop, () => updater.Proxies[7].BoneCount);
             report.Allocated("a round", Round);
-            updater.MeasuresSteps = true;
-            report.Line($"with a wait for everybody between its steps it would take {BenchReport.Text(report.Time(Round))}");
-            updater.MeasuresSteps = false;
             double least = double.MaxValue;
             for (int i = 0; i < 300; i++) {
                 App.RunFrames(1);

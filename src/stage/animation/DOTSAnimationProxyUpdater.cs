@@ -29,7 +29,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
     /// <summary>Those with a skeleton.</summary>
     public int UpdateCount => proxiesToUpdate.Count;
 
-    /// <summary>The steps of the jobs are timed. They run one after the other then, which takes longer.</summary>
+    /// <summary>The steps of the jobs are timed. That takes a little time of its own.</summary>
     public bool MeasuresSteps { get; set; }
 
     /// <summary>Seconds of the last round, while steps are timed: times and events, poses, bones.</summary>
@@ -70,23 +70,16 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
         var all = (ProxyData**)proxyDataPtrs.Pointer;
         var (count, batch) = (proxiesToUpdate.Count, settings.ScheduleBatchSize);
         (frame, eventCounter[0]) = (Time.Frame, 0);
-        var times = new ProxyAnimationStateJob {
+        chain = Job.Each(new ProxyAnimationStateJob {
             Proxies = all, DeltaTime = deltaTime, Frame = frame, UpdateFrequencyForTest = settings.UpdateFrequencyForTest,
             PendingEvents = pendingEvents.Pointer, EventRoom = settings.EnableAnimationEvents ? pendingEvents.Count : 0, EventCounter = eventCounter.Pointer
-        };
-        var poses = new ProxyAnimationCurveWholeProxyJob { Proxies = all, Frame = frame };
-        var bones = new ProxyBoneMatrixJob { Proxies = all, Pixels = texture.Pixels, Frame = frame, TextureWidth = texture.Texture.Width, GroupHeight = texture.GroupHeight };
-        if (!MeasuresSteps) {
-            chain = Job.Each(new ProxyAnimationRoundJob { Times = times, Poses = poses, Bones = bones }, count, batch);
-            return;
-        }
-        chain = Job.Each(times, count, batch, Stamp(0));
-        chain = Job.Each(poses, count, batch, Stamp(1, chain));
-        chain = Job.Each(bones, count, batch, Stamp(2, chain));
+        }, count, batch, Stamp(0, default));
+        chain = Job.Each(new ProxyAnimationCurveWholeProxyJob { Proxies = all, Frame = frame }, count, batch, Stamp(1, chain));
+        chain = Job.Each(new ProxyBoneMatrixJob { Proxies = all, Pixels = texture.Pixels, Frame = frame, TextureWidth = texture.Texture.Width, GroupHeight = texture.GroupHeight }, count, batch, Stamp(2, chain));
         chain = Stamp(3, chain);
     }
 
-    JobHandle Stamp(int step, JobHandle after = default) => Job.Run(new StampJob { Time = stamps.Pointer + step }, after);
+    JobHandle Stamp(int step, JobHandle after) => MeasuresSteps ? Job.Run(new StampJob { Time = stamps.Pointer + step }, after) : after;
 
     struct StampJob : IJob {
         public long* Time;
