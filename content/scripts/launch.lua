@@ -19,6 +19,7 @@ local diary = require "bay.diary"
 local line = require "bay.line"
 local figure = require "bay.figure"
 local people = require "bay.people"
+local market = require "bay.market"
 local far = require "bay.far"
 local gulls = require "bay.gulls"
 local sounds = require "bay.sounds"
@@ -100,6 +101,7 @@ function Launch.Init()
         gate.init()
         map.init(coast.stops)
         people.init(coast.comeBack)
+        market.init()
         mirror.init(eye)
         films.init()
         gulls.init()
@@ -162,6 +164,7 @@ function Update(delta)
     end
     day.update(delta)
     people.update(delta)
+    market.update(delta)
     diary.update(delta, leads)
     line.update(delta)
     sight.update(delta, leads)
@@ -205,6 +208,7 @@ function GameMain.OnDestroy()
     films.close()
     coast.close()
     people.close()
+    market.close()
     signs.close()
     feast.close()
     plates.close()

@@ -34,7 +34,7 @@ end
 
 function figure.make(look, isPlayer)
     last = last + 1
-    local one = setmetatable({ look = {}, id = last, state = "Idle", loops = true, speed = 1, alpha = 1, isSeen = true, byJobs = figure.byJobs and not isPlayer and not look.mount, followers = {} }, figure)
+    local one = setmetatable({ look = {}, id = last, state = "Idle", loops = true, speed = 1, alpha = 1, isSeen = true, byJobs = figure.byJobs and not isPlayer, followers = {} }, figure)
     for place, name in pairs(look) do one.look[place] = name end
     one.object = SceneObject(isPlayer and "Hero" or "Figure")
     one.transform = one.object.transform

@@ -105,6 +105,19 @@ public sealed class RoleTests : EngineTest {
     }
 
     [Fact]
+    public void Wherever_somebody_stands_only_bones_of_jobs_bend_a_part() {
+        var node = new SceneObject("Arm");
+        var (part, shown) = (node.Add<RD_Renderer>(), node.Add<MeshRenderer>());
+        (part.m_kRenderer, part.m_kData) = (shown, new() { meshLODPath = ["arm.mesh"] });
+        part.SetRootPos(new(3, 0, 3));
+        Assert.False(shown.LightmapScaleOffset is { Y: 0, W: 0 });
+        part.m_kData.DOTSSkeletonBytes = ["arm.vskf"];
+        shown.LightmapScaleOffset = new(60, 0, 0, 0);
+        part.SetRootPos(new(5, 1, 5));
+        Assert.Equal(new(60, 0, 0, 0), shown.LightmapScaleOffset);
+    }
+
+    [Fact]
     public void A_fade_ends_in_the_colour_of_before() {
         var figure = wardrobe.Dress("head");
         figure.SetRenderColor(1, 0.5f, 1, 0.8f);

@@ -69,8 +69,8 @@ public sealed partial class RD_Renderer {
         Switch(beFrozen, on);
     }
 
-    /// <summary>Where the figure stands. Shaders read it where others have their place in a lightmap.</summary>
-    public void SetRootPos(Vector3 position) { if (GetRenderer() is { } shown) shown.LightmapScaleOffset = new(position, 0); }
+    /// <summary>Where the figure stands. Shaders read it where others have their place in a lightmap, and parts that jobs bend have that of their bones.</summary>
+    public void SetRootPos(Vector3 position) { if (DOTSAnimator == null && GetRenderer() is { } shown) shown.LightmapScaleOffset = new(position, 1); }
 
     /// <summary>The wolf on the saddle of a mount, which is its second material.</summary>
     public void SetWolfPartEnable(int value) { if (Is(RoleModelPartType.Mount) && m_kMaterials.Count >= 2) m_kMaterials[1].SetFloat(alpha, value >= 1 ? 1 : 0); }

@@ -59,6 +59,7 @@ public sealed partial class RD_Renderer {
         for (int i = 0; i < m_kMaterials.Count; i++) {
             int slot = i;
             string? name = TexturesOf(i) is { needMainTexture: true } textures && path < textures.textureLODPath.Count ? textures.textureLODPath[path] : null;
+            if (!string.IsNullOrEmpty(name)) TellHair("Request", i, name);
             m_kTextures[i].Loading = string.IsNullOrEmpty(name) ? None : RD_RenderSetting.m_kResourceLoder.LoadUObjectToID(name, (int)LoadType.Texture, id => OnTexture(slot, id, load));
             if (m_kTextures[i].Loading == None) FinishLoad();
         }
@@ -127,11 +128,22 @@ public sealed partial class RD_Renderer {
             FigureLog.Error("RD_Renderer: sceneNode is null when texture loaded");
             return;
         }
-        if (slot < m_kMaterials.Count) m_kMaterials[slot].SetTexture(baseMap, RD_RenderSetting.m_kResourceLoder!.GetIDObject(id) as Texture);
-        else FigureLog.Error($"{Name} RD_Renderer: invalid index {slot}, {m_kMaterials.Count}");
+        var texture = RD_RenderSetting.m_kResourceLoder!.GetIDObject(id) as Texture;
+        TellHair("Loaded", slot, texture?.Name, texture as Texture2D);
+        if (slot < m_kMaterials.Count) {
+            m_kMaterials[slot].SetTexture(baseMap, texture);
+            TellHair("Assigned", slot, m_kMaterials[slot].GetTexture(baseMap)?.Name);
+        } else FigureLog.Error($"{Name} RD_Renderer: invalid index {slot}, {m_kMaterials.Count}");
         TryUnload(ref m_kTextures[slot].Loaded);
         (m_kTextures[slot].Loaded, m_kTextures[slot].Loading) = (id, None);
         FinishLoad();
+    }
+
+    // Hair is where a missing texture is noticed last: the log follows it.
+    void TellHair(string step, int slot, string? path, Texture2D? loaded = null) {
+        if (!Is(RoleModelPartType.Hair) || slot >= m_kMaterials.Count) return;
+        string size = loaded == null ? "" : $" size={loaded.Width}x{loaded.Height}";
+        Log.Info($"[RecoveryHairTexture][{step}] {Name} lod={m_kLODLevel} materialIndex={slot} material={m_kMaterials[slot].Name} path={path ?? "<null>"}{size}");
     }
 
     void FinishLoad() {

@@ -43,7 +43,7 @@ public sealed partial class InsideGlowOutlineRenderFeature : RenderFeature {
     // What bends, by its own bones or by jobs. False while nothing of it is in the picture.
     bool Bodies(RenderView view) {
         settings.target!.SceneObject.GetAllBelow(false, bodies);
-        bodies.RemoveAll(static body => body is not SkinnedRenderer && body.LightmapScaleOffset.Y != 0);
+        bodies.RemoveAll(static body => body is not SkinnedRenderer && body.LightmapScaleOffset is not { Y: 0, W: 0 });
         foreach (var body in bodies) if (view.Sees(body.Bounds)) return true;
         return false;
     }

@@ -1,0 +1,150 @@
+-- The evening market on the quay: people who sell, talk, work, sit and stroll, each dressed otherwise. They come and go while nobody looks.
+local figure, hero, day, quality = require "bay.figure", require "bay.hero", require "bay.day", require "bay.quality"
+
+local market = {}
+local opens <const>, ends <const>, quay <const>, square <const> = 15.5, 19.8, 1.25, 4.87
+local pace <const>, west <const>, east <const> = 1.1, -21.5, 16.5       -- of those who stroll, and how far they go
+local room <const>, settles <const> = 0.75, 4           -- metres that somebody needs to pass; seconds until all are busy, out of step
+
+local hairs <const>, dyes <const> = { "fringe", "knot", "tail", "long" }, { "brown", "black", "red", "grey", "blond" }
+local tops <const>, cloths <const> = { "shirt", "vest", "coat", "sailor-jacket" }, { "teal", "rust", "navy", "green", "cream", "plum", "mustard", "slate" }
+local legs <const> = { "trousers_brown", "skirt_rust", "trousers_slate", "skirt_blue", "trousers_sand", "skirt_green", "trousers_cream", "skirt_sand", "trousers_plum" }
+local hats <const> = { "cap_navy", false, "straw-hat_red", false, "scarf_white", "cap_grey", false, "straw-hat_blue", "scarf_rose", false, "cap_red" }
+local overs <const> = { false, "neckerchief_red", "apron_white", false, "neckerchief_blue", "apron_brown", "neckerchief_yellow" }
+local skins <const>, backs <const> = { "fair", "tan", "rosy", "brown", "dark" }, { false, "satchel_brown", false, "back-basket_straw", false, "satchel_green" }
+local tools <const> = { ["Standby Sweeping"] = "broom_wood", ["Standby Fishing"] = "rod_wood", ["Standby Hammering"] = "hammer_iron" }
+
+local places, time, isOpen = {}, 0, false
+
+-- The steps through the lists never meet again within so few people: no two are alike.
+local function look(number, act, holds)
+    local function take(list, step) return list[number * step % #list + 1] end
+    local skin, hair, isChild = take(skins, 2), take(hairs, 1), act == "Walking" and number % 5 == 2
+    local one = { skin = skin, head = (number % 3 == 0 and "head-broad_" or "head_") .. skin, hair = "hair-" .. hair .. "_" .. dyes[number // #hairs % #dyes + 1],
+        top = tops[number // 3 % #tops + 1] .. "_" .. take(cloths, 3), legs = take(legs, 2), hat = take(hats, 4) or nil, over = take(overs, 3) or nil,
+        back = act ~= "Sitting" and take(backs, 5) or nil, right = tools[act], left = holds, seat = act == "Sitting" and "stool_wood" or nil,
+        size = isChild and 0.62 + number % 4 * 0.03 or 0.94 + number * 7 % 13 * 0.01, build = 0.94 + number * 5 % 9 * 0.025 }
+    if hair == "fringe" and one.legs:find "trousers" and not isChild and number % 2 == 0 then one.face = "beard_" .. dyes[number // #hairs % #dyes + 1] end
+    return one
+end
+
+local function add(x, z, face, act, holds, y)
+    local number = #places + 1
+    places[number] = { x = x, y = y or quay, z = z, face = face, act = act, look = look(number, act, holds), pace = 0.88 + number * 11 % 17 * 0.015, asideX = 0, asideZ = 0 }
+    return places[number]
+end
+
+-- Two who talk with each other.
+local function talk(x, z, turn, holds, y)
+    local dx, dz = math.sin(math.rad(turn)) * 0.48, math.cos(math.rad(turn)) * 0.48
+    add(x - dx, z - dz, turn, "Standby Talking", nil, y)
+    add(x + dx, z + dz, turn + 180, #places % 4 == 1 and "Standby Talking" or "Idle", holds, y)
+end
+
+-- Somebody on a stool with something to sell, and somebody who looks at it.
+local function sell(x, z, goods)
+    add(x, z, 180, "Sitting", goods)
+    add(x + 0.25, z - 1.15, -10, "Standby Talking")
+end
+
+local function arrange()
+    for number, x in ipairs { -20.6, -18.4, -14.2, 14.2, 16.4 } do sell(x, 4.2, number % 2 == 0 and "basket_fish" or "basket_bread") end
+    talk(-16.3, 3.1, 70)
+    talk(-12.2, 2.9, 20, "basket_bread")
+    talk(-9, 2.95, 100)
+    talk(-4.9, 3.5, 150, "basket_fish")
+    talk(4.1, 3.5, 60)
+    talk(9.6, 2.9, 95, "basket_bread")
+    talk(12.2, 3.1, 35)
+    talk(-9.5, 13.1, 80, nil, square)
+    talk(7.6, 13.2, 120, "basket_bread", square)
+    add(-7.4, 3.7, 130, "Idle", "hand-lantern_brass")   -- by the fire
+    add(-5.6, 2.5, -40, "Idle")
+    for _, x in ipairs { -17.8, -10.4, 12.6 } do add(x, 0.95, 180 + x, "Standby Fishing") end
+    add(-7.6, 4.2, 200, "Standby Sweeping")
+    add(10.8, 4.1, 160, "Standby Sweeping")
+    add(-19.4, 0.95, 60, "Standby Hammering")
+    for number = 1, 12 do                               -- one way near the water, and back beside it
+        local one = add(west + (number - 0.5) * (east - west) / 6 % (east - west), 0, 0, "Walking", number % 3 == 0 and "basket_fish" or number % 4 == 1 and "hand-lantern_brass" or nil)
+        one.way = number > 6 and -1 or 1
+        one.z, one.face = one.way > 0 and 1.42 or 2, one.way * 90
+    end
+end
+
+local function isSeen(one)
+    local eye = Camera.main.transform
+    local from, ahead = eye.position, eye.forward
+    local dx, dz = one.x - from.x, one.z - from.z
+    local far = math.sqrt(dx * dx + dz * dz)
+    return far < 90 and dx * ahead.x + dz * ahead.z > far * 0.3 - 1
+end
+
+local function come(one)
+    one.figure, one.begins = figure.make(one.look), time + math.random() * settles
+    one.figure.transform.position, one.figure.transform.eulerAngles = { one.x, one.y, one.z }, { 0, one.face, 0 }
+end
+
+local function go(one)
+    one.figure:close()
+    one.figure = nil
+end
+
+-- At its end everybody turns, and goes back on the other side of the way.
+local function stroll(one, delta)
+    one.x = one.x + one.way * pace * delta
+    if one.x > east then one.way = -1 elseif one.x < west then one.way = 1 end
+    local side = one.way > 0 and 1.42 or 2
+    one.z = one.z + math.max(-delta, math.min(delta, side - one.z))
+    one.face = one.face + ((one.way * 90 - one.face + 540) % 360 - 180) * math.min(1, delta * 5)
+    one.figure.transform.eulerAngles = { 0, one.face, 0 }
+end
+
+-- Whoever comes by finds room.
+local function stepAside(one, others, delta)
+    local wantX, wantZ = 0, 0
+    for _, other in ipairs(others) do
+        local dx, dz = one.x - other.x, one.z - other.z
+        local far = math.sqrt(dx * dx + dz * dz)
+        if far < room and far > 0.01 and math.abs(one.y - other.y) < 1.5 then wantX, wantZ = wantX + dx * (room / far - 1), wantZ + dz * (room / far - 1) end
+    end
+    local share = math.min(1, delta * 7)
+    one.asideX, one.asideZ = one.asideX + (wantX - one.asideX) * share, one.asideZ + (wantZ - one.asideZ) * share
+    return one.way or math.abs(one.asideX) + math.abs(one.asideZ) > 0.005
+end
+
+function market.init()
+    places = {}
+    arrange()
+    isOpen = false
+end
+
+function market.update(delta)
+    time = time + delta
+    local isTime = day.hour > opens and day.hour < ends and day.weather ~= "storm"
+    local isFirst = time < settles                      -- whoever is there from the beginning was not seen coming
+    local others = { hero }
+    for _, other in ipairs(hero.others) do others[#others + 1] = other end
+    local changes = isFirst and 4 or 1                  -- in a frame
+    for number, one in ipairs(places) do
+        local isWanted = isTime and (number % 2 == 1 or quality.number() > 1)
+        if isWanted ~= (one.figure ~= nil) and changes > 0 and (isFirst or not isSeen(one)) then
+            changes = changes - 1
+            if isWanted then come(one) else go(one) end
+        end
+        if one.figure then
+            if one.way then stroll(one, delta) end
+            if stepAside(one, others, delta) then one.figure.transform.position = { one.x + one.asideX, one.y, one.z + one.asideZ } end
+            if one.begins and time > one.begins then
+                one.begins = nil
+                one.figure:play(one.act, one.way and pace / 1.3 / one.look.size or one.pace)
+            end
+        end
+    end
+end
+
+function market.close()
+    for _, one in ipairs(places) do if one.figure then go(one) end end
+    places = {}
+end
+
+return market
