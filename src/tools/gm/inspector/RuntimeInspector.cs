@@ -81,14 +81,14 @@ public sealed class RuntimeInspector : Component {
     void DrawTree() {
         string text = Gui.TextField(search, 0, null, Gui.Full);
         if (text != search) (search, nextList) = (text, 0);
-        using var scroll = Gui.Scroll(ref treeOffset);
-        Gui.Room(340, rows.Count * RowHeight);
+        using var scroll = Gui.Scroll(ref treeOffset, 380, 450);
+        var room = Gui.Room(340, rows.Count * RowHeight);
         int first = Math.Max(0, (int)(treeOffset.Y / RowHeight)), end = Math.Min(rows.Count, first + 24);
         for (int i = first; i < end; i++) {
             var (place, depth) = rows[i];
             if (!place.Alive()) continue;
             string mark = place.ChildCount == 0 ? "    " : opened.Contains(place) ? "–  " : "+  ", name = place.Name.Length > 0 ? place.Name : "(no name)";
-            if (Gui.Button(new Rect(depth * Indent, i * RowHeight, 340 - depth * Indent, RowHeight), mark + (place.SceneObject.ActiveInTree ? name : $"<color=#8C94A8>{name}</color>"), place == chosen ? chosenRow : row)) pressed = place;
+            if (Gui.Button(new Rect(room.X + depth * Indent, room.Y + i * RowHeight, 340 - depth * Indent, RowHeight), mark + (place.SceneObject.ActiveInTree ? name : $"<color=#8C94A8>{name}</color>"), place == chosen ? chosenRow : row)) pressed = place;
         }
     }
 
@@ -97,7 +97,7 @@ public sealed class RuntimeInspector : Component {
             bool isActive = Gui.Toggle(thing.Active, thing.Name, null, 360);
             if (isActive != thing.Active) thing.Active = isActive;
         }
-        using var scroll = Gui.Scroll(ref valuesOffset);
+        using var scroll = Gui.Scroll(ref valuesOffset, 480, 450);
         foreach (var component in thing.GetAll<Component>()) {
             Gui.Label(component.GetType().Name, title);
             foreach (var member in StoredType.Of(component.GetType()).Members)
