@@ -78,16 +78,17 @@ public static class TerrainBench {
             }
 
             RenderPipeline.Current = new() { Paths = [new() { Features = [new GPUDrivenTerrainRenderFeature()] }] };
-            float way = 0, baked = 0;
-            GPUDrivenTerrainBase.CenterPositionDel = () => new(baked, 0, 250);
+            float way = 0;
+            GPUDrivenTerrainBase.CenterPositionDel = static () => new(0, 0, 250);
             void Frame() {
                 camera.Transform.SetPose(new(way += 0.1f, 70, 250), Quaternion.Euler(12, 20, 0));
                 controller.Update(null);
                 App.RunFrames(1);
             }
             for (int i = 0; i < 20; i++) Frame();
-            double still = report.Time(Frame), walking = report.Time(() => { baked += 0.1f; Frame(); });
-            report.Line($"a picture takes {BenchReport.Text(still)}; baking the ground that comes near while one runs at 6 m/s: {Math.Max(0, walking - still) / walking * 100:0.0} % more");
+            // A window has 16 pieces. One who runs at 6 m/s needs a new one each second, and no frame bakes more than one.
+            double still = report.Time(Frame), whole = report.Time(() => { GPUDrivenTerrainManager.Instance!.RefreshBakeOnce(); Frame(); }), piece = Math.Max(0, whole - still) / 16;
+            report.Line($"a picture takes {BenchReport.Text(still)}; baking a piece of the ground that comes near: {BenchReport.Text(piece)}, {piece / still * 100:0.0} % of that, about once a second while one runs");
         } finally {
             GPUDrivenTerrainBase.CenterPositionDel = null;
             GPUDrivenTerrainManager.DestroyInstance();

@@ -22,7 +22,7 @@ panel:link("Patches (2)", function() look "patches" end)
 panel:link("Nodes (3)", function() look "nodes" end)
 panel:link("Baked ground (4)", function() look "baked" end)
 panel:link("Jobs or graphics card (5)", SwitchChooser)
-panel:link("Boxes, with the graphics card (6)", function() look "boxes" end)
+panel:link("Boxes of the card (6)", function() look "boxes" end)
 panel:link("Pictures of the layers (7)", showAtlas)
 panel:slider(0.5, function(value) StretchTerrain(0.2 + value * 1.6) end)
 

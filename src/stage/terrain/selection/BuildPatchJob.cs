@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using Engine.Jobs;
 using Engine.Maths;
 using Engine.Native;
@@ -21,6 +22,7 @@ unsafe struct BuildPatchJob : IItemJob {
     public NativeArray<RenderPatch> CulledPatchList;
     public NativeArray<sbyte> _LodMap;
 
+    [SkipLocalsInit]
     public void Run(int index) {
         var node = FinalNodeList.Pointer[index];
         int n = Node_Patch_Num, mip = (int)node.z, width = MinMaxHeightTextureWidth >> mip, count = 0;
