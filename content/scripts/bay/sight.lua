@@ -35,7 +35,7 @@ end
 
 local function typeOf(id)
     if bodies[id] then return MyTouchType.ChatNPC end
-    return used[id] and used[id]:isNear() and MyTouchType.TravelPoint or MyTouchType.WalkUnitArea
+    return used[id] and used[id]:isInReach() and MyTouchType.TravelPoint or MyTouchType.WalkUnitArea
 end
 
 function sight.remove(body)

@@ -13,10 +13,10 @@ local function away(thing)
     return math.abs(thing.place.y - hero.y) < 3 and dx * dx + dz * dz or math.huge
 end
 
-local function isNear(thing) return away(thing) < thing.reach ^ 2 end
+local function isInReach(thing) return away(thing) < thing.reach ^ 2 end
 
 local function door(object, number)
-    local door = { name = "door " .. number, transform = object.transform, x = 0.5, z = -0.3, height = 1.5, reach = 2.1, isNear = isNear, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
+    local door = { name = "door " .. number, transform = object.transform, x = 0.5, z = -0.3, height = 1.5, reach = 2.1, isInReach = isInReach, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
     function door:says() return self.wants == 0 and "open" or "close" end
     function door:use()
         self.wants = 1 - self.wants
@@ -31,7 +31,7 @@ local function door(object, number)
 end
 
 local function bell(object)
-    local bell = { transform = object.transform, x = 0, z = 0, height = 0.4, reach = 2.4, isNear = isNear, swing = 0, time = 0, rings = hour }
+    local bell = { transform = object.transform, x = 0, z = 0, height = 0.4, reach = 2.4, isInReach = isInReach, swing = 0, time = 0, rings = hour }
     function bell:says() return "ring" end
     function bell:use()
         self.swing, self.time = 32, 0
