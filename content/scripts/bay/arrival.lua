@@ -4,7 +4,7 @@ local figure, looks, ui, words, keys, calls = require "bay.figure", require "bay
 
 local arrival = { isPlaying = false, veil = 0 }
 local cutscenes <const>, dark <const> = TL_Manager.Instance, "#0B0F1A"
-local id, guest, frame, text, blend, seconds, before
+local id, guest, frame, text, blend, seconds, whenOver
 
 -- Only where somebody watches. A test or a picture that wants it sets "arrived" to 0.
 function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 or 1) == 0 end
@@ -36,8 +36,9 @@ local function cut()
     seconds, blend.seconds = blend.seconds, 0
 end
 
-local function finish(done)
+local function finish()
     if not arrival.isPlaying then return end
+    local done = whenOver
     arrival.isPlaying, id, frame.active = false, nil, false
     say(nil)
     if guest then guest:close() end
@@ -64,13 +65,13 @@ function arrival.play(done)
     if arrival.isPlaying then return end
     Settings.setInt("arrived", 1)
     if not frame then build() end
-    arrival.isPlaying, frame.active = true, true
+    arrival.isPlaying, frame.active, whenOver = true, true, done
     calls.hear("ShowWord", say)
     calls.hear("ShowWordEnd", function() say(nil) end)
     calls.hear("PlayAudio", function(name) AudioManager.PostEvent2D(name) end)
     id = cutscenes:Apply()
     local play, byJobs = id, figure.byJobs
-    cutscenes:Load(id, "Arrival_Export.asset", true, function() finish(done) end, function()
+    cutscenes:Load(id, "Arrival_Export.asset", true, finish, function()
         figure.byJobs = false                           -- jobs have no bones that a cutscene could move
         cast(play)
         figure.byJobs = byJobs
@@ -81,6 +82,7 @@ function arrival.skip()
     if not arrival.isPlaying then return end
     cut()
     cutscenes:Stop(id)
+    finish()                                            -- one that was still on its way tells nobody
 end
 
 -- The game ends in the middle of it: nobody waits for its end any more.

@@ -2,7 +2,7 @@
 local ui, words, keys = require "bay.ui", require "bay.words", require "bay.keys"
 
 local binding = {}
-local actions <const> = { "MoveForward", "MoveBackward", "MoveLeft", "MoveRight", "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Map" }
+local actions <const> = { "MoveForward", "MoveBackward", "MoveLeft", "MoveRight", "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Map", "Chat" }
 local input, note, swapButton
 local asked, taken                                      -- whose key is being chosen; what is in its way: { action, other, key }
 

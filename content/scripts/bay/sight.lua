@@ -6,6 +6,7 @@ local keys, ui, words = require "bay.keys", require "bay.ui", require "bay.words
 local sight = {}
 local near <const> = 0.55
 local bodies, inWay, last = {}, {}, 0
+local used = {}                                         -- doors and the like, by their numbers
 local over, sign, goal                                  -- whom the mouse is over; where a click leads that has met nobody
 local outlined                                          -- who has an outline, as it is seen now
 
@@ -19,6 +20,22 @@ function sight.add(body)
     local shape = hit:add(CapsuleCollider)
     shape.centre, shape.height, shape.radius = { 0, 0.9, 0 }, 2, 0.6         -- easy to point at past her shoulder
     body.object:add(CP_ColliderBase):Build(last, 0, false, false, 0)
+end
+
+-- Gives a thing the same. From afar a click only leads there.
+function sight.addThing(thing, object, centre, size)
+    last = last + 1
+    used[last] = thing
+    local hit = SceneObject("Hit", object.transform)
+    hit.layer = UT_Layer.ID_NPC                         -- nobody runs into it
+    local shape = hit:add(BoxCollider)
+    shape.centre, shape.size = centre, size
+    object:add(CP_ColliderBase):Build(last, 0, false, false, 0)
+end
+
+local function typeOf(id)
+    if bodies[id] then return MyTouchType.ChatNPC end
+    return used[id] and used[id]:isInReach() and MyTouchType.TravelPoint or MyTouchType.WalkUnitArea
 end
 
 function sight.remove(body)
@@ -60,7 +77,7 @@ end
 
 -- A unit was clicked, or the mouse is over one.
 local function meet(_, unit, isClick)
-    local body = unit and bodies[unit.m_iUUID]
+    local body = unit and (bodies[unit.m_iUUID] or used[unit.m_iUUID])
     if not isClick then over = body elseif body then
         goal = nil
         body:use()
@@ -81,8 +98,10 @@ local function tell()
         LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
     else MyInput.InputBase_On_Hover() end
     local isTold = over and over.isNear                 -- a hint stands there, with the key
-    sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), words[over:says()]) or "")
-    outline(over and over.figure.isReady and over.figure.visual or nil)
+    local says = over and not isTold and words[over:says()] or ""
+    sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>
+%s"):format(ui.accent, over.plate:name(), says) or says)
+    outline(over and over.figure and over.figure.isReady and over.figure.visual or nil)
     sign.at(Input.mousePosition.x, Input.mousePosition.y + Screen.height * 0.03)
 end
 
@@ -91,9 +110,9 @@ function sight.init()
     looker.m_OnOcclusionChange = function(id, isInWay) inWay[id] = isInWay or nil end
     looker:OnTargetCreate()
     sign = ui.sign(ui.canvas("Pointed at", 12).transform, 20, 400)
-    MyInput.GetUnitType = function(id) return bodies[id] and 2 or 0 end              -- somebody to talk to
+    MyInput.GetUnitType = typeOf
     MyInput.TouchRaycastPos, MyInput.TouchScreenPos = meet, click
-    for name, type in pairs { chat = enum_CursorType.Chat, greet = enum_CursorType.ChatFinal } do LC_CursorManager.Instance:RefreshCursorType(type, "cursor-" .. name .. ".png") end
+    for name, type in pairs { chat = enum_CursorType.Chat, greet = enum_CursorType.ChatFinal, use = enum_CursorType.Door } do LC_CursorManager.Instance:RefreshCursorType(type, "cursor-" .. name .. ".png") end
 end
 
 function sight.update(delta)

@@ -1,13 +1,22 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
 local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
+local sight = require "bay.sight"
 
 local things = {}
 local hour <const> = 300                                -- seconds; they are short in the bay
 local all, near = {}, nil
 local hint
 
+-- How far she is from it, squared; far too far from another storey.
+local function away(thing)
+    local dx, dz = thing.place.x - hero.x, thing.place.z - hero.z
+    return math.abs(thing.place.y - hero.y) < 3 and dx * dx + dz * dz or math.huge
+end
+
+local function isInReach(thing) return away(thing) < thing.reach ^ 2 end
+
 local function door(object, number)
-    local door = { name = "door " .. number, transform = object.transform, x = 0.5, z = -0.3, height = 1.5, reach = 2.1, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
+    local door = { name = "door " .. number, transform = object.transform, x = 0.5, z = -0.3, height = 1.5, reach = 2.1, isInReach = isInReach, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
     function door:says() return self.wants == 0 and "open" or "close" end
     function door:use()
         self.wants = 1 - self.wants
@@ -22,7 +31,7 @@ local function door(object, number)
 end
 
 local function bell(object)
-    local bell = { transform = object.transform, x = 0, z = 0, height = 0.4, reach = 2.4, swing = 0, time = 0, rings = hour }
+    local bell = { transform = object.transform, x = 0, z = 0, height = 0.4, reach = 2.4, isInReach = isInReach, swing = 0, time = 0, rings = hour }
     function bell:says() return "ring" end
     function bell:use()
         self.swing, self.time = 32, 0
@@ -42,8 +51,14 @@ local function bell(object)
 end
 
 function things.init()
-    for number, object in ipairs(Scene.findTagged("Door")) do all[#all + 1] = door(object, number) end
-    for _, object in ipairs(Scene.findTagged("Bell")) do all[#all + 1] = bell(object) end
+    for number, object in ipairs(Scene.findTagged("Door")) do
+        all[#all + 1] = door(object, number)
+        sight.addThing(all[#all], object, { 0.5, 1.05, 0 }, { 1.1, 2.1, 0.3 })
+    end
+    for _, object in ipairs(Scene.findTagged("Bell")) do
+        all[#all + 1] = bell(object)
+        sight.addThing(all[#all], object, { 0, -0.3, 0 }, { 0.8, 0.9, 0.8 })
+    end
     for _, thing in ipairs(all) do thing.place = thing.transform:toWorld { thing.x, 0, thing.z } end
     local canvas = ui.canvas("Hints", 10)
     hint = ui.sign(canvas.transform, 22, 400)
@@ -74,9 +89,8 @@ function things.update(delta, isPlaying)
     local best = math.huge
     for _, thing in ipairs(all) do
         thing:update(delta)
-        local dx, dz = thing.place.x - hero.x, thing.place.z - hero.z
-        local away = dx * dx + dz * dz
-        if away < thing.reach ^ 2 and away < best and math.abs(thing.place.y - hero.y) < 3 then near, best = thing, away end
+        local far = away(thing)
+        if far < thing.reach ^ 2 and far < best then near, best = thing, far end
     end
     if before then before.isNear = nil end
     if near then near.isNear = true end

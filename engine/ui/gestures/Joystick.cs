@@ -33,6 +33,9 @@ public partial class Joystick : Component, IPointerPress, IPointerDrag {
     /// <summary>In every frame in which the value is not zero.</summary>
     [Stored] public UIEvent<Vector2> Moved { get; private set; } = new();
 
+    /// <summary>A move has begun that is not told yet.</summary>
+    protected virtual bool IsLate => false;
+
     /// <inheritdoc/>
     public virtual bool Handles(PointerEventKind kind, PointerEvent e) => true;
 
@@ -73,7 +76,7 @@ public partial class Joystick : Component, IPointerPress, IPointerDrag {
             isMoving = true;
             MoveStarted.Raise();
         }
-        if (Value != default) Moved.Raise(Value);
+        if (Value != default && !IsLate) Moved.Raise(Value);
     }
 
     /// <inheritdoc/>
@@ -99,13 +102,21 @@ public partial class Joystick : Component, IPointerPress, IPointerDrag {
         MoveEnded.Raise();
     }
 
-    void Follow(Vector2 finger) {
-        if (Place(finger) is not { } at) return;
+    /// <summary>The finger that holds it is there now.</summary>
+    protected virtual void Follow(Vector2 finger) { if (OffsetOf(finger) is { } offset) Lead(offset); }
+
+    /// <summary>How far a point of the screen is from the middle of the pad, and at most the radius.</summary>
+    protected Vector2? OffsetOf(Vector2 finger) {
+        if (Place(finger) is not { } at) return null;
         var offset = at - Centre;
-        float length = offset.Length(), radius = Math.Max(Radius, 1e-3f);
-        if (length > radius) offset *= radius / length;
-        if (Thumb.Alive()) Thumb.LocalPosition = new(offset, Thumb.LocalPosition.Z);
-        var value = offset / radius;
+        float length = offset.Length();
+        return length > Radius ? offset * (Math.Max(Radius, 0) / length) : offset;
+    }
+
+    /// <summary>Puts the thumb there, unless it waits, and takes the value from it. Without a radius there is no direction.</summary>
+    protected void Lead(Vector2 offset, bool movesThumb = true) {
+        if (movesThumb && Thumb.Alive()) Thumb.LocalPosition = new(offset, Thumb.LocalPosition.Z);
+        var value = Radius > 0 ? offset / Radius : default;
         Value = new(IsDead(value.X, DeadZone.X) ? 0 : value.X, IsDead(value.Y, DeadZone.Y) ? 0 : value.Y);
     }
 

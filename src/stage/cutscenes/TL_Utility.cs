@@ -1,6 +1,7 @@
 using Engine;
 using Engine.Cameras;
 using Engine.Graphics;
+using Engine.Motion;
 using Engine.Scenes;
 
 namespace Client.Stage;
@@ -17,6 +18,12 @@ public static class TL_Utility {
         if (m_CacheTimelineCamera.Alive() && m_CacheTimelineCamera.EnabledInTree) return m_CacheTimelineCamera;
         return m_CacheTimelineCamera = Scene.FindAll<VirtualCamera>().Find(static c => c.SceneObject.Name == TL_Const.kTimelineCameraName)
             ?? new SceneObject(TL_Const.kTimelineCameraName).Add<VirtualCamera>();
+    }
+
+    /// <summary>The one that belongs to this cutscene; where it has none, the one above. Two cutscenes may play at once.</summary>
+    internal static VirtualCamera FindTimelineCamera(TimelineDirector director, ref VirtualCamera? own) {
+        if (!own.Alive()) own = director.SceneObject.GetAllBelow<VirtualCamera>().Find(static c => c.SceneObject.Name == TL_Const.kTimelineCameraName);
+        return own ?? FindTimelineCamera();
     }
 
     /// <summary>The next cutscene looks for its own.</summary>

@@ -36,7 +36,7 @@ public sealed partial class MyInputSystemManager : SingletonBehaviour<MyInputSys
     }
 
     /// <summary>The world is blocked for keys, or free again.</summary>
-    public void OnBlockInputChanged(bool block) { if (TqInputActionAsset.Alive()) TqInputActionAsset.Enabled = !block; }
+    public void OnBlockInputChanged(bool block) { if (TqInputActionAsset.Alive()) TqInputActionAsset.Enabled = !block && this.Alive(); }
 
     /// <summary>Whether a key went down in this frame.</summary>
     public bool CheckAnyKeyPressed() => keyAction.Triggered;

@@ -115,8 +115,8 @@ public sealed class VideoTests : EngineTest {
         var samples = new float[1000];
         Assert.Equal(1000, player.TakeSamples(samples, 5000));
         Assert.InRange(samples.Max(), 0.3f, 0.4f);
-        App.RunUntil(() => false, 1.4f);
-        Assert.InRange(player.SamplesWaiting, FilmFile.SampleRate / 2, FilmFile.SampleRate * 11 / 10);
+        double from = player.Time;                      // nobody takes more: about a second is kept
+        Assert.True(App.RunUntil(() => player.Time > from + 1.4 && player.SamplesWaiting is > FilmFile.SampleRate / 2 and < FilmFile.SampleRate * 11 / 10));
         player.Close();
         Assert.Equal(0, player.TakeSamples(samples, 1000));
     }

@@ -131,6 +131,7 @@ public sealed class CutsceneTests : EngineTest {
         uint first = Load(), second = Load();
         shelf.Deliver();
         App.RunFrames(3, 0.1f);
+        foreach (uint id in new[] { first, second }) Assert.InRange(Cutscenes.GetPlayDirector(id)!.SceneObject.GetBelow<VirtualCamera>()!.Transform.Position.X, 0.5f, 3);
         Cutscenes.Stop(first);
         App.RunFrames(3, 0.1f);
         Assert.Equal((PlayStatus.FINISHED, PlayStatus.PLAYING, "CutSenceCarma"), (Cutscenes.GetStatus(first), Cutscenes.GetStatus(second), brain.Live?.Name));

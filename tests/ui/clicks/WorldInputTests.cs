@@ -159,4 +159,43 @@ public sealed class WorldInputTests : EngineTest {
         Assert.Equal((default, -1), (stick.Value, stick.PointerId));
         Assert.Equal(["start", "end", "start", "end"], heard);
     }
+
+    [Fact]
+    public void The_thumb_comes_after_the_finger_from_the_second_step_on() {
+        var screen = new SceneObject().Add<Canvas>().Transform;
+        var area = new SceneObject("stick", screen);
+        area.Add<Image>().Rect.Size = new(50, 50);
+        var stick = area.Add<MyJoyStick>();
+        (stick.Floating, stick.ThumbMoveSpeed, stick.Radius, stick.Area) = (true, 5, 100, JoystickArea.Left);
+        stick.Pad = new SceneObject("pad", stick.Transform).Add<UIRect>();
+        stick.Thumb = new SceneObject("thumb", stick.Pad).Add<UIRect>();
+        stick.MoveStarted.Add(() => heard.Add("start"));
+        stick.Moved.Add(by => heard.Add($"{by.X:0.00}"));
+        stick.MoveEnded.Add(() => heard.Add("end"));
+        App.RunFrames(1);
+
+        SimulatedInput.Touch(0, Middle.X + 40, Middle.Y);       // the other half of the screen
+        App.RunFrames(1);
+        Assert.Equal(-1, stick.PointerId);
+        SimulatedInput.Lift(0);
+        App.RunFrames(1);
+        SimulatedInput.Touch(0, 60, 40);
+        App.RunFrames(2, 0.1f);
+        Assert.True(stick.PointerId >= 0 && stick.Pad.SceneObject.Active);
+        SimulatedInput.Touch(0, 160, 40);
+        App.RunFrames(1, 0.1f);
+        Assert.Equal(["start"], heard);
+        Assert.Equal(0, stick.Thumb.LocalPosition.X);
+        App.RunFrames(2, 0.1f);                         // held still it goes on
+        Assert.Equal(75, stick.Thumb.LocalPosition.X, 0.01f);
+        SimulatedInput.Lift(0);
+        App.RunFrames(2, 0.1f);
+        Assert.Equal(["start", "0.50", "0.75", "end"], heard);
+        stick.Radius = 0;
+        SimulatedInput.Touch(0, 60, 40);
+        App.RunFrames(1);
+        SimulatedInput.Touch(0, 160, 40);
+        App.RunFrames(3);
+        Assert.Equal(default, stick.Value);
+    }
 }

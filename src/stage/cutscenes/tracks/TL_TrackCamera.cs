@@ -12,9 +12,11 @@ public sealed class TL_TrackCamera : TimelineTrack {
 
     // Of several at the same time the last in the list counts.
     sealed class TL_MixerCamera : TimelineBehaviour {
+        VirtualCamera? own;
+
         protected override void OnFrame(float delta, EngineObject? target) {
             if (target is not SceneObject root) return;
-            foreach (var input in Inputs) if (input.Weight > 0 && input.Clip is TL_ClipCamera clip) Lead(TL_Utility.FindTimelineCamera(), root, clip, input.Duration > 0 ? input.LocalTime / input.Duration : 0);
+            foreach (var input in Inputs) if (input.Weight > 0 && input.Clip is TL_ClipCamera clip) Lead(TL_Utility.FindTimelineCamera(Director, ref own), root, clip, input.Duration > 0 ? input.LocalTime / input.Duration : 0);
         }
 
         static void Lead(VirtualCamera camera, SceneObject root, TL_ClipCamera clip, double share) {

@@ -1,4 +1,5 @@
 using Engine;
+using Engine.Cameras;
 using Engine.Motion;
 
 namespace Client.Stage;
@@ -9,13 +10,16 @@ public sealed class TL_TrackEffect : TimelineTrack {
     protected override TimelineBehaviour CreateMixer(TimelineDirector director, int clipCount) => new TL_MixerEffect();
 
     sealed class TL_MixerEffect : TimelineBehaviour {
+        VirtualCamera? own, led;
+
         protected override void OnFrame(float delta, EngineObject? target) {
             float alpha = 0;
             foreach (var input in Inputs) if (input.Weight > 0 && input.Clip is TL_ClipEffect { m_uEffectType: TL_ClipEffect.EffectType.PureColor }) alpha = input.Weight;
-            TL_Utility.FindTimelineCamera().OverlayAlpha = alpha;
+            led = TL_Utility.FindTimelineCamera(Director, ref own);
+            led.OverlayAlpha = alpha;
         }
 
         // However it ends, nothing stays black.
-        protected override void OnDestroyed() => TL_Utility.FindTimelineCamera().OverlayAlpha = 0;
+        protected override void OnDestroyed() { if (led.Alive()) led.OverlayAlpha = 0; }
     }
 }

@@ -38,6 +38,10 @@ public sealed partial class MyInput : Component {
     public static int m_iPlayerMoveMode = 1, m_iSelectButton, m_iMoveButton, m_iCameraDragMode, m_iLastScale;
     public static bool m_bIsShowPathGfx = true, m_bIsUIDragging, m_bIsCursorLoading, m_bIgnoreUIOnScroll, m_bEnableMouseMove = true, m_bEnableKeyboardMove = true, m_bIsCtrlKeyPressing, m_bIsCameraDragging;
     public static float m_fPlayingPathGFXDuration = 0.5f, m_fPlayingPathGFXTick, m_fMoveTick, m_fLastScaleValue;
+    public const float m_fTickDuration = 0.1f, RIGHT_DRAG_SCALE_FACTOR = 0.02f;
+    public const int SCALE_DONE_FRAME_THRESHOLD = 10;
+    public static Action<Vector2>? DoubleRightTap, onMouseMove;
+    public static Action<bool>? LeftMouseClick;
 
     // ---- what the scripts say, and hear ----
 
@@ -104,6 +108,7 @@ public sealed partial class MyInput : Component {
         UnInit();
         (CanUnitSelect, TouchScreenPos, DragHandler, SwipeEnd, DragStart, DragEnd) = (null, null, null, null, null, null);
         (RightDragHandler, RightDragStart, RightDragEnd, Scale, ScaleDone) = (null, null, null, null, null);
+        (DoubleRightTap, onMouseMove, LeftMouseClick) = (null, null, null);
     }
 
     // ---- what lies under a point ----
@@ -162,6 +167,9 @@ public sealed partial class MyInput : Component {
 
     /// <summary>How far the mouse has moved in this frame.</summary>
     public static void GetMouseDeltaPosition(out float x, out float y) => (x, y) = (Input.MouseMovement.X, Input.MouseMovement.Y);
+
+    /// <summary>Scripts follow the wheel themselves: this changes nothing.</summary>
+    public static void HandleScroll(float y) { }
 
     /// <summary>Taps and cursor are as if nothing had been pressed.</summary>
     public static void TouchUpReset() {

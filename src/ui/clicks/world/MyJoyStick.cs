@@ -25,18 +25,36 @@ public sealed partial class MyJoyStick : Joystick {
     [Stored] public bool FourWay { get; set; }
     /// <summary>Is half as strong while no finger is there.</summary>
     [Stored] public UIGroup? ThumbGroup { get; set; }
+    /// <summary>The share of its way to the finger that the thumb goes in a second; 0: it is there at once.</summary>
+    [Stored] public float ThumbMoveSpeed { get; set; }
+    /// <summary>A press beside the middle already moves; else the finger has to.</summary>
+    [Stored] public bool NoOffsetThumb { get; set; }
+
+    /// <summary>The part of what it lies in, usually the screen, that takes the finger.</summary>
+    [Stored] public JoystickArea Area { get; set { field = value; TakeArea(); } }
 
     bool kInputMove, hasDragged;
+    Vector2? finger;                                    // leads from its first move on
+    Vector2 thumbOffset;
+    int steps;                                          // frames that it has led
     int m_recoveryLastKeyboardMask = -1;
     bool m_recoveryLastKeyboardBlocked;
 
+    /// <summary>The thumb and the arrow wait for the second step, and so does whoever is led.</summary>
+    protected override bool IsLate => Leads && steps < 2;
+
+    bool Leads => PointerId >= 0 && finger != null;
+
+    // ---- the finger ----
+
     public override void OnPointerDown(PointerEvent e) {
         bool wasFree = PointerId < 0;
+        if (wasFree) (finger, thumbOffset, steps, hasDragged) = (null, default, 0, false);
         base.OnPointerDown(e);
-        if (!wasFree || PointerId < 0) return;
-        kInputMove = hasDragged = false;
-        if (ThumbGroup.Alive()) ThumbGroup.Alpha = 1;
+        if (wasFree && !NoOffsetThumb) finger = null;
     }
+
+    protected override void Follow(Vector2 at) => finger = at;
 
     public override void OnDrag(PointerEvent e) {
         base.OnDrag(e);
@@ -47,17 +65,41 @@ public sealed partial class MyJoyStick : Joystick {
         bool isOwn = PointerId >= 0 && e.PointerId == PointerId;
         base.OnPointerUp(e);
         if (!isOwn || PointerId >= 0) return;
-        MyInput.m_bIgnoreJoyStick = false;
-        if (ThumbGroup.Alive()) ThumbGroup.Alpha = 0.5f;
+        MyInput.m_bIgnoreJoyStick = kInputMove = false;
+        Fade();
         if (!hasDragged && e.CanClick) SelectUnit(e.Position);
+    }
+
+    void Fade() { if (ThumbGroup.Alive()) ThumbGroup.Alpha = 0.5f; }
+
+    // A finger that is held still leads on, and the thumb comes after it.
+    void FollowFinger() {
+        if (!Leads || OffsetOf(finger!.Value) is not { } offset) return;
+        kInputMove = false;
+        if (ThumbGroup.Alive()) ThumbGroup.Alpha = 1;
+        if (ThumbMoveSpeed > 0) offset = Vector2.Lerp(thumbOffset, offset, Math.Min(ThumbMoveSpeed * Time.Delta, 1));
+        steps++;
+        if (!IsLate) thumbOffset = offset;
+        Lead(offset, !IsLate);
+    }
+
+    // ---- from frame to frame ----
+
+    protected override void OnCreated() => Log.Info($"[RecoveryInputTrace] kind=joystick-lifecycle frame={Time.Frame} state=awake object={SceneObject.Name} active={SceneObject.ActiveInTree} enabled={Enabled}");
+
+    protected override void OnEnabled() {
+        base.OnEnabled();
+        TakeArea();
     }
 
     protected override void OnUpdate() {
         FollowKeys();
+        FollowFinger();
         base.OnUpdate();
         if (!ThumbArrow.Alive()) return;
-        ThumbArrow.SceneObject.Active = Value != default;
-        if (Value == default) return;
+        bool isShown = Value != default && !IsLate;
+        ThumbArrow.SceneObject.Active = isShown;
+        if (!isShown) return;
         float angle = MathF.Atan2(Value.Y, Value.X) * 180 / MathF.PI;
         if (FourWay) angle = 90 * MathF.Floor((angle + 405) % 360 / 90);
         ThumbArrow.LocalEulerAngles = new(0, 0, angle - 90);
@@ -66,7 +108,19 @@ public sealed partial class MyJoyStick : Joystick {
     protected override void OnDisabled() {
         kInputMove = false;
         base.OnDisabled();
+        Fade();
     }
+
+    // Its own rectangle is what takes the finger.
+    void TakeArea() {
+        if (Area == JoystickArea.UserDefined || !Enabled || Transform is not UIRect rect) return;
+        float left = Area is JoystickArea.Right or JoystickArea.TopRight or JoystickArea.BottomRight ? 0.5f : 0, right = Area is JoystickArea.Left or JoystickArea.TopLeft or JoystickArea.BottomLeft ? 0.5f : 1;
+        float bottom = Area is JoystickArea.Top or JoystickArea.TopLeft or JoystickArea.TopRight ? 0.5f : 0, top = Area is JoystickArea.Bottom or JoystickArea.BottomLeft or JoystickArea.BottomRight ? 0.5f : 1;
+        rect.SetAnchors(new(left, bottom), new(right, top));
+        (rect.AnchoredPosition, rect.SizeDelta) = (default, default);
+    }
+
+    // ---- the keys ----
 
     void FollowKeys() {
         var input = InputSystemManager.Instance;
@@ -75,7 +129,7 @@ public sealed partial class MyJoyStick : Joystick {
         bool isBlocked = LC_WorldManager.Instance.GetInputBlock();
         int mask = (forward ? 1 : 0) | (backward ? 2 : 0) | (left ? 4 : 0) | (right ? 8 : 0);
         if (mask != m_recoveryLastKeyboardMask || mask != 0 && isBlocked != m_recoveryLastKeyboardBlocked) Trace(input, mask, isBlocked);
-        if (PointerId >= 0) return;                     // a finger leads
+        if (Leads) return;
         var way = isBlocked ? default : new Vector2((mask >> 3 & 1) - (mask >> 2 & 1), (mask & 1) - (mask >> 1 & 1));
         if (way != default) (Value, kInputMove) = (Vector2.Normalize(way), true);
         else if (kInputMove) (Value, kInputMove) = (default, false);
@@ -85,7 +139,7 @@ public sealed partial class MyJoyStick : Joystick {
         (m_recoveryLastKeyboardMask, m_recoveryLastKeyboardBlocked) = (mask, isBlocked);
         Log.Info($"[RecoveryInputTrace] kind=joystick-poll frame={Time.Frame} mask={mask} forward={(mask & 1) != 0} backward={(mask & 2) != 0} left={(mask & 4) != 0} right={(mask & 8) != 0}"
             + $" blocked={isBlocked} rawWorldBlock={LC_WorldManager.Instance.RecoveryRawInputBlock} canHandle={input.bCanHandleInput} inputFieldFocus={input.RecoveryIsInputFieldFocus}"
-            + $" capturingKey={input.RecoveryIsCapturingKey} selectedInputType={(PointerId >= 0 ? "Joystick" : kInputMove ? "Key" : "None")} active={SceneObject.ActiveInTree} enabled={Enabled}");
+            + $" capturingKey={input.RecoveryIsCapturingKey} selectedInputType={(Leads ? "Joystick" : kInputMove ? "Key" : "None")} active={SceneObject.ActiveInTree} enabled={Enabled}");
     }
 
     // What hovers over the world comes first.
