@@ -99,8 +99,7 @@ local function tell()
     else MyInput.InputBase_On_Hover() end
     local isTold = over and over.isNear                 -- a hint stands there, with the key
     local says = over and not isTold and words[over:says()] or ""
-    sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>
-%s"):format(ui.accent, over.plate:name(), says) or says)
+    sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
     outline(over and over.figure and over.figure.isReady and over.figure.visual or nil)
     sign.at(Input.mousePosition.x, Input.mousePosition.y + Screen.height * 0.03)
 end
