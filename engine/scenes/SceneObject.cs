@@ -2,7 +2,8 @@ namespace Engine.Scenes;
 
 /// <summary>One thing in a scene: a name, a place in the tree, and the components that make it what it is.</summary>
 public sealed partial class SceneObject : EngineObject {
-    static readonly Stack<List<Component>> lists = new();
+    const int Lists = 8;                                 // calls inside calls, of which hardly any are deeper
+    static readonly Stack<List<Component>> lists = new(Enumerable.Range(0, Lists).Select(static _ => new List<Component>()));
 
     readonly List<Component> components = new(2);
     Transform transform;
@@ -234,5 +235,8 @@ public sealed partial class SceneObject : EngineObject {
 
     static List<Component> Take() => lists.TryPop(out var list) ? list : [];
 
-    static void Give(List<Component> list) { list.Clear(); lists.Push(list); }
+    static void Give(List<Component> list) {
+        list.Clear();
+        if (lists.Count < Lists) lists.Push(list);
+    }
 }
