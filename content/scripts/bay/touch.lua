@@ -18,7 +18,7 @@ local function thumbStick()
     local thumb = round(pad.transform, 0, 0, 112, "#F4EFE6C0", { 0.5, 0.5 })
     local stick = area.sceneObject:add(MyJoyStick)
     stick.pad, stick.thumb, stick.radius, stick.deadZone = pad.transform, thumb.transform, 96, { 0.1, 0.1 }
-    stick.thumbMoveSpeed = 20
+    stick.ThumbMoveSpeed = 20
     return stick
 end
 
