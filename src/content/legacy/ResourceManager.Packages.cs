@@ -1,4 +1,3 @@
-using System.Collections;
 using System.Text.Json;
 using Client.Content;
 using Engine;
@@ -19,10 +18,6 @@ public sealed class DynamicResDatas {
 
 // Packages of content that come when somebody wants them, and the bytes behind any address.
 public sealed partial class ResourceManager {
-    const int MaxRetryCount = 10, ReqTimeout = 30_000;
-
-    static readonly Wait requestPause = Wait.RealSeconds(0.5f);
-
     readonly Dictionary<string, string> localDynamicResDic = [];                    // unpacked here, with their checksum
     readonly Dictionary<string, DynamicResData> DynamicResDatasDic = [];
     readonly Dictionary<string, DynamicResLoad> dynamicResLoadingDic = [];
@@ -48,21 +43,11 @@ public sealed partial class ResourceManager {
     }
 
     /// <summary>Asks the network which packages there are, one server after another.</summary>
-    public void StartDownLoadDynamicInfo(Action? whenKnown = null) => CoroutineManager.Instance.StartCoroutineRequestInternal(ReqDynamicInfoFile(whenKnown), false);
+    public void StartDownLoadDynamicInfo(Action? whenKnown = null) => Downloads.StartReqDynamicInfoFile(whenKnown);
 
     /// <summary>Where the list of packages is on the server in use.</summary>
     public static string GetDownDynamicInfoUrl() =>
         $"{CdnNetManager.Instance.GetMainVersionDownUrl()}/{AppConst.DynamicInfoDir}/{VersionManager.Instance.localAppVersion.GetCurVersion()}/{AppConst.DynamicInfoFile}";
-
-    IEnumerator ReqDynamicInfoFile(Action? whenKnown) {
-        string? text = null;
-        for (int i = 0; i < MaxRetryCount && text == null; i++) {
-            if (i > 0) yield return requestPause;
-            yield return HttpRequestUtils.DownloadTextCoroutine([GetDownDynamicInfoUrl()], (_, answer) => text = answer, ReqTimeout, 1);
-            if (text == null) CdnNetManager.Instance.OnNetUnReachable(); else OnLoadDynamicInfoFinish(text);
-        }
-        whenKnown?.Invoke();
-    }
 
     /// <summary>Takes the list of packages. What is damaged changes nothing.</summary>
     public void OnLoadDynamicInfoFinish(string json) {

@@ -33,7 +33,13 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     /// <summary>Bytes a second, as of the last two seconds.</summary>
     public float DownSpeed { get; private set; }
 
-    public DLoadingManager Downloads => downloadManager ??= new();
+    public DLoadingManager Downloads => downloadManager ?? StartDownloadManager();
+
+    /// <summary>As given to <see cref="StartDownManifest"/>: takes a state and what tries again. Nothing here calls it.</summary>
+    public Action<VersionUpdateSystem.UpdateState, Action>? LoadManifestErrorCallBack { get; private set; }
+
+    /// <summary>Long names of the files that came with the game, as its own list has them.</summary>
+    public IReadOnlySet<string> streamAssetsManifest { get; private set; } = new HashSet<string>();
 
     // ---- life ----
 
@@ -43,13 +49,21 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         hidden = new SceneObject("Hidden") { Scene = Scene.Persistent, Active = false };
         ResourceInfo.GetHidden = () => hidden?.Transform;
         assetLoader = new();
-        Downloads.Onfinish += OnDownFinish;
+        _ = Downloads;                                  // makes the folder of bundles
         Log.Info("ResourceManager init");
         OnLoadDynamicInfoFile();
         OnLoadManifestVersion();
         base.Init();
         ResourceManifest.LoadManifestThread(OnThreadLoadManifest);
         return true;
+    }
+
+    DLoadingManager StartDownloadManager() {
+        downloadManager = new();
+        downloadManager.Onfinish += OnDownFinish;
+        downloadManager.OnManifestReady += OnDLoadReady;
+        downloadManager.finishDynamicInfoAction += OnLoadDynamicInfoFinish;
+        return downloadManager;
     }
 
     void OnThreadLoadManifest(ResourceManifest loaded) {
@@ -145,7 +159,10 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     }
 
     /// <summary>Reads the manifest of the bundle folder anew, as after an update. The present one answers until then.</summary>
-    public void StartDownManifest() => OnDLoadReady(default, null);
+    public void StartDownManifest(bool isUpdate, Action<VersionUpdateSystem.UpdateState, Action>? errorCallBack) {
+        LoadManifestErrorCallBack = errorCallBack;
+        Downloads.StartReqManifest(isUpdate);
+    }
 
     /// <summary>The same; a newer one that lies among the downloads takes its place first.</summary>
     public void OnDLoadReady(AppVersion serverAppVer, byte[]? serverBytes) {
@@ -208,7 +225,16 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public string? GetLanguage(string name) => manifest?.GetSlot(name)?.GetSlotName();
 
     /// <summary>The files of a language that are still missing come now.</summary>
-    public void DownLoadLang(string lang) { if (manifest != null) Downloads.DownLoadFMetas(manifest.DownLoadLang(lang).FindAll(static meta => !IsHere(meta)), lang); }
+    public void DownLoadLang(string lang) { if (manifest != null) Downloads.DownLoadFMetas(manifest.DownLoadLang(lang).FindAll(meta => !IsHere(meta) && !(AppConst.UseStreamAssets && streamAssetsManifest.Contains(meta.GetLongName()))), lang); }
+
+    /// <summary>Reads the list of the files that came with the game. One that is missing or damaged changes nothing.</summary>
+    public void ReadSteamAssetsFileList() {
+        string path = Path.Combine(AppConst.StreamABPath, AppConst.StreamListName);
+        try {
+            using var reader = new ByteBufferReader(File.ReadAllBytes(path));
+            streamAssetsManifest = reader.ReadUTF8Array().ToHashSet(StringComparer.OrdinalIgnoreCase);           // they are written in small letters
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or IndexOutOfRangeException) { Log.Error($"The list {path} can't be read: {e.Message}"); }
+    }
 
     public void ReDownloadBundle(AssetBundleInfo bundle, Action<FileMeta>? callback) => Downloads.ReDownLoad(bundle, callback);
 

@@ -120,6 +120,19 @@ public sealed class OlderPiecesTests : OlderTest {
     }
 
     [Fact]
+    public void A_file_with_a_temporary_name_on_the_server_gets_its_whole_one() {
+        Directory.CreateDirectory(Platform + "/1/common");
+        File.WriteAllBytes(Platform + "/1/common/film.temp", Content);
+        var meta = new FileMeta { name = "film.temp", len = (uint)Content.Length };
+        int ended = 0;
+        for (int i = 0; i < 2; i++) Manager.Downloads.DownLoad(meta, "common", true, _ => ended++);
+        Go(() => ended == 2);
+        Assert.Equal((true, "film", AppConst.ABPath + "/film", false), (meta.loaded, meta.name, meta.GetLocalPersistentPath(), Manager.Downloads.IsLoading(meta)));
+        Assert.Equal(Content, File.ReadAllBytes(AppConst.ABPath + "/film"));
+        Assert.Empty(Errors);
+    }
+
+    [Fact]
     public void Packages_come_together_and_are_known_afterwards() {
         string folder = Directory.CreateDirectory(Platform + "/1/dynamicres").FullName, list = Directory.CreateDirectory(Platform + "/1/dynamicinfo/1.0.0.1").FullName;
         var datas = new List<DynamicResData>();

@@ -1,3 +1,4 @@
+using System.Collections;
 using Client.Content;
 using Engine;
 using Vexmoor.Base;
@@ -14,11 +15,14 @@ public sealed class DLoadingManager {
     const uint LargeFile = 5_000_000, SmallFile = 102_400;
     const int m_iBatchQueueThreshold = 32;
     const float m_fBatchQueueWaitTime = 0.2f, DownloadTimeout = 30, DownloadStuckTime = 15;
+    const int MaxRetryCount = 10, ReqTimeout = 30_000;
+
+    static readonly Wait requestPause = Wait.RealSeconds(0.5f);
 
     public enum DownloadCheckType { Timeout, Stuck, Failed }
     public sealed record DownloadCheckResult(string Key, DownloadCheckType Type, FileMeta Meta, string Message);
 
-    readonly Dictionary<string, DownloadTaskInfo> loading = [];                     // by long name
+    readonly Dictionary<string, DownloadTaskInfo> loading = [];                     // by long name, as it is when the file is whole
     readonly List<(FileMeta Meta, RemoteMeta Source)> m_kDownQueue = [];            // small ones
     float m_fUpdatePerSecond;
     double firstEnqueueTime;
@@ -26,15 +30,62 @@ public sealed class DLoadingManager {
     /// <summary>A file has come.</summary>
     public event Action<FileMeta>? Onfinish;
 
+    /// <summary>The manifest can be read; with the server's version and bytes, if it has sent any.</summary>
+    public event Action<AppVersion, byte[]?>? OnManifestReady;
+
+    /// <summary>The list of packages has come.</summary>
+    public event Action<string>? finishDynamicInfoAction;
+
     /// <summary>A download takes too long, or nothing comes.</summary>
     public event Action<DownloadCheckResult>? OnDownloadCheckResult;
 
     public DLoadingManager() => Directory.CreateDirectory(AppConst.ABPath);
 
+    /// <summary><see cref="OnManifestReady"/> was told, or needn't be.</summary>
+    public bool ready { get; private set; }
+
     /// <summary>It is known what there is.</summary>
     public bool IsReady() => AppConst.UseResources || ResourceManager.Instance.manifest != null;
 
-    public bool IsLoading(FileMeta meta) => loading.ContainsKey(meta.GetLongName());
+    static string KeyOf(FileMeta meta) => FileMeta.Whole(meta.GetLongName());
+
+    public bool IsLoading(FileMeta meta) => loading.ContainsKey(KeyOf(meta));
+
+    // ---- what there is ----
+
+    /// <summary>Tells at the end of the frame that the manifest can be read.</summary>
+    public void StartReqManifest(bool isUpdate) {
+        ready = AppConst.UseResources;
+        if (!ready) CoroutineManager.Instance.StartCoroutineRequestInternal(Prepare(), false);
+    }
+
+    IEnumerator Prepare() {
+        yield return Wait.EndOfFrame;
+        ready = true;
+        OnManifestReady?.Invoke(default, null);
+    }
+
+    /// <summary>Asks the network which packages there are, one server after another. The callback runs at the end, whether one has told or not.</summary>
+    public void StartReqDynamicInfoFile(Action? whenEnded = null) {
+        Log.Info("StartReqDynamicInfoFile");
+        if (AppConst.UseResources) {
+            ready = true;
+            whenEnded?.Invoke();
+            return;
+        }
+        Log.Info("start StartReqDynamicInfoFile");
+        CoroutineManager.Instance.StartCoroutineRequestInternal(ReqDynamicInfoFile(whenEnded), false);
+    }
+
+    IEnumerator ReqDynamicInfoFile(Action? whenEnded) {
+        string? text = null;
+        for (int i = 0; i < MaxRetryCount && text == null; i++) {
+            if (i > 0) yield return requestPause;
+            yield return HttpRequestUtils.DownloadTextCoroutine([ResourceManager.GetDownDynamicInfoUrl()], (_, answer) => text = answer, ReqTimeout, 1);
+            if (text == null) CdnNetManager.Instance.OnNetUnReachable(); else finishDynamicInfoAction?.Invoke(text);
+        }
+        whenEnded?.Invoke();
+    }
 
     // ---- bundles ----
 
@@ -73,9 +124,9 @@ public sealed class DLoadingManager {
         var source = new RemoteMeta { filename = key, variant = slot };
         if (isPackage) {
             var files = ResourceManager.Instance.GetPkgFileMetas(meta.pkgName, meta.name).FindAll(other => other == meta || !ResourceManager.IsHere(other) && Track(other, null));
-            loading[meta.GetLongName()].Job = Add(RS_JobWorkerResource.DownLoad(source, files, OnDownFinish, true), high);
+            loading[KeyOf(meta)].Job = Add(RS_JobWorkerResource.DownLoad(source, files, OnDownFinish, true), high);
         } else if (meta.len > LargeFile) RS_JobWorkerResource.DownLoadLarge(meta, source, high, OnDownFinish);
-        else if (meta.len is 0 or >= SmallFile) loading[meta.GetLongName()].Job = DoWorkOneJob(meta, source, OnDownFinish, high)?.m_iGuid ?? -1;
+        else if (meta.len is 0 or >= SmallFile) loading[KeyOf(meta)].Job = DoWorkOneJob(meta, source, OnDownFinish, high)?.m_iGuid ?? -1;
         else {
             if (m_kDownQueue.Count == 0) firstEnqueueTime = Time.Real;
             m_kDownQueue.Add((meta, source));
@@ -103,14 +154,14 @@ public sealed class DLoadingManager {
 
     // False when it is on its way already.
     bool Track(FileMeta meta, Action<FileMeta>? callback) {
-        bool isNew = !loading.TryGetValue(meta.GetLongName(), out var task);
-        if (isNew) loading.Add(meta.GetLongName(), task = new(meta));
+        bool isNew = !loading.TryGetValue(KeyOf(meta), out var task);
+        if (isNew) loading.Add(KeyOf(meta), task = new(meta));
         if (callback != null) task!.Callbacks.Add(callback);
         return isNew;
     }
 
     void OnDownFinish(FileMeta meta) {
-        if (!loading.Remove(meta.GetLongName(), out var task)) return;
+        if (!loading.Remove(KeyOf(meta), out var task)) return;
         if (meta.loaded) Onfinish?.Invoke(meta); else Utils.Res_Debug.LogError($"Download file {meta.GetLongName()} failed");
         foreach (var callback in task.Callbacks) callback(meta);
     }
@@ -133,7 +184,7 @@ public sealed class DLoadingManager {
             onProgress?.Invoke(100);
             onComplete?.Invoke(done.loaded ? done.GetLocalPersistentPath() : "");
         })) return;
-        var task = loading[name];
+        var task = loading[KeyOf(meta)];
         task.Progress = onProgress;
         task.Job = DoWorkOneJob(meta, new RemoteMeta { filename = string.IsNullOrEmpty(md5) ? fileName : md5 }, OnDownFinish, true)?.m_iGuid ?? -1;
     }

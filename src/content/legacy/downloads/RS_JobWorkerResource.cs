@@ -95,7 +95,7 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
         foreach (var meta in metas.OrderBy(static meta => meta.offset)) {
             var file = HObjectPool<DownloadMeta>.Pop();
             try {
-                string path = meta.GetLocalPersistentPath();
+                string path = arePieces ? meta.GetLocalPersistentPath() : FileMeta.Whole(meta.GetLocalPersistentPath());
                 (file.FileName, file.FileSize, file.Offset) = (meta.GetRemoteCachePath(), meta.len, meta.offset);
                 (file.Checksum1, file.Checksum2) = ChecksumUtils.Parse(meta.md5);
                 file.SetPlaces(path, file.FileName);
@@ -113,11 +113,18 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
             if (!byNumber.TryGetValue(done.FileNameIndex, out var meta)) return;
             meta.loaded = !done.Error;
             if (meta.len == 0) meta.len = done.FileSize;
+            if (meta.loaded && !arePieces) meta.DropTemporaryEnding();
             ResourceManager.RunInMainFileMetaThread(callback, meta);
         });
     }
 
     // ---- other work ----
+
+    /// <summary>Starts the thread that writes downloads, unless it runs. The job itself ends at once, and holds no worker.</summary>
+    public static RS_JobWorkerResource WriteThread() {
+        RS_JobFileWorker.InitJobSystem();
+        return Make(JobKind.WRITEFILE, "");
+    }
 
     public static RS_JobWorkerResource ReadFile(string path) => Make(JobKind.READFILE, path);
     public static RS_JobWorkerResource SaveFile(string path, string text) => SaveByteFile(path, Encoding.UTF8.GetBytes(text));
@@ -165,7 +172,7 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
         try {
             m_kResult = m_eKind switch {
                 JobKind.GETDOWNSIZE => GetDownFileSize(ref m_kRemoteMeta) ? true : throw new IOException("the server doesn't tell how long the file is"),
-                JobKind.VERIFICATION => true,
+                JobKind.VERIFICATION or JobKind.WRITEFILE => true,
                 JobKind.READFILE => File.ReadAllBytes(m_kPath),
                 JobKind.SAVEBYTEFIlE => Save(),
                 JobKind.UNZIPPACK => UnZipFiles(),
@@ -198,6 +205,15 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
     object Save() {
         RS_JobFileWorker.SaveBytesFile(m_kPath, m_kBytes);
         return true;
+    }
+
+    /// <summary>Writes a text into the folder of preferences; where content is read from its source files, the name is a path of its own.</summary>
+    public static void DesSaveFile(string fileName, string text, bool des) {
+        string path = AppConst.UseResources ? fileName : AppConst.desPath + fileName;
+        try {
+            Directory.CreateDirectory(AppConst.desPath);
+            RS_JobFileWorker.SaveBytesFile(path, Encoding.UTF8.GetBytes(text));
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException) { Log.Error($"{path} can't be written: {e.Message}"); }
     }
 
     // What is stored is unpacked, so that it can be read in place.

@@ -59,6 +59,14 @@ public sealed class ResHandle : IDisposable {
     /// <summary>Its file is on this device.</summary>
     public bool IsLoaded() => assetInfo == null || ResourceManager.Instance.GetSlotBySlotKey(language)?.IsLoadedByPath(GetPath()) == true;
 
+    /// <summary>Goes on with another record of the resource, which takes over the users of the present one.</summary>
+    public void AddAssetInfo(IRefInfo info) {
+        if (info == assetInfo) return;
+        // Without a present one, those count that will let go of it: the handle, and who got something.
+        info.SetRefn(assetInfo?.IsValid() == true ? assetInfo.GetRefn() : info.GetRefn() + 1 + providers.Values.Count(IsHolding));
+        assetInfo = info;
+    }
+
     // ---- requests ----
 
     /// <summary>One more request, which becomes the present one.</summary>
@@ -89,11 +97,16 @@ public sealed class ResHandle : IDisposable {
             Log.Error($"can not found provider base {id} to release");
             return false;
         }
-        bool held = provider.IsSetObject || provider.IsContainMMapPtr();
+        bool held = IsHolding(provider);
         provider.Dispose();
         if (held) assetInfo?.DecRef();
         return held;
     }
+
+    static bool IsHolding(ResProviderBase provider) => provider.IsSetObject || provider.IsContainMMapPtr();
+
+    /// <summary>Ends all requests. The handle stays.</summary>
+    public void TryDisposeAllProvider() { foreach (long id in GetAllProviderIds().FindAll(id => !ReleaseProvider(id))) Loader.Finished(id); }
 
     /// <summary>Ends the handle with all its requests.</summary>
     public void Dispose() {

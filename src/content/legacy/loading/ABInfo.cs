@@ -24,6 +24,7 @@ public sealed class ABInfo(AssetBundleInfo info) {
     /// <summary>Mapped files are never opened as bundles.</summary>
     public bool Ready => ab != null || Info.loadType == LoadType.MMapFile;
 
+    public void SetRefn(int n) => refn = n;
     public void AddRef() => refn++;
 
     /// <summary>True when it was the last user.</summary>

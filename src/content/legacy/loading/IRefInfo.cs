@@ -11,6 +11,7 @@ public interface IRefInfo {
     LoadType GetLoaderType();
     RefInfoPriority GetPriority();
     LoadGroupTag[]? GetPriorityValue();
+    void SetPriority(LoadGroupTag[]? priority);
 
     /// <summary>It can be handed out.</summary>
     bool Ready();
@@ -19,6 +20,10 @@ public interface IRefInfo {
     bool IsValid();
 
     int GetRefn();
+
+    /// <summary>For a record that takes over the users of another.</summary>
+    void SetRefn(int n);
+
     void AddRef();
 
     /// <summary>True when nobody has it any more.</summary>

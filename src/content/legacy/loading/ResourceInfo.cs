@@ -27,8 +27,10 @@ public class ResourceInfo(string path, LoadType loadType, RefInfoPriority priori
     public LoadType GetLoaderType() => loadType;
     public RefInfoPriority GetPriority() => priority;
     public LoadGroupTag[]? GetPriorityValue() => groups;
+    public void SetPriority(LoadGroupTag[]? priority) => groups = priority;
     public bool IsValid() => !disposed;
     public int GetRefn() => refn;
+    public void SetRefn(int n) => (refn, m_isDirty) = (n, m_isDirty && n <= 0);
     public bool IsDirtyInfo() => m_isDirty;
     public MMapPtr GetMMapPtr() => mmapPtr;
     public bool Ready() => HasFailed || !IsComing && (IsText(loadType) || (loadType == LoadType.MMapFile ? !mmapPtr.IsInvalid : asset != null));
@@ -62,14 +64,18 @@ public class ResourceInfo(string path, LoadType loadType, RefInfoPriority priori
             GS_Debug.LogError("Can not LoadFromAsset {0}", name);
             return null;
         }
-        if (lType == LoadType.Sprite && asset is SpriteAtlas or Asset[]) {
-            string picture = Path.GetFileNameWithoutExtension(name);
-            var sprite = asset is SpriteAtlas atlas ? atlas.Find(picture) : ((Asset[])asset).FirstOrDefault(one => Path.GetFileNameWithoutExtension(one.Name).Equals(picture, StringComparison.OrdinalIgnoreCase));
-            if (sprite != null) return sprite;
-            Log.Error($"spriteatlas {path} not found sprite name {picture}");
-            return null;
-        }
+        if (lType == LoadType.Sprite && asset is SpriteAtlas or Asset[]) return GetSprite(name);
         return lType == LoadType.Bytes && asset is TextAsset text ? text.Bytes : asset;
+    }
+
+    /// <summary>A picture of an atlas, by the name of its file; none when this is no atlas, or has no such picture.</summary>
+    public Sprite? GetSprite(string name) {
+        if (asset == null) GS_Debug.LogError("asset {0} is null {1}", "", path);
+        if (asset is not (SpriteAtlas or Asset[])) return null;
+        string picture = Path.GetFileNameWithoutExtension(name);
+        var sprite = asset is SpriteAtlas atlas ? atlas.Find(picture) : ((Asset[])asset).OfType<Sprite>().FirstOrDefault(one => Path.GetFileNameWithoutExtension(one.Name).Equals(picture, StringComparison.OrdinalIgnoreCase));
+        if (sprite == null) Log.Error($"spriteatlas {path} not found sprite name {picture}");
+        return sprite;
     }
 
     public void OnDispose() {

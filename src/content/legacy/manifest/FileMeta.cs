@@ -1,11 +1,14 @@
 using System.Globalization;
 using Client.Content;
+using Engine;
 using Vexmoor.Base;
 
 namespace Vexmoor.ZkAsset;
 
 /// <summary>A file that the older manifest lists: what it is called, what lies in it, and where its bytes are on the network and on this device.</summary>
 public sealed class FileMeta : IPool, IDisposable {
+    const string Temporary = ".temp";
+
     public string name = "", variantName = "", longName = "", pkgName = "", md5 = "", dynamicResKey = "", version = "";
     public uint offset, crc, len;
     public bool user, loaded;
@@ -47,6 +50,17 @@ public sealed class FileMeta : IPool, IDisposable {
     public void ReSetName(string newName) {
         (name, longName) = (newName, "");
         _localPersistPath = _remoteCachePath = null;
+    }
+
+    /// <summary>A name, or a path, without the ending of files that are still on their way.</summary>
+    internal static string Whole(string name) => name.EndsWith(Temporary, StringComparison.OrdinalIgnoreCase) && Path.GetFileName(name).Length > Temporary.Length ? name[..^Temporary.Length] : name;
+
+    /// <summary>It has come, and lies under its whole name.</summary>
+    internal void DropTemporaryEnding() {
+        string path = GetLocalPersistentPath();
+        if (Whole(name) == name && Whole(path) == path) return;
+        Log.Info("Normalized temp file: " + path);
+        (name, longName, _localPersistPath, _remoteCachePath) = (Whole(name), Whole(longName), Whole(path), null);
     }
 
     /// <summary>How much of it has come, 0 to 1. Large files come in pieces, which begin with its name.</summary>

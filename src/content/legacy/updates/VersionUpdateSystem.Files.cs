@@ -15,6 +15,8 @@ public sealed partial class VersionUpdateSystem {
     const string Signature = ".sig";
     const long AskFrom = 1 << 20;
 
+    bool status;                                        // the download may begin
+
     IEnumerator Update() {
         List<VersionInfo>? chain = null;
         yield return AnalyzeUpdateInfo(list => chain = list);
@@ -96,15 +98,38 @@ public sealed partial class VersionUpdateSystem {
 
     // Much is fetched only when the player says so, who is told when the disk is full or the connection costs money.
     IEnumerator Ask(long total) {
-        yield return Ask(UpdateState.PatchDownLoadTips, [(total / 1024f / 1024).ToString("F1", CultureInfo.InvariantCulture)]);
-        if (!DiskSpaceUtils.IsEnoughDiskSpaceAvailable((ulong)total, 0, true)) yield return Ask(UpdateState.DiskSpaceError, null);
-        if (App.Network == NetworkKind.Mobile) yield return Ask(UpdateState.WiFiTips, null);
+        status = false;
+        ErrorEvent?.Invoke(UpdateState.PatchDownLoadTips, () => CheckDeviceDiskSpaceAvailable(total), [(total / 1024f / 1024).ToString("F1", CultureInfo.InvariantCulture)]);
+        while (!status) yield return null;
     }
 
-    IEnumerator Ask(UpdateState question, string[]? values) {
-        bool goOn = false;
-        ErrorEvent?.Invoke(question, () => goOn = true, values);
-        while (!goOn) yield return null;
+    /// <summary>Asks the player when the disk hasn't that many bytes left, and goes on with <see cref="CheckNetStatus"/>.</summary>
+    public void CheckDeviceDiskSpaceAvailable(long requiredSpaceBytes) {
+        if (CheckDiskSpaceAvailable(requiredSpaceBytes)) CheckNetStatus(); else ErrorEvent?.Invoke(UpdateState.DiskSpaceError, CheckNetStatus, null);
+    }
+
+    /// <summary>True also when the disk doesn't tell.</summary>
+    public bool CheckDiskSpaceAvailable(long requiredSpaceBytes) => DiskSpaceUtils.IsEnoughDiskSpaceAvailable((ulong)Math.Max(requiredSpaceBytes, 0), 0, true);
+
+    /// <summary>Lets the download begin; over a connection that costs money, when the player says so.</summary>
+    public void CheckNetStatus() {
+        if (App.Network == NetworkKind.Mobile) ErrorEvent?.Invoke(UpdateState.WiFiTips, () => status = true, null); else status = true;
+    }
+
+    /// <summary>A desktop has no storage apart: it is the folder of what the game writes.</summary>
+    public static string GetAndroidExternalStoragePath() => Folders.Persistent;
+
+    /// <summary>The drive that a path begins with; none when there is no such drive.</summary>
+    public static DriveInfo? GetDriveFromPath(string path) {
+        try {
+            string root = NameOf(Path.GetPathRoot(Path.GetFullPath(path))!);
+            return Array.Find(DriveInfo.GetDrives(), drive => NameOf(drive.RootDirectory.FullName).Equals(root, StringComparison.OrdinalIgnoreCase));
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException) {
+            Log.Warning($"The drive of \"{path}\" is unknown: {e.Message}");
+            return null;
+        }
+
+        static string NameOf(string root) => root.TrimEnd('/', '\\');
     }
 
     IEnumerator ReqVersionPackageData(List<VersionUpdateInfo.DownloadRange> plan, long total) {
@@ -137,6 +162,6 @@ public sealed partial class VersionUpdateSystem {
         }
         VersionManager.Instance.localAppVersion = waitUpdateVersion;
         VersionManager.Instance.DoSaveVersion();
-        if (ResourceManager.Instance.IsInited) ResourceManager.Instance.StartDownManifest();
+        if (ResourceManager.Instance.IsInited) ResourceManager.Instance.StartDownManifest(true, null);
     }
 }
