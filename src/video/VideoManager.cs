@@ -224,6 +224,13 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
         });
     }
 
+    /// <summary>In lower-case digits; none without the file.</summary>
+    internal static string? CalculateFileMD5(string filePath) {
+        if (File.Exists(filePath)) return Utility.CalculateMD5(filePath);
+        Log.Warning($"[VideoManager] MD5计算：文件不存在: {filePath}");
+        return null;
+    }
+
     // ---- channels ----
 
     bool TryGetContextWithPlayer(VideoChannel channel, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out PlayerChannelContext? context) {

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Client.Net;
 using Engine;
 using Engine.Inputs;
@@ -37,6 +38,16 @@ public sealed class TalkTests : IDisposable {
         ComeIn("Mira");
         Click("Jonas");                                 // he has written while she was away
         Until("Jonas</color>  Only you read this");
+
+        server.Quit();                                  // while she plays, and for longer than the pause before she tries to come in again
+        for (long start = Stopwatch.GetTimestamp(); Stopwatch.GetElapsedTime(start).TotalSeconds < 3;) App.RunFrames(1);
+        server.StartAgain();
+        bool isHeard = false;
+        for (int i = 0; i < 30 && !isHeard; i++) {      // until the chat is back
+            Say("I am still here");
+            isHeard = App.RunUntil(() => Find(static l => l.Text.Contains("Mira</color>  I am still here")) != null, 1);
+        }
+        Assert.True(isHeard);
         run.Errors.RemoveAll(static text => text.StartsWith("[PairedCallTracker]", StringComparison.Ordinal));     // several games in one process
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }

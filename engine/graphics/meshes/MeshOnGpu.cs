@@ -25,7 +25,11 @@ public sealed unsafe partial class Mesh {
     /// <summary>Where its vertices come from, after <see cref="Prepare"/>. Meshes that share one can be drawn by one call.</summary>
     internal VertexArray VertexSource => page?.Array ?? own!;
     internal int FirstVertex => page == null ? 0 : pageVertex;
-    internal int FirstIndex(int part) => (page == null ? 0 : pageIndex) + firstIndex[part];
+    internal int FirstIndex(int part) => (page == null ? streamIndex : pageIndex) + firstIndex[part];
+
+    /// <summary>It is written anew for each view: its data lies in memory that both sides see, and is gone after the frame.</summary>
+    internal bool IsForOneView;
+    int streamIndex;
 
     /// <summary>Sends what has changed to the GPU now, not only when it is next drawn; false when there is nothing to draw.</summary>
     public bool Prepare() {
@@ -128,6 +132,14 @@ public sealed unsafe partial class Mesh {
         indicesChanged = false;
         changedIndices.Clear();
         int total = PlaceParts();
+        if (IsForOneView) {
+            var place = CommandList.Stream(GlContext.Current!).Take(total * 4, 4, out byte* to);
+            for (int i = 0; i < parts.Length; i++) parts[i].Indices.AsSpan(0, parts[i].Count).CopyTo(new((int*)to + firstIndex[i], parts[i].Count));
+            gl.VertexArrayElementBuffer(own!.Id, place.Buffer);
+            streamIndex = place.Offset / 4;
+            CheckIndices();
+            return;
+        }
         if (total > indexRoom) Count(ref indexRoom, total, 4);
         gl.NamedBufferData(indexBuffer, (nuint)indexRoom * 4, null, GLEnum.DynamicDraw);      // new memory: earlier draws keep theirs
         for (int i = 0; i < parts.Length; i++)
@@ -162,6 +174,11 @@ public sealed unsafe partial class Mesh {
         for (int i = 0; i < Kinds; i++) { bytes += streams[i].Count > 0 ? StrideOnGpu(i) * count : 0; hash = hash * 31 + (streams[i].Count > 0 ? streams[i].Width + 2 : 0); }
         bool skinned = Skin != null && Skin.Indices.Length >= count * 4 && Skin.Weights.Length >= count * 4;
         if (skinned) { bytes += count * 8; hash = ~hash; }
+        if (IsForOneView && !skinned) {
+            StreamVertices(gl, count, bytes);
+            layoutHash = hash;
+            return;
+        }
         if (bytes > vertexRoom) Count(ref vertexRoom, bytes, 1);
         gl.NamedBufferData(vertices, (nuint)Math.Max(4, vertexRoom), null, GLEnum.DynamicDraw);
 
@@ -178,6 +195,21 @@ public sealed unsafe partial class Mesh {
             at += count * stride;
         }
         SendSkin(gl, skinned, newLayout, at, count);
+    }
+
+    void StreamVertices(GL gl, int count, int bytes) {
+        var place = CommandList.Stream(GlContext.Current!).Take(bytes, 16, out byte* to);
+        int at = 0;
+        for (uint i = 0; i < Kinds; i++) {
+            ref var s = ref streams[i];
+            if (s.Count == 0) { gl.DisableVertexArrayAttrib(own!.Id, i); continue; }
+            int size = StrideOnGpu((int)i) * count, given = Math.Min(size, StrideOnGpu((int)i) * s.Count);
+            var data = i == (int)VertexData.Colour ? LinearColours(s, 0, given) : s.Data;
+            data.AsSpan(0, given).CopyTo(new(to + at, given));
+            new Span<byte>(to + at + given, size - given).Clear();
+            own!.Read(gl, i, FormatOf((int)i), place.Buffer, place.Offset + at);
+            at += size;
+        }
     }
 
     // Shaders calculate with linear colours, so they lie there like that: bytes then need 16 bits each.

@@ -24,7 +24,7 @@ public sealed class DrawQueue {
 
     /// <summary>An empty mesh for this view only.</summary>
     public Mesh TakeMesh() {
-        if (meshesInUse == meshes.Count) meshes.Add(new() { Name = "For one view" });
+        if (meshesInUse == meshes.Count) meshes.Add(new() { Name = "For one view", IsForOneView = true });
         var mesh = meshes[meshesInUse++];
         mesh.Clear();
         return mesh;

@@ -31,6 +31,12 @@ public sealed partial class AD_WwiseManager {
         return loadedInitBank && Sound.GetParameter(rtpcId, out value, go);
     }
 
+    /// <summary>For everybody.</summary>
+    public void SetRTPCGlobalValue(string? rtpcName, float value) => SetRTPCValue(rtpcName, value);
+
+    /// <summary>The value for everybody; false and 0 when there is none.</summary>
+    public bool GetRTPCGlobalValue(string? rtpcName, out float value) => GetRTPCValue(rtpcName, out value);
+
     // ---- choices, and buses that hear an object besides its own ----
 
     public bool SetSwitch(string switchGroup, string switchTarget, SceneObject? go = null) => SetSwitch(Sound.IdOf(switchGroup), Sound.IdOf(switchTarget), go);
@@ -73,7 +79,7 @@ public sealed partial class AD_WwiseManager {
         SetMuteWithoutSave(false);
     }
 
-    void Apply(string name, bool isMute = false) => SetRTPCValue(name, isMute || Volumes.rtpcMuteStates[name] ? 0 : Volumes.rtpcValues[name]);
+    void Apply(string name, bool isMute = false) => SetRTPCGlobalValue(name, isMute || Volumes.rtpcMuteStates[name] ? 0 : Volumes.rtpcValues[name]);
 
     static RTPCInfo LoadVolumeData() {
         var data = new RTPCInfo();

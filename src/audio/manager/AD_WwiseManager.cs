@@ -71,7 +71,22 @@ public sealed partial class AD_WwiseManager {
     static string GetRealPlatform(string platform) =>
         platform is "Android" or "iOS" && DeviceGrade?.Invoke() >= 3 ? platform + "_ExHigh" : platform;
 
-    static string BankFolder => Path.Combine("Audio", "GeneratedSoundBanks", GetPlatformFolder());
+    static readonly string bankBase = Path.Combine("Audio", "GeneratedSoundBanks");
+
+    static string BankFolder => Path.Combine(bankBase, GetPlatformFolder());
+
+    /// <summary>Where the banks lie that came with the program.</summary>
+    public static string GetBankBasePath() => Path.Combine(AppConst.StreamAssetsPath, BankFolder);
+
+    /// <summary>Where banks lie that came later, of all devices.</summary>
+    public static string GetBankAddPath() => Path.Combine(Folders.Persistent, bankBase);
+
+    /// <summary>The definitions as their makers edit them, of the game or of one of its worlds.</summary>
+    public static string GetWwiseIdJsonPath(string multiverse = "") =>
+        $"Assets/Editor/Resources/{(string.IsNullOrEmpty(multiverse) ? "ArtRes" : "Multiverse/" + multiverse)}/Bundle/Audio/Wwise/Define/WwiseDefine.json";
+
+    /// <summary>Always false: the mapping comes with the content.</summary>
+    public static bool GenerateWwiseBankMapping() => false;
 
     void SetupBankSearchPaths() {
         string shipped = Path.Combine(RuntimeConst.VFSPath, BankFolder), patched = Path.Combine(RuntimeConst.PatchPath, BankFolder);

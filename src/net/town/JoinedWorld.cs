@@ -17,7 +17,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     readonly string player;
     readonly bool ownsFramework;
     readonly GameClient client;
-    bool isIn, isOver;
+    bool isAnswered, isIn, isOver;                      // answered: somebody is there who can let her in
 
     public JoinedWorld(string address, string player) {
         (this.address, this.player) = ([address], player);
@@ -41,13 +41,18 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
         for (int i = 0; i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
     }
 
-    public override void OnMicroServiceConnected() => ComeIn();
+    public override void OnMicroServiceConnected() {
+        isAnswered = true;
+        ComeIn();
+    }
+
+    public override void OnMicroServiceDisconnected() => isAnswered = false;
 
     void ComeIn() {
-        if (isIn || isOver) return;
+        if (!isAnswered || isIn || isOver) return;
         client.VerifyWithoutSdk(player, isKnown => {
             if (isKnown) client.ConnectServer(Cluster, address);
-            else Log.Error($"{address[0]} lets nobody in by the name of {player}");
+            else if (isAnswered) Log.Error($"{address[0]} lets nobody in by the name of {player}");
         });
     }
 
