@@ -23,7 +23,7 @@ public sealed class ResHandlerPool : Singleton<ResHandlerPool> {
         if (!m_HandleIdDic.TryGetValue(name, out var handle)) {
             handle = new(name, loadType, info, ++s_resHandlerId);
             m_HandleMap[s_resHandlerId] = m_HandleIdDic[name] = handle;
-        }
+        } else handle.AddAssetInfo(info);               // an update may have brought another record
         handle.CreateProvider();
         return handle;
     }
