@@ -6,7 +6,7 @@ local eye = { yaw = -6, pitch = 12, away = 5.2, aside = 0 }        -- aside: met
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
 local head <const> = 1.45
 local cameras, shownAway, shownAside = nil, 5.2, 0
-local speaker, since, hasBegun                          -- whom she listens to, and for how long
+local speaker, since, hasBegun, isTitle                 -- whom she listens to, and for how long
 local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
 
 function eye.init()
@@ -87,7 +87,13 @@ function eye.update(delta, time, follows)
     if speaker then lookOn(delta) end
     if not speaker then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away) end
     hero.show(not follows or shownAway > 1.1)           -- at a wall it looks past her, not into her head
-    if follows then return cameras:LiveVirtualCamera(follow) end
+    if follows then
+        -- From the title to her the camera flies through the town, but not along the whole coast.
+        cameras:ResetDefaultBlend(isTitle and (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > 60 ^ 2 and BlendStyle.cut or BlendStyle.easeInOut)
+        isTitle = false
+        return cameras:LiveVirtualCamera(follow)
+    end
+    isTitle = true
     local drift = math.sin(time * 0.1)
     eye.look(title, { 3.2 + drift * 0.8, 3.9 + 0.15 * math.sin(time * 0.17), -17 }, { 1.5, -8 + drift * 1.2, 0 })
 end
