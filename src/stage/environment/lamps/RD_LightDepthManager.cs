@@ -103,7 +103,7 @@ public sealed partial class RD_LightDepthManager : Component {
         m_bDirty = false;
         ReleaseTexture();
         m_kSmTex = new(m_kShadowmapSize, m_kShadowmapSize, TextureFormat.R16, depth: true, linear: true) { Name = "Depth from a light", Filter = TextureFilter.Point };
-        LightDepthFeature.Draw(camera, shader, m_kSmTex);
+        LightDepthTextureRenderFeature.Draw(camera, shader, m_kSmTex);
     }
 
     void ReleaseTexture() {
