@@ -74,13 +74,14 @@ public sealed class ClusterTests() : EngineTest(new AppOptions { Mode = AppMode.
         var eye = new SceneObject("Sun") { Transform = { Position = new(0, 0, -10) } }.Add<Camera>();
         (eye.Orthographic, eye.HalfHeight, eye.Near, eye.Far) = (true, 1, 1, 21);
         var light = eye.SceneObject.Add<RD_VisibleLight>();
-        var feature = new LightDepthTextureRenderFeature { settings = { replacementMaterial = new(Parse<Shader>("materials/light-depth.glsl")) } };
-        feature.Bake(light, 8);
+        var tools = eye.SceneObject.Add<RD_LightBakeTools>();
+        (tools.replacementMaterial, tools.size) = (new(Parse<Shader>("materials/light-depth.glsl")), 8);
+        tools.Bake();
         var read = ((RenderTexture)light.GetCurLightDepthRT()!).ReadAsync();
         read.Finish();
         Assert.Equal(0.425, Math.Round(MemoryMarshal.Cast<byte, ushort>(read.Result!)[4 * 8 + 4] / 65535.0, 3));
 
-        RenderPipeline.Current.Paths[0].Features.Add(feature);
+        RenderPipeline.Current.Paths[0].Features.Add(new LightDepthTextureRenderFeature());
         eye.Target = new(8, 8);
         eye.Render();
         eye.Render();
