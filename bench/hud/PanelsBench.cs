@@ -1,9 +1,6 @@
 using System.Diagnostics;
 using Engine;
-using Engine.Assets;
-using Engine.Graphics;
 using Engine.Scenes;
-using Engine.UI;
 using HUDUber;
 
 namespace Bench.Hud;
@@ -49,39 +46,7 @@ public static class PanelsBench {
             report.Line($"one that only moves: {BenchReport.Text(lists[0])}, usually {BenchReport.Text(lists[lists.Count / 2])}");
             report.Allocated("a frame of them", () => { Move(); PanelStage.Frame(); App.RunFrames(1); });
 
-            var canvas = new SceneObject("Signs").Add<Canvas>();
-            var button = Asset.BuiltIn<ObjectTemplate>("UI/Button")!;
-            var signs = Enumerable.Range(0, Count).Select(_ => {
-                var sign = button.Instantiate(canvas.Transform);
-                sign.GetBelow<Label>()!.Text = "Fish";
-                new SceneObject("Icon", sign.Transform).Add<Engine.UI.Image>().Rect.Size = new(20);
-                return (UIRect)sign.Transform;
-            }).ToArray();
-            FrameLoop.Add(FrameStage.BeforeRender, () => {
-                if (canvas.SceneObject.Active) return;
-                Move();
-                PanelStage.Frame();
-            });
-            int Panels() {
-                canvas.SceneObject.Active = false;
-                App.RunFrames(1);
-                return Count;
-            }
-            int Elements() {
-                canvas.SceneObject.Active = true;
-                Move();
-                for (int i = 0; i < Count; i++) {
-                    var at = stage.Eye.WorldToScreen(people[i].Position);
-                    signs[i].AnchoredPosition = new(at.X - 640, at.Y - 360);
-                }
-                App.RunFrames(1);
-                return Count;
-            }
-            Panels();
-            int draws = Gpu.LastFrame.Draws;
-            Elements();
-            report.Line($"{draws} draws a frame, with elements {Gpu.LastFrame.Draws}");
-            report.Compare("a whole frame", Panels, "elements", Elements);
+            SignElements.Compare(report, stage.Eye, people, "Fish", Move, () => PanelStage.Frame());
         } finally { App.Stop(); }
     }
 }

@@ -1,10 +1,7 @@
 using System.Diagnostics;
 using Client.Hud;
 using Engine;
-using Engine.Assets;
-using Engine.Graphics;
 using Engine.Scenes;
-using Engine.UI;
 
 namespace Bench.Hud;
 
@@ -51,39 +48,7 @@ public static class PlatesBench {
             for (int i = 0; i < 10; i++) stage.Frame();
             report.Allocated("a frame of them", () => { Move(); stage.Frame(isSlow: true); });
 
-            var canvas = new SceneObject("Signs").Add<Canvas>();
-            var button = Asset.BuiltIn<ObjectTemplate>("UI/Button")!;
-            var signs = Enumerable.Range(0, Count).Select(_ => {
-                var sign = button.Instantiate(canvas.Transform);
-                sign.GetBelow<Label>()!.Text = "Fresh fish";
-                new SceneObject("Icon", sign.Transform).Add<Image>().Rect.Size = new(20);
-                return (UIRect)sign.Transform;
-            }).ToArray();
-            FrameLoop.Add(FrameStage.BeforeRender, () => {
-                if (canvas.SceneObject.Active) return;
-                Move();
-                stage.Frame();
-            });
-            int Plates() {
-                canvas.SceneObject.Active = false;
-                App.RunFrames(1);
-                return Count;
-            }
-            int Elements() {
-                canvas.SceneObject.Active = true;
-                Move();
-                for (int i = 0; i < Count; i++) {
-                    var at = stage.Eye.WorldToScreen(people[i].Position);
-                    signs[i].AnchoredPosition = new(at.X - 640, at.Y - 360);
-                }
-                App.RunFrames(1);
-                return Count;
-            }
-            Plates();
-            int draws = Gpu.LastFrame.Draws;
-            Elements();
-            report.Line($"{draws} draws a frame, with elements {Gpu.LastFrame.Draws}");
-            report.Compare("a whole frame", Plates, "elements", Elements);
+            SignElements.Compare(report, stage.Eye, people, "Fresh fish", Move, () => stage.Frame());
         } finally { App.Stop(); }
     }
 }

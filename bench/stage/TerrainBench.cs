@@ -11,7 +11,7 @@ using Vexmoor.GPUDrivenTerrain;
 namespace Bench.Stage;
 
 public static class TerrainBench {
-    const int Levels = 4, Side = 512, Quads = 8, NodePatches = 2;
+    const int Levels = 4, Top = 8, Side = 512, Quads = 8, NodePatches = 2;
     static readonly string[] layers = ["sand", "grass", "meadow", "scrub", "earth", "rock", "fields", "path"];
 
     [Bench("stage/terrain", "what is drawn of 4,096 metres of coast, chosen while the camera moves", NeedsPictures = true)]
@@ -34,7 +34,7 @@ public static class TerrainBench {
 
             using (var terrain = new GPUDrivenTerrainCPUMock(controller.terrainAsset, GPUComputeMode.CPUInstance)) {
                 terrain.ApplySettings(controller.renderParams);
-                var heights = MinMaxHeights.Read(controller.terrainAsset);
+                var heights = MinMaxHeights.Read(controller.terrainAsset, out _);
                 using var planes = new NativeArray<Vector4>(6);
                 var six = new Vector4[6];
                 int counted = 0;
@@ -50,10 +50,9 @@ public static class TerrainBench {
                     Move();
                     camera.GetPlanes(six);
                     six.CopyTo(planes.Span);
-                    int count = 0;
-                    for (int x = 0; x < 16; x++) for (int z = 0; z < 16; z++) count += Count(x, z, Levels);
-                    counted = count;
+                    counted = Count(0, 0, Top);
                 }
+                // From one root down, each box plane by plane, all in numbers at hand. It knows nothing of neighbours, tests no patch and writes none.
                 int Count(int x, int z, int lod) {
                     float side = Quads * NodePatches << lod;
                     var height = heights[GPUDrivenCPUMockUtil.GetHeightsOffset(Side, lod + 1) + z * (Side >> lod + 1) + x];
@@ -62,14 +61,14 @@ public static class TerrainBench {
                     if (GPUDrivenCPUMockUtil.FrustumCull(box, planes, ref inside)) return 0;
                     var away = Vector3.Max(Vector3.Abs(camera.Transform.Position - box.Center) - box.Extent, default);
                     float far = terrain.m_CachedkC * height.Z * size.Y;
-                    if (lod == 0 || away.LengthSquared() >= far * far) return NodePatches * NodePatches;
+                    if (lod == 0 || lod <= Levels && away.LengthSquared() >= far * far) return NodePatches * NodePatches;
                     return Count(x * 2, z * 2, lod - 1) + Count(x * 2 + 1, z * 2, lod - 1) + Count(x * 2, z * 2 + 1, lod - 1) + Count(x * 2 + 1, z * 2 + 1, lod - 1);
                 }
                 Figure ours = report.Time(Choose), plain = report.Time(Walk);
                 Choose();
                 int patches = counted;
                 Walk();
-                report.Line($"choosing {patches} patches whose neighbours fit: {ours}; a plain walk that only counts {counted}: {plain}, {ours.Best / plain.Best:0.00} times as long");
+                report.Line($"choosing and writing {patches} patches whose neighbours fit: {ours}; a plain walk down the quadtree that only counts {counted}, without fitting neighbours: {plain}, {ours.Best / plain.Best:0.00} times as long");
                 var planesAlone = report.Time(() => { Move(); terrain.BuildLODParams(camera); terrain.UpdateCameraFrustumPlanes(camera); });
                 var nodes = report.Time(() => { Move(); terrain.BuildLODParams(camera); terrain.Dispatch(camera); terrain.WaitForNodes(); });
                 report.Line($"of that, the camera: {planesAlone}; with the nodes: {nodes}");

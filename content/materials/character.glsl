@@ -36,9 +36,7 @@ uniform float _uvStreamEffectSpeedY = 0;
 uniform colour _StreamEffectColor = vec4(1);
 uniform float _StreamEffectIntensity = 0;
 
-// Leans the figure in the picture alone: straight from the world into the picture.
-uniform float _Use_Shear = 0;
-uniform mat4 _ShearMatrix;
+#include lean.glsl
 
 varying vec2 uv;
 varying vec3 normal;
@@ -57,11 +55,7 @@ void main() {
     normal = toWorldDirection(vertexNormal);
     place = toWorld(vertexPosition);
     own = vertexPosition;
-    gl_Position = toClip(place);
-    if (_Use_Shear > 0) {
-        vec4 leaning = _ShearMatrix * vec4(place, 1);
-        gl_Position = vec4(leaning.xy, (leaning.w - leaning.z) * 0.5, leaning.w);
-    }
+    gl_Position = toLeaningClip(place);
 }
 #fragment
 #include "many-lamps.glsl"

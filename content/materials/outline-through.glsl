@@ -2,25 +2,19 @@
 // and the mark goes again. Each of the three passes is drawn for all figures before the next.
 #shader Bay/Outline Through Walls
 #include bones.glsl
+#include lean.glsl
 #depth always off
 uniform colour _OutlineColor = vec4(1, 0.7, 0.35, 1);
 uniform float _Outline = 1;                             // how thick: 1 is 15 mm, and more from afar
 uniform float _Alpha = 1;
-uniform float _Use_Shear = 0;
-uniform mat4 _ShearMatrix;
 #pass Forward
 #cull front
 #stencil 32 not-equal keep
 #vertex
-vec4 seen(vec3 place) {
-    if (_Use_Shear <= 0) return toClip(place);
-    vec4 leaning = _ShearMatrix * vec4(place, 1);
-    return vec4(leaning.xy, (leaning.w - leaning.z) * 0.5, leaning.w);
-}
 void main() {
     bend();
     vec3 place = toWorld(vertexPosition);
-    gl_Position = seen(place + toWorldDirection(vertexNormal) * _Outline * max(0.015, 0.0028 * distance(place, camera.position)));
+    gl_Position = toLeaningClip(place + toWorldDirection(vertexNormal) * _Outline * max(0.015, 0.0028 * distance(place, camera.position)));
 }
 #fragment
 void main() {
@@ -31,14 +25,9 @@ void main() {
 #colour off
 #stencil 32 always replace
 #vertex
-vec4 seen(vec3 place) {
-    if (_Use_Shear <= 0) return toClip(place);
-    vec4 leaning = _ShearMatrix * vec4(place, 1);
-    return vec4(leaning.xy, (leaning.w - leaning.z) * 0.5, leaning.w);
-}
 void main() {
     bend();
-    gl_Position = seen(toWorld(vertexPosition));
+    gl_Position = toLeaningClip(toWorld(vertexPosition));
 }
 #fragment
 void main() { pixel = vec4(0); }
@@ -46,14 +35,9 @@ void main() { pixel = vec4(0); }
 #colour off
 #stencil 0 always replace
 #vertex
-vec4 seen(vec3 place) {
-    if (_Use_Shear <= 0) return toClip(place);
-    vec4 leaning = _ShearMatrix * vec4(place, 1);
-    return vec4(leaning.xy, (leaning.w - leaning.z) * 0.5, leaning.w);
-}
 void main() {
     bend();
-    gl_Position = seen(toWorld(vertexPosition));
+    gl_Position = toLeaningClip(toWorld(vertexPosition));
 }
 #fragment
 void main() { pixel = vec4(0); }

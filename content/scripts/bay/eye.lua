@@ -6,7 +6,8 @@ local eye = { yaw = -6, pitch = 12, away = 5.2, aside = 0 }        -- aside: met
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
 local head <const> = 1.45
 local cameras, shownAway, shownAside = nil, 5.2, 0
-local speaker, since, hasBegun                          -- whom she listens to, and for how long
+local speaker, since, hasBegun, isTitle                 -- whom she listens to, and for how long
+local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
 
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
@@ -14,9 +15,18 @@ function eye.init()
 end
 
 function eye.turn(right, up, wheel)
+    if right ~= 0 or up ~= 0 then rested = 0 end
     eye.yaw = eye.yaw + right
     eye.pitch = math.max(-15, math.min(70, eye.pitch - up))
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
+end
+
+-- While she finds her way alone the view comes round behind her, calmly, and not against a player who turns it.
+function eye.trail(delta, isAlone)
+    rested = isAlone and rested + delta or 0
+    if rested == 0 then return end
+    local off, most = (hero.face - eye.yaw + 540) % 360 - 180, 70 * math.max(0, math.min(1, rested - 0.5))
+    eye.yaw = eye.yaw + math.max(-most, math.min(most, off * 1.5)) * delta
 end
 
 -- Shows a point from this direction, from as far as there is room. In at once, out slowly.
@@ -77,7 +87,13 @@ function eye.update(delta, time, follows)
     if speaker then lookOn(delta) end
     if not speaker then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away) end
     hero.show(not follows or shownAway > 1.1)           -- at a wall it looks past her, not into her head
-    if follows then return cameras:LiveVirtualCamera(follow) end
+    if follows then
+        -- From the title to her the camera flies through the town, but not along the whole coast.
+        cameras:ResetDefaultBlend(isTitle and (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > 60 ^ 2 and BlendStyle.cut or BlendStyle.easeInOut)
+        isTitle = false
+        return cameras:LiveVirtualCamera(follow)
+    end
+    isTitle = true
     local drift = math.sin(time * 0.1)
     eye.look(title, { 3.2 + drift * 0.8, 3.9 + 0.15 * math.sin(time * 0.17), -17 }, { 1.5, -8 + drift * 1.2, 0 })
 end

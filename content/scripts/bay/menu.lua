@@ -27,6 +27,7 @@ local function readKeys()
     if keys.went "Down" then return choose(chosen + 1) end
     if keys.went "Up" then return choose(math.max(chosen, 1) - 1) end
     if (keys.went "Back" or menu.back ~= "pause" and keys.went "Menu") and above[menu.page] then return show(above[menu.page]()) end
+    if keys.went "Back" and menu.page == "pause" then return menu.close() end
     local control = controls[menu.page][chosen]
     if keys.went "Choose" then
         if control and mark.sceneObject.active then control.press() else choose(1) end

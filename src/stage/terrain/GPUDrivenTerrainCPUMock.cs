@@ -16,17 +16,18 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
     const int NodesForThreads = 2000;                   // with fewer, all is done before another thread has woken up
     static readonly ValueName patchPosition = "_PatchPosition", patchLODTrans = "_PatchLODTrans";
 
-    readonly int lodMapWidth, lodMapHeight, _MinMaxHeightTextureWidth;
+    readonly int topLOD;
     readonly Vector4[] _PatchPositionListBuffer = [], _PatchLODTransListBuffer = [];
-    bool buildLOD;
+    bool buildLOD, isLarge = true;
 
     // [2] final nodes, [3] visible patches
     NativeArray<uint> FlagList;
-    NativeArray<UInt2> nodeListA, nodeListB;             // nodes that had to become finer
+    NativeArray<TerrainLevel> levels;
+    NativeArray<UInt2> parents;                          // of each level, one after another
     NativeArray<UInt4> finalNodeListBuffer;
-    NativeArray<sbyte> LODMapBuffer;                      // for each node of the finest level the level that is drawn there, or -1
+    LodMap LODMapBuffer;
     NativeArray<Vector4> minMaxHeightColors;
-    FrustumPlanes planes;
+    BoxesInView boxes;
     NativeArray<RenderPatch> CulledPatchList;
     JobHandle LODJobHandle, patchJobHandle;
 
@@ -37,12 +38,33 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
             return;
         }
         (_PatchPositionListBuffer, _PatchLODTransListBuffer) = (new Vector4[maxDrawNumInOneBatch], new Vector4[maxDrawNumInOneBatch]);
-        (FlagList, nodeListA, nodeListB, finalNodeListBuffer) = (new(10), new(maxNodeCount), new(maxNodeCount), new(maxNodeCount));
-        (lodMapWidth, lodMapHeight) = ((int)nodeCountX << maxLOD, (int)nodeCountY << maxLOD);
-        LODMapBuffer = new(lodMapWidth * lodMapHeight);
+        (FlagList, finalNodeListBuffer) = (new(10), new(maxNodeCount));
+        LODMapBuffer = new((int)nodeCountX << maxLOD, (int)nodeCountY << maxLOD);
         CulledPatchList = new(maxNodeCount * asset.nodePatchNum * asset.nodePatchNum);
-        _MinMaxHeightTextureWidth = asset.minMaxHeightMipmap![0]!.Width;
-        minMaxHeightColors = MinMaxHeights.Read(asset);
+        minMaxHeightColors = MinMaxHeights.Read(asset, out int mips);
+        topLOD = mips - 1 - BitOperations.Log2((uint)asset.nodePatchNum);
+        levels = new(topLOD + 2);
+        parents = new(maxNodeCount / 3 + 1);              // a quarter for the first level, a sixteenth for the next …
+        FillLevels();
+    }
+
+    unsafe void FillLevels() {
+        int width = terrainAsset.minMaxHeightMipmap![0]!.Width, patches = terrainAsset.nodePatchNum;
+        var heights = minMaxHeightColors.Pointer;
+        var places = parents.Pointer;
+        var size = terrainAsset.terrainSize;
+        for (int lod = 0; lod <= topLOD; lod++) {
+            int mip = lod + BitOperations.Log2((uint)patches), across = (int)Math.Max(nodeCountX, nodeCountY) << maxLOD >> lod;
+            bool hasParents = lod > 0 && lod < maxLOD;
+            float node = GPUDrivenCPUMockUtil.GetNodeSize((uint)maxLOD, 0, worldLodParams) * (1 << lod), patch = node / patches;
+            levels[lod] = new() {
+                NodeSize = node, PatchSize = patch, NodesX = (uint)MathF.Ceiling(size.X / node), NodesZ = (uint)MathF.Ceiling(size.Z / node),
+                PatchesX = (uint)MathF.Ceiling(size.X / patch), PatchesZ = (uint)MathF.Ceiling(size.Z / patch),
+                NodeRow = width >> mip, PatchRow = width >> lod, NodeHeights = heights + GPUDrivenCPUMockUtil.GetHeightsOffset(width, mip), PatchHeights = heights + GPUDrivenCPUMockUtil.GetHeightsOffset(width, lod),
+                Parents = hasParents ? places : null
+            };
+            if (hasParents) places += across * across;
+        }
     }
 
     /// <summary>Patches that the last choice has found in view.</summary>
@@ -64,14 +86,16 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
         LODJobHandle.Wait();
         UpdateCameraFrustumPlanes(camera);
         FlagList.Span.Clear();
+        LODMapBuffer.Clear(maxLOD + 1);
+        var toWorld = renderParams!.localToWorldTransform;
+        boxes = new(cameraFrustumPlanesV4, toWorld);
         bool isOld = EnableDebugOldLOD?.Invoke() == true;
-        LODJobHandle = Job.Run(new BuildLODJob {
-            WorldLodParams = worldLodParams, _MaxLOD = (uint)maxLOD, LastLOD = forceLodBias, lodMapWidth = lodMapWidth, lodMapHeight = lodMapHeight, MinMaxHeightTextureWidth = _MinMaxHeightTextureWidth,
-            _CameraPositionWS = isOld ? centerPosition : camera.Transform.Position, _NodeEvaluationC = nodeEvaluation, Node_Patch_Num = (uint)terrainAsset.nodePatchNum, _SquareTerrainSize = terrainAsset.terrainSize,
-            _ObjectToWorldMatrix = renderParams!.localToWorldTransform, _EvaluateNodeMode = isOld ? EvaluateNodeMode.ScreenPercentage : renderParams.evaluateNodeMode,
-            m_CachedkC = m_CachedkC, m_CachedSqrSplatDistance = m_CachedSqrSplatDistance, _CameraFrustumPlanes = planes, MinMaxHeightTexture = minMaxHeightColors, FlagList = FlagList,
-            nodeListA = nodeListA, nodeListB = nodeListB, AppendFinalNodeList = finalNodeListBuffer, _LodMap = LODMapBuffer
-        });
+        var job = new BuildLODJob {
+            TopLOD = (uint)topLOD, _MaxLOD = (uint)maxLOD, LastLOD = forceLodBias, _CameraPositionWS = isOld ? centerPosition : camera.Transform.Position, _NodeEvaluationC = nodeEvaluation,
+            TerrainHeight = terrainAsset.terrainSize.Y, _ObjectToWorldMatrix = toWorld, _EvaluateNodeMode = isOld ? EvaluateNodeMode.ScreenPercentage : renderParams.evaluateNodeMode,
+            m_CachedkC = m_CachedkC, m_CachedSqrSplatDistance = m_CachedSqrSplatDistance, Boxes = boxes, _LodMap = LODMapBuffer, Levels = levels, FlagList = FlagList, AppendFinalNodeList = finalNodeListBuffer
+        };
+        if (isLarge) LODJobHandle = Job.Run(job); else job.Run();
     }
 
     /// <summary>For measuring the first half alone.</summary>
@@ -83,13 +107,12 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
     public void BuildPatchs() {
         LODJobHandle.Wait();
         var job = new BuildPatchJob {
-            WorldLodParams = worldLodParams, _MaxLOD = (uint)maxLOD, Node_Patch_Num = terrainAsset.nodePatchNum, MinMaxHeightTextureWidth = _MinMaxHeightTextureWidth, LodMapWidth = lodMapWidth, LodMapHeight = lodMapHeight,
-            _SquareTerrainSize = terrainAsset.terrainSize, _ObjectToWorldMatrix = renderParams!.localToWorldTransform, _CameraFrustumPlanes = planes, MinMaxHeightTexture = minMaxHeightColors,
-            FlagList = FlagList, FinalNodeList = finalNodeListBuffer, CulledPatchList = CulledPatchList, _LodMap = LODMapBuffer
+            Node_Patch_Num = terrainAsset.nodePatchNum, TerrainHeight = terrainAsset.terrainSize.Y, Boxes = boxes, _LodMap = LODMapBuffer, Levels = levels,
+            FlagList = FlagList, FinalNodeList = finalNodeListBuffer, CulledPatchList = CulledPatchList
         };
         int nodes = (int)FlagList[2];
-        if (nodes >= NodesForThreads) patchJobHandle = Job.Each(job, nodes, 16);
-        else for (int i = 0; i < nodes; i++) job.Run(i);
+        isLarge = nodes >= NodesForThreads;
+        if (isLarge) patchJobHandle = Job.Each(job, nodes, 16); else job.RunAll(nodes);
     }
 
     public override bool Render(RenderView view, CommandList commands) {
@@ -114,18 +137,13 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
         if (terrainAsset.bakedTerrainMaterial is { } baked && baked.Alive()) baked.SetFloat(ShaderConstants.IsInstanceIndirect, 0);
     }
 
-    public override void UpdateCameraFrustumPlanes(Camera camera) {
-        base.UpdateCameraFrustumPlanes(camera);
-        planes = new(cameraFrustumPlanesV4);
-    }
-
     public override void Dispose() {
         patchJobHandle.Wait();
         LODJobHandle.Wait();
         base.Dispose();
         FlagList.Dispose();
-        nodeListA.Dispose();
-        nodeListB.Dispose();
+        levels.Dispose();
+        parents.Dispose();
         finalNodeListBuffer.Dispose();
         LODMapBuffer.Dispose();
         minMaxHeightColors.Dispose();

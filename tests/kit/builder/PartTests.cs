@@ -12,7 +12,7 @@ public sealed class PartTests : IDisposable {
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder + "/user", ShippedFolder = folder });
         SceneLayers.Register();
         Directory.CreateDirectory(folder + "/in/materials");
-        foreach (var file in (string[])["character.glsl", "bones.glsl"])
+        foreach (var file in (string[])["character.glsl", "bones.glsl", "lean.glsl"])
             File.Copy(Path.Combine(DocumentedExamplesTests.Project, "content/materials", file), folder + "/in/materials/" + file);
         File.WriteAllText(folder + "/in/bones.json", """{ "children": [ { "name": "Head" }, { "name": "DBack" } ] }""");
     }

@@ -50,13 +50,15 @@ public sealed class TerrainSelectionTests : EngineTest {
         static Vector4 Rounded(Vector4 h) => new((float)(Half)h.X, (float)(Half)h.Y, (float)(Half)h.Z, 0);
     }
 
-    public static TheoryData<float, float, float, float, float> Views => new() {
-        { 0, 60, 100, 20, 40 }, { 200, 12, 300, 0, 200 }, { 200, -300, 300, -10, 0 }, { 210, 40, 400, 89, 0 }, { -2000, 300, -2000, 10, 45 }, { 50_000, 100, 0, 0, 90 }
+    // The last but one sees thousands of nodes, which are shared among threads.
+    public static TheoryData<float, float, float, float, float, float> Views => new() {
+        { 0, 60, 100, 20, 40, 2 }, { 200, 12, 300, 0, 200, 2 }, { 200, -300, 300, -10, 0, 2 }, { 210, 40, 400, 89, 0, 2 }, { -2000, 300, -2000, 10, 45, 2 }, { 210, 1500, 400, 89, 0, 0.001f }, { 50_000, 100, 0, 0, 90, 2 }
     };
 
     [Theory]
     [MemberData(nameof(Views))]
-    public void Jobs_and_kernels_choose_the_same_patches(float x, float y, float z, float down, float turn) {
+    public void Jobs_and_kernels_choose_the_same_patches(float x, float y, float z, float down, float turn, float pixelError) {
+        asset.heightmapPixelError = pixelError;
         camera.Transform.SetPose(new(x, y, z), Quaternion.Euler(down, turn, 0));
         camera.Far = 3000;
         var expected = Plainly();
@@ -65,8 +67,11 @@ public sealed class TerrainSelectionTests : EngineTest {
         using var jobs = new GPUDrivenTerrainCPUMock(asset, GPUComputeMode.CPUInstance);
         jobs.ApplySettings(settings);
         jobs.BuildLODParams(camera);
-        jobs.Dispatch(camera);
-        jobs.BuildPatchs();
+        for (int i = 99; i >= 0; i--) {                 // what earlier views have left must not count
+            camera.Transform.SetPose(new(x, y, z), Quaternion.Euler(down, turn + i * 7, 0));
+            jobs.Dispatch(camera);
+            jobs.BuildPatchs();
+        }
         Assert.Equal(expected, Sorted(jobs.VisiblePatches.ToArray()));
 
         GPUDrivenTerrainManager.Instance!.TerrainBuildCS = Asset.Parse<ComputeProgram>(File.ReadAllText(Path.Combine(Project(), "content/game/terrain/select.glsl")));
@@ -92,7 +97,7 @@ public sealed class TerrainSelectionTests : EngineTest {
         camera.GetPlanes(planes);
         using var native = new NativeArray<Vector4>(6);
         planes.CopyTo(native.Span);
-        float far = 240 / (2 * 2 * MathF.Tan(float.DegreesToRadians(camera.FieldOfView) / 2));
+        float far = 240 / (2 * asset.heightmapPixelError * MathF.Tan(float.DegreesToRadians(camera.FieldOfView) / 2));
         var map = new int[MapSide, MapSide];
         for (int i = 0; i < MapSide * MapSide; i++) map[i % MapSide, i / MapSide] = -1;
         for (int x = 0; x < Roots; x++) for (int z = 0; z < Roots; z++) Choose(x, z, Levels);

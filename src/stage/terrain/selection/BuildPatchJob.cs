@@ -1,64 +1,67 @@
 using System.Numerics;
 using System.Runtime.CompilerServices;
+using System.Runtime.Intrinsics;
 using Engine.Jobs;
-using Engine.Maths;
 using Engine.Native;
 
 namespace Vexmoor.GPUDrivenTerrain;
 
-/// <summary>The patches of a final node: those in view join the list of those that are drawn.</summary>
+/// <summary>The patches of final nodes: those in view join the list of those that are drawn.</summary>
 unsafe struct BuildPatchJob : IItemJob {
-    const int Most = 16;
-
-    public Vector4 WorldLodParams;
-    public uint _MaxLOD;
-    public int Node_Patch_Num, MinMaxHeightTextureWidth, LodMapWidth, LodMapHeight;
-    public Vector3 _SquareTerrainSize;
-    public Matrix4 _ObjectToWorldMatrix;
-    public FrustumPlanes _CameraFrustumPlanes;
-    public NativeArray<Vector4> MinMaxHeightTexture;
+    public int Node_Patch_Num;
+    public float TerrainHeight;
+    public BoxesInView Boxes;
+    public LodMap _LodMap;
+    public NativeArray<TerrainLevel> Levels;
     public NativeArray<uint> FlagList;
     public NativeArray<UInt4> FinalNodeList;
-    public NativeArray<RenderPatch> CulledPatchList;
-    public NativeArray<sbyte> _LodMap;
+    public NativeArray<RenderPatch> CulledPatchList;    // has room for all of the finest
 
+    /// <summary>One node after another, straight into the list.</summary>
+    public readonly void RunAll(int nodes) {
+        var at = CulledPatchList.Pointer;
+        for (int i = 0; i < nodes; i++) {
+            ref readonly var node = ref FinalNodeList.Pointer[i];
+            var coarser = _LodMap.Coarser(node.x, node.y, node.z);
+            for (int row = 0; row < Node_Patch_Num; row++) at = AddRow(node, row, coarser, at);
+        }
+        FlagList[3] = (uint)(at - CulledPatchList.Pointer);
+    }
+
+    /// <summary>One node, while other threads add theirs.</summary>
     [SkipLocalsInit]
     public void Run(int index) {
-        var node = FinalNodeList.Pointer[index];
-        int n = Node_Patch_Num, mip = (int)node.z, width = MinMaxHeightTextureWidth >> mip, count = 0;
-        float size = GPUDrivenCPUMockUtil.GetNodeSize(_MaxLOD, node.z, WorldLodParams) / n;
-        var heights = MinMaxHeightTexture.Pointer + GPUDrivenCPUMockUtil.GetHeightsOffset(MinMaxHeightTextureWidth, mip);
-        var beyond = SetLodTrans(node);
-        var found = stackalloc RenderPatch[Most];
-        for (int oy = 0; oy < n; oy++)
-            for (int ox = 0; ox < n; ox++) {
-                var position = new Vector2((node.x * n + ox + 0.5f) * size, (node.y * n + oy + 0.5f) * size);
-                if (position.X - size / 2 >= _SquareTerrainSize.X || position.Y - size / 2 >= _SquareTerrainSize.Z) continue;
-                if (node.w != 1) {
-                    var height = heights[(node.y * n + oy) * width + node.x * n + ox];
-                    var bounds = GPUDrivenCPUMockUtil.GetBounds(_ObjectToWorldMatrix, position, size, height.X * _SquareTerrainSize.Y - 0.1f, height.Y * _SquareTerrainSize.Y + 0.1f);
-                    if (!_CameraFrustumPlanes.Sees(bounds.Center, Vector3.Abs(bounds.Extent), out _)) continue;
-                }
-                found[count++] = new() { position = position, lod = node.z, lodTrans = new(ox == 0 ? beyond.x : 0, oy == 0 ? beyond.y : 0, ox == n - 1 ? beyond.z : 0, oy == n - 1 ? beyond.w : 0) };
-                if (count == Most) Add(found, ref count);
+        ref readonly var node = ref FinalNodeList.Pointer[index];
+        var coarser = _LodMap.Coarser(node.x, node.y, node.z);
+        var found = stackalloc RenderPatch[Node_Patch_Num];
+        for (int row = 0; row < Node_Patch_Num; row++) {
+            uint count = (uint)(AddRow(node, row, coarser, found) - found), slot = Interlocked.Add(ref FlagList.Pointer[3], count) - count;
+            new Span<RenderPatch>(found, (int)count).CopyTo(new(CulledPatchList.Pointer + slot, (int)count));
+        }
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    readonly RenderPatch* AddRow(in UInt4 node, int row, Vector128<int> coarser, RenderPatch* at) {
+        ref readonly var level = ref Levels.Pointer[node.z];
+        uint n = (uint)Node_Patch_Num, firstX = node.x * n, z = node.y * n + (uint)row, end = Math.Min(firstX + n, level.PatchesX);
+        if (z >= level.PatchesZ) return at;
+        float size = level.PatchSize, middleZ = z * size + size / 2;
+        bool hasSeam = Vector128.GreaterThanAny(coarser, Vector128<int>.Zero);
+        for (uint x = firstX; x < end; x++) {
+            float middleX = x * size + size / 2;
+            if (node.w != 1) {
+                var height = level.PatchHeights[z * (uint)level.PatchRow + x];
+                if (!Boxes.Sees(middleX, middleZ, size, height.X * TerrainHeight - 0.1f, height.Y * TerrainHeight + 0.1f, out _)) continue;
             }
-        Add(found, ref count);
+            // Two wide stores, the second over the end of the first.
+            Vector128.Create(middleX, middleZ, BitConverter.UInt32BitsToSingle(node.z), 0).Store((float*)at);
+            (hasSeam ? Seams(coarser, x == firstX, row == 0, x == firstX + n - 1, row == n - 1) : default).Store((int*)&at->lodTrans);
+            at++;
+        }
+        return at;
     }
 
-    // Several at once, so that threads seldom meet at the counter.
-    readonly void Add(RenderPatch* found, ref int count) {
-        if (count == 0) return;
-        uint slot = Interlocked.Add(ref FlagList.Pointer[3], (uint)count) - (uint)count;
-        for (int i = 0; i < count && slot + i < CulledPatchList.Length; i++) CulledPatchList.Pointer[slot + i] = found[i];
-        count = 0;
-    }
-
-    // How much coarser the ground is beyond each edge of the node.
-    readonly UInt4 SetLodTrans(UInt4 node) {
-        int lod = (int)node.z, left = (int)node.x << lod, low = (int)node.y << lod, side = 1 << lod;
-        return new(Coarser(left - 1, low, lod), Coarser(left, low - 1, lod), Coarser(left + side, low, lod), Coarser(left, low + side, lod));
-    }
-
-    readonly uint Coarser(int x, int y, int lod) =>
-        (uint)x < (uint)LodMapWidth && (uint)y < (uint)LodMapHeight ? (uint)Math.Max(0, _LodMap.Pointer[y * LodMapWidth + x] - lod) : 0;
+    // Only patches at the edge of their node meet coarser ground.
+    static Vector128<int> Seams(Vector128<int> coarser, bool left, bool low, bool right, bool top) =>
+        Vector128.Max(coarser, default) & Vector128.Create(left ? -1 : 0, low ? -1 : 0, right ? -1 : 0, top ? -1 : 0);
 }

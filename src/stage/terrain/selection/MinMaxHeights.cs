@@ -9,12 +9,14 @@ namespace Vexmoor.GPUDrivenTerrain;
 /// <summary>Brings the heights that a terrain is chosen by into memory that jobs read.</summary>
 static class MinMaxHeights {
     /// <summary>All textures one after another. What is no number or lies outside of the terrain becomes the whole height, so that the ground there is still drawn.</summary>
-    public static NativeArray<Vector4> Read(GPUDrivenTerrainAsset asset) {
+    public static NativeArray<Vector4> Read(GPUDrivenTerrainAsset asset, out int levels) {
         var textures = asset.minMaxHeightMipmap!;
-        int width = textures[0]!.Width, levels = Math.Min(textures.Length, BitOperations.Log2((uint)width) + 1), at = 0;
+        int width = textures[0]!.Width, at = 0;
+        for (levels = 1; levels < textures.Length && width >> levels > 0; levels++)
+            if (textures[levels] is not { } level || !level.Alive() || level.Width != width >> levels || level.Height != level.Width) break;
         var all = new NativeArray<Vector4>(GPUDrivenCPUMockUtil.GetHeightsOffset(width, levels), clear: false);
         for (int mip = 0; mip < levels; mip++) {
-            if (textures[mip] is not { } texture || !texture.Alive() || texture.Width != width >> mip) break;
+            var texture = textures[mip]!;
             texture.FetchPixels();
             int broken = -1;
             for (int i = 0; i < texture.Width * texture.Height; i++) {
