@@ -133,6 +133,7 @@ local function steer(delta)
     local yaw = math.rad(eye.yaw)
     local s, c = math.sin(yaw), math.cos(yaw)
     local x, z = ways.lead(delta, right, ahead)
+    eye.trail(delta, x ~= nil)
     hero.update(delta, x or right * c + ahead * s, z or ahead * c - right * s, keys.isDown "Stroll", not isAiming and keys.went "Jump", keys.isDown "Hurry")
     if not isAiming and keys.went "Use" then things.use() end
 end

@@ -16,20 +16,29 @@ public static unsafe class Cursor {
         }
     } = true;
 
-    /// <summary>It stays where it is while <see cref="Input.MouseMovement"/> goes on, for turning a camera.</summary>
+    /// <summary>
+    /// It stays where it is while <see cref="Input.MouseMovement"/> goes on, for turning a camera. While another program has the focus the mouse is free,
+    /// and this is false; with the focus the lock comes back.
+    /// </summary>
     public static bool Locked {
         get;
         set {
             MainThread.Check();
+            isWanted = value;
+            value &= AppState.HasFocus;
             if (field == value) return;
             field = value;
             if (Window == null) return;
             if (!SDL_SetWindowRelativeMouseMode(Window, value)) Log.Warning($"The mouse can't be held in its place: {SDL_GetError()}");
-            if (value) return;
+            if (value || !AppState.HasFocus) return;                                // it is the other program's now
             float density = Math.Max(SDL_GetWindowPixelDensity(Window), 0.01f);     // SDL has moved it all the while
             SDL_WarpMouseInWindow(Window, Input.MousePosition.X / density, (Screen.Height - Input.MousePosition.Y) / density);
         }
     }
+    static bool isWanted;
+
+    /// <summary>The window got or lost the focus.</summary>
+    internal static void FollowFocus() => Locked = isWanted;
 
     /// <summary>Gives it a picture, drawn this many pixels high; none: the system's arrow. The hot point is counted in pixels of the image, from its upper left corner.</summary>
     public static void Set(Texture? image, int height = 32, float hotX = 0, float hotY = 0) {

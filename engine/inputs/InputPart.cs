@@ -9,7 +9,10 @@ internal sealed class InputPart : EnginePart {
             WindowDevices.Start();
             Pads.Start();
         }
-        AppState.FocusChanged += static focused => { if (!focused) DeviceQueue.LetGo(); };
+        AppState.FocusChanged += static focused => {
+            if (!focused) DeviceQueue.LetGo();
+            Cursor.FollowFocus();
+        };
         FrameLoop.AddOwn(FrameStage.Input, static () => { TextInput.BeginFrame(); Devices.BeginFrame(); ActionKeys.Run(); });
     }
 

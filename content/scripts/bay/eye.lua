@@ -7,6 +7,7 @@ local follow <const>, title <const> = 1, 3              -- the cameras by their 
 local head <const> = 1.45
 local cameras, shownAway, shownAside = nil, 5.2, 0
 local speaker, since, hasBegun, isTitle                 -- whom she listens to, and for how long
+local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
 
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
@@ -14,9 +15,18 @@ function eye.init()
 end
 
 function eye.turn(right, up, wheel)
+    if right ~= 0 or up ~= 0 then rested = 0 end
     eye.yaw = eye.yaw + right
     eye.pitch = math.max(-15, math.min(70, eye.pitch - up))
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
+end
+
+-- While she finds her way alone the view comes round behind her, calmly, and not against a player who turns it.
+function eye.trail(delta, isAlone)
+    rested = isAlone and rested + delta or 0
+    if rested == 0 then return end
+    local off, most = (hero.face - eye.yaw + 540) % 360 - 180, 70 * math.max(0, math.min(1, rested - 0.5))
+    eye.yaw = eye.yaw + math.max(-most, math.min(most, off * 1.5)) * delta
 end
 
 -- Shows a point from this direction, from as far as there is room. In at once, out slowly.

@@ -15,6 +15,7 @@ local places <const> = {
 }
 local detail <const>, pace <const> = 1, Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
+local close <const> = 1.3                               -- metres
 local last = 0
 
 -- Figures are moved by jobs, all at the same time. Those without jobs have bones that one can reach.
@@ -128,11 +129,17 @@ function figure:play(state, speed, once)
     self:show()
 end
 
--- Fades it, for whoever stands in the way.
 function figure:fade(alpha)
     if alpha == self.alpha then return end
     self.alpha = alpha
     if self.visual then self.visual:SetRenderColor(1, 1, 1, alpha) end
+end
+
+-- Lets the camera see past it: thin when it stands before the player's figure, gone when it stands right before the camera.
+function figure:giveWay(delta, place, eye, isBefore)
+    local isClose = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2 < close ^ 2 and math.abs(eye.y - place.y - 1) < 1.6
+    local wanted, step = isClose and 0 or isBefore and 0.3 or 1, delta * 4
+    if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
 end
 
 function figure:see(isSeen)

@@ -125,6 +125,7 @@ function market.update(delta)
     local others = { hero }
     for _, other in ipairs(hero.others) do others[#others + 1] = other end
     local changes = isFirst and 4 or 1                  -- in a frame
+    local eye = Camera.main.transform.position
     for number, one in ipairs(places) do
         local isWanted = isTime and (number % 2 == 1 or quality.number() > 1)
         if isWanted ~= (one.figure ~= nil) and changes > 0 and (isFirst or not isSeen(one)) then
@@ -133,6 +134,7 @@ function market.update(delta)
         end
         if one.figure then
             if one.way then stroll(one, delta) end
+            one.figure:giveWay(delta, one, eye)
             if stepAside(one, others, delta) then one.figure.transform.position = { one.x + one.asideX, one.y, one.z + one.asideZ } end
             if one.begins and time > one.begins then
                 one.begins = nil

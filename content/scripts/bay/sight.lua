@@ -13,7 +13,7 @@ local outlined                                          -- who has an outline, a
 -- Gives somebody a number, and something to hit.
 function sight.add(body)
     last = last + 1
-    body.id, body.shown = last, 1
+    body.id = last
     bodies[last] = body
     local hit = SceneObject("Hit", body.object.transform)
     hit.layer = UT_Layer.ID_NPC
@@ -45,11 +45,7 @@ end
 
 local function fade(body, eye, delta)
     local isBefore = inWay[body.id] and UT_ShapeManager.GetPointToSegmentShortestDistance({ body.place.x, body.place.z }, { eye.x, eye.z }, { hero.x, hero.z }) < near
-    local wanted = isBefore and 0.3 or 1
-    if body.shown == wanted then return end
-    local step = delta * 4
-    body.shown = math.max(body.shown - step, math.min(body.shown + step, wanted))
-    body.figure:fade(body.shown)
+    body.figure:giveWay(delta, body.place, eye, isBefore)
 end
 
 -- ---- the pointer ----
@@ -96,7 +92,10 @@ local function tell()
     if not keys.leads or MyInput.m_bIsBlockTouch or Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or MyInput.IsHoveringUI(nil) then
         over = nil
         LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
-    else MyInput.InputBase_On_Hover() end
+    else
+        MyInput.InputBase_On_Hover()
+        if not MyInput.m_bIsHoverOnUnit then over = nil end                 -- the sky tells nothing
+    end
     local isTold = over and over.isNear                 -- a hint stands there, with the key
     local says = over and not isTold and words[over:says()] or ""
     sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)

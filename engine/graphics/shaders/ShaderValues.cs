@@ -99,6 +99,9 @@ public partial class ShaderValues : Asset {
         return all;
     }
 
+    /// <summary>Sets an array of matrices. Entries beyond these stay as they are.</summary>
+    public void SetMatrices(ValueName name, ReadOnlySpan<Matrix4> values) => Put(name, ValueKind.Matrix, 16, MemoryMarshal.Cast<Matrix4, uint>(values));
+
     /// <summary>Sets a buffer, or a part of it that begins at a byte; 0 bytes mean all the rest.</summary>
     public void SetBuffer(ValueName name, GpuBuffer? buffer, int offset = 0, int bytes = 0) {
         ref var e = ref Place(name, ValueKind.Int, 0);
@@ -133,7 +136,8 @@ public partial class ShaderValues : Asset {
     public void CopyFrom(ShaderValues other) {
         if (ReferenceEquals(this, other)) return;
         Clear();
-        numbers = other.numbers.AsSpan(0, other.used).ToArray();
+        if (numbers.Length < other.used) numbers = new uint[other.used];
+        other.numbers.AsSpan(0, other.used).CopyTo(numbers);
         used = other.used;
         entries.AddRange(other.entries);
         foreach (var (id, at) in other.places) places.Add(id, at);

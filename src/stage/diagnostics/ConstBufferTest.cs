@@ -35,7 +35,7 @@ public sealed partial class ConstBufferTest : Component {
         }
         _graphicsBuffer = new(Count, Marshal.SizeOf<Params>(), "ConstBufferTest");
         CommandList.Now.Write<Params>(_graphicsBuffer, _params);
-        _propertyBlock.SetVectors(objectToWorld, MemoryMarshal.Cast<Matrix4, Vector4>(_matrices));
+        _propertyBlock.SetMatrices(objectToWorld, _matrices);
         _propertyBlock.SetVectors(testColor, _colors);
         feature.Show(true);
     }

@@ -167,9 +167,9 @@ public unsafe partial class GrassRenderer : IDisposable {
                     if (layer.Nodes[i] is { DataIndex: >= 0 } leaf) DebugDraw.Box(new(leaf.Center, leaf.Extents), new(1, 0, 1));
     }
 
-    /// <summary>All pieces have gone before.</summary>
     public virtual void Dispose() {
         if (!Initialized) return;
+        foreach (int piece in _grassProxies.Keys.ToArray()) RemoveGrassProxy(piece);
         _cullingJobHandle.Wait();
         Initialized = false;
         GrassRendererManager.Instance.UnregisterRenderer(this);

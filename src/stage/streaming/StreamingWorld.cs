@@ -121,8 +121,13 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
     // As soon as there is a ground.
     void InitializeTerrainColliderManager() {
         if (TerrainColliderManager != null || WorldStreamFacade.Instance.MainView is not { } view || SubsceneManager?.GPUDrivenTerrainManager is not { TerrainCount: > 0 } terrains) return;
-        if (LevelStreaming.streamingColliderConfig is not { enable: true, patchSize: > 0, gridPixelSizeX: > 0, gridPixelSizeZ: > 0, terrainSize: { X: > 0, Y: > 0 } } config) return;
+        if (LevelStreaming.streamingColliderConfig is not { enable: true, terrainSize: { X: > 0, Y: > 0 } } config) return;
         if (terrains.componentControllerList[0].GetTerrainBase()?.GetTextureFromMaterial("_HeightMap") is not { Width: > 1, Height: > 1 } heights) return;
+        if (config.patchSize < 1 || config.gridPixelSizeX < 1 || config.gridPixelSizeZ < 1) {
+            Log.Error($"\"{LevelStreaming.SceneObject.Name}\" wants {config.patchSize} regions of {config.gridPixelSizeX} x {config.gridPixelSizeZ} pixels to stand on: it gets the usual ones");
+            var usual = new StreamingTerrainColliderConfig();
+            (config.patchSize, config.gridPixelSizeX, config.gridPixelSizeZ) = (usual.patchSize, usual.gridPixelSizeX, usual.gridPixelSizeZ);
+        }
         var context = new ColliderBakeContext {
             PositionOffset = config.terrainPositionOffset, TerrainSize = config.terrainSize, TerrainHeight = config.terrainHeight, PatchSize = config.patchSize,
             GridPixelSizeX = config.gridPixelSizeX, GridPixelSizeZ = config.gridPixelSizeZ, ColliderLayerMask = config.terrainLayerMask.Bits,

@@ -7,7 +7,7 @@ namespace Vexmoor.GPUDrivenTerrain;
 
 // Blended ground is baked round a place, into levels that show twice as much each time.
 public partial class GPUDrivenTerrainBase {
-    const int _CLIPMAP_MAX_LEVEL_COUNT = 4, _MAX_HORIZON_BAKE_TEXTURE_SIZE = 4096, MostSavedSide = 2048, astcBlockSize = 6;
+    const int _CLIPMAP_MAX_LEVEL_COUNT = 4, _MAX_HORIZON_BAKE_TEXTURE_SIZE = 4096, MostSavedSide = 2048;
 
     /// <summary>One baked level, as it was drawn or packed.</summary>
     protected internal readonly record struct ClipmapVT(int level, ScrollingManager RVTScrollingManager, RenderTexture? RVT, Texture2D? AstcRVT);
@@ -25,9 +25,21 @@ public partial class GPUDrivenTerrainBase {
     protected internal TextureFormat RTFormat;
     protected internal Texture? horizonBakeTexture;
     GPUTextureCompressor? ASTC_encoder;                 // there while baked ground is packed
+    int astcBlockSize = 6;
     int side;                                           // texels of each level
 
     public int PixelsPerMeter { get => ClipmapBaseRVTPixelsPerMeter; set => ClipmapBaseRVTPixelsPerMeter = value; }
+
+    /// <summary>How baked ground is packed where that is wanted: in blocks of 4, 5 or, with whatever else is given, 6 texels a side.</summary>
+    public TextureFormat AstcFormat {
+        get => GPUTextureCompressor.FormatOf(astcBlockSize);
+        set {
+            int size = value == TextureFormat.Astc4x4 ? 4 : value == TextureFormat.Astc5x5 ? 5 : 6;
+            if (size == astcBlockSize) return;
+            astcBlockSize = size;
+            DisposeClipmapVTs();                        // the next bake makes them anew
+        }
+    }
 
     /// <summary>Each frame: begins to choose nodes, and bakes the ground that has come near.</summary>
     public void RuntimeBake(RenderView view) {
@@ -41,9 +53,10 @@ public partial class GPUDrivenTerrainBase {
             var (level, scrolling, drawn, packed) = clipmapVTs[i];
             scrolling.flushPatches |= refreshBakeOnce;
             if (refreshBakeOnce) (scrolling.lastPatchX, scrolling.lastPos) = (-65535, new(float.NegativeInfinity));
-            foreach (var region in scrolling.GetRegions(centerPosition) ?? [])
-                if (packed != null) RuntimeBake(commands, packed, region, scrolling.patchSize, level);
-                else RuntimeBake(commands, drawn!, region, scrolling.patchSize, level);
+            if (scrolling.GetRegions(centerPosition) is { } regions)
+                foreach (var region in regions)
+                    if (packed != null) RuntimeBake(commands, packed, region, scrolling.patchSize, level);
+                    else RuntimeBake(commands, drawn!, region, scrolling.patchSize, level);
             LTRBs[i] = Shown(scrolling, LTRBs[i]);
         }
         refreshBakeOnce = false;

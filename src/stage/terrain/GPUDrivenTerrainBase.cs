@@ -7,6 +7,7 @@ namespace Vexmoor.GPUDrivenTerrain;
 
 /// <summary>One terrain as it is drawn. Those who choose its nodes and patches, on the graphics card or with jobs, derive from it.</summary>
 public partial class GPUDrivenTerrainBase : IDisposable {
+    const int MostPatchQuads = 255;                     // a side
     static readonly ValueName terrainHoleMap = "_TerrainHoleMap", lightmap = "engine_Lightmap", shadowMask = "engine_ShadowMask", shadowSDFMap = "_ShadowSDFMap", terrainLightmapST = "_TerrainLightmapST",
         highResShadowmask = "_HighResShadowmask", highResLightmap = "_HighResLightmap", highResLightmapST = "_HighResLightmapST", highResUVRect = "_HighResUVRect", evaluationFactorName = "_EvaluationFactor", splatCount = "_SplatCount";
 
@@ -42,7 +43,7 @@ public partial class GPUDrivenTerrainBase : IDisposable {
             for (int i = 0; i < terrainMaterial.Shader.PassCount; i++) if (terrainMaterial.Shader.PassName(i) == bake) bakeIndex = i;
             evaluationFactor = terrainMaterial.GetFloat(evaluationFactorName);
         }
-        patchMesh = MeshUtility.CreatePlaneMesh(asset.patchQuadNum);
+        patchMesh = MeshUtility.CreatePlaneMesh(Math.Clamp(asset.patchQuadNum, 1, MostPatchQuads));
         maxLodBias = MaxLodBias == null ? 0 : Math.Max(0, Math.Min(asset.maxLOD - 1, MaxLodBias()));
         maxLOD = asset.maxLOD - maxLodBias;
         patchSize = asset.QuadAccuracy * ((long)asset.patchQuadNum << maxLOD);
@@ -65,7 +66,7 @@ public partial class GPUDrivenTerrainBase : IDisposable {
     public virtual bool checkAssetVaild(GPUDrivenTerrainAsset asset) {
         if (!asset.CheckValidMinMaxHeightMap()) return false;
         string? fault = !asset.terrainMaterial.Alive() ? "No terrain material found in MinMaxHeightMipmap array."
-            : asset.maxLOD < 0 || asset.patchQuadNum < 1 || !BitOperations.IsPow2(asset.nodePatchNum) || !(asset.terrainSize.X > 0 && asset.terrainSize.Z > 0 && float.IsFinite(asset.terrainSize.Length()))
+            : asset.maxLOD < 0 || asset.patchQuadNum is < 1 or > MostPatchQuads || !BitOperations.IsPow2(asset.nodePatchNum) || !(asset.terrainSize.X > 0 && asset.terrainSize.Z > 0 && float.IsFinite(asset.terrainSize.Length()))
                 ? $"maxLOD {asset.maxLOD}, patchQuadNum {asset.patchQuadNum}, nodePatchNum {asset.nodePatchNum} and terrainSize {asset.terrainSize} make no terrain." : MissingHeights(asset);
         if (fault != null) Log.Error($"{fault} Terrain \"{asset.terrainName}\"");
         return fault == null;

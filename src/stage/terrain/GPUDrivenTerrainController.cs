@@ -19,6 +19,7 @@ public partial class GPUDrivenTerrainController {
 
     internal GPUDrivenTextureResourceManager? resourceManager;
     internal GPUDrivenTerrainBase? terrain;
+    (GPUComputeMode, GPUDrivenTerrainAsset, Material?, Texture2D?[]?, Texture2D?, Vector3, (int, int, int, uint))? refused;      // what no terrain could be made of
 
     /// <summary>Chooses who selects what is drawn: the graphics card, if it is able and strong enough.</summary>
     public void OnEnable() {
@@ -27,12 +28,18 @@ public partial class GPUDrivenTerrainController {
         if (ForceCPUMode) GPUDrivenTerrainBase.EnableASTC = static () => false;
     }
 
-    /// <summary>Each frame: the terrain is there, and of the wanted kind.</summary>
+    /// <summary>Each frame: the terrain is there, and of the wanted kind. An asset that can't be drawn is tried again when something of it has changed.</summary>
     public void Update(SceneObject? node) {
         if (terrain != null && terrain.computeMode != computeMode) OnDestroy();
         if (terrain is { enable: true } && GPUDrivenTerrainManager.Instance is { Inited: true }) return;
+        if (refused != null && refused == Wanted) return;
         AddCurrentTerrian(node);
+        refused = terrain is { enable: false } ? Wanted : null;
     }
+
+    (GPUComputeMode, GPUDrivenTerrainAsset, Material?, Texture2D?[]?, Texture2D?, Vector3, (int, int, int, uint)) Wanted =>
+        (computeMode, terrainAsset, terrainAsset.terrainMaterial, terrainAsset.minMaxHeightMipmap, terrainAsset.minMaxHeightMipmap is [var first, ..] ? first : null, terrainAsset.terrainSize,
+            (terrainAsset.maxLOD, terrainAsset.patchQuadNum, terrainAsset.nodePatchNum, terrainAsset.quadAccuracy));
 
     public void AddCurrentTerrian(SceneObject? node) {
         if (GPUDrivenTerrainManager.Instance is not { } manager) return;

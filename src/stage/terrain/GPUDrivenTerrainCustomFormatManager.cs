@@ -60,7 +60,10 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
     }
 
     public void AddGPUDrivenTerrain(CustomAssets terrainCustomAssets, GPUDrivenTerrainData terrainData) {
-        if (!terrainData.IsValid) Log.Error("terrainAsset is null");
+        if (!terrainData.IsValid) {
+            Log.Error("terrainAsset is null");
+            return;
+        }
         var resources = new GPUDrivenTextureResourceManager();
         try { Build(terrainCustomAssets, terrainData, resources); } catch {
             resources.Dispose();
@@ -143,8 +146,32 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
             return null;
         }
         var copy = GPUDrivenTextureResourceManager.CopyTexture(source);
+        if (property == "_HeightMap" && copy.Format is TextureFormat.R32Float or TextureFormat.Rgba16Float or TextureFormat.Rgba32Float) FillHoles(copy);
         resources.AddTexture(index, copy);
         return copy;
+    }
+
+    // Where there is no height, the ground goes on as high as before: it can be seen and stood on.
+    static void FillHoles(Texture2D heights) {
+        bool wasReadable = heights.IsReadable;
+        heights.FetchPixels();
+        float before = 0;
+        int holes = 0;
+        var first = (X: 0, Y: 0, Value: 0f);
+        for (int y = 0; y < heights.Height; y++)
+            for (int x = 0; x < heights.Width; x++) {
+                float height = heights.GetPixel(x, y).R;
+                if (height is >= 0 and <= 1) before = height;
+                else {
+                    if (holes++ == 0) first = (x, y, height);
+                    heights.SetPixel(x, y, new(before, 0, 0));
+                }
+            }
+        if (holes > 0) {
+            Log.Error($"\"{heights.Name}\" has {holes} places without a height from 0 to 1, the first at pixel {first.X}, {first.Y}: {first.Value}");
+            heights.Upload();
+        }
+        if (!wasReadable) heights.DropPixels();
     }
 
     static Texture2D?[] GetTexture2Ds(IEnumerable<Texture2DData> textures, CustomAssets package, GPUDrivenTextureResourceManager resources, GPUDrivenTextureType type) =>

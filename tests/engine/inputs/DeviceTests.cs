@@ -43,6 +43,11 @@ public sealed class DeviceTests : EngineTest {
         Cursor.Locked = true;
         SimulatedInput.MoveMouse(330, 50);
         Assert.Equal(["<310, 60> <20, -10>"], Frames(1, () => $"{Input.MousePosition} {Input.MouseMovement}"));
+        App.ReportFocus(false);
+        Cursor.Locked = true;                           // the game asks for it in each frame
+        Assert.False(Cursor.Locked);
+        App.ReportFocus(true);
+        Assert.True(Cursor.Locked);
     }
 
     static string Fingers() => string.Join(" ", Input.Touches.Select(t => $"{t.Finger}{t.Phase}{t.Position.X}{t.Movement.X:+0;-0;''}")) + (Input.IsDown(Key.MouseLeft) ? " mouse" : "") + Input.MousePosition.X;

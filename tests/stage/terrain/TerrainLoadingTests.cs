@@ -31,9 +31,9 @@ public sealed class TerrainLoadingTests : EngineTest {
         return texture;
     }
 
-    void Load(Texture2D first, int atlasLevels = 0, int maxLOD = 0, bool hasShader = true) {
-        Engine.EngineObject?[] assets = [hasShader ? Shader.Find("Standard") : null, first, Heights(1)];
-        var material = new MaterialData.Source { ShaderAssetIndex = hasShader ? 0 : -1, FloatProperties = new() { ["_SplatCount"] = 0 }, TextureProperties = new() { ["_HeightMap"] = new() { TextureIndex = 1 }, ["_Again"] = new() { TextureIndex = 1 }, ["_None"] = new() { TextureIndex = -1 } } };
+    void Load(Texture2D first, int atlasLevels = 0, int maxLOD = 0, bool hasShader = true, Texture2D? heightMap = null) {
+        Engine.EngineObject?[] assets = [hasShader ? Shader.Find("Standard") : null, first, Heights(1), heightMap ?? first];
+        var material = new MaterialData.Source { ShaderAssetIndex = hasShader ? 0 : -1, FloatProperties = new() { ["_SplatCount"] = 0 }, TextureProperties = new() { ["_HeightMap"] = new() { TextureIndex = 3 }, ["_Again"] = new() { TextureIndex = 3 }, ["_None"] = new() { TextureIndex = -1 } } };
         byte[] bytes = DataFileWriter.Write(new GPUDrivenTerrainData.Source {
             terrainRenderData = { localToWorldTransform = Matrix4.Identity },
             terrainAssetData = { terrainName = "bay", maxLOD = maxLOD, terrainSize = new(16, 10, 16), patchQuadNum = 8, nodePatchNum = 2, heightmapPixelError = 5, quadAccuracy = 1, terrainMaterial = material, bakedTerrainMaterial = material, minMaxHeightMipmap = [new() { TextureIndex = 1 }, new() { TextureIndex = 2 }] },
@@ -69,7 +69,7 @@ public sealed class TerrainLoadingTests : EngineTest {
 
     [Fact]
     public void Heights_that_are_no_numbers_are_told_and_the_ground_stays() {
-        Load(Heights(2, float.NaN));
+        Load(Heights(2, float.NaN), heightMap: Heights(2));
         Assert.Contains("the heights at pixel 0, 0 of \"heights 2_Copied\" are <NaN", TakeError());
         Assert.True(terrains.componentControllerList.Single().GetTerrainBase()!.enable);
     }
@@ -80,7 +80,27 @@ public sealed class TerrainLoadingTests : EngineTest {
     public void Heights_that_do_not_fit_leave_the_terrain_out(int side, int maxLOD, string fault) {
         Load(Heights(side), maxLOD: maxLOD);
         Assert.Contains(fault, TakeError());
+        for (int i = 0; i < 3; i++) terrains.Update();          // it says so once
         Assert.False(terrains.componentControllerList.Single().GetTerrainBase()!.enable);
+    }
+
+    /// <summary>Neither seen nor stood on would be a place without a height: it gets that of its neighbour.</summary>
+    [Fact]
+    public void Holes_in_the_heights_are_told_and_filled() {
+        var heights = new Texture2D(4, 4, TextureFormat.R32Float, linear: true) { Name = "hills" };
+        for (int i = 0; i < 16; i++) heights.SetPixel(i % 4, i / 4, new(i == 6 ? float.NaN : i == 9 ? -10000 : i / 16f, 0, 0));
+        heights.Upload();
+        Load(Heights(2), heightMap: heights);
+        Assert.Equal("\"hills_Copied\" has 2 places without a height from 0 to 1, the first at pixel 2, 1: NaN", TakeError());
+        var map = terrains.componentControllerList.Single().GetTerrainBase()!.GetTextureFromMaterial("_HeightMap")!;
+        Assert.Equal([5 / 16f, 8 / 16f, 15 / 16f], [map.GetPixel(2, 1).R, map.GetPixel(1, 2).R, map.GetPixel(3, 3).R]);
+    }
+
+    [Fact]
+    public void A_record_that_is_none_makes_no_terrain() {
+        terrains.AddGPUDrivenTerrain(new CustomAssets { assets = [] }, default);
+        Assert.Equal("terrainAsset is null", TakeError());
+        terrains.Update();
     }
 
     [Fact]

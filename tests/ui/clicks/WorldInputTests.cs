@@ -77,6 +77,9 @@ public sealed class WorldInputTests : EngineTest {
         Put(5, Foe);
         MyInput.InputBase_On_Hover();
         Assert.Equal(enum_CursorType.Attack, LC_CursorManager.Instance.m_eCurCursorType);
+        eye.Transform.EulerAngles = new(-90, 0, 0);
+        MyInput.InputBase_On_Hover();
+        Assert.Equal((enum_CursorType.NormalAble, false), (LC_CursorManager.Instance.m_eCurCursorType, MyInput.m_bIsHoverOnUnit));
     }
 
     [Fact]
@@ -160,6 +163,36 @@ public sealed class WorldInputTests : EngineTest {
         Assert.Equal(["start", "end", "start", "end"], heard);
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whoever_loses_the_window_lets_go_of_the_stick(bool byMouse) {
+        Put(10, Chatty);
+        var screen = new SceneObject().Add<Canvas>().Transform;
+        var area = new SceneObject("stick", screen);
+        area.Add<Image>().Rect.Size = new(400, 400);
+        var stick = area.Add<MyJoyStick>();
+        (stick.Pad, stick.Radius) = (new SceneObject("pad", stick.Transform).Add<UIRect>(), 50);
+        stick.MoveEnded.Add(() => heard.Add("end"));
+        stick.Released.Add(() => heard.Add("up"));
+        Move(0);
+        if (byMouse) SimulatedInput.Press(Key.MouseLeft);
+        App.RunFrames(1);
+        Move(60);
+        App.RunFrames(3);
+        Assert.Equal(1, stick.Value.X);
+        App.ReportFocus(false);
+        App.RunFrames(2);
+        Assert.Equal((default, -1), (stick.Value, stick.PointerId));
+        App.ReportFocus(true);
+        Move(30);
+        App.RunFrames(2);
+        if (byMouse) Assert.Equal(default, stick.Value);
+        Assert.Equal(["up", "end"], heard);             // and nobody was clicked
+
+        void Move(float x) { if (byMouse) SimulatedInput.MoveMouse(Middle.X + x, Middle.Y); else SimulatedInput.Touch(0, Middle.X + x, Middle.Y); }
+    }
+
     [Fact]
     public void The_thumb_comes_after_the_finger_from_the_second_step_on() {
         var screen = new SceneObject().Add<Canvas>().Transform;
@@ -182,6 +215,7 @@ public sealed class WorldInputTests : EngineTest {
         SimulatedInput.Touch(0, 60, 40);
         App.RunFrames(2, 0.1f);
         Assert.True(stick.PointerId >= 0 && stick.Pad.SceneObject.Active);
+        Assert.Equal(new(100 - Screen.Width / 4, 100 - Screen.Height / 2, Screen.Width / 2 - 200, Screen.Height - 200), stick.inSideRect);
         SimulatedInput.Touch(0, 160, 40);
         App.RunFrames(1, 0.1f);
         Assert.Equal(["start"], heard);

@@ -91,6 +91,25 @@ public sealed class InputSystemTests : EngineTest {
         Assert.Equal("+Dash -Dash", Press(Key.Q));
     }
 
+    [Theory]
+    [InlineData("ButtonWithOneModifier(x=1)", "Control+M", "Ctrl+M", "modifier=Control", "button=M")]
+    [InlineData("ButtonWithTwoModifiers", "Left Shift+Right Control+M", "Ctrl+Shift+M", "modifier1=Left Shift", "modifier2=Right Control", "button=M")]
+    [InlineData("2DVector", "UP:W/DOWN:{down}/LEFT:A/RIGHT:{right}", "UP:W/LEFT:A", "left=A", "up=W")]
+    [InlineData("Chord", "A+B", "one:A+two:B", "one=A", "two=B")]
+    public void Several_keys_stand_in_one_text(string kind, string byFormat, string byKind, params string[] all) {
+        var parts = all.Select(static part => part.Split('=')).ToDictionary(static part => part[0], static part => part[1]);
+        string name = InputActionExtensions.GetCompositeNameFromPath(kind);
+        Assert.Equal(byFormat, InputActionExtensions.FormatCompositeDisplayString(InputActionExtensions.GetDisplayFormatString(name), parts));
+        Assert.Equal(byKind, InputActionExtensions.FormatCompositeDisplayStringByType(name, parts));
+    }
+
+    [Fact]
+    public void Hints_have_the_names_of_the_game_for_keys_that_have_one() {
+        manager.KeyDisplayMappingAsset!.AddCustomMapping("<Keyboard>/m", "Em");
+        manager.SetBinding("Map", "/Keyboard/m", ["/Keyboard/shift", "/Keyboard/ctrl"]);
+        Assert.Equal("Shift+Ctrl+Em", manager.GetKeyCodeName("Map"));
+    }
+
     [Fact]
     public void What_is_held_ends_when_the_keys_are_taken_away() {
         SimulatedInput.Press(Key.Space);

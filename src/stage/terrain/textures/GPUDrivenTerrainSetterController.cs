@@ -59,7 +59,7 @@ public partial class GPUDrivenTerrainSetterController {
     }
 
     public void SetAtlas() {
-        if (atlasMipmaps is not [{ } first, ..] || atlasMipCount == 0) {
+        if (atlasMipmaps is not [{ } first, ..] || !first.Alive() || atlasMipCount == 0) {
             Log.Error("没有导出图集");
             return;
         }
@@ -80,7 +80,11 @@ public partial class GPUDrivenTerrainSetterController {
 
     // A slot that is empty, or unlike the first one, shows the first one.
     internal static TextureArray? SetArray2D(Material material, Texture2D?[] sources, string propertyName) {
-        if (sources is not [{ } first, ..] || !first.Alive()) return null;
+        if (sources is not [{ } first, ..] || !first.Alive()) {
+            int other = Array.FindIndex(sources, static s => s.Alive());
+            if (other > 0) Log.Warning($"{propertyName}: layer 0 has no texture, so layer {other} and all others aren't shown either", material);
+            return null;
+        }
         var slots = new Texture2D[sources.Length];
         for (int i = 0; i < sources.Length; i++) {
             var source = sources[i];

@@ -13,10 +13,10 @@ public sealed class GPUTextureCompressor : IDisposable {
     int astcBlockSize;
     RenderTexture? m_IntermediateTexture;               // a pixel for each block
 
-    /// <summary>Whether shaders can read its blocks here: 5 or 6 texels a side.</summary>
+    /// <summary>Whether it can pack blocks of so many texels a side, and shaders read them here. Those of 4 have another form on desktops.</summary>
     public static bool Supports(int blockSize) => blockSize is 5 or 6 && Gpu.Supports(FormatOf(blockSize));
 
-    public static TextureFormat FormatOf(int blockSize) => blockSize == 5 ? TextureFormat.Astc5x5 : TextureFormat.Astc6x6;
+    public static TextureFormat FormatOf(int blockSize) => blockSize == 4 ? TextureFormat.Astc4x4 : blockSize == 5 ? TextureFormat.Astc5x5 : TextureFormat.Astc6x6;
 
     /// <summary>Texels a side of a block: 5 or 6.</summary>
     public void Init(int blocksize) {

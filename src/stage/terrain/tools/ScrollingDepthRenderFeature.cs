@@ -34,7 +34,7 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
 
     internal sealed class ScrollingDepthPass : RenderPass, IDisposable {
         internal const int m_BlockSize = 24, m_BlockRTPixelSize = 256, m_PathCountPerRow = 4, m_HalfPathCountPerRow = 2;
-        const float Height = 50, Near = 0.1f, Far = 100, LeastMove = 6;                 // metres
+        const float Height = 50, Near = 0.1f, Far = 100, LeastMove = 6, Farthest = 655350;      // metres
         static readonly ValueName scrollingIndex = "m_ScrollingIndex", scrollingDepthTexture = "_ScollingDepthTexture", cameraPosition = "_PreBakeDepthCameraWorldPos",
             matrixVP = "_PreBakerMatrix_VP", matrixV = "_PreBakerMatrix_V", matrixIV = "_PreBakerMatrix_I_V", matrixIP = "_PreBakerMatrix_I_P";
 
@@ -55,7 +55,7 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
         protected override void Draw(RenderView view, CommandList commands) {
             var place = GetCenterPosition(view.Camera, 0);
             var at = new Vector2(place.X, place.Z);
-            if (!float.IsFinite(at.X + at.Y) || Vector2.Distance(at, m_LastRefreshPos) <= LeastMove) return;
+            if (!(Math.Abs(at.X) <= Farthest && Math.Abs(at.Y) <= Farthest) || Vector2.Distance(at, m_LastRefreshPos) <= LeastMove) return;
             m_LastRefreshPos = at;
             var block = new Vector2Int((int)MathF.Floor(at.X / m_BlockSize + 0.5f), (int)MathF.Floor(at.Y / m_BlockSize + 0.5f));
             int x = block.X - last.X, z = block.Y - last.Y;

@@ -33,7 +33,7 @@ public sealed partial class TerrainCurveRampTool : Component {
     public List<Vector3> EvaluateSplinePath() => currentRamp.points.Count < 2 ? [] : currentRamp.curveType == CurveType.Linear ? EvaluateLinearPath() : EvaluateSplinePathUsingPCG();
 
     public List<Vector3> EvaluateLinearPath() {
-        var (points, steps) = (currentRamp.points, currentRamp.segmentsPerCurve);
+        var (points, steps) = (currentRamp.points, Math.Max(1, currentRamp.segmentsPerCurve));
         var path = new List<Vector3>();
         for (int k = 0; k + 1 < points.Count; k++)
             for (int i = k == 0 ? 0 : 1; i <= steps; i++) path.Add(Vector3.Lerp(points[k].position, points[k + 1].position, Math.Clamp((float)i / steps, 0, 1)));
@@ -52,7 +52,7 @@ public sealed partial class TerrainCurveRampTool : Component {
         } finally { spline?.SceneObject.DestroyNow(); }
     }
 
-    int SplineSteps => Math.Max(1, currentRamp.points.Count / 2) * currentRamp.segmentsPerCurve * (currentRamp.points.Count - 1);
+    int SplineSteps => Math.Max(1, currentRamp.points.Count / 2) * Math.Max(1, currentRamp.segmentsPerCurve) * (currentRamp.points.Count - 1);
 
     /// <summary>On an object of its own, which the caller destroys.</summary>
     public CameraPath CreateSplineFromPoints() {

@@ -33,6 +33,14 @@ public sealed partial class MyJoyStick : Joystick {
     /// <summary>The part of what it lies in, usually the screen, that takes the finger.</summary>
     [Stored] public JoystickArea Area { get; set { field = value; TakeArea(); } }
 
+    /// <summary>Where the middle of the pad can be with all of the pad still on the area, counted from its anchor.</summary>
+    public Rect inSideRect {
+        get {
+            if (Transform is not UIRect { Area: var area, AnchoredPosition: var at }) return default;
+            return Rect.Between(at.X + area.XMin + Radius, at.Y + area.YMin + Radius, at.X + area.XMax - Radius, at.Y + area.YMax - Radius);
+        }
+    }
+
     bool kInputMove, hasDragged;
     Vector2? finger;                                    // leads from its first move on
     Vector2 thumbOffset;
