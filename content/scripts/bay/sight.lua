@@ -92,7 +92,10 @@ local function tell()
     if not keys.leads or MyInput.m_bIsBlockTouch or Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or MyInput.IsHoveringUI(nil) then
         over = nil
         LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
-    else MyInput.InputBase_On_Hover() end
+    else
+        MyInput.InputBase_On_Hover()
+        if not MyInput.m_bIsHoverOnUnit then over = nil end                 -- the sky tells nothing
+    end
     local isTold = over and over.isNear                 -- a hint stands there, with the key
     local says = over and not isTold and words[over:says()] or ""
     sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)

@@ -1,5 +1,5 @@
 -- Four ways to lead the picture, one after another: behind a boat, round a place, along a path and back, and through the town, where walls are in the way.
-local Panel, room = require "showcase.panel", require "bay.room"
+local Panel, town, room = require "showcase.panel", require "showcase.town", require "bay.room"
 
 local names <const>, seconds <const> = { "Follows a boat", "Turns round a place", "Runs along a path", "Gives way to walls" }, { 9, 8, 12, 14 }
 local panel = Panel "Cameras"
@@ -61,7 +61,7 @@ end
 for number, name in ipairs(names) do panel:link(number .. "  " .. name, function() if cameras then begin(number) end end) end
 panel:line "Room"
 
-Scene.load("town", SceneMode.add).completed:add(function()
+town(function()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
     track:RegMovePath(way)
     track:RegTargetPath(sights)

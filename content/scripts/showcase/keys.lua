@@ -50,7 +50,7 @@ local function refresh()
     for _, line in ipairs(lines) do
         local name = input:GetKeyCodeName(line.name) or ""
         line.label.text, line.label.colour = asked == line.name and "Press a key ..." or name, asked == line.name and accent or paper
-        for part in name:gmatch "[^+]+" do used[part] = true end
+        if not Input.usesPad then for part in name:gmatch "[^+]+" do used[part] = true end end
     end
     note.text = taken and ("This key belongs to %s."):format(taken[2]) or ""
     swapButton.sceneObject.active = taken ~= nil
@@ -105,7 +105,7 @@ for i, name in ipairs { "Jump", "Use", "Bag" } do
     local made, label
     made, label = button(controls, name, 32, 40 + i * 88, 400, function()
         count = count + 1
-        label.text = ("%s, %d times"):format(name, count)
+        label.text = count == 1 and name .. ", once" or ("%s, %d times"):format(name, count)
     end)
     local binder = made.sceneObject:add(InputBinder)
     binder.m_button, binder.m_view, binder.m_tip = made, tip.sceneObject, key

@@ -1,12 +1,9 @@
 -- Plays the arrival in the town. After a while, or when somebody has skipped it, it begins anew.
-local arrival = require "bay.arrival"
+local arrival, town = require "bay.arrival", require "showcase.town"
 local isThere, rest = false, 0
 
-Scene.load("town", SceneMode.add).completed:add(function()
+town(function()
     Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode:LiveVirtualCamera(3)
-    for _, tree in ipairs(Scene.findAll(SceneModelBinding)) do     -- those on the hills, which belong to the coast
-        if tree.transform.position.z > 70 then tree.sceneObject.active = false end
-    end
     isThere = true
 end)
 

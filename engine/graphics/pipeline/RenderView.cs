@@ -76,7 +76,7 @@ public sealed class RenderView {
         Area = picture == whole ? area : new(area.X * picture.Width / whole.Width, area.Y * picture.Height / whole.Height,
             area.Width * picture.Width / whole.Width, area.Height * picture.Height / whole.Height);
         if (!picture.HasDepth) picture.LentDepth = lentDepth = RenderTexture.Rent(picture.Width, picture.Height, TextureFormat.R8, depth: true);
-        Visible = Cull(WorldToView, Projection, camera.Layers);
+        Visible = Cull(WorldToView, Projection, camera.Layers, isShadow: false, camera.OcclusionCulling && !camera.Orthographic);
     }
 
     internal void End() {
@@ -93,10 +93,10 @@ public sealed class RenderView {
     /// <summary>Nobody looks through it any more.</summary>
     internal void Drop() { foreach (var objects in culled) objects.Queue.Drop(); }
 
-    VisibleObjects Cull(in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow) {
+    VisibleObjects Cull(in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden = false) {
         if (culledInUse == culled.Count) culled.Add(new());
         var objects = culled[culledInUse++];
-        objects.Fill(this, worldToView, projection, layers, isShadow);
+        objects.Fill(this, worldToView, projection, layers, isShadow, leavesOutHidden);
         return objects;
     }
 }

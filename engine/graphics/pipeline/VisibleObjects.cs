@@ -74,7 +74,7 @@ public sealed unsafe class VisibleObjects {
     }
 
     /// <summary>Finds what lies before a camera, and lets it say what it shows.</summary>
-    internal void Fill(RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow) {
+    internal void Fill(RenderView view, in Matrix4 worldToView, in Matrix4 projection, LayerMask layers, bool isShadow, bool leavesOutHidden) {
         Clear();
         IsShadow = isShadow;
         Queue.Begin(view);
@@ -87,6 +87,7 @@ public sealed unsafe class VisibleObjects {
             Make(Drawables.Count);
             count = Culling.Cull(planes, seen);
         }
+        if (leavesOutHidden) count = Occlusion.Hide(worldToView.Inverse.C3.AsVector3(), seen, count);
         ahead = new(-worldToView.C0.Z, -worldToView.C1.Z, -worldToView.C2.Z, -worldToView.C3.Z);
         for (int i = 0; i < count; i++) {
             int s = seen[i];

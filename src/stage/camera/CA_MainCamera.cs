@@ -10,7 +10,7 @@ using Engine.Scenes;
 namespace Client.Stage;
 
 /// <summary>What scripts do with the camera of the player itself: which layers it sees, how wide, and how high the ground is below it.</summary>
-public sealed partial class CA_MainCamera : Component {
+public sealed partial class CA_MainCamera : Component, ITriggerReceiver {
     const float TerrainHeightMin = -50;
     const double ToRadians = 0.01745329238474369, ToDegreesTwice = 114.59156036376953;
 
@@ -21,6 +21,9 @@ public sealed partial class CA_MainCamera : Component {
 
     /// <summary>The camera beside it.</summary>
     public Camera? m_MainCamera { get => field.Alive() ? field : field = SceneObject.Get<Camera>(); private set; }
+
+    /// <summary>In how many trigger volumes it is.</summary>
+    public int m_iUseOcclusionCount { get; private set; }
 
     // ---- layers ----
 
@@ -40,6 +43,12 @@ public sealed partial class CA_MainCamera : Component {
     public void ResetDefaultBlend(BlendStyle style) { if (m_VirtualCameraNode.Alive()) m_VirtualCameraNode.ResetDefaultBlend(style); }
 
     // ---- what it sees ----
+
+    /// <summary>For whom the camera has a collider and a body: within trigger volumes nothing is left out, whatever stands before it.</summary>
+    public void OnTrigger(Collider own, Collider other, bool entered) {
+        m_iUseOcclusionCount += entered ? 1 : -1;
+        if (m_MainCamera is { } camera) camera.OcclusionCulling = !entered && m_iUseOcclusionCount <= 0;
+    }
 
     /// <summary>From the angle across to that from bottom to top, both in degrees; the second number is width by height.</summary>
     public static double FovH2V(double H, double AR) => Math.Atan(Math.Tan(H * ToRadians / 2) / AR) * ToDegreesTwice;

@@ -14,7 +14,7 @@ public sealed partial class CA_VirtualCameraNode {
         if (GetVirtualCamera(intType) is not { } chosen) return;
         foreach (var camera in cameras) if (camera.Alive()) camera.Priority = m_iDeActivePriority;
         chosen.Priority = m_iActivePriority;
-        ApplyRoll();
+        SetGlobalRoll(m_fRoll);
     }
 
     public enumVirtualCamera GetWhichIsLive() => m_LivingVirtualCamera;
@@ -48,22 +48,17 @@ public sealed partial class CA_VirtualCameraNode {
 
     public float GetHorizontalFOV(int type) => GetVirtualCamera(type) is { } camera ? (float)CA_MainCamera.FovV2H(camera.FieldOfView, camera.Aspect) : 0;
 
-    /// <summary>Leans the picture of the camera that is live.</summary>
+    /// <summary>Leans the picture of whichever camera is live.</summary>
     public void SetGlobalRoll(Vector3 roll) {
         m_fRoll = roll;
-        if (m_LivingVirtualCamera != enumVirtualCamera.VC_LUA) {
-            if (GetVirtualCamera((int)m_LivingVirtualCamera) is { } camera) camera.PictureRotation = roll;
-            return;
-        }
-        if (m_kLuaCameraRootParent.Alive()) m_kLuaCameraRootParent.LocalEulerAngles = roll;
-        // One that is aimed looks where it is told, however what is above it leans.
-        foreach (var one in new[] { m_kLuaCamera, m_kLuaCamera2 }) if (one.Alive()) one.PictureRotation = one.Aim != null ? roll : default;
+        if (m_LivingVirtualCamera == enumVirtualCamera.VC_LUA) LeanLuaCamera();
+        else if (GetVirtualCamera((int)m_LivingVirtualCamera) is { } camera) camera.PictureRotation = roll;
     }
 
-    // Each camera leans as it did, but the Lua camera as the last one was told to.
-    void ApplyRoll() {
-        if (m_LivingVirtualCamera == enumVirtualCamera.VC_LUA) SetGlobalRoll(m_fRoll);
-        else m_fRoll = GetVirtualCamera((int)m_LivingVirtualCamera)!.PictureRotation;
+    void LeanLuaCamera() {
+        if (m_kLuaCameraRootParent.Alive()) m_kLuaCameraRootParent.LocalEulerAngles = m_fRoll;
+        // One that is aimed looks where it is told, however what is above it leans.
+        foreach (var one in new[] { m_kLuaCamera, m_kLuaCamera2 }) if (one.Alive()) one.PictureRotation = one.Aim != null ? m_fRoll : default;
     }
 
     /// <summary>How the picture goes over to another camera, where nothing else is said for the two.</summary>

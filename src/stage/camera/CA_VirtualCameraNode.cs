@@ -72,7 +72,7 @@ public sealed partial class CA_VirtualCameraNode : Component {
     public void _liveLuaVirtualCamera(VirtualCamera luaCamera) {
         m_kActiveLuaCamera = luaCamera;
         if (cameras.Count > 0) cameras[0] = luaCamera; else cameras.Add(luaCamera);
-        if (m_kLuaCameraRootParent.Alive()) m_fRoll = m_kLuaCameraRootParent.LocalEulerAngles;
+        LeanLuaCamera();
     }
 
     FramingBody? Body => ActiveLuaCamera?.Body as FramingBody;

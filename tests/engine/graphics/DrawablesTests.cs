@@ -87,6 +87,36 @@ public sealed class DrawablesTests() : EngineTest(new AppOptions { Mode = AppMod
         }
     }
 
+    /// <summary>A thing is left out if, and only if, the block is before each of its corners.</summary>
+    [Fact]
+    public unsafe void Only_what_lies_wholly_behind_a_block_is_left_out() {
+        var random = new RandomSource(5);
+        var block = new SceneObject("block").Add<Occluder>();
+        (block.Centre, block.Size, block.Hides) = (new(0, 1, 0), new(8, 6, 2), 1 << 3);
+        for (int i = 0; i < 400; i++) {
+            var cube = new SceneObject { Layer = i % 4 == 0 ? 4 : 3 }.Add<MeshRenderer>();
+            (cube.Mesh, cube.Transform.Position) = (Asset.BuiltIn<Mesh>("Cube"), new(random.Range(-12f, 12), random.Range(-8f, 8), random.Range(-12f, 12)));
+        }
+        Drawables.Refresh(false);
+        int hidden = 0;
+        foreach (var eye in (Vector3[])[new(0, 0, -15), new(11, 9, -13), new(0, 1, 0.5f), new(-20, 2, 1)]) {
+            block.Transform.EulerAngles = new(random.Range(-20f, 20), random.Range(-60f, 60), 0);
+            int[] all = [.. Enumerable.Range(0, Drawables.Count).Where(static s => Drawables.ExtentX[s] >= 0)], seen = [.. all];
+            fixed (int* slots = seen) Array.Resize(ref seen, Occlusion.Hide(eye, slots, seen.Length));
+            foreach (int slot in all) {
+                var centre = new Vector3(Drawables.CentreX[slot], Drawables.CentreY[slot], Drawables.CentreZ[slot]);
+                var corners = Enumerable.Range(0, 8).Select(c => centre + new Vector3((c & 1) - 0.5f, (c >> 1 & 1) - 0.5f, (c >> 2) - 0.5f));
+                // A line of sight is looked at in steps, so it may just miss the block, or just touch it.
+                bool IsBehind(float more) => Drawables.At(slot).Layer == 3 && !IsWithin(eye, 0) && corners.All(c => Enumerable.Range(0, 201).Any(n => IsWithin(Vector3.Lerp(eye, c, n / 200f), more)));
+                if (seen.Contains(slot)) Assert.False(IsBehind(-0.1f), $"{centre} is hidden from {eye}");
+                else { hidden++; Assert.True(IsBehind(0.2f), $"{centre} is seen from {eye}"); }
+            }
+        }
+        Assert.InRange(hidden, 20, 1000);
+
+        bool IsWithin(Vector3 point, float more) => Vector3.Abs(block.Transform.ToLocal(point) - block.Centre) is var off && off.X < 4 + more && off.Y < 3 + more && off.Z < 1 + more;
+    }
+
     static Colour Middle() {
         App.RunFrames(1);
         return Texture2D.CopyOf(RenderTexture.Screen).GetPixel(16, 16);

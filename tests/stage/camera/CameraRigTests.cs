@@ -2,6 +2,7 @@ using System.Numerics;
 using Client.Stage;
 using Engine;
 using Engine.Cameras;
+using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Motion;
 using Engine.Scenes;
@@ -90,6 +91,34 @@ public sealed class CameraRigTests : EngineTest {
         }
 
         VirtualCamera? Live() { App.RunFrames(1, 0.01f); return brain.Live; }
+    }
+
+    [Fact]
+    public void Whichever_camera_is_live_leans() {
+        node.SetGlobalRoll(new(0, 0, 10));
+        node.LiveVirtualCamera(2);
+        Assert.Equal(10, node.GetVirtualCamera(2)!.PictureRotation.Z);
+        node.SetGlobalRoll(default);
+        node.LiveVirtualCamera(1);
+        App.RunFrames(1);
+        Assert.Equal(0, brain.Transform.EulerAngles.Z, 0.01f);
+    }
+
+    [Fact]
+    public void In_a_trigger_volume_nothing_is_left_out() {
+        var main = brain.SceneObject.Get<CA_MainCamera>()!;
+        brain.SceneObject.Add<SphereCollider>().Radius = 0.1f;
+        brain.SceneObject.Add<RigidBody>().IsKinematic = true;
+        foreach (float size in (float[])[4, 2]) {
+            var volume = new SceneObject("Volume").Add<BoxCollider>();
+            (volume.IsTrigger, volume.Size) = (true, new(size, size, size));
+        }
+        brain.Enabled = false;
+        foreach (var (x, count) in new[] { (9f, 0), (0, 2), (1.5f, 1), (9, 0) }) {
+            brain.Transform.Position = new(x, 0, 0);
+            App.RunFrames(3, 0.05f);
+            Assert.Equal((count, count == 0), (main.m_iUseOcclusionCount, main.m_MainCamera!.OcclusionCulling));
+        }
     }
 
     [Fact]

@@ -77,6 +77,9 @@ public sealed class WorldInputTests : EngineTest {
         Put(5, Foe);
         MyInput.InputBase_On_Hover();
         Assert.Equal(enum_CursorType.Attack, LC_CursorManager.Instance.m_eCurCursorType);
+        eye.Transform.EulerAngles = new(-90, 0, 0);
+        MyInput.InputBase_On_Hover();
+        Assert.Equal((enum_CursorType.NormalAble, false), (LC_CursorManager.Instance.m_eCurCursorType, MyInput.m_bIsHoverOnUnit));
     }
 
     [Fact]

@@ -38,7 +38,11 @@ public sealed partial class MyInput {
         if (cursor.m_bBlockNode) return;
         if (SkillInputManager.Instance.GetState() == (int)SkillState.ReleasingSkill) { m_bIsHoverOnUnit = false; return; }
         isCursorAdsorbed = false;
-        if (GetTouchRaycastData(new(at, 0), false) is not { } found) { m_bIsHoverOnUnit = false; return; }
+        if (GetTouchRaycastData(new(at, 0), false) is not { } found) {
+            m_bIsHoverOnUnit = false;
+            cursor.SetCursorType((int)enum_CursorType.NormalAble, false);       // the sky: a click does nothing
+            return;
+        }
         m_bIsHoverOnUnit = found.HitComponent != null;
         Tell(found, false);
         if (!m_bIsHoverOnUnit || found.touchType != m_eHoverTouchType) (m_eHoverTouchType, m_fStayHoverTick, m_bIsHoldHover) = (found.touchType, 0, false);
