@@ -65,7 +65,7 @@ local function arrange()
     add(-7.4, 3.7, 130, "Idle", "hand-lantern_brass")   -- by the fire
     add(-5.5, 3.85, 225, "Idle")
     for _, x in ipairs { -17.8, -10.4, 12.6 } do add(x, 0.95, 180 + x, "Standby Fishing") end
-    add(-7.6, 4.2, 200, "Standby Sweeping")
+    add(-8, 4.25, 200, "Standby Sweeping")
     add(10.8, 4.1, 160, "Standby Sweeping")
     add(-19.4, 0.95, 60, "Standby Hammering")
     for number = 1, 12 do                               -- one way near the water, and back beside it
