@@ -4,21 +4,16 @@ using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
-using Silk.NET.OpenGL;
-using Shader = Engine.Graphics.Shader;
 
 namespace Bench.Graphics;
 
-public static unsafe class RendererBench {
+public static class RendererBench {
     const int Count = 10_000, Materials = 20, Width = 1280, Height = 720;
 
     [Bench("graphics/pictures", "what the bare loop of the other figure draws, beside our picture", NeedsPictures = true)]
     public static void Pictures(BenchReport report) => InScene((bare, _) => {
         App.RunFrames(1);
-        var ours = Texture2D.CopyOf(RenderTexture.Screen);
-        bare.Frame();
-        double other = bare.Read().Zip(ours.GetBytes()).Count(p => Math.Abs(p.First - p.Second) > 3) / (double)(Width * Height * 4);
-        report.Line($"{other:0.00%} of the picture differs");
+        report.Line($"{bare.Difference():0.00%} of the picture differs");
     });
 
     [Bench("graphics/renderers", "10,000 mesh renderers with 20 materials, beside bare OpenGL that draws the same in one call")]
@@ -105,111 +100,10 @@ public static unsafe class RendererBench {
                 moving.Add(cube.Transform);
             }
             App.RunFrames(10);
-            using var bare = new BareLoop(places, CameraConstants.ToDepth(eye.Projection) * eye.WorldToView);
+            using var bare = new BareLoop(places, [.. places.Select(static (_, i) => ColourOf(i % Materials))], eye);
             work(bare, moving);
         } finally { App.Stop(); }
     }
 
     static Colour ColourOf(int material) => new(0.3f + material % 5 * 0.15f, 0.3f + material / 5 * 0.2f, 0.6f);
-
-    // What a program for this one picture would do: all in one buffer, one draw, the copy to the window.
-    sealed class BareLoop : IDisposable {
-        readonly GlContext context = GlContext.Current!;
-        readonly GL gl = GlContext.Current!.Gl;
-        readonly uint program, vertices, target, colour, depth, positions, indices, instances;
-        readonly int indexCount;
-
-        public BareLoop(Matrix4[] places, Matrix4 toClip) {
-            program = gl.CreateProgram();
-            foreach (var (type, text) in (ReadOnlySpan<(ShaderType, string)>)[
-                (ShaderType.VertexShader, """
-                    #version 450 core
-                    layout(location = 0) in vec3 position; layout(location = 1) in vec4 colour; layout(location = 2) in mat4 place;
-                    layout(location = 0) uniform mat4 toClip; out vec4 tint;
-                    void main() { tint = colour; gl_Position = toClip * (place * vec4(position, 1)); }
-                    """),
-                (ShaderType.FragmentShader, "#version 450 core\nin vec4 tint; out vec4 pixel; void main() { pixel = tint; }")]) {
-                uint shader = gl.CreateShader(type);
-                gl.ShaderSource(shader, text);
-                gl.CompileShader(shader);
-                gl.AttachShader(program, shader);
-            }
-            gl.LinkProgram(program);
-            gl.ProgramUniformMatrix4(program, 0, 1, false, (float*)&toClip);
-
-            var cube = Asset.BuiltIn<Mesh>("Cube")!;
-            indexCount = cube.Indices.Length;
-            (positions, indices, instances) = (Filled<Vector3>(cube.Positions), Filled<int>(cube.Indices), gl.CreateBuffer());
-            var all = new float[places.Length * 20];
-            for (int i = 0; i < places.Length; i++) {
-                var c = ColourOf(i % Materials).Linear;
-                (all[i * 20], all[i * 20 + 1], all[i * 20 + 2], all[i * 20 + 3]) = (c.R, c.G, c.B, 1);
-                for (int k = 0; k < 16; k++) all[i * 20 + 4 + k] = places[i][k];
-            }
-            fixed (float* from = all) gl.NamedBufferStorage(instances, (nuint)all.Length * 4, from, BufferStorageMask.None);
-            vertices = gl.CreateVertexArray();
-            gl.VertexArrayElementBuffer(vertices, indices);
-            gl.VertexArrayVertexBuffer(vertices, 0, positions, 0, 12);
-            gl.VertexArrayVertexBuffer(vertices, 1, instances, 0, 80);
-            gl.VertexArrayBindingDivisor(vertices, 1, 1);
-            for (uint a = 0; a < 6; a++) {
-                gl.EnableVertexArrayAttrib(vertices, a);
-                gl.VertexArrayAttribFormat(vertices, a, a == 0 ? 3 : 4, VertexAttribType.Float, false, a < 2 ? 0 : (a - 1) * 16);
-                gl.VertexArrayAttribBinding(vertices, a, a == 0 ? 0u : 1);
-            }
-
-            gl.CreateTextures(TextureTarget.Texture2D, 1, out colour);
-            gl.CreateTextures(TextureTarget.Texture2D, 1, out depth);
-            gl.TextureStorage2D(colour, 1, SizedInternalFormat.Srgb8Alpha8, Width, Height);
-            gl.TextureStorage2D(depth, 1, SizedInternalFormat.Depth32fStencil8, Width, Height);
-            target = gl.CreateFramebuffer();
-            gl.NamedFramebufferTexture(target, FramebufferAttachment.ColorAttachment0, colour, 0);
-            gl.NamedFramebufferTexture(target, FramebufferAttachment.DepthStencilAttachment, depth, 0);
-        }
-
-        /// <summary>Gives the number of its triangles.</summary>
-        public long Frame() {
-            gl.BindFramebuffer(FramebufferTarget.Framebuffer, target);
-            gl.Viewport(0, 0, Width, Height);
-            gl.Disable(EnableCap.ScissorTest);
-            gl.Enable(EnableCap.DepthTest);
-            gl.Enable(EnableCap.CullFace);
-            gl.DepthMask(true);
-            gl.ColorMask(true, true, true, true);
-            gl.DepthFunc(DepthFunction.Gequal);
-            gl.ClearColor(0, 0, 0, 1);
-            gl.ClearDepth(0.0);
-            gl.Clear(ClearBufferMask.ColorBufferBit | ClearBufferMask.DepthBufferBit);
-            gl.UseProgram(program);
-            gl.BindVertexArray(vertices);
-            gl.DrawElementsInstanced(PrimitiveType.Triangles, (uint)indexCount, DrawElementsType.UnsignedInt, null, Count);
-            gl.Disable(EnableCap.FramebufferSrgb);
-            gl.BlitNamedFramebuffer(target, 0, 0, 0, Width, Height, 0, 0, Width, Height, ClearBufferMask.ColorBufferBit, BlitFramebufferFilter.Nearest);
-            gl.Enable(EnableCap.FramebufferSrgb);
-            context.Swap();
-            gl.Enable(EnableCap.ScissorTest);
-            context.ForgetState();
-            return indexCount / 3 * Count;
-        }
-
-        public byte[] Read() {
-            var bytes = new byte[Width * Height * 4];
-            fixed (byte* to = bytes) gl.GetTextureImage(colour, 0, PixelFormat.Rgba, PixelType.UnsignedByte, (uint)bytes.Length, to);
-            return bytes;
-        }
-
-        public void Dispose() {
-            gl.DeleteProgram(program);
-            gl.DeleteVertexArray(vertices);
-            gl.DeleteFramebuffer(target);
-            foreach (uint t in (ReadOnlySpan<uint>)[colour, depth]) gl.DeleteTexture(t);
-            foreach (uint b in (ReadOnlySpan<uint>)[positions, indices, instances]) gl.DeleteBuffer(b);
-        }
-
-        uint Filled<T>(ReadOnlySpan<T> data) where T : unmanaged {
-            uint buffer = gl.CreateBuffer();
-            fixed (T* from = data) gl.NamedBufferStorage(buffer, (nuint)(data.Length * sizeof(T)), from, BufferStorageMask.None);
-            return buffer;
-        }
-    }
 }

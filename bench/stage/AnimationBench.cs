@@ -15,9 +15,9 @@ public static unsafe class AnimationBench {
     const int Figures = 500, Bones = 60, Limb = 6, Keys = 9;
     const double Frame = 1 / 60.0;
 
-    [Bench("figures/jobs", "500 figures with 60 bones: a round of the jobs beside the same steps in one plain loop, the main thread's part, and figures out of sight")]
+    [Bench("figures/jobs", "500 figures with 60 bones: a round of the jobs beside the same steps in one plain loop, the main thread's part, and figures out of sight", NeedsPictures = true)]
     public static void Run(BenchReport report) {
-        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
+        App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = 640, Height = 360, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
         try {
             using var files = new Files();
             (files.All["many.vskf"], files.All["many.vacf"]) = (Skeleton(), Clip());
@@ -29,7 +29,8 @@ public static unsafe class AnimationBench {
             App.RunFrames(5);
             var manager = DOTSAnimationManager.Instance!;
             var updater = manager.Updater;
-            void See(bool isSeen) { foreach (var proxy in updater.Proxies) proxy.Data->SeenAt = isSeen ? int.MaxValue / 2 : int.MinValue / 2; }
+            // The picture's number stands still here: whoever was posed in it would count as posed for good.
+            void See(bool isSeen) { foreach (var proxy in updater.Proxies) (proxy.Data->SeenAt, proxy.Data->PosedAt) = (isSeen ? int.MaxValue / 2 : int.MinValue / 2, -1); }
             void Round() { updater.Update((float)Frame); updater.CompleteUpdate(); }
             using var all = new NativeArray<nint>(Figures);
             for (int i = 0; i < Figures; i++) all[i] = (nint)updater.Proxies[i].Data;

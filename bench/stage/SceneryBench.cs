@@ -1,5 +1,6 @@
 using System.Numerics;
 using System.Runtime.InteropServices;
+using Bench.Graphics;
 using Builder;
 using Engine;
 using Engine.Assets;
@@ -12,6 +13,7 @@ using Format;
 using Vexmoor;
 using Vexmoor.Base;
 using Vexmoor.CustomScene.Runtime;
+using Colour = Engine.Maths.Colour;
 
 namespace Bench.Stage;
 
@@ -71,6 +73,45 @@ public static unsafe class SceneryBench {
         }
     }
 
+    [Bench("stage/pictures", "pictures of the same world, beside bare OpenGL that draws what is seen of it in one call", NeedsPictures = true)]
+    public static void Pictures(BenchReport report) {
+        const int width = 1280, height = 720;
+        App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = width, Height = height });
+        ResMgr.Instance.Init(new Files());
+        var quality = new QualityManager();
+        quality.ChangeQuality(0);
+        var manager = new SubsceneManager("world", quality, false);
+        try {
+            manager.Initialize("world_core.zksf", "world_resources.asset", null, null);
+            for (int i = 0; i < Pieces; i++) manager.LoadSubscene(i, "piece", "world", i, null, null);
+            var eye = new SceneObject("eye") { Tag = "MainCamera" }.Add<Camera>();
+            (eye.Far, eye.Clear, eye.Background) = (400, CameraClear.Colour, Colour.Black);
+            eye.Transform.SetPose(new(0, 12, -200), Quaternion.Euler(8, 20, 0));
+            for (int i = 0; i < 10; i++) Frame(manager);
+
+            var planes = new Vector4[6];
+            eye.GetPlanes(planes);
+            using var view = new NativeArray<Vector4>(planes.Length);
+            planes.CopyTo(view.Span);
+            var seen = Enumerable.Range(0, Pieces * InPiece).Where(i => FrustumPlanes.Intersect(view, new(PlaceOf(i / InPiece, i % InPiece), new(0.5f))) != FrustumPlanes.IntersectResult.Out).ToArray();
+            using var bare = new BareLoop([.. seen.Select(static i => Matrix4.Pose(PlaceOf(i / InPiece, i % InPiece), Quaternion.Identity, Vector3.One))],
+                [.. seen.Select(static i => ColourOf(i % InPiece * 7 % Materials))], eye);
+            report.Line($"{bare.Difference():0.00%} of the picture differs");
+            report.Compare("a picture", () => {
+                Frame(manager);
+                return Gpu.LastFrame.Triangles;
+            }, "bare OpenGL", bare.Frame);
+            report.Line($"{Gpu.LastFrame.Draws} draws, {Gpu.LastFrame.Triangles} triangles, {seen.Length} things");
+        } finally {
+            manager.Dispose();
+            quality.Dispose();
+            ResMgr.Instance.Init(null);
+            App.Stop();
+        }
+    }
+
+    static Colour ColourOf(int material) => new(0.3f + material % 5 * 0.15f, 0.3f + material / 5 * 0.3f, 0.6f);
+
     static void Frame(SubsceneManager manager) {
         manager.Update();
         App.RunFrames(1);
@@ -124,7 +165,9 @@ public static unsafe class SceneryBench {
         readonly CustomAssets assets = new();
 
         public Files() {
-            var materials = Enumerable.Range(1, Materials).Select(static id => new MaterialData.Source { MaterialID = id, ShaderName = "Standard", RenderQueue = -1 }).ToArray();
+            var materials = Enumerable.Range(1, Materials).Select(static id => new MaterialData.Source {
+                MaterialID = id, ShaderName = "Unlit/Colour", RenderQueue = -1, VectorProperties = new() { ["_Color"] = ColourOf(id - 1) }
+            }).ToArray();
             pieces = DataFileWriter.Write([.. Enumerable.Range(0, Pieces).Select(piece => {
                 var renderers = Enumerable.Range(0, InPiece).Select(i => new MeshRendererData.Source {
                     Position = PlaceOf(piece, i), Scale = Vector3.One, MeshData = new() { MeshIndex = 1 + (piece + i) % Meshes }, Materials = [materials[i * 7 % Materials]],
@@ -133,7 +176,7 @@ public static unsafe class SceneryBench {
                 return new SubsceneData.Source { AssetQualityMask = 1, MeshRenderers = renderers, Bvh = BoxTree.Over(renderers.ConvertAll(static r => new Bounds(r.Position, new(0.5f)))) };
             })]);
             var cube = Asset.BuiltIn<Mesh>("Cube")!;
-            assets.assets = [new() { asset = Shader.Find("Standard") }, .. Enumerable.Range(1, Meshes).Select(i => new CustomAsset { index = i, asset = new Mesh { Positions = cube.Positions, Normals = cube.Normals, Indices = cube.Indices } })];
+            assets.assets = [new() { asset = Shader.Find("Unlit/Colour") }, .. Enumerable.Range(1, Meshes).Select(i => new CustomAsset { index = i, asset = new Mesh { Positions = cube.Positions, Normals = cube.Normals, Indices = cube.Indices } })];
         }
 
         public IVexaResHandle CreateAssetAsync(string path, Action<IVexaResHandle>? callback, EVexaResType type) => Give(assets, callback);

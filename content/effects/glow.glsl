@@ -8,6 +8,7 @@ uniform colour _Color = vec4(1);
 uniform colour _BaseColor = vec4(1);                // what scripts make of an effect
 uniform float _Core = 1.6;
 uniform float _Band = 0;
+uniform float _Near = 0;                            // metres from the eye where it is all there; nearer ones would fill the picture
 varying vec2 uv;
 varying vec4 tint;
 #pass Forward
@@ -15,7 +16,9 @@ varying vec4 tint;
 void main() {
     uv = vertexUv0.xy * 2 - 1;
     tint = vertexColour * _Color * _BaseColor;
-    gl_Position = toClip(toWorld(vertexPosition));
+    vec3 place = toWorld(vertexPosition);
+    if (_Near > 0) tint.a *= smoothstep(0.3, 1, distance(place, camera.position) / _Near);
+    gl_Position = toClip(place);
 }
 #fragment
 void main() {

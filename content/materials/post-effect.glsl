@@ -2,10 +2,10 @@
 #shader Lantern Bay/Post Effect
 #depth always off
 #cull off
+#keyword RADIALBLUR_ON GRADED
 uniform sampler2D _MainTex = white;
 uniform int BLOOM_ON = 1;
 uniform int VIGNETTE_ON = 1;
-uniform int RADIALBLUR_ON = 0;
 uniform int _BloomMode = 0;
 uniform int _BloomMaxIterations = 5;
 uniform int _HighPerformance = 0;
@@ -18,39 +18,36 @@ uniform vec4 _RBWorldPos = vec4(0, 0, 0, 1);
 uniform float _RadialBlurRange = 0;
 uniform sampler2D _BloomTex = black;
 uniform sampler2D _Lut = white;
-uniform float _LutShare = 0;                // 0 without a table
 varying vec2 uv;
 
 #pass Final
 #vertex
 void main() { uv = vertexPosition.xy; gl_Position = vec4(vertexPosition.xy * 2 - 1, 0, 1); }
 #fragment
-// Dark and middle colours stay as they are; brighter ones keep their hue, and only the very brightest turn white.
-vec3 fit(vec3 c) {
-    float most = max(c.r, max(c.g, c.b)), over = max(most - 0.85, 0), fitted = min(most, 0.85) + 0.15 * over / (over + 0.4);
-    vec3 each = min(c, vec3(0.85)) + 0.15 * max(c - 0.85, 0) / (max(c - 0.85, 0) + 0.4);
-    return mix(mix(c * (fitted / max(most, 1e-4)), each, 0.5), vec3(fitted), 0.5 * clamp(most * 0.15 - 0.45, 0, 1));
-}
-
+// The table has room for all that is brighter than white, too; it goes by roots and holds roots, which are as even as the eye.
 vec3 graded(vec3 colour) {
-    vec3 c = clamp(toGamma(colour), 0, 1) * 31;
+    vec3 c = sqrt(colour / (colour + 1)) * 31;
     float slice = floor(c.b);
     vec2 at = vec2(slice * 32 + c.r + 0.5, c.g + 0.5) / vec2(1024, 32);
-    vec3 low = textureLod(_Lut, at, 0).rgb, high = textureLod(_Lut, at + vec2(slice < 31 ? 32.0 / 1024 : 0, 0), 0).rgb;
-    return toLinear(mix(low, high, c.b - slice));
+    vec3 low = textureLod(_Lut, at, 0).rgb, high = textureLod(_Lut, at + vec2(32.0 / 1024, 0), 0).rgb;
+    vec3 root = mix(low, high, c.b - slice);
+    return root * root;
 }
 
 void main() {
-    vec3 c;
-    if (RADIALBLUR_ON != 0 && _RadialBlurRange > 0) {
-        vec4 clip = toClip(_RBWorldPos.xyz);
-        vec2 away = ((clip.w > 0 ? clip.xy / clip.w * 0.5 + 0.5 : vec2(0.5)) - uv) * _RadialBlurRange;
-        c = vec3(0);
-        for (int i = 0; i < 6; i++) c += textureLod(_MainTex, uv + away * i / 6, 0).rgb / 6;
-    } else c = textureLod(_MainTex, uv, 0).rgb;
+#ifdef RADIALBLUR_ON
+    vec4 clip = toClip(_RBWorldPos.xyz);
+    vec2 away = ((clip.w > 0 ? clip.xy / clip.w * 0.5 + 0.5 : vec2(0.5)) - uv) * _RadialBlurRange;
+    vec3 c = vec3(0);
+    for (int i = 0; i < 6; i++) c += textureLod(_MainTex, uv + away * i / 6, 0).rgb / 6;
+#else
+    vec3 c = texelFetch(_MainTex, ivec2(gl_FragCoord.xy), 0).rgb;
+#endif
     if (BLOOM_ON != 0) c += textureLod(_BloomTex, uv, 0).rgb * _BloomIntensity;
-    c = fit(c * _Exposure);
-    if (_LutShare > 0) c = mix(c, graded(c), _LutShare);
+    c = clamp(c * _Exposure, 0, 1e4);
+#ifdef GRADED
+    c = graded(c);
+#endif
     if (VIGNETTE_ON != 0) { vec2 rim = uv - 0.5; c *= 1 - _VignetteStrength * smoothstep(0.12, 0.6, dot(rim, rim)); }
     pixel = vec4(c, 1);
 }

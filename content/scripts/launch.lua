@@ -204,6 +204,7 @@ end
 function GameMain.OnDestroy()
     AudioManager.StopAll()
     arrival.close()
+    windows.closeAll()
     keys.close()
     chat.leave()
     films.close()

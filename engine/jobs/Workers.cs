@@ -6,12 +6,12 @@ namespace Engine.Jobs;
 /// <summary>The threads behind <see cref="Job"/>, and the queue of jobs that may run. Idle ones sleep.</summary>
 static unsafe class Workers {
     const int SpinsBeforeSleep = 30;
+    const int MostCalls = 2;                            // waking takes long, for whoever calls too: each calls two, and those the others
 
     static readonly Lock gate = new();                  // guards all of these
     static JobNode* free;
     static JobHandle[] ready = new JobHandle[256];      // a ring; a job stays in it until somebody finds nothing left to take
     static int first, waiting, sleeping;
-    static readonly SemaphoreSlim wake = new(0);
 
     static readonly object ended = new();               // for threads that wait for a job and can't help
     static int endedCount, watchers;
@@ -56,7 +56,7 @@ static unsafe class Workers {
                 before->LastFollower = node;
             }
         }
-        if (calls > 0) wake.Release(calls);
+        if (calls > 0) Sleepers.Wake(calls);
         return handle;
     }
 
@@ -87,12 +87,17 @@ static unsafe class Workers {
                 Volatile.Write(ref node->Cursor, JobNode.At(job.Version, 0));
                 if (waiting == ready.Length) GrowRing();
                 ready[first + waiting++ & ready.Length - 1] = job;
-                int wanted = Math.Min(sleeping, (int)(((long)node->Count + node->Batch - 1) / node->Batch));
-                sleeping -= wanted;
-                calls += wanted;
+                calls += TakeSleepers(node->Count, node->Batch, calls);
             }
             node = next;
         }
+        return calls;
+    }
+
+    // How many more to wake for so many items. Inside the lock.
+    static int TakeSleepers(int items, int batch, int called = 0) {
+        int calls = (int)Math.Min(Math.Min(sleeping, MostCalls - called), ((long)items + batch - 1) / batch);
+        sleeping -= calls;
         return calls;
     }
 
@@ -116,20 +121,27 @@ static unsafe class Workers {
     static void Work() {
         while (true) {
             JobHandle job = default;
+            int calls = 0;
             lock (gate) {
-                while (waiting > 0 && !HasWork(ready[first])) {
+                while (waiting > 0 && ItemsLeft(ready[first]) <= 0) {
                     first = first + 1 & ready.Length - 1;
                     waiting--;
                 }
-                if (waiting > 0) job = ready[first]; else sleeping++;
+                if (waiting == 0) sleeping++;
+                else {
+                    job = ready[first];
+                    calls = waiting > 1 ? TakeSleepers(2, 1) : TakeSleepers(Math.Max(0, ItemsLeft(job) - job.Node->Batch), job.Node->Batch);
+                }
             }
-            if (job.Node != null) Help(job); else wake.Wait();
+            if (calls > 0) Sleepers.Wake(calls);
+            if (job.Node != null) Help(job); else Sleepers.Wait();
         }
     }
 
-    static bool HasWork(JobHandle job) {
+    // Items that nobody has taken yet.
+    static int ItemsLeft(JobHandle job) {
         long cursor = Volatile.Read(ref job.Node->Cursor);
-        return (uint)(cursor >> 32) == job.Version && (int)cursor < job.Node->Count;
+        return (uint)(cursor >> 32) == job.Version ? job.Node->Count - (int)cursor : 0;
     }
 
     // Works on a job until no item is left to take; false when there was none.
@@ -170,7 +182,7 @@ static unsafe class Workers {
             Close(node);
             if (followers != null) calls = Open(followers);
         }
-        if (calls > 0) wake.Release(calls);
+        if (calls > 0) Sleepers.Wake(calls);
         Interlocked.Increment(ref endedCount);
         if (Volatile.Read(ref watchers) > 0) lock (ended) Monitor.PulseAll(ended);
     }

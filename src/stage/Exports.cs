@@ -27,5 +27,5 @@ namespace Client.Stage;
 [Export(typeof(SC_MultiLightmap), Without = "_setLightMap m_kLightmapInfos m_CurLightKeyForEditor m_eSaveDataType")]
 [Export(typeof(LC_CreateOrSelectRoleManager), Without = "selectRoleNodeSceneNode")]
 [Export(typeof(RD_RenderEffectController), typeof(RD_RenderEffectController.GlobalShaderKeyWords), typeof(RD_PostProcessArea), typeof(PostProcessAreaData), typeof(RD_FakerPointLight), typeof(ClusterLamps))]
-[Export(typeof(RD_RainFlashController), typeof(RD_SnowController), typeof(RD_SceneEffectConfig), typeof(RD_MapDissolve), typeof(RD_LightDepthManager), typeof(RD_GrassInstantiator))]
+[Export(typeof(RD_RainFlashController), typeof(RD_SnowController), typeof(RD_SceneEffectConfig), typeof(RD_MapDissolve), typeof(RD_LightDepthManager), typeof(RD_VisibleLight), typeof(RD_LightBakeTools), typeof(RD_GrassInstantiator))]
 static partial class Exports;

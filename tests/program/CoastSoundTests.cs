@@ -1,6 +1,7 @@
 using Client.Audio;
 using Client.Game;
 using Client.Scripts;
+using Client.UI;
 using Engine;
 using Engine.Sounds;
 
@@ -25,10 +26,13 @@ public sealed class CoastSoundTests : IDisposable {
         Assert.True(AD_WwisePlayer.globalPlayer.Alive());
         Assert.Equal("Hero", AD_WwisePlayer.globalPlayer!.Name);
 
+        LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("require('bay.bag').open()");
+        Assert.True(App.RunUntil(static () => MUIBlockMgr.Instance.RectOn, 10), "a window covers the world");
         GameMain.Instance!.RestartGame(false);          // in the middle of the tune
         Assert.True(App.RunUntil(static () => Plays("Town.bnk") || Plays("Mill.bnk"), 60), Now);
         App.RunFrames(60);
         Assert.Single(AD_WwiseManager.Instance.GetAllBankInfos(), static bank => bank is { Name: "Coast.bnk", RefCount: 1 });
+        Assert.Equal((false, 1), (MUIBlockMgr.Instance.RectOn, MUIBlockMgr.Instance.BlockCheckTransforms.Count));          // that window is forgotten
         run.End();
         Assert.False(Sound.IsOpen);
     }

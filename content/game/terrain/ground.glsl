@@ -22,7 +22,11 @@ vec3 layerAt(int i, vec2 uv, vec2 across, vec2 up, inout float weight) {
     float lod = 0.5 * log2(max(max(area, wide / 64), 1e-8));
     lod = clamp(lod + max(0, lod - 1), 0, most);           // far ground is calm
     float inset = min(0.5, 0.5 * exp2(ceil(lod)) / _SplatSize);
-    vec4 c = textureLod(_SplatAtlas, (vec2(i % 4, i / 4) + clamp(fract(tile), inset, 1 - inset)) / 4, lod);
+    // At the edge of a tile half of the next one shows, or there would be lines on slopes.
+    vec2 cell = vec2(i % 4, i / 4), within = fract(tile), at = clamp(within, inset, 1 - inset), over = (within - at) / inset;
+    vec4 c = textureLod(_SplatAtlas, (cell + at) / 4, lod);
+    if (over.x != 0) c = mix(c, textureLod(_SplatAtlas, (cell + vec2(1 - at.x, at.y)) / 4, lod), abs(over.x) * 0.5);
+    if (over.y != 0) c = mix(c, textureLod(_SplatAtlas, (cell + vec2(at.x, 1 - at.y)) / 4, lod), abs(over.y) * 0.5);
     weight *= exp2((c.a - 0.5) * _TerrainHeightWeight[i] * 14);
     return toLinear(c.rgb) * _TintColor[i].rgb;
 }

@@ -23,13 +23,13 @@ local hours <const> = {
 local sunWay <const> = { { 5.6, 3, -72 }, { 8, 16, -56 }, { 10, 32, -36 }, { 12.5, 46, 0 }, { 15.5, 32, 28 }, { 18, 14, 38 }, { 19.5, 5, 46 }, { 20.2, 1, 50 } }
 local moonWay <const> = { { 20.2, 34, -48 }, { 24, 46, -20 }, { 29.6, 30, 30 } }
 
--- Cover: how grey the sky is. Sun and light: how much is left of them. Sight: how far one sees, against a clear day. Mist lies low. Wet: the ground.
+-- Cover: how grey the sky is. Sun and light: how much is left of them. Sight: how far one sees, against a clear day. Mist lies low. Wet: the ground. Drops: a second.
 local kinds <const> = {
-    clear = { cover = 0, sun = 1, light = 1, sight = 1, mist = 0, wet = 0, clouds = 0.45, next = { "clear", "clear", "mist", "rain" } },
-    mist = { cover = 0.6, sun = 0.5, light = 1, sight = 0.16, mist = 0.05, wet = 0.1, clouds = 0, next = { "clear", "clear", "rain" } },
-    rain = { cover = 0.85, sun = 0.2, light = 0.88, sight = 0.3, mist = 0.006, wet = 0.65, clouds = 0, next = { "clear", "mist", "storm" } },
-    storm = { cover = 1, sun = 0.07, light = 0.62, sight = 0.2, mist = 0.01, wet = 0.9, clouds = 0, next = { "rain", "clear" } },
-    snow = { cover = 0.75, sun = 0.4, light = 1.05, sight = 0.2, mist = 0.006, wet = 0, clouds = 0, next = { "clear", "snow" } },
+    clear = { cover = 0, sun = 1, light = 1, sight = 1, mist = 0, wet = 0, drops = 0, clouds = 0.45, next = { "clear", "clear", "mist", "rain" } },
+    mist = { cover = 0.6, sun = 0.5, light = 1, sight = 0.16, mist = 0.05, wet = 0.1, drops = 0, clouds = 0, next = { "clear", "clear", "rain" } },
+    rain = { cover = 0.85, sun = 0.2, light = 0.88, sight = 0.3, mist = 0.006, wet = 0.65, drops = 900, clouds = 0, next = { "clear", "mist", "storm" } },
+    storm = { cover = 1, sun = 0.07, light = 0.62, sight = 0.2, mist = 0.01, wet = 0.9, drops = 2200, clouds = 0, next = { "rain", "clear" } },
+    snow = { cover = 0.75, sun = 0.4, light = 1.05, sight = 0.2, mist = 0.006, wet = 0, drops = 0, clouds = 0, next = { "clear", "snow" } },
 }
 local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_Rain"), Sound.idOf("Stop_Rain"), Sound.idOf("Play_Thunder")
 local settles <const> = 25                              -- seconds until one kind has become another
@@ -38,7 +38,7 @@ local look, air, sun, rain, snow, sky, water, window, lantern, lamps, areas, win
 local seenAt                                            -- the hour when the sun last looked where it is dark
 local now, mood = {}, {}                                -- blended values of the hour, and of the weather
 local soft                                              -- smoke, spray and flakes, which have no light of their own
-local flash, untilThunder = nil, -1
+local flash, untilThunder, isHeard = nil, -1, false
 local wait, untilNext, holdsTime, holdsWeather, isSettled = 0, 3 * length, false, false, false
 
 local function numbers(hex)
@@ -130,9 +130,11 @@ local function apply()
     look.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }        -- they are long when the sun is low
     rain.rainMaskIntensity = mood.wet
     local isWet = mood.wet > 0.02
-    if rain.EnableRain ~= isWet then
-        look:SetRain(isWet, false)
-        AudioManager.PostEvent2D(isWet and rainSound or endOfRain)
+    if rain.EnableRain ~= isWet then look:SetRain(isWet, false) end
+    rain.particleNumber = math.floor(mood.drops)
+    if isHeard ~= (mood.drops > 100) then               -- mist only makes the ground damp
+        isHeard = not isHeard
+        AudioManager.PostEvent2D(isHeard and rainSound or endOfRain)
     end
     for _, area in ipairs(areas) do area.isUseArea = mood.sight > 0.7 end       -- bad weather looks alike everywhere
 end
@@ -140,8 +142,15 @@ end
 local function change(kind)
     day.weather, isSettled = kind, false
     rain.minInterval, rain.maxInterval = kind == "storm" and 5 or 1e6, kind == "storm" and 16 or 1e6
-    if rain.EnableRain then rain.enabled = false; rain.enabled = true end       -- lightning is drawn anew
     untilNext = (2 + math.random() * 3) * length
+end
+
+-- The place in a list that the player chose last. A newer version may have had more of them.
+function day.chosen(setting)
+    local keys, number = day[setting .. "s"], Settings.getInt(setting, 1)
+    if keys[number] then return number end
+    Log.warning(("The setting %s = %s isn't known here: it is %s"):format(setting, number, keys[1]))
+    return 1
 end
 
 function day.init()
@@ -157,7 +166,7 @@ function day.init()
         if light.kind == LightKind.point and light.enabled then lamps[#lamps + 1] = { light = light, own = light.intensity } end
     end
     for _, glow in ipairs(Scene.findAll(RD_FakerPointLight)) do lamps[#lamps + 1] = { glow = glow, own = glow.Intensity } end
-    day.hold(day.times[Settings.getInt("time", 1)], day.weathers[Settings.getInt("weather", 1)])
+    day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
     for name, value in pairs(kinds[day.weather]) do mood[name] = value end
     apply()
 end

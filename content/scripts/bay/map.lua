@@ -249,6 +249,7 @@ function map.init(stops)
 end
 
 function map.clear()
+    if smallParts then MUIBlockMgr.Instance:RemoveBlockCheckTransform(smallParts.transform:find "Window") end
     for id in pairs(places) do words.unfollow(places[id]) end
     MapObjMgr.singleton:DestroyMapView(small)
     MapObjMgr.singleton:DestroyMapView(large)

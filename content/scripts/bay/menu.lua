@@ -120,10 +120,10 @@ local function grades(list)
 end
 
 -- What stays as it is, or moves on by itself.
-local function held(setting, keys)
+local function held(setting)
     return function(list)
-        local chosen, names = Settings.getInt(setting, 1) - 1, {}
-        for i, key in ipairs(keys) do names[i] = words[key] end
+        local chosen, names = day.chosen(setting) - 1, {}
+        for i, key in ipairs(day[setting .. "s"]) do names[i] = words[key] end
         list:setOptions(names)
         list.value = chosen
     end
@@ -144,9 +144,9 @@ local function settings()
     ui.text(page.transform, "picture", 24, 48, 320, 200)
     words.follow(ui.choice(page.transform, 272, 314, 320, {}, 1, quality.choose), grades)
     ui.text(page.transform, "time", 24, 48, 384, 200)
-    words.follow(ui.choice(page.transform, 272, 378, 320, {}, 1, day.chooseTime), held("time", day.times))
+    words.follow(ui.choice(page.transform, 272, 378, 320, {}, 1, day.chooseTime), held "time")
     ui.text(page.transform, "weather", 24, 48, 448, 200)
-    words.follow(ui.choice(page.transform, 272, 442, 320, {}, 1, day.chooseWeather), held("weather", day.weathers))
+    words.follow(ui.choice(page.transform, 272, 442, 320, {}, 1, day.chooseWeather), held "weather")
     ui.button(page.transform, "back", 48, 528, 200, function() show(menu.back) end)
     if hasKeys then ui.button(page.transform, "keys", 272, 528, 320, function() show("keys") end) end
     ui.button(page.transform, "arrange", 272, hasKeys and 600 or 528, 320, function()

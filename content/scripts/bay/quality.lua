@@ -33,6 +33,8 @@ function quality.init()
     level.m_kMainCamera = Camera.main
     URP_RenderFeatureControl.Instance:Init()           -- from here on blurs and outlines can be switched
     QS_RenderLevel.LeastRenderScale = 0.5              -- machines without a graphics card need small pictures
+    local kept = Settings.getInt("quality", 0)
+    if kept < 0 or kept >= #grades then Log.warning(("The setting quality = %s isn't known here: it is %s"):format(kept, quality.number() - 1)) end
     apply(quality.number())
     quality.draw(quality.isDrawn())
 end

@@ -15,6 +15,7 @@ local isAtlasShown = false
 local function showAtlas()
     isAtlasShown = not isAtlasShown
     ShowAtlas(isAtlasShown)
+    panel.canvas.sceneObject.active = not isAtlasShown      -- they lie at the same place
 end
 
 panel:link("Levels of detail (1)", function() look "levels" end)

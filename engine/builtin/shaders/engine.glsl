@@ -284,7 +284,7 @@ vec3 worldMirroredAt(vec3 place, vec2 shift, vec3 otherwise) {
     return otherwise;
 }
 
-// Even spots a few metres wide: where puddles stand, and where snow lies first.
+// Even spots a few metres wide: where snow lies first. Two sizes of them together: where puddles stand.
 float patchesAt(vec2 at) {
     return 0.5 + 0.25 * sin(at.x * 0.83 + 1.7 * sin(at.y * 0.41)) + 0.25 * sin(at.y * 1.13 + 1.3 * sin(at.x * 0.57));
 }
@@ -308,7 +308,7 @@ vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
         wet *= 1 - lies;
     }
     if (wet > 0 && n.y > -0.2) {
-        float up = smoothstep(0.75, 0.98, n.y), stands = up * smoothstep(0.45, 0.75, patchesAt(place.xz * 0.8));
+        float up = smoothstep(0.75, 0.98, n.y), stands = up * smoothstep(0.57, 0.67, patchesAt(place.xz * 2.3) * 0.55 + patchesAt(place.zx * 0.6) * 0.45);
         vec3 ray = normalize(place - camera.position);
         // Drops ring in the puddles.
         vec2 cell = floor(place.xz * 3), at = fract(place.xz * 3) - 0.5;
@@ -318,10 +318,11 @@ vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
         float mirror = min(wet * (0.1 + 1.1 * pow(1 - max(dot(skin, -ray), 0), 3)) * mix(0.12, 1, stands) * mix(0.25, 1, up), 0.85);
         vec3 seen = colour * mix(1, 0.35, wet * mix(0.75, 1, stands)) * lightAt(place, n);
         vec3 shine = worldMirroredAt(place, slope * 0.04, mix(light.fogColour.rgb, light.sky.rgb, clamp(way.y * 1.5, 0, 1)));
-        for (int i = 0; i < int(light.lampCount.x); i++) shine += light.lamps[i * 2 + 1].rgb * glintOf(light.lamps[i * 2].xyz - place, way, light.lamps[i * 2].w);
+        float clear = mix(0.3, 1, stands);              // rough ground scatters lamps
+        for (int i = 0; i < int(light.lampCount.x); i++) shine += clear * light.lamps[i * 2 + 1].rgb * glintOf(light.lamps[i * 2].xyz - place, way, light.lamps[i * 2].w);
         for (int i = 0; i < int(light._FakerLightCount.x); i++) {
             vec4 colour = light._FakerLightColorRange[i];
-            shine += toLinear(colour.rgb) * light._FakerLightPositionIntensity[i].w * glintOf(light._FakerLightPositionIntensity[i].xyz - place, way, 1 / (colour.a * colour.a));
+            shine += clear * toLinear(colour.rgb) * light._FakerLightPositionIntensity[i].w * glintOf(light._FakerLightPositionIntensity[i].xyz - place, way, 1 / (colour.a * colour.a));
         }
         return mix(seen, shine, mirror);
     }

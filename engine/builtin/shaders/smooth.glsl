@@ -10,24 +10,25 @@ void main() {
     gl_Position = vec4(vertexPosition.xy * 2 - 1, 0, 1);
 }
 #fragment
-float bright(vec3 c) { return sqrt(dot(c, vec3(0.3, 0.59, 0.11))); }
+// Green tells how bright a pixel is, nearly; this is how bright the four are round a corner.
+float corner(vec2 at) { return sqrt(dot(textureGather(_MainTex, at, 1), vec4(0.25))); }
 
-// Looks for the direction of an edge in the four corners, and blends along it.
+// Looks which way an edge runs, and blends along it. Most pixels have none: for them the loop ends after the pixel itself.
 void main() {
-    vec2 one = 1 / vec2(textureSize(_MainTex, 0));
-    vec3 here = textureLod(_MainTex, uv, 0).rgb;
-    float m = bright(here);
-    float a = bright(textureLod(_MainTex, uv + vec2(-0.5, -0.5) * one, 0).rgb), b = bright(textureLod(_MainTex, uv + vec2(0.5, -0.5) * one, 0).rgb);
-    float c = bright(textureLod(_MainTex, uv + vec2(-0.5, 0.5) * one, 0).rgb), d = bright(textureLod(_MainTex, uv + vec2(0.5, 0.5) * one, 0).rgb);
-    float low = min(m, min(min(a, b), min(c, d))), high = max(m, max(max(a, b), max(c, d)));
-    pixel = vec4(here, 1);
-    if (high - low < max(0.03, high * 0.08)) return;
+    vec2 one = 1 / vec2(textureSize(_MainTex, 0)), side = one * 0.5;
+    float a = corner(uv - side), b = corner(uv + vec2(side.x, -side.y)), c = corner(uv + vec2(-side.x, side.y)), d = corner(uv + side);
+    float here = sqrt(texelFetch(_MainTex, ivec2(gl_FragCoord.xy), 0).g);
+    float least = min(here, min(min(a, b), min(c, d))), most = max(here, max(max(a, b), max(c, d)));
     vec2 along = vec2((c + d) - (a + b), (a + c) - (b + d));
-    along = vec2(-along.x, along.y);
-    float least = min(abs(along.x), abs(along.y)) + max((a + b + c + d) * 0.03, 0.008);
-    along = clamp(along / least, -8, 8) * one;
-    vec3 near = 0.5 * (textureLod(_MainTex, uv - along / 6, 0).rgb + textureLod(_MainTex, uv + along / 6, 0).rgb);
-    vec3 wide = near * 0.5 + 0.25 * (textureLod(_MainTex, uv - along / 2, 0).rgb + textureLod(_MainTex, uv + along / 2, 0).rgb);
-    float w = bright(wide);
-    pixel.rgb = w < low || w > high ? near : wide;
+    along = clamp(along / (min(abs(along.x), abs(along.y)) + max((a + b + c + d) * 0.03, 0.008)), -8, 8) * one;
+    vec3 own = vec3(0), near = vec3(0), wide = vec3(0);
+    int count = most - least < max(0.03, most * 0.08) ? 1 : 5;
+    for (int i = 0; i < count; i++) {
+        float way = i == 0 ? 0 : (i & 1) == 0 ? 1 : -1;
+        vec3 seen = textureLod(_MainTex, uv + along * way * (i < 3 ? 1.0 / 6 : 0.5), 0).rgb;
+        if (i == 0) own = seen; else if (i < 3) near += seen * 0.5; else wide += seen * 0.25;
+    }
+    wide += near * 0.5;
+    float w = sqrt(wide.g);
+    pixel = vec4(count == 1 ? own : w < least || w > most ? near : wide, 1);
 }

@@ -54,7 +54,7 @@ internal static unsafe class Surroundings {
     public static void Give(Renderer renderer) {
         if (renderer.Surroundings < 0) return;
         free.Push(renderer.Surroundings);
-        renderer.Surroundings = -1;
+        (renderer.Surroundings, renderer.LitVersion) = (-1, -1);
     }
 
     static int Take() {

@@ -69,11 +69,7 @@ internal sealed class SmoothStage : RenderPass {
 
     protected internal override void Draw(RenderView view, CommandList commands) {
         if (!material.Alive()) material = new(Asset.BuiltIn<Shader>("Smooth")) { Name = "Smooth" };
-        var copy = RenderTexture.Rent(view.Picture.Width, view.Picture.Height, view.Picture.Format);
-        commands.Blit(view.Picture, copy);
-        commands.Blit(copy, view.Picture, material);
-        commands.Run();
-        copy.Return();
+        view.Picture.Redraw(commands, material);
     }
 
     public static void Forget() => material = null;

@@ -136,7 +136,8 @@ public partial class ShaderValues : Asset {
     public void CopyFrom(ShaderValues other) {
         if (ReferenceEquals(this, other)) return;
         Clear();
-        numbers = other.numbers.AsSpan(0, other.used).ToArray();
+        if (numbers.Length < other.used) numbers = new uint[other.used];
+        other.numbers.AsSpan(0, other.used).CopyTo(numbers);
         used = other.used;
         entries.AddRange(other.entries);
         foreach (var (id, at) in other.places) places.Add(id, at);

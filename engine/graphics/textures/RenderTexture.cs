@@ -10,7 +10,7 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
     static readonly List<RenderTexture> rented = [], free = [];
     static RenderTexture? screen;
 
-    readonly Dictionary<(int Depth, int Mip), uint> framebuffers = [];
+    Dictionary<(int Depth, int Mip), uint> framebuffers = [];
     static int lastDepth;
     uint depth;
     int depthNumber;                                    // never given out again, unlike the ids of OpenGL
@@ -79,6 +79,25 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
         if (!this.Alive()) return;
         freeSince = Time.Frame;
         free.Add(this);
+    }
+
+    /// <summary>
+    /// Draws its picture anew through a material that reads the old one: the new one is drawn beside it, and the two change places, so that nothing
+    /// is copied. Its depth stays. What the commands have so far is done before.
+    /// </summary>
+    public void Redraw(CommandList commands, Material material, int pass = 0) {
+        var next = Rent(Width, Height, Format, linear: IsLinear);
+        commands.Blit(this, next, material, pass);
+        if (MipCount > 1) commands.Blit(next, this);
+        commands.Run();
+        if (MipCount == 1) Exchange(next);
+        next.Return();
+    }
+
+    void Exchange(RenderTexture other) {
+        if (!IsOnGpu || !other.IsOnGpu) return;
+        ExchangeGl(other);
+        (framebuffers, other.framebuffers) = (other.framebuffers, framebuffers);
     }
 
     /// <summary>The picture in the window.</summary>

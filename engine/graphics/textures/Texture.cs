@@ -142,6 +142,14 @@ public abstract unsafe class Texture : Asset {
 
     private protected virtual void AfterCreate() { }
 
+    /// <summary>Each shows what the other one did; both have the same shape, and keep their settings.</summary>
+    private protected void ExchangeGl(Texture other) {
+        ((id, generation), (other.id, other.generation)) = ((other.id, other.generation), (id, generation));
+        if ((filter, wrapU, wrapV, anisotropy, mipBias) == (other.filter, other.wrapU, other.wrapV, other.anisotropy, other.mipBias)) return;
+        ApplySampling();
+        other.ApplySampling();
+    }
+
     void Create(GL gl) {
         var info = Info;
         if (!Gpu.Supports(Format)) Log.Warning($"\"{Name}\": this GPU can't read {Format}", this);

@@ -86,7 +86,7 @@ sealed unsafe partial class CanvasContent {
         if (child is not UIRect rect) { Walk(child, scope, -1); return; }
         int first = items.Count, old = parentBefore >= 0 && rect.Span.IsKnown ? parentBefore + rect.Span.First : -1;
         if (old >= 0 && !rect.IsTreeMarked) Keep(old, rect.Span.Length); else Walk(rect, scope, old);
-        (rect.Span.IsKnown, rect.Span.First, rect.Span.Length) = (true, first - parentFirst, items.Count - first);
+        (rect.Span.IsKnown, rect.Span.First, rect.Span.Length, rect.Span.Above) = (true, first - parentFirst, items.Count - first, rect.Parent is UIRect ? null : rect.Parent);
     }
 
     int FindClip(RectMask mask, int outer) {

@@ -1,3 +1,5 @@
+using Engine.Scenes;
+
 namespace Engine.UI;
 
 /// <summary>What masks and groups above mean for an object.</summary>
@@ -8,4 +10,5 @@ struct CanvasSpan {
     public bool IsKnown;
     public int First, Length;                           // the first one counted from that of the parent
     public CanvasScope Scope;                           // that its children had
+    public Transform? Above;                            // a parent without a rectangle, which tells nobody what leaves it
 }

@@ -50,8 +50,19 @@ public abstract partial class Graphic : Component {
     /// <summary>Whether it becomes brighter or darker together with what it belongs to.</summary>
     public void SetIsUseExposure(bool on) => m_IsUseExposure = on;
 
-    /// <summary>"Default UI Material", with the shader "UI/Default". Give it another shader to change all that use it.</summary>
-    public static Material DefaultMaterial => defaultMaterial.Alive() ? defaultMaterial : defaultMaterial = new(Shader.Find("UI/Default")) { Name = "Default UI Material" };
+    /// <summary>"Default UI Material", with the shader "UI/Default" or <see cref="UIDefaultExShader"/>.</summary>
+    public static Material DefaultMaterial => defaultMaterial.Alive() ? defaultMaterial : defaultMaterial = new(OwnShader) { Name = "Default UI Material" };
+
+    /// <summary>The shader of a game for images without a material; none: "UI/Default".</summary>
+    public static Shader? UIDefaultExShader {
+        get;
+        set {
+            field = value;
+            DefaultMaterial.Shader = OwnShader;
+        }
+    }
+
+    static Shader OwnShader => UIDefaultExShader is { } shader && shader.Alive() ? shader : Shader.Find("UI/Default")!;
 
     /// <summary>What it is drawn with, after the modifiers.</summary>
     public Material DrawnMaterial {

@@ -169,6 +169,7 @@ public partial class UIRect : Transform {
         var position = LocalPosition;
         Follow();
         if (keepWorldPose) LocalPosition = position;
+        if (Span.Above.Alive()) CanvasTree.Mark(Span.Above);
         Span = default;
         LayoutPass.Moved(this);
         CanvasTree.Mark(this, moved: true);

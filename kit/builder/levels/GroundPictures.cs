@@ -23,13 +23,13 @@ sealed class GroundPictures(GroundField field, Vector3 size) {
         static byte Byte(float part) => (byte)MathF.Round((part * 0.5f + 0.5f) * 255);
     }
 
-    /// <summary>How much of four layers lies at each point, from this one on.</summary>
+    /// <summary>How much of four layers lies at each point, from this one on. Packed: the shader sharpens the edges between them anyway.</summary>
     public TextureFile Cover(int first, int mostPixels) {
         int step = Step(mostPixels), side = (field.Side - 1) / step + 1;
         var pixels = new byte[side * side * 4];
         for (int layer = first; layer < Math.Min(first + 4, field.Cover.Length); layer++)
             for (int y = 0, to = layer - first; y < side; y++) for (int x = 0; x < side; x++, to += 4) pixels[to] = field.Cover[layer][y * step * field.Side + x * step];
-        return new() { Width = side, Height = side, Format = TextureFormat.Rgba8, Pixels = pixels };
+        return new() { Width = side, Height = side, Format = TextureFormat.Bc3, Pixels = BlockPacking.Pack(pixels, side, side, TextureFormat.Bc3) };
     }
 
     int Step(int mostPixels) => Math.Max(1, (field.Side - 1) / mostPixels);

@@ -19,7 +19,7 @@ sealed class MapImporter : IImporter {
 
     readonly TextureImporter textures = new(BlockPacking.Pack);
 
-    public int Version => 3;
+    public int Version => 4;
     public bool NeedsMainThread => true;                // meshes
     public bool Takes(string path) => path.EndsWith(".map.json", StringComparison.Ordinal);
 

@@ -100,11 +100,13 @@ public sealed partial class ResourceManager {
     void Unpack(string key, DynamicResLoad load, string path) =>
         MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(RS_JobWorkerResource.UnZipFile(path, AppConst.ABPath, key), job => {
             bool isHere = ((RS_JobWorkerResource)job).m_kResult is true;
-            if (isHere && localDynamicResDic.TryAdd(key, load.Data.md5)) {
-                Directory.CreateDirectory(AppConst.LocalABPath);
-                File.AppendAllText(DynamicListPath, $"{key}|{load.Data.md5}\n");
-            }
-            File.Delete(path);
+            try {
+                if (isHere && localDynamicResDic.TryAdd(key, load.Data.md5)) {
+                    Directory.CreateDirectory(AppConst.LocalABPath);
+                    File.AppendAllText(DynamicListPath, $"{key}|{load.Data.md5}\n");
+                }
+                File.Delete(path);
+            } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Error($"The package {key} may be fetched again at the next start: {e.Message}"); }
             End(key, load, isHere);
         }, false);
 

@@ -71,7 +71,7 @@ public sealed partial class ResourceManager {
     // What is missing comes first. When it can't, the load fails and says so. A text only has to be here: who wants it reads the file.
     void Begin(AssetInfo info) {
         var bundle = info.GetAssetBundleInfo();
-        info.IsComing = true;
+        (info.IsComing, info.HasFailed) = (true, false);
         if (Downloads.CheckBundleLoadServer(bundle, Load)) Load();
 
         void Load() {

@@ -21,6 +21,7 @@ public sealed partial class WorldFlight : Component {
     readonly float[] frames = new float[MostFrames];
     StreamingWorldView? view;
     int count, still;
+    double nextMemory;
     long last, allocated, quietBytes, startMemory;
     (int, int, int, int) stats;
 
@@ -35,8 +36,13 @@ public sealed partial class WorldFlight : Component {
     public bool IsThere => World != null;
     public int Loaded => World?.CollectSectorStats.Loaded ?? 0;
     public int Loading => World?.CollectSectorStats.Loading ?? 0;
-    /// <summary>Megabytes of the whole program.</summary>
-    public int Memory => (int)(Environment.WorkingSet >> 20);
+    /// <summary>Megabytes of the whole program, asked for once a second.</summary>
+    public int Memory {
+        get {
+            if (Time.Real >= nextMemory) (field, nextMemory) = ((int)(Environment.WorkingSet >> 20), Time.Real + 1);
+            return field;
+        }
+    }
 
     /// <summary>Draws how far each layer is there, and the sectors in the colour of their layer. Those on their way are white.</summary>
     public void DrawSectors() {

@@ -2,6 +2,7 @@ using System.Diagnostics;
 using System.Text;
 using Engine;
 using Engine.Graphics;
+using Engine.Jobs;
 using Engine.Scenes;
 
 namespace Vexmoor.DOTSAnimation;
@@ -27,6 +28,7 @@ public sealed class DOTSAnimationManager : Component {
     /// <summary>Seconds that the main thread gave to the last frame, without waiting for jobs.</summary>
     public double MainThreadSeconds { get; private set; }
     double schedulingSeconds;
+    JobHandle testJobHandle;
 
     /// <summary>Off: nobody moves, and nothing is let go.</summary>
     public bool EnableUpdate { get; set; } = true;
@@ -50,17 +52,21 @@ public sealed class DOTSAnimationManager : Component {
     protected override void OnUpdate() {
         if (!IsOn) return;
         Finish();
+        var settings = DOTSAnimationManagerSettings.Instance;
+        if (settings.EnableMatrixTest) ScheduleTestJob();
         long start = Stopwatch.GetTimestamp();
         Updater.Update(Time.Delta);
         hasInvokeFinish = false;
         Loader.Recycle();
         schedulingSeconds = Stopwatch.GetElapsedTime(start).TotalSeconds;
+        if (settings.EnableMatrixTest) for (int i = 0; i < settings.MainThreadMatrixCalculationRepeatCount; i++) ExecuteMainThreadMatrixCalculation(settings.MainThreadMatrixCalculationCount);
     }
 
     // Once a frame, before anybody looks.
     void Finish() {
         if (hasInvokeFinish || !IsOn) return;
         hasInvokeFinish = true;
+        testJobHandle.Wait();
         Updater.CompleteUpdate();
         long start = Stopwatch.GetTimestamp();
         if (Updater.UpdateCount > 0) SkinMatrices.Upload();
@@ -76,6 +82,18 @@ public sealed class DOTSAnimationManager : Component {
         Bindings.Dispose();
         SkinMatrices.Dispose();
     }
+
+    // ---- a load to test with ----
+
+    /// <summary>Gives the other threads work of the size that the settings tell. The frame waits for it before it is drawn.</summary>
+    public void ScheduleTestJob() {
+        var settings = DOTSAnimationManagerSettings.Instance;
+        if (settings.TestJobParallelCount < 1 || settings.TestJobBatchSize < 1 || settings.TestJobCalculationCount < 1) return;
+        testJobHandle = Job.Each(new TestMatrixCalculationJob { calculationCount = settings.TestJobCalculationCount }, settings.TestJobParallelCount, settings.TestJobBatchSize);
+    }
+
+    /// <summary>The same work here and now.</summary>
+    public static void ExecuteMainThreadMatrixCalculation(int count) => TestMatrixCalculationJob.Calculate(count);
 
     // ---- parts ----
 

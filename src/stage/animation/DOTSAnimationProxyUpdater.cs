@@ -29,7 +29,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
     /// <summary>Those with a skeleton.</summary>
     public int UpdateCount => proxiesToUpdate.Count;
 
-    /// <summary>The steps of the jobs are timed. That takes a little time of its own.</summary>
+    /// <summary>The steps of the jobs are timed. Everybody then goes through one before the next begins, which takes longer.</summary>
     public bool MeasuresSteps { get; set; }
 
     /// <summary>Seconds of the last round, while steps are timed: times and events, poses, bones.</summary>
@@ -70,16 +70,24 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
         var all = (ProxyData**)proxyDataPtrs.Pointer;
         var (count, batch) = (proxiesToUpdate.Count, settings.ScheduleBatchSize);
         (frame, eventCounter[0]) = (Time.Frame, 0);
-        chain = Job.Each(new ProxyAnimationStateJob {
-            Proxies = all, DeltaTime = deltaTime, Frame = frame, UpdateFrequencyForTest = settings.UpdateFrequencyForTest,
-            PendingEvents = pendingEvents.Pointer, EventRoom = settings.EnableAnimationEvents ? pendingEvents.Count : 0, EventCounter = eventCounter.Pointer
-        }, count, batch, Stamp(0, default));
-        chain = Job.Each(new ProxyAnimationCurveWholeProxyJob { Proxies = all, Frame = frame }, count, batch, Stamp(1, chain));
-        chain = Job.Each(new ProxyBoneMatrixJob { Proxies = all, Pixels = texture.Pixels, Frame = frame, TextureWidth = texture.Texture.Width, GroupHeight = texture.GroupHeight }, count, batch, Stamp(2, chain));
-        chain = Stamp(3, chain);
+        var job = new ProxyAnimationJob {
+            Times = new() {
+                Proxies = all, DeltaTime = deltaTime, Frame = frame, UpdateFrequencyForTest = settings.UpdateFrequencyForTest,
+                PendingEvents = pendingEvents.Pointer, EventRoom = settings.EnableAnimationEvents ? pendingEvents.Count : 0, EventCounter = eventCounter.Pointer
+            },
+            Poses = new() { Proxies = all, Frame = frame },
+            Bones = new() { Proxies = all, Pixels = texture.Pixels, Frame = frame, TextureWidth = texture.Texture.Width, GroupHeight = texture.GroupHeight }
+        };
+        chain = MeasuresSteps ? RunStepByStep(job, count, batch) : Job.Each(job, count, batch);
     }
 
-    JobHandle Stamp(int step, JobHandle after) => MeasuresSteps ? Job.Run(new StampJob { Time = stamps.Pointer + step }, after) : after;
+    JobHandle RunStepByStep(in ProxyAnimationJob job, int count, int batch) {
+        var times = Job.Each(job.Times, count, batch, Stamp(0, default));
+        var poses = Job.Each(job.Poses, count, batch, Stamp(1, times));
+        return Stamp(3, Job.Each(job.Bones, count, batch, Stamp(2, poses)));
+    }
+
+    JobHandle Stamp(int step, JobHandle after) => Job.Run(new StampJob { Time = stamps.Pointer + step }, after);
 
     struct StampJob : IJob {
         public long* Time;

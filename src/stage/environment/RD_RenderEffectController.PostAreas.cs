@@ -66,7 +66,9 @@ public sealed partial class RD_RenderEffectController {
             && own.fogDensity == fogDensity && own.fogFalloff == fogFalloff && own.heightOffset == heightOffset && own.endDistance == endDistance
             && own.heightFogGradient == heightFogGradient && own.distanceFogGradient == distanceFogGradient) return;
         TakeOwnLook(own);
-        if (m_kDstPostAreaData == own && !m_bIsSwitchingPostArea) m_kCurPostAreaData!.CopyValue(own, false);
+        if (m_kDstPostAreaData != own || m_bIsSwitchingPostArea) return;
+        m_kCurPostAreaData!.CopyValue(own, false);
+        LayGreyOver();
     }
 
     // One frame looks who is where, the next one sends what came of it.
@@ -85,6 +87,7 @@ public sealed partial class RD_RenderEffectController {
         if (HaveAreasChanged(place)) {
             if (m_bIsSwitchingPostArea) now.InterruptSwitchAction(m_kSrcPostAreaData!, m_kDstPostAreaData!);
             m_kSrcPostAreaData!.CopyValue(now, true);
+            if (isGrey && m_kSrcPostAreaData.m_kLutMat is { } colours) SetSaturation(colours, colourfulness);
             m_kCurPostArea = m_kActivePostAreas.Count > 0 ? m_kActivePostAreas[^1] : null;
             m_kDstPostAreaData = m_kCurPostArea?.data ?? m_kDefaultPostAreaData;
             (m_bIsSwitchingPostArea, m_fPostAreaLerpBeginTime) = (true, Time.Game);
@@ -96,7 +99,7 @@ public sealed partial class RD_RenderEffectController {
             m_bIsSwitchingPostArea = false;
             now.CopyValue(m_kDstPostAreaData, false);
         }
-        if (isGrey && now.m_kLutMat is { } lut) SetSaturation(lut, GreySaturation);
+        LayGreyOver();
     }
 
     bool HaveAreasChanged(Vector3 place) {

@@ -16,7 +16,8 @@ public sealed partial class RD_RenderEffectController {
     public float m_fRadialBlurIntensityMax, m_fRadialBlurDuration, m_fRadialBlurElapsedTime;
 
     bool m_bRadialBlurEnable, isGrey;
-    float colourfulness;                                // the saturation to come back to
+    float colourfulness;                                // the saturation below the grey
+    Vector4 blurredFrom;
 
     /// <summary>Switches an effect by its number in <see cref="PostEffectType"/>; others than these do nothing.</summary>
     public void PostEffectTypeSwitch(int type, bool isActive) {
@@ -33,9 +34,15 @@ public sealed partial class RD_RenderEffectController {
 
     void SetGrey(bool on) {
         if (isGrey == on || LutInUse is not { } lut) return;
-        if (on) colourfulness = lut.GetVector(HueSatConP).Y;
         isGrey = on;
-        SetSaturation(lut, on ? GreySaturation : enablePostArea ? m_kDefaultPostAreaData?.m_kLutMat?.GetVector(HueSatConP).Y ?? colourfulness : colourfulness);
+        if (on) LayGreyOver(); else SetSaturation(lut, colourfulness);
+    }
+
+    /// <summary>After the colours have become others.</summary>
+    void LayGreyOver() {
+        if (!isGrey || LutInUse is not { } lut) return;
+        colourfulness = lut.GetVector(HueSatConP).Y;
+        SetSaturation(lut, GreySaturation);
     }
 
     static void SetSaturation(Material lut, float saturation) {
@@ -59,7 +66,7 @@ public sealed partial class RD_RenderEffectController {
 
     /// <summary>Prepares a blur away from a place; <see cref="RadialBlur"/> starts it.</summary>
     public void SetRadialBlurParams(Vector3 kWorldPos, Curve? kIntensityCurve, float fIntensityMax, float m_fDurationTime) {
-        PostEffectInUse?.SetVector(Names.RadialBlurWorldPos, new(kWorldPos, 1));
+        PostEffectInUse?.SetVector(Names.RadialBlurWorldPos, blurredFrom = new(kWorldPos, 1));
         (RadialBlurIntensityCurve, m_fRadialBlurIntensityMax, m_fRadialBlurDuration, m_fRadialBlurElapsedTime) = (kIntensityCurve, fIntensityMax, m_fDurationTime, 0);
     }
 
@@ -76,7 +83,10 @@ public sealed partial class RD_RenderEffectController {
     public void UpdateRadialBlurIntensity() {
         if (RadialBlurIntensityCurve is not { } curve || m_fRadialBlurDuration <= 0) return;
         if (m_fRadialBlurElapsedTime >= m_fRadialBlurDuration) { RadialBlur(false); return; }
-        PostEffectInUse?.SetFloat(Names.RadialBlurIntensity, curve.At(m_fRadialBlurElapsedTime / m_fRadialBlurDuration) * m_fRadialBlurIntensityMax);
+        if (PostEffectInUse is { } material) {
+            material.SetVector(Names.RadialBlurWorldPos, blurredFrom);      // the look of an area may have brought its own
+            material.SetFloat(Names.RadialBlurIntensity, curve.At(m_fRadialBlurElapsedTime / m_fRadialBlurDuration) * m_fRadialBlurIntensityMax);
+        }
         m_fRadialBlurElapsedTime += Time.Delta;
     }
 }

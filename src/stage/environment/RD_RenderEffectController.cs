@@ -125,7 +125,7 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
     }
 
     protected override void OnEnabled() {
-        Initialise();
+        try { Initialise(); } catch (Exception e) { Log.Exception(e, this); }        // the rest of the look is there without it
         if (RenderLevel is { } level) level.SetImpl(this);
         if (Devices is { } devices) {
             devices.QualityChange += OnQualityChange;
@@ -150,13 +150,16 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
     protected override void OnDestroyed() => RemoveController(this);
 
     void Initialise() {
+        if (enableFog && distanceFogGradient == null && heightFogGradient == null) Log.Warning("The look of this scene has fog without a colour: none is seen", this);
+        if (enableCloudShadow && !cloudShadowTex.Alive()) Log.Warning("The look of this scene has shadows of clouds without a picture: none are seen", this);
         var sun = Transform.Parent is { } above ? above.Find("Directional Light") : Scene.FindObject("Directional Light")?.Transform;
         if (sun?.SceneObject.Get<Light>() is { } light && light != m_kDirectionLight) (m_kDirectionLight, m_fDirectionLightIntensity) = (light, light.Intensity);
         if (enablePostArea) InitialiseAreas();
         else (ownPostEffect, ownLut) = (CopyOf(m_kPostEffectMat), CopyOf(m_kLutMat));
         isRampStale = true;
         ChangePostEffectFog();
-        if (LutInUse is { } lut) lut.SetInt(IsDirty, 1);
+        LutInUse?.SetInt(IsDirty, 1);
+        LayGreyOver();
         SetPipelineMaterials(PostEffectInUse, LutInUse);
         CheckBloomType();
         wereLampsSent = false;

@@ -91,6 +91,7 @@ public sealed class QS_DevicesLevel {
 
             bool Reaches(int bound) => bound == -1 || bound != 0 && model >= bound;
         }
+        m_kLog?.LogWarning($"No family of graphics processors is known for \"{gpuName}\": grade {unknown}");
         return unknown;
     }
 

@@ -67,6 +67,11 @@ public sealed class LightProbesTests : EngineTest {
         var red = At(36);
         Assert.True(red.R > open.R + 0.1f && Math.Abs(red.B - open.B) < 0.01f, $"{red}: the stored lamp shines in place of the live one");
 
+        cube.Enabled = false;
+        App.RunFrames(1);
+        cube.Enabled = true;
+        Assert.Equal(red, At(36));                      // it comes back to where it was
+
         int version = cube.OwnVersion;
         App.RunFrames(3);
         Assert.Equal(version, cube.OwnVersion);

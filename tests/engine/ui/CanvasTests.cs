@@ -327,6 +327,21 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
     }
 
     [Fact]
+    public void What_leaves_an_object_without_a_rectangle_is_not_shown_there_any_more() {
+        Canvas canvas = NewCanvas(), other = NewCanvas("other");
+        var plain = new SceneObject("plain", New<Image>(canvas, 0, 0, 100, 100, green).Transform).Transform;
+        Image first = New<Image>(plain, 10, 10, 20, 20, red), second = New<Image>(plain, 50, 10, 20, 20, red);
+        var hidden = New<Image>(canvas, 0, 0, 1, 1);
+        hidden.SceneObject.Active = false;
+        Shows(Picture(), (15, 15, red), (55, 15, red));
+        first.Transform.SetParent(hidden.Transform);
+        second.Transform.SetParent(other.Transform);
+        second.Rect.AnchoredPosition = new(200, 10);
+        Shows(Picture(), (15, 15, green), (55, 15, green), (205, 15, red));
+        Assert.Equal(2, canvas.Content.Items.Length + other.Content.Items.Length);
+    }
+
+    [Fact]
     public void Showing_one_of_many_gathers_nothing_else() {
         var canvas = NewCanvas();
         var marks = new List<SceneObject>();

@@ -97,6 +97,22 @@ public sealed class OlderPiecesTests : OlderTest {
     }
 
     [Fact]
+    public void What_fails_again_after_a_restart_can_still_be_asked_for() {
+        var manifest = Release("1.0.0.1");
+        Start(manifest);
+        string file = Path.Combine(AppConst.ABPath, manifest.GetFileMeta("letters")!.GetLongName());
+        File.WriteAllText(file, "no bundle");
+        var kept = Manager.AsyncLoadAsset("letter.bytes");
+        Go(kept.Ready);
+        Manager.RestartLoader();
+        int frames = 0;
+        Go(() => ++frames > 100);
+        Assert.Null(Load("letter.bytes"));
+        File.Delete(file);
+        Assert.Equal("hello", Load("letter.bytes"));
+    }
+
+    [Fact]
     public void A_large_file_can_be_fetched_by_its_pieces() {
         byte[] film = new byte[5_000_001];
         new Random(3).NextBytes(film);
@@ -169,7 +185,19 @@ public sealed class OlderPiecesTests : OlderTest {
         Manager.Uninit();
         Manager.Init();
         Assert.True(Manager.IsDynamicResDownLoaded("islet"));
+
+        // It is here also when nobody can write that down.
         File.Delete(known);
+        Manager.Uninit();
+        Manager.Init();
+        Manager.OnLoadDynamicInfoFinish(File.ReadAllText(list + "/dynamicinfo.json"));
+        bool isHere = false;
+        Directory.CreateDirectory(known);
+        try {
+            Manager.DownLoadDynamicRes("islet", found => isHere = found);
+            Go(() => isHere);
+        } finally { Directory.Delete(known); }
+        Assert.Single(Errors);
     }
 
     [Fact]

@@ -61,11 +61,31 @@ public sealed class ClusterTests() : EngineTest(new AppOptions { Mode = AppMode.
         var eye = new SceneObject("Sun") { Transform = { Position = new(0, 0, -10) } }.Add<Camera>();
         (eye.Orthographic, eye.HalfHeight, eye.Near, eye.Far) = (true, 1, 1, 21);
         var depths = new RenderTexture(8, 8, TextureFormat.R16, depth: true, linear: true);
-        LightDepthFeature.Draw(eye, Parse<Shader>("materials/light-depth.glsl"), depths);
+        LightDepthTextureRenderFeature.Draw(eye, Parse<Shader>("materials/light-depth.glsl"), depths);
         var read = depths.ReadAsync();
         read.Finish();
         var pixels = MemoryMarshal.Cast<byte, ushort>(read.Result!);
         Assert.Equal((ushort.MaxValue, 0.425), (pixels[0], Math.Round(pixels[4 * 8 + 4] / 65535.0, 3)));
+    }
+
+    [Fact]
+    public void A_picture_of_depths_can_be_stored_with_a_light_but_is_never_drawn_by_the_way() {
+        Cube(default).Material = new(Shader.Find("Standard"));
+        var eye = new SceneObject("Sun") { Transform = { Position = new(0, 0, -10) } }.Add<Camera>();
+        (eye.Orthographic, eye.HalfHeight, eye.Near, eye.Far) = (true, 1, 1, 21);
+        var light = eye.SceneObject.Add<RD_VisibleLight>();
+        var tools = eye.SceneObject.Add<RD_LightBakeTools>();
+        (tools.replacementMaterial, tools.size) = (new(Parse<Shader>("materials/light-depth.glsl")), 8);
+        tools.Bake();
+        var read = ((RenderTexture)light.GetCurLightDepthRT()!).ReadAsync();
+        read.Finish();
+        Assert.Equal(0.425, Math.Round(MemoryMarshal.Cast<byte, ushort>(read.Result!)[4 * 8 + 4] / 65535.0, 3));
+
+        RenderPipeline.Current.Paths[0].Features.Add(new LightDepthTextureRenderFeature());
+        eye.Target = new(8, 8);
+        eye.Render();
+        eye.Render();
+        Assert.StartsWith("不支持运行时运行", TakeError());
     }
 
     static T Parse<T>(string file) where T : Asset => Asset.Parse<T>(File.ReadAllText(Path.Combine(Client.Stage.TerrainSelectionTests.Project(), "content", file)))!;

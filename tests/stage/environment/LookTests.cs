@@ -75,6 +75,26 @@ public sealed class LookTests : EngineTest {
     }
 
     [Fact]
+    public void Grey_lies_over_every_look_and_leaves_the_colours_of_the_place() {
+        var shader = Asset.Parse<Shader>(File.ReadAllText(Path.Combine(TerrainSelectionTests.Project(), "content/materials/lut.glsl")))!;
+        Material Saturated(float much) { var lut = new Material(shader); lut.SetVector("_HueSatConP", new(0, much, 0, 0)); return lut; }
+        var area = Area(100, d => d.m_kLutMat = Saturated(40));
+        var look = Look(l => (l.enablePostArea, l.m_kPostAreas, l.m_kLutMat) = (true, [area], Saturated(12)));
+        float now() => look.LutInUse!.GetVector("_HueSatConP").Y;
+        look.PostEffectTypeSwitch((int)PostEffectType.Gray, true);
+        look.sceneColor = new(1, 0.5f, 0.5f);                           // the hour goes on
+        Pass(0.4f);
+        Assert.Equal(-100, now());
+        player.Transform.Position = new(100, 0, 0);
+        Pass(0.6f);
+        Assert.Equal(-100, now());
+        look.PostEffectTypeSwitch((int)PostEffectType.Gray, false);
+        Assert.InRange(now(), 13, 39);
+        Pass(1);
+        Assert.Equal(40, now());
+    }
+
+    [Fact]
     public void Quality_decides_on_shadows_and_wishes_of_the_player_on_fog() {
         var sun = new SceneObject("Directional Light", place.Transform).Add<Light>();
         var look = Look(l => l.enableFog = true);

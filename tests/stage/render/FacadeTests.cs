@@ -5,6 +5,7 @@ using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
+using Vexmoor;
 
 namespace Stage.Tests.Render;
 
@@ -93,5 +94,23 @@ public sealed class FacadeTests : EngineTest {
         control.SetEffectActive(14, true);
         control.SetEffectActive(9, false);
         Assert.Equal((false, false), (soft.Active, fast.Active));
+    }
+
+    [Fact]
+    public void What_one_renderer_has_for_itself_can_be_given_to_the_next() {
+        var (one, other) = (new SceneObject("One").Add<MeshRenderer>(), new SceneObject("Other").Add<MeshRenderer>());
+        RD_Utils.SetColorPropertyBlock(one, (ValueName)"_BaseColor", new(1, 0, 0));
+        RD_Utils.SetFloatPropertyBlock(one, (ValueName)"_Alpha", 0.5f);
+        other.Values.CopyFrom(RD_Utils.GetMaterialPropertyBlock());
+        RD_Utils.SetFloatPropertyBlock(one, (ValueName)"_Alpha", 1);
+        Assert.Equal((new Colour(1, 0, 0), 0.5f), (other.Values.GetColour("_BaseColor"), other.Values.GetFloat("_Alpha")));
+    }
+
+    [Fact]
+    public void A_feature_is_found_by_its_name_only_as_what_it_is() {
+        var (outline, again) = (new AuraUV2OutlineRenderFeature { Name = "Outline" }, new RenderObjectsFeature { Name = "Again" });
+        RenderPipeline.Current = new() { Paths = [new() { Features = [outline, again] }] };
+        Assert.Equal((outline, null), (RD_Utils.getAuraRendererFeature("Outline"), RD_Utils.getAuraRendererFeature("Again")));
+        Assert.Equal((again, null), (RD_Utils.getRenderObjectsRendererFeature("Again"), RD_Utils.getRenderObjectsRendererFeature("None")));
     }
 }

@@ -180,7 +180,9 @@ sealed class Ground {
         foreach (var way in roads) road = Math.Min(road, way.Line.To(place).Distance - way.Width / 2);
         Take(shares, 7, 1 - Soft((road + 1.2f + spots * 0.5f) / 2.4f));        // as wide as points are apart: the picture finds the edge between them
         Take(shares, 4, 0.6f * (1 - Soft((road + spots) / 2.5f)));
-        Take(shares, 5, Soft((slope - 0.86f + spots * 0.15f) / 0.3f));
+        // Crags instead of bald spots; cliffs reach down into the water.
+        float crags = spots * 0.2f + Noise.At(place.X, place.Y, 9, seed + 15) * 0.45f + 0.4f * (1 - Soft((height - 2) / 5)) * Soft((slope - 0.35f) / 0.3f);
+        Take(shares, 5, Soft((slope - 0.9f + crags) / 0.2f));
         Take(shares, 0, 1 - Soft((height - 1.9f - spots * 0.9f) / 1.3f));
         foreach (var level in places) Take(shares, 4, 0.85f * Soft(level.Share(place) * 2 - 1) * Soft(spots * 2.4f + 0.35f));
         foreach (var field in fields) Take(shares, 6, Soft((field.Edge(place) + spots) / 1.6f));

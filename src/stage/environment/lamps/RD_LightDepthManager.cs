@@ -49,7 +49,7 @@ public sealed partial class RD_LightDepthManager : Component {
 
     protected override void OnUpdate() {
         if (!m_bIsOpen) { ShaderValues.Global.SetFloat(openName, 0); return; }
-        m_kPlayerTrans = Scene.Find<LC_WorldManager>()?.GetPlayer();
+        m_kPlayerTrans = RD_RenderSetting.GetPlayerTr?.Invoke();
         if (m_kPlayerTrans.Alive()) ChooseLight(m_kPlayerTrans.Position);
         if (IsRunTime() && m_kLightCamera.Alive() && m_kLightShader.Alive()) {
             Send(m_kLightCamera, m_kSmTex);
@@ -103,7 +103,7 @@ public sealed partial class RD_LightDepthManager : Component {
         m_bDirty = false;
         ReleaseTexture();
         m_kSmTex = new(m_kShadowmapSize, m_kShadowmapSize, TextureFormat.R16, depth: true, linear: true) { Name = "Depth from a light", Filter = TextureFilter.Point };
-        LightDepthFeature.Draw(camera, shader, m_kSmTex);
+        LightDepthTextureRenderFeature.Draw(camera, shader, m_kSmTex);
     }
 
     void ReleaseTexture() {

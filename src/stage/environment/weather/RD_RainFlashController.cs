@@ -40,6 +40,7 @@ public sealed partial class RD_RainFlashController : Component {
     Light? m_kFlashLight;
     (Colour Colour, float Intensity)? before;           // the light as it was without rain
     SceneObject? m_kRainInstance, m_kRainWater;
+    ParticleEmitter? drops;
     float m_fTimer, m_fCurrentInterval, m_fCurveTime;
     bool m_bIsFlashing;
 
@@ -59,6 +60,7 @@ public sealed partial class RD_RainFlashController : Component {
     protected override void OnUpdate() {
         if (!enableRainFlash) return;
         if (!m_kRainInstance.Alive()) MakeDrops();
+        if (drops.Alive() && drops.Rate != particleNumber) drops.Rate = particleNumber;     // it grows and dies down
         Apply();
         if (m_kFlashLight.Alive()) Flash(m_kFlashLight);
     }
@@ -101,7 +103,7 @@ public sealed partial class RD_RainFlashController : Component {
     void MakeDrops() {
         if (!rainPrefab.Alive() || RD_RenderSetting.m_kMainCamera is not { } camera) return;
         m_kRainInstance = rainPrefab.Instantiate(camera.Transform);
-        if (m_kRainInstance.Get<ParticleEmitter>() is { } drops) drops.Rate = particleNumber;
+        drops = m_kRainInstance.Get<ParticleEmitter>();
     }
 
     void Apply() {
@@ -133,7 +135,7 @@ public sealed partial class RD_RainFlashController : Component {
             if (m_fTimer < FlashSeconds) return;
             m_bIsFlashing = false;
             WaitForNext(light);
-        } else if (m_fTimer >= m_fCurrentInterval) (m_bIsFlashing, m_fTimer) = (true, 0);
+        } else if (m_fTimer >= Calc.Clamp(m_fCurrentInterval, minInterval, maxInterval)) (m_bIsFlashing, m_fTimer) = (true, 0);     // they may be others by now
     }
 
     void WaitForNext(Light light) {

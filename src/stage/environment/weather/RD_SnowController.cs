@@ -43,6 +43,7 @@ public sealed partial class RD_SnowController : Component {
     protected override void OnUpdate() {
         Apply();
         snowGenerated = Calc.Approach(snowGenerated, isSnow ? 1 : 0, (isSnow ? snowIncreaseSpeed : snowDecreaseSpeed) * Time.Delta);
+        if (isSnow && !currentSnowInstance.Alive()) CreateEffect();      // there was no camera, or it has gone with that
         if (!snowParticleSystem.Alive()) return;
         if (!currentSnowInstance!.Active) currentSnowInstance.Active = true;
         snowParticleSystem.Loops = isSnow;

@@ -25,7 +25,15 @@ public static partial class RD_Utils {
 
     public static void SetPlayerSelectOutlineAlpha(float a) => OutlineOf(AuraOutlinePlayer)?.SetFloat(OutlineProName_Alpha, a);
 
-    public static void SetResidentPlayerOutlineAlpha(float a) => OutlineOf(ResidentPlayerOutline)?.SetFloat(OutlineProName_Alpha, a);
+    public static void SetResidentPlayerOutlineAlpha(float a) {
+        if (getRenderObjectsRendererFeature(ResidentPlayerOutline)?.Filter.Material is { } material && material.Alive()) material.SetFloat(OutlineProName_Alpha, a);
+    }
+
+    /// <summary>The outline with this name; none when something else has it.</summary>
+    public static AuraUV2OutlineRenderFeature? getAuraRendererFeature(string name) => CurrentPath?.GetRendererFeature(name) as AuraUV2OutlineRenderFeature;
+
+    /// <summary>What draws some layers once more under this name; none when something else has it.</summary>
+    public static RenderObjectsFeature? getRenderObjectsRendererFeature(string name) => CurrentPath?.GetRendererFeature(name) as RenderObjectsFeature;
 
     /// <summary>Adds the features that outline just these layers.</summary>
     public static void getAuraRendererFeatures(int layerMask, List<AuraUV2OutlineRenderFeature> list) {
@@ -39,10 +47,7 @@ public static partial class RD_Utils {
         material.SetFloat(OutlineProName_Outline, width);
     }
 
-    static Material? OutlineOf(string name) {
-        var material = CurrentPath?.GetRendererFeature(name) switch { AuraUV2OutlineRenderFeature outline => outline.settings.overrideMaterial, RenderObjectsFeature drawn => drawn.Filter.Material, _ => null };
-        return material.Alive() ? material : null;
-    }
+    static Material? OutlineOf(string name) => getAuraRendererFeature(name)?.settings.overrideMaterial is { } material && material.Alive() ? material : null;
 
     static RenderPath? CurrentPath => RenderPipeline.Current.Paths is [{ } first, ..] ? first : null;
 }

@@ -26,10 +26,16 @@ public static partial class RD_Utils {
 
     /// <summary>The kind is 0 for a part of flat people, 1 for what lies on the ground.</summary>
     public static RenderInstanceData CreateRenderInstanceData(int iWhereType) {
-        var data = m_kRenderInstancePool.TryPop(out var known) ? known : new();
+        var data = GetRenderInstanceData();
         (data.m_iInstanceId, data.m_iWhereCreate) = (GetInstanceId(), iWhereType);
         if (iWhereType == 0) m_kDatas.Add(data.m_iInstanceId, data);
         return data;
+    }
+
+    /// <summary>A record still without a number. All flat people are put together anew for it.</summary>
+    public static RenderInstanceData GetRenderInstanceData() {
+        CharacterEntityDirty = true;
+        return m_kRenderInstancePool.TryPop(out var known) ? known : new();
     }
 
     public static void ReleaseRenderInstanceData(RenderInstanceData data) {
@@ -55,6 +61,9 @@ public static partial class RD_Utils {
     }
 
     public static int GetInstanceId() => _instanceId = _instanceId >= int.MaxValue - 1 ? 1 : _instanceId + 1;
+
+    /// <summary>One number for a picture of somebody flat: what they do, where they look, and the place in that row.</summary>
+    public static int CalcKey(int animationType, int toward, int frameIndex) => animationType * 1000 + toward * 100 + frameIndex;
 
     static partial void StartExtraRenders() {
         ExtraRender2DManager.Instance.Init();

@@ -41,11 +41,11 @@ public sealed partial class URP_DualKawaseBlur_Feature : RenderFeature {
             commands.Blit(source, kDownSampleRT[i], material);
             source = kDownSampleRT[i];
         }
-        for (int i = passes - 2; i >= 0; i--) {         // what lies there has been read by now
+        for (int i = passes - 2; i > 0; i--) {          // what lies there has been read by now
             commands.Blit(source, kDownSampleRT[i], material, 1);
             source = kDownSampleRT[i];
         }
-        commands.Blit(source, view.Picture);
+        commands.Blit(source, view.Picture, passes > 1 ? material : null, passes > 1 ? 1 : 0);      // the largest is the picture itself
         commands.Run();
         for (int i = 0; i < passes; i++) kDownSampleRT[i].Return();
     }

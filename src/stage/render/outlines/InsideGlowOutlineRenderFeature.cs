@@ -77,8 +77,7 @@ public sealed partial class InsideGlowOutlineRenderFeature : RenderFeature {
             combine.SetFloat(edge, settings.edgeWidth);
             combine.SetColour(edgeColour, settings.edgeColor);
             combine.SetFloat(alpha, settings.alpha);
-            commands.Blit(picture, whole, combine);
-            commands.Blit(whole, picture);
+            picture.Redraw(commands, combine);
         }
         commands.Run();
         foreach (var rented in (ReadOnlySpan<RenderTexture>)[shape, whole, edges, softer]) rented.Return();

@@ -27,11 +27,5 @@ public sealed partial class OutlineRenderFeature : RenderFeature {
         view.Add(this);
     }
 
-    protected override void Draw(RenderView view, CommandList commands) {
-        var copy = RenderTexture.Rent(view.Picture.Width, view.Picture.Height, view.Picture.Format);
-        commands.Blit(view.Picture, copy);
-        commands.Blit(copy, view.Picture, material);
-        commands.Run();
-        copy.Return();
-    }
+    protected override void Draw(RenderView view, CommandList commands) => view.Picture.Redraw(commands, material!);
 }

@@ -12,7 +12,7 @@ public sealed partial class PostProcessFeature : RenderFeature {
     const int MostLevels = 7, LutSide = 32, Final = 0, Bright = 1, Down = 2, Up = 3;
 
     static readonly ValueName
-        bloomOn = "BLOOM_ON", iterations = "_BloomMaxIterations", saves = "_HighPerformance", bloomTexture = "_BloomTex", lutTexture = "_Lut", lutShare = "_LutShare", isDirty = "_IsDirty";
+        bloomOn = "BLOOM_ON", iterations = "_BloomMaxIterations", saves = "_HighPerformance", bloomTexture = "_BloomTex", lutTexture = "_Lut", isDirty = "_IsDirty";
 
     /// <summary>What pictures have while no scene says otherwise.</summary>
     public Material? PostEffect, Lut;
@@ -39,22 +39,18 @@ public sealed partial class PostProcessFeature : RenderFeature {
         var lut = ownLut.Alive() ? ownLut : Lut;
         if (lut.Alive()) FillTable(lut, commands);
         material.SetTexture(lutTexture, lut.Alive() ? table : null);
-        material.SetFloat(lutShare, lut.Alive() ? 1 : 0);
+        material.SetKeyword("GRADED", lut.Alive());
 
         var picture = view.Picture;
         int count = material.GetInt(bloomOn) != 0 ? Spill(picture, material, commands) : 0;
         material.SetTexture(bloomTexture, count > 0 ? levels[0] : null);
-        var copy = RenderTexture.Rent(picture.Width, picture.Height, picture.Format);
-        commands.Blit(picture, copy);
-        commands.Blit(copy, picture, material, Final);
-        commands.Run();
-        copy.Return();
+        picture.Redraw(commands, material, Final);
         for (int i = 0; i < count; i++) levels[i].Return();
     }
 
     /// <summary>Each level is half as large as the one before; on the way back each takes up the smaller ones.</summary>
     int Spill(RenderTexture picture, Material material, CommandList commands) {
-        int shift = material.GetInt(saves) != 0 ? 2 : 1, count = 0;
+        int shift = material.GetInt(saves) != 0 ? 3 : 2, count = 0;
         var source = picture;
         for (; count < Math.Clamp(material.GetInt(iterations), 1, MostLevels); count++, shift++) {
             int width = picture.Width >> shift, height = picture.Height >> shift;
@@ -70,7 +66,7 @@ public sealed partial class PostProcessFeature : RenderFeature {
     /// <summary>Only when its material has changed.</summary>
     void FillTable(Material lut, CommandList commands) {
         if (table.Alive() && filledBy == lut && lut.GetInt(isDirty) == 0) return;
-        if (!table.Alive()) table = new(LutSide * LutSide, LutSide, TextureFormat.Rgba16Float) { Name = "Colours" };
+        if (!table.Alive()) table = new(LutSide * LutSide, LutSide, linear: true) { Name = "Colours" };
         commands.Blit(null, table, lut);
         lut.SetInt(isDirty, 0);
         filledBy = lut;

@@ -35,7 +35,7 @@ public sealed class RD_ShaderManager : SingletonBehaviour<RD_ShaderManager> {
 
     public override void Uninit() {
         (m_kLoadedVariants, m_kSceneVariants, m_kModuleVariants) = (null, null, null);
-        if (m_kUIDefaultShader != null && Shader.Find("UI/Default") is { } own) Graphic.DefaultMaterial.Shader = own;
+        if (m_kUIDefaultShader != null) Graphic.UIDefaultExShader = null;
         (m_kUIDefaultMaterial, m_kUIDefaultShader, m_bMaterialLoaded, m_bIsInited) = (null, null, false, false);
         handle?.Dispose();
         handle = null;
@@ -79,7 +79,7 @@ public sealed class RD_ShaderManager : SingletonBehaviour<RD_ShaderManager> {
         m_kUIDefaultMaterial = loaded.Asset as Material;
         if (!m_kUIDefaultMaterial.Alive()) { GS_Debug.LogError("RD_ShaderManager: UI材质球加载失败"); return; }
         if (!m_kUIDefaultMaterial.HasShader) { GS_Debug.LogError("RD_ShaderManager: 材质球shader为空"); return; }
-        Graphic.DefaultMaterial.Shader = m_kUIDefaultShader = m_kUIDefaultMaterial.Shader;
+        Graphic.UIDefaultExShader = m_kUIDefaultShader = m_kUIDefaultMaterial.Shader;
         m_bMaterialLoaded = true;
     }
 }

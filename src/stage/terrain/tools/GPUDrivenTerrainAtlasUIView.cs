@@ -1,4 +1,5 @@
 using Engine;
+using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
@@ -13,9 +14,15 @@ public sealed class GPUDrivenTerrainAtlasUIView : Component {
     public int buttonCount = 8;
     public int m_iSelectedIndex = -1;
 
+    Texture2D? shown, picture;                          // the second has no alpha: there it's how high things stand out
+
     // The terrains publish their atlas only while somebody wants to see it.
     protected override void OnEnabled() => GPUDrivenTerrainSetterController.EnableAtlasPreviewUI = static () => EnableAtlasPreviewUI?.Invoke() ?? true;
-    protected override void OnDisabled() => GPUDrivenTerrainSetterController.EnableAtlasPreviewUI = null;
+    protected override void OnDisabled() {
+        GPUDrivenTerrainSetterController.EnableAtlasPreviewUI = null;
+        picture.DestroyNow();
+        (shown, picture) = (null, null);
+    }
 
     protected override void OnGui() {
         if (EnableAtlasPreviewUI?.Invoke() == false) return;
@@ -27,6 +34,18 @@ public sealed class GPUDrivenTerrainAtlasUIView : Component {
         if (levels == null || (uint)m_iSelectedIndex >= (uint)levels.Length || levels[m_iSelectedIndex] is not { } level || !level.Alive()) return;
         var place = new Rect(160, 10, Engine.Screen.Width - 170, Engine.Screen.Height - 20);
         Gui.Box(place, "");
-        Gui.Picture(place, level, keepShape: true);
+        Gui.Picture(place, PictureOf(level), keepShape: true);
+    }
+
+    Texture2D PictureOf(Texture2D level) {
+        if (shown == level && picture.Alive()) return picture;
+        picture.DestroyNow();
+        var read = Texture2D.CopyOf(level);
+        (shown, picture) = (level, new(level.Width, level.Height) { Name = "Atlas view" });
+        read.Pixels.Span.CopyTo(picture.Pixels.Span);
+        for (int i = 3; i < picture.Pixels.Length; i += 4) picture.Pixels[i] = 255;
+        picture.Upload();
+        read.DestroyNow();
+        return picture;
     }
 }
