@@ -18,8 +18,12 @@ local function arrive()
     people:add(x, feast.y, z, math.random(-50, 50) + (math.random(4) == 1 and 180 or 0), math.random(5) < 3 and "wave" or "idle")
 end
 
+-- Those who go one way keep off those who come back.
+local function lane(way) return width / 2 - 0.6 - way * 0.35 end
+
 local function stroll(one, delta)
     one.x = one.x + one.way * 1.2 * delta
+    one.z = one.z + math.max(-delta, math.min(delta, feast.z + lane(one.way) - one.z))
     if math.abs(one.x - feast.x) > length / 2 then one.way = -one.way end
     one.turn = one.way * 90
     if one.picture then one.picture:Place(one.x, one.y, one.z, one.turn, one.size) end
@@ -33,8 +37,9 @@ function feast.init()
     Asset.load("town/mole", ObjectTemplate):instantiate()
     people = crowd.open()
     for number = 1, strollers do
-        local one = people:add(feast.x + (math.random() - 0.5) * length, feast.y, feast.z + width / 2 - 0.4 - number % 3 * 0.35, 90, "walk")
-        one.way = number % 2 * 2 - 1
+        local way = number % 2 * 2 - 1
+        local one = people:add(feast.x + (number / strollers - 0.5) * length, feast.y, feast.z + lane(way), 90, "walk")
+        one.way = way
         walking[number] = one
     end
 end

@@ -4,6 +4,7 @@ local figure, hero, day, quality = require "bay.figure", require "bay.hero", req
 local market = {}
 local opens <const>, ends <const>, quay <const>, square <const> = 15.5, 19.8, 1.25, 4.87
 local pace <const>, west <const>, east <const> = 1.1, -21.5, 16.5       -- of those who stroll, and how far they go
+local out <const>, back <const> = 1.62, 2.36            -- their ways: between those who fish and those who stand, an arm's length from each
 local room <const>, settles <const> = 0.75, 4           -- metres that somebody needs to pass; seconds until all are busy, out of step
 
 local hairs <const>, dyes <const> = { "fringe", "knot", "tail", "long" }, { "brown", "black", "red", "grey", "blond" }
@@ -44,30 +45,33 @@ end
 -- Somebody on a stool with something to sell, and somebody who looks at it.
 local function sell(x, z, goods)
     add(x, z, 180, "Sitting", goods)
-    add(x + 0.25, z - 1.15, -10, "Standby Talking")
+    add(x + 0.25, z - 1, -10, "Standby Talking")
 end
+
+-- Both ways lead round the fire, and what is stacked beside the bell.
+local function side(one) return (one.way > 0 and out or back) - (one.x > -7.6 and one.x < 0.8 and 0.42 or 0) end
 
 local function arrange()
     for number, x in ipairs { -20.6, -18.4, -14.2, 14.2, 16.4 } do sell(x, 4.2, number % 2 == 0 and "basket_fish" or "basket_bread") end
-    talk(-16.3, 3.1, 70)
-    talk(-12.2, 2.9, 20, "basket_bread")
-    talk(-9, 2.95, 100)
-    talk(-4.9, 3.5, 150, "basket_fish")
+    talk(-16.3, 3.45, 70)
+    talk(-12.2, 3.5, 75, "basket_bread")
+    talk(-9.4, 3.5, 100)
+    talk(-4.5, 3.5, 150, "basket_fish")
     talk(4.1, 3.5, 60)
-    talk(9.6, 2.9, 95, "basket_bread")
-    talk(12.2, 3.1, 35)
+    talk(9.3, 3.4, 95, "basket_bread")
+    talk(12.2, 3.5, 70)
     talk(-9.5, 13.1, 80, nil, square)
     talk(7.6, 13.2, 120, "basket_bread", square)
     add(-7.4, 3.7, 130, "Idle", "hand-lantern_brass")   -- by the fire
-    add(-5.6, 2.5, -40, "Idle")
+    add(-5.5, 3.85, 225, "Idle")
     for _, x in ipairs { -17.8, -10.4, 12.6 } do add(x, 0.95, 180 + x, "Standby Fishing") end
-    add(-7.6, 4.2, 200, "Standby Sweeping")
+    add(-8, 4.25, 200, "Standby Sweeping")
     add(10.8, 4.1, 160, "Standby Sweeping")
     add(-19.4, 0.95, 60, "Standby Hammering")
     for number = 1, 12 do                               -- one way near the water, and back beside it
         local one = add(west + (number - 0.5) * (east - west) / 6 % (east - west), 0, 0, "Walking", number % 3 == 0 and "basket_fish" or number % 4 == 1 and "hand-lantern_brass" or nil)
         one.way = number > 6 and -1 or 1
-        one.z, one.face = one.way > 0 and 1.42 or 2, one.way * 90
+        one.z, one.face = side(one), one.way * 90
     end
 end
 
@@ -93,9 +97,9 @@ end
 local function stroll(one, delta)
     one.x = one.x + one.way * pace * delta
     if one.x > east then one.way = -1 elseif one.x < west then one.way = 1 end
-    local side = one.way > 0 and 1.42 or 2
-    one.z = one.z + math.max(-delta, math.min(delta, side - one.z))
-    one.face = one.face + ((one.way * 90 - one.face + 540) % 360 - 180) * math.min(1, delta * 5)
+    local drift = math.max(-0.5, math.min(0.5, (side(one) - one.z) * 3))
+    one.z = one.z + drift * delta
+    one.face = one.face + ((math.deg(math.atan(one.way * pace, drift)) - one.face + 540) % 360 - 180) * math.min(1, delta * 5)
     one.figure.transform.eulerAngles = { 0, one.face, 0 }
 end
 

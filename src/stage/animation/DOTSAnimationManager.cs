@@ -2,6 +2,7 @@ using System.Diagnostics;
 using System.Text;
 using Engine;
 using Engine.Graphics;
+using Engine.Jobs;
 using Engine.Scenes;
 
 namespace Vexmoor.DOTSAnimation;
@@ -27,6 +28,7 @@ public sealed class DOTSAnimationManager : Component {
     /// <summary>Seconds that the main thread gave to the last frame, without waiting for jobs.</summary>
     public double MainThreadSeconds { get; private set; }
     double schedulingSeconds;
+    JobHandle testJobHandle;
 
     /// <summary>Off: nobody moves, and nothing is let go.</summary>
     public bool EnableUpdate { get; set; } = true;
@@ -50,17 +52,21 @@ public sealed class DOTSAnimationManager : Component {
     protected override void OnUpdate() {
         if (!IsOn) return;
         Finish();
+        var settings = DOTSAnimationManagerSettings.Instance;
+        if (settings.EnableMatrixTest) ScheduleTestJob();
         long start = Stopwatch.GetTimestamp();
         Updater.Update(Time.Delta);
         hasInvokeFinish = false;
         Loader.Recycle();
         schedulingSeconds = Stopwatch.GetElapsedTime(start).TotalSeconds;
+        if (settings.EnableMatrixTest) for (int i = 0; i < settings.MainThreadMatrixCalculationRepeatCount; i++) ExecuteMainThreadMatrixCalculation(settings.MainThreadMatrixCalculationCount);
     }
 
     // Once a frame, before anybody looks.
     void Finish() {
         if (hasInvokeFinish || !IsOn) return;
         hasInvokeFinish = true;
+        testJobHandle.Wait();
         Updater.CompleteUpdate();
         long start = Stopwatch.GetTimestamp();
         if (Updater.UpdateCount > 0) SkinMatrices.Upload();
@@ -76,6 +82,18 @@ public sealed class DOTSAnimationManager : Component {
         Bindings.Dispose();
         SkinMatrices.Dispose();
     }
+
+    // ---- a load to test with ----
+
+    /// <summary>Gives the other threads work of the size that the settings tell. The frame waits for it before it is drawn.</summary>
+    public void ScheduleTestJob() {
+        var settings = DOTSAnimationManagerSettings.Instance;
+        if (settings.TestJobParallelCount < 1 || settings.TestJobBatchSize < 1 || settings.TestJobCalculationCount < 1) return;
+        testJobHandle = Job.Each(new TestMatrixCalculationJob { calculationCount = settings.TestJobCalculationCount }, settings.TestJobParallelCount, settings.TestJobBatchSize);
+    }
+
+    /// <summary>The same work here and now.</summary>
+    public static void ExecuteMainThreadMatrixCalculation(int count) => TestMatrixCalculationJob.Calculate(count);
 
     // ---- parts ----
 
@@ -101,7 +119,20 @@ public sealed class DOTSAnimationManager : Component {
         return file.Id;
     }
 
+    /// <summary>Seconds of a clip that is there; otherwise 0.</summary>
+    public float GetClipLength(string clipPath) => Loader.TryGetLoadedHandle(clipPath) is { Clip: { IsValid: true } clip } ? clip.time : 0;
+
+    /// <summary>Keeps a file of any kind until it is unloaded as often.</summary>
+    public void LoadPersistentResource(string resourcePath) => Loader.LoadDataPersistentAsync(resourcePath, null);
+    public void LoadPersistentResources(IEnumerable<string> resourcePaths) { foreach (string path in resourcePaths) LoadPersistentResource(path); }
     public void UnloadPersistentResource(string resourcePath) => Loader.UnloadDataPersistent(resourcePath);
+    public void UnloadPersistentResources(IEnumerable<string> resourcePaths) { foreach (string path in resourcePaths) UnloadPersistentResource(path); }
+
+    /// <summary>What files there are, and who uses them.</summary>
+    public void GetAsyncLoaderResourceInfos(List<AsyncLoader.ResourceInfo> list) => Loader.GetAllResourceInfos(list);
+
+    /// <summary>Files whose names end so are loaded anew from now on. Answers how many there were.</summary>
+    public int UnloadAsyncLoaderResourcesBySuffix(string? suffix) => Loader.UnloadAndRecycleAllByPathSuffix(suffix);
 
     /// <summary>Closes files that nobody uses, without the usual delay.</summary>
     public void OnResize() => Loader.Recycle(bForce: true);

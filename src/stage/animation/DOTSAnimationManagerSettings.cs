@@ -32,4 +32,17 @@ public sealed class DOTSAnimationManagerSettings {
     public int ScheduleBatchSize { get; set; } = 16;
     /// <summary>At least 1: every part moves only in each so manieth frame, to see how that looks.</summary>
     public int UpdateFrequencyForTest { get; set; } = 2;
+
+    /// <summary>Loads the machine in every frame with products of matrices, on the main thread and by jobs, to see what a game does then.</summary>
+    public bool EnableMatrixTest { get; set; }
+    /// <summary>Rounds in one run on the main thread.</summary>
+    public int MainThreadMatrixCalculationCount { get; set; } = 1000;
+    /// <summary>Runs on the main thread in a frame.</summary>
+    public int MainThreadMatrixCalculationRepeatCount { get; set; } = 10;
+    /// <summary>Items of the job. With this many nobody lives to see its end: set it and the rounds lower first.</summary>
+    public int TestJobParallelCount { get; set; } = 1000000;
+    /// <summary>Items that one thread takes at a time.</summary>
+    public int TestJobBatchSize { get; set; } = 32;
+    /// <summary>Rounds for each item.</summary>
+    public int TestJobCalculationCount { get; set; } = 1000000;
 }

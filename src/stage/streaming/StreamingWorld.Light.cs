@@ -21,9 +21,10 @@ public sealed partial class StreamingWorld {
 
     static LightProbes? ProbesOf(LevelLight light, int set) => set < light.lightProbes.Count ? light.lightProbes[set] : null;
 
-    // Into the look of the scene as it is now; that of a scene left behind gives them back.
+    // Into the look of the scene as it is now; that of a scene left behind gives them back. Without any, those of the scene itself stay.
     void InstallProbes(LightProbes? probes) {
         RemoveProbes();
+        if (probes == null) return;
         (litPlace, installed) = (SceneEnvironment.Current, probes);
         litPlace.Probes = probes;
     }

@@ -42,6 +42,20 @@ public sealed class PlateTests : EngineTest {
     }
 
     [Fact]
+    public void Whoever_goes_before_the_data_come_leaves_nothing_and_an_eye_in_a_head_sees_no_giants() {
+        var gone = PlateStage.At(0, 0, 10);
+        HUD_Helper.HUDSetBubbleText(stage.Show(gone, "Gone"), "Hello", 0);
+        gone.SceneObject.DestroyNow();
+        stage.Arrive();
+        stage.Settle();
+        Assert.Equal((0, 0), (Display.m_kTextHelper.Count, Display.m_kBubbleTextHelper.Count));
+
+        for (int i = 0; i < 8; i++) HUD_Helper.HUDSetIsSelected(stage.Show(PlateStage.At(0, 0, i * 0.1f), "near"), true, 0, 0, 0);
+        stage.Settle();
+        foreach (var corner in Display.m_kTextHelper.Vertices[..(4 * Display.m_kTextHelper.QuadCount)]) Assert.InRange(corner.Length(), 0, 100);
+    }
+
+    [Fact]
     public void Names_stand_in_the_middle_and_follow() {
         stage.Arrive();
         var place = PlateStage.At(0, 0, 10);
@@ -147,6 +161,22 @@ public sealed class PlateTests : EngineTest {
         stage.Settle();
         Assert.Equal((0f, 1f), (Shown(near), Shown(far)));
     }
+
+    [Theory]
+    [InlineData("somebody", 5, 0, 1, 0), InlineData("somebody", 20, 0, 0, 1)]       // over a name, the nearer one is seen
+    [InlineData("", 5, -22, 0.4f, 1), InlineData("", 20, -22, 0, 1)]                // a face needs no name
+    [InlineData("", 20, 100, 1, 1)]
+    public void Signs_and_plates_share_the_room(string name, float depth, float height, float ofSign, float ofPlate) {
+        stage.Arrive();
+        int id = stage.Show(PlateStage.At(0, 0, 8), name);
+        var sign = new Sign();
+        Display.Room.Signs.Add((sign, new(-20, height - 5, 20, height + 5), depth));
+        stage.Settle();
+        Assert.Equal((ofSign, ofPlate), (sign.Wanted, HUD_Helper.GetRoleHUDComp(id)!.Shown));
+        Display.Room.Signs.Clear();
+    }
+
+    sealed class Sign : IGivesWay { public float Wanted { get; set; } = 1; }
 
     [Fact]
     public void Nobody_is_named_through_a_wall_but_who_is_selected() {

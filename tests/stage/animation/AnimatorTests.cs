@@ -51,6 +51,18 @@ public sealed class AnimatorTests : EngineTest {
     }
 
     [Fact]
+    public void Steps_that_are_timed_and_a_load_beside_them_leave_the_pose_as_it_is() {
+        var part = files.Part();
+        var settings = DOTSAnimationManagerSettings.Instance;
+        DOTSAnimationManager.Instance!.Updater.MeasuresSteps = true;
+        (settings.EnableMatrixTest, settings.TestJobParallelCount, settings.TestJobCalculationCount, settings.MainThreadMatrixCalculationRepeatCount) = (true, 100, 10, 1);
+        try { Hold(part, "raise.vacf", 1); } finally { settings.EnableMatrixTest = false; }
+        Assert.Equal(45, Files.Drawn(part, Arm).Degrees, 0.01f);
+        var (times, poses, bones) = DOTSAnimationManager.Instance.Updater.StepSeconds;
+        Assert.True(times > 0 && poses > 0 && bones > 0);
+    }
+
+    [Fact]
     public void Parts_begin_together_and_who_comes_late_catches_up() {
         files.AreHere = false;
         DOTSAnimator body = files.Part(), coat = files.Part(), hat = files.Part("hat.vskf");

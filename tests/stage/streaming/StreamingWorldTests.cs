@@ -118,6 +118,15 @@ public sealed class StreamingWorldTests : EngineTest {
         level.Enabled = false;
         Assert.Null(air.Probes);
 
+        // Those of the scene itself count where the level has none.
+        air.Probes = own;
+        (level.storedLight, level.lightmapSets) = (null, [new()]);
+        level.Enabled = true;
+        files.Deliver();
+        Assert.Same(own, air.Probes);
+        level.Enabled = false;
+        Assert.Same(own, air.Probes);
+
         // A scene with sets of its own, one for each quality.
         (level.storedLight, level.lightmapSets) = (null, [new() { lightProbes = day }, new() { lightProbes = own }]);
         level.Enabled = true;
