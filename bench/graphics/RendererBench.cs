@@ -76,6 +76,28 @@ public static class RendererBench {
         report.Compare("four cameras", () => Frame(true), "one camera", () => Frame(false));
     });
 
+    [Bench("graphics/probes", "10,000 mesh renderers of which all move, in the light of probes and without")]
+    public static void Probes(BenchReport report) => InScene((_, moving) => {
+        const int side = 64;
+        var lamps = new Half[side * side * ProbeGrid.LampNumbers];
+        Array.Fill(lamps, (Half)0.1f);
+        var probes = new LightProbes([new ProbeGrid { Corner = new(-64, -64), Step = 2, Width = side, Depth = side, Heights = new Half[side * side], Sky = new byte[side * side], Lamps = lamps }]);
+        float way = 0.2f;                               // more than what counts as standing still
+        long Frame(bool isLit) {
+            SceneEnvironment.Current.Probes = isLit ? probes : null;
+            way = -way;
+            foreach (var t in moving) t.LocalPosition += new Vector3(0, 0, way);
+            App.RunFrames(1);
+            return Gpu.LastFrame.Triangles;
+        }
+        report.Time("a frame with probes", () => Frame(true));
+        SceneEnvironment.Current.Probes = null;
+        App.RunFrames(200);                             // their light has gone
+        report.Time("without", () => Frame(false));
+        Frame(true);
+        report.Allocated("a frame with probes", () => Frame(true), 20);
+    });
+
     static void InScene(Action<BareLoop, List<Transform>> work) {
         App.Start(new AppOptions { Mode = AppMode.OffScreen, Width = Width, Height = Height });
         try {

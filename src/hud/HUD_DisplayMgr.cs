@@ -20,7 +20,7 @@ public sealed partial class HUD_DisplayMgr : MSingleton<HUD_DisplayMgr> {
     DrawCellParallelHub m_kSpriteHub;
     DrawWordParallelHub m_kWordHub;
     JobHandle m_kSpriteHubJobHandle, m_kWordHubJobHandle;
-    readonly PlateRoom room = new();
+    internal readonly PlateRoom Room = new();
     internal readonly KeptPlaces Kept = new();
     bool m_bIsInited;                                   // its data have come
 
@@ -59,7 +59,7 @@ public sealed partial class HUD_DisplayMgr : MSingleton<HUD_DisplayMgr> {
         _releaseHUDMesh();
         m_kWordHub.Dispose();
         m_kSpriteHub.Dispose();
-        room.Dispose();
+        Room.Dispose();
         HUD_JumpWordMgr.singleton.Uninit();
         onHUDUninit?.Invoke();
         if (m_kDataAssemblyHandle != null) m_kResLoader!.UnLoad(m_kDataAssemblyHandle);
@@ -74,7 +74,7 @@ public sealed partial class HUD_DisplayMgr : MSingleton<HUD_DisplayMgr> {
         if (!m_bIsInited || Eye is not { } eye) return;
         var view = DrawView.Of(eye, m_kHUDTransform!.Size);
         Kept.Update(m_kHUDTransform.Size);
-        room.Update(view, eye, Kept);
+        Room.Update(view, eye, Kept);
         m_kSpriteHubJobHandle.Wait();                   // long done, unless no picture has been drawn
         m_kWordHubJobHandle.Wait();
         m_kSpriteHub.Init(7);

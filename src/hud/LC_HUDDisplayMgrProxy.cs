@@ -34,12 +34,12 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
         FrameLoop.Remove(FrameStage.BeforeRender, OnRenderBefore);
         HUD_DisplayMgr.onHUDInit = HUD_DisplayMgr.onHUDUninit = null;
         Display.Uninit();
-        MapObjMgr.singleton.Uninit();
     }
 
     protected override void OnDestroyed() {
         base.OnDestroyed();
         Uninit();
+        MapObjMgr.singleton.Uninit();                   // maps outlive a new start of the HUD, but not the game
     }
 
     static void StartMaps() {

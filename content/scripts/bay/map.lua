@@ -11,6 +11,7 @@ local finest <const>, turn <const>, mostSteps <const> = 12, 1.25, 160   -- units
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, age
 local x, z, zoom = 0, 0, 9                              -- the middle of the large map, and its units for a metre
+local middle, usesPad                                   -- a mark there for pads, which have no pointer
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
 
 -- ---- the pictures ----
@@ -124,6 +125,13 @@ local function go(screen)
     parts:GetTmpText(1).text = words.noWay
 end
 
+-- What a player does here, with whatever is in the hands.
+local function tell()
+    usesPad = Input.usesPad
+    middle.sceneObject.active = usesPad
+    parts:GetTmpText(1).text = keys.tell(words[LC_OnHookHelper.IsMobile() and "mapTouchHint" or usesPad and "mapPadHint" or "mapHint"])
+end
+
 local function build()
     local canvas = ui.canvas("Large map", 60, LC_OnHookHelper.IsMobile() and 960)
     page = canvas.sceneObject
@@ -145,6 +153,7 @@ local function build()
         zoomBy(2 ^ (by / Screen.height * 3), Vector2(atX, atY))
     end
     largeView:SetNodeInfo(parts:GetRectTransform(4), parts:GetRectTransform(3))
+    middle = parts:GetRectTransform(5)
 end
 
 function map.open()
@@ -153,7 +162,7 @@ function map.open()
     if not page then build() end
     map.isOpen, page.active, age = true, true, 0
     x, z = hero.x, hero.z
-    parts:GetTmpText(1).text = words.mapHint
+    tell()
     place()
     largeView:SetActive(true)
     largeView:ForceRedraw()
@@ -198,6 +207,13 @@ function map.update(delta, mayOpen)
     if not map.isOpen then return end
     if keys.went "Back" then return map.close() end
     local way = { (keys.isDown "Right" and 1 or 0) - (keys.isDown "Left" and 1 or 0), (keys.isDown "Up" and 1 or 0) - (keys.isDown "Down" and 1 or 0) }
+    if Input.usesPad ~= usesPad then tell() end
+    if usesPad then
+        local over, zooms = Input.leftStick, Input.rightStick.y
+        way = { way[1] + over.x, way[2] + over.y }
+        if zooms ~= 0 then zoomBy(4 ^ (zooms * delta), middle.position) end
+        if keys.ended "Choose" then return go(middle.position) end       -- she would jump if it went on
+    end
     if way[1] ~= 0 or way[2] ~= 0 then
         x, z = x + way[1] * 700 * delta / zoom, z + way[2] * 700 * delta / zoom
         place()

@@ -6,7 +6,7 @@ using HUD.Font;
 namespace Client.Hud;
 
 /// <summary>What hovers over one object of the world. It follows its owner, and lays out in each frame what has changed.</summary>
-public abstract class BaseHUDComponent {
+public abstract class BaseHUDComponent : IGivesWay {
     protected Transform? m_kOwner;
     protected string m_kCachedOwnerHierarchyPath = "";
     protected Vector3 m_vLocalPos;
@@ -64,6 +64,7 @@ public abstract class BaseHUDComponent {
     internal bool HasSeat { get; private set; } = true;
     /// <summary>How much is seen of it now, and soon: less than 1 where it would cover somebody.</summary>
     internal float Shown = 1, Wanted = 1;
+    float IGivesWay.Wanted { get => Wanted; set => Wanted = value; }
     /// <summary>Something solid stands between it and the eye.</summary>
     internal bool IsBehindWall;
     /// <summary>On the canvas: what somebody says stays in the picture.</summary>

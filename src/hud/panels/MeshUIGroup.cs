@@ -1,18 +1,20 @@
 using System.Numerics;
+using Client.Hud;
 using Engine.Scenes;
 
 namespace HUDUber;
 
 /// <summary>A panel, and what it follows; where that was last, once it has gone.</summary>
-sealed class MeshUIGroup {
+sealed class MeshUIGroup : IGivesWay {
     public Transform? m_kRoot;
     public Panel m_kPanel = null!;
     public Vector3 m_kPrePos;
 
     // Of the last frame that has worked out its scale; 0: there was none.
     public float Distance, Scale;
-    /// <summary>Less than 1 while it would lie under the interface.</summary>
+    /// <summary>Less than 1 while it would lie under the interface, or over names and faces.</summary>
     public float Shown = 1;
+    public float Wanted { get; set; } = 1;
 }
 
 /// <summary>How panels shrink with their distance from the player, and where they end.</summary>

@@ -3,6 +3,7 @@ using Client.Hud;
 using Client.Stage;
 using Engine;
 using Engine.Graphics;
+using Engine.Scenes;
 
 namespace HUDUber;
 
@@ -10,7 +11,7 @@ namespace HUDUber;
 public sealed partial class MeshUIManager {
     /// <summary>A panel whose place lies that far out, where 1 is the edge of the picture, isn't drawn.</summary>
     public const float ClipBorder = 1.1f;
-    const float ToRadians = MathF.PI / 180, ShrinksPerSecond = 5;
+    const float ToRadians = MathF.PI / 180, FadesPerSecond = 5;
 
     bool m_bIs3DScene;
     Hud3DDistanceConfig m_kHud3DDistanceConfig = new(0.5f, 1, 50);
@@ -27,6 +28,7 @@ public sealed partial class MeshUIManager {
 
     /// <summary>Late in the frame, when everything has moved: jobs begin to draw.</summary>
     public void UpdateJob() {
+        HUD_DisplayMgr.singleton.Room.Signs.Clear();
         if (!IsReady() || !isRunning) return;
         var jobs = Graphic.m_MeshUIJobManagerInst;
         jobs.Wait();
@@ -38,7 +40,7 @@ public sealed partial class MeshUIManager {
         animations!.UpdateLogic();
         ListDraws(jobs);
         var playerPosition = player.Position;
-        ListPanels(jobs, playerPosition, GetScaleWithCameraDist(eye.FieldOfView, Vector3.Distance(eye.Transform.Position, playerPosition)));
+        ListPanels(jobs, playerPosition, eye.Transform, GetScaleWithCameraDist(eye.FieldOfView, Vector3.Distance(eye.Transform.Position, playerPosition)));
         jobs.OnDraw(eye.Projection * eye.WorldToView, m_kCanvasRect.Size / 2, ClipBorder);
     }
 
@@ -66,7 +68,8 @@ public sealed partial class MeshUIManager {
         (jobs.m_iDrawDataCnt, jobs.m_iSpriteCnt) = (count, quads);
     }
 
-    void ListPanels(MeshUIJobManager jobs, Vector3 player, float scale) {
+    void ListPanels(MeshUIJobManager jobs, Vector3 player, Transform eye, float scale) {
+        var (eyePosition, ahead) = (eye.Position, eye.Forward);
         var panels = jobs.GetPanelDataIdxArray();
         int count = 0;
         foreach (int id in m_kActivePanelIds) {
@@ -86,24 +89,23 @@ public sealed partial class MeshUIManager {
                 }
                 size = ScaleAt(group, distance, scale);
             }
-            data.m_kScale = new(size * ShownOf(group, data, size));
+            FadeAside(group, data, size, Vector3.Dot(group.m_kPrePos - eyePosition, ahead));
+            (data.m_kScale, data.alpha) = (new(group.Shown > 0 ? size : 0), group.Shown);
             panels[count++] = panel.m_iPanelDataIdx;
         }
         jobs.m_iPanelDataCnt = count;
     }
 
-    // A panel shrinks away before it lies under what one must be able to read, and comes back beside it.
-    static float ShownOf(MeshUIGroup group, in PanelData data, float size) {
-        float wanted = 1, step = Time.Delta * ShrinksPerSecond;
-        var kept = HUD_DisplayMgr.singleton.Kept;
-        if (data.m_bInScreen && !kept.IsEmpty)
-            foreach (var part in group.m_kPanel.m_kChilds) {
-                var min = data.m_kScreenPos + size * (part.m_kPanelSpacePos - part.m_kPivot * part.GetSize());
-                var max = min + size * part.GetSize();
-                if (part.m_bActive && kept.Meet(new(min, max.X, max.Y))) wanted = 0;
-            }
+    // Under what one must be able to read there is no panel. Names, faces and other panels share the rest with it.
+    static void FadeAside(MeshUIGroup group, in PanelData data, float size, float depth) {
+        float wanted = group.Wanted, step = Time.Delta * FadesPerSecond;
+        if (data.m_bInScreen) {
+            var display = HUD_DisplayMgr.singleton;
+            var box = size * group.m_kPanel.Extent + new Vector4(data.m_kScreenPos, data.m_kScreenPos.X, data.m_kScreenPos.Y);
+            if (display.Kept.Meet(box + PlateRoom.Slack(group.Shown))) wanted = 0;
+            else display.Room.Signs.Add((group, box, depth));
+        }
         if (group.Shown != wanted) group.Shown += Math.Clamp(wanted - group.Shown, -step, step);
-        return group.Shown;
     }
 
     // While eye and panel both go away, or both come nearer, the size waits a frame: else it trembles.

@@ -60,6 +60,7 @@ public sealed partial class MeshUIManager : SingletonBehaviour<MeshUIManager> {
     public void UnInit() {
         foreach (int id in m_kActivePanelIds.ToArray()) RemoveMeshUI(id);
         graphic?.mesh?.DrawOnly(0, 0);
+        HUD_DisplayMgr.singleton.Room.Signs.Clear();
         (DispatchClickFun, isRunning) = (null, false);
         if (IsReady()) return;
         startNumber++;                                  // answers that still come don't count
@@ -154,7 +155,7 @@ public sealed partial class MeshUIManager : SingletonBehaviour<MeshUIManager> {
         int id = GetMeshUIID();
         if (id < 0) return -1;
         if (!m_kMeshUIGroupPool.TryDequeue(out var group)) group = new();
-        (group.m_kRoot, group.m_kPrePos, group.m_kPanel, group.Scale, group.Shown) = (root, root.Position, template.BuildNew(id), 0, 1);
+        (group.m_kRoot, group.m_kPrePos, group.m_kPanel, group.Scale, group.Shown, group.Wanted) = (root, root.Position, template.BuildNew(id), 0, 1, 1);
         m_kMeshUIGroupList[id] = group;
         m_kActivePanelIds.Add(id);
         if (group.m_kPanel.HasClickableNode()) m_kClickablePanelList.Add(id);

@@ -11,6 +11,7 @@ namespace Client.Hud;
 /// <summary>
 /// Sees to it that plates leave faces free, and that each can be read: one that would lie over a nearer plate or face goes, one over a face
 /// farther away lets it shine through. Behind walls and under the interface there are none. All that happens slowly. Whoever speaks or is selected comes first.
+/// Signs over places take part.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
     const float FadesPerSecond = 5, Margin = 12, HeadTop = 0.35f, FaceSize = 0.15f;          // metres from the head's anchor down to the middle of the face, and half of the face
@@ -19,7 +20,14 @@ sealed unsafe class PlateRoom : IDisposable {
     /// <summary>What nobody sees through.</summary>
     static readonly int walls = UT_Layer.MASK_GROUND | UT_Layer.MASK_TERRAIN | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT;
 
-    readonly List<RoleHUDComponent> owners = [], inPicture = [];
+    /// <summary>Far outside every picture: someone with a face and without a plate.</summary>
+    static readonly Vector4 nowhere = new(float.MaxValue);
+
+    /// <summary>What isn't a plate and has a box on the canvas, too. Whoever lists something here takes it out again.</summary>
+    public readonly List<(IGivesWay One, Vector4 Box, float Depth)> Signs = [];
+
+    readonly List<IGivesWay> owners = [];
+    readonly List<RoleHUDComponent> inPicture = [];
     int nextLook;
     NativeList<Plate> plates;
     NativeList<int> order;
@@ -41,10 +49,15 @@ sealed unsafe class PlateRoom : IDisposable {
             if (role.Shown != role.Wanted) role.Shown += Math.Clamp(role.Wanted - role.Shown, -step, step);
             var (at, isSeen) = role.Anchor(false, view);
             if (role.Extent == default) role.Wanted = 1;
-            if (!isSeen || role.Extent == default) continue;
-            inPicture.Add(role);
+            if (!isSeen) continue;
             float depth = Vector3.Dot(at - view.MainCameraPos, ahead), scale = view.ScaleAt(at), metre = unitsPerMetre / Math.Max(depth, eye.Near);
             var place = view.ToCanvas(at);
+            var (face, faceSize) = (place - new Vector2(0, HeadTop * metre), role.HeadHUDTransform != null ? FaceSize * metre : 0);
+            if (role.Extent == default) {
+                if (faceSize > 0) Add(role, new() { Box = nowhere, Wanted = 1, Depth = depth, Face = face, FaceSize = faceSize });
+                continue;
+            }
+            inPicture.Add(role);
             var box = role.Extent * scale + new Vector4(place, place.X, place.Y);
             role.Shift = role.Speaks ? IntoPicture(box, view.HalfCanvasSize - new Vector2(Margin)) : default;
             box += new Vector4(role.Shift, role.Shift.X, role.Shift.Y);
@@ -52,15 +65,17 @@ sealed unsafe class PlateRoom : IDisposable {
                 role.Wanted = 0;
                 continue;
             }
-            owners.Add(role);
-            plates.Add(new() {
-                Box = box, Wanted = role.Wanted, IsFirst = role.ComesFirst, Depth = depth,
-                Face = place - new Vector2(0, HeadTop * metre), FaceSize = role.HeadHUDTransform != null ? FaceSize * metre : 0
-            });
+            Add(role, new() { Box = box, Wanted = role.Wanted, IsFirst = role.ComesFirst, Depth = depth, Face = face, FaceSize = faceSize });
         }
+        foreach (var (one, box, depth) in Signs) Add(one, new() { Box = box, Wanted = one.Wanted, Depth = depth });
         order.SetCount(owners.Count);
         for (int i = 0; i < owners.Count; i++) order.Pointer[i] = i;
         job = Job.Run(new GiveWay { Plates = plates.Pointer, Order = order.Pointer, Count = owners.Count }, Job.Sort(order.Array, new NearestFirst { Plates = plates.Pointer }));
+    }
+
+    void Add(IGivesWay owner, Plate plate) {
+        owners.Add(owner);
+        plates.Add(plate);
     }
 
     // A few in each frame, in turn. One whose face or name can be seen isn't hidden.
@@ -82,11 +97,12 @@ sealed unsafe class PlateRoom : IDisposable {
     static Vector2 IntoPicture(Vector4 box, Vector2 half) => new(
         Math.Max(-half.X - box.X, Math.Min(0, half.X - box.Z)), Math.Min(half.Y - box.W, Math.Max(0, -half.Y - box.Y)));
 
-    // Coming back needs more room than staying.
-    static Vector4 Slack(float wanted) => (wanted > 0 ? 3 : -3) * new Vector4(1, 1, -1, -1);
+    /// <summary>Added to a box: coming back needs more room than staying.</summary>
+    public static Vector4 Slack(float wanted) => (wanted > 0 ? 3 : -3) * new Vector4(1, 1, -1, -1);
 
     public void Dispose() {
         job.Wait();
+        foreach (var one in owners) one.Wanted = 1;
         owners.Clear();
         inPicture.Clear();
         plates.Dispose();

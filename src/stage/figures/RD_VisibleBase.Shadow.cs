@@ -16,7 +16,6 @@ public partial class RD_VisibleBase {
     /// <summary>It is drawn together with others.</summary>
     [Stored] public bool m_bSupportInstShadow = true;
 
-    protected bool m_bHasShadow;
     bool bIsShadowInited;
     Renderer? m_kShadowRenderer;
     Material? m_kShadowMaterial;
@@ -24,6 +23,7 @@ public partial class RD_VisibleBase {
     int m_ShadowIndex = -1;
 
     public Transform? Shadow => m_kShadow;
+    public bool m_bHasShadow { get; private set; }
 
     public void SetShadowActive(bool active) { if (m_bHasShadow) _setShadowActive(active); }
 

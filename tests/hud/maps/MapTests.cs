@@ -41,6 +41,15 @@ public sealed class MapTests : EngineTest {
         Assert.Equal(new(3, 4), data.WorldPos);
     }
 
+    [Fact]
+    public void Maps_outlive_a_new_start_of_the_HUD() {
+        using var stage = new MapStage();
+        var renderer = stage.View.Renderer;
+        LC_HUDDisplayMgrProxy.Instance.Uninit();
+        Assert.Same(stage.View, stage.Manager.GetMapView(MapStage.Number));
+        Assert.Same(renderer, stage.View.Renderer);
+    }
+
     [Theory]
     [InlineData(false, 1, 10, 0, 0, 494.7f)]             // 10 m are 102.4 pixels of the picture, and 1,024 pixels lie in a window of 212 units
     [InlineData(true, 1, 40, 0, 0, 439.55f)]             // beyond the edge: 91 units from the middle

@@ -224,6 +224,23 @@ public sealed class PanelTests : EngineTest {
     }
 
     [Fact]
+    public void Of_two_panels_at_one_place_the_nearer_one_is_seen_and_tapped() {
+        Begin();
+        int far = Add(z: 12), near = Add(z: 8);
+        var display = HUD_DisplayMgr.singleton;
+        for (int i = 0; i < 30; i++) {
+            App.RunFrames(1, 1 / 60f);
+            PanelStage.Frame();
+            display.Room.Update(DrawView.Of(stage.Eye, new(1000)), stage.Eye, display.Kept);
+        }
+        float Shown(int id) => Jobs.GetPanelData(PanelStage.Manager.GetPanel(id)!.m_iPanelDataIdx).alpha;
+        Assert.Equal((0f, 1f), (Shown(far), Shown(near)));
+        Assert.True(PanelStage.Manager.OnClick(new(500 + Jobs.Vertices[^2].X - 1, 500 + Jobs.Vertices[^2].Y - 1, 0)));
+        Assert.Equal([(near, 5)], taps);
+        display.Room.Dispose();
+    }
+
+    [Fact]
     public void Start_again_after_a_fault() {
         var config = stage.Files["meshuiconfig.asset"];
         stage.Files.Remove("meshuiconfig.asset");

@@ -148,6 +148,22 @@ public sealed class PlateTests : EngineTest {
         Assert.Equal((0f, 1f), (Shown(near), Shown(far)));
     }
 
+    [Theory]
+    [InlineData("somebody", 5, 0, 1, 0), InlineData("somebody", 20, 0, 0, 1)]       // over a name, the nearer one is seen
+    [InlineData("", 5, -22, 0.4f, 1), InlineData("", 20, -22, 0, 1)]                // a face needs no name
+    [InlineData("", 20, 100, 1, 1)]
+    public void Signs_and_plates_share_the_room(string name, float depth, float height, float ofSign, float ofPlate) {
+        stage.Arrive();
+        int id = stage.Show(PlateStage.At(0, 0, 8), name);
+        var sign = new Sign();
+        Display.Room.Signs.Add((sign, new(-20, height - 5, 20, height + 5), depth));
+        stage.Settle();
+        Assert.Equal((ofSign, ofPlate), (sign.Wanted, HUD_Helper.GetRoleHUDComp(id)!.Shown));
+        Display.Room.Signs.Clear();
+    }
+
+    sealed class Sign : IGivesWay { public float Wanted { get; set; } = 1; }
+
     [Fact]
     public void Nobody_is_named_through_a_wall_but_who_is_selected() {
         stage.Arrive();

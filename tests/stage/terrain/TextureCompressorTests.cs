@@ -29,7 +29,9 @@ public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode 
         using var commands = CommandList.Take();
         var drawn = RenderTexture.Rent(side, side, linear: true);
         commands.Blit(picture, drawn);
-        compressor.CompressTextureToPos(commands, drawn, packed, 0, side, 0, mip: false);
+        var layers = GPUTextureCompressor.CreateAstcTextureArray(packed.Format, side, side, 1, 2, srgb: false);
+        compressor.CompressTextureToPos(commands, drawn, layers, 1, 0, 0, mip: false);
+        CommandList.Now.Copy(layers, new(0, 0, side, side), packed, side, 0, 0, 1);
         drawn.Return();
         var seen = Texture2D.CopyOf(packed);
         double worst = 0, sum = 0;
@@ -41,6 +43,8 @@ public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode 
             }
         Assert.True(worst < 0.12 && sum / (side * side) < 0.025, $"off by {worst:0.000}, {sum / (side * side):0.000} on average");
         Assert.Equal(8 * block, compressor.AlignSize(100, 64, true));
+        GPUTextureCompressor.GetTextureInfo(packed, out var format, out bool isColour, out int mips, out int width, out _);
+        Assert.Equal((GPUTextureCompressor.FormatOf(block), false, 1, side * 2), (format, isColour, mips, width));
     }
 
     /// <summary>Two levels and the horizon, baked as they are and packed: every place shows the same ground.</summary>

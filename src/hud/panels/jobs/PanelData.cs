@@ -9,6 +9,8 @@ public struct PanelData {
     public Vector2 m_kScreenPos;
     public Vector3 m_kClipSpacePos;
     public Vector2 m_kScale;
+    /// <summary>Less than 1 while it gives way.</summary>
+    internal float alpha;
     public int m_iPriority;
     public bool m_bInScreen;
     public int m_iMeshUIID;

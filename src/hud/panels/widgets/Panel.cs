@@ -23,6 +23,8 @@ public sealed partial class Panel : Layout {
     /// <summary>It must be laid out again.</summary>
     internal bool m_bDirty = true;
     internal int m_iPanelDataIdx = -1;
+    /// <summary>How much room it takes around its place: left, bottom, right, top.</summary>
+    internal Vector4 Extent { get; private set; }
 
     internal bool m_bFade { get; private set; }
     float m_fFadeTime, m_fFadeStartTime, m_fFadeStartValue, m_fFadeEndValue;
@@ -102,7 +104,17 @@ public sealed partial class Panel : Layout {
         RebuildSize();
         RebuildLayout();
         foreach (var node in m_kNodeList) node.UpdateNodePos();
+        Measure();
         m_bDirty = false;
+    }
+
+    void Measure() {
+        Extent = default;
+        foreach (var part in m_kChilds) {
+            if (!part.m_bActive) continue;
+            Vector2 min = part.m_kPanelSpacePos - part.m_kPivot * part.GetSize(), max = min + part.GetSize();
+            Extent = Extent == default ? new(min, max.X, max.Y) : new(Vector2.Min(min, new(Extent.X, Extent.Y)), Math.Max(max.X, Extent.Z), Math.Max(max.Y, Extent.W));
+        }
     }
 
     // ---- taps ----

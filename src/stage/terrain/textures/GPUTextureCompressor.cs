@@ -54,6 +54,16 @@ public sealed class GPUTextureCompressor : IDisposable {
         return texture;
     }
 
+    /// <summary>Empty layers; with several mips, all of them down to a single pixel.</summary>
+    public static TextureArray CreateAstcTextureArray(TextureFormat format, int width, int height, int mipCount, int sliceCount, bool srgb) {
+        var array = new TextureArray(width, height, sliceCount, format, mipCount != 1, !srgb) { Wrap = TextureWrap.Repeat };
+        Log.Info($"ASTC FORMAT:{format} width:{width} height{height} sliceCount{sliceCount} mipCount:{mipCount},{array.MipCount}");
+        return array;
+    }
+
+    public static void GetTextureInfo(Texture texture, out TextureFormat format, out bool sRGB, out int mipCount, out int width, out int height) =>
+        (format, sRGB, mipCount, width, height) = (texture.Format, !texture.IsLinear, texture.MipCount, texture.Width, texture.Height);
+
     /// <summary>The nearest size in whole blocks; with mips a power of two of them.</summary>
     public int AlignSize(int size, int max, bool mip) {
         int blocks = Math.Max(1, Math.Min(size, max) / astcBlockSize);
