@@ -42,6 +42,20 @@ public sealed class PlateTests : EngineTest {
     }
 
     [Fact]
+    public void Whoever_goes_before_the_data_come_leaves_nothing_and_an_eye_in_a_head_sees_no_giants() {
+        var gone = PlateStage.At(0, 0, 10);
+        HUD_Helper.HUDSetBubbleText(stage.Show(gone, "Gone"), "Hello", 0);
+        gone.SceneObject.DestroyNow();
+        stage.Arrive();
+        stage.Settle();
+        Assert.Equal((0, 0), (Display.m_kTextHelper.Count, Display.m_kBubbleTextHelper.Count));
+
+        for (int i = 0; i < 8; i++) HUD_Helper.HUDSetIsSelected(stage.Show(PlateStage.At(0, 0, i * 0.1f), "near"), true, 0, 0, 0);
+        stage.Settle();
+        foreach (var corner in Display.m_kTextHelper.Vertices[..(4 * Display.m_kTextHelper.QuadCount)]) Assert.InRange(corner.Length(), 0, 100);
+    }
+
+    [Fact]
     public void Names_stand_in_the_middle_and_follow() {
         stage.Arrive();
         var place = PlateStage.At(0, 0, 10);
