@@ -162,6 +162,28 @@ public sealed class PlateTests : EngineTest {
         Assert.Equal((0f, 1f), (Shown(near), Shown(far)));
     }
 
+    [Fact]
+    public void Whoever_lives_again_has_the_bar_back_and_who_closes_a_stall_the_name() {
+        stage.Arrive();
+        int id = stage.Show(PlateStage.At(0, 0, 10), "foe", ERoleType.EnemyPlayer);
+        HUD_Helper.HUDSetShowHpBar(id, true);
+        HUD_Helper.HUDSetIsSelected(id, true, 0, 0, 0);
+        (int Bars, int Letters) Shown() {
+            stage.Settle();
+            return (Display.m_kBarHelper.QuadCount, Display.m_kTextHelper.QuadCount);
+        }
+        var alive = Shown();
+        Assert.True(alive is { Bars: > 0, Letters: 3 });
+        HUD_Helper.HUDSetDeath(id, true);
+        Assert.Equal(0, Shown().Bars);
+        HUD_Helper.HUDSetDeath(id, false);
+        Assert.Equal(alive, Shown());
+        HUD_Helper.HUDUpdateRoleType(id, ERoleType.Stall);
+        Assert.Equal(0, Shown().Letters);
+        HUD_Helper.HUDUpdateRoleType(id, ERoleType.Player);
+        Assert.Equal(3, Shown().Letters);
+    }
+
     [Theory]
     [InlineData("somebody", 5, 0, 1, 0), InlineData("somebody", 20, 0, 0, 1)]       // over a name, the nearer one is seen
     [InlineData("", 5, -22, 0.4f, 1), InlineData("", 20, -22, 0, 1)]                // a face needs no name
