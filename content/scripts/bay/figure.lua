@@ -109,6 +109,7 @@ function figure:wear(place, name)
         self:ask(place, name)
         self:expect()
     else
+        self.visual:_unloadLoadingPart(places[place])   -- it may have arrived and not be on yet
         self.visual:UnloadPart(places[place])
         self:expect()
     end
