@@ -8,7 +8,6 @@ using Engine.Maths;
 using Engine.Motion;
 using Engine.Scenes;
 using Engine.UI;
-using Jitter2.Collision;
 using Kestrix.GameHost.AOI.Internal;
 
 namespace Bench;
@@ -40,15 +39,12 @@ public static class WorldBench {
                 all.Add(new SceneObject().Add<CapsuleCollider>());
                 all[i].Transform.Position = new(random.Range(0f, 8) * MathF.Sqrt(count), 0, random.Range(0f, 8) * MathF.Sqrt(count));
             }
-            return (() => {
+            return () => {
                 foreach (var c in all) Step(c.Transform);
                 foreach (var c in all) Physics.RayCast(new(c.Transform.Position + Vector3.UnitY * 5, -Vector3.UnitY), out _, 20);
                 Frame();
-            }, () => {
-                var nodes = Colliders.Tree.Nodes;
-                foreach (var c in all) for (int n = ((IDynamicTreeProxy)c.Proxy).NodePtr; n != DynamicTree.NullNode;) n = nodes[n].Parent;
-            });
-        }, "from each one's leaf to the root of their tree");
+            };
+        });
         Grow(report, "components that idle", 4000, static (count, _) => { for (int i = 0; i < count; i++) new SceneObject().Add<Idle>(); return Frame; });
         Grow(report, "objects made and destroyed", 1000, static (count, _) => () => {
             var all = new SceneObject[count];

@@ -189,7 +189,7 @@ function Update(delta)
     arrival.update(delta)
     if hint and hintTime > 0 then
         hintTime = hintTime - delta
-        hint.alpha = math.max(0, math.min(1, hintTime))
+        hint.alpha = map.isOpen and 0 or math.max(0, math.min(1, hintTime))
     end
 end
 

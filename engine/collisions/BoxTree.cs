@@ -3,13 +3,13 @@ using Jitter2.Collision;
 namespace Engine.Collisions;
 
 /// <summary>
-/// Puts colliders into the solver's tree of boxes, which compares a new one with all that lie in the same place. So those in exactly
-/// the same box share a leaf: a pool may park thousands of them. What moves has some room there, and most of its steps change nothing.
+/// Puts colliders into the tree for queries and that of the solver, which compares a new one with all that lie in the same place. So those
+/// in exactly the same box share a leaf: a pool may park thousands of them. What moves has some room there, and most of its steps change nothing.
 /// </summary>
 static class BoxTree {
     const float MovingRoom = 0.3f;
 
-    static readonly Proxy?[] known = new Proxy?[1024];  // by the numbers of their boxes, the last one that came
+    static readonly Proxy?[] known = new Proxy?[1024];  // by the numbers of the boxes in which they came, the last one
     static int jumps;                                   // into the tree or across it, since it was put in order
 
     static DynamicTree Tree => Colliders.Tree;
@@ -18,12 +18,13 @@ static class BoxTree {
     public static void Put(Proxy proxy, Bounds box) {
         if (proxy.IsInTree) {
             if (proxy.Low == box.Min && proxy.High == box.Max) return;
+            if (proxy.Ahead == null && proxy.Behind == null && HasRoom(proxy, box)) { (proxy.Low, proxy.High) = (box.Min, box.Max); return; }
             if (IsApart(proxy, box)) jumps++;
             if (proxy.Ahead != null || proxy.Behind != null) Remove(proxy); else Forget(proxy);
         } else jumps++;
         (proxy.Low, proxy.High) = (box.Min, box.Max);
         if (proxy.Carrier == null && Join(proxy)) return;
-        if (proxy.IsInTree) Move(proxy); else Tree.AddProxy(proxy, proxy.Carrier != null);
+        if (proxy.IsInTree) Move(proxy); else Add(proxy);
         proxy.IsInTree = true;
     }
 
@@ -31,16 +32,16 @@ static class BoxTree {
     public static void Remove(Proxy proxy) {
         Forget(proxy);
         var (ahead, behind) = (proxy.Ahead, proxy.Behind);
-        if (ahead == null) Tree.RemoveProxy(proxy); else ahead.Behind = behind;
+        if (ahead == null) TakeOut(proxy); else ahead.Behind = behind;
         if (behind != null) behind.Ahead = ahead;
-        if (ahead == null && behind != null) Tree.AddProxy(behind, false);
+        if (ahead == null && behind != null) Add(behind);
         (proxy.Ahead, proxy.Behind, proxy.IsInTree) = (null, null, false);
     }
 
-    /// <summary>Things that are made in one place and then put elsewhere leave a tree so deep that rays take three times as long.</summary>
+    /// <summary>Things that are made in one place and then put elsewhere leave the solver's tree deep. Only bodies look into it.</summary>
     public static void PutInOrder() {
         int count = Tree.Proxies.Count;
-        if (jumps < 50 + count / 8) return;
+        if (Carrier.All.Count == 0 || jumps < 50 + count / 8) return;
         jumps = 0;
         if (count > 50 && Tree.Nodes[Tree.Root].Height > 2 * BitOperations.Log2((uint)count)) Tree.Optimize(1);
     }
@@ -48,33 +49,48 @@ static class BoxTree {
     public static void Clear() {
         Array.Clear(known);
         jumps = 0;
+        QueryTree.Clear();
     }
 
     // To another one in the same box, if that can be found quickly.
     static bool Join(Proxy proxy) {
-        ref var last = ref LastIn(proxy);
+        proxy.KnownAt = HashCode.Combine(proxy.Low, proxy.High) & known.Length - 1;
+        ref var last = ref known[proxy.KnownAt];
         if (last is not { } other || other.Low != proxy.Low || other.High != proxy.High || other.Collider.IsTrigger != proxy.Collider.IsTrigger) {
             last = proxy;
             return false;
         }
-        if (proxy.IsInTree) Tree.RemoveProxy(proxy);
+        if (proxy.IsInTree) TakeOut(proxy);
         (proxy.Ahead, proxy.Behind, proxy.IsInTree) = (other, other.Behind, true);
         if (other.Behind != null) other.Behind.Ahead = proxy;
         other.Behind = proxy;
         return true;
     }
 
-    static void Move(Proxy proxy) {
-        ref readonly var room = ref Tree.Nodes[((IDynamicTreeProxy)proxy).NodePtr].ExpandedBox;
-        if (Vector3.Max(room.Min.ToVector(), proxy.Low) == proxy.Low && Vector3.Min(room.Max.ToVector(), proxy.High) == proxy.High) return;
-        if (proxy.Carrier == null) proxy.Room = MovingRoom;
-        Tree.Update(proxy);
+    static void Add(Proxy proxy) {
+        TakeRoom(proxy);
+        Tree.AddProxy(proxy, proxy.Carrier != null);
+        QueryTree.Add(proxy);
     }
 
-    static ref Proxy? LastIn(Proxy proxy) => ref known[HashCode.Combine(proxy.Low, proxy.High) & known.Length - 1];
+    static void Move(Proxy proxy) {
+        if (proxy.Carrier == null) proxy.Room = MovingRoom;
+        TakeRoom(proxy);
+        Tree.Update(proxy);
+        QueryTree.Move(proxy);
+    }
+
+    static void TakeOut(Proxy proxy) {
+        Tree.RemoveProxy(proxy);
+        QueryTree.Remove(proxy);
+    }
+
+    static void TakeRoom(Proxy proxy) => (proxy.RoomLow, proxy.RoomHigh) = (proxy.Low - new Vector3(proxy.Room), proxy.High + new Vector3(proxy.Room));
+
+    static bool HasRoom(Proxy proxy, Bounds box) => Vector3.Max(proxy.RoomLow, box.Min) == box.Min && Vector3.Min(proxy.RoomHigh, box.Max) == box.Max;
 
     static void Forget(Proxy proxy) {
-        ref var last = ref LastIn(proxy);
+        ref var last = ref known[proxy.KnownAt];
         if (last == proxy) last = proxy.Ahead ?? proxy.Behind;
     }
 

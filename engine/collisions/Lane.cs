@@ -1,3 +1,6 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.Intrinsics;
+
 namespace Engine.Collisions;
 
 /// <summary>The way of a ray, or of a box along the axes, against other such boxes.</summary>
@@ -18,5 +21,23 @@ readonly struct Lane {
         float near = float.MaxNative(0, float.MaxNative(enter.X, float.MaxNative(enter.Y, enter.Z)));
         float far = float.MinNative(leave.X, float.MinNative(leave.Y, leave.Z)) * 1.000001f;          // no gap between neighbours
         return near <= far && near <= limit ? near : float.PositiveInfinity;
+    }
+
+    /// <summary>The same for all boxes of a node at once: a bit for each that is met.</summary>
+    public uint To(in QueryTree.Node node, float limit, out Vector256<float> near) {
+        var (nearX, farX) = Along(node.LowX, node.HighX, reach.X, from.X, inverse.X);
+        var (nearY, farY) = Along(node.LowY, node.HighY, reach.Y, from.Y, inverse.Y);
+        var (nearZ, farZ) = Along(node.LowZ, node.HighZ, reach.Z, from.Z, inverse.Z);
+        near = Vector256.MaxNative(Vector256<float>.Zero, Vector256.MaxNative(nearX, Vector256.MaxNative(nearY, nearZ)));
+        var far = Vector256.MinNative(farX, Vector256.MinNative(farY, farZ)) * 1.000001f;
+        var isMet = Vector256.LessThanOrEqual(near, Vector256.MinNative(far, Vector256.Create(limit)));
+        return isMet.ExtractMostSignificantBits() & (1u << node.Count) - 1;
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static (Vector256<float> Near, Vector256<float> Far) Along(in InlineArray8<float> low, in InlineArray8<float> high, float reach, float from, float inverse) {
+        Vector256<float> a = (Vector256.LoadUnsafe(in low[0]) - Vector256.Create(reach) - Vector256.Create(from)) * inverse;
+        Vector256<float> b = (Vector256.LoadUnsafe(in high[0]) + Vector256.Create(reach) - Vector256.Create(from)) * inverse;
+        return (Vector256.MinNative(a, b), Vector256.MaxNative(a, b));
     }
 }

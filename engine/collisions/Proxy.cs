@@ -22,11 +22,17 @@ sealed class Proxy(Collider collider) : IDynamicTreeProxy {
 
     /// <summary>Others in exactly the same box, of which only the first is in the tree.</summary>
     public Proxy? Ahead, Behind;
+    /// <summary>The number of the box in which it came.</summary>
+    public int KnownAt;
 
     public Shape Shape;
     public Vector3 Low, High;
-    /// <summary>By so much its box in the tree is larger, since it moves.</summary>
+    /// <summary>By so much its box in the trees is larger, since it moves.</summary>
     public float Room;
+    /// <summary>That box.</summary>
+    public Vector3 RoomLow, RoomHigh;
+    /// <summary>Where the tree for queries has it.</summary>
+    public int Spot;
 
     /// <summary>Where and how large it was when its body was last weighed.</summary>
     public Vector3 WeighedPlace, WeighedReach;
@@ -39,5 +45,5 @@ sealed class Proxy(Collider collider) : IDynamicTreeProxy {
     int IDynamicTreeProxy.NodePtr { get; set; }
     int Jitter2.DataStructures.IPartitionedSetIndex.SetIndex { get; set; } = -1;
     JVector IDynamicTreeProxy.Velocity => default;
-    JBoundingBox IDynamicTreeProxy.WorldBoundingBox => new((Low - new Vector3(Room)).ToSolver(), (High + new Vector3(Room)).ToSolver());
+    JBoundingBox IDynamicTreeProxy.WorldBoundingBox => new(RoomLow.ToSolver(), RoomHigh.ToSolver());
 }

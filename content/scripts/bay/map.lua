@@ -11,7 +11,7 @@ local finest <const>, turn <const>, mostSteps <const> = 12, 1.25, 160   -- units
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, age
 local x, z, zoom = 0, 0, 9                              -- the middle of the large map, and its units for a metre
-local middle, usesPad                                   -- a mark there for pads, which have no pointer
+local middle                                            -- a mark there for pads, which have no pointer
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
 
 -- ---- the pictures ----
@@ -127,9 +127,8 @@ end
 
 -- What a player does here, with whatever is in the hands.
 local function tell()
-    usesPad = Input.usesPad
-    middle.sceneObject.active = usesPad
-    parts:GetTmpText(1).text = keys.tell(words[LC_OnHookHelper.IsMobile() and "mapTouchHint" or usesPad and "mapPadHint" or "mapHint"])
+    middle.sceneObject.active = Input.usesPad
+    parts:GetTmpText(1).text = keys.tell(words[LC_OnHookHelper.IsMobile() and "mapTouchHint" or Input.usesPad and "mapPadHint" or "mapHint"])
 end
 
 local function build()
@@ -154,6 +153,7 @@ local function build()
     end
     largeView:SetNodeInfo(parts:GetRectTransform(4), parts:GetRectTransform(3))
     middle = parts:GetRectTransform(5)
+    keys.follow(parts:GetTmpText(1), tell)
 end
 
 function map.open()
@@ -207,8 +207,7 @@ function map.update(delta, mayOpen)
     if not map.isOpen then return end
     if keys.went "Back" then return map.close() end
     local way = { (keys.isDown "Right" and 1 or 0) - (keys.isDown "Left" and 1 or 0), (keys.isDown "Up" and 1 or 0) - (keys.isDown "Down" and 1 or 0) }
-    if Input.usesPad ~= usesPad then tell() end
-    if usesPad then
+    if Input.usesPad then
         local over, zooms = Input.leftStick, Input.rightStick.y
         way = { way[1] + over.x, way[2] + over.y }
         if zooms ~= 0 then zoomBy(4 ^ (zooms * delta), middle.position) end

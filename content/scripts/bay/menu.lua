@@ -130,26 +130,37 @@ local function held(setting)
 end
 
 local function settings()
-    local hasKeys = not LC_OnHookHelper.IsMobile()
-    local page = ui.plate(canvas.transform, 0, 0, 640, hasKeys and 688 or 616, ui.ink, { 0.5, 0.5 })
+    local isPhone = LC_OnHookHelper.IsMobile()
+    local rows, gap, wide = isPhone and 3 or 6, isPhone and 160 or 224, isPhone and 288 or 320       -- a phone is low: it has two columns
+    local below = 144 + rows * 64
+    local page = ui.plate(canvas.transform, 0, 0, isPhone and 1040 or 640, below + (isPhone and 88 or 160), ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "settings", 44, 48, 32, 400)
-    ui.text(page.transform, "sound", 24, 48, 128, 200)
-    ui.slider(page.transform, 272, 124, 320, AudioManager.GetVolume("RPTC_Volume_Master") / 100, soundTo)
-    ui.text(page.transform, "window", 24, 48, 192, 200)
-    ui.toggle(page.transform, 272, 188, ResolutionManager.Instance.IsFullScreen, function(on) ResolutionManager.Instance:SetFullScreen(on) end)
-    ui.text(page.transform, "ink", 24, 376, 192, 160)
-    ui.toggle(page.transform, 552, 188, quality.isDrawn(), quality.draw)
-    ui.text(page.transform, "language", 24, 48, 256, 200)
-    ui.choice(page.transform, 272, 250, 320, words.names, words.number(), words.choose)
-    ui.text(page.transform, "picture", 24, 48, 320, 200)
-    words.follow(ui.choice(page.transform, 272, 314, 320, {}, 1, quality.choose), grades)
-    ui.text(page.transform, "time", 24, 48, 384, 200)
-    words.follow(ui.choice(page.transform, 272, 378, 320, {}, 1, day.chooseTime), held "time")
-    ui.text(page.transform, "weather", 24, 48, 448, 200)
-    words.follow(ui.choice(page.transform, 272, 442, 320, {}, 1, day.chooseWeather), held "weather")
-    ui.button(page.transform, "back", 48, 528, 200, function() show(menu.back) end)
-    if hasKeys then ui.button(page.transform, "keys", 272, 528, 320, function() show("keys") end) end
-    ui.button(page.transform, "arrange", 272, hasKeys and 600 or 528, 320, function()
+    local function row(number, key)
+        local x, y = 48 + (number - 1) // rows * 496, 128 + (number - 1) % rows * 64
+        ui.text(page.transform, key, 24, x, y, gap - 8)
+        return x + gap, y
+    end
+    local function choice(number, key, ...)
+        local x, y = row(number, key)
+        return ui.choice(page.transform, x, y - 6, wide, ...)
+    end
+
+    local x, y = row(1, "sound")
+    ui.slider(page.transform, x, y - 4, wide, AudioManager.GetVolume("RPTC_Volume_Master") / 100, soundTo)
+    if isPhone then x, y = row(2, "ink") else                               -- a phone has no window
+        x, y = row(2, "window")
+        ui.toggle(page.transform, x, y - 4, ResolutionManager.Instance.IsFullScreen, function(on) ResolutionManager.Instance:SetFullScreen(on) end)
+        ui.text(page.transform, "ink", 24, 376, y, 160)
+        x = 552
+    end
+    ui.toggle(page.transform, x, y - 4, quality.isDrawn(), quality.draw)
+    choice(3, "language", words.names, words.number(), words.choose)
+    words.follow(choice(4, "picture", {}, 1, quality.choose), grades)
+    words.follow(choice(5, "time", {}, 1, day.chooseTime), held "time")
+    words.follow(choice(6, "weather", {}, 1, day.chooseWeather), held "weather")
+    ui.button(page.transform, "back", 48, below, 200, function() show(menu.back) end)
+    if not isPhone then ui.button(page.transform, "keys", 272, below, 320, function() show("keys") end) end
+    ui.button(page.transform, "arrange", 272, isPhone and below or below + 72, 320, function()
         show(nil)
         arrange.open(function() show(menu.back) end)
     end)

@@ -37,7 +37,12 @@ local function hang(object, height, role)
     return one
 end
 
-function plates.init() LC_HUDDisplayMgrProxy.Instance:Init() end
+function plates.init()
+    LC_HUDDisplayMgrProxy.Instance:Init()
+    if LC_OnHookHelper.IsMobile() then                  -- a small screen has larger names
+        UT_ResourceUtils.LoadUObjectToID("hudconfig.asset", function(id) UT_ResourceUtils.GetIDObject(id).HUDGlobalScale = 24 end)
+    end
+end
 
 -- None lie over a menu.
 function plates.show(areShown) LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = areShown end

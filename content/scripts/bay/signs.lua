@@ -32,7 +32,8 @@ end
 function signs.init()
     panels.InitMeshuiMgr(function(id) if byId[id] then byId[id].tapped() end end)
     panels.SetScene3DMode(true)
-    panels.SetHud3DDistConfig(0.6, 1, 24)
+    local size = LC_OnHookHelper.IsMobile() and 1.3 or 1
+    panels.SetHud3DDistConfig(0.6 * size, size, 24)
 end
 
 function signs.add(place, key, picture, tapped, plays)

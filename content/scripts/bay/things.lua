@@ -62,6 +62,7 @@ function things.init()
     for _, thing in ipairs(all) do thing.place = thing.transform:toWorld { thing.x, 0, thing.z } end
     local canvas = ui.canvas("Hints", 10)
     hint = ui.sign(canvas.transform, 22, 400)
+    HUD_Helper.HUDKeepFree(hint.place)
 end
 
 function things.add(thing) all[#all + 1] = thing end

@@ -57,7 +57,7 @@ end
 function ui.sign(above, size, widest)
     local plate = ui.plate(above, 0, 0, 0, 0, ui.ink, { 0, 0 })
     local label = ui.label(plate.transform, size, 0, 0, 0, ui.paper, TextAlign.centre)
-    local sign, edge = { text = "" }, size * 0.6
+    local sign, edge = { text = "", place = plate.transform }, size * 0.6
     plate.transform.pivot, plate.pointerTarget, plate.sceneObject.active = { 0.5, 0 }, false, false
 
     function sign.set(text)

@@ -2,7 +2,7 @@
 local Panel = require "showcase.panel"
 
 local eye, people = Scene.findObject("Eye").transform, {}
-local time, wait, turn, flood, chosen = 0, 0, 1, 0, nil
+local time, wait, turn, flood, hits, chosen = 0, 0, 1, 0, 0, nil
 local random = math.random
 
 local kinds <const> = {
@@ -42,9 +42,9 @@ function Update(delta)
 
     wait = wait - delta
     if wait <= 0 and CountWords() >= 0 then
-        wait = 0.13
+        wait, hits = 0.2, hits + 1
         if not chosen then turn = math.floor(time / 1.2) % #kinds + 1 end
-        local a, b = people[random(#people)], people[random(#people)]
+        local a, b = people[hits * 5 % #people + 1], people[(hits * 5 + 6) % #people + 1]       -- each number has gone before the next one over the same head
         show(kinds[turn], a, b)
         if not chosen then show(kinds[random(#kinds)], b, a) end
     end

@@ -31,8 +31,10 @@ public static class GS_Debug {
     static readonly string[] typeLines = ["类型:Error", "类型:Assert", "类型:Warning", "类型:Log", "类型:Exception"];
     static readonly LogFile file = new();
     static readonly Lock s_kQueueLock = new();
+    static readonly AutoResetEvent ending = new(false);
     static List<string> s_kLogQueue = [];
     static Thread? s_kLogThread;
+    static (long Millisecond, string Text) time;        // of the last line
     static volatile bool s_bRunning = true;
     static volatile bool saving = true;
     static CustomLogFunc? m_kCustomLogFunc;
@@ -70,6 +72,7 @@ public static class GS_Debug {
         Engine.Log.Written -= OnLog;
         AppDomain.CurrentDomain.UnhandledException -= OnFatal;
         s_bRunning = false;
+        ending.Set();
         if (s_kLogThread is { IsAlive: true }) s_kLogThread.Join(1000);
         m_kCustomLogFunc = null;
         WriteAllLog();
@@ -184,15 +187,21 @@ public static class GS_Debug {
         condition ??= "";
         stackTrace ??= "";
         if (m_bSaveLogToLocal) {
-            string time = DateTime.Now.ToString("yyyy-MM-dd HH:mm:ss.fff", CultureInfo.InvariantCulture);
             lock (s_kQueueLock) {
-                s_kLogQueue.Add(time);
+                s_kLogQueue.Add(TimeNow());
                 s_kLogQueue.Add(typeLines[(int)type]);
                 s_kLogQueue.Add(condition);
                 s_kLogQueue.Add(stackTrace);
             }
         }
         m_kCustomLogFunc?.Invoke(condition, stackTrace, type);
+    }
+
+    // Writing the time down takes longer than all the rest, and many lines come in the same millisecond.
+    static string TimeNow() {
+        long now = DateTime.UtcNow.Ticks / TimeSpan.TicksPerMillisecond;
+        if (time.Millisecond != now) time = (now, DateTime.Now.ToString("yyyy-MM-dd HH:mm:ss.fff", CultureInfo.InvariantCulture));
+        return time.Text;
     }
 
     /// <summary>The process ends by this error, on whichever thread. The file is what players send, so it goes there first.</summary>
@@ -233,7 +242,7 @@ public static class GS_Debug {
             lock (s_kQueueLock) (batch, s_kLogQueue) = (s_kLogQueue, batch);
             if (batch.Count > 0) Save(batch);
             batch.Clear();
-            Thread.Sleep(16);
+            ending.WaitOne(16);
         }
     }
 

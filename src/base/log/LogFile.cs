@@ -10,6 +10,7 @@ sealed class LogFile {
     readonly Lock m_kStreamLock = new();
     readonly byte[] s_kWriteBuffer = new byte[BufferSize];
     FileStream? m_kFileStream;
+    int filled;                                         // bytes of the buffer that still have to go into the file
 
     public bool IsOpen {
         get { lock (m_kStreamLock) return m_kFileStream != null; }
@@ -20,7 +21,7 @@ sealed class LogFile {
         lock (m_kStreamLock) {
             m_kFileStream ??= Open(path);
             Write(firstLine, m_kFileStream);
-            m_kFileStream.Flush();
+            WriteOut(m_kFileStream);
         }
     }
 
@@ -30,7 +31,7 @@ sealed class LogFile {
             try {
                 m_kFileStream ??= Open(path);
                 foreach (var line in lines) Write(line, m_kFileStream);
-                m_kFileStream.Flush();
+                WriteOut(m_kFileStream);
             } catch {
                 Close();
                 throw;
@@ -41,8 +42,8 @@ sealed class LogFile {
     public void Close() {
         lock (m_kStreamLock) {
             var stream = m_kFileStream;
-            m_kFileStream = null;
-            try { stream?.Dispose(); } catch (IOException) { /* the disk is full: what it held back is lost with it */ }
+            (m_kFileStream, filled) = (null, 0);
+            stream?.Dispose();
         }
     }
 
@@ -56,15 +57,21 @@ sealed class LogFile {
 
     static FileStream Open(string path) {
         if (Path.GetDirectoryName(path) is { Length: > 0 } folder) Directory.CreateDirectory(folder);
-        return new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.Read | FileShare.Delete, BufferSize);
+        return new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.Read | FileShare.Delete, bufferSize: 0);
     }
 
     void Write(string log, FileStream stream) {
         int length = Math.Min(log.Length, LongestLine);
         if (length < log.Length && char.IsHighSurrogate(log[length - 1])) length--;     // never half a character
-        int count = Encoding.UTF8.GetBytes(log.AsSpan(0, length), s_kWriteBuffer);
-        if (count == 0) return;
+        if (length == 0) return;
+        if (Encoding.UTF8.GetMaxByteCount(length) >= BufferSize - filled) WriteOut(stream);
+        filled += Encoding.UTF8.GetBytes(log.AsSpan(0, length), s_kWriteBuffer.AsSpan(filled));
+        s_kWriteBuffer[filled++] = (byte)'\n';
+    }
+
+    void WriteOut(FileStream stream) {
+        int count = filled;
+        filled = 0;                                     // an error must not bring them again
         stream.Write(s_kWriteBuffer, 0, count);
-        stream.WriteByte((byte)'\n');
     }
 }

@@ -69,9 +69,12 @@ public sealed class MHUDMapMesh(string kMeshName, Action? kInitCompleteCb) : IMH
             return known;
         }
         var sprite = m_kSpriteTypeDic[kSpriteName] = new();
-        sprite.Load(kSpriteName, Show);
+        sprite.Load(kSpriteName, null);                 // its texture is shown with the next step, together with the places on it
         return sprite;
     }
+
+    /// <summary>It still has another picture than this one, which will come soon.</summary>
+    internal bool Awaits(string picture) => m_kMeshVertexData.Vertices.Length > 0 && GetSpriteData(picture) is { IsOnTheWay: true };
 
     public void AddSprite(string kSpriteName, Vector2 kPosition, Vector2 kScale, Quaternion kRotation, Vector4 kUV) => AddSprite(kSpriteName, kPosition, kScale, kRotation, kUV, Colour.White);
 

@@ -33,6 +33,7 @@ public sealed partial class MapView {
 
     public void Draw() {
         if (!m_bActive || m_kRenderer == null) return;
+        if (m_kRenderer.BgMesh?.Awaits(m_kConfig.BackgroundImage) == true) return;      // no empty map between two pictures
         m_kActiveTextObjIds.Clear();
         m_kRenderer.BeginDraw();
         if (HasSize) {

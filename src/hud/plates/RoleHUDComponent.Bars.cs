@@ -25,7 +25,7 @@ public sealed partial class RoleHUDComponent {
     }
 
     public void SetIsShowHpBar(bool b) {
-        m_bIsShowHpBar = b;
+        m_bIsShowHpBar = wantsHpBar = b;
         if (!b && m_kBarCellDataIdx >= 0) m_kBarHelper.ResetCellUv(m_kBarCellDataIdx);
         m_bIsDirtyBar = m_bSelectedFrameDirty = true;
     }

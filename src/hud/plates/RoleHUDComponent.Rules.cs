@@ -10,7 +10,7 @@ public sealed partial class RoleHUDComponent {
         switch (m_eRoleType) {
             case ERoleType.EnemyPlayer:
                 (m_kText_Config_Name, m_kText_Config_Guild, m_kText_Config_Title) = m_bIsDead ? ("EnemyRoleDeadName.asset", "EnemyGuildDeadName.asset", "EnemyTitleDeadName.asset") : ("EnemyRoleName.asset", "EnemyGuildName.asset", "EnemyTitleName.asset");
-                (m_bIsShowHpBar, m_bIsShowMpBar, m_bIsShowChantBar) = (m_bIsShowHpBar && !m_bIsDead, false, false);
+                (m_bIsShowHpBar, m_bIsShowMpBar, m_bIsShowChantBar) = (wantsHpBar && !m_bIsDead, false, false);
                 break;
             case ERoleType.Player:
                 (m_kText_Config_Name, m_kText_Config_Guild, m_kText_Config_Title) = (m_bIsTeam, m_bIsDead) switch {
@@ -23,7 +23,7 @@ public sealed partial class RoleHUDComponent {
                 break;
             case ERoleType.TeamMate:
                 (m_kText_Config_Name, m_kText_Config_Guild, m_kText_Config_Title) = m_bIsDead ? ("TeammateRoleDeadName.asset", "TeammateGuildDeadName.asset", "TeammateTitleDeadName.asset") : ("TeammateRoleName.asset", "TeammateGuildName.asset", "TeammateTitleName.asset");
-                (m_bIsShowHpBar, m_bIsShowMpBar, m_bIsShowChantBar) = (m_bIsShowHpBar && !m_bIsDead, false, false);
+                (m_bIsShowHpBar, m_bIsShowMpBar, m_bIsShowChantBar) = (wantsHpBar && !m_bIsDead, false, false);
                 break;
             case ERoleType.Other:
                 (m_kText_Config_Name, m_kText_Config_Guild, m_kText_Config_Title) = m_bIsDead ? ("OtherRoleDeadName.asset", "OtherGuildDeadName.asset", "OtherTitleDeadName.asset") : ("OtherRoleName.asset", "OtherGuildName.asset", "OtherTitleName.asset");

@@ -72,6 +72,7 @@ public sealed partial class RoleHUDComponent {
 
     public void ClearBubbleTexts() {
         (bubble, isBubbleShown, signExtent) = (default, false, default);
+        areSignsDirty |= stall.Icon != null || shop.Name != null;       // they still take their room
         Display.m_kBubbleTextHelper.RemoveText(m_kBubbleTextCellIndex);
         m_kBarHelper.RemoveSprite(m_kBubbleBgCellIndex);
     }

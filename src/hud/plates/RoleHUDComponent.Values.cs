@@ -14,6 +14,7 @@ public sealed partial class RoleHUDComponent {
     bool m_bIsDead, m_bIsTeam, m_bIsGvG, m_bShowBg, m_bSelected;
     bool m_bShowNamePlate = true, m_bShowNameLine = true, m_bShowGuildLine = true, m_bShowRoleIconLeft = true, m_bShowRoleIconRight = true, m_bShowGuildIcon = true, m_bShowTitleLine = true, m_bShowStallWords = true;
     bool m_bShowBar = true, m_bIsShowHpBar, m_bIsShowMpBar, m_bIsShowChantBar;
+    bool wantsHpBar, wantsNameLine = true;              // as scripts said last; death and stalls only hide them
     Vector2 m_fSelectFrameSize;
     float m_fSelectFrameOffset;
     Vector3 m_kUIPosOffset;
@@ -55,7 +56,7 @@ public sealed partial class RoleHUDComponent {
     public void SetDeath(bool isDead) {
         if (m_bIsDead == isDead) return;
         m_bIsDead = isDead;
-        m_bIsDirtyBar = m_bIsDirtyNamePlate = true;
+        m_bIsDirtyBar = m_bIsDirtyNamePlate = m_bSelectedFrameDirty = true;
     }
 
     public void SetIsGvG(bool b) => (m_bIsGvG, m_bIsDirtyNamePlate) = (b, true);
@@ -68,12 +69,13 @@ public sealed partial class RoleHUDComponent {
     }
 
     public void UpdateRoleType(ERoleType t) {
+        if (m_eRoleType == ERoleType.Stall) m_bShowNameLine = wantsNameLine;
         m_eRoleType = t;
         m_bIsDirtyBar = m_bIsDirtyNamePlate = true;
     }
 
     public void SetIsShowNameLine(bool b) {
-        m_bShowNameLine = b;
+        m_bShowNameLine = wantsNameLine = b;
         if (!b && m_kWordCellIdx >= 0) Display.m_kTextHelper.ResetCellUv(m_kWordCellIdx);
         m_bIsDirtyBar = m_bIsDirtyNamePlate = true;
     }

@@ -32,8 +32,8 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
 
     public override void Init() {
         base.Init();
-        m_bIsDead = m_bIsShowHpBar = m_bIsShowMpBar = false;
-        m_bShowNamePlate = m_bShowNameLine = m_bShowRoleIconLeft = m_bShowRoleIconRight = m_bShowGuildIcon = m_bShowTitleLine = m_bShowStallWords = m_bShowBar = m_bIsDirtySkillChant = true;
+        m_bIsDead = m_bIsShowHpBar = m_bIsShowMpBar = wantsHpBar = false;
+        m_bShowNamePlate = m_bShowNameLine = wantsNameLine = m_bShowRoleIconLeft = m_bShowRoleIconRight = m_bShowGuildIcon = m_bShowTitleLine = m_bShowStallWords = m_bShowBar = m_bIsDirtySkillChant = true;
         m_eRoleType = ERoleType.None;
     }
 

@@ -119,7 +119,20 @@ public sealed class DOTSAnimationManager : Component {
         return file.Id;
     }
 
+    /// <summary>Seconds of a clip that is there; otherwise 0.</summary>
+    public float GetClipLength(string clipPath) => Loader.TryGetLoadedHandle(clipPath) is { Clip: { IsValid: true } clip } ? clip.time : 0;
+
+    /// <summary>Keeps a file of any kind until it is unloaded as often.</summary>
+    public void LoadPersistentResource(string resourcePath) => Loader.LoadDataPersistentAsync(resourcePath, null);
+    public void LoadPersistentResources(IEnumerable<string> resourcePaths) { foreach (string path in resourcePaths) LoadPersistentResource(path); }
     public void UnloadPersistentResource(string resourcePath) => Loader.UnloadDataPersistent(resourcePath);
+    public void UnloadPersistentResources(IEnumerable<string> resourcePaths) { foreach (string path in resourcePaths) UnloadPersistentResource(path); }
+
+    /// <summary>What files there are, and who uses them.</summary>
+    public void GetAsyncLoaderResourceInfos(List<AsyncLoader.ResourceInfo> list) => Loader.GetAllResourceInfos(list);
+
+    /// <summary>Files whose names end so are loaded anew from now on. Answers how many there were.</summary>
+    public int UnloadAsyncLoaderResourcesBySuffix(string? suffix) => Loader.UnloadAndRecycleAllByPathSuffix(suffix);
 
     /// <summary>Closes files that nobody uses, without the usual delay.</summary>
     public void OnResize() => Loader.Recycle(bForce: true);

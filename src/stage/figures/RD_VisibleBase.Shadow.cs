@@ -13,10 +13,19 @@ public partial class RD_VisibleBase {
     protected static readonly Quaternion ShadowDefaultQuaternion = Quaternion.Euler(90, 0, 0);
 
     [Stored] public Transform? m_kShadow;
-    /// <summary>It is drawn together with others.</summary>
-    [Stored] public bool m_bSupportInstShadow = true;
+    /// <summary>It is drawn together with others; else by a renderer of its own.</summary>
+    [Stored] public bool m_bSupportInstShadow {
+        get;
+        set {
+            if (field == value) return;
+            if (m_bIsNotInPool) SetShadowActive(false);
+            field = value;
+            if (!m_bIsNotInPool || !m_bHasShadow) return;
+            TakeShadowMaterial();
+            RefreshShadowActive();
+        }
+    } = true;
 
-    protected bool m_bHasShadow;
     bool bIsShadowInited;
     Renderer? m_kShadowRenderer;
     Material? m_kShadowMaterial;
@@ -24,6 +33,7 @@ public partial class RD_VisibleBase {
     int m_ShadowIndex = -1;
 
     public Transform? Shadow => m_kShadow;
+    public bool m_bHasShadow { get; private set; }
 
     public void SetShadowActive(bool active) { if (m_bHasShadow) _setShadowActive(active); }
 
@@ -42,8 +52,14 @@ public partial class RD_VisibleBase {
             }
             m_bHasShadow = m_kShadowRenderer.Alive();
         }
-        if (m_bHasShadow && !m_bSupportInstShadow && !m_kShadowMaterial.Alive()) m_kShadowMaterial = m_kShadowRenderer!.OwnMaterial();
+        TakeShadowMaterial();
         SetShadowActive(true);
+    }
+
+    void TakeShadowMaterial() {
+        if (!m_bHasShadow || m_bSupportInstShadow || m_kShadowMaterial.Alive()) return;
+        m_kShadowMaterial = m_kShadowRenderer!.OwnMaterial();
+        _setShadowColor(m_kShadowMaterialColor);
     }
 
     void _setShadowActive(bool active) {

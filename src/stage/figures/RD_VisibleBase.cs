@@ -41,7 +41,7 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
     /// <summary>It shares a graph with others, which moves in every second frame.</summary>
     protected bool isSplitFrame = true;
     protected short animationChoice;
-    protected RD_VisibleBase? m_kParent;
+    public RD_VisibleBase? m_kParent;
     /// <summary>What it follows: the node of its unit, or the seat of a mount.</summary>
     public Transform? m_kParentTransform;
     public Vector3 m_kParentPosition;

@@ -17,13 +17,17 @@ public partial class RD_Visible_Animator {
 
     /// <summary>Gives a state another clip as soon as that is there. Plays of the state wait for it.</summary>
     public override void OverrideAnimation(string state, string clipPath, int partType = 0) {
-        if (m_kOverrideClipsPath.GetValueOrDefault(state) == clipPath || m_kLoadingOverrideClipsPath.GetValueOrDefault(state) == clipPath) return;
+        if (m_bUseDOTS) clipPath = ForJobs(clipPath);
+        if (m_kLoadingOverrideClipsPath.GetValueOrDefault(state) == clipPath) return;
         _cancelLoadingOverrideAnim(state);
+        if (m_kOverrideClipsPath.GetValueOrDefault(state) == clipPath) {
+            PlayWaiting(state);                         // for one that isn't wanted any more
+            return;
+        }
         if (m_bUseDOTS) {
             if (DOTSAnimationManager.Instance is not { } manager) return;
-            string path = ForJobs(clipPath);
-            if (manager.PreLoadAnimation(path, _onClipLoaded) is > 0 and var load) Expect(state, path, load);
-            else ApplyOverride(state, path, 0);
+            if (manager.PreLoadAnimation(clipPath, _onClipLoaded) is > 0 and var load) Expect(state, clipPath, load);
+            else ApplyOverride(state, clipPath, 0);
         } else if (RD_AnimationClipPool.Instance.GetCache(clipPath, out long handler)) ApplyOverride(state, clipPath, handler);
         else Expect(state, clipPath, RD_AnimationClipPool.Instance.Get(clipPath, false, _onClipLoaded));
     }
@@ -31,6 +35,7 @@ public partial class RD_Visible_Animator {
     public override void ResetOverrideAnimation(string state, int partType = 0) {
         _cancelLoadingOverrideAnim(state);
         _resetOverrideAnim(state);
+        PlayWaiting(state);
     }
 
     /// <summary>For tools, which have nothing to do here.</summary>
@@ -51,7 +56,10 @@ public partial class RD_Visible_Animator {
 
     void ApplyOverride(string state, string clipPath, long key) {
         if (!m_bUseDOTS) _overrideAnimation(state, clipPath, key);
-        else m_kOverrideClipsPath[state] = clipPath;
+        else {
+            _resetOverrideAnim(state);
+            (m_kOverrideClipsPath[state], m_kOverrideAnimationLength[state]) = (clipPath, DOTSAnimationManager.Instance?.GetClipLength(clipPath) ?? 0);
+        }
         PlayWaiting(state);
     }
 

@@ -193,10 +193,15 @@ public partial class RD_Visible_Animator {
 
     static string ForJobs(string path) => path.Replace(".anim", DOTSAnimatorConst.Ext.AnimationClip);
 
-    void _tryPlayPlayable(string state) {
+    // As whatever moves the figure knows it.
+    string? ClipOf(string state) {
         string? path = _getClipPath(state);
+        return m_bUseDOTS && path != null ? ForJobs(path) : path;
+    }
+
+    void _tryPlayPlayable(string state) {
+        string? path = ClipOf(state);
         m_sCurrentPlayingState = state;
-        if (m_bUseDOTS && path != null) path = ForJobs(path);
         if (m_kPlayables.TryGetValue(state, out var playable)) {
             Show(state, playable);
             return;
@@ -220,9 +225,7 @@ public partial class RD_Visible_Animator {
                 ApplyOverride(context.state, context.clipPath, key);
                 continue;
             }
-            string? wanted = _getClipPath(context.state);
-            if (m_bUseDOTS && wanted != null) wanted = ForJobs(wanted);
-            if (wanted == context.clipPath && m_bPlayableInited && !m_kPlayables.ContainsKey(context.state)) {
+            if (ClipOf(context.state) == context.clipPath && m_bPlayableInited && !m_kPlayables.ContainsKey(context.state)) {
                 _createPlayable(context.state, context.clipPath, key);
                 continue;
             }
@@ -249,8 +252,8 @@ public partial class RD_Visible_Animator {
     void _createPlayable(string state, string clipPath, long key) {
         var playable = new ClipPlayableWrap { clipPath = clipPath };
         if (!m_bUseDOTS) {
-            (playable.clipPlayable, playable.port) = (new(RD_AnimationClipPool.Find(key)), m_kPlayables.Count);
-            m_kMixerPlayable!.Set(playable.port, playable.clipPlayable);
+            (playable.clipPlayable, playable.port) = (new(RD_AnimationClipPool.Find(key)), m_kMixerPlayable!.Count);
+            m_kMixerPlayable.Set(playable.port, playable.clipPlayable);
         }
         m_kPlayables.Add(state, playable);
         Show(state, playable);
@@ -259,7 +262,7 @@ public partial class RD_Visible_Animator {
     void Show(string state, ClipPlayableWrap playable) {
         var config = m_kPrimaryLayer.m_kConfig;
         if (config.m_kStateName != state) return;
-        if (m_bUseDOTS) (config.m_kDOTSAnimator, config.m_kClipPath) = (m_rootDOTS, m_rootDOTS != null ? playable.clipPath : config.m_kClipPath);
+        if (m_bUseDOTS) (config.m_kDOTSAnimator, config.m_kClipPath) = (m_rootDOTS, m_rootDOTS != null ? ClipOf(state) ?? playable.clipPath : config.m_kClipPath);
         else config.m_kClipPlayable = playable.clipPlayable;
         _playPlayable();
     }

@@ -48,8 +48,12 @@ sealed class MapStage : HUD_IResLoader, IDisposable {
         }
     }
 
+    /// <summary>"late.png" comes when this is called.</summary>
+    public Action? Bring { get; private set; }
+
     public HUD_IResHandle Load(string dataLocation, Action<EngineObject?>? callback) {
-        callback?.Invoke(dataLocation == "picture.png" ? picture : dataLocation.EndsWith(".asset", StringComparison.Ordinal) ? null : icon);
+        if (dataLocation == "late.png") Bring = () => callback?.Invoke(picture);
+        else callback?.Invoke(dataLocation == "picture.png" ? picture : dataLocation == "missing.png" ? null : dataLocation.EndsWith(".asset", StringComparison.Ordinal) ? null : icon);
         return new UI_HUDResHandle();
     }
 

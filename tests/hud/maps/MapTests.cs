@@ -42,6 +42,24 @@ public sealed class MapTests : EngineTest {
     }
 
     [Fact]
+    public void A_picture_stays_until_the_next_one_has_come_and_icons_need_none() {
+        using var stage = new MapStage();
+        stage.Pool.AddObj(Friend, 0, 5, 5, "icon");
+        (int, int) Shown(string picture) {
+            stage.View.SetBg(picture, "");
+            stage.Frame();
+            stage.Frame();
+            return (stage.View.Renderer!.BgMesh!.GetMeshVertexData().Vertices.Length / 4, stage.Icons.Length);
+        }
+        Assert.Equal((1, 1), Shown("picture.png"));
+        Assert.Equal((1, 1), Shown("late.png"));
+        stage.Bring!();
+        Assert.Equal((1, 1), Shown("late.png"));
+        Assert.Equal((0, 1), Shown("missing.png"));
+        Assert.Equal("missing.png load sprite failed", TakeError());
+    }
+
+    [Fact]
     public void Maps_outlive_a_new_start_of_the_HUD() {
         using var stage = new MapStage();
         var renderer = stage.View.Renderer;

@@ -42,6 +42,20 @@ public sealed class PlateTests : EngineTest {
     }
 
     [Fact]
+    public void Whoever_goes_before_the_data_come_leaves_nothing_and_an_eye_in_a_head_sees_no_giants() {
+        var gone = PlateStage.At(0, 0, 10);
+        HUD_Helper.HUDSetBubbleText(stage.Show(gone, "Gone"), "Hello", 0);
+        gone.SceneObject.DestroyNow();
+        stage.Arrive();
+        stage.Settle();
+        Assert.Equal((0, 0), (Display.m_kTextHelper.Count, Display.m_kBubbleTextHelper.Count));
+
+        for (int i = 0; i < 8; i++) HUD_Helper.HUDSetIsSelected(stage.Show(PlateStage.At(0, 0, i * 0.1f), "near"), true, 0, 0, 0);
+        stage.Settle();
+        foreach (var corner in Display.m_kTextHelper.Vertices[..(4 * Display.m_kTextHelper.QuadCount)]) Assert.InRange(corner.Length(), 0, 100);
+    }
+
+    [Fact]
     public void Names_stand_in_the_middle_and_follow() {
         stage.Arrive();
         var place = PlateStage.At(0, 0, 10);
@@ -146,6 +160,28 @@ public sealed class PlateTests : EngineTest {
         HUD_Helper.HUDSetBubbleText(far, "But I speak", 0);
         stage.Settle();
         Assert.Equal((0f, 1f), (Shown(near), Shown(far)));
+    }
+
+    [Fact]
+    public void Whoever_lives_again_has_the_bar_back_and_who_closes_a_stall_the_name() {
+        stage.Arrive();
+        int id = stage.Show(PlateStage.At(0, 0, 10), "foe", ERoleType.EnemyPlayer);
+        HUD_Helper.HUDSetShowHpBar(id, true);
+        HUD_Helper.HUDSetIsSelected(id, true, 0, 0, 0);
+        (int Bars, int Letters) Shown() {
+            stage.Settle();
+            return (Display.m_kBarHelper.QuadCount, Display.m_kTextHelper.QuadCount);
+        }
+        var alive = Shown();
+        Assert.True(alive is { Bars: > 0, Letters: 3 });
+        HUD_Helper.HUDSetDeath(id, true);
+        Assert.Equal(0, Shown().Bars);
+        HUD_Helper.HUDSetDeath(id, false);
+        Assert.Equal(alive, Shown());
+        HUD_Helper.HUDUpdateRoleType(id, ERoleType.Stall);
+        Assert.Equal(0, Shown().Letters);
+        HUD_Helper.HUDUpdateRoleType(id, ERoleType.Player);
+        Assert.Equal(3, Shown().Letters);
     }
 
     [Theory]

@@ -1,8 +1,11 @@
 using Client.Content;
 using Client.Stage;
+using Engine;
+using Engine.Motion;
 using Engine.Scenes;
 using Engine.Tests;
 using MemoryPack;
+using Vexmoor.DOTSAnimation;
 
 namespace Stage.Tests.Figures;
 
@@ -69,6 +72,68 @@ public sealed class PlaybackTests : EngineTest {
         wardrobe.Step(2);
         Assert.Equal(0.5f, figure.GetAnimationLength("Bow"));
         Assert.Equal(0.5f, figure.m_kLayers[0].m_kConfig.m_kClipPlayable!.Clip!.Duration);
+    }
+
+    [Fact]
+    public void Of_other_clips_the_last_wish_counts_and_no_play_is_lost_on_the_way() {
+        wardrobe.Things["late.anim"] = static () => Wardrobe.Clip(3);
+        figure.OverrideAnimation("Nod", "late.anim");
+        figure.PlayAnimationNew("Nod", true);
+        Assert.Equal("Idle", Plays);
+        figure.ResetOverrideAnimation("Nod");
+        Assert.Equal("Nod", Plays);
+        figure.OverrideAnimation("Bow", "deep-bow.anim");
+        wardrobe.Step(1);
+        foreach (string clip in (string[])["jump.anim", "deep-bow.anim"]) figure.OverrideAnimation("Bow", clip);
+        wardrobe.Step(2);
+        Assert.Equal(2, figure.GetAnimationLength("Bow"));
+    }
+
+    [Fact]
+    public void Clips_keep_their_places_when_one_goes() {
+        figure.OverrideAnimation("Bow", "deep-bow.anim");
+        foreach (string state in (string[])["Bow", "Jump", "Nod", "Jump"]) {
+            figure.PlayAnimationNew(state, true);
+            wardrobe.Step(2);
+            if (state == "Jump") figure.ResetOverrideAnimation("Bow");
+        }
+        var mixer = (MotionMixer)figure.AnimatorComponent!.Source!;
+        Assert.Contains(figure.m_kLayers[0].m_kConfig.m_kClipPlayable, Enumerable.Range(0, mixer.Count).Select(mixer.Get));
+    }
+
+    [Fact]
+    public void Jobs_play_other_clips_too_and_know_how_long_they_are() {
+        using var files = new Animation.Files();
+        wardrobe.Files["human.bytes"] = Wardrobe.States(("Idle", "raise.anim", 2), ("Work", "raise.anim", -1));
+        RD_AnimationControllerDataPool.Instance.Update(true);
+        wardrobe.Things["human.prefab"] = () => {
+            var node = wardrobe.Figure("human", false);
+            var visual = node.Get<RD_Visible_UniversalAnimator>()!;
+            visual.m_bUseDOTS = true;
+            visual.m_kRenderer!.m_kData!.DOTSSkeletonBytes = ["", "", "arm.vskf", "arm.vskf"];
+            return node;
+        };
+        var worker = wardrobe.Dress();
+        bool Shows(string clip) {
+            worker.PlayAnimationNew("Idle", true);
+            wardrobe.Step(2);
+            App.RunFrames(2);
+            return worker.m_rootDOTS!.CheckLoaded(clip);
+        }
+        Assert.True(Shows("raise.vacf"));
+        for (int i = 0; i < 2; i++) worker.OverrideAnimation("Idle", "wave.anim");
+        Assert.True(Shows("wave.vacf"));
+        Assert.Equal(1, worker.GetAnimationLength("Idle"));
+        worker.ResetOverrideAnimation("Idle");
+        Assert.True(Shows("raise.vacf"));
+        DOTSAnimationManager.Instance!.OnResize();
+        Assert.False(DOTSAnimationManager.Instance.IsResourceExisted("wave.vacf"));      // nobody holds it any more
+
+        worker.PlayAnimationNew("Work", true);          // two seconds, which only the clip knows
+        wardrobe.Step(15);
+        Assert.Equal("Work", worker.m_kLayers[0].m_kConfig.m_kStateName);
+        wardrobe.Step(8);
+        Assert.Equal("Idle", worker.m_kLayers[0].m_kConfig.m_kStateName);
     }
 
     [Fact]

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Client.Stage;
 using Engine;
+using Engine.Graphics;
 using Engine.Scenes;
 using Engine.Tests;
 using Client.Base;
@@ -45,6 +46,20 @@ public sealed class RoleShadowTests : EngineTest {
         Assert.Equal((-1, 0), (near.Index, far.Index));
         RoleShadowManager.Instance.EnableLayerMask(~0);
         Assert.Equal(1, near.Index + far.Index);
+    }
+
+    [Fact]
+    public void A_figure_can_leave_the_shadows_of_all_for_one_of_its_own() {
+        var figure = new SceneObject("Figure").Add<RD_VisibleBase>();
+        var own = new SceneObject("Shadow", figure.Transform).Add<MeshRenderer>();
+        own.Material = new(Shader.Find("Standard"));
+        figure.OnGetFromPool();
+        Assert.Equal((false, 1), (own.Enabled, RoleShadowManager.Instance.GetOrderedShadowList().Count));
+        figure.m_bSupportInstShadow = false;
+        figure.SetRenderColor(1, 1, 1, 0.5f);
+        Assert.Equal((true, 0, 0.5f), (own.Enabled, RoleShadowManager.Instance.GetOrderedShadowList().Count, own.Material!.GetColour("_BaseColor").A));
+        figure.SceneObject.DestroyNow();
+        RoleShadowManager.Instance.EnableLayerMask(~0); // asks all who are left
     }
 
     [Fact]

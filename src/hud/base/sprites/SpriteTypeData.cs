@@ -38,19 +38,25 @@ public sealed class SpriteTypeData {
 
     /// <summary>Fetches a sprite or a texture by its name; the callback gets the texture.</summary>
     public void Load(string spriteName, Action<Texture?>? ac) {
-        _spriteName = spriteName;
         GiveBack();
+        (_spriteName, IsOnTheWay) = (spriteName, true);
         _resHandle = HUD_DisplayMgr.singleton.GetResLoader()?.Load(spriteName, loaded => Take(loaded, ac));
+        IsOnTheWay &= _resHandle != null;
     }
 
     public bool IsLoading => false;
 
+    /// <summary>It has been asked for, and nobody knows yet whether it comes.</summary>
+    internal bool IsOnTheWay { get; private set; }
+
     public void Uninit() {
         spriteTexture = null;
+        IsOnTheWay = false;
         GiveBack();
     }
 
     void Take(EngineObject? loaded, Action<Texture?>? ac) {
+        IsOnTheWay = false;
         var sprite = loaded as Sprite;
         if (!sprite.Alive() && loaded is not Texture2D) {
             MDebug.singleton.AddErrorLogF("{0} load sprite failed", _spriteName);

@@ -17,6 +17,7 @@ public sealed class MeshUIFontHelper {
     readonly List<SdfFont> m_kFontList = [];
     readonly Dictionary<char, byte> m_kCharToFondIdx = [];
     readonly Dictionary<string, int> m_kSDFCfgName_IndexMap = [];
+    readonly List<long> loads = [];
     Material? material;
 
     /// <summary>Letters have come, or lie elsewhere now: all texts must be laid out again.</summary>
@@ -27,15 +28,17 @@ public sealed class MeshUIFontHelper {
         material = target;
         HUD_DisplayMgr.FontRebuiltEvent -= OnFontTexRebuilt;
         HUD_DisplayMgr.FontRebuiltEvent += OnFontTexRebuilt;
-        CoreSetting.m_kResourceLoader!.LoadUObjectAsync(AppConst.FontTTf, loaded => { if (loaded is SdfFont font) SetFont(font); });
-        CoreSetting.m_kResourceLoader.LoadUObjectAsync(AppConst.SDFTextCfg, loaded => {
+        loads.Add(CoreSetting.m_kResourceLoader!.LoadUObjectAsync(AppConst.FontTTf, loaded => { if (loaded is SdfFont font) SetFont(font); }));
+        loads.Add(CoreSetting.m_kResourceLoader.LoadUObjectAsync(AppConst.SDFTextCfg, loaded => {
             if (loaded is SDFTextConfig table) SetSDFCfgList(table.configList);
             else MDebug.singleton.AddErrorLog("sdftextconfig.asset is Null");
-        });
+        }));
     }
 
     internal void UnInitFont() {
         HUD_DisplayMgr.FontRebuiltEvent -= OnFontTexRebuilt;
+        foreach (long load in loads) CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(load);     // what is still on its way won't come
+        loads.Clear();
         foreach (var fallback in m_kFontList.Skip(1)) fallback.Dispose();
         m_kFontList.Clear();
         m_kCharToFondIdx.Clear();

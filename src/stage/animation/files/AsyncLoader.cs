@@ -9,6 +9,11 @@ namespace Vexmoor.DOTSAnimation;
 /// come back to what they did before.
 /// </summary>
 public sealed class AsyncLoader : IDisposable {
+    /// <summary>One file: who uses it, how large it is, and the seconds of the game when it came and when it may go.</summary>
+    public readonly record struct ResourceInfo(string Path, DataFileHandleState State, int RefCount, int PersistentCount, int MemoryBytes, double LoadTime, double RecycleTime) {
+        public bool IsPersistent => PersistentCount > 0;
+    }
+
     const double RecycleDelayTime = 5;
 
     readonly Dictionary<string, DataFileHandle> _loadedDataFiles = new(64);
@@ -52,6 +57,9 @@ public sealed class AsyncLoader : IDisposable {
     /// <summary>It is there, or was a moment ago.</summary>
     public bool IsExisted(string path) => _loadedDataFiles.TryGetValue(path, out var file) && file.State is DataFileHandleState.Loaded or DataFileHandleState.PendingRecycle;
 
+    /// <summary>The file of a path; none while it is loading, or when nobody uses it.</summary>
+    public DataFileHandle? TryGetLoadedHandle(string path) => _loadedDataFiles.GetValueOrDefault(path) is { State: DataFileHandleState.Loaded } file ? file : null;
+
     /// <summary>Closes what nobody has wanted for long enough; when forced, all that nobody wants.</summary>
     public void Recycle(bool bForce = false) {
         while (_pendingRecycleQueue.TryPeek(out var next) && (bForce || next.Time <= Time.Game)) {
@@ -70,6 +78,12 @@ public sealed class AsyncLoader : IDisposable {
             else _loadedDataFiles.Remove(file.Path);
         }
         return found.Count;
+    }
+
+    /// <summary>What it holds, for developers.</summary>
+    public void GetAllResourceInfos(List<ResourceInfo> results) {
+        results.Clear();
+        foreach (var file in _loadedDataFiles.Values) results.Add(new(file.Path, file.State, file.refCount, file.persistentCount, file.MemoryBytes, file.loadTime, file.recycleTime));
     }
 
     /// <summary>How many files it holds, and their bytes.</summary>
@@ -107,7 +121,7 @@ public sealed class AsyncLoader : IDisposable {
     void Finish(DataFileHandle file, Action open) {
         try {
             open();
-            file.State = DataFileHandleState.Loaded;
+            (file.State, file.loadTime) = (DataFileHandleState.Loaded, Time.Game);
         } catch (Exception e) when (e is IOException or FormatException or IndexOutOfRangeException or ArgumentException or UnauthorizedAccessException) {
             DOTSDebug.LogError($"DOTS resource load failed: {file.Path}: {e.Message}");
             _loadedDataFiles.Remove(file.Path);

@@ -11,7 +11,7 @@ public sealed class DataFileHandle(string path) {
     static long last;
 
     internal int refCount, persistentCount;
-    internal double recycleTime;
+    internal double loadTime, recycleTime;
     internal Action<DataFileHandle>? loadCallback;
     internal IVexaResHandle? resHandle;
     UnmanagedDataView dataView;                         // lent by the resource runtime

@@ -70,7 +70,7 @@ public sealed class ExtraRender2DManager : Singleton<ExtraRender2DManager> {
     public void Register(int uid, int key, Sprite? sprite) {
         if (key != 0) GS_Debug.LogError("part key is invalid");
         else if (!IsValid() || !sprite.Alive()) GS_Debug.LogError("sprite is invalid");
-        else if (sprite.Texture is { } atlas && Entity(uid, key) is { } entity) entity.m_kAtlasTexture = atlas;
+        else if (sprite.Texture is { } atlas && Entity(uid, key, "Entitys number is out of max num : {0}") is { } entity) entity.m_kAtlasTexture = atlas;
     }
 
     public void UnRegister(int key, int uid) {
@@ -101,11 +101,11 @@ public sealed class ExtraRender2DManager : Singleton<ExtraRender2DManager> {
         m_bIsInit = false;
     }
 
-    ExtraRenderDataEntity? Entity(int uid, int key) {
+    ExtraRenderDataEntity? Entity(int uid, int key, string refusal = "超过上限不让创建") {
         if (key != 0 || !IsValid()) return null;
         if (!m_kEntitys.TryGetValue(uid, out var entity)) {
             if (m_kEntitys.Count >= MAX_ENTITY_COUNT) {
-                GS_Debug.LogError("超过上限不让创建");
+                GS_Debug.LogError(refusal, MAX_ENTITY_COUNT);
                 return null;
             }
             m_kEntitys.Add(uid, entity = HObjectPool<ExtraRenderDataEntity>.Pop());

@@ -43,7 +43,7 @@ public partial class RD_AnimationState {
         m_iStateNameHash = m_kConfig.m_kStateData?.m_iStateNameHash ?? Animator.IdOf(m_kConfig.m_kStateName!);
         m_bIsDefaultLoopAnim = RD_Visible_Animator.IsLoopName(m_kConfig.m_kStateName!);
         if (m_bIsDefaultLoopAnim) m_kConfig.m_bPlayLoop = true;
-        if (!(m_kConfig.m_fRealAnimLength > 0)) m_kConfig.m_fRealAnimLength = m_kConfig.m_kClipPlayable is { Duration: > 0 } clip ? clip.Duration : 1;
+        if (!(m_kConfig.m_fRealAnimLength > 0)) m_kConfig.m_fRealAnimLength = ClipLength is > 0 and var length ? length : 1;
         m_fInverseAnimationLength = 1 / m_kConfig.m_fRealAnimLength;
         _changeSpeed(m_kConfig);
         BeginEvents();
@@ -146,6 +146,9 @@ public partial class RD_AnimationState {
         if (config.m_bOpenMultiStepSpeed) m_fSpeed *= config.m_fMultiStepSpeed;
         SetBackSpeed(config, config.m_fLockTime >= 0 ? 0 : m_fSpeed);
     }
+
+    /// <summary>Seconds of the clip itself, for states of which nobody knows how long they are.</summary>
+    protected virtual float ClipLength => m_kConfig.m_kClipPlayable?.Duration ?? 0;
 
     /// <summary>Of whatever moves the figure.</summary>
     protected virtual void SetBackSpeed(RD_AnimationPlayConfig config, float value) {

@@ -7,6 +7,8 @@ namespace Client.Stage;
 public sealed class RD_DOTSAnimationState : RD_AnimationState {
     const int Levels = 10;
 
+    protected override float ClipLength => DOTSAnimationManager.Instance?.GetClipLength(m_kConfig.m_kClipPath ?? "") ?? 0;
+
     protected override void SetBackSpeed(RD_AnimationPlayConfig config, float value) => m_kConfig.m_kDOTSAnimator?.SetSpeed(value);
 
     protected override void _onOnceAnimEnd(RD_AnimationPlayConfig config) => EndOnce(config);
