@@ -94,8 +94,13 @@ if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.F
     if (!wanted.Headless) Gpu.SaveWork = false;
     if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, 60) && App.IsStarted) Log.Error("The game did not start within a minute");
     GameIsShown();
-    if (wanted.Tour != null) new Tour(wanted.Tour).Play();
-    else {
+    if (wanted.Tour != null) {
+        try { new Tour(wanted.Tour).Play(); }
+        catch (Exception) when (!App.IsStarted) {       // whatever it looked for is gone
+            Console.Error.WriteLine("The tour ended early, when it was told to");
+            return 1;
+        }
+    } else {
         int frames = wanted.Frames > 0 ? wanted.Frames : 300, due = Time.Frame + frames;
         App.RunFrames(frames);
         if (Time.Frame < due) {

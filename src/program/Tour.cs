@@ -187,6 +187,7 @@ sealed class Tour(string folder) {
     }
 
     void Keep(string name) {
+        if (!App.IsStarted) throw new OperationCanceledException("There is no picture of a game that has ended");
         (Gpu.SaveWork, RenderPipeline.Current.Scale) = (false, 1);
         App.RunFrames(2);
         PictureFile.Save(Path.Combine(folder, name + ".png"));

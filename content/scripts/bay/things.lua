@@ -98,7 +98,7 @@ function things.update(delta, isPlaying)
     if before and before.plate and before ~= near then before.plate:choose(false) end
     if near and near.plate then near.plate:choose(true) end
     local figure = isPlaying and near and near.figure
-    quality.light(figure and figure.isReady and figure.visual.transform or nil)          -- whoever would answer now
+    quality.light(figure and figure.isReady and figure.alpha == 1 and figure.visual.transform or nil)        -- whoever would answer now
     hint.set(isPlaying and near and not (near.plate and near.plate.speech > 0) and keys.sign "Use" .. words[near:says()] or "")
 end
 

@@ -7,20 +7,20 @@ namespace BriskMemoryAnalyzer;
 public static class UT_BriskMemoryAPI {
     const int AllDepth = 100, AllObjects = 100_000_000;
 
-    /// <summary>One look at everything; gives the path of its file.</summary>
+    /// <summary>One look at everything; gives the path of its file, or nothing when there is none; the log says why.</summary>
     public static string QuickScan(LuaEnv? luaEnv) => ScanAndExportAuto(luaEnv, AllDepth, AllObjects);
 
     public static string ScanAndExportAuto(LuaEnv? luaEnv, int maxDepth, int maxObjects) {
         string folder = Path.Combine(Folders.Persistent, "LuaMemoryAnalysis");
         Directory.CreateDirectory(folder);
         string path = Path.Combine(folder, $"lua_memory_{DateTime.Now:yyyyMMdd_HHmmss}.xml");
-        ScanAndExport(luaEnv, path, maxDepth, maxObjects, true, false);
-        return path;
+        return ScanAndExport(luaEnv, path, maxDepth, maxObjects, true, false) ? path : "";
     }
 
-    public static void ScanAndExport(LuaEnv? luaEnv, string outputPath, int maxDepth, int maxObjects, bool enableLog, bool allowDuplicateCount) {
-        if (luaEnv == null) { Log.Error("[BriskMemory] LuaEnv不能为空"); return; }
-        if (string.IsNullOrEmpty(outputPath)) { Log.Error("[BriskMemory] 输出路径不能为空"); return; }
+    /// <summary>False when there is no file.</summary>
+    public static bool ScanAndExport(LuaEnv? luaEnv, string outputPath, int maxDepth, int maxObjects, bool enableLog, bool allowDuplicateCount) {
+        if (luaEnv == null) { Log.Error("[BriskMemory] LuaEnv不能为空"); return false; }
+        if (string.IsNullOrEmpty(outputPath)) { Log.Error("[BriskMemory] 输出路径不能为空"); return false; }
         try {
             var scanner = new UT_BriskMemoryScanner { MaxDepth = maxDepth, MaxObjects = maxObjects, AllowDuplicateCount = allowDuplicateCount };
             if (enableLog) scanner.OnLog = static text => Log.Info("[BriskMemory] " + text);
@@ -32,8 +32,10 @@ public static class UT_BriskMemoryAPI {
             Log.Info($"[BriskMemory]   循环引用: {scanner.CircularRefCount}");
             Log.Info($"[BriskMemory]   引用数: {scanner.RefCount}");
             Log.Info("[BriskMemory]   输出文件: " + outputPath);
+            return true;
         } catch (Exception e) {
             Log.Error($"[BriskMemory] 扫描失败: {e.Message}\n{e.StackTrace}");
+            return false;
         }
     }
 }

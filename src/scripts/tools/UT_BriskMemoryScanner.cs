@@ -47,8 +47,19 @@ public sealed unsafe class UT_BriskMemoryScanner {
     public void ScanAndSave(LuaEnv? luaEnv, string outputPath) {
         if (ScanRegistry(luaEnv) is not { } result) return;
         if (Path.GetDirectoryName(outputPath) is { Length: > 0 } folder) Directory.CreateDirectory(folder);
-        using (var writer = XmlWriter.Create(outputPath, new() { Indent = true, IndentChars = "  ", Encoding = new UTF8Encoding(false) })) result.Save(writer);
+        string partial = outputPath + ".partial";       // a full disk leaves no half report
+        try {
+            using (var file = new FileStream(partial, OwnerOnly())) using (var writer = XmlWriter.Create(file, new() { Indent = true, IndentChars = "  ", Encoding = new UTF8Encoding(false) })) result.Save(writer);
+            File.Move(partial, outputPath, true);
+        } finally { File.Delete(partial); }
         OnLog?.Invoke("✓ 已保存到: " + outputPath);
+    }
+
+    // Every text that scripts hold stands in it, also what nobody else on this machine may know.
+    static FileStreamOptions OwnerOnly() {
+        var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
+        if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+        return options;
     }
 
     public XmlDocument? ScanRegistry(LuaEnv? luaEnv) {

@@ -16,7 +16,7 @@ namespace Client.Tools;
 /// four bytes each, the highest first. The address stands in the settings file beside the program ("gm_test_server"); without one there is no link.
 /// </summary>
 public sealed class UT_ConnectGm : SingletonBehaviour<UT_ConnectGm> {
-    const int serverPort = 8848, Head = 8, PauseMs = 100;
+    const int serverPort = 8848, Head = 8, PauseMs = 100, Window = 30;       // frames of which one rate is made
     const string Recording = "UWA";
 
     internal enum MessageType { CallBack, StartTest, StopTest, RequestStart, ClientType = 5, Close, hotfix, StartPerformance, StopPerformance, PerformanceInfo, GetSceneType, SceneType, CheckResult }
@@ -146,7 +146,7 @@ public sealed class UT_ConnectGm : SingletonBehaviour<UT_ConnectGm> {
                 break;
             case MessageType.StartPerformance:
                 var group = new RecorderGroup();
-                group.AddRecorder(0, ProfilerRecordType.Fps, ProfilerIntervalUnit.Frame, 30);
+                group.AddRecorder(0, ProfilerRecordType.Fps, ProfilerIntervalUnit.Frame, Window);
                 QS_ProfilerRecord.Instance.StartRecord(Recording, group);
                 break;
             case MessageType.StopPerformance:
@@ -154,7 +154,7 @@ public sealed class UT_ConnectGm : SingletonBehaviour<UT_ConnectGm> {
                 QS_ProfilerRecord.Instance.StopRecord(Recording);
                 if (!QS_ProfilerRecord.Instance.TryGetRecorderAvg(Recording, 0, out double average)) {
                     average = -1;
-                    Log.Warning("UWA get fps failed");
+                    Log.Warning($"UWA get fps failed: there weren't {Window} frames between start and stop");
                 }
                 string info = JsonSerializer.Serialize(new m_PerformanceInfo(average.ToString(CultureInfo.InvariantCulture), robots));
                 Log.Info(info);

@@ -104,7 +104,7 @@ public static partial class GMCallback {
             Log.Error("[GM] 无法获取LuaEnv");
             return;
         }
-        try { Log.Info("[GM] ✓ Lua内存分析完成: " + UT_BriskMemoryAPI.ScanAndExportAuto(environment, 100, 100_000_000)); }
+        try { if (UT_BriskMemoryAPI.ScanAndExportAuto(environment, 100, 100_000_000) is { Length: > 0 } path) Log.Info("[GM] ✓ Lua内存分析完成: " + path); }
         catch (Exception e) { Log.Error("[GM] Lua内存分析失败: " + e.Message); }
     }
 

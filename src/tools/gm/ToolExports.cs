@@ -6,5 +6,5 @@ namespace Client.Tools;
 /// <summary>What scripts see only where <see cref="ToolAccess"/> allows it: a game in the hands of players doesn't have these classes.</summary>
 [Export(typeof(GMCallback), typeof(GMManager), typeof(GMPanel), typeof(ConsolePanel), typeof(GMProfilerPanel), typeof(GMFxTestPanel), typeof(GM_ResourceStatPanel))]
 [Export(typeof(GMSeniorButton.ItemData), Name = "GMSBItemData")]
-[Export(typeof(UT_DebugShapeDrawer), typeof(GMDebugShape), typeof(UT_MemoryAnalyzer), typeof(UT_ConnectGm), typeof(CP_SceneProfilerTools), typeof(GamePlayerEditorLauncher), typeof(TestUpdateAnchorPos))]
+[Export(typeof(UT_DebugShapeDrawer), typeof(GMDebugShape), typeof(UT_MemoryAnalyzer), typeof(UT_ConnectGm), typeof(CP_SceneProfilerTools), typeof(GamePlayerEditorLauncher), typeof(TestUpdateAnchorPos), typeof(TestPrefabPool))]
 static partial class ToolExports;

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Reflection;
 using Engine;
 using Engine.Scenes;
@@ -11,7 +12,7 @@ public static partial class UT_MemoryAnalyzer {
     /// <summary>Everything that static fields reach, and beside it a list of classes by their bytes. False when there is no report; the log says why.</summary>
     public static bool AnalyzeFullHeap(string? outputPath, string? assemblyFilter) {
         Log.Info("[MemoryAnalyzer] 开始全量堆分析 - 这可能需要几分钟...");
-        double start = Time.Real;
+        long start = Stopwatch.GetTimestamp();          // a program without a window has a clock of its own
         return Guarded("全量堆分析失败", () => {
             var roots = _collectStaticFields(assemblyFilter);
             Log.Info($"[MemoryAnalyzer] 找到 {roots.Count} 个静态字段根节点");
@@ -19,7 +20,7 @@ public static partial class UT_MemoryAnalyzer {
             string path = outputPath ?? _getFullHeapPath();
             _exportFullHeap(Walk(roots, traverser), traverser, path);
             string types = _exportTypes(traverser, path);
-            Log.Info($"[MemoryAnalyzer] 全量堆分析完成\n- 静态根节点: {roots.Count}\n- 总对象数: {traverser.TotalObjects}\n- 总内存: {_formatSize(traverser.TotalSize)}\n- 耗时: {Time.Real - start:F2}秒\n- 输出文件: {path}\n- {types}");
+            Log.Info($"[MemoryAnalyzer] 全量堆分析完成\n- 静态根节点: {roots.Count}\n- 总对象数: {traverser.TotalObjects}\n- 总内存: {_formatSize(traverser.TotalSize)}\n- 耗时: {Stopwatch.GetElapsedTime(start).TotalSeconds:F2}秒\n- 输出文件: {path}\n- {types}");
         });
     }
 

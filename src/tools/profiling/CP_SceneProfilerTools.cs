@@ -50,6 +50,7 @@ public sealed partial class CP_SceneProfilerTools : Component {
     bool bRunProfiler, isTesting;
     double loadedBy;                                    // when a scene that doesn't come is given up
     GuiStyle? m_kFontStyle;
+    StreamingWorldView? view;                           // of the target
 
     /// <summary>The main component of the game, where one runs.</summary>
     public static Component? Instance => field.Alive() ? field : field = Scene.FindAll<Component>().Find(static c => c.GetType().Name == "GameMain");
@@ -121,9 +122,10 @@ public sealed partial class CP_SceneProfilerTools : Component {
     /// <summary>The world is there where the target is.</summary>
     void StartWorldStream() => WS_WorldStreamProxy.CustomTracePosition = () => m_kTarget?.Position ?? default;
 
-    static void InitWorldStream() {
+    void InitWorldStream() {
         WS_WorldStreamProxy.InitDelegate();
         WS_WorldStreamProxy.Init();
+        view = WorldStreamFacade.Instance.AllViews[^1];
     }
 
     void SetVcDistance(int distance) { if (m_kCameraBody != null) m_kCameraBody.Distance = distance; }
@@ -302,6 +304,7 @@ public sealed partial class CP_SceneProfilerTools : Component {
         Scene.Loaded -= SceneManager_sceneLoaded;
         Scene.ActiveChanged -= OnActiveChanged;
         WS_WorldStreamProxy.CustomTracePosition = null;
+        if (view != null) WorldStreamFacade.Instance.DestroyView(view);
         WS_WorldStreamProxy.Uninit();                   // it gives back what it has while there are files
         if (iMapInstanceId != -1) CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(iMapInstanceId);
     }

@@ -5,6 +5,7 @@ using Engine;
 using Engine.Scenes;
 using Vexmoor;
 using Vexmoor.Base;
+using Vexmoor.DOTSAnimation;
 
 namespace Client.Tools;
 
@@ -13,10 +14,13 @@ public sealed partial class DOTSAnimationTest : Component {
     /// <summary>Kept for scenes that name it: data always load beside the game here.</summary>
     [Stored] public bool allowAsyncLoading = true;
 
+    bool beganFiles, beganAnimation;                    // what a game has begun around it goes on
+
     protected override void OnCreated() {
+        (beganFiles, beganAnimation) = (!NewResourceManager.Instance.IsInited, !DOTSAnimationManager.Instance.Alive());
         SceneObject.Add<CoroutineManager>();
         NewResourceManager.Instance.Init();
-        MemoryBufferFactory.Instance.Init();
+        _ = MemoryBufferFactory.Instance;               // begins by itself
         ToolHooks.InitAnimation?.Invoke();
         ResMgr.Instance.Init(new VexaResManagerImpl());
     }
@@ -24,7 +28,8 @@ public sealed partial class DOTSAnimationTest : Component {
     protected override void OnUpdate() => NewResourceManager.Instance.Update(Time.Delta);
 
     protected override void OnDestroyed() {
-        ToolHooks.UninitAnimation?.Invoke();
+        if (beganAnimation) ToolHooks.UninitAnimation?.Invoke();
+        if (!beganFiles) return;
         NewResourceManager.Instance.Uninit();
         if (!MemoryBufferFactory.IsDestroy()) MemoryBufferFactory.Instance.Uninit();
     }

@@ -28,6 +28,7 @@ public sealed class TestPrefabPool : Component {
     public int loadID1;
     public Routine? co;
     Loader? _loader;
+    (Transform? Pool, IResourceLoad? Loader, GS_Debug.LogExternalDelegate? Log) before;         // of a game that runs around it, which gets them back
 
     static IResourceLoad? Resources => CoreSetting.m_kResourceLoader;
 
@@ -38,6 +39,7 @@ public sealed class TestPrefabPool : Component {
     }
 
     protected override void OnStart() {
+        before = (CoreSetting.m_kPoolNode, CoreSetting.m_kResourceLoader, GS_Debug.LogExternal);
         BundleInit();
         CoreSetting.m_kPoolNode = new SceneObject("Pool").Transform;
         CoreSetting.m_kResourceLoader = ToolHooks.ResourceLoader?.Invoke();
@@ -48,12 +50,19 @@ public sealed class TestPrefabPool : Component {
         Scene.FindObject("SplashScreen")?.Destroy();
     }
 
+    protected override void OnDestroyed() {
+        DisposeLoader();
+        TestUnloadLoadId(LoadId.Count);
+        (CoreSetting.m_kPoolNode, CoreSetting.m_kResourceLoader, GS_Debug.LogExternal) = before;
+    }
+
     public void BundleInit() => NewResourceManager.Instance.Init();
 
     protected override void OnUpdate() {
         NewResourceManager.Instance.Update(Time.Delta);
         ToolHooks.DeliverLoads?.Invoke();
         Pool.Instance.UpdateLogic();
+        UpdateLoadTest();
         MuliThreadJobWork.Instance.Update();
         NewResourceManager.Instance.UpdateEnd();
     }
@@ -61,7 +70,7 @@ public sealed class TestPrefabPool : Component {
     protected override void OnGui() {
         float x = (Screen.Width - 200) / 2f, y = (Screen.Height - 100) / 2f;
         if (Gui.Button(new Engine.Maths.Rect(x, y, 200, 100), "Start Load Test")) LoadTest();
-        if (Gui.Button(new Engine.Maths.Rect(x, y + 120, 200, 100), "End Load Test") && co != null) StopRoutines();
+        if (Gui.Button(new Engine.Maths.Rect(x, y + 120, 200, 100), "End Load Test")) co?.Stop();
         if (Gui.Button(new Engine.Maths.Rect(x, y + 220, 200, 100), "Unload Button1")) TestUnloadId1();
         string typed = Gui.TextField(new Engine.Maths.Rect(10, 10, 200, 20), "", 25);
         Gui.Label(new Engine.Maths.Rect(10, 40, 300, 20), "当前输入：" + typed);
@@ -111,7 +120,7 @@ public sealed class TestPrefabPool : Component {
 
     public void TestLoadGfx() {
         _loader ??= new("test");
-        _loader.BeginRecord(false);
+        _loader.BeginRecord(true);
         foreach (string panel in panels) _loadIdList.Add(Pool.Instance.AllocAsyncToID(Pool.PrefabType.PT_SCENE, panel + ".prefab", null));
         _loader.EndRecord();
         _loader.OnFinish(static _ => Log.Info("load succc s"));
@@ -124,6 +133,8 @@ public sealed class TestPrefabPool : Component {
         Log.Info("start load");
         LoadPrefabTest("fx_trigger_magicicemeteor_law_new.prefab");
         LoadPrefabTest("Fx_Trigger_MagicIceMeteor_law_new_High.prefab");
+        _loader.EndRecord();
+        _loader.BeginRecord(false);                     // a group may be noted in parts
         LoadPrefabTest("Fx_Trigger_MagicIceMeteor_Hmm_New03_High.prefab");
         _loader.EndRecord();
         _loader.OnFinish(static ids => {
@@ -138,6 +149,9 @@ public sealed class TestPrefabPool : Component {
     }
 
     public void LoadPrefabTest(string name) => NewResourceManager.Instance.AsyncLoadAsset(name.ToLowerInvariant());
+
+    /// <summary>Tells when the group is complete.</summary>
+    public void UpdateLoadTest() => _loader?.Update();
 
     public void DisposeLoader() {
         _loader?.Dispose();

@@ -18,6 +18,7 @@ public sealed class WorldStreamTest : Component {
 
     LevelStreaming? _levelStreaming;
     readonly List<long> _testResIds = [];
+    readonly List<StreamingWorldView> views = [];       // those that it has made, also if they are gone
 
     static WorldStreamFacade Facade => WorldStreamFacade.Instance;
 
@@ -33,7 +34,13 @@ public sealed class WorldStreamTest : Component {
         NewResourceManager.Instance.Init();
         ResMgr.Instance.Init(new VexaResManagerImpl());
         _levelStreaming = Scene.Find<LevelStreaming>(true);
-        Facade.CreateView(true).ViewPositionFunc = static () => Camera.Main?.Transform.Position ?? default;
+        AddView(true, static () => Camera.Main?.Transform.Position ?? default);
+    }
+
+    void AddView(bool isMain, Func<Vector3> place) {
+        var view = Facade.CreateView(isMain);
+        view.ViewPositionFunc = place;
+        views.Add(view);
     }
 
     protected override void OnUpdate() {
@@ -43,15 +50,23 @@ public sealed class WorldStreamTest : Component {
         if (Input.WentDown(Key.Digit2)) Facade.ChangeQuality(2);
         if (Input.WentDown(Key.Equal) && Facade.MainView is { } main) {
             var here = main.GetViewPosition();
-            Facade.CreateView(false).ViewPositionFunc = () => here;
+            AddView(false, () => here);
         }
         if (Input.WentDown(Key.Minus) && Facade.NumViews > 1) Facade.DestroyView(Facade.GetViewByIndex(Facade.NumViews - 1)!);
         if (Input.WentDown(Key.Enter)) VexaResStatistics.DumpResourceReferences();
         if (Input.WentDown(Key.Home) && _levelStreaming.Alive()) _levelStreaming.SceneObject.Active = true;
         if (Input.WentDown(Key.End) && _levelStreaming.Alive()) _levelStreaming.SceneObject.Active = false;
         if (Input.WentDown(Key.J)) _testResIds.Add(NewResourceManager.Instance.AsyncLoadAsset(Picture, static _ => Log.Info("ResoruceLoaded:1")).HandleId);
-        if (!Input.WentDown(Key.K)) return;
+        if (Input.WentDown(Key.K)) GiveBack();
+    }
+
+    void GiveBack() {
         foreach (long id in _testResIds) NewResourceManager.Instance.DisposeHandle(id);
         _testResIds.Clear();
+    }
+
+    protected override void OnDestroyed() {
+        GiveBack();
+        foreach (var view in views) Facade.DestroyView(view);
     }
 }

@@ -63,9 +63,9 @@ public sealed class HeapScannerTests : EngineTest {
         Assert.Contains("MaxObjects", Assert.ThrowsAny<Exception>(() => new UT_BriskMemoryScanner { MaxObjects = 1 }.ScanRegistry(env)).Message);
         Assert.Contains("MaxDepth", Assert.ThrowsAny<Exception>(() => new UT_BriskMemoryScanner { MaxDepth = 50 }.ScanRegistry(env)).Message);
         Assert.Equal(height, Scripts.Lua.lua_gettop(env.State));
-        string path = UT_BriskMemoryAPI.ScanAndExportAuto(env, 50, 1000000);
+        Assert.Equal("", UT_BriskMemoryAPI.ScanAndExportAuto(env, 50, 1000000));
         Assert.Contains("扫描失败", TakeError());
-        Assert.False(File.Exists(path));
+        string path = Path.Combine(TemporaryFolder, "report.xml");
         UT_BriskMemoryAPI.ScanAndExport(env, path, 300, 1000000, false, true);
         Assert.True(File.Exists(path));
     }

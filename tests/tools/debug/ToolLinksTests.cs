@@ -6,6 +6,7 @@ using System.Text;
 using Client.Tools;
 using Engine;
 using Engine.Tests;
+using ZkQS;
 
 namespace Client.Tests;
 
@@ -28,6 +29,23 @@ public sealed class ToolLinksTests : EngineTest {
         var (type, report) = Read(stream);
         Assert.Equal(UT_ConnectGm.MessageType.CheckResult, type);
         Assert.Contains("\"deltaLoadTime\":\"-1\"", report);
+
+        Assert.Contains("\"avgFps\":\"-1\"", Measured(10));            // too few for a rate
+        Assert.DoesNotContain("-", Measured(60));
+
+        string Measured(int frames) {
+            var record = QS_ProfilerRecord.Instance;
+            record.ClearRecord("UWA");
+            stream.Write([0, 0, 0, 0, 0, 0, 0, (byte)UT_ConnectGm.MessageType.StartPerformance]);
+            Assert.True(App.RunUntil(() => record.TryGetRecorder("UWA", 0, out _)));
+            for (int i = 0; i < frames; i++) {
+                App.RunFrames(1);
+                record.Update();
+            }
+            stream.Write([0, 0, 0, 0, 0, 0, 0, (byte)UT_ConnectGm.MessageType.StopPerformance]);
+            Assert.True(App.RunUntil(() => server.Available >= 8));
+            return Read(stream).Item2;
+        }
 
         stream.Write([0x7F, 0, 0, 0, 0, 0, 0, 7]);      // far too long
         Assert.True(App.RunUntil(() => !UT_ConnectGm.Instance.IsConnected));

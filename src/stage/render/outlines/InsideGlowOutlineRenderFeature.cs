@@ -35,7 +35,10 @@ public sealed partial class InsideGlowOutlineRenderFeature : RenderFeature {
     protected override void OnCreated() => Position = settings.renderPassEvent;
 
     protected override void AddPasses(RenderView view) {
-        if (Gpu.SaveWork || !settings.target.Alive() || !Bodies(view)) return;
+        if (Gpu.SaveWork || !settings.target.Alive()) return;
+        bool isSeen = Bodies(view);
+        bodies.Clear();                                 // they may be gone before somebody glows again
+        if (!isSeen) return;
         view.NeedsDepth = true;
         view.Add(this);
     }

@@ -1,0 +1,24 @@
+// Grass on what people have built: the same as on the meadows round it.
+#shader Town/Lawn
+uniform sampler2DArray _Grass = white;                  // light grass, and darker
+varying vec3 normal;
+varying vec3 place;
+varying float shade;
+#pass Forward
+#vertex
+void main() {
+    normal = toWorldDirection(vertexNormal);
+    place = toWorld(vertexPosition);
+    shade = vertexColour.g;
+    gl_Position = toClip(place);
+}
+#fragment
+#include "many-lamps.glsl"
+void main() {
+    vec2 at = place.xz / 5;                             // metres of a picture
+    float dark = smoothstep(0.5, 0.9, patchesAt(place.xz * 0.4)), tone = patchesAt(place.xz * 1.3) + patchesAt(place.zx * 0.21) - 1;
+    vec3 colour = mix(texture(_Grass, vec3(at, 0)).rgb, texture(_Grass, vec3(at, 1)).rgb, dark) * (1 + tone * vec3(0.3, 0.2, 0.12));
+    colour *= min(shade / 0.46, 1);                     // the feet of hills are darker
+    pixel = vec4(fogged(litAt(colour, place, normal, 1) + colour * manyLampsAt(place, normal), place), 1);
+}
+#pass Shadow
