@@ -53,4 +53,16 @@ public sealed class DynamicListTests : EngineTest {
         App.RunFrames(3);
         Assert.Equal(99, Seen()[^1].Row);
     }
+
+    [Fact]
+    public void Rows_can_come_and_be_scrolled_to_in_one_frame() {
+        list.SetData(99);
+        App.RunFrames(2);
+        for (int i = 0; i < 50; i++) list.AddData<object>(i);
+        rig.Scroll.Position = default;                  // the end of the rows of before
+        App.RunFrames(1);
+        rig.Scroll.Position = default;
+        App.RunFrames(1);
+        Assert.Equal(149, Seen()[^1].Row);
+    }
 }

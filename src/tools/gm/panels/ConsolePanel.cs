@@ -74,9 +74,13 @@ public sealed class ConsolePanel : UIPrefab {
         m_bLogChanged = false;
         if (m_bLogAdded) SetAddData();
         m_bLogAdded = false;
-        if (framesToEnd == 0) return;
+        if (framesToEnd == 0 || Scroller?.m_ScrollView is not { } view) return;       // the list finds its view in its own first frame
+        if (view.IsDragging || view.IsBarDragging || view.IsWheelScrolling) {
+            framesToEnd = 0;                            // whoever goes back to earlier lines stays there
+            return;
+        }
         framesToEnd--;
-        if (Scroller?.m_ScrollView is { } view) view.Position = default;
+        view.Position = default;
     }
 
     void OnLog(string condition, string stackTrace, LogKind type) => m_bLogAdded = true;
@@ -114,7 +118,7 @@ public sealed class ConsolePanel : UIPrefab {
         if (Scroller is not { } list) return;
         var lines = Search();
         if (lines.Count <= list.DataCount) return;
-        if (list.m_ScrollView is { Position.Y: < 0.001f }) framesToEnd = 2;
+        if (framesToEnd > 0 || list.m_ScrollView is { Position.Y: < 0.001f }) framesToEnd = 2;
         list.AddData(lines[list.DataCount..]);
     }
 }

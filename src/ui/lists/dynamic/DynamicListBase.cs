@@ -13,6 +13,9 @@ public abstract partial class DynamicListBase : Component {
     private protected readonly List<Vector2> m_ItemsSize = [];
     bool m_IsDataDirty = true, m_IsLayoutDirty = true;
 
+    /// <summary>Rows have changed, and are placed in the next frame.</summary>
+    private protected bool IsLayoutDirty => m_IsLayoutDirty;
+
     /// <summary>How many rows there are.</summary>
     public int DataCount => m_Datas.Count;
 

@@ -67,7 +67,7 @@ public partial class DynamicScrollList : DynamicListBase {
 
     void HandleItems() {
         if (isPlacing) { SetLayoutDirty(); return; }    // a cell that is being filled has scrolled: after this pass
-        if (starts.Count == 0 || m_ScrollView is not { Content: { } content, Viewport: { } view }) return;
+        if (IsLayoutDirty || starts.Count == 0 || m_ScrollView is not { Content: { } content, Viewport: { } view }) return;
         float hidden = Math.Max(0, content.Size[Way] - view.Size[Way]), offset = hidden * (Way == 0 ? m_ScrollView.Position.X : 1 - m_ScrollView.Position.Y);
         isPlacing = true;
         try { HandleShow(offset - Margin, offset + view.Size[Way] + Margin); } finally { isPlacing = false; }
