@@ -22,25 +22,20 @@ public static class MotionBench {
             new SceneObject("sun").Add<Light>().Transform.EulerAngles = new(40, 30, 0);
             var (mesh, clip, material) = (Body(), Clip(), new Material(Engine.Graphics.Shader.Find("Standard")));
             var animators = new List<Animator>();
-            var bodies = new List<SkinnedRenderer>();
             for (int i = 0; i < Figures; i++) {
                 var animator = Figure(mesh, clip, material, i);
                 animator.Transform.Position = new((i % 25 - 12) * 1.1f, 0, i / 25 * 1.5f);
                 animators.Add(animator);
-                bodies.Add(animator.SceneObject.GetBelow<SkinnedRenderer>()!);
             }
             App.RunFrames(60);
             report.Line($"{Gpu.LastFrame.Draws} draws, {Gpu.LastFrame.Triangles} triangles");
 
             double frame = report.Time(() => App.RunFrames(1));
-            double posing = report.Time(() => { foreach (var a in animators) a.Move(1 / 60f); });
-            double both = report.Time(() => {
-                foreach (var a in animators) a.Move(1 / 60f);
-                foreach (var body in bodies) { _ = body.BoundsVersion; _ = body.LocalBounds; body.BeforeDraw(); }
-                Skinning.Send();
-            });
-            report.Line($"a frame takes {BenchReport.Text(frame)}; posing alone {BenchReport.Text(posing)}, bones and bounds alone {BenchReport.Text(both - posing)}");
             report.Allocated("a frame", () => App.RunFrames(1), 20);
+            double posing = report.Time(() => { foreach (var a in animators) a.Move(1 / 60f); });
+            foreach (var a in animators) a.Enabled = false;
+            double still = report.Time(() => App.RunFrames(1));
+            report.Line($"a frame takes {BenchReport.Text(frame)}, and {BenchReport.Text(still)} while all stand still: posing alone {BenchReport.Text(posing)}, bones and bounds {BenchReport.Text(frame - still - posing)}");
         } finally { App.Stop(); }
     }
 

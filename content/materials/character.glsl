@@ -26,6 +26,7 @@ uniform colour _SelectedOutColor = vec4(1);
 uniform float _FresnelOffset = 0.1;
 uniform float _FresnelScale = 1.2;
 uniform float _OpenGhost = 0;
+uniform float _GhostDepth = 0;                          // metres that a copy counts as farther away, so that it never hides whom it follows
 
 uniform float _Dissolve = 0;
 uniform float _DissolveStrength = 0;                    // how much has gone: 1 is all
@@ -56,6 +57,10 @@ void main() {
     place = toWorld(vertexPosition);
     own = vertexPosition;
     gl_Position = toLeaningClip(place);
+    if (_OpenGhost > 0) {
+        vec4 behind = toClip(place + normalize(place - camera.position) * _GhostDepth);
+        gl_Position.z = behind.z / behind.w * gl_Position.w;
+    }
 }
 #fragment
 #include "many-lamps.glsl"

@@ -30,8 +30,8 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
         // The engine itself draws with these, and the launcher with nothing else.
         foreach (string shader in new[] { "UI/Default", "UI/Text" }) Add(shader, [], plain);
         var start = Write(Start, "start.list");
-        foreach (string shader in new[] { "UI/Default", "UI/Text" }) Add(shader, [], clipped);
-        foreach (string shader in new[] { "Copy", "Smooth" }) Add(shader, [], plain);
+        foreach (string shader in new[] { "UI/Default", "UI/Text" }) { Add(shader, [], clipped); Add(shader, ["MASK_SHAPE"], plain); }
+        foreach (string shader in new[] { "Copy", "Cover", "Smooth" }) Add(shader, [], plain);
         foreach (var asset in assets.Values) {
             if (asset.Kind == nameof(CustomAssets)) AddScenery(ContentNode.Read(asset.Path, asset.Data()));
             if (asset.Kind is not (nameof(ObjectTemplate) or nameof(Scene))) continue;
@@ -39,8 +39,11 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
             var plan = asset.Kind == nameof(Scene) ? ObjectPlan.OfScene(node, new Silent()) : ObjectPlan.OfTemplate(node, "", new Silent());
             foreach (var item in plan.Items) foreach (var component in item.Components) Look(component.Type, component.Node);
         }
-        // What no file shows, scripts will.
-        foreach (var asset in assets.Values) if (asset.Kind == nameof(Material) && !shown.Contains(asset.Path)) AddMaterial(asset.Path, placed);
+        // What no file shows, code will: on a thing, or over the whole picture.
+        foreach (var asset in assets.Values)
+            if (asset.Kind == nameof(Material) && !shown.Contains(asset.Path)) { AddMaterial(asset.Path, placed); AddMaterial(asset.Path, plain); }
+        // Figures are dressed by code, too: what reads the weights of bones is for them.
+        foreach (var asset in assets.Values) if (asset.Kind == nameof(Shader) && asset.Data().AsSpan().IndexOf("vertexWeights"u8) >= 0) Add(asset.Path, [], [.. placed, "SKINNED"]);
         return [start, Write(All, "shaders.list")];
     }
 

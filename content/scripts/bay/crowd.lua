@@ -5,7 +5,7 @@
 --     feast:update(eye.x, eye.z)                       -- in each frame: who is near that place
 --     feast:letPass(hero.x, hero.z, delta)             -- those with bodies step aside for somebody
 --     feast:close()
-local figure = require "bay.figure"
+local figure, quality = require "bay.figure", require "bay.quality"
 
 local crowd = {}
 crowd.__index = crowd
@@ -25,7 +25,8 @@ local body <const>, head <const>, dress <const> = 0, 1, 5           -- parts, in
 local acts <const> = {                                  -- the first of eight pictures, how many a second, and the state of a body
     idle = { 0, 2, "Idle" }, walk = { 8, 8, "Walking" }, wave = { 16, 8.9, "Wave" },
 }
-local near <const>, mostBodies <const>, looksAt <const>, made <const> = 24, 48, 400, 2     -- metres, and in a frame: how many it looks at, and gives bodies to
+local near <const>, looksAt <const>, made <const> = 24, 400, 2           -- metres, and in a frame: how many it looks at, and gives bodies to
+local fewBodies <const>, mostBodies <const> = 48, 110   -- below the middle grade of quality, and from there on
 local stays <const>, room <const> = 1.5, 0.75           -- metres that whoever has a body counts as nearer, and that somebody needs to pass
 
 local function sheet(name) return Asset.load("crowd/" .. name, Texture2D) end
@@ -97,7 +98,7 @@ local function isNearer(a, b) return a.away < b.away end
 function crowd:choose()
     local beside, due = self.beside, {}
     table.sort(beside, isNearer)
-    for i = 1, math.min(mostBodies, #beside) do
+    for i = 1, math.min(quality.number() < 3 and fewBodies or mostBodies, #beside) do
         beside[i].isChosen = true
         if not beside[i].figure then due[#due + 1] = beside[i] end
     end

@@ -17,9 +17,10 @@ public sealed class RD_GhostCom : RD_BaseCom {
     public static int MAX_GHOST_COUNT_LOCAL_PLAYER = 5, MAX_GHOST_COUNT_BOSS = 5, MAX_GHOST_COUNT = 15;
 
     const short MAX_DISPLAY_DISTANCE = 18;
+    const float Thickness = 0.4f;                       // metres of a figure, from front to back
     const string GhostName = "Ghost";
 
-    static readonly ValueName UseShear = "_Use_Shear";
+    static readonly ValueName UseShear = "_Use_Shear", GhostDepth = "_GhostDepth";
     static readonly SceneNodePool m_kGhostDataPool = new(typeof(RD_GhostData)) { OnCreateObject = Create, OnPushObject = Return, OnReleaseObject = Drop };
     static readonly SceneNodePool m_kMeshPool = new(typeof(Mesh)) { OnCreateObject = static mesh => ((Mesh)mesh).Name = GhostName, OnReleaseObject = static mesh => ((Mesh)mesh).DestroyNow() };
     static readonly int[] counts = new int[3];          // snapshots that are seen, by kind
@@ -148,6 +149,7 @@ public sealed class RD_GhostCom : RD_BaseCom {
             float alpha = copy.rdRenderer.Alive() ? Math.Min(1, copy.rdRenderer.Alpha - Time.Delta * m_fAlphaSpeed) : 0;
             if (alpha > 0) {
                 copy.rdRenderer!.SetAlpha(alpha);
+                StayBehind(copy);
                 continue;
             }
             Give(copy);
@@ -155,6 +157,14 @@ public sealed class RD_GhostCom : RD_BaseCom {
         }
         CountRemoved();
         if (wasEmpty && !m_bActive) m_bCanUpdate = false;
+    }
+
+    // Whoever runs away from the camera isn't hidden by what she leaves on the way.
+    void StayBehind(RD_GhostData copy) {
+        if (!m_kRoot.Alive() || !copy.sceneNode.Alive() || Camera.Main is not { } camera) return;
+        var figure = m_kRoot.Transform.Position;
+        float nearer = Vector3.Dot(figure - copy.sceneNode.Transform.Position, Vector3.Normalize(figure - camera.Transform.Position));
+        foreach (var material in copy.rdRenderer!.m_kMaterials) material.SetFloat(GhostDepth, Math.Max(0, nearer) + Thickness);
     }
 
     void Give(RD_GhostData copy) {
