@@ -71,7 +71,11 @@ public sealed partial class HUD_DisplayMgr : MSingleton<HUD_DisplayMgr> {
 
     /// <summary>Jobs begin to draw all plates.</summary>
     public void StartCalcHUDMeshData() {
-        if (!m_bIsInited || Eye is not { } eye) return;
+        if (!m_bIsInited) return;
+        if (Eye is not { } eye) {
+            foreach (var helper in Helpers) helper.DrawNothing();
+            return;
+        }
         var view = DrawView.Of(eye, m_kHUDTransform!.Size);
         Kept.Update(m_kHUDTransform.Size);
         Room.Update(view, eye, Kept);

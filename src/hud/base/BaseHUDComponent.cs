@@ -98,9 +98,8 @@ public abstract class BaseHUDComponent : IGivesWay {
         if (!m_kOwner.Alive()) { (isOwnerSeen, isHeadSeen) = (false, false); return; }
         ownerAt = m_kOwner.Position;
         isOwnerSeen = view.Sees(ownerAt);
-        if (HeadHUDTransform == m_kOwner || !HeadHUDTransform.Alive() && m_vLocalPos == default) { (headAt, isHeadSeen) = (ownerAt, isOwnerSeen); return; }
-        headAt = HeadHUDTransform.Alive() ? HeadHUDTransform.Position : ownerAt + m_vLocalPos;
-        isHeadSeen = view.Sees(headAt);
+        if (HeadHUDTransform == m_kOwner && m_vLocalPos == default) { (headAt, isHeadSeen) = (ownerAt, isOwnerSeen); return; }
+        isHeadSeen = HeadHUDTransform.Alive() && view.Sees(headAt = HeadHUDTransform.Position + m_vLocalPos);
     }
 
     /// <summary>Says once that the owner ended before its plate.</summary>

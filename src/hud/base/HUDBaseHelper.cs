@@ -54,7 +54,7 @@ public abstract class HUDBaseHelper(string mkName = "") {
 
     /// <summary>With room for so many quads.</summary>
     protected void _init(MMeshGraphic meshGraphic, int totalUv, Camera worldCam, Camera? uiCam, UIRect hudRootTransform) {
-        (m_kWorldCamera, m_kHUDRootTransform, m_kMeshGraphic, m_iCellDataNum) = (worldCam, hudRootTransform, meshGraphic, 0);
+        (m_kWorldCamera, m_kHUDRootTransform, m_kMeshGraphic, m_iCellDataNum, trianglesFor) = (worldCam, hudRootTransform, meshGraphic, 0, 0);
         int room = Math.Min(4 * totalUv, MostVertices);
         (m_kMeshVertices, m_kMeshUvs, m_kMeshColors) = (new(room), new(room), new(room));
         SetLength(room);
@@ -86,6 +86,12 @@ public abstract class HUDBaseHelper(string mkName = "") {
             m_bStartJob = false;
             _applyMeshNative();
         } else if (m_iPrimOffset == 0) m_kMeshGraphic?.mesh?.DrawOnly(0, 0);
+    }
+
+    /// <summary>Nobody sees anything in this frame.</summary>
+    internal void DrawNothing() {
+        WaitForJob();
+        (m_bStartJob, m_iPrimOffset) = (false, 0);
     }
 
     /// <summary>Puts the first <see cref="m_iPrimOffset"/> quads into the mesh, for the coming picture.</summary>

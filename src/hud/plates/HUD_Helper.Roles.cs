@@ -55,7 +55,7 @@ public static partial class HUD_Helper {
         else if (!m_kPostLateUpdateBaseHUDList.Contains(role)) m_kPostLateUpdateBaseHUDList.Add(role);
     }
 
-    /// <summary>What signs and bubbles hang at; without it they hang where the name does.</summary>
+    /// <summary>What signs and bubbles hang at; without it they aren't shown.</summary>
     public static void HUDSetHeadHudTransform(int hashCode, Transform? transform) { if (Role(hashCode) is { } role) role.HeadHUDTransform = transform; }
     public static void HUDChangeGuildIcon(int hashCode, string iconName, string iconBgName, Colour guildIconColor, Colour guildIconBgColor) => Role(hashCode)?.ChangeGuildIcon(iconName, iconBgName, guildIconColor, guildIconBgColor);
     public static void HUDChangeTitleIcon(int hashCode, string iconName) => Role(hashCode)?.ChangeRoleIconLeft(iconName);

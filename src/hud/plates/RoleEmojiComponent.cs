@@ -20,7 +20,7 @@ public sealed class RoleEmojiComponent : BaseHUDComponent {
     internal int Frame => spriteIndex;
 
     public void PlayEmoji(Transform kOwner, string kEmojiName, float fHeight) {
-        (m_kOwner, m_kCachedOwnerHierarchyPath, m_vLocalPos) = (kOwner, HUD_Utils.GetHierarchyPath(kOwner), new(0, fHeight, 0));
+        (m_kOwner, HeadHUDTransform, m_kCachedOwnerHierarchyPath, m_vLocalPos) = (kOwner, kOwner, HUD_Utils.GetHierarchyPath(kOwner), new(0, fHeight, 0));
         timeOffset = RandomSource.Shared.Range(0, FrameTime);
         ChangeEmoji(kEmojiName);
     }

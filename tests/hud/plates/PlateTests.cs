@@ -39,6 +39,24 @@ public sealed class PlateTests : EngineTest {
         stage.Arrive();
         stage.Settle();
         Assert.Equal((4, 5), (Display.m_kTextHelper.QuadCount, Display.m_kBubbleTextHelper.QuadCount));
+        Assert.Equal(6 * 4, Display.m_kNameHUDMesh!.m_kMeshGraphic!.mesh!.IndexCount(0));
+    }
+
+    [Fact]
+    public void Without_a_head_there_is_no_bubble_and_without_an_eye_nothing() {
+        stage.Arrive();
+        var head = PlateStage.At(0, 0, 10);
+        int id = stage.Show(PlateStage.At(0, 0, 10), "Mira");
+        HUD_Helper.HUDSetHeadHudTransform(id, head);
+        HUD_Helper.HUDSetBubbleText(id, "Hello", 0);
+        stage.Settle();
+        Assert.Equal((4, 5), (Display.m_kTextHelper.QuadCount, Display.m_kBubbleTextHelper.QuadCount));
+        head.SceneObject.DestroyNow();
+        stage.Frame();
+        Assert.Equal((4, 0), (Display.m_kTextHelper.QuadCount, Display.m_kBubbleTextHelper.QuadCount));
+        stage.Eye.SceneObject.DestroyNow();             // as between two scenes
+        stage.Frame();
+        Assert.Equal(0, Display.m_kNameHUDMesh!.m_kMeshGraphic!.mesh!.IndexCount(0));
     }
 
     [Fact]
