@@ -26,7 +26,7 @@ sealed class EditorFiles(string project, string program, string programKey) {
     /// <summary>Makes them.</summary>
     public void Write() {
         Directory.CreateDirectory(target);
-        using var turn = WaitForTurn();
+        using var turn = Turn.WaitFor(target);           // two builds may have begun one each
         if (File.Exists(Stamp) && File.ReadAllText(Stamp) == key) return;
         string fault = "";
         try {
@@ -35,12 +35,5 @@ sealed class EditorFiles(string project, string program, string programKey) {
             ScriptAnnotations.Write(program, Path.Combine(target, "scripts"), summaries);
         } catch (Exception e) { fault = $"\n{e}"; }         // for the next build to tell
         File.WriteAllText(Stamp, key + fault);
-    }
-
-    // Two builds may have begun one each.
-    FileStream WaitForTurn() {
-        for (;;)
-            try { return new(Path.Combine(target, "lock"), FileMode.Create, FileAccess.Write, FileShare.None); }
-            catch (IOException) when (Directory.Exists(target)) { Thread.Sleep(100); }
     }
 }
