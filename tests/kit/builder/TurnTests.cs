@@ -1,0 +1,17 @@
+using Builder;
+
+namespace Kit.Tests;
+
+public sealed class TurnTests {
+    [Fact]
+    public void Who_comes_second_waits_until_the_first_is_done() {
+        var folder = Directory.CreateTempSubdirectory("turn");
+        var first = Turn.WaitFor(folder.FullName);
+        var second = Task.Run(() => Turn.WaitFor(folder.FullName));
+        Assert.False(second.Wait(300));
+        first.Dispose();
+        Assert.True(second.Wait(10_000));
+        second.Result.Dispose();
+        folder.Delete(true);
+    }
+}
