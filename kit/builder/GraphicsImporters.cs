@@ -10,7 +10,11 @@ sealed class PicturesImporter : IImporter {
 
     public int Version => 1;
     public bool Takes(string path) => path.EndsWith(".texture.json", StringComparison.Ordinal);
-    public void Import(Source file) => file.Add(file.Node.Get("type")?.Text == nameof(CubeTexture) ? typeof(CubeTexture) : typeof(TextureArray), importer.ImportMany(file.Node, name => GroundTile.Find(name) is { } ground ? Png.Write(ground.Paint(GroundTile.Side), GroundTile.Side, GroundTile.Side) : file.Open(name)));
+    public void Import(Source file) {
+        file.Add(file.Node.Get("type")?.Text == nameof(CubeTexture) ? typeof(CubeTexture) : typeof(TextureArray), importer.ImportMany(file.Node, Open));
+
+        byte[]? Open(string name) => GroundTile.Find(name) is { } ground ? Png.Write(ground.Paint(GroundTile.Side), GroundTile.Side, GroundTile.Side) : file.Open(name);
+    }
 }
 
 sealed class MeshFileImporter : IImporter {

@@ -6,7 +6,6 @@ local opens <const>, ends <const>, quay <const>, square <const> = 15.5, 19.8, 1.
 local pace <const>, west <const>, east <const> = 1.1, -21.5, 16.5       -- of those who stroll, and how far they go
 local out <const>, back <const> = 1.62, 2.36            -- their ways: between those who fish and those who stand, an arm's length from each
 local room <const>, settles <const> = 0.75, 4           -- metres that somebody needs to pass; seconds until all are busy, out of step
-
 local near <const>, sees <const> = 0.5, 12              -- metres beside her line of sight, and the longest that this is
 
 local hairs <const>, dyes <const> = { "fringe", "knot", "tail", "long" }, { "brown", "black", "red", "grey", "blond" }
@@ -17,7 +16,7 @@ local overs <const> = { false, "neckerchief_red", "apron_white", false, "neckerc
 local skins <const>, backs <const> = { "fair", "tan", "rosy", "brown", "dark" }, { false, "satchel_brown", false, "back-basket_straw", false, "satchel_green" }
 local tools <const> = { ["Standby Sweeping"] = "broom_wood", ["Standby Fishing"] = "rod_wood", ["Standby Hammering"] = "hammer_iron" }
 
-local places, time, isOpen = {}, 0, false
+local places, time = {}, 0
 
 -- The steps through the lists never meet again within so few people: no two are alike.
 local function look(number, act, holds)
@@ -129,7 +128,6 @@ end
 function market.init()
     places = {}
     arrange()
-    isOpen = false
 end
 
 function market.update(delta)
