@@ -42,6 +42,10 @@ public sealed class DOTSAnimationManager : Component {
     public void Release() => SceneObject.DestroyNow();
 
     protected override void OnCreated() {
+        if (Instance.Alive()) {                         // there is one already
+            this.DestroyNow();
+            return;
+        }
         Instance = this;
         SkinMatrices = new(DOTSAnimationManagerSettings.Instance.MatricesTexWidth, DOTSAnimationManagerSettings.Instance.MatricesGroupHeight);
         Updater = new(this);
@@ -75,9 +79,10 @@ public sealed class DOTSAnimationManager : Component {
     }
 
     protected override void OnDestroyed() {
+        if (Instance != this) return;
+        Instance = null;                                // whoever hears of the end can't begin anything here
         FrameLoop.Remove(FrameStage.BeforeRender, Finish);
         Updater.Dispose();
-        Instance = null;
         Loader.Dispose();
         Bindings.Dispose();
         SkinMatrices.Dispose();
@@ -155,16 +160,17 @@ public sealed class DOTSAnimationManager : Component {
         text.Append("\n--- DataFile Unmanaged 数据（包含 AnimationCurve、Keyframes 等） ---\n\n");
         void Files(string name, IEnumerable<DataFileHandle?> used) {
             var files = used.OfType<DataFileHandle>().ToList();
-            Line(name, files.Distinct().Sum(static file => (long)file.MemoryBytes), $" (引用: {files.Count}, 唯一文件数: {files.Distinct().Count()})");
+            Line(name, files.Distinct().Sum(static file => (long)file.MemoryBytes), $" (唯一文件数: {files.Distinct().Count()})");
         }
-        Files("Skeleton DataFiles", all.Select(static proxy => proxy.Skeleton));
-        Files("Animation DataFiles", all.Select(static proxy => proxy.Clip));
+        Files("Skeleton DataFiles (Proxy 引用)", all.Select(static proxy => proxy.Skeleton));
+        Files("Animation DataFiles (Proxy 引用)", all.Select(static proxy => proxy.Clip));
         text.Append($"\nProxy 总内存（含 DataFile）: {FormatBytes(sum)}\n\n=== 共享资源和组件内存 ===\n\n");
         (parts, sum) = (sum, 0);
-        var (count, bytes) = Loader.Held;
+        var (count, pending, bytes) = Loader.Held;
         Line("共享 SkinMatricesTexture", SkinMatrices.Texture.Pixels.Length);
-        Line("AnimationBindingsCache", Bindings.Bytes);
-        Line("AsyncLoader 缓存的 DataFiles", bytes, $" (总数: {count})");
+        Line("ProxyUpdater NativeArrays", Updater.Bytes);
+        Line("AnimationBindingsCache", Bindings.Bytes, $" (缓存数: {Bindings.Count})");
+        Line("AsyncLoader 缓存的 DataFiles", bytes, $" (总数: {count}, 待回收: {pending})");
         return text.Append($"\n共享资源总内存: {FormatBytes(sum)}\n\n=== 总内存: {FormatBytes(sum + parts)} ===").ToString();
     }
 

@@ -12,6 +12,8 @@ public sealed class DOTSAnimationManagerSettings {
     public bool EnableDOTSAnimationUpdate { get; set; } = true;
     /// <summary>Off: animators take no orders.</summary>
     public bool EnableDOTSAnimatorInterface { get; set; } = true;
+    /// <summary>Animators play the first clip that they get, for ever, and no other.</summary>
+    public bool PlayOnceWithForcedLoopForTest { get; set; }
     /// <summary>Off: meshes are drawn as they were made, without their bones.</summary>
     public bool EnableGPUSkin { get; set; } = true;
     /// <summary>Clips tell when they pass the moments that somebody has registered.</summary>

@@ -22,7 +22,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     double PendingPlayStartTime, missed = double.NaN;   // when it was told, and when the others began without it
     float? PendingSetTime;
     float AnimationSpeed = 1;
-    bool isRequested, IsPaused, Loop = true;
+    bool isRequested, IsPaused, Loop = true, hasPlayedOnceForTest;
 
     static bool IsOn => DOTSAnimationManagerSettings.Instance.EnableDOTSAnimatorInterface;
 
@@ -46,7 +46,10 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         int request = ++skeletonRequest;
         isSkeletonLoading = true;
         Hooks?.OnSkeletonStartLoad?.Invoke(this);
-        DOTSAnimationManager.Instance!.Loader.LoadDataAsync(skeletonPath, file => onCompleteCallBack?.Invoke(TakeSkeleton(file, request)));
+        DOTSAnimationManager.Instance!.Loader.LoadDataAsync(skeletonPath, file => {
+            bool isThere = TakeSkeleton(file, request);
+            onCompleteCallBack?.Invoke(isThere);
+        });
     }
 
     bool TakeSkeleton(DataFileHandle file, int request) {
@@ -61,6 +64,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         }
         if (proxy == null) {
             proxy = manager.AllocateProxy(renderer);
+            proxy.Ended = Lose;
             proxy.Renderer.SetMaterials(materials);
             proxy.Controller.SetUpdateFrequency(updateFrequency, universalAnimatorID);
         }
@@ -68,6 +72,13 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         Hooks?.OnAnimatorInited?.Invoke(this);
         RequestClip();
         return true;
+    }
+
+    // All animation by jobs has ended. When that begins anew, it can be made ready again.
+    void Lose() {
+        (proxy, arrived, LastPlayedClipPath, isRequested, isSkeletonLoading) = (null, null, null, false, false);
+        skeletonRequest++;
+        clipRequest++;
     }
 
     /// <summary>Nodes that shall follow bones, by the names of those.</summary>
@@ -86,14 +97,21 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         proxy?.Renderer.SetMaterials(mats);
     }
 
+    /// <summary>From now on it does what this one does. Itself, and what it hangs below, it can't take.</summary>
     public void AddChildAnimator(DOTSAnimator childAnimator) {
-        if (childAnimator == this || childAnimator.parent == this) return;
-        childAnimator.parent?.children.Remove(childAnimator);
+        if (childAnimator.parent == this) return;
+        for (var above = this; above != null; above = above.parent) if (above == childAnimator) return;
+        childAnimator.parent?.RemoveChildAnimator(childAnimator);
         childAnimator.parent = this;
         children.Add(childAnimator);
     }
 
-    public void RemoveChildAnimator(DOTSAnimator childAnimator) { if (children.Remove(childAnimator)) childAnimator.parent = null; }
+    public void RemoveChildAnimator(DOTSAnimator childAnimator) {
+        if (!children.Remove(childAnimator)) return;
+        childAnimator.parent = null;
+        childAnimator.BeginTogether();                  // neither waits for the other any longer
+        BeginTogether();
+    }
 
     // ---- playing ----
 
@@ -105,20 +123,29 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     }
 
     public void Stop() {
+        if (!IsOn) return;
+        StopAll();
+        BeginTogether();                                // those above may have waited for it
+    }
+
+    void StopAll() {
         DropPending();
         LastPlayedClipPath = null;
         proxy?.Controller.SetTime(0);
         proxy?.Controller.SetSpeed(0);
-        foreach (var child in children) child.Stop();
+        foreach (var child in children) child.StopAll();
     }
 
+    /// <summary>Until it gets a speed again, or another clip.</summary>
     public void Pause() {
+        if (!IsOn) return;
         if (PendingPlayClipPath != null) IsPaused = true;
         else proxy?.Controller.SetSpeed(0);
         foreach (var child in children) child.Pause();
     }
 
     public void SetLoop(bool loop) {
+        if (!IsOn || hasPlayedOnceForTest && DOTSAnimationManagerSettings.Instance.PlayOnceWithForcedLoopForTest) return;
         Loop = loop;
         if (PendingPlayClipPath == null) proxy?.Controller.SetLoop(loop);
         foreach (var child in children) child.SetLoop(loop);
@@ -126,13 +153,15 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
 
     /// <summary>Seconds from the start of the clip; one that is still to come begins there.</summary>
     public void SetTime(float time) {
+        if (!IsOn) return;
         if (PendingPlayClipPath != null) PendingSetTime = time;
         else proxy?.Controller.SetTime(time);
         foreach (var child in children) child.SetTime(time);
     }
 
     public void SetSpeed(float speed) {
-        AnimationSpeed = speed;
+        if (!IsOn) return;
+        (AnimationSpeed, IsPaused) = (speed, false);
         if (PendingPlayClipPath == null) proxy?.Controller.SetSpeed(speed);
         foreach (var child in children) child.SetSpeed(speed);
     }
@@ -150,18 +179,22 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     public void Dispose() {
         if (proxy != null) Hooks?.OnAnimatorDisposed?.Invoke(this);
         skeletonRequest++;
-        isSkeletonLoading = false;
+        isSkeletonLoading = hasPlayedOnceForTest = false;
         DropPending();
         LastPlayedClipPath = null;
         if (proxy != null) DOTSAnimationManager.Instance?.RemoveProxy(proxy);
         proxy = null;
-        foreach (var child in children) child.parent = null;
-        children.Clear();
+        while (children.Count > 0) RemoveChildAnimator(children[^1]);
+        BeginTogether();
     }
 
     // ---- clips on their way ----
 
     void Expect(string clipPath) {
+        if (DOTSAnimationManagerSettings.Instance.PlayOnceWithForcedLoopForTest) {
+            if (hasPlayedOnceForTest) return;
+            hasPlayedOnceForTest = Loop = true;
+        }
         if (PendingPlayClipPath != clipPath) DropPending();
         (PendingPlayClipPath, PendingPlayStartTime, PendingSetTime, IsPaused, missed) = (clipPath, Time.Game, null, false, double.NaN);
         foreach (var child in children) child.Expect(clipPath);
@@ -184,9 +217,20 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         }
         arrived = file;
         Hooks?.OnAnimationClipLoaded?.Invoke(this, file.State == DataFileHandleState.Loaded && file.Clip.IsValid);
+        BeginTogether();
+    }
+
+    // All that are linked, once nobody lacks his clip.
+    void BeginTogether() {
         var root = this;
         while (root.parent != null) root = root.parent;
-        if (!root.LacksClip()) root.BeginPending();
+        if (root.HasArrived() && !root.LacksClip()) root.BeginPending();
+    }
+
+    bool HasArrived() {
+        if (arrived != null) return true;
+        foreach (var child in children) if (child.HasArrived()) return true;
+        return false;
     }
 
     // A part without bones yet keeps nobody waiting.

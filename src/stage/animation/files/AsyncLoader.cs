@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 using Format;
 using Vexmoor.Base;
@@ -86,8 +87,10 @@ public sealed class AsyncLoader : IDisposable {
         foreach (var file in _loadedDataFiles.Values) results.Add(new(file.Path, file.State, file.refCount, file.persistentCount, file.MemoryBytes, file.loadTime, file.recycleTime));
     }
 
-    /// <summary>How many files it holds, and their bytes.</summary>
-    public (int Count, long Bytes) Held => (_loadedDataFiles.Count, _loadedDataFiles.Values.Sum(static file => (long)file.MemoryBytes));
+    /// <summary>How many files it holds, how many of them nobody uses any more, and the bytes of all.</summary>
+    public (int Count, int Pending, long Bytes) Held => (
+        _loadedDataFiles.Count, _loadedDataFiles.Values.Count(static file => file.State == DataFileHandleState.PendingRecycle), _loadedDataFiles.Values.Sum(static file => (long)file.MemoryBytes)
+    );
 
     public void Dispose() {
         foreach (var file in _loadedDataFiles.Values.ToArray()) Close(file);
@@ -119,18 +122,17 @@ public sealed class AsyncLoader : IDisposable {
     }
 
     void Finish(DataFileHandle file, Action open) {
+        var waiting = file.loadCallback;                // they also hear of a failure
+        file.loadCallback = null;
         try {
             open();
             (file.State, file.loadTime) = (DataFileHandleState.Loaded, Time.Game);
         } catch (Exception e) when (e is IOException or FormatException or IndexOutOfRangeException or ArgumentException or UnauthorizedAccessException) {
             DOTSDebug.LogError($"DOTS resource load failed: {file.Path}: {e.Message}");
-            _loadedDataFiles.Remove(file.Path);
-            file.Close();
+            Close(file);
             file.State = DataFileHandleState.Failed;
         }
-        var waiting = file.loadCallback;
-        file.loadCallback = null;
-        waiting?.Invoke(file);
+        foreach (var callback in Delegate.EnumerateInvocationList(waiting)) Callbacks.Run(callback, file);
         if (file.State == DataFileHandleState.Loaded) TryEnterPendingRecycle(file);       // whoever asked may have gone meanwhile
     }
 
