@@ -113,19 +113,31 @@ public sealed class DOTSAnimationManager : Component {
 
     // ---- clips that may be wanted soon ----
 
-    public bool IsResourceExisted(string clipPath) => Loader.IsExisted(clipPath);
+    public static bool IsAsyncLoading => AsyncLoader.UseAsyncMethod;
 
-    /// <summary>Keeps a clip until <see cref="UnloadPersistentResource"/>. Answers the number that the callback will bring; 0, and no callback, when there is nothing to wait for.</summary>
+    /// <summary>The file of a clip. Beside the program it lies in a folder that is called like it, up to the last "_".</summary>
+    public static string BuildAnimationBytesPath(string clipPath) {
+        if (IsAsyncLoading) return clipPath;
+        int end = clipPath.LastIndexOf('_');
+        return $"{(end < 0 ? clipPath : clipPath[..end])}/{clipPath}";
+    }
+
+    public bool IsResourceExisted(string clipPath) => clipPath.Length > 0 && Loader.IsExisted(BuildAnimationBytesPath(clipPath));
+
+    /// <summary>Keeps a clip until <see cref="UnloadAnimation"/>. Answers the number that the callback will bring; 0, and no callback, when there is nothing to wait for.</summary>
     public long PreLoadAnimation(string clipPath, Action<long>? onComplete) {
         if (clipPath.Length == 0) return 0;
-        var file = Loader.LoadDataPersistentAsync(clipPath, null);
+        var file = Loader.LoadDataPersistentAsync(BuildAnimationBytesPath(clipPath), null);
         if (file.State != DataFileHandleState.Loading) return 0;
         if (onComplete != null) file.loadCallback += arrived => onComplete(arrived.Id);
         return file.Id;
     }
 
+    /// <summary>Ends what <see cref="PreLoadAnimation"/> began.</summary>
+    public void UnloadAnimation(string clipPath) => Loader.UnloadDataPersistent(BuildAnimationBytesPath(clipPath));
+
     /// <summary>Seconds of a clip that is there; otherwise 0.</summary>
-    public float GetClipLength(string clipPath) => Loader.TryGetLoadedHandle(clipPath) is { Clip: { IsValid: true } clip } ? clip.time : 0;
+    public float GetClipLength(string clipPath) => Loader.TryGetLoadedHandle(BuildAnimationBytesPath(clipPath)) is { Clip: { IsValid: true } clip } ? clip.time : 0;
 
     /// <summary>Keeps a file of any kind until it is unloaded as often.</summary>
     public void LoadPersistentResource(string resourcePath) => Loader.LoadDataPersistentAsync(resourcePath, null);

@@ -8,6 +8,8 @@ public sealed class DOTSAnimationManagerSettings {
     public bool EnableCustom2 { get; set; } = true;
     /// <summary>Parts of figures may have animators of their own.</summary>
     public bool EnableCustom3 { get; set; } = true;
+    /// <summary>Files come through the resources of the game, if it has any. Off: at once, from beside the program.</summary>
+    public bool allowAsyncLoading { get; set; } = true;
     /// <summary>Off: everybody stands still, and it costs nothing.</summary>
     public bool EnableDOTSAnimationUpdate { get; set; } = true;
     /// <summary>Off: animators take no orders.</summary>

@@ -13,6 +13,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     DOTSAnimator? parent;
     DOTSAnimationProxy? proxy;
     IReadOnlyList<Material> materials = [];
+    string boneRootPath = "", clipRootPath = "";
     int skeletonRequest, clipRequest, updateFrequency = 1, universalAnimatorID;
     bool isSkeletonLoading;
 
@@ -35,8 +36,10 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
 
     // ---- its bones ----
 
-    /// <summary>Loads a skeleton, and tells whether it is there. One that has another already plays on with the new one.</summary>
-    public void InitAnimatorAsync(string skeletonPath, Action<bool>? onCompleteCallBack) {
+    /// <summary>Loads a skeleton, and tells whether it is there. One that has another already plays on with the new one. The folders count for files beside the program.</summary>
+    public void InitAnimatorAsync(string skeletonPath, Action<bool>? onCompleteCallBack, string? boneRootPath = null, string? clipRootPath = null) {
+        if (!string.IsNullOrEmpty(boneRootPath)) this.boneRootPath = boneRootPath;
+        if (!string.IsNullOrEmpty(clipRootPath)) this.clipRootPath = clipRootPath;
         if (!IsOn || string.IsNullOrEmpty(skeletonPath) || !renderer.Alive()) {
             if (IsOn) DOTSDebug.LogError($"DOTSAnimator on {name}: {(renderer.Alive() ? "SkeletonPath is not set!" : "MeshRenderer is null")}");
             onCompleteCallBack?.Invoke(false);
@@ -46,11 +49,13 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         int request = ++skeletonRequest;
         isSkeletonLoading = true;
         Hooks?.OnSkeletonStartLoad?.Invoke(this);
-        DOTSAnimationManager.Instance!.Loader.LoadDataAsync(skeletonPath, file => {
+        DOTSAnimationManager.Instance!.Loader.LoadDataAsync(Below(this.boneRootPath, skeletonPath), file => {
             bool isThere = TakeSkeleton(file, request);
             onCompleteCallBack?.Invoke(isThere);
         });
     }
+
+    static string Below(string root, string path) => DOTSAnimationManager.IsAsyncLoading ? path : Path.Combine(root, path);
 
     bool TakeSkeleton(DataFileHandle file, int request) {
         if (DOTSAnimationManager.Instance is not { } manager) return false;
@@ -205,7 +210,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
             isRequested = true;
             int request = clipRequest;
             Hooks?.OnAnimationClipStartLoad?.Invoke(this);
-            manager.Loader.LoadDataAsync(PendingPlayClipPath, file => TakeClip(file, request));
+            manager.Loader.LoadDataAsync(Below(clipRootPath, DOTSAnimationManager.BuildAnimationBytesPath(PendingPlayClipPath)), file => TakeClip(file, request));
         }
         foreach (var child in children) child.RequestClip();
     }

@@ -211,6 +211,30 @@ public sealed class AnimatorTests : EngineTest {
     }
 
     [Fact]
+    public void Files_beside_the_program_are_there_at_once() {
+        string root = Path.Combine(Folders.Shipped, "bones-of-a-test");
+        void Put(string name, string as_) {
+            Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(root, as_))!);
+            File.WriteAllBytes(Path.Combine(root, as_), files.All[name]);
+        }
+        Put("arm.vskf", "arm.vskf");
+        Put("raise.vacf", "man/man_raise.vacf");
+        DOTSAnimationManagerSettings.Instance.allowAsyncLoading = false;
+        try {
+            var part = new DOTSAnimator(new SceneObject("part").Add<MeshRenderer>(), "part");
+            part.InitAnimatorAsync("arm.vskf", null, "Assets/Any/DOTSAnimationInfo/bones-of-a-test", "bones-of-a-test");
+            Hold(part, "man_raise.vacf", 1);
+            Assert.Equal(45, Files.Drawn(part, Arm).Degrees, 0.01f);
+            part.Play("../../../man_raise.vacf");
+            Assert.Contains("outside of the content", Errors[0], StringComparison.Ordinal);
+            Errors.Clear();
+        } finally {
+            DOTSAnimationManagerSettings.Instance.allowAsyncLoading = true;
+            Directory.Delete(root, true);
+        }
+    }
+
+    [Fact]
     public void Ten_thousand_come_at_once_and_leave_while_they_are_moved() {
         var all = Enumerable.Range(0, 10_000).Select(_ => files.Part()).ToList();
         foreach (var part in all) part.Play("wave.vacf");

@@ -20,6 +20,9 @@ public sealed class AsyncLoader : IDisposable {
     readonly Dictionary<string, DataFileHandle> _loadedDataFiles = new(64);
     readonly Queue<(DataFileHandle File, double Time)> _pendingRecycleQueue = new();
 
+    /// <summary>Files come later, through the resources of the game; else at once, from beside the program.</summary>
+    public static bool UseAsyncMethod => ResMgr.Instance.Impl != null && DOTSAnimationManagerSettings.Instance.allowAsyncLoading;
+
     /// <summary>Called before the memory of a file goes.</summary>
     internal Action<DataFileHandle>? Closing;
 
@@ -102,7 +105,7 @@ public sealed class AsyncLoader : IDisposable {
     DataFileHandle Begin(string path) {
         var file = new DataFileHandle(path);
         _loadedDataFiles.Add(path, file);
-        if (ResMgr.Instance.Impl == null) Finish(file, () => file.Open(DataFile.FromBytes(ReadShipped(path))));
+        if (!UseAsyncMethod) Finish(file, () => file.Open(DataFile.FromBytes(ReadShipped(path))));
         else {
             var request = ResMgr.Instance.CreateUnmanagedDataViewAsync(path, view => Arrive(file, view));
             if (file.State == DataFileHandleState.Loading) file.resHandle = request;
@@ -136,10 +139,18 @@ public sealed class AsyncLoader : IDisposable {
         if (file.State == DataFileHandleState.Loaded) TryEnterPendingRecycle(file);       // whoever asked may have gone meanwhile
     }
 
-    // Where no game runs, files lie beside the program. Names come from content, so they must not lead elsewhere.
+    // Names come from content, so they must not lead elsewhere.
     static byte[] ReadShipped(string path) {
-        string root = Path.GetFullPath(Folders.Shipped) + Path.DirectorySeparatorChar, full = Path.GetFullPath(Path.Combine(root, path));
+        string root = Path.GetFullPath(Folders.Shipped) + Path.DirectorySeparatorChar, full = Path.GetFullPath(Path.Combine(root, AsShipped(path)));
         return full.StartsWith(root, StringComparison.Ordinal) ? File.ReadAllBytes(full) : throw new IOException("it lies outside of the content");
+    }
+
+    // As files are called where they are made, or as they lie beside the program.
+    static string AsShipped(string path) {
+        const string assets = "Assets/", exported = "DOTSAnimationInfo/";
+        if (!path.StartsWith(assets, StringComparison.Ordinal)) return path;
+        int at = path.IndexOf(exported, StringComparison.Ordinal);
+        return (at < 0 ? path.Replace(assets, "") : path[(at + exported.Length)..]).Replace('\\', '/');
     }
 
     // ---- leaving ----
