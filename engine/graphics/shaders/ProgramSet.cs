@@ -84,7 +84,13 @@ internal sealed unsafe partial class ProgramSet {
     public ShaderProgram? Find(GlContext context, int pass, ulong keywords) {
         FollowContext();
         if (programs.TryGetValue((pass, keywords), out var known)) return known;
-        try { known = Finish(drafts.Remove((pass, keywords), out var draft) ? draft : Begin(context, pass, keywords), pass); } catch (ShaderException e) { Log.Error(e.Message); }
+        try {
+            if (!drafts.Remove((pass, keywords), out var draft)) {
+                draft = Begin(context, pass, keywords);
+                Log.Info($"A draw waited for its shader: {(file.Name.Length > 0 ? file.Name : file.Path)}, pass {pass}, with [{string.Join(' ', file.Keywords.Where((_, i) => (keywords >> i & 1) != 0))}]");
+            }
+            known = Finish(draft, pass);
+        } catch (ShaderException e) { Log.Error(e.Message); }
         programs.Add((pass, keywords), known);
         return known;
     }
