@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Engine;
 using GlobalEvent;
 using Vexmoor.Base;
@@ -65,6 +66,39 @@ public static class PoolBench {
             foreach (int value in list) if (value < 0) return;
             list.Clear();
         });
+    }
+
+    const int EachFrame = 100, Lives = 60, Frames = 20000;
+
+    [Bench("base/pools/life", "100 timers made in each frame that live for 60, over 20,000 frames, beside new objects: with what the collector takes")]
+    public static void RunLives(BenchReport report) {
+        (double, double, double) most = (double.MaxValue, double.MaxValue, double.MaxValue);
+        var (pooled, made) = (most, most);
+        for (int round = 0; round < 5; round++) {
+            pooled = Least(pooled, Live(static () => HObjectPool<Timer>.Pop(), static timer => HObjectPool<Timer>.Push(timer)));
+            made = Least(made, Live(static () => new Timer(), static _ => { }));
+        }
+        report.Line($"pooled: {Told(pooled)}");
+        report.Line($"new: {Told(made)}");
+
+        static string Told((double Each, double Stopped, double Longest) life) =>
+            $"{BenchReport.Text(life.Each)} each, the collector stopped it for {BenchReport.Text(life.Stopped)}, the longest frame {BenchReport.Text(life.Longest)}";
+        static (double, double, double) Least((double, double, double) a, (double, double, double) b) => (Math.Min(a.Item1, b.Item1), Math.Min(a.Item2, b.Item2), Math.Min(a.Item3, b.Item3));
+    }
+
+    static (double Each, double Stopped, double Longest) Live(Func<Timer> take, Action<Timer> give) {
+        var alive = new Timer?[EachFrame * Lives];
+        GC.Collect();
+        var paused = GC.GetTotalPauseDuration();
+        long first = Stopwatch.GetTimestamp(), last = first, longest = 0;
+        for (int frame = 0; frame < Frames; frame++) {
+            int from = frame % Lives * EachFrame;
+            for (int i = from; i < from + EachFrame; i++) if (alive[i] is { } old) give(old);
+            for (int i = from; i < from + EachFrame; i++) (alive[i] = take()).TimerId = i;
+            long now = Stopwatch.GetTimestamp();
+            (longest, last) = (Math.Max(longest, now - last), now);
+        }
+        return (Stopwatch.GetElapsedTime(first, last).TotalSeconds / Frames / EachFrame, (GC.GetTotalPauseDuration() - paused).TotalSeconds, (double)longest / Stopwatch.Frequency);
     }
 
     [Bench("base/events", "100 handlers of an event, 1,000 timers")]

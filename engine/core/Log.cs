@@ -22,8 +22,9 @@ public enum LogKind {
 public static class Log {
     const int MostWaiting = 1 << 24;                    // letters; nobody reads the console, or very slowly
 
-    static readonly ConcurrentQueue<(string Text, string Stack, LogKind Kind)> others = new(), unprinted = new();
-    static readonly Lock console = new();
+    static readonly ConcurrentQueue<(string Text, string Stack, LogKind Kind)> unprinted = new();
+    static readonly Lock console = new(), handing = new();
+    static List<(string Text, string Stack, LogKind Kind)> others = [], delivered = [];     // of other threads: under the lock, and those that handlers get now
     static int printing, waiting, dropped;
     static (string Text, string Stack, LogKind Kind) last;     // printed, and how often it came since then
     static int times;
@@ -73,7 +74,7 @@ public static class Log {
     static void Hand(LogKind kind, string text, string stack) {
         if (raising) return;                            // a handler's own lines are only printed
         if (MainThread.IsCurrent) Raise(text, stack, kind);
-        else others.Enqueue((text, stack, kind));
+        else lock (handing) others.Add((text, stack, kind));
     }
 
     /// <summary>The line of a script that has caused what happens now; empty when no script runs.</summary>
@@ -86,13 +87,16 @@ public static class Log {
 
     /// <summary>Prints what still waits, unless the console takes longer than a second; on the main thread it also hands the lines of other threads to the handlers.</summary>
     public static void Flush() {
-        if (MainThread.IsCurrent && !raising) Deliver();
+        if (MainThread.IsCurrent) Deliver();
         PrintRest();
     }
 
     /// <summary>Hands the lines of other threads to the handlers.</summary>
     internal static void Deliver() {
-        for (int left = others.Count; left > 0 && others.TryDequeue(out var line); left--) Raise(line.Text, line.Stack, line.Kind);       // others go on writing meanwhile
+        if (raising || others.Count == 0) return;       // who hands them out may let a frame pass
+        lock (handing) (others, delivered) = (delivered, others);
+        foreach (var line in delivered) Raise(line.Text, line.Stack, line.Kind);
+        delivered.Clear();
     }
 
     static void Raise(string text, string stack, LogKind kind) {

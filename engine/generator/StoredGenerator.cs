@@ -45,9 +45,7 @@ public sealed class StoredGenerator : IIncrementalGenerator {
         string Owner(string name, string from) => type.IsValueType ? $"ref var {name} = ref global::System.Runtime.CompilerServices.Unsafe.Unbox<{owner}>({from});" : $"var {name} = ({owner}){from};";
         text.Append($"    static global::Engine.StoredAccess GeneratedStoredMembers() => new(typeof({owner}), {names}, new global::System.Type[] {{ {types} }}, GeneratedCopy, GeneratedRead);\n\n");
 
-        // Optimized at once, so that the accessors of properties need no compilation of their own.
-        text.Append("    [global::System.Runtime.CompilerServices.MethodImpl(global::System.Runtime.CompilerServices.MethodImplOptions.AggressiveOptimization)]\n")
-            .Append($"    static void GeneratedCopy(object a, object b, ref int member) {{\n        {Owner("from", "a")}\n        {Owner("to", "b")}\n        switch (member) {{\n");
+        text.Append($"    static void GeneratedCopy(object a, object b, ref int member) {{\n        {Owner("from", "a")}\n        {Owner("to", "b")}\n        switch (member) {{\n");
         for (int i = 0; i < members.Count; i++) {
             var (member, holds, _) = members[i];
             string from = "from.@" + member.Name, to = "to.@" + member.Name;

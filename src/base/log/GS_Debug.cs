@@ -28,13 +28,11 @@ public static class GS_Debug {
     public static string? m_kFileName;
     public static string? m_kFilePath;
 
-    static readonly string[] typeLines = ["类型:Error", "类型:Assert", "类型:Warning", "类型:Log", "类型:Exception"];
     static readonly LogFile file = new();
     static readonly Lock s_kQueueLock = new();
     static readonly AutoResetEvent ending = new(false);
-    static List<string> s_kLogQueue = [];
+    static List<LogFile.Entry> s_kLogQueue = [];
     static Thread? s_kLogThread;
-    static (long Millisecond, string Text) time;        // of the last line
     static volatile bool s_bRunning = true;
     static volatile bool saving = true;
     static CustomLogFunc? m_kCustomLogFunc;
@@ -148,13 +146,13 @@ public static class GS_Debug {
 
     /// <summary>Writes all waiting lines now.</summary>
     public static void WriteAllLog() {
-        List<string> lines;
+        List<LogFile.Entry> entries;
         lock (s_kQueueLock) {
             if (s_kLogQueue.Count == 0) return;
-            lines = s_kLogQueue;
+            entries = s_kLogQueue;
             s_kLogQueue = [];
         }
-        Save(lines);
+        Save(entries);
     }
 
     public static bool OpenFile() => File.Exists(m_kFilePath);
@@ -187,21 +185,10 @@ public static class GS_Debug {
         condition ??= "";
         stackTrace ??= "";
         if (m_bSaveLogToLocal) {
-            lock (s_kQueueLock) {
-                s_kLogQueue.Add(TimeNow());
-                s_kLogQueue.Add(typeLines[(int)type]);
-                s_kLogQueue.Add(condition);
-                s_kLogQueue.Add(stackTrace);
-            }
+            var entry = new LogFile.Entry(DateTime.UtcNow, type, condition, stackTrace);
+            lock (s_kQueueLock) s_kLogQueue.Add(entry);
         }
         m_kCustomLogFunc?.Invoke(condition, stackTrace, type);
-    }
-
-    // Writing the time down takes longer than all the rest, and many lines come in the same millisecond.
-    static string TimeNow() {
-        long now = DateTime.UtcNow.Ticks / TimeSpan.TicksPerMillisecond;
-        if (time.Millisecond != now) time = (now, DateTime.Now.ToString("yyyy-MM-dd HH:mm:ss.fff", CultureInfo.InvariantCulture));
-        return time.Text;
     }
 
     /// <summary>The process ends by this error, on whichever thread. The file is what players send, so it goes there first.</summary>
@@ -237,7 +224,7 @@ public static class GS_Debug {
     }
 
     static void WriteLines() {
-        var batch = new List<string>();
+        var batch = new List<LogFile.Entry>();
         while (s_bRunning && s_kLogThread == Thread.CurrentThread) {
             lock (s_kQueueLock) (batch, s_kLogQueue) = (s_kLogQueue, batch);
             if (batch.Count > 0) Save(batch);
@@ -247,9 +234,9 @@ public static class GS_Debug {
     }
 
     /// <summary>A disk that stays full is reported once; its lines are lost.</summary>
-    static void Save(List<string> lines) {
+    static void Save(List<LogFile.Entry> entries) {
         try {
-            file.Append(m_kFilePath ?? throw new InvalidOperationException("no log file was created"), lines);
+            file.Append(m_kFilePath ?? throw new InvalidOperationException("no log file was created"), entries);
             saving = true;
         } catch (Exception e) {
             if (saving) Engine.Log.Error($"Failed write log: {e.Message}");

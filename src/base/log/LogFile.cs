@@ -1,4 +1,6 @@
+using System.Globalization;
 using System.Text;
+using Engine;
 
 namespace Vexmoor;
 
@@ -7,10 +9,16 @@ sealed class LogFile {
     const int BufferSize = 65536;
     const int LongestLine = BufferSize / 4;             // no UTF-16 unit needs more than four bytes
 
+    static readonly string[] kindLines = ["类型:Error", "类型:Assert", "类型:Warning", "类型:Log", "类型:Exception"];
+
+    /// <summary>A message: lines for its time, its kind, its text and its stack.</summary>
+    public readonly record struct Entry(DateTime Time, LogKind Kind, string Text, string Stack);
+
     readonly Lock m_kStreamLock = new();
     readonly byte[] s_kWriteBuffer = new byte[BufferSize];
     FileStream? m_kFileStream;
     int filled;                                         // bytes of the buffer that still have to go into the file
+    (long Millisecond, string Line) time;               // of the last message: many come in the same one
 
     public bool IsOpen {
         get { lock (m_kStreamLock) return m_kFileStream != null; }
@@ -25,12 +33,17 @@ sealed class LogFile {
         }
     }
 
-    /// <summary>Appends the lines; after an error the file is closed, and the next call opens it anew.</summary>
-    public void Append(string path, List<string> lines) {
+    /// <summary>Appends the messages; after an error the file is closed, and the next call opens it anew.</summary>
+    public void Append(string path, List<Entry> entries) {
         lock (m_kStreamLock) {
             try {
                 m_kFileStream ??= Open(path);
-                foreach (var line in lines) Write(line, m_kFileStream);
+                foreach (var entry in entries) {
+                    Write(TimeLine(entry.Time), m_kFileStream);
+                    Write(kindLines[(int)entry.Kind], m_kFileStream);
+                    Write(entry.Text, m_kFileStream);
+                    Write(entry.Stack, m_kFileStream);
+                }
                 WriteOut(m_kFileStream);
             } catch {
                 Close();
@@ -58,6 +71,12 @@ sealed class LogFile {
     static FileStream Open(string path) {
         if (Path.GetDirectoryName(path) is { Length: > 0 } folder) Directory.CreateDirectory(folder);
         return new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.Read | FileShare.Delete, bufferSize: 0);
+    }
+
+    string TimeLine(DateTime at) {
+        long millisecond = at.Ticks / TimeSpan.TicksPerMillisecond;
+        if (time.Millisecond != millisecond) time = (millisecond, at.ToLocalTime().ToString("yyyy-MM-dd HH:mm:ss.fff", CultureInfo.InvariantCulture));
+        return time.Line;
     }
 
     void Write(string log, FileStream stream) {

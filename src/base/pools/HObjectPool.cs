@@ -30,27 +30,26 @@ public static class HObjectPool<T> where T : class, IPool, IDisposable, new() {
     public static void ShrinkNow() => kept.ShrinkNow();
 
     sealed class Store {
-        readonly Queue<T> objs = new(128);
-        readonly HashSet<T> pooledSet = new(128, ReferenceEqualityComparer.Instance);
+        const int MostOwn = 128;
+
+        readonly IdleObjects<T> own = new(MostOwn);     // the main thread's, which needs no lock for them
+        readonly IdleObjects<T> others = new(16);
         readonly Lock lockObj = new();
-        T? first;                                       // has waited longest; only the main thread takes and leaves it, without the lock
-        volatile int othersCount;
         int lastShrinkTick = Environment.TickCount;
         int targetCapacity = 32;
         int shrinkIntervalMs = 5000;
         float shrinkRatio = 0.1f;
 
         public T Pop() {
-            if (first is { } only && MainThread.IsCurrent) {
-                first = null;
-                only.Revive();
-                return only;
+            if (own.Count > 0 && MainThread.IsCurrent) {
+                var obj = own.Take();
+                obj.Revive();
+                return obj;
             }
-            if (othersCount == 0) return new T();
+            if (others.Count == 0) return new T();
             lock (lockObj) {
-                if (objs.TryDequeue(out var obj)) {
-                    pooledSet.Remove(obj);
-                    othersCount = objs.Count;
+                if (others.Count > 0) {
+                    var obj = others.Take();
                     obj.Revive();
                     return obj;
                 }
@@ -59,26 +58,16 @@ public static class HObjectPool<T> where T : class, IPool, IDisposable, new() {
         }
 
         public void Push(T obj) {
-            if (first == obj) return;
-            bool isDisposed = false;
-            if (othersCount == 0 && first == null && MainThread.IsCurrent) {
+            if (own.Has(obj)) return;
+            if (others.Count == 0 && own.Count < MostOwn && MainThread.IsCurrent) {
                 obj.Dispose();
-                if (first == null) {
-                    first = obj;
-                    return;
-                }
-                isDisposed = true;                      // it has given back another one
+                own.Add(obj);
+                return;
             }
             lock (lockObj) {
-                if (first == obj || !pooledSet.Add(obj)) return;
-                try {
-                    if (!isDisposed) obj.Dispose();
-                } catch {
-                    pooledSet.Remove(obj);
-                    throw;
-                }
-                objs.Enqueue(obj);
-                othersCount = objs.Count;
+                if (others.Has(obj)) return;
+                obj.Dispose();
+                others.Add(obj);
             }
         }
 
@@ -90,7 +79,7 @@ public static class HObjectPool<T> where T : class, IPool, IDisposable, new() {
             Volatile.Write(ref lastShrinkTick, now);
 
             lock (lockObj) {
-                int excess = Count - targetCapacity;
+                int excess = GetCount() - targetCapacity;
                 if (excess > 0) Drop(Math.Max(1, (int)(shrinkRatio * excess)));
             }
         }
@@ -103,29 +92,20 @@ public static class HObjectPool<T> where T : class, IPool, IDisposable, new() {
             }
         }
 
-        public int GetCount() {
-            lock (lockObj) return Count;
-        }
+        public int GetCount() => own.Count + others.Count;
 
         public void Clear() {
-            lock (lockObj) {
-                first = null;
-                objs.Clear();
-                pooledSet.Clear();
-                othersCount = 0;
-            }
+            lock (lockObj) Drop(int.MaxValue);
         }
 
         public void ShrinkNow() {
-            lock (lockObj) Drop(Count - targetCapacity);
+            lock (lockObj) Drop(GetCount() - targetCapacity);
         }
 
-        int Count => objs.Count + (first == null ? 0 : 1);
-
+        // What the main thread keeps for itself, only it can drop.
         void Drop(int count) {
-            if (count > 0 && first != null) (first, count) = (null, count - 1);
-            while (count-- > 0 && objs.TryDequeue(out var obj)) pooledSet.Remove(obj);
-            othersCount = objs.Count;
+            if (MainThread.IsCurrent) for (; count > 0 && own.Count > 0; count--) own.Take();
+            for (; count > 0 && others.Count > 0; count--) others.Take();
         }
     }
 }

@@ -42,16 +42,17 @@ public partial struct Skeleton : IJobData {
         JobCheck.Whole(initLocalMatrix, bones);
         JobCheck.Whole(bindPointIDs);
         JobCheck.Whole(BoneNameOrder);
-        JobCheck.Whole(boneNames);
+        JobCheck.Texts(boneNames);
     }
 
     public readonly UnmanagedOffset<Unmanaged> ToUnmanaged() => new(Offset);
 }
 
 public partial struct AnimationClipInfo : IJobData {
-    readonly void IJobData.CheckForJobs() {
+    readonly unsafe void IJobData.CheckForJobs() {
         if (!IsValid) return;
-        JobCheck.Whole(boneNames);
+        JobCheck.Inside(Offset, sizeof(Unmanaged));
+        JobCheck.Texts(boneNames);
         JobCheck.Whole(curves);
         foreach (var bone in curves)
             foreach (var set in (ReadOnlySpan<TVexaArray<AnimationCurveInfo, AnimationCurveInfo_TypeInfo>>)[bone.scaleCurve, bone.positionCurve, bone.quaternionCurve]) {
@@ -66,6 +67,12 @@ static class JobCheck {
 
     public static void Whole<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array, int least = 0) where TTypeInfo : struct, ITypeInfo<T> =>
         Require(array.IsWhole && array.HasRoomFor(least), "an array leads out of the layer");
+
+    /// <summary>They are read in the middle of a frame, where nobody expects a fault.</summary>
+    public static void Texts(TVexaArray<StringOffset, StringOffsetTypeInfo> texts) {
+        Whole(texts);
+        foreach (var text in texts) _ = text.ToString();
+    }
 
     public static void Inside(Offset record, int size) =>
         Require(record.Value > 0 && record.Value + (long)size <= record.Length, "a record lies outside the layer");

@@ -6,7 +6,7 @@ namespace Vexmoor;
 public static class DOTS_DotsAnimationProxy {
     public static void Init() {
         ResMgr.Instance.Init(new VexaResManagerImpl());
-        DOTSAnimationManagerSettings.Instance.UpdateFrequencyForTest = 0;
+        (DOTSAnimationManagerSettings.Instance.allowAsyncLoading, DOTSAnimationManagerSettings.Instance.UpdateFrequencyForTest) = (true, 0);
         DOTSAnimationManager.Initialize();
     }
 

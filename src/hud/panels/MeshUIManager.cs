@@ -126,7 +126,8 @@ public sealed partial class MeshUIManager : SingletonBehaviour<MeshUIManager> {
         foreach (var (config, script) in m_kCachedPrefabs) {
             var panel = (Panel)script.Build(null);
             panel.m_kPanelName = config.path;
-            m_kPanelTemplate[config.index] = panel;
+            if (panel.HasRightNumbers) m_kPanelTemplate[config.index] = panel;
+            else Log.Error($"[MeshUIManager] The nodes of {config.path} must be numbered from top to bottom, and counted in m_iChildCount");
         }
         m_kCachedPrefabs.Clear();
         m_eInitState = InitState.Ready;

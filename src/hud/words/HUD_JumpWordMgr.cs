@@ -82,6 +82,7 @@ public sealed class HUD_JumpWordMgr : MSingleton<HUD_JumpWordMgr> {
     }
 
     public void ReleaseMesh() {
+        m_kMeshGraphic?.meshRenderer?.Material.Destroy();           // a copy of its own
         m_kMeshGraphic?.OnRelease();
         (m_kMeshGraphic, m_kTransform) = (null, null);
     }

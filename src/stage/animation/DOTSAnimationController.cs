@@ -47,6 +47,10 @@ public sealed class DOTSAnimationController {
 
     /// <summary>The callback of the part hears of it while <see cref="DOTSAnimationManagerSettings.EnableAnimationEvents"/> is on.</summary>
     public void RegisterEvent(in AnimationEvent moment) {
+        if (!(moment.NormalizeTime >= 0)) {
+            DOTSDebug.LogError($"A moment of a clip can't lie before its start: {moment.NormalizeTime}, {moment.Value1}, {moment.Value2}");
+            return;
+        }
         Events.Add(moment);
         MarkInPending();
     }

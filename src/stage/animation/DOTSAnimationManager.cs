@@ -42,6 +42,10 @@ public sealed class DOTSAnimationManager : Component {
     public void Release() => SceneObject.DestroyNow();
 
     protected override void OnCreated() {
+        if (Instance.Alive()) {                         // there is one already
+            this.DestroyNow();
+            return;
+        }
         Instance = this;
         SkinMatrices = new(DOTSAnimationManagerSettings.Instance.MatricesTexWidth, DOTSAnimationManagerSettings.Instance.MatricesGroupHeight);
         Updater = new(this);
@@ -75,9 +79,10 @@ public sealed class DOTSAnimationManager : Component {
     }
 
     protected override void OnDestroyed() {
+        if (Instance != this) return;
+        Instance = null;                                // whoever hears of the end can't begin anything here
         FrameLoop.Remove(FrameStage.BeforeRender, Finish);
         Updater.Dispose();
-        Instance = null;
         Loader.Dispose();
         Bindings.Dispose();
         SkinMatrices.Dispose();
@@ -108,19 +113,31 @@ public sealed class DOTSAnimationManager : Component {
 
     // ---- clips that may be wanted soon ----
 
-    public bool IsResourceExisted(string clipPath) => Loader.IsExisted(clipPath);
+    public static bool IsAsyncLoading => AsyncLoader.UseAsyncMethod;
 
-    /// <summary>Keeps a clip until <see cref="UnloadPersistentResource"/>. Answers the number that the callback will bring; 0, and no callback, when there is nothing to wait for.</summary>
+    /// <summary>The file of a clip. Beside the program it lies in a folder that is called like it, up to the last "_".</summary>
+    public static string BuildAnimationBytesPath(string clipPath) {
+        if (IsAsyncLoading) return clipPath;
+        int end = clipPath.LastIndexOf('_');
+        return $"{(end < 0 ? clipPath : clipPath[..end])}/{clipPath}";
+    }
+
+    public bool IsResourceExisted(string clipPath) => clipPath.Length > 0 && Loader.IsExisted(BuildAnimationBytesPath(clipPath));
+
+    /// <summary>Keeps a clip until <see cref="UnloadAnimation"/>. Answers the number that the callback will bring; 0, and no callback, when there is nothing to wait for.</summary>
     public long PreLoadAnimation(string clipPath, Action<long>? onComplete) {
         if (clipPath.Length == 0) return 0;
-        var file = Loader.LoadDataPersistentAsync(clipPath, null);
+        var file = Loader.LoadDataPersistentAsync(BuildAnimationBytesPath(clipPath), null);
         if (file.State != DataFileHandleState.Loading) return 0;
         if (onComplete != null) file.loadCallback += arrived => onComplete(arrived.Id);
         return file.Id;
     }
 
+    /// <summary>Ends what <see cref="PreLoadAnimation"/> began.</summary>
+    public void UnloadAnimation(string clipPath) => Loader.UnloadDataPersistent(BuildAnimationBytesPath(clipPath));
+
     /// <summary>Seconds of a clip that is there; otherwise 0.</summary>
-    public float GetClipLength(string clipPath) => Loader.TryGetLoadedHandle(clipPath) is { Clip: { IsValid: true } clip } ? clip.time : 0;
+    public float GetClipLength(string clipPath) => Loader.TryGetLoadedHandle(BuildAnimationBytesPath(clipPath)) is { Clip: { IsValid: true } clip } ? clip.time : 0;
 
     /// <summary>Keeps a file of any kind until it is unloaded as often.</summary>
     public void LoadPersistentResource(string resourcePath) => Loader.LoadDataPersistentAsync(resourcePath, null);
@@ -155,16 +172,17 @@ public sealed class DOTSAnimationManager : Component {
         text.Append("\n--- DataFile Unmanaged 数据（包含 AnimationCurve、Keyframes 等） ---\n\n");
         void Files(string name, IEnumerable<DataFileHandle?> used) {
             var files = used.OfType<DataFileHandle>().ToList();
-            Line(name, files.Distinct().Sum(static file => (long)file.MemoryBytes), $" (引用: {files.Count}, 唯一文件数: {files.Distinct().Count()})");
+            Line(name, files.Distinct().Sum(static file => (long)file.MemoryBytes), $" (唯一文件数: {files.Distinct().Count()})");
         }
-        Files("Skeleton DataFiles", all.Select(static proxy => proxy.Skeleton));
-        Files("Animation DataFiles", all.Select(static proxy => proxy.Clip));
+        Files("Skeleton DataFiles (Proxy 引用)", all.Select(static proxy => proxy.Skeleton));
+        Files("Animation DataFiles (Proxy 引用)", all.Select(static proxy => proxy.Clip));
         text.Append($"\nProxy 总内存（含 DataFile）: {FormatBytes(sum)}\n\n=== 共享资源和组件内存 ===\n\n");
         (parts, sum) = (sum, 0);
-        var (count, bytes) = Loader.Held;
+        var (count, pending, bytes) = Loader.Held;
         Line("共享 SkinMatricesTexture", SkinMatrices.Texture.Pixels.Length);
-        Line("AnimationBindingsCache", Bindings.Bytes);
-        Line("AsyncLoader 缓存的 DataFiles", bytes, $" (总数: {count})");
+        Line("ProxyUpdater NativeArrays", Updater.Bytes);
+        Line("AnimationBindingsCache", Bindings.Bytes, $" (缓存数: {Bindings.Count})");
+        Line("AsyncLoader 缓存的 DataFiles", bytes, $" (总数: {count}, 待回收: {pending})");
         return text.Append($"\n共享资源总内存: {FormatBytes(sum)}\n\n=== 总内存: {FormatBytes(sum + parts)} ===").ToString();
     }
 

@@ -8,10 +8,14 @@ public sealed class DOTSAnimationManagerSettings {
     public bool EnableCustom2 { get; set; } = true;
     /// <summary>Parts of figures may have animators of their own.</summary>
     public bool EnableCustom3 { get; set; } = true;
+    /// <summary>Files come through the resources of the game, if it has any. Off: at once, from beside the program.</summary>
+    public bool allowAsyncLoading { get; set; } = true;
     /// <summary>Off: everybody stands still, and it costs nothing.</summary>
     public bool EnableDOTSAnimationUpdate { get; set; } = true;
     /// <summary>Off: animators take no orders.</summary>
     public bool EnableDOTSAnimatorInterface { get; set; } = true;
+    /// <summary>Animators play the first clip that they get, for ever, and no other.</summary>
+    public bool PlayOnceWithForcedLoopForTest { get; set; }
     /// <summary>Off: meshes are drawn as they were made, without their bones.</summary>
     public bool EnableGPUSkin { get; set; } = true;
     /// <summary>Clips tell when they pass the moments that somebody has registered.</summary>

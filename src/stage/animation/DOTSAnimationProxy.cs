@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Engine;
 using Engine.Graphics;
 using Engine.Maths;
@@ -14,6 +15,7 @@ public sealed unsafe class DOTSAnimationProxy {
     internal readonly List<int> BindPoints = [];        // the places of its nodes
     internal int UpdateIndex = -1;                      // among those that jobs move; -1 before the first skeleton
     internal bool IsPending, IsLeaving;
+    internal Action? Ended;                             // whoever moves it learns that the manager has gone before him
     ChunkInfo chunk;
 
     internal DOTSAnimationProxy(MeshRenderer renderer) {
@@ -29,10 +31,11 @@ public sealed unsafe class DOTSAnimationProxy {
     /// <summary>Hears of registered moments: the two numbers of each.</summary>
     public Action<int, int>? EventCallback { get; set; }
 
-    public bool IsLoop => Data->IsLoop;
+    // Of one that has left, the memory is gone.
+    public bool IsLoop => !IsLeaving && Data->IsLoop;
     /// <summary>Seconds since the start of its clip, as of the last frame.</summary>
-    public float AnimationTime => Data->AnimationTime;
-    public int BoneCount => Data->BoneCount;
+    public float AnimationTime => IsLeaving ? 0 : Data->AnimationTime;
+    public int BoneCount => IsLeaving ? 0 : Data->BoneCount;
 
     /// <summary>Takes over what the controller was told. No job runs.</summary>
     internal void SyncPendingState(DOTSAnimationManager manager) {
@@ -99,11 +102,20 @@ public sealed unsafe class DOTSAnimationProxy {
 
     internal Bounds BoneBounds => new(Data->boundsCenter, Data->boundsSize / 2 + new Vector3(DOTSAnimationManagerSettings.Instance.BoundsPadding));
 
-    /// <summary>Gives everything back. No job runs.</summary>
-    internal void Dispose(DOTSAnimationManager manager) {
-        manager.Delegate.OnDOTSProxyDisposed?.Invoke(this);
+    /// <summary>Lets go of its renderer at once, since another part may take it in this very frame. Jobs may still move it.</summary>
+    internal void Leave() {
+        IsLeaving = true;
         Renderer.SetGPUSkinState(false, 0);
         Renderer.WatchSight(null);
+    }
+
+    /// <summary>Gives everything back. No job runs.</summary>
+    internal void Dispose(DOTSAnimationManager manager) {
+        if (!IsLeaving) {
+            Leave();
+            Ended?.Invoke();
+        }
+        Callbacks.Run(manager.Delegate.OnDOTSProxyDisposed, this);
         manager.SkinMatrices.Free(chunk);
         Exchange(ref Skeleton, null, manager);
         Exchange(ref Clip, null, manager);

@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Client.Base;
 using Engine;
 using Engine.Jobs;
 using Engine.Maths;
@@ -22,7 +23,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
     NativeArray<int> eventCounter = new(1);
     NativeArray<long> stamps = new(4);                  // when each step of the jobs began, and the last one ended
     JobHandle chain, bindPointJob;
-    int frame;
+    int frame, moments;                                 // of all clips: in one frame, all of them may be told
 
     internal DOTSAnimationProxyUpdater(DOTSAnimationManager manager) => this.manager = manager;
 
@@ -42,6 +43,8 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
 
     internal IReadOnlyList<DOTSAnimationProxy> Proxies => proxiesToUpdate;
 
+    internal long Bytes => (long)proxyDataPtrs.Capacity * sizeof(nint) + (long)proxyBindDatas.Capacity * sizeof(DOTSAnimationProxyBindData) + (long)pendingEvents.Capacity * sizeof(PendingAnimationEvent);
+
     internal void EnqueueProxyToPendingIndexQueue(DOTSAnimationProxy proxy) {
         if (proxy.IsPending || proxy.IsLeaving) return;
         proxy.IsPending = true;
@@ -51,7 +54,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
     /// <summary>It goes with the next frame: jobs may be moving it.</summary>
     internal void UnregisterUpdateHandle(DOTSAnimationProxy proxy) {
         if (proxy.IsLeaving) return;
-        proxy.IsLeaving = true;
+        proxy.Leave();
         leaving.Add(proxy);
     }
 
@@ -66,14 +69,14 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
         var settings = DOTSAnimationManagerSettings.Instance;
         var texture = manager.SkinMatrices;
         texture.EnsureCapacity();
-        if (settings.EnableAnimationEvents) pendingEvents.SetCount(Math.Max(16, proxiesToUpdate.Count) * 4);
+        pendingEvents.SetCount(settings.EnableAnimationEvents ? moments : 0);
         var all = (ProxyData**)proxyDataPtrs.Pointer;
         var (count, batch) = (proxiesToUpdate.Count, settings.ScheduleBatchSize);
         (frame, eventCounter[0]) = (Time.Frame, 0);
         var job = new ProxyAnimationJob {
             Times = new() {
                 Proxies = all, DeltaTime = deltaTime, Frame = frame, UpdateFrequencyForTest = settings.UpdateFrequencyForTest,
-                PendingEvents = pendingEvents.Pointer, EventRoom = settings.EnableAnimationEvents ? pendingEvents.Count : 0, EventCounter = eventCounter.Pointer
+                PendingEvents = pendingEvents.Pointer, EventRoom = pendingEvents.Count, EventCounter = eventCounter.Pointer
             },
             Poses = new() { Proxies = all, Frame = frame },
             Bones = new() { Proxies = all, Pixels = texture.Pixels, Frame = frame, TextureWidth = texture.Texture.Width, GroupHeight = texture.GroupHeight }
@@ -106,14 +109,14 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
         eventCounter[0] = 0;
         for (int i = 0; i < happened; i++) {
             var (proxy, e) = (proxiesToUpdate[pendingEvents[i].UpdateIndex], pendingEvents[i]);
-            if (!proxy.IsLeaving) proxy.EventCallback?.Invoke(e.Value1, e.Value2);
+            if (!proxy.IsLeaving) Callbacks.Run(proxy.EventCallback, e.Value1, e.Value2);
         }
     }
 
     // ---- who comes and goes ----
 
     void ProcessPendingCommands() {
-        foreach (var proxy in leaving) Remove(proxy);
+        for (int i = 0; i < leaving.Count; i++) Remove(leaving[i]);     // who hears of it may let others go
         leaving.Clear();
         foreach (var proxy in pendingProxyQueue) if (!proxy.IsLeaving) Take(proxy);
         pendingProxyQueue.Clear();
@@ -123,7 +126,9 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
         proxy.IsPending = false;
         var controller = proxy.Controller;
         bool isBindNeeded = controller.BoneMap != null && (controller.Skeleton != null || controller.IsBoneMapNew), isClipNew = controller.Clip != null;
+        moments -= proxy.Data->Events.Length;
         proxy.SyncPendingState(manager);
+        moments += proxy.Data->Events.Length;
         if (proxy.Skeleton == null) return;
         if (proxy.UpdateIndex < 0) {
             proxy.UpdateIndex = proxiesToUpdate.Count;
@@ -141,6 +146,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
             proxiesToUpdate.RemoveAt(proxiesToUpdate.Count - 1);
             proxyDataPtrs.SetCount(proxiesToUpdate.Count);
         }
+        moments -= proxy.Data->Events.Length;
         boundsWanted.Remove(proxy);
         ReleaseBindPoints(proxy);
         proxy.Dispose(manager);
@@ -175,7 +181,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
     public void Dispose() {
         bindPointJob.Wait();
         CompleteUpdate();
-        foreach (var proxy in leaving) Remove(proxy);
+        for (int i = 0; i < leaving.Count; i++) Remove(leaving[i]);
         foreach (var proxy in pendingProxyQueue) if (!proxy.IsLeaving && proxy.UpdateIndex < 0) Remove(proxy);
         while (proxiesToUpdate.Count > 0) Remove(proxiesToUpdate[^1]);
         bindPoints.Dispose();

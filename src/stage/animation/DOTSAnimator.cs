@@ -13,6 +13,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     DOTSAnimator? parent;
     DOTSAnimationProxy? proxy;
     IReadOnlyList<Material> materials = [];
+    string boneRootPath = "", clipRootPath = "";
     int skeletonRequest, clipRequest, updateFrequency = 1, universalAnimatorID;
     bool isSkeletonLoading;
 
@@ -22,7 +23,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     double PendingPlayStartTime, missed = double.NaN;   // when it was told, and when the others began without it
     float? PendingSetTime;
     float AnimationSpeed = 1;
-    bool isRequested, IsPaused, Loop = true;
+    bool isRequested, IsPaused, Loop = true, hasPlayedOnceForTest;
 
     static bool IsOn => DOTSAnimationManagerSettings.Instance.EnableDOTSAnimatorInterface;
 
@@ -35,8 +36,10 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
 
     // ---- its bones ----
 
-    /// <summary>Loads a skeleton, and tells whether it is there. One that has another already plays on with the new one.</summary>
-    public void InitAnimatorAsync(string skeletonPath, Action<bool>? onCompleteCallBack) {
+    /// <summary>Loads a skeleton, and tells whether it is there. One that has another already plays on with the new one. The folders count for files beside the program.</summary>
+    public void InitAnimatorAsync(string skeletonPath, Action<bool>? onCompleteCallBack, string? boneRootPath = null, string? clipRootPath = null) {
+        if (!string.IsNullOrEmpty(boneRootPath)) this.boneRootPath = boneRootPath;
+        if (!string.IsNullOrEmpty(clipRootPath)) this.clipRootPath = clipRootPath;
         if (!IsOn || string.IsNullOrEmpty(skeletonPath) || !renderer.Alive()) {
             if (IsOn) DOTSDebug.LogError($"DOTSAnimator on {name}: {(renderer.Alive() ? "SkeletonPath is not set!" : "MeshRenderer is null")}");
             onCompleteCallBack?.Invoke(false);
@@ -46,8 +49,13 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         int request = ++skeletonRequest;
         isSkeletonLoading = true;
         Hooks?.OnSkeletonStartLoad?.Invoke(this);
-        DOTSAnimationManager.Instance!.Loader.LoadDataAsync(skeletonPath, file => onCompleteCallBack?.Invoke(TakeSkeleton(file, request)));
+        DOTSAnimationManager.Instance!.Loader.LoadDataAsync(Below(this.boneRootPath, skeletonPath), file => {
+            bool isThere = TakeSkeleton(file, request);
+            onCompleteCallBack?.Invoke(isThere);
+        });
     }
+
+    static string Below(string root, string path) => DOTSAnimationManager.IsAsyncLoading ? path : Path.Combine(root, path);
 
     bool TakeSkeleton(DataFileHandle file, int request) {
         if (DOTSAnimationManager.Instance is not { } manager) return false;
@@ -61,6 +69,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         }
         if (proxy == null) {
             proxy = manager.AllocateProxy(renderer);
+            proxy.Ended = Lose;
             proxy.Renderer.SetMaterials(materials);
             proxy.Controller.SetUpdateFrequency(updateFrequency, universalAnimatorID);
         }
@@ -68,6 +77,13 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         Hooks?.OnAnimatorInited?.Invoke(this);
         RequestClip();
         return true;
+    }
+
+    // All animation by jobs has ended. When that begins anew, it can be made ready again.
+    void Lose() {
+        (proxy, arrived, LastPlayedClipPath, isRequested, isSkeletonLoading) = (null, null, null, false, false);
+        skeletonRequest++;
+        clipRequest++;
     }
 
     /// <summary>Nodes that shall follow bones, by the names of those.</summary>
@@ -86,14 +102,21 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         proxy?.Renderer.SetMaterials(mats);
     }
 
+    /// <summary>From now on it does what this one does. Itself, and what it hangs below, it can't take.</summary>
     public void AddChildAnimator(DOTSAnimator childAnimator) {
-        if (childAnimator == this || childAnimator.parent == this) return;
-        childAnimator.parent?.children.Remove(childAnimator);
+        if (childAnimator.parent == this) return;
+        for (var above = this; above != null; above = above.parent) if (above == childAnimator) return;
+        childAnimator.parent?.RemoveChildAnimator(childAnimator);
         childAnimator.parent = this;
         children.Add(childAnimator);
     }
 
-    public void RemoveChildAnimator(DOTSAnimator childAnimator) { if (children.Remove(childAnimator)) childAnimator.parent = null; }
+    public void RemoveChildAnimator(DOTSAnimator childAnimator) {
+        if (!children.Remove(childAnimator)) return;
+        childAnimator.parent = null;
+        childAnimator.BeginTogether();                  // neither waits for the other any longer
+        BeginTogether();
+    }
 
     // ---- playing ----
 
@@ -105,20 +128,29 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     }
 
     public void Stop() {
+        if (!IsOn) return;
+        StopAll();
+        BeginTogether();                                // those above may have waited for it
+    }
+
+    void StopAll() {
         DropPending();
         LastPlayedClipPath = null;
         proxy?.Controller.SetTime(0);
         proxy?.Controller.SetSpeed(0);
-        foreach (var child in children) child.Stop();
+        foreach (var child in children) child.StopAll();
     }
 
+    /// <summary>Until it gets a speed again, or another clip.</summary>
     public void Pause() {
+        if (!IsOn) return;
         if (PendingPlayClipPath != null) IsPaused = true;
         else proxy?.Controller.SetSpeed(0);
         foreach (var child in children) child.Pause();
     }
 
     public void SetLoop(bool loop) {
+        if (!IsOn || hasPlayedOnceForTest && DOTSAnimationManagerSettings.Instance.PlayOnceWithForcedLoopForTest) return;
         Loop = loop;
         if (PendingPlayClipPath == null) proxy?.Controller.SetLoop(loop);
         foreach (var child in children) child.SetLoop(loop);
@@ -126,13 +158,15 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
 
     /// <summary>Seconds from the start of the clip; one that is still to come begins there.</summary>
     public void SetTime(float time) {
+        if (!IsOn) return;
         if (PendingPlayClipPath != null) PendingSetTime = time;
         else proxy?.Controller.SetTime(time);
         foreach (var child in children) child.SetTime(time);
     }
 
     public void SetSpeed(float speed) {
-        AnimationSpeed = speed;
+        if (!IsOn) return;
+        (AnimationSpeed, IsPaused) = (speed, false);
         if (PendingPlayClipPath == null) proxy?.Controller.SetSpeed(speed);
         foreach (var child in children) child.SetSpeed(speed);
     }
@@ -150,18 +184,22 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     public void Dispose() {
         if (proxy != null) Hooks?.OnAnimatorDisposed?.Invoke(this);
         skeletonRequest++;
-        isSkeletonLoading = false;
+        isSkeletonLoading = hasPlayedOnceForTest = false;
         DropPending();
         LastPlayedClipPath = null;
         if (proxy != null) DOTSAnimationManager.Instance?.RemoveProxy(proxy);
         proxy = null;
-        foreach (var child in children) child.parent = null;
-        children.Clear();
+        while (children.Count > 0) RemoveChildAnimator(children[^1]);
+        BeginTogether();
     }
 
     // ---- clips on their way ----
 
     void Expect(string clipPath) {
+        if (DOTSAnimationManagerSettings.Instance.PlayOnceWithForcedLoopForTest) {
+            if (hasPlayedOnceForTest) return;
+            hasPlayedOnceForTest = Loop = true;
+        }
         if (PendingPlayClipPath != clipPath) DropPending();
         (PendingPlayClipPath, PendingPlayStartTime, PendingSetTime, IsPaused, missed) = (clipPath, Time.Game, null, false, double.NaN);
         foreach (var child in children) child.Expect(clipPath);
@@ -172,7 +210,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
             isRequested = true;
             int request = clipRequest;
             Hooks?.OnAnimationClipStartLoad?.Invoke(this);
-            manager.Loader.LoadDataAsync(PendingPlayClipPath, file => TakeClip(file, request));
+            manager.Loader.LoadDataAsync(Below(clipRootPath, DOTSAnimationManager.BuildAnimationBytesPath(PendingPlayClipPath)), file => TakeClip(file, request));
         }
         foreach (var child in children) child.RequestClip();
     }
@@ -184,9 +222,20 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         }
         arrived = file;
         Hooks?.OnAnimationClipLoaded?.Invoke(this, file.State == DataFileHandleState.Loaded && file.Clip.IsValid);
+        BeginTogether();
+    }
+
+    // All that are linked, once nobody lacks his clip.
+    void BeginTogether() {
         var root = this;
         while (root.parent != null) root = root.parent;
-        if (!root.LacksClip()) root.BeginPending();
+        if (root.HasArrived() && !root.LacksClip()) root.BeginPending();
+    }
+
+    bool HasArrived() {
+        if (arrived != null) return true;
+        foreach (var child in children) if (child.HasArrived()) return true;
+        return false;
     }
 
     // A part without bones yet keeps nobody waiting.

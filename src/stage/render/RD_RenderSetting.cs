@@ -11,7 +11,7 @@ namespace Client.Stage;
 public static class RD_RenderSetting {
     public delegate void IndexMappingNames(List<string> states, List<string> effects, List<string> bindPoints, List<string> textures, List<string> hudSprites);
 
-    public delegate void JumpWord(int type, Vector3 target, Vector3 source, int style, string text, long uid, Transform? follow, int priority);
+    public delegate void JumpWord(int type, Vector3 target, Vector3 source, int style, string? text, long uid, Transform? follow, int priority);
 
     public static Camera? _kCamera;
 

@@ -14,6 +14,8 @@ public class SubsceneManager : IDisposable {
     /// <summary>The root of the world's file.</summary>
     public LevelStreamingData LevelStreamingData;
 
+    static bool hasRehearsed;                           // for the whole run: the code for letting go of pieces is made ready with the first ones, not on the way
+
     readonly HashSet<Subscene> _subsceneToAdd = [], _subsceneToRemove = [];
     Action<bool, object?>? _onInitialized;
     object? _userObject;
@@ -155,7 +157,13 @@ public class SubsceneManager : IDisposable {
     public void Update() {
         if (LoadingState != ELoadingState.Loaded) return;
         RemoveSubscenes();
-        while (TakeOne(_subsceneToAdd) is { } subscene) Attach(subscene);
+        while (TakeOne(_subsceneToAdd) is { } subscene) {
+            Attach(subscene);
+            if (hasRehearsed || subscene.SubsceneProxy is not { } proxy) continue;
+            hasRehearsed = proxy.DrawInfos.Count > 0;
+            Detach(subscene);
+            Attach(subscene);
+        }
         Renderer?.Update();
         Renderer?.Render();
         GPUDrivenTerrainManager.Update();

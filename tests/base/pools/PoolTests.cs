@@ -15,6 +15,7 @@ public sealed class PoolTests : EngineTest {
     sealed class Returned : Record;
     sealed class Surplus : Record;
     sealed class Shared : Record;
+    sealed class Crowd : Record;
 
     [Fact]
     public void An_object_returned_twice_is_handed_out_once() {
@@ -30,6 +31,16 @@ public sealed class PoolTests : EngineTest {
         HObjectPool<Returned>.Clear();
         HObjectPool<Returned>.Push(fresh);
         Assert.Equal(1, HObjectPool<Returned>.GetCount());
+    }
+
+    [Fact]
+    public void Very_many_keep_their_order_and_none_is_kept_twice() {
+        var all = Enumerable.Range(0, 1000).Select(static _ => new Crowd()).ToList();
+        for (int i = 0; i < 2; i++) all.ForEach(HObjectPool<Crowd>.Push);
+        Assert.Equal(all[..300], Enumerable.Range(0, 300).Select(static _ => HObjectPool<Crowd>.Pop()));
+        for (int i = 0; i < 2; i++) all[..300].ForEach(HObjectPool<Crowd>.Push);
+        Assert.Equal([.. all[300..], .. all[..300]], Enumerable.Range(0, 1000).Select(static _ => HObjectPool<Crowd>.Pop()));
+        Assert.Equal(0, HObjectPool<Crowd>.GetCount());
     }
 
     [Theory]

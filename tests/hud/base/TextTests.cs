@@ -8,12 +8,12 @@ using HUD.Font;
 namespace Hud.Tests;
 
 public sealed class TextTests : EngineTest {
-    /// <summary>Every letter is 10 wide but x, which is 12, and ?, which it lacks.</summary>
+    /// <summary>Every letter is 10 wide but x, which is 12, i, which is 4, and ?, which it lacks.</summary>
     sealed class PlainFont : BaseFont {
         public int Advance = 10;
         public override void RequestCharactersInTexture(string characters, int size, FontStyle style) { }
         public override bool GetCharacterInfo(char ch, out CharacterInfo info, int size, FontStyle style, char prevCh) {
-            info = ch == '?' ? default : new() { advance = ch == 'x' ? 12 : Advance, maxX = 8, maxY = 20, style = style };
+            info = ch == '?' ? default : new() { advance = ch == 'x' ? 12 : ch == 'i' ? 4 : Advance, maxX = 8, maxY = 20, style = style };
             return ch != '?';
         }
         public override Texture2D? GetTexture() => null;
@@ -31,6 +31,8 @@ public sealed class TextTests : EngineTest {
     [InlineData("aaaa", 15, 14, 0, true, false, "")]                        // not even a letter
     [InlineData("aaa bbbb cc", 10, 70, 0, true, false, "4 7")]              // words stay whole
     [InlineData("aaa bbbb cc", 10, 70, 30, true, false, "7")]               // unless no line follows
+    [InlineData("aaa i", 10, 35, 0, true, false, "3 1")]                    // none follows a blank that had no room
+    [InlineData(" xxxxx", 10, 47, 0, true, false, "4 2")]                   // a word that no line can hold breaks where it stands
     [InlineData("一二三四五六七八", 10, 50, 0, true, false, "5 3")]
     [InlineData("a\nb", 10, 0, 0, true, false, "1 1")]
     [InlineData("a\nb", 10, 0, 0, false, false, "3")]

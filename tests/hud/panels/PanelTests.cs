@@ -196,6 +196,7 @@ public sealed class PanelTests : EngineTest {
         Assert.Equal((64, 96), (places.Length, line.m_kMesh.IndexCount(0)));
         Assert.Equal(line.m_kTextBounds.Extents.X + 5, (places[1].X - places[0].X) / 2, 0.01f);
         Assert.Equal(new(2, -1, 0), places[4] - places[^12]);
+        Assert.Equal(0, LeastAllocated(line.RefreshText));
         line.m_kStrText = "";
         App.RunFrames(1);
         Assert.Equal(0, line.m_kMesh.VertexCount);
@@ -238,6 +239,17 @@ public sealed class PanelTests : EngineTest {
         Assert.True(PanelStage.Manager.OnClick(new(500 + Jobs.Vertices[^2].X - 1, 500 + Jobs.Vertices[^2].Y - 1, 0)));
         Assert.Equal([(near, 5)], taps);
         display.Room.Dispose();
+    }
+
+    [Fact]
+    public void A_template_with_wrong_numbers_is_left_out() {
+        ((MeshUIConfig)stage.Files["meshuiconfig.asset"]).prefabs.Add(new() { index = 2, path = "wrong" });
+        stage.Files["wrong"] = new SceneObject("Wrong").Add<HUDPrefabScriptPanel>().SceneObject;
+        Begin();
+        Assert.Contains("The nodes of wrong must be numbered", TakeError());
+        Assert.Equal(-1, MeshUIUtils.AddMeshUI(PanelStage.At(0, 0, 10), 2));
+        Assert.Equal("Can't Find Template 2", TakeError());
+        Assert.True(Add() >= 0);
     }
 
     [Fact]

@@ -48,6 +48,11 @@ public sealed class AnimatorTests : EngineTest {
         part.SetTime(1.5f);                             // of the clip that begins, which takes a second
         App.RunFrames(2);
         Assert.Equal(15, Files.Drawn(part, Arm).Degrees, 0.01f);
+
+        files.All["still.vacf"] = Files.Pose(60, "Arm");                // no length at all
+        part.Play("still.vacf");
+        App.RunFrames(2);
+        Assert.Equal(60, Files.Drawn(part, Arm).Degrees, 0.01f);
     }
 
     [Fact]
@@ -94,8 +99,9 @@ public sealed class AnimatorTests : EngineTest {
         files.All["other.vacf"] = Files.Clip(1, 30, "Wing");
         files.All["lies.vacf"] = [.. whole];
         BitConverter.TryWriteBytes(files.All["lies.vacf"].AsSpan(12), int.MaxValue);
+        files.All["names.vacf"] = Files.WithEndlessText(whole, "Arm");
         for (int length = 5; length < whole.Length; length += 61) files.All[$"cut{length}.vacf"] = whole[..length];
-        foreach (string name in files.All.Keys.Where(static n => n.StartsWith("cut", StringComparison.Ordinal)).Append("lies.vacf").Append("missing.vacf")) {
+        foreach (string name in files.All.Keys.Where(static n => n.StartsWith("cut", StringComparison.Ordinal)).Append("lies.vacf").Append("names.vacf").Append("missing.vacf")) {
             part.Play(name);
             App.RunFrames(1);
             Assert.Contains(Errors, e => e.Contains(name, StringComparison.Ordinal));
@@ -106,10 +112,126 @@ public sealed class AnimatorTests : EngineTest {
         part.Play("other.vacf");                        // for another skeleton: it stands at rest
         App.RunFrames(2);
         Assert.Equal(0, Files.Drawn(part, Arm).Degrees, 0.01f);
-        bool? isThere = null;
-        part.InitAnimatorAsync("wave.vacf", found => isThere = found);
-        Assert.False(isThere);
+        files.All["names.vskf"] = Files.WithEndlessText(files.All["arm.vskf"], "Hand");
+        foreach (string name in new[] { "wave.vacf", "names.vskf" }) {
+            bool? isThere = null;
+            part.InitAnimatorAsync(name, found => isThere = found);
+            Assert.False(isThere);
+        }
         Errors.Clear();
+    }
+
+    [Fact]
+    public void Nobody_waits_for_a_part_that_has_no_clip_to_come() {
+        files.AreHere = false;
+        DOTSAnimator body = files.Part(), coat = files.Part(), sword = files.Part(), hat = files.Part();
+        foreach (var part in new[] { coat, sword, hat }) body.AddChildAnimator(part);
+        coat.AddChildAnimator(body);                    // not in a ring
+        files.Deliver("arm.vskf");
+        body.Play("raise.vacf");
+        coat.Play("missing.vacf");
+        sword.Play("wave.vacf");
+        hat.Play("wave.vacf");
+        body.Pause();
+        body.SetSpeed(1);                               // as if it had begun: it goes on
+        files.Deliver("raise.vacf");
+        files.Deliver("missing.vacf");                  // this one fails
+        Assert.Contains("missing.vacf", TakeError(), StringComparison.Ordinal);
+        App.RunFrames(1);
+        Assert.False(body.CheckLoaded("raise.vacf"));
+        body.RemoveChildAnimator(sword);
+        App.RunFrames(1);
+        Assert.False(body.CheckLoaded("raise.vacf"));
+        hat.Dispose();
+        Assert.Contains("missing.vacf", TakeError(), StringComparison.Ordinal);
+        App.RunFrames(2);
+        Assert.True(body.CheckLoaded("raise.vacf"));
+        Assert.NotEqual(0, body.Proxy!.AnimationTime);
+        files.Deliver("wave.vacf");
+        App.RunFrames(1);
+        Assert.True(sword.CheckLoaded("wave.vacf"));
+    }
+
+    [Fact]
+    public unsafe void Who_was_let_go_can_come_back_at_once_and_after_all_has_ended() {
+        var part = files.Part();
+        var renderer = part.Proxy!.Renderer.MeshRenderer;
+        void Comes(string clip) {
+            part.InitAnimatorAsync("arm.vskf", null);
+            part.Play(clip);
+            App.RunFrames(1);
+            float before = Files.Drawn(part, Arm).Degrees;
+            for (int i = 0; i < 3; i++) {
+                *renderer.SeenAt = Time.Frame;          // as a view does
+                App.RunFrames(1);
+            }
+            Assert.NotEqual(before, Files.Drawn(part, Arm).Degrees);
+        }
+        part.Play("raise.vacf");
+        App.RunFrames(1);
+        part.Dispose();
+        Comes("raise.vacf");
+        new SceneObject("another").Add<DOTSAnimationManager>();         // one is enough
+        Comes("wave.vacf");
+
+        DOTSAnimationManager.Instance!.Release();
+        DOTSAnimationManager.Initialize();
+        var other = files.Part();
+        part.SetTime(1);
+        part.Play("raise.vacf");
+        App.RunFrames(1);
+        Assert.Null(part.Proxy);
+        Assert.Equal(1, DOTSAnimationManager.Instance.Updater.UpdateCount);
+        Comes("raise.vacf");
+        part.Dispose();
+        App.RunFrames(1);
+        Assert.Same(other.Proxy, Assert.Single(DOTSAnimationManager.Instance.Updater.Proxies));
+    }
+
+    [Fact]
+    public void Every_moment_is_told_while_somebody_wants_to_hear_of_them() {
+        var settings = DOTSAnimationManagerSettings.Instance;
+        var (part, told) = (files.Part(), new List<int>());
+        part.Proxy!.EventCallback = (value, _) => {
+            told.Add(value);
+            if (value == 0) throw new InvalidOperationException("the first one");
+        };
+        part.Proxy.Controller.RegisterEvent(new() { NormalizeTime = -1 });
+        Assert.Contains("before its start", TakeError(), StringComparison.Ordinal);
+        for (int i = 0; i < 70; i++) part.Proxy.Controller.RegisterEvent(new() { NormalizeEndTime = 1, IsContinuousTrigger = true, Value1 = i });
+        settings.EnableAnimationEvents = true;
+        try {
+            part.Play("raise.vacf");
+            App.RunFrames(1);
+        } finally { settings.EnableAnimationEvents = false; }
+        Assert.Contains("the first one", TakeError(), StringComparison.Ordinal);
+        Assert.Equal(Enumerable.Range(0, 70), told);
+        App.RunFrames(2);
+        Assert.Equal(70, told.Count);
+    }
+
+    [Fact]
+    public void Files_beside_the_program_are_there_at_once() {
+        string root = Path.Combine(Folders.Shipped, "bones-of-a-test");
+        void Put(string name, string as_) {
+            Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(root, as_))!);
+            File.WriteAllBytes(Path.Combine(root, as_), files.All[name]);
+        }
+        Put("arm.vskf", "arm.vskf");
+        Put("raise.vacf", "man/man_raise.vacf");
+        DOTSAnimationManagerSettings.Instance.allowAsyncLoading = false;
+        try {
+            var part = new DOTSAnimator(new SceneObject("part").Add<MeshRenderer>(), "part");
+            part.InitAnimatorAsync("arm.vskf", null, "Assets/Any/DOTSAnimationInfo/bones-of-a-test", "bones-of-a-test");
+            Hold(part, "man_raise.vacf", 1);
+            Assert.Equal(45, Files.Drawn(part, Arm).Degrees, 0.01f);
+            part.Play("../../../man_raise.vacf");
+            Assert.Contains("outside of the content", Errors[0], StringComparison.Ordinal);
+            Errors.Clear();
+        } finally {
+            DOTSAnimationManagerSettings.Instance.allowAsyncLoading = true;
+            Directory.Delete(root, true);
+        }
     }
 
     [Fact]

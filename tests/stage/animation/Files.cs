@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Text;
 using Engine;
 using Engine.Graphics;
 using Engine.Maths;
@@ -54,6 +55,20 @@ sealed unsafe class Files : IVexaResManagerImpl, IDisposable {
                 xyzw = part, keys = [.. Enumerable.Range(0, steps + 1).Select(i => new KeyframeInfo.Source { time = seconds * i / steps, value = At(i)[part], inTangent = Slope(i, part), outTangent = Slope(i, part) })]
             })] }]
         });
+    }
+
+    /// <summary>The same without a length: a single key.</summary>
+    public static byte[] Pose(float degrees, string bone) => DataFileWriter.Write(new AnimationClipInfo.Source {
+        boneNames = [bone], clipName = "", curves = [new() { quaternionCurve = [.. Enumerable.Range(0, 4).Select(part => new AnimationCurveInfo.Source {
+            xyzw = part, keys = [new() { value = Quaternion.Euler(0, 0, degrees)[part] }]
+        })] }]
+    });
+
+    /// <summary>Damaged: one of its texts leads out of it.</summary>
+    public static byte[] WithEndlessText(byte[] file, string text) {
+        byte[] damaged = [.. file];
+        BitConverter.TryWriteBytes(damaged.AsSpan(damaged.AsSpan().IndexOf(Encoding.Unicode.GetBytes(text)) - sizeof(int)), 1 << 14);
+        return damaged;
     }
 
     /// <summary>A part with its bones.</summary>

@@ -84,14 +84,21 @@ public sealed unsafe class BatchManagerTests : EngineTest {
         string Sent() {
             trace.Clear();
             App.RunFrames(2);
-            return string.Join(", ", trace.Where(static line => line.StartsWith("Write Scenery", StringComparison.Ordinal)).Select(static line => line["Write Scenery+".Length..]));
+            return Traced("Write");
         }
+        string Traced(string how) => string.Join(", ", trace.Where(line => line.StartsWith(how + " Scenery", StringComparison.Ordinal)).Select(line => line[$"{how} Scenery+".Length..].Replace("Scenery+", "to ")));
         SetCount(10);
         Assert.Equal("0 480, 480 480, 960 160", Sent());
         Assert.Equal("", Sent());
         Manager.InvalidateDrawInfoData(draws.Pointer + 3);
         Manager.InvalidateDrawInfoData(draws.Pointer + 4);
         Assert.Equal("144 96, 624 96, 1008 32", Sent());
+        SetCount(12);                                   // the ten stay on the card: only their arrays lie elsewhere
+        Assert.Equal("1600 96, 2176 96, 2432 32", Sent());
+        Assert.Equal("0 to 1120 480, 480 to 1696 480, 960 to 2272 160", Traced("Copy"));
+        SetCount(10);
+        Assert.Equal("", Sent());
+        Assert.Equal("1120 to 0 480, 1696 to 480 480, 2272 to 960 160", Traced("Copy"));
         for (int i = 0; i < Most; i++) proxies[i].LightingMode = CustomLightingMode.SHLighting;
         SetCount(0);
         SetCount(Most);

@@ -95,7 +95,7 @@ public sealed partial class MTextData : IActionObjectPool {
         var letter = letters[_contextLen];
         letter.vertex = new(info.minX + _width, info.minY, info.maxX + _width, info.maxY);
         (letter.uvBottomLeft, letter.uvTopLeft, letter.uvTopRight, letter.uvBottomRight) = (info.uvBottomLeft, info.uvTopLeft, info.uvTopRight, info.uvBottomRight);
-        letter.color = colour with { A = colour.A * _Alpha };
+        (letter.color, letter.fontIdx) = (colour with { A = colour.A * _Alpha }, 0);
         _width += TextMeshBuilder.AdvanceOf(info.advance, _style);
         if (_contextLen++ > 0) _width += _charDistance;
     }

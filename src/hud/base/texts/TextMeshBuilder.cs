@@ -61,20 +61,22 @@ public sealed class TextMeshBuilder {
         if (!Font.IsAtlasStatic) Font.RequestCharactersInTexture(text, FontSize, Style);
         float height = Font.lineHeight + LineSpacing;
         var (word, wordX) = (m_kRectList.Count, Cursor.X);          // the first letter of the present word, and where it stands
+        bool isLineFull = false;                                    // a blank has found no room, so nothing else may stand there
         for (int i = 0; i < text.Length; i++) {
             if (i > 0 && (text[i - 1] is ' ' or '\n' or >= FirstWithoutWords || text[i] >= FirstWithoutWords)) (word, wordX) = (m_kRectList.Count, Cursor.X);
             if (text[i] == '\n' && AutoLineWarpping) {
-                Cursor = new(0, Cursor.Y - height);
+                (Cursor, isLineFull) = (new(0, Cursor.Y - height), false);
                 continue;
             }
             Font.GetCharacterInfo(text[i], out var info, FontSize, Style, i == 0 ? '\0' : text[i - 1]);
             float advance = _getCharacterAdvance(info);
             if (TextArea.X > 0) {
                 if (Math.Abs(advance) > TextArea.X) return;
-                if (Math.Abs(advance + Cursor.X) > TextArea.X) {
+                if (isLineFull || Math.Abs(advance + Cursor.X) > TextArea.X) {
                     if (!AutoLineWarpping) return;
-                    if (text[i] == ' ') continue;
-                    bool takesWord = wordX > 0 && word < m_kRectList.Count && (TextArea.Y <= 0 || 2 * height - Cursor.Y <= TextArea.Y);
+                    isLineFull = text[i] == ' ';
+                    if (isLineFull) continue;
+                    bool takesWord = wordX > 0 && word < m_kRectList.Count && Cursor.X - wordX + advance <= TextArea.X && (TextArea.Y <= 0 || 2 * height - Cursor.Y <= TextArea.Y);
                     if (takesWord) MoveFrom(word, new(-wordX, -height));
                     Cursor = new(takesWord ? Cursor.X - wordX : 0, Cursor.Y - height);
                     wordX = 0;

@@ -64,7 +64,7 @@ public sealed partial class FontMesh : Component {
         AddLetters(font, new(x, y, 0), m_kEffectColor);
         AddLetters(font, new(-x, y, 0), m_kEffectColor);
         AddLetters(font, default, m_kFontColor);
-        for (int v = 0; v < m_kVertexList.Count; v += 4) m_kTriangleList.AddRange([v, v + 1, v + 2, v, v + 2, v + 3]);
+        for (int v = 0; v < m_kVertexList.Count; v += 4) Add(m_kTriangleList, [v, v + 1, v + 2, v, v + 2, v + 3]);
         m_kMesh!.Set<Vector3>(VertexData.Position, CollectionsMarshal.AsSpan(m_kVertexList));
         m_kMesh.Set<Vector4>(VertexData.Uv0, CollectionsMarshal.AsSpan(m_kUV1List));
         m_kMesh.Set<Colour>(VertexData.Colour, CollectionsMarshal.AsSpan(m_kVertexColorList));
@@ -92,8 +92,11 @@ public sealed partial class FontMesh : Component {
     }
 
     void AddQuad(Vector3 min, Vector3 max, Vector4 topLeft, Vector4 topRight, Vector4 bottomRight, Vector4 bottomLeft, Colour colour) {
-        m_kVertexList.AddRange([new(min.X, max.Y, 0), max, new(max.X, min.Y, 0), min]);
-        m_kUV1List.AddRange([topLeft, topRight, bottomRight, bottomLeft]);
-        m_kVertexColorList.AddRange([colour, colour, colour, colour]);
+        Add(m_kVertexList, [new(min.X, max.Y, 0), max, new(max.X, min.Y, 0), min]);
+        Add(m_kUV1List, [topLeft, topRight, bottomRight, bottomLeft]);
+        Add(m_kVertexColorList, [colour, colour, colour, colour]);
     }
+
+    // As a span, for which nothing is allocated; the list's own method would take an array.
+    static void Add<T>(List<T> to, ReadOnlySpan<T> more) => to.AddRange(more);
 }

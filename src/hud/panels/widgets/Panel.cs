@@ -26,6 +26,9 @@ public sealed partial class Panel : Layout {
     /// <summary>How much room it takes around its place: left, bottom, right, top.</summary>
     internal Vector4 Extent { get; private set; }
 
+    /// <summary>Of a template: each node has the number of its place, and all are counted.</summary>
+    internal bool HasRightNumbers => m_iChildCount == m_kNodeList.Count && m_kNodeList.Index().All(static node => node.Item.m_iNodeIdx == node.Index);
+
     internal bool m_bFade { get; private set; }
     float m_fFadeTime, m_fFadeStartTime, m_fFadeStartValue, m_fFadeEndValue;
 

@@ -26,6 +26,7 @@ sealed unsafe class AnimationBindings : IDisposable {
         known.Clear();
     }
 
+    public int Count => known.Count;
     public long Bytes => known.Values.Sum(static bindings => (long)bindings.Length * sizeof(int));
 
     // Both lists of names are sorted alike, so one walk finds all pairs.

@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 using Format;
 using Vexmoor.Base;
@@ -18,6 +19,9 @@ public sealed class AsyncLoader : IDisposable {
 
     readonly Dictionary<string, DataFileHandle> _loadedDataFiles = new(64);
     readonly Queue<(DataFileHandle File, double Time)> _pendingRecycleQueue = new();
+
+    /// <summary>Files come later, through the resources of the game; else at once, from beside the program.</summary>
+    public static bool UseAsyncMethod => ResMgr.Instance.Impl != null && DOTSAnimationManagerSettings.Instance.allowAsyncLoading;
 
     /// <summary>Called before the memory of a file goes.</summary>
     internal Action<DataFileHandle>? Closing;
@@ -86,8 +90,10 @@ public sealed class AsyncLoader : IDisposable {
         foreach (var file in _loadedDataFiles.Values) results.Add(new(file.Path, file.State, file.refCount, file.persistentCount, file.MemoryBytes, file.loadTime, file.recycleTime));
     }
 
-    /// <summary>How many files it holds, and their bytes.</summary>
-    public (int Count, long Bytes) Held => (_loadedDataFiles.Count, _loadedDataFiles.Values.Sum(static file => (long)file.MemoryBytes));
+    /// <summary>How many files it holds, how many of them nobody uses any more, and the bytes of all.</summary>
+    public (int Count, int Pending, long Bytes) Held => (
+        _loadedDataFiles.Count, _loadedDataFiles.Values.Count(static file => file.State == DataFileHandleState.PendingRecycle), _loadedDataFiles.Values.Sum(static file => (long)file.MemoryBytes)
+    );
 
     public void Dispose() {
         foreach (var file in _loadedDataFiles.Values.ToArray()) Close(file);
@@ -99,7 +105,7 @@ public sealed class AsyncLoader : IDisposable {
     DataFileHandle Begin(string path) {
         var file = new DataFileHandle(path);
         _loadedDataFiles.Add(path, file);
-        if (ResMgr.Instance.Impl == null) Finish(file, () => file.Open(DataFile.FromBytes(ReadShipped(path))));
+        if (!UseAsyncMethod) Finish(file, () => file.Open(DataFile.FromBytes(ReadShipped(path))));
         else {
             var request = ResMgr.Instance.CreateUnmanagedDataViewAsync(path, view => Arrive(file, view));
             if (file.State == DataFileHandleState.Loading) file.resHandle = request;
@@ -119,25 +125,32 @@ public sealed class AsyncLoader : IDisposable {
     }
 
     void Finish(DataFileHandle file, Action open) {
+        var waiting = file.loadCallback;                // they also hear of a failure
+        file.loadCallback = null;
         try {
             open();
             (file.State, file.loadTime) = (DataFileHandleState.Loaded, Time.Game);
         } catch (Exception e) when (e is IOException or FormatException or IndexOutOfRangeException or ArgumentException or UnauthorizedAccessException) {
             DOTSDebug.LogError($"DOTS resource load failed: {file.Path}: {e.Message}");
-            _loadedDataFiles.Remove(file.Path);
-            file.Close();
+            Close(file);
             file.State = DataFileHandleState.Failed;
         }
-        var waiting = file.loadCallback;
-        file.loadCallback = null;
-        waiting?.Invoke(file);
+        foreach (var callback in Delegate.EnumerateInvocationList(waiting)) Callbacks.Run(callback, file);
         if (file.State == DataFileHandleState.Loaded) TryEnterPendingRecycle(file);       // whoever asked may have gone meanwhile
     }
 
-    // Where no game runs, files lie beside the program. Names come from content, so they must not lead elsewhere.
+    // Names come from content, so they must not lead elsewhere.
     static byte[] ReadShipped(string path) {
-        string root = Path.GetFullPath(Folders.Shipped) + Path.DirectorySeparatorChar, full = Path.GetFullPath(Path.Combine(root, path));
+        string root = Path.GetFullPath(Folders.Shipped) + Path.DirectorySeparatorChar, full = Path.GetFullPath(Path.Combine(root, AsShipped(path)));
         return full.StartsWith(root, StringComparison.Ordinal) ? File.ReadAllBytes(full) : throw new IOException("it lies outside of the content");
+    }
+
+    // As files are called where they are made, or as they lie beside the program.
+    static string AsShipped(string path) {
+        const string assets = "Assets/", exported = "DOTSAnimationInfo/";
+        if (!path.StartsWith(assets, StringComparison.Ordinal)) return path;
+        int at = path.IndexOf(exported, StringComparison.Ordinal);
+        return (at < 0 ? path.Replace(assets, "") : path[(at + exported.Length)..]).Replace('\\', '/');
     }
 
     // ---- leaving ----

@@ -17,12 +17,18 @@ unsafe struct ProxyAnimationStateJob : IItemJob {
         var p = Proxies[index];
         bool isForced = p->bForceSkipCull;
         p->IsCulled = true;
-        if (p->Clip == null || p->Clip->time is not (> 0 and < float.MaxValue) || p->AnimationSpeed == 0 && !isForced) return;
-        float length = p->Clip->time, before = p->AnimationTime, now = before + DeltaTime * p->AnimationSpeed;
-        if (p->IsLoop) now = WrapTime(now, length);
-        if (p->Events.Length > 0) ProcessEvents(p, index, before / length, now / length);
-        (p->AnimationTime, p->bForceSkipCull) = (now, false);
+        if (p->Clip == null || !isForced && p->AnimationSpeed == 0) return;
+        if (p->Clip->time is > 0 and < float.MaxValue) MoveOn(p, index, p->Clip->time);
+        else if (!isForced) return;                     // without a length it is a single pose
+        p->bForceSkipCull = false;
         p->IsCulled = !isForced && (Frame - p->SeenAt > SightFrames || IsOthersTurn(p));
+    }
+
+    readonly void MoveOn(ProxyData* p, int index, float length) {
+        float before = p->AnimationTime, now = before + DeltaTime * p->AnimationSpeed;
+        if (p->IsLoop) now = WrapTime(now, length);
+        if (EventRoom > 0 && p->Events.Length > 0) ProcessEvents(p, index, before / length, now / length);
+        p->AnimationTime = now;
     }
 
     public static float WrapTime(float time, float duration) {
@@ -32,7 +38,7 @@ unsafe struct ProxyAnimationStateJob : IItemJob {
 
     readonly bool IsOthersTurn(ProxyData* p) {
         int every = UpdateFrequencyForTest >= 1 ? UpdateFrequencyForTest : p->UpdateFrequency;
-        return every > 1 && p->UniversalAnimatorID % every != Frame % every;
+        return every > 1 && (p->UniversalAnimatorID - Frame) % every != 0;
     }
 
     // Each moment belongs to one step only: to the one that begins with it.

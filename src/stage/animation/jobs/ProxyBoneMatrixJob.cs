@@ -42,6 +42,7 @@ unsafe struct ProxyBoneMatrixJob : IItemJob {
             var at = p->BoneMatrices[bone].C3.AsVector3();
             if (float.IsFinite(at.X + at.Y + at.Z)) (min, max) = (Vector3.Min(min, at), Vector3.Max(max, at));
         }
+        if (min.X > max.X) (min, max) = (default, default);             // a damaged clip: no bone is anywhere
         (p->boundsSize, p->boundsCenter, p->bBoundsDirty) = (max - min, (max + min) / 2, false);
     }
 }

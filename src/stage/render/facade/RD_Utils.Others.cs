@@ -10,7 +10,7 @@ public static partial class RD_Utils {
         (RD_GhostCom.MAX_GHOST_COUNT_LOCAL_PLAYER, RD_GhostCom.MAX_GHOST_COUNT_BOSS, RD_GhostCom.MAX_GHOST_COUNT) = (iMaxCountForLocalPlayer, iMaxCountForBoss, iMaxCountForOther);
 
     /// <summary>Lets a number or a short text rise from a place.</summary>
-    public static void ShowJumpWord(int iHudWordType, Vector3 kTargetPos, Vector3 kSrcPos, int iCurvePosID, string strContent, long uid = 0, Transform? fellowTargetTrans = null, int targetPriority = 0) =>
+    public static void ShowJumpWord(int iHudWordType, Vector3 kTargetPos, Vector3 kSrcPos, int iCurvePosID, string? strContent, long uid = 0, Transform? fellowTargetTrans = null, int targetPriority = 0) =>
         RD_RenderSetting.ShowJumpWord?.Invoke(iHudWordType, kTargetPos, kSrcPos, iCurvePosID, strContent, uid, fellowTargetTrans, targetPriority);
 
     /// <summary>Such words stay readable near and far.</summary>

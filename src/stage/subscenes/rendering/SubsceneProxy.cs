@@ -169,12 +169,15 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     public void UpdateMaterialLightMaps(int lightmapSet, SubsceneResourceGroup resourceGroup) {
         int set = Math.Min(lightmapSet, Data.NumLightmapSet - 1), i = 0;
         if (set < 0) return;
+        var lit = new HashSet<Material>();              // renderers with the same lightmap share theirs
         foreach (var record in Data.MeshRenderers) {
             ref readonly var proxy = ref MeshRendererProxies[i++];
             if (proxy.State == MeshRendererProxyState.NotCreated) continue;
-            var (light, shadow) = LightmapNames(record, set);
-            var (lightmap, shadowMask) = (Lightmap(resourceGroup, light, "lightmap"), Lightmap(resourceGroup, shadow, "shadowMap"));
-            for (int draw = 0; draw < proxy.DrawInfoCount; draw++) if (Materials[proxy.DrawInfoOffset + draw] is { } material) MaterialManager.SetLight(material, lightmap, shadowMask);
+            for (int draw = 0; draw < proxy.DrawInfoCount; draw++) {
+                if (Materials[proxy.DrawInfoOffset + draw] is not { } material || !lit.Add(material)) continue;
+                var (light, shadow) = LightmapNames(record, set);
+                MaterialManager.SetLight(material, Lightmap(resourceGroup, light, "lightmap"), Lightmap(resourceGroup, shadow, "shadowMap"));
+            }
         }
     }
 

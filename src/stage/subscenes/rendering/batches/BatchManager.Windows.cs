@@ -6,6 +6,8 @@ namespace Vexmoor.CustomScene.Runtime.Rendering;
 
 // Where the instances of a batch lie: cut into windows, each a block of the buffer that holds one array for each value.
 public sealed unsafe partial class BatchManager {
+    readonly List<(int From, int To, int Bytes)> moves = [];
+
     int InstancesPerWindow(BatchInfo* batch) => ConstantBufferMaxWindowSize / batch->ShaderMetaData->Size;
 
     int InstancesInWindow(BatchInfo* batch, int window) => (int)batch->HeapBlocks[window].Length / batch->ShaderMetaData->Size;
@@ -18,40 +20,60 @@ public sealed unsafe partial class BatchManager {
         if (drawsChanged) ListDraws();
     }
 
-    // Full windows that are still needed stay where they are.
+    // Full windows that are still needed stay where they are. What lay in the last one goes on to its successor.
     void ReallocateBatchBuffers(BatchInfo* batch) {
-        int wanted = batch->DrawInfos.Count, perWindow = InstancesPerWindow(batch), staying = Math.Min(wanted, batch->BufferCapacity) / perWindow;
-        while (batch->HeapBlocks.Count > staying) DropWindow(batch);
+        int wanted = batch->DrawInfos.Count, size = batch->ShaderMetaData->Size, perWindow = InstancesPerWindow(batch), staying = Math.Min(wanted, batch->BufferCapacity) / perWindow;
+        while (batch->HeapBlocks.Count > staying + 1) _graphicsBufferAllocator.Release(TakeWindow(batch));
+        var last = batch->HeapBlocks.Count > staying ? TakeWindow(batch) : default;
         batch->BufferCapacity = staying * perWindow;
         drawsChanged = true;
         while (batch->BufferCapacity < wanted) {
-            int count = Math.Min(wanted - batch->BufferCapacity, perWindow);
-            var block = _graphicsBufferAllocator.Allocate((ulong)count * (ulong)batch->ShaderMetaData->Size, (uint)ConstantBufferOffsetAlignment);
+            int count = Math.Min(wanted - batch->BufferCapacity, perWindow), known = Math.Min(count, (int)last.Length / size);
+            var block = Allocate(batch, count);
+            if (block.Empty && known > 0) {             // only in place of the old one
+                _graphicsBufferAllocator.Release(last);
+                (last, known) = (default, 0);
+                block = Allocate(batch, count);
+            }
             if (block.Empty) {
                 LeaveUndrawn(batch);
                 return;
             }
+            if (known > 0) {
+                foreach (var parameter in batch->ShaderMetaData->Parameters)
+                    moves.Add((Place(last, size, parameter.Offset), Place(block, size, parameter.Offset), known * parameter.Size));
+                _graphicsBufferAllocator.Release(last);
+                last = default;
+            }
             batch->HeapBlocks.Add(block);
             batch->BatchIDs.Add(0);
-            foreach (var drawInfo in batch->DrawInfos.Span.Slice(batch->BufferCapacity, count)) drawInfo.Ptr->Dirty = true;
+            foreach (var drawInfo in batch->DrawInfos.Span.Slice(batch->BufferCapacity + known, count - known)) drawInfo.Ptr->Dirty = true;
             batch->BufferCapacity += count;
         }
+        if (!last.Empty) _graphicsBufferAllocator.Release(last);
     }
+
+    HeapBlock Allocate(BatchInfo* batch, int instances) => _graphicsBufferAllocator.Allocate((ulong)instances * (ulong)batch->ShaderMetaData->Size, (uint)ConstantBufferOffsetAlignment);
+
+    // Where the array of a value begins.
+    static int Place(HeapBlock window, int size, int offset) => (int)window.begin + (int)window.Length / size * offset;
 
     // Until it changes again: maybe there is room then.
     void LeaveUndrawn(BatchInfo* batch) {
-        while (batch->HeapBlocks.Count > 0) DropWindow(batch);
+        while (batch->HeapBlocks.Count > 0) _graphicsBufferAllocator.Release(TakeWindow(batch));
         batch->BufferCapacity = 0;
         if (!saidFull) Log.Error($"The {_graphicsBufferAllocator.OnePastHighestUsedAddress >> 20} MB for instances of scenery are full: some of it is not drawn");
         saidFull = true;
     }
 
-    void DropWindow(BatchInfo* batch) {
+    // Takes out the last one; its block is still in use.
+    HeapBlock TakeWindow(BatchInfo* batch) {
         int last = batch->HeapBlocks.Count - 1;
-        _graphicsBufferAllocator.Release(batch->HeapBlocks[last]);
+        var block = batch->HeapBlocks[last];
         if (batch->BatchIDs[last] != 0) RendererGroup.Remove(batch->BatchIDs[last]);
         batch->HeapBlocks.SetCount(last);
         batch->BatchIDs.SetCount(last);
+        return block;
     }
 
     // Tells the engine where the values of new windows begin.
@@ -74,6 +96,7 @@ public sealed unsafe partial class BatchManager {
         if (_dirtyBatchInfos.Count == 0 && !drawsChanged) return;
         UpdateBatches();                                // something may have changed since the late update
         GrowBuffer();
+        MoveWindows();
         foreach (var batch in _dirtyBatchInfos) {
             FillBatchBuffers(batch.Ptr);
             batch.Ptr->IsDirty = false;
@@ -82,7 +105,6 @@ public sealed unsafe partial class BatchManager {
         _uploader?.Upload();
     }
 
-    // All data are written again, so nothing is copied.
     void GrowBuffer() {
         ulong needed = _graphicsBufferAllocator.OnePastHighestUsedAddress;
         long count = _graphicsBuffer.Count;
@@ -90,14 +112,21 @@ public sealed unsafe partial class BatchManager {
         while ((ulong)count * Stride < needed) count *= 2;
         count = Math.Min(count, Gpu.Limit(GpuLimit.BufferBytes) / Stride);
         if (RawBufferUploader.DiagnosticsEnabled) BufferDiagnostics.Grown(_graphicsBuffer.Count, (int)count, needed);
+        var larger = new GpuBuffer((int)count, Stride, "Scenery");
+        CommandList.Now.Copy(_graphicsBuffer, 0, larger, 0, _graphicsBuffer.Count * Stride);
         _graphicsBuffer.DestroyNow();
-        _graphicsBuffer = new((int)count, Stride, "Scenery");
+        _graphicsBuffer = larger;
         _uploader?.UpdateGraphicsBuffer(_graphicsBuffer);
-        foreach (var (_, batch) in _batchInfos) {
-            foreach (uint id in batch.Ptr->BatchIDs) if (id != 0) RendererGroup.SetData(id, _graphicsBuffer);
-            foreach (var drawInfo in batch.Ptr->DrawInfos) drawInfo.Ptr->Dirty = true;
-            MarkDirty(batch.Ptr);
-        }
+        foreach (var (_, batch) in _batchInfos) foreach (uint id in batch.Ptr->BatchIDs) if (id != 0) RendererGroup.SetData(id, _graphicsBuffer);
+    }
+
+    // In their order: a place that is free again may already be another one's.
+    void MoveWindows() {
+        if (moves.Count == 0) return;
+        using var commands = CommandList.Take("Scenery");
+        foreach (var (from, to, bytes) in moves) commands.Copy(_graphicsBuffer, from, _graphicsBuffer, to, bytes);
+        commands.Run();
+        moves.Clear();
     }
 
     // Neighbours that have changed go together.

@@ -113,7 +113,7 @@ public sealed unsafe partial class BatchManager : IDisposable {
     void RemoveBatchInfo(BatchInfo* batch) {
         if (batch->IsDirty) TakeOut(_dirtyBatchInfos, IndexOf(_dirtyBatchInfos, batch));
         RemoveFromDrawRange(batch);
-        while (batch->HeapBlocks.Count > 0) DropWindow(batch);
+        while (batch->HeapBlocks.Count > 0) _graphicsBufferAllocator.Release(TakeWindow(batch));
         _batchInfos.Remove(batch->Key);
         FreeBatchInfo(batch);
         drawsChanged = true;
