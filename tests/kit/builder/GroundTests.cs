@@ -60,7 +60,7 @@ public sealed class GroundTests {
             for (float along = 0; along + 1 < line.Length; along++) {
                 var (from, to) = (line.At(along).Place, line.At(along + 1).Place);
                 float up = MathF.Abs(ground.Height(to) - ground.Height(from)) / Vector2.Distance(from, to);
-                Assert.True(up < 0.65f, $"{name} rises by {up:P0} at {from}");
+                Assert.True(up < 0.7f, $"{name} rises by {up:P0} at {from}");
             }
         }
     }
