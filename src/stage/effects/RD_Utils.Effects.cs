@@ -93,7 +93,7 @@ public static partial class RD_Utils {
             gfx.m_kResHandle = id;
             var before = gfx.Transform.Position;
             callback?.Invoke(gfx, id);
-            if (gfx.Alive() && gfx.State == RD_Gfx.GfxState.GS_ACTIVE && gfx.Transform.Position != before) gfx.Refresh();       // it begins where it was put
+            if (gfx.Alive() && gfx.State == RD_Gfx.GfxState.GS_ACTIVE && gfx.Transform.Position != before) gfx.BeginHere();
             return;
         }
         callback?.Invoke(null, 0);

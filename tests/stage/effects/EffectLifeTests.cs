@@ -5,6 +5,7 @@ using Engine;
 using Engine.Effects;
 using Engine.Graphics;
 using Engine.Maths;
+using Engine.Motion;
 using Engine.Scenes;
 using GlobalEvent;
 using ZkQS.Render;
@@ -154,6 +155,37 @@ public sealed class EffectLifeTests : EffectTest {
         gfx.Init();
         gfx.Active();
         Assert.Equal(2, gfx.GetDuration());
+    }
+
+    [Fact]
+    public void What_a_user_hides_as_it_comes_stays_hidden_wherever_it_is_put() {
+        var template = Template("horde");
+        var figures = new SceneObject("Figures", template.Transform);
+        var one = new SceneObject("One", figures.Transform).Add<MeshRenderer>();
+        var layer = figures.Add<RD_GfxLayer_GPUSkinning>();
+        (layer.m_kMeshRendererList, layer.m_kGPUAnimPlayerList) = ([one], [one.SceneObject.Add<Animator>()]);
+        RD_Gfx? got = null;
+        RD_Utils.AllocGfx("horde", (gfx, _) => {
+            (got = gfx)!.Transform.Position = new(5, 0, 0);
+            gfx!.HideGPUSkinningRender(0, 0);
+        }, 3);
+        Deliver();
+        Assert.False(got!.SceneObject.GetBelow<MeshRenderer>(true)!.Enabled);
+    }
+
+    [Fact]
+    public void A_new_game_begins_without_what_the_last_one_left() {
+        Template("end");
+        Template("blow").m_kDeactiveGfxName = "end";
+        Take("blow");
+        App.RunFrames(100, 0.1f);
+        Manager.Uninit();
+        Manager.Init();
+        var gfx = Take("blow");
+        Assert.Null(Scene.FindObject("end(Clone)", true));
+        Manager.RegisterGfx(gfx, true, 1, 1);
+        Run(0.5f);
+        Assert.Equal(RD_Gfx.GfxState.GS_ACTIVE, gfx.State);     // those ten seconds aren't its own
     }
 
     sealed class Broken : RD_GfxLayerBase { public override void Init() => throw new InvalidOperationException("Broken layer"); }

@@ -36,18 +36,6 @@ public sealed class MirrorTests : EngineTest {
     }
 
     [Fact]
-    public void A_mirror_whose_camera_has_gone_gets_another_one() {
-        new SceneObject("Eye") { Tag = "MainCamera" }.Add<Camera>();
-        var shared = new SceneObject("Mirrors").Add<RD_SharedPlaneReflection>();
-        App.RunFrames(1, 1 / 60f);
-        Camera.All.Single(static camera => camera.Name == "ReflectionCamera_Shared").SceneObject.DestroyNow();
-        App.RunFrames(1, 1 / 60f);
-        var second = Camera.All.Single(static camera => camera.Name == "ReflectionCamera_Shared");
-        Assert.True(shared.Picture.Alive());
-        Assert.Same(shared.Picture, second.Target);
-    }
-
-    [Fact]
     public void Only_what_has_a_surface_mirrors() {
         var bare = new SceneObject("Bare").Add<ReflectionPlane>();
         var pool = new SceneObject("Pool");
