@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Numerics;
 using System.Runtime.InteropServices;
 using Bench.Graphics;
@@ -56,14 +57,16 @@ public static unsafe class SceneryBench {
             report.Time("a frame in which 250 move", Move);
             report.Allocated("that frame", Move, 20);
             Subscene? more = null;
-            report.Time("a frame in which a piece of 250 comes or goes", () => {
+            void ComeOrGo() {
                 if (more == null) more = manager.LoadSubscene(0, "piece", "world", 0, null, null);
                 else {
                     manager.UnloadSubscene(more);
                     more = null;
                 }
                 Frame(manager);
-            });
+            }
+            report.Time("a frame in which a piece of 250 comes or goes", ComeOrGo);
+            report.Line($"to the graphics card go {Sent(() => Frame(manager))} bytes when nothing moves, {Sent(Move)} when 250 move, {Sent(ComeOrGo)} and {Sent(ComeOrGo)} when 250 come and go");
         } finally {
             manager.Dispose();
             quality.Dispose();
@@ -115,6 +118,14 @@ public static unsafe class SceneryBench {
     static void Frame(SubsceneManager manager) {
         manager.Update();
         App.RunFrames(1);
+    }
+
+    // What is written there anew; the rest is moved within its buffer.
+    static int Sent(Action frame) {
+        var trace = CommandList.Trace = [];
+        frame();
+        CommandList.Trace = null;
+        return trace.Where(static line => line.StartsWith("Write Upload data+", StringComparison.Ordinal)).Sum(static line => int.Parse(line.Split(' ')[^1], CultureInfo.InvariantCulture));
     }
 
     static int Cull(Vector4[] planes, List<BatchRenderer.Seen> seen) {

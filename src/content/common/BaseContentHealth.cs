@@ -22,9 +22,9 @@ public static class BaseContentHealth {
         if (MainThread.IsCurrent) Pump();
     }
 
-    /// <summary>Passes a report on; one that fails is tried again in the next frame.</summary>
+    /// <summary>Passes a report on; one that fails is tried again in the next frame. While nobody checks the content it waits.</summary>
     public static void Pump() {
-        if (Interlocked.Exchange(ref s_pending, 0) == 0) return;
+        if (s_verifier == null || Interlocked.Exchange(ref s_pending, 0) == 0) return;
         try {
             Checker.InvalidateProof();
             Interlocked.Exchange(ref s_sent, 1);

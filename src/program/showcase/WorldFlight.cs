@@ -20,7 +20,7 @@ public sealed partial class WorldFlight : Component {
     readonly List<LevelStreamingSectorLoader> sectors = [];
     readonly float[] frames = new float[MostFrames];
     StreamingWorldView? view;
-    int count, still, memory;
+    int count, still;
     double nextMemory;
     long last, allocated, quietBytes, startMemory;
     (int, int, int, int) stats;
@@ -36,14 +36,11 @@ public sealed partial class WorldFlight : Component {
     public bool IsThere => World != null;
     public int Loaded => World?.CollectSectorStats.Loaded ?? 0;
     public int Loading => World?.CollectSectorStats.Loading ?? 0;
-    /// <summary>Megabytes of the whole program, asked for once a second by another thread: the system takes a millisecond to count them.</summary>
+    /// <summary>Megabytes of the whole program, asked for once a second.</summary>
     public int Memory {
         get {
-            if (Time.Real >= nextMemory) {
-                nextMemory = Time.Real + 1;
-                ThreadPool.UnsafeQueueUserWorkItem(static flight => flight.memory = (int)(Environment.WorkingSet >> 20), this, preferLocal: false);
-            }
-            return memory;
+            if (Time.Real >= nextMemory) (field, nextMemory) = ((int)(Environment.WorkingSet >> 20), Time.Real + 1);
+            return field;
         }
     }
 

@@ -19,6 +19,8 @@ sealed unsafe class LevelFiles : IVexaResManagerImpl {
     public readonly Dictionary<string, Func<SceneObject>> Templates = [];
     /// <summary>Packages that hold something, and textures.</summary>
     public readonly Dictionary<string, Asset> Assets = [];
+    /// <summary>Names that can't be loaded.</summary>
+    public readonly HashSet<string> Missing = [];
     /// <summary>The names of all that was asked for.</summary>
     public readonly List<string> Asked = [];
     public int Handles, Views;
@@ -45,7 +47,7 @@ sealed unsafe class LevelFiles : IVexaResManagerImpl {
     public static SceneObject Hut() => new SceneObject("hut").Add<LevelStreamingSector>().SceneObject;
 
     public IVexaResHandle CreateAssetAsync(string path, Action<IVexaResHandle>? callback, EVexaResType type) =>
-        Wait(path, new(this, () => (object?)Assets.GetValueOrDefault(path) ?? (type == EVexaResType.Asset ? new CustomAssets() : Templates.GetValueOrDefault(path)?.Invoke()), callback));
+        Wait(path, new(this, () => Missing.Contains(path) ? null : (object?)Assets.GetValueOrDefault(path) ?? (type == EVexaResType.Asset ? new CustomAssets() : Templates.GetValueOrDefault(path)?.Invoke()), callback));
 
     public IVexaResHandle CreateUnmanagedDataViewAsync(string name, Action<UnmanagedDataView>? callback) =>
         Wait(name, new(this, () => null, _ => callback?.Invoke(CreateUnmanagedDataView(name))));

@@ -145,6 +145,32 @@ public sealed class SubsceneManagerTests : EngineTest {
     }
 
     [Fact]
+    public void A_piece_whose_better_package_is_missing_stays_as_it_was() {
+        const int fine = 2;
+        SubsceneData.Source At(float x) {
+            var detail = Block(x + 2, green, 1);
+            detail.MeshData = new() { MeshIndex = fine };
+            var piece = Piece(Block(x, red), detail);
+            piece.AssetQualityMask = 0b11;
+            return piece;
+        }
+        files["bay.vsf"] = DataFileWriter.Write(At(-3.5f), At(0.5f));
+        files.Assets["bay_b_low_resources.asset"] = files.Assets["bay_a_low_resources.asset"];
+        files.Missing.Add("bay_a_high_resources.asset");
+        files.Assets["bay_b_high_resources.asset"] = Package((fine, Asset.BuiltIn<Mesh>("Cube")!));
+        Load("bay_a");
+        Load("bay_b", 1);
+        files.Deliver();
+        Assert.Equal("r...r...", Picture());
+        quality.ChangeQuality(1);
+        files.Deliver();
+        Assert.Equal("r...r.g.", Picture());
+        quality.ChangeQuality(0);
+        files.Deliver();
+        Assert.Equal("r...r...", Picture());
+    }
+
+    [Fact]
     public void What_turns_and_moves_takes_its_renderers_along() {
         var piece = Piece(Block(-3.5f, red), Block(-3.5f, green));
         AnimationCurveData.Source Step(float to) => new() { Keys = [new() { OutTangent = float.PositiveInfinity }, new() { Time = 0.5f, Value = to, InTangent = float.PositiveInfinity }, new() { Time = 1, Value = to }] };
