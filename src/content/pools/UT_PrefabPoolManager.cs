@@ -158,7 +158,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         for (; count > 0 && ids.TryDequeue(out long id); count--) {
             if (!m_kCallbackDataDic.Remove(id, out var data)) continue;
             if (m_kResourceLoader!.GetIDObject(id).Alive()) {
-                data.pooledSceneNode.OnGet();
+                try { data.pooledSceneNode.OnGet(); } catch (Exception e) { Log.Exception(e); }       // whoever waits must hear of it all the same
                 Call(data.callback, id);
             } else {
                 Forget(id, data.pooledSceneNode);

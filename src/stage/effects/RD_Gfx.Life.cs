@@ -144,7 +144,7 @@ public sealed partial class RD_Gfx {
     }
 
     void GrowIndicator() {
-        if (!m_kInner.Alive()) m_kInner = Transform.Find("SkillPointTimerMesh") is { } inner ? inner.SceneObject.Get<MeshRenderer>()?.OwnMaterial() : null;
+        if (!m_kInner.Alive()) m_kInner = Transform.Find("SkillPointTimerMesh") is { } inner ? OwnMaterialOf(inner.SceneObject.Get<MeshRenderer>()) : null;
         if (m_kInner.Alive()) m_kInner.SetFloat(_ScalRange, m_fTotalLiftTime > 0 ? Math.Clamp(m_fProcessTime / m_fTotalLiftTime * 0.5f, 0, 0.5f) : 0);
     }
 
@@ -236,6 +236,9 @@ public sealed partial class RD_Gfx {
     public void OnGetFromPool() {
         isPooled = true;
         Prepare();
+        RD_GfxManager.Instance.Forget(this);            // somebody may have begun it while it lay idle
+        m_eGfxState = GfxState.GS_INACTIVE;
+        Transform.LocalScale = authoredScale;           // which the size of its last parent has changed
         foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.Reset();
         if (!SceneObject.Active) SceneObject.Active = true;
         Init();
@@ -254,14 +257,16 @@ public sealed partial class RD_Gfx {
         m_kResHandle = -1;
         (gfxCasterTag, m_cachedTrans, isHiddenByUser, gfxIsHidden) = (GfxCasterTag.Scene, null, false, false);
         (m_bStartScale, m_kScaleCurve, m_kFollowTarge, m_kFacingTarget, m_bOnlyFollowPos, m_iDefaultLayer) = (false, null, null, null, false, -1);
-        Transform.LocalScale = authoredScale;
+        Transform.Rotation = authoredRotation;          // its pool keeps how it stands in the world
         SceneObject.Layer = authoredLayer;
         foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.Undo();
+        UndoLooks();
         SceneObject.Active = false;
     }
 
     void RequestPostEffect(bool isEnable) {
-        if (m_kPostEffectType == PostEffectType.None || GlobalEventManager.GetReuseArg(RD_RenderSetting.PostEffectRequestEventID) is not { } arg) return;
+        if (m_kPostEffectType == PostEffectType.None || hasPostEffect == isEnable || GlobalEventManager.GetReuseArg(RD_RenderSetting.PostEffectRequestEventID) is not { } arg) return;
+        hasPostEffect = isEnable;
         arg.Init((int)m_kPostEffectType, isEnable);
         GlobalEventManager.DispatchEvent(arg);
     }
@@ -281,7 +286,10 @@ public sealed partial class RD_Gfx {
         if (RunsItself && m_eGfxState == GfxState.GS_ACTIVE) Deactive();
     }
 
-    protected override void OnDestroyed() => RD_GfxManager.Instance.Forget(this);
+    protected override void OnDestroyed() {
+        RequestPostEffect(false);                       // it may go with its owner, and never come back to its pool
+        RD_GfxManager.Instance.Forget(this);
+    }
 
     // ---- hidden by somebody, or for want of room ----
 

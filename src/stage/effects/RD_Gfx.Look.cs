@@ -130,6 +130,31 @@ public sealed partial class RD_Gfx {
 
     public void OpenStreamEffect(int iTextureId, float intensity, float x, float y, Colour color) { }
 
+    // ---- what scripts change of its renderers ----
+
+    List<(Material Own, Material Before)>? ownMaterials;
+    Dictionary<SpriteRenderer, Colour>? tinted;         // with the colour of each before
+
+    /// <summary>A copy of the renderer's material for this effect alone. With the pool it is again as it was.</summary>
+    internal Material? OwnMaterialOf(Renderer? renderer) {
+        var before = renderer?.Material;
+        var own = renderer?.OwnMaterial();
+        if (own != null && own != before) (ownMaterials ??= []).Add((own, before!));
+        return own;
+    }
+
+    internal void Tint(SpriteRenderer sprite, Colour colour) {
+        (tinted ??= []).TryAdd(sprite, sprite.Colour);
+        sprite.Colour = colour;
+    }
+
+    void UndoLooks() {
+        if (ownMaterials != null) foreach (var (own, before) in ownMaterials) if (own.Alive() && before.Alive()) own.CopyFrom(before);
+        if (tinted == null) return;
+        foreach (var (sprite, colour) in tinted) if (sprite.Alive()) sprite.Colour = colour;
+        tinted.Clear();
+    }
+
     // ---- leaning with its owner ----
 
     /// <summary>Leans as a unit does; a number below 1 ends that.</summary>

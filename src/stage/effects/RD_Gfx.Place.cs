@@ -58,6 +58,14 @@ public sealed partial class RD_Gfx {
         foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.PrepareTrailEff();
     }
 
+    /// <summary>For one that has just come and been put somewhere: particles begin there, without a trail from where it lay. The rest stays as its user has set it.</summary>
+    internal void BeginHere() {
+        foreach (var layer in m_kGfxLayers) {
+            if (!layer.Alive()) continue;
+            if (layer is RD_GfxLayer_Particle) layer.Active(0); else layer.PrepareTrailEff();
+        }
+    }
+
     // ---- following ----
 
     /// <summary>Goes where the target goes, without turning with it. The offset turns with the target.</summary>

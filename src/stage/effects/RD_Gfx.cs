@@ -123,7 +123,8 @@ public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart {
     Matrix4 m_kOwnerShearMatrix = Matrix4.Identity;
     int authoredLayer;
     Vector3 authoredScale;
-    bool isPrepared, hasStarted, isPooled, isHiddenByUser;
+    Quaternion authoredRotation;
+    bool isPrepared, hasStarted, isPooled, isHiddenByUser, hasPostEffect;
 
     public GfxState State => m_eGfxState;
 
@@ -137,7 +138,7 @@ public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart {
         if (isPrepared) return;
         isPrepared = true;
         if (m_kGfxLayers.Count == 0) SceneObject.GetAllBelow(true, m_kGfxLayers);
-        (authoredLayer, authoredScale) = (SceneObject.Layer, Transform.LocalScale);
+        (authoredLayer, authoredScale, authoredRotation) = (SceneObject.Layer, Transform.LocalScale, Transform.LocalRotation);
         foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.Remember();
         if (!m_bAnimControlNodePos || !m_kAnimControlNode.Alive()) return;
         m_kAnimControlNodeAnim = m_kAnimControlNode.Get<RD_GfxLayer_Animator>();

@@ -44,7 +44,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         if (IsInited) return true;
         if (UT_TimeManager.Instance == null) new SceneObject("Clock of effects") { Scene = Scene.Persistent }.Add<UT_TimeManager>();
         RD_GfxLodManager.Instance.Init();
-        m_fLastUpdateTime = 0;
+        m_fLastUpdateTime = Time.Game;                  // else the first step takes the whole run so far from every lifetime
         return base.Init();
     }
 
@@ -123,7 +123,11 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     /// <summary>Ends all that would end by themselves. Those that end in two steps begin the first one.</summary>
     public void ClearAllAutoGfx() => EndAll(static data => data.m_bAutoDestory, true);
 
-    public void UnRegisterAllGfxData() => EndAll(static _ => true, false);
+    /// <summary>Ends all. Nothing follows them: their pool is about to go.</summary>
+    public void UnRegisterAllGfxData() {
+        foreach (var data in m_kGfxRegisterDataMap.Values) data.m_kGfx?.m_bHasPlayedEndEff = true;
+        EndAll(static _ => true, false);
+    }
 
     void EndAll(Func<RD_GFXRegisterData, bool> which, bool mayDelay) {
         var ids = ListPool<long>.Pop();

@@ -93,7 +93,7 @@ public static partial class RD_Utils {
             gfx.m_kResHandle = id;
             var before = gfx.Transform.Position;
             callback?.Invoke(gfx, id);
-            if (gfx.Alive() && gfx.State == RD_Gfx.GfxState.GS_ACTIVE && gfx.Transform.Position != before) gfx.Refresh();       // it begins where it was put
+            if (gfx.Alive() && gfx.State == RD_Gfx.GfxState.GS_ACTIVE && gfx.Transform.Position != before) gfx.BeginHere();
             return;
         }
         callback?.Invoke(null, 0);
@@ -150,7 +150,7 @@ public static partial class RD_Utils {
     public static void SetBossIndicatorData(RD_Gfx? gfx, System.Numerics.Vector3 scale, bool bIsCircle) {
         if (!gfx.Alive()) return;
         foreach (var renderer in gfx.SceneObject.GetAllBelow<MeshRenderer>(true)) {
-            if (renderer.OwnMaterial() is not { } material) continue;
+            if (gfx.OwnMaterialOf(renderer) is not { } material) continue;
             material.SetFloat(scaleX, scale.X);
             material.SetFloat(scaleY, scale.Z);
         }
@@ -162,7 +162,7 @@ public static partial class RD_Utils {
     /// <summary>Colours the sprites of an effect; without the alpha each stays as clear as it was.</summary>
     public static void ChangeSpriteGfxColor(int iGfxId, Colour NewColor, bool alphaSet) {
         if (RD_GfxManager.Instance.FindGfxRegisterEntity(iGfxId) is not { } gfx) return;
-        foreach (var sprite in gfx.SceneObject.GetAllBelow<SpriteRenderer>(true)) sprite.Colour = alphaSet ? NewColor : NewColor with { A = sprite.Colour.A };
+        foreach (var sprite in gfx.SceneObject.GetAllBelow<SpriteRenderer>(true)) gfx.Tint(sprite, alphaSet ? NewColor : NewColor with { A = sprite.Colour.A });
     }
 
     public static void SetDissolveValue(RD_Gfx? gfx, float value) => Dissolve(gfx, value, static (material, value) => material.SetVector(m_iDissolveTex, material.GetVector(m_iDissolveTex) with { W = value }));
@@ -171,7 +171,7 @@ public static partial class RD_Utils {
 
     static void Dissolve(RD_Gfx? gfx, float value, Action<Material, float> set) {
         if (!gfx.Alive() || gfx.m_kDissolveList == null) return;
-        foreach (var renderer in gfx.m_kDissolveList) if (renderer.Alive() && renderer.OwnMaterial() is { } material) set(material, value);
+        foreach (var renderer in gfx.m_kDissolveList) if (renderer.Alive() && gfx.OwnMaterialOf(renderer) is { } material) set(material, value);
     }
 
     /// <summary>Shows how something would fly from one place to another.</summary>

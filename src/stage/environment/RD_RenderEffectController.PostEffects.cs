@@ -28,14 +28,14 @@ public sealed partial class RD_RenderEffectController {
                 break;
             case PostEffectType.Vignette: PostEffectInUse?.SetInt(Vignette, isActive ? 1 : 0); break;
             case PostEffectType.RadialBlur: RadialBlur(isActive); break;
-            case PostEffectType.Gray: SetGrey(isActive); break;
+            case PostEffectType.Gray: foreach (var look in ms_kControllerList) look.SetGrey(isActive); break;      // also those that wait below this one
         }
     }
 
     void SetGrey(bool on) {
-        if (isGrey == on || LutInUse is not { } lut) return;
+        if (isGrey == on) return;
         isGrey = on;
-        if (on) LayGreyOver(); else SetSaturation(lut, colourfulness);
+        if (on) LayGreyOver(); else if (LutInUse is { } lut) SetSaturation(lut, colourfulness);
     }
 
     /// <summary>After the colours have become others.</summary>

@@ -87,6 +87,7 @@ public sealed partial class RD_RenderEffectController {
 
     /// <summary>Fog is there when the scene wants it and the player allows it.</summary>
     public void ChangePostEffectFog() {
+        if (Instance != this) return;                   // the player's wish still comes here when the look has gone
         bool wanted = !enablePostArea ? enableFog : m_kCurPostAreaData is { enableFog: true } || m_bIsSwitchingPostArea && m_kDstPostAreaData is { enableFog: true };
         bool on = wanted && RenderLevel?.GetFogSwitcher() != false;
         ShaderValues.Global.SetKeyword(FogKeyword, on);

@@ -16,15 +16,14 @@ public sealed partial class LC_PlayAllAtlas : Component {
 
     Sprite[] spritesInAtlas = [];
     Sprite? lastImgSprite;
-    Image? myImg;
     int playSpritesIndex = -1, request;
     double lastRfreshTime;
     ResHandle? altasHandler;
 
-    protected override void OnCreated() {
-        myImg = SceneObject.Get<Image>();
-        SetDuration(playSpriteDuration);
-    }
+    // Also on a panel that was never open.
+    Image? myImg => field.Alive() ? field : field = SceneObject.Get<Image>();
+
+    protected override void OnCreated() => SetDuration(playSpriteDuration);
 
     protected override void OnUpdate() { if (Time.Game - lastRfreshTime >= playSpriteDuration) SwitchNextSprite(); }
 

@@ -34,6 +34,7 @@ public sealed partial class UIModelRenderManager {
             (ModelCameraFOVMatrix, ModelVPMatrixInverse) = (value.Projection, (value.Projection * value.WorldToView).Inverse);
             (value.Clear, value.Background, value.Enabled) = (CameraClear.Colour, default, ModelCameraNeedShow());
             if (m_kModelRT.Alive()) value.Target = m_kModelRT;
+            PlaceAll();
         }
     }
 
@@ -144,7 +145,7 @@ public sealed partial class UIModelRenderManager {
         }
         modelCamera!.Transform.LocalPosition += way * scroll;
         camereChangeOffset += way * scroll;
-        if (LuaScrollRefreshUIModel is not { } tell) return;
-        foreach (var model in m_kModelToUITransMap.Keys) if (model.Alive()) tell(model, true);
+        if (LuaScrollRefreshUIModel is not { } listener) return;
+        foreach (var model in m_kModelToUITransMap.Keys.ToArray()) if (model.Alive()) listener.Tell(model, true, this);
     }
 }

@@ -28,7 +28,13 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
     public Action<Transform, bool>? LuaScrollRefreshUIModel;
 
     /// <summary>Draws the canvases; none when they lie on the screen itself.</summary>
-    public Camera? m_kUICamera;
+    public Camera? m_kUICamera {
+        get;
+        set {
+            field = value;
+            PlaceAll();
+        }
+    }
 
     /// <summary>How far before the camera models stand, in metres.</summary>
     public int iBaseDepth = 30;
@@ -119,9 +125,12 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
         for (int i = 0; i < models.Count; i++) {
             if (!models[i].Alive()) continue;
             models[i].Position = place;
-            LuaRefreshUIModel?.Invoke(models[i], false);
+            LuaRefreshUIModel.Tell(models[i], false, this);
         }
     }
+
+    // Who is told may bind others.
+    void PlaceAll() { foreach (var node in m_kUITransToModelMap.Keys.ToArray()) RefreshUINodeToModelNode(node); }
 
     /// <summary>The point behind the middle of its panel, seen as the camera stands at first; zero for a model without a panel.</summary>
     public Vector3 GetModelWorldPos(Transform? kModelNode) => MiddleOf(kModelNode) is { } middle ? BehindFromDefault(middle) : default;
@@ -180,7 +189,7 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
             else if (!m_kModelRT.Alive() || m_kModelRT.Width != Screen.Width || m_kModelRT.Height != Screen.Height) {
                 ReleaseModelRT(true);
                 EnsureModelRT();
-                foreach (var node in m_kUITransToModelMap.Keys) RefreshUINodeToModelNode(node);
+                PlaceAll();
             }
             if (!UpdateCameraLerp() && m_kModelCamera.Enabled) Zoom();
         }
@@ -192,12 +201,12 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
     /// <summary>Models come and go with their panel.</summary>
     public void SetUINodeBindModelNodeStatue(UIRect? kUITrans, bool bActive) {
         if (kUITrans is null || !m_kUITransToModelMap.TryGetValue(kUITrans, out var models)) return;
-        foreach (var model in models) if (model.Alive()) model.SceneObject.Active = bActive;
+        foreach (var model in models.ToArray()) if (model.Alive()) model.SceneObject.Active = bActive;           // what wakes may bind others
     }
 
     /// <summary>Hides all models until <see cref="RestoreAllModelNodeStatue"/>. Twice is like once.</summary>
     public void CacheAllModelNodeStatue() {
-        foreach (var model in m_kModelToUITransMap.Keys) {
+        foreach (var model in m_kModelToUITransMap.Keys.ToArray()) {
             if (!model.Alive()) continue;
             m_kModelNodeActiveStatusMap.TryAdd(model, model.SceneObject.Active);
             model.SceneObject.Active = false;
@@ -205,8 +214,9 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
     }
 
     public void RestoreAllModelNodeStatue() {
-        foreach (var (model, active) in m_kModelNodeActiveStatusMap) if (model.Alive()) model.SceneObject.Active = active;
+        var before = m_kModelNodeActiveStatusMap.ToArray();
         m_kModelNodeActiveStatusMap.Clear();
+        foreach (var (model, active) in before) if (model.Alive()) model.SceneObject.Active = active;
     }
 
     /// <summary>Above 0 the width of a model's outline; -1 gives its renderers back what their materials say.</summary>

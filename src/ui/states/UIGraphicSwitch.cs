@@ -50,6 +50,14 @@ public sealed partial class UIGraphicSwitch : Component {
     /// <summary><see cref="TMPText"/>, or the one on its object.</summary>
     public Label? TMP_Text_1 => Own(ref TMPText);
 
+    /// <summary>The text whose words change: the given one, or else the <see cref="Graphic"/> if it is one.</summary>
+    internal Label? Words => TMPText.Alive() ? TMPText : GraphicAsText ?? TMP_Text_1;
+
+    /// <summary>The text whose colour tags change: the <see cref="Graphic"/> if it is one.</summary>
+    internal Label? Tagged => GraphicAsText ?? TMP_Text_1;
+
+    Label? GraphicAsText => Graphic is Label text && text.Alive() ? text : null;
+
     /// <summary>Puts the element into a state. Inside of another change the last wish counts.</summary>
     public void GraphicSwitch(int index) {
         InitializeProcessors();

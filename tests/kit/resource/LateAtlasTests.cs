@@ -39,8 +39,10 @@ public sealed class LateAtlasTests : ResourceTest {
         Assert.NotNull(image.Sprite.Texture);
         Assert.Empty(Complaints);
 
+        int held = Resources.GetActiveHandleCount();
         late.SpriteAtlasManagerAtlasRequested("nowhere", static _ => Assert.Fail("there is none"));
         Run(() => Complaints.Contains(" can not load sprite atlas nowhere"));
+        Assert.Equal(held, Resources.GetActiveHandleCount());
     }
 
     [Fact]
@@ -72,6 +74,17 @@ public sealed class LateAtlasTests : ResourceTest {
         film.SetAtlas("nowhere.spriteatlasv2", found => count = found);
         Run(() => count == 0);
         Assert.Same(before, image.Sprite);
+
+        var closed = NewImage();                        // on a panel that opens later
+        closed.Sprite = before;
+        closed.SceneObject.Active = false;
+        var later = closed.SceneObject.Add<LC_PlayAllAtlas>();
+        later.SetAtlas("fire.spriteatlasv2", found => count = found);
+        Run(() => count == 3);
+        closed.SceneObject.Active = true;
+        Assert.NotSame(before, closed.Sprite);
+        later.Enabled = false;
+        Assert.Same(before, closed.Sprite);
     }
 
     [Fact]

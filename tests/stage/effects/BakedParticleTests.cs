@@ -107,6 +107,33 @@ public sealed class BakedParticleTests : EngineTest {
     }
 
     [Fact]
+    public void Who_leaves_while_others_are_turned_takes_nobody_along() {
+        new SceneObject("Eye") { Tag = "MainCamera" }.Add<Camera>();
+        var players = Enumerable.Range(0, 4).Select(static _ => Player(4, mode: 3)).ToArray();
+        var system = BillboardJobSystem.Instance;
+        int others = system.Count - players.Length;
+        system.UpdateObjects();
+        players[3].SceneObject.Active = false;          // in the middle of it
+        App.RunFrames(1);
+        players[0].SceneObject.Active = false;
+        var late = Player(4, mode: 3);
+        system.UpdateObjects();
+        App.RunFrames(1);
+        Assert.Equal(3, system.Count - others);
+        Assert.Equal(3, new[] { players[1], players[2], late }.Select(static p => p.billboardJobSystemIndex).Distinct().Count(i => (uint)i < (uint)system.Count));
+    }
+
+    [Fact]
+    public void A_player_that_begins_anew_shows_its_first_picture_at_once() {
+        var player = Player(3);
+        App.RunFrames(1, 0.1001f);
+        var renderer = player.SceneObject.Get<MeshRenderer>()!;
+        Assert.Same(player.meshArray[1], renderer.Mesh);
+        player.Replay(false);
+        Assert.Same(player.meshArray[0], renderer.Mesh);
+    }
+
+    [Fact]
     public void Native_arrays_grow_and_shrink_by_halves() {
         using var array = new DynamicNativeArray<int>(Lifetime.Permanent);
         for (int i = 0; i < 33; i++) Assert.Equal(i, array.Add(i));

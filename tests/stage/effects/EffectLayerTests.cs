@@ -96,6 +96,35 @@ public sealed class EffectLayerTests : EffectTest {
     }
 
     [Fact]
+    public void A_line_that_doesnt_follow_stays_when_its_source_goes() {
+        var (layer, line) = NewLine();
+        var from = new SceneObject("From");
+        layer.SetLineData(from.Transform, default, null, default, new(3, 0, 0), false);
+        from.DestroyNow();
+        layer.SetArcLineData(0.5f, 0.5f);
+        App.RunFrames(1);
+        Assert.Equal((true, 3f), (layer.SceneObject.Active, line.GetPoint(line.PointCount - 1).X));
+    }
+
+    [Fact]
+    public void Lightning_that_is_hidden_leaves_nothing_in_the_sun() {
+        var place = new SceneObject("Place").Transform;
+        var sun = new SceneObject("Directional Light", place).Add<Light>();
+        new SceneObject("Look", place).Add<RD_RenderEffectController>();
+        float before = sun.Intensity;
+        var layer = new SceneObject("Flash").Add<RD_GfxLayer_Flicker>();
+        layer.m_kFlickerCurve = new(new CurveKey(0, 2));
+        layer.Init();
+        layer.Active(0);
+        layer.Play(layer.m_fStarTime, false);
+        Assert.Equal(before + 2, sun.Intensity);
+        layer.SceneObject.Active = false;
+        layer.Play(layer.m_fStarTime, false);           // its effect goes on
+        layer.Deactive();
+        Assert.Equal(before, sun.Intensity);
+    }
+
+    [Fact]
     public void Meshes_are_built_by_numbers() {
         var layer = new SceneObject("Ring").Add<MeshRenderer>().SceneObject.Add<RD_GfxLayer_Mesh>();
         (layer.m_iMeshType, layer.m_afProgramMeshParameter, layer.m_aiSheetCountConfig) = (1, [1, 2, 3, 2], new(4, 2));

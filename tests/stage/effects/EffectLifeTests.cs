@@ -1,9 +1,14 @@
 using System.Numerics;
+using Client.Base;
 using Client.Stage;
 using Engine;
 using Engine.Effects;
+using Engine.Graphics;
 using Engine.Maths;
+using Engine.Motion;
 using Engine.Scenes;
+using GlobalEvent;
+using ZkQS.Render;
 
 namespace Stage.Tests.Effects;
 
@@ -108,6 +113,106 @@ public sealed class EffectLifeTests : EffectTest {
         Assert.Equal(gfx, Take("spark"));
         Assert.Equal((3, true, true, 1f, Vector3.One, false), (gfx.SceneObject.Layer, layer.SceneObject.Active, gfx.SceneObject.Active, layer.SceneObject.Get<ParticleEmitter>()!.Speed, gfx.Transform.LocalScale, gfx.m_bOnlyFollowPos));
         Assert.Null(layer.kCustomMat);
+    }
+
+    [Fact]
+    public void Where_it_hung_and_how_it_dissolved_is_gone_too() {
+        var template = Template("spark");
+        var sprite = new SceneObject("Sign", template.Transform).Add<SpriteRenderer>();
+        template.m_kDissolveList = [template.SceneObject.GetBelow<ParticleRenderer>(true)!];
+        var parent = new SceneObject("Turned") { Transform = { LocalScale = new(3), EulerAngles = new(0, 90, 0) } }.Transform;
+        for (int i = 0; i < 2; i++) {
+            var gfx = Take("spark");
+            sprite = gfx.SceneObject.GetBelow<SpriteRenderer>()!;
+            var material = gfx.m_kDissolveList[0].Material!;
+            Assert.Equal((Vector3.One, Colour.White, 0f), (gfx.Transform.LocalScale, sprite.Colour, material.GetFloat("_DissolveStrength")));
+            Assert.Equal(1, gfx.Transform.Forward.Z, 1e-4f);
+            gfx.SetParent(parent, false);
+            RD_Utils.SetDissolveStrengthValue(gfx, 1);
+            RD_Utils.ChangeSpriteGfxColor(gfx.gfxHandleId, Colour.Clear, true);
+            Assert.Equal((Colour.Clear, 1f), (sprite.Colour, gfx.m_kDissolveList[0].Material!.GetFloat("_DissolveStrength")));
+            gfx.Deactive();
+        }
+    }
+
+    [Fact]
+    public void Who_begins_an_effect_that_was_given_back_does_no_harm_to_the_next_one() {
+        Template("spark");
+        var gfx = Take("spark");
+        gfx.Deactive();
+        gfx.Active();
+        Manager.RegisterGfx(gfx, true, 0.5f, 1);
+        Assert.Equal(gfx, Take("spark"));
+        Run(1);
+        Assert.Equal((RD_Gfx.GfxState.GS_ACTIVE, 1), (gfx.State, Manager.GetGfxCount()));
+    }
+
+    [Fact]
+    public void Its_length_is_that_of_its_particles_whoever_asked_before() {
+        var gfx = Template("spark");
+        gfx.GetDuration();
+        gfx.SceneObject.Active = true;
+        gfx.Init();
+        gfx.Active();
+        Assert.Equal(2, gfx.GetDuration());
+    }
+
+    [Fact]
+    public void What_a_user_hides_as_it_comes_stays_hidden_wherever_it_is_put() {
+        var template = Template("horde");
+        var figures = new SceneObject("Figures", template.Transform);
+        var one = new SceneObject("One", figures.Transform).Add<MeshRenderer>();
+        var layer = figures.Add<RD_GfxLayer_GPUSkinning>();
+        (layer.m_kMeshRendererList, layer.m_kGPUAnimPlayerList) = ([one], [one.SceneObject.Add<Animator>()]);
+        RD_Gfx? got = null;
+        RD_Utils.AllocGfx("horde", (gfx, _) => {
+            (got = gfx)!.Transform.Position = new(5, 0, 0);
+            gfx!.HideGPUSkinningRender(0, 0);
+        }, 3);
+        Deliver();
+        Assert.False(got!.SceneObject.GetBelow<MeshRenderer>(true)!.Enabled);
+    }
+
+    [Fact]
+    public void A_new_game_begins_without_what_the_last_one_left() {
+        Template("end");
+        Template("blow").m_kDeactiveGfxName = "end";
+        Take("blow");
+        App.RunFrames(100, 0.1f);
+        Manager.Uninit();
+        Manager.Init();
+        var gfx = Take("blow");
+        Assert.Null(Scene.FindObject("end(Clone)", true));
+        Manager.RegisterGfx(gfx, true, 1, 1);
+        Run(0.5f);
+        Assert.Equal(RD_Gfx.GfxState.GS_ACTIVE, gfx.State);     // those ten seconds aren't its own
+    }
+
+    sealed class Broken : RD_GfxLayerBase { public override void Init() => throw new InvalidOperationException("Broken layer"); }
+
+    [Fact]
+    public void Whoever_waits_for_a_broken_effect_hears_of_it() {
+        new SceneObject("Part", Template("broken").Transform).Add<Broken>();
+        Assert.NotNull(Take("broken"));
+        Assert.Contains("Broken layer", TakeError());
+    }
+
+    [Fact]
+    public void What_it_does_to_the_whole_picture_ends_also_when_it_goes_with_its_owner() {
+        List<(int, bool)> asked = [];
+        GlobalEventManager.Init(10);
+        GlobalEventManager.SetTypeMapping(new() { [4] = typeof(GlobalEventArg_PostEffectRequest) });
+        RD_RenderSetting.PostEffectRequestEventID = 4;
+        GlobalEventManager.RegisterEvent(4, arg => asked.Add((((GlobalEventArg_PostEffectRequest)arg!).PostEffectType, ((GlobalEventArg_PostEffectRequest)arg).IsEnable)));
+        try {
+            Template("faint").m_kPostEffectType = PostEffectType.Gray;
+            Take("faint").Deactive();
+            Assert.Equal([(13, true), (13, false)], asked);
+            var owner = new SceneObject("Owner");
+            Take("faint").SetParent(owner.Transform);
+            owner.DestroyNow();
+            Assert.Equal([(13, true), (13, false), (13, true), (13, false)], asked);
+        } finally { GlobalEventManager.UnInit(); }
     }
 
     [Fact]

@@ -95,6 +95,18 @@ public sealed class LookTests : EngineTest {
     }
 
     [Fact]
+    public void Grey_that_ends_under_another_look_doesnt_come_back_with_the_first() {
+        var lut = new Material(null);
+        lut.SetVector("_HueSatConP", new(0, 12, 0, 0));
+        var first = Look(l => l.m_kLutMat = lut);
+        first.PostEffectTypeSwitch((int)PostEffectType.Gray, true);
+        var second = Look(l => l.m_kLutMat = lut);
+        second.PostEffectTypeSwitch((int)PostEffectType.Gray, false);
+        second.SceneObject.DestroyNow();
+        Assert.Equal(12, first.LutInUse!.GetVector("_HueSatConP").Y);
+    }
+
+    [Fact]
     public void Quality_decides_on_shadows_and_wishes_of_the_player_on_fog() {
         var sun = new SceneObject("Directional Light", place.Transform).Add<Light>();
         var look = Look(l => l.enableFog = true);
@@ -111,6 +123,9 @@ public sealed class LookTests : EngineTest {
                 QS_QualitySystem.Instance.SetDriverDetialLevel(grade);
                 Assert.Equal(shadows, sun.Shadows);
             }
+            look.SceneObject.DestroyNow();
+            level.PostEffect.SetPostEffectFog(true);                    // with nobody there whose fog it is
+            Assert.False(values.HasKeyword("ENABLE_FOG"));
         } finally { QS_QualitySystem.Instance.UnInit(); }
     }
 

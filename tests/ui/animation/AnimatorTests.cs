@@ -102,6 +102,13 @@ public sealed class AnimatorTests : EngineTest {
         Run(5);
         Assert.Contains("rude", TakeError());
         Assert.Equal((EState.STOP, 100), (rude.State, At(rude)));
+
+        var again = Add<UIAnimatorMovementRelative>();  // begins anew when it hears of its end
+        (again.RelativePosition, again.length, again.delay) = (new(-40, 0, 0), 0.2f, 0.2f);
+        again.OnStateChanged = static (animator, _, to) => { if (to == EState.STOP) animator.Play(true); };
+        again.Play(true);
+        Run(5);
+        Assert.Equal((EState.DELAY, -40), (again.State, At(again)));
     }
 
     [Fact]

@@ -39,6 +39,12 @@ public sealed class ElementTests : EngineTest {
         Assert.Equal((rest, false), (Pose(), shake.Enabled));
         shake.SimulateAnim(0.1f);
         Assert.True(float.IsFinite(Pose().Item1.X));
+        shake.shakingData.duration = 0.5f;
+        shake.SimulateAnim(0.1f);                       // a slider has left it out of its place
+        Assert.NotEqual(rest, Pose());
+        shake.PlayAnim();
+        shake.ResetAnim();
+        Assert.Equal(rest, Pose());
     }
 
     [Fact]

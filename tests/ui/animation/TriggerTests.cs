@@ -1,5 +1,6 @@
 using Client.UI;
 using Engine;
+using Engine.Motion;
 using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;
@@ -124,6 +125,42 @@ public sealed class TriggerTests : EngineTest {
         foreach (var (time, expected) in new[] { (0.5f, ""), (2, "sound event"), (3, ""), (0.5f, "event"), (1, "sound event"), (0, "event"), (-1, "start") }) {
             common.SimulateAll(CommonTriggerType.Custom1, time);
             Assert.Equal(expected, TakeHeard());
+        }
+    }
+
+    [Fact]
+    public void An_effect_that_comes_late_is_seen_while_a_slider_moves_it() {
+        var load = UIAnimationExternalDependency.DynamicLoad;
+        Action<SceneObject, int>? deliver = null;
+        UIAnimationExternalDependency.DynamicLoad = (_, callback, _) => deliver = callback;
+        var common = Add(new UIAnimTrigger { fxObjectList = [new() { fxObject = new SceneObject("sparks") }] });
+        window.Active = true;
+        common.TriggerList[0].OnDriven(true, 1);
+        var sparks = new SceneObject("sparks", common.Transform);
+        deliver!(sparks, 1);
+        Assert.True(sparks.Active);
+        UIAnimationExternalDependency.DynamicLoad = load;
+    }
+
+    [Fact]
+    public void A_puppet_goes_on_with_what_it_did_before_its_sequence() {
+        static PuppetAnimation Animation(string name) => new() { Name = name, Swaps = [new() { Time = 0.1f, Part = "arm" }] };
+        var puppet = new SceneObject("puppet", window.Transform).Add<PuppetGraphic>();
+        puppet.Puppet = new() { Bones = [new() { Name = "body" }], Parts = [new() { Name = "arm", Bone = "body" }], Animations = [Animation("rest"), Animation("jump"), Animation("wave")] };
+        puppet.Animation = "rest";
+        var jumps = puppet.SceneObject.Add<UIAnimationPlaySpineSequence>();
+        (jumps.m_pkSkeletonGraphic, jumps.m_tSequenceItems) = (puppet, [new() { kAnimName = "jump", iRepeatCount = 2 }, new() { kAnimName = "unknown" }]);
+        var common = Add(new UIAnimTrigger { triggerType = CommonTriggerType.Custom1, uiTotalCommanderList = [new() { uiTotalCommander = puppet.SceneObject.Add<UIAnimatorTotalCommander>() }] });
+        window.Active = true;
+        foreach (string before in new[] { "rest", "wave" }) {
+            puppet.Play(0, before, true);
+            common.PlayAll(CommonTriggerType.Custom1);
+            App.RunFrames(2, 0.05f);
+            Assert.Equal(("jump", 0.2f), (puppet.GetEntry(0)?.Animation, jumps.length));
+            App.RunFrames(8, 0.05f);
+            Assert.Null(puppet.GetEntry(0));
+            common.ResetAll(CommonTriggerType.Custom1);
+            Assert.Equal(before, puppet.GetEntry(0)?.Animation);
         }
     }
 

@@ -55,6 +55,17 @@ public sealed class DynamicListTests : EngineTest {
     }
 
     [Fact]
+    public void A_cell_can_ask_for_fewer_rows_while_it_is_filled() {
+        list.SetCellByIndexCallback((row, cell) => {
+            shown[cell] = row;
+            if (row == 4) list.SetData(1);
+        });
+        list.SetData(99);
+        App.RunFrames(3);
+        Assert.Equal([0, 1], Seen().Select(static seen => seen.Row));
+    }
+
+    [Fact]
     public void Rows_can_come_and_be_scrolled_to_in_one_frame() {
         list.SetData(99);
         App.RunFrames(2);

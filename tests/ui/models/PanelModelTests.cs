@@ -119,6 +119,23 @@ public class PanelModelTests : EngineTest {
     }
 
     [Fact]
+    public void Models_that_came_before_the_camera_are_placed_with_it_whatever_scripts_do() {
+        var (first, second, third) = (Panel(1, 0, 40), Panel(2, 40, 40), Panel(3, 80, 40));
+        Transform one = Wall(Colour.White), two = Wall(Colour.White), three = Wall(Colour.White);
+        Models.m_kModelCamera = null;
+        Models.AddModelUINode(first.Node, first.Canvas, one);
+        Models.AddModelUINode(second.Node, second.Canvas, two);
+        Models.LuaRefreshUIModel = (model, _) => {
+            if (model != one) return;
+            Models.AddModelUINode(third.Node, third.Canvas, three);
+            throw new InvalidOperationException("torn");
+        };
+        Models.m_kModelCamera = eye;
+        Assert.Contains("torn", TakeError());
+        Assert.Equal([20, 60, 100], new[] { one, two, three }.Select(model => MathF.Round(eye.WorldToScreen(model.Position).X)));
+    }
+
+    [Fact]
     public void Every_canvas_has_its_own_view() {
         var (under, over) = (Panel(1, 0, 100), Panel(2, 0, 100));
         Models.AddModelUINode(under.Node, under.Canvas, Wall(Colour.White));

@@ -89,7 +89,7 @@ public sealed class StateTests : EngineTest {
         { "Size", new Vector2(30, 40), "", s => s.RectTransform!.SizeDelta, new Vector2(30, 40) },
         { "Scale", new Vector2(2, 3), "", s => s.RectTransform!.LocalScale, new Vector3(2, 3, 1) },
         { "Offset", new Vector4(10, 20, 30, 40), "", s => (s.RectTransform!.CornerMin, s.RectTransform.CornerMax), (new Vector2(10, 40), new Vector2(-30, -20)) },
-        { "ColorFulness", 0f, "", s => string.Join(' ', s.SceneObject.GetAllBelow<Graphic>(includeInactive: true).Select(static g => g.m_ColorFulness)), "0 0 1" },
+        { "ColorFulness", 0f, "", s => string.Join(' ', s.SceneObject.GetAllBelow<Graphic>(includeInactive: true).Select(static g => g.m_ColorFulness)), "0 0 1 1" },
         { "LayoutPadding", new Vector4(1.9f, -2.7f, 3.5f, 0), """{ "type": "GridLayout" }""", s => s.SceneObject.Get<GridLayout>()!.Padding is var p ? (p.Left, p.Top, p.Right, p.Bottom) : null, (1, -2, 3, 0) },
         { "LayoutDirection", FlexibleLayoutGroup.Direction.Vertical, """{ "type": "FlexibleLayoutGroup" }""", s => s.SceneObject.Get<LineLayout>()!.Vertical, true },
         { "FlexibleLayoutGroup", new FlexibleLayoutGroupData { ControlChildSize = new() { ChildControlHeight = true }, Spacing = 4 }, """{ "type": "FlexibleLayoutGroup" }""",
@@ -110,11 +110,21 @@ public sealed class StateTests : EngineTest {
     public void A_state_changes_what_it_names(string property, object value, string component, Func<UIGraphicSwitch, object?> shown, object expected) {
         UIGraphicSwitch.Translate = static key => $"text {key}";
         var element = Make(Text((property, [value, value])), component.Length > 0 ? component : """{ "type": "UIRect" }, { "type": "Image" }""",
-            """{ "active": false, "components": [ { "type": "Label" } ] }, { "components": [ { "type": "RawImage", "m_IsOpenColorFulness": false } ] }""");
+            """{ "active": false, "components": [ { "type": "Label" } ] }, { "components": [ { "type": "RawImage", "m_IsOpenColorFulness": false } ] }, { "components": [ { "type": "Polygon" } ] }""");
         element.Transform.LocalScale = new(1, 1, 5);
         element.GraphicSwitch(1);
         Assert.Equal(expected, shown(element));
         element.GraphicSwitch(7);                           // has no such state: no record changes anything, and nothing fails
+    }
+
+    [Fact]
+    public void The_text_may_be_the_graphic_of_another_object() {
+        UIGraphicSwitch.Translate = static key => $"text {key}";
+        var element = Make(Text(("Localization", ["7", "8"]), ("TMPOverrideTags", [false, true])), """{ "type": "UIRect" }""", """{ "components": [ { "type": "Label" } ] }""");
+        var text = element.SceneObject.GetBelow<Label>()!;
+        element.Graphic = text;
+        element.GraphicSwitch(1);
+        Assert.Equal(("text 8", true), (text.Text, text.IgnoresColourTags));
     }
 
     [Fact]

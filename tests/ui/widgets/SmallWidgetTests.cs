@@ -142,7 +142,22 @@ public sealed class SmallWidgetTests : EngineTest {
         guide.Clear();
         Hand.Press(400, 300);
         Hand.Release();
-        Assert.Equal(["button", "cover", "button"], told);
+        guide.m_kRaycastLocationValidEvent = static (_, _) => throw new InvalidOperationException("torn");
+        Hand.Press(400, 300);
+        Hand.Release();
+        Assert.Equal(["button", "cover", "button", "button"], told);
+        Assert.All(Errors, static e => Assert.Contains("torn", e));
+        Errors.Clear();
+    }
+
+    [Fact]
+    public void A_wheel_can_be_lit_before_it_is_opened() {
+        var plate = Hand.Plate(screen.Transform, 400, 300, 80, 80).SceneObject;
+        var material = plate.Get<Image>()!.Material = new(Shader.Find("UI/Default"));
+        plate.Active = false;
+        plate.Add<UIWheelHighlight>().SetHighlightSegments([1, 1, 12, 3]);
+        plate.Active = true;
+        Assert.Equal((2, 8), (material.GetFloat("_MultiHighlightCount"), material.GetFloat("_SegmentCount")));
     }
 
     [Fact]

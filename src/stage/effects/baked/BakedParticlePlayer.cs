@@ -49,6 +49,7 @@ public abstract partial class BakedParticlePlayer : Component {
         else if (!isPlaying) {
             (currentIndex, switchIntervalAcc, isPlaying) = (0, Time.Delta, true);
             if (meshRenderer.Alive()) meshRenderer.Enabled = true;
+            ApplyIndex(0, true);                        // not the last picture of the time before
         }
         system.CopyToPlayerSystem(this, effectPlayerJobSystemIndex);
         if (withChildren) Others(static player => player.Play(false));

@@ -72,7 +72,7 @@ public sealed unsafe class BillboardJobSystem : Component {
         int index = player.billboardJobSystemIndex;
         player.billboardJobSystemIndex = EffectPlayerJobSystem._INDEX_REMOVED;
         if (index == EffectPlayerJobSystem._INDEX_DEFER_ADD) defer_add_players.Remove(player);
-        else if (jobCompleted) RemoveAt(index);
+        else if (jobCompleted && defer_remove_indexes.Count == 0) RemoveAt(index);      // else the places that wait would be those of others
         else defer_remove_indexes.Add(index);
     }
 

@@ -111,6 +111,7 @@ public sealed class RD_GfxLodCondition_TotalImportance : IRD_GfxLodCondition {
         foreach (var gfx in _activeSet) gfx.gfxFinalScore = RD_GfxLodCalculator.ComputeScore(gfx, GfxSceneType.Social, config);
         Sort();
         foreach (var gfx in _sortBuffer) {
+            if (!_activeSet.Contains(gfx)) continue;    // it ended with one that was hidden just now
             if (gfx.gfxIsHidden && !ComesBack(gfx)) Drop(gfx);
             else if (gfx.gfxImportance == GfxImportance.NeverDowngrade) {
                 gfx.HideForBudget(false);

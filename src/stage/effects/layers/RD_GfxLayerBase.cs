@@ -124,6 +124,9 @@ public abstract partial class RD_GfxLayerBase : Component {
         if (m_kTrailRenderer.Alive()) m_kTrailRenderer.Enabled = false;
     }
 
+    /// <summary>For layers whose window is that of what they play.</summary>
+    protected void SetWindow(float start, float end) => (m_fStarTime, m_fEndTime, length) = (start, end, end - start);
+
     /// <summary>Its object has jumped.</summary>
     public virtual void PrepareTrailEff() { if (m_kTrailRenderer.Alive()) m_kTrailRenderer.Clear(); }
 

@@ -27,7 +27,8 @@ public sealed partial class RD_GfxLayer_Animator : RD_GfxLayerBase {
         m_kParticleSystem ??= SceneObject.Get<ParticleEmitter>();
         m_iStateHash = m_kStateName.Length > 0 ? Animator.IdOf(m_kStateName) : 0;
         (fSimulationSpeedMultiplier, m_fSimulationSpeed) = (1, m_kParticleSystem?.Speed ?? 1);
-        (m_fStarTime, m_fEndTime, m_fPassTime) = (0, m_fAnimLen, 0);
+        m_fPassTime = 0;
+        SetWindow(0, m_fAnimLen);
         base.Init();
     }
 

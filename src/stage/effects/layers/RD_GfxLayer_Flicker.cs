@@ -18,7 +18,7 @@ public sealed partial class RD_GfxLayer_Flicker : RD_GfxLayerBase {
     public override bool GetNeedUpdate() => true;
 
     public override bool Play(float fDeltaTime, bool bAnimationEnd) {
-        if (m_kFlickerCurve != null) Shine(m_kFlickerCurve.At(fDeltaTime - m_fStarTime));
+        if (m_kFlickerCurve != null && EnabledInTree) Shine(m_kFlickerCurve.At(fDeltaTime - m_fStarTime));
         return true;
     }
 

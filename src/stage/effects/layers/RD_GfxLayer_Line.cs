@@ -91,7 +91,7 @@ public sealed partial class RD_GfxLayer_Line : RD_GfxLayerBase {
 
     void Follow() {
         if (!m_kSourceTran.Alive()) {
-            Lose();
+            if (m_bUpdate) Lose(); else mustDraw = false;       // one that doesn't follow stays as it is
             return;
         }
         var start = At(m_kSourceTran, m_vSourceOffset);

@@ -30,7 +30,7 @@ public sealed partial class RD_GfxLayer_Particle : RD_GfxLayerBase {
             return;
         }
         (m_fInitParticleStartSize, m_fSimulationSpeed) = (system.StartSize, system.Speed);
-        (m_fStarTime, m_fEndTime) = (system.StartDelay, system.StartDelay + system.Duration + Math.Max(system.Lifetime.X, system.Lifetime.Y));
+        SetWindow(system.StartDelay, system.StartDelay + system.Duration + Math.Max(system.Lifetime.X, system.Lifetime.Y));
         m_bIsInited = true;
         base.Init();
     }

@@ -15,15 +15,17 @@ public sealed partial class UICaptureBlur : Component {
 
     Canvas? m_Canvas;
     RenderTexture? picture;
+    bool hidesCanvas;
 
     protected override void OnEnabled() {
         if (!USE_CAPTURE_BLUR) return;
         m_kTargetRawImage ??= SceneObject.Get<RawImage>();
-        if (IsInCludeUI && (m_Canvas ??= SceneObject.GetAbove<Canvas>()) is { } canvas) canvas.Enabled = false;       // but not this panel
+        if (IsInCludeUI && (m_Canvas ??= SceneObject.GetAbove<Canvas>()) is { } canvas) (canvas.Enabled, hidesCanvas) = (false, true);       // but not this panel
         CaptureBlurManager.Instance.DrawCurrentFrame(BlurSize, IsInCludeUI, Show);
     }
 
     protected override void OnDisabled() {
+        ShowCanvas();
         if (!USE_CAPTURE_BLUR || CaptureBlurManager.IsDestroy()) return;
         CaptureBlurManager.Instance.Cancel(Show);
         if (m_kTargetRawImage.Alive()) m_kTargetRawImage.Texture = null;
@@ -32,8 +34,13 @@ public sealed partial class UICaptureBlur : Component {
     }
 
     void Show(RenderTexture? taken) {
-        if (IsInCludeUI && m_Canvas.Alive()) m_Canvas.Enabled = true;
+        ShowCanvas();
         picture = taken;
         if (taken != null && m_kTargetRawImage.Alive()) m_kTargetRawImage.Texture = taken;
+    }
+
+    void ShowCanvas() {
+        if (hidesCanvas && m_Canvas.Alive()) m_Canvas.Enabled = true;
+        hidesCanvas = false;
     }
 }

@@ -40,6 +40,7 @@ public abstract partial class RD_MirrorCamera : Component {
             return;
         }
         if (!reflectionCam.Alive()) {
+            Close();                                    // it may have gone with its scene
             reflectionCam = new SceneObject(CameraName).Add<Camera>();
             Camera.Drawing += Prepare;
         }

@@ -13,7 +13,7 @@ public sealed partial class UIShakingAnim : Component, IUIAnimatorElement {
     Vector2 initialPos;
     Quaternion initialRot;
     Vector3 initialScale;
-    bool isPlaying, isRestKnown;
+    bool isPlaying, isOut;                              // the second: not where it rests
     double startTime;
 
     [Stored] public ShakingAnimData shakingData = new();
@@ -32,14 +32,14 @@ public sealed partial class UIShakingAnim : Component, IUIAnimatorElement {
     public void PlayAnim() {
         StopAnim();
         for (int track = 0; track < (playType == PlayType.Desync ? ShakingAnimData.Tracks : 1); track++) shakingData.Play(track);
-        RememberRest();
+        LeaveRest();
         (isPlaying, startTime, Enabled) = (true, Time.Game, true);
     }
 
     /// <summary>Ends, and puts the element back.</summary>
     public void StopAnim() {
-        if (!isPlaying) return;
-        (isPlaying, Enabled) = (false, false);
+        if (!isOut) return;
+        (isPlaying, isOut, Enabled) = (false, false, false);
         Show(default, 0, default);
     }
 
@@ -47,11 +47,11 @@ public sealed partial class UIShakingAnim : Component, IUIAnimatorElement {
     public void ResetAnim() => StopAnim();
 
     public void SimulateAnim(float time) {
-        if (!isRestKnown) RememberRest();
+        if (!isOut) LeaveRest();
         ShowAsOne(time);
     }
 
-    void RememberRest() => (initialPos, initialRot, initialScale, isRestKnown) = (rectTransform.AnchoredPosition, Transform.LocalRotation, Transform.LocalScale, true);
+    void LeaveRest() => (initialPos, initialRot, initialScale, isOut) = (rectTransform.AnchoredPosition, Transform.LocalRotation, Transform.LocalScale, true);
 
     void ShowAsOne(float time) {
         float v = shakingData.UpdateAnim(0, time);

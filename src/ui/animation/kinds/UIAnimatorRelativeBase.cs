@@ -36,7 +36,7 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
 
     public override void Finish() {
         base.Finish();
-        if (!NeedLockEditor || IsFinishResetPos) Rest();
+        if (!IsPlaying() && (!NeedLockEditor || IsFinishResetPos)) Rest();           // else whoever heard of its end has begun it anew
     }
 
     public override void Stop() {

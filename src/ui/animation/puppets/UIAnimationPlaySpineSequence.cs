@@ -12,7 +12,7 @@ namespace UIAnimation;
 /// <summary>Plays several animations of a puppet one after another. A reset brings back what played before.</summary>
 public sealed partial class UIAnimationPlaySpineSequence() : UIAnimator(1) {
     string m_kInitialAnimName = "";
-    bool m_bInitialLoop, hasBegun;
+    bool m_bInitialLoop, isRunning, hasBegun;           // its animations are on the track; it has yet to give back what was there
 
     [Stored] public PuppetGraphic? m_pkSkeletonGraphic;
     [Stored] public List<SpineAnimSequenceItem> m_tSequenceItems = [];
@@ -30,8 +30,8 @@ public sealed partial class UIAnimationPlaySpineSequence() : UIAnimator(1) {
 
     protected override void OnStartPlay() {
         if (Graphic is not { } graphic) return;
-        if (!hasBegun && graphic.GetEntry(m_iTrackIndex) is { } before) (m_kInitialAnimName, m_bInitialLoop) = (before.Animation, before.Loops);
-        hasBegun = true;
+        if (!isRunning && graphic.GetEntry(m_iTrackIndex) is { } before) (m_kInitialAnimName, m_bInitialLoop) = (before.Animation, before.Loops);
+        isRunning = hasBegun = true;
         if (CalculateTotalLength() is > 0 and var all) AnimationLength = all;
 
         bool isFirst = true;
@@ -42,14 +42,18 @@ public sealed partial class UIAnimationPlaySpineSequence() : UIAnimator(1) {
         }
     }
 
-    protected override void OnStop() => Graphic?.Clear(m_iTrackIndex);
+    protected override void OnStop() {
+        if (isRunning) Graphic?.Clear(m_iTrackIndex);
+        isRunning = false;
+    }
+
     protected override void OnReset() => Restore();
     public override void OnRemove() => Restore();
 
     void Restore() {
-        if (Graphic is not { } graphic) return;
+        if (!hasBegun || Graphic is not { } graphic) return;
         if (m_kInitialAnimName == "") graphic.Clear(m_iTrackIndex); else graphic.Play(m_iTrackIndex, m_kInitialAnimName, m_bInitialLoop);
-        hasBegun = false;
+        isRunning = hasBegun = false;
     }
 
     public override void OnTargetChanged() { }

@@ -49,7 +49,9 @@ public sealed partial class UIAnimTrigger_FxObject : UIAnimTrigger_Base {
         if (!isLoading) { DynamicDestroy(handle); return; }             // its panel has gone meanwhile
         (fxObjectInstance, handleId, isLoading) = (instance, handle, false);
         uiParticle = instance.GetAndAddComponent<UIParticle>();
-        if (isPlaying) StartPlay(); else ResetAnim();
+        if (isPlaying) { StartPlay(); return; }
+        ResetAnim();
+        instance.Active = isDriven;
     }
 
     public override void PlayNow() {

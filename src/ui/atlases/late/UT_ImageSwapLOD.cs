@@ -38,6 +38,7 @@ public sealed class UT_ImageSwapLOD : Singleton<UT_ImageSwapLOD> {
         NewResourceManager.Instance.AsyncLoadAsset(atlasName + Ending, LoadType.SpriteAtlasAsset, handle => {
             if (handle.Asset is not SpriteAtlas atlas) {
                 Log.Error(" can not load sprite atlas " + atlasName);
+                handle.Dispose();                       // or the next request would get the same failure
                 return;
             }
             callback(atlas);

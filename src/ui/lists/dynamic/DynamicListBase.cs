@@ -13,6 +13,8 @@ public abstract partial class DynamicListBase : Component {
     private protected readonly List<Vector2> m_ItemsSize = [];
     bool m_IsDataDirty = true, m_IsLayoutDirty = true;
 
+    /// <summary>There are other rows, which are measured in the next frame.</summary>
+    private protected bool IsDataDirty => m_IsDataDirty;
     /// <summary>Rows have changed, and are placed in the next frame.</summary>
     private protected bool IsLayoutDirty => m_IsLayoutDirty;
 

@@ -85,6 +85,7 @@ public partial class DynamicScrollList : DynamicListBase {
         for (int row = first; row < end; row++) {
             var cell = m_ItemUsingList[row - first];
             Shows(row - first, row, cell);
+            if (IsDataDirty) return;                    // who fills it has asked for other rows
             cell.RefreshItem(m_Datas[row], m_ItemsSize[row]);
             cell.RectTransform.AnchoredPosition = Way == 0 ? corner with { X = starts[row] } : corner with { Y = -starts[row] };
         }

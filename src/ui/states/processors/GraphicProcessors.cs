@@ -30,7 +30,7 @@ sealed class ColorFulnessSwitcherProcessor : SwitcherProcessor<float> {
     static readonly List<Graphic> found = [];
 
     protected override void SwitchInternal(int index, UIGraphicSwitch context) {
-        foreach (var graphic in context.SceneObject.GetAllBelow(includeInactive: true, found)) if (graphic.m_IsOpenColorFulness) graphic.SetColorFulness(GetValue(index));
+        foreach (var graphic in context.SceneObject.GetAllBelow(includeInactive: true, found)) if (graphic is Label or Image or RawImage && graphic.m_IsOpenColorFulness) graphic.SetColorFulness(GetValue(index));
         found.Clear();
     }
 

@@ -17,7 +17,7 @@ sealed class TMPFontSizeSwitcherProcessor() : TextProcessor<float>(static t => t
 sealed class TMPAlignmentSwitcherProcessor() : TextProcessor<TextAlign>(static t => t.Align, static (t, v) => t.Align = v, TextAlign.Left | TextAlign.Top);
 
 [SwitcherProcessor("TMPOverrideTags", "TMP覆盖标签", "All letters have the colour of the text")]
-sealed class TMPOverrideTagsSwitcherProcessor() : TextProcessor<bool>(static t => t.IgnoresColourTags, static (t, v) => t.IgnoresColourTags = v);
+sealed class TMPOverrideTagsSwitcherProcessor() : PropertySwitcherProcessor<Label, bool>(static s => s.Tagged, static t => t.IgnoresColourTags, static (t, v) => t.IgnoresColourTags = v);
 
 [SwitcherProcessor("TMPFontMaterial", "TMP字体材质", "What the letters are drawn with")]
 sealed class TMPFontMaterialSwitcherProcessor() : ReferenceSwitcherProcessor<Material>(static s => s.TMP_Text_1?.Material, static (s, v) => { if (s.TMP_Text_1 is { } text) text.Material = v; });
@@ -45,14 +45,14 @@ sealed class LocalizationSwitcherProcessor : SwitcherProcessor<string> {
 
     /// <summary>Also when the language is another one.</summary>
     public void Apply(int index, UIGraphicSwitch context) {
-        if (context.TMP_Text_1 is { } text && long.TryParse(GetValue(index), NumberStyles.Integer, CultureInfo.InvariantCulture, out long key)) text.Text = UIGraphicSwitch.Translate?.Invoke(key) ?? "";
+        if (context.Words is { } text && long.TryParse(GetValue(index), NumberStyles.Integer, CultureInfo.InvariantCulture, out long key)) text.Text = UIGraphicSwitch.Translate?.Invoke(key) ?? "";
     }
 
     public override object GetCurrentValue(UIGraphicSwitch context) => "";
 }
 
 [SwitcherProcessor("TMPRichColorChange", "TMP富文本颜色改变", "Colours for the colour tags of the text, from the first on")]
-sealed class TMPRichColorChangeSwitcherProcessor() : TextProcessor<TMPRichColorChange>(Get, Set) {
+sealed class TMPRichColorChangeSwitcherProcessor() : PropertySwitcherProcessor<Label, TMPRichColorChange>(static s => s.Tagged, Get, Set) {
     const string Tag = "<color=#";
 
     static void Set(Label label, TMPRichColorChange state) {

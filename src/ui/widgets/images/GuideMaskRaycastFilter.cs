@@ -20,7 +20,10 @@ public sealed partial class GuideMaskRaycastFilter : Component, IPointerFilter, 
     Material? m_kMaskMaterial;
 
     /// <inheritdoc/>
-    public bool Takes(Vector2 screenPoint, Camera? camera) => m_kRaycastLocationValidEvent is { } asks && asks(screenPoint, camera);
+    public bool Takes(Vector2 screenPoint, Camera? camera) {
+        try { return m_kRaycastLocationValidEvent is { } asks && asks(screenPoint, camera); }
+        catch (Exception e) { Log.Exception(e, this); return false; }               // else no pointer would meet anything any more
+    }
 
     /// <summary>Whether a point of the screen lies in an element.</summary>
     public bool IsRectangleContainsScreenPoint(UIRect rect, Vector2 screenPoint, Camera? camera) => rect.Contains(screenPoint, camera);

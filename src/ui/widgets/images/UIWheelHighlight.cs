@@ -19,9 +19,11 @@ public sealed partial class UIWheelHighlight : Component {
 
     readonly List<int> m_kHighlightSegments = new(k_iMaxHighlightSegments);
     readonly float[] m_kHighlightSegmentsArray = new float[k_iMaxHighlightSegments];
-    Material? m_kMaterial;
     int m_iCurrentSegment = -1, m_iPrevSegment = -1;
     float m_fCurrentHighlight, m_fPrevHighlight, m_fFlowPhase;
+
+    // Also while the menu was never open.
+    Material? m_kMaterial => field.Alive() ? field : field = SceneObject.Get<Graphic>()?.Material;
 
     /// <summary>2 to 10 parts.</summary>
     public int SegmentCount { get => m_iSegmentCount; set => SetSegmentCount(value); }
@@ -76,10 +78,7 @@ public sealed partial class UIWheelHighlight : Component {
         ShowSegments();
     }
 
-    protected override void OnCreated() {
-        m_kMaterial = SceneObject.Get<Graphic>()?.Material;
-        if (m_kMaterial.Alive()) m_kMaterial.SetFloat(s_iSegmentCountId, m_iSegmentCount);
-    }
+    protected override void OnCreated() { if (m_kMaterial.Alive()) m_kMaterial.SetFloat(s_iSegmentCountId, m_iSegmentCount); }
 
     protected override void OnUpdate() {
         bool isChanged = m_iCurrentSegment >= 0 && m_fCurrentHighlight < 1 || m_iPrevSegment >= 0;
