@@ -19,7 +19,7 @@ namespace Builder;
 /// rules of a ground, of scenes that stand on it, and of what grows there.
 /// </summary>
 sealed class LevelImporter : IImporter {
-    public int Version => 19;
+    public int Version => 20;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
     public void Import(Source file) => new Level(file).Make();

@@ -86,9 +86,9 @@ sealed class Ground {
     public float Height(Vector2 place) {
         float height = Bare(place), toRoad = float.MaxValue;
         foreach (var road in roads) {
-            var near = road.Line.To(place);
-            toRoad = Math.Min(toRoad, near.Distance - road.Width / 2);
-            height = Paved(height, road, near);
+            float away = road.Line.To(place).Distance;
+            toRoad = Math.Min(toRoad, away - road.Width / 2);
+            height = Paved(height, road, place, away);
         }
         foreach (var river in rivers)
             if (river.Line.To(place) is { Distance: < RiverReach } near) {
@@ -164,9 +164,12 @@ sealed class Ground {
         return new(name, line, Needed(road, "width").Number);
     }
 
-    static float Paved(float height, GroundWay road, GroundLine.Near near) {
+    // In the bow of a road both of its ends count: else a step would run where one is as near as the other.
+    static float Paved(float height, GroundWay road, Vector2 place, float away) {
         float inner = road.Width / 2 + 0.7f;
-        return near.Distance - inner > RoadReach - 10 ? height : TerrainCurveRampTool.Carved(near.Value, height, near.Distance, inner, inner + 3 + Math.Min(30, Math.Abs(height - near.Value) * 1.5f), Soft);
+        if (away - inner > RoadReach - 10) return height;
+        float bed = road.Line.Mixed(place, away);
+        return TerrainCurveRampTool.Carved(bed, height, away, inner, inner + 3 + Math.Min(30, Math.Abs(height - bed) * 1.5f), Soft);
     }
 
     static int NearestOf(ReadOnlySpan<Vector2> points, Vector2 place) {
