@@ -24,6 +24,7 @@ public sealed class TownTests : IDisposable {
         Assert.True(Vector3.Distance(new(2, 1.35f, -9), before) > 3);
         App.RunFrames(30);
         before = Hero;
+        Assert.All(Scene.FindAll<RD_VisibleBase>().Where(static figure => figure.GetUuid() != 0), static figure => Assert.True(IsBelow(figure.Transform, RD_Utils.GetUnitInfo(figure.GetUuid()).kTransform), "somebody else has its number"));
         run.End();
 
         run.Start();
@@ -31,6 +32,11 @@ public sealed class TownTests : IDisposable {
         Assert.InRange(Vector3.Distance(before, Hero), 0, 0.5f);
         run.End();
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
+    }
+
+    static bool IsBelow(Transform? part, Transform? unit) {
+        while (part != null && part != unit) part = part.Parent;
+        return part != null;
     }
 
     static Vector3 Hero => Scene.FindObject("Hero")!.Transform.Position;

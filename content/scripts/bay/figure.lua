@@ -33,9 +33,14 @@ local function shape(visual, size, build)
     chest:find("Chest/Head").localScale = { 1 / build, 1, 1 / build }
 end
 
-function figure.make(look, isPlayer)
+-- For a unit of the world: no other one has it.
+function figure.number()
     last = last + 1
-    local one = setmetatable({ look = {}, id = last, state = "Idle", loops = true, speed = 1, alpha = 1, isSeen = true, byJobs = figure.byJobs and not isPlayer, followers = {} }, figure)
+    return last
+end
+
+function figure.make(look, isPlayer)
+    local one = setmetatable({ look = {}, id = figure.number(), state = "Idle", loops = true, speed = 1, alpha = 1, isSeen = true, byJobs = figure.byJobs and not isPlayer, followers = {} }, figure)
     for place, name in pairs(look) do one.look[place] = name end
     one.object = SceneObject(isPlayer and "Hero" or "Figure")
     one.transform = one.object.transform

@@ -1,36 +1,35 @@
 -- Whom the player points at: a sign tells who it is, the cursor what a click does. People are greeted, things are used, anywhere else a click leads there.
 -- And who stands in the way of the camera fades.
 local hero, ways = require "bay.hero", require "bay.ways"
-local keys, ui, words = require "bay.keys", require "bay.ui", require "bay.words"
+local keys, ui, words, figure = require "bay.keys", require "bay.ui", require "bay.words", require "bay.figure"
 
 local sight = {}
 local near <const> = 0.55
-local bodies, inWay, last = {}, {}, 0
+local bodies, inWay = {}, {}
 local used = {}                                         -- doors and the like, by their numbers
 local over, sign, goal                                  -- whom the mouse is over; where a click leads that has met nobody
 local outlined                                          -- who has an outline, as it is seen now
 
--- Gives somebody a number, and something to hit.
+-- Gives somebody something to hit.
 function sight.add(body)
-    last = last + 1
-    body.id = last
-    bodies[last] = body
+    body.id = body.figure.id
+    bodies[body.id] = body
     local hit = SceneObject("Hit", body.object.transform)
     hit.layer = UT_Layer.ID_NPC
     local shape = hit:add(CapsuleCollider)
     shape.centre, shape.height, shape.radius = { 0, 0.9, 0 }, 2, 0.6         -- easy to point at past her shoulder
-    body.object:add(CP_ColliderBase):Build(last, 0, false, false, 0)
+    body.object:add(CP_ColliderBase):Build(body.id, 0, false, false, 0)
 end
 
 -- Gives a thing the same. From afar a click only leads there.
 function sight.addThing(thing, object, centre, size)
-    last = last + 1
-    used[last] = thing
+    local id = figure.number()
+    used[id] = thing
     local hit = SceneObject("Hit", object.transform)
     hit.layer = UT_Layer.ID_NPC                         -- nobody runs into it
     local shape = hit:add(BoxCollider)
     shape.centre, shape.size = centre, size
-    object:add(CP_ColliderBase):Build(last, 0, false, false, 0)
+    object:add(CP_ColliderBase):Build(id, 0, false, false, 0)
 end
 
 local function typeOf(id)
