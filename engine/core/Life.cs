@@ -9,6 +9,9 @@ public static class Life {
     /// <summary>True while the object exists. Test with it whatever you hold for longer than a call; any thread.</summary>
     public static bool Alive([NotNullWhen(true)] this EngineObject? o) => o is { IsGone: false };
 
+    /// <summary>True while the object exists, and nobody has destroyed it in this frame: for whoever hands it on to others.</summary>
+    public static bool Stays([NotNullWhen(true)] this EngineObject? o) => o is { IsGone: false, IsLeaving: false };
+
     /// <summary>Ends the object later in this frame, or after some seconds of game time.</summary>
     public static void Destroy(this EngineObject? o, float afterSeconds = 0) {
         MainThread.Check();

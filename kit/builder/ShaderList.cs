@@ -14,7 +14,7 @@ namespace Builder;
 sealed class ShaderList(List<Imported> imported, string cacheFolder) {
     const string All = "builtin/Shader/WarmUp.json", Start = "builtin/Shader/Start.json";
 
-    static readonly string[] plain = [], clipped = ["engine_CLIPPED"], placed = ["engine_VALUES"], joined = ["engine_LISTED"];
+    static readonly string[] plain = [], clipped = ["engine_CLIPPED"], placed = ["engine_VALUES"], joined = ["engine_LISTED"], lightmapped = ["LIGHTMAP_ON", "LIGHTMAP"];
 
     readonly Dictionary<string, ImportedAsset> assets = imported.SelectMany(static i => i.Assets).GroupBy(static a => a.Path).ToDictionary(static g => g.Key, static g => g.First());
     readonly HashSet<string> shown = [];
@@ -28,10 +28,10 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
 
     List<Imported> Make() {
         // The engine itself draws with these, and the launcher with nothing else.
-        foreach (string shader in new[] { "UI/Default", "UI/Text" }) Add(shader, [], plain);
-        var start = Write(Start, "start.list");
+        foreach (string shader in new[] { "Copy", "UI/Default", "UI/Text" }) Add(shader, [], plain);
+        var start = Write(Start, "start.list", []);
         foreach (string shader in new[] { "UI/Default", "UI/Text" }) { Add(shader, [], clipped); Add(shader, ["MASK_SHAPE"], plain); }
-        foreach (string shader in new[] { "Copy", "Cover", "Smooth" }) Add(shader, [], plain);
+        foreach (string shader in new[] { "Cover", "Smooth" }) Add(shader, [], plain);
         foreach (var asset in assets.Values) {
             if (asset.Kind == nameof(CustomAssets)) AddScenery(ContentNode.Read(asset.Path, asset.Data()));
             if (asset.Kind is not (nameof(ObjectTemplate) or nameof(Scene))) continue;
@@ -42,14 +42,17 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
         // What no file shows, code will: on a thing, or over the whole picture.
         foreach (var asset in assets.Values)
             if (asset.Kind == nameof(Material) && !shown.Contains(asset.Path)) { AddMaterial(asset.Path, placed); AddMaterial(asset.Path, plain); }
-        // Figures are dressed by code, too: what reads the weights of bones is for them.
-        foreach (var asset in assets.Values) if (asset.Kind == nameof(Shader) && asset.Data().AsSpan().IndexOf("vertexWeights"u8) >= 0) Add(asset.Path, [], [.. placed, "SKINNED"]);
-        return [start, Write(All, "shaders.list")];
+        // Figures are dressed by code, too: what reads the weights of bones is for them. Ground and grass get their stored light from it.
+        foreach (var asset in assets.Values) if (asset.Kind == nameof(Shader) && Names(asset.Path, "vertexWeights"u8)) Add(asset.Path, [], [.. placed, "SKINNED"]);
+        foreach (var asset in assets.Values) if (asset.Kind == nameof(Material)) AddMaterial(asset.Path, lightmapped, "LIGHTMAP_ON"u8);
+        return [start, Write(All, "shaders.list", assets.Values.Where(static a => a.Kind == nameof(ComputeProgram)).Select(static a => a.Path).Append("Shader/UploadBuffer"))];
     }
 
-    Imported Write(string path, string name) {
+    bool Names(string shader, ReadOnlySpan<byte> word) => assets.TryGetValue(shader, out var asset) && asset.Data().AsSpan().IndexOf(word) >= 0;
+
+    Imported Write(string path, string name, IEnumerable<string> programs) {
         byte[] data = JsonSerializer.SerializeToUtf8Bytes(new {
-            type = nameof(ShaderVariants), variants = found.Select(static f => new { shader = f.Shader, keywords = f.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries) })
+            type = nameof(ShaderVariants), variants = found.Select(static f => new { shader = f.Shader, keywords = f.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries) }), programs
         });
         string file = System.IO.Path.Combine(cacheFolder, name);
         Directory.CreateDirectory(cacheFolder);
@@ -79,11 +82,11 @@ sealed class ShaderList(List<Imported> imported, string cacheFolder) {
         if (node.Get("materials") is { IsList: true } many) foreach (var m in many.List) if (m.IsText) yield return m.Text;
     }
 
-    void AddMaterial(string path, string[] form) {
+    void AddMaterial(string path, string[] form, ReadOnlySpan<byte> onlyWith = default) {
         shown.Add(path);
         if (!assets.TryGetValue(path, out var asset)) {
             if (Asset.BuiltIn<Material>(path) is { } builtIn) Add(builtIn.Shader.Name, builtIn.Keywords, form);
-        } else if (asset.Kind == nameof(Material) && ContentNode.Read(path, asset.Data()) is var material && material.Get("shader") is { IsText: true } shader)
+        } else if (asset.Kind == nameof(Material) && ContentNode.Read(path, asset.Data()) is var material && material.Get("shader") is { IsText: true } shader && (onlyWith.IsEmpty || Names(shader.Text, onlyWith)))
             Add(shader.Text, [.. material.Get("keywords")?.List.Select(static k => k.Text) ?? []], form);
     }
 

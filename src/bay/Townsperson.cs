@@ -42,7 +42,7 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
         if (folk.HasErrands && next < way.Count && ways != null && changes != ways.Changes()) Find(place, way[^1], ways);
         float face = folk.Face;
         float speed = 0;
-        if (guests.Find(guest => IsNear(guest, place)) is { } near) {
+        if (WhoIsNear(place, guests) is { } near) {
             face = Towards(near.Position - place);
         } else if (busy > 0) {
             face = Yaw;
@@ -81,6 +81,11 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
 
     /// <summary>Whoever stands where something came down walks on.</summary>
     static bool IsClosed(Vector3 place, Vector3 left, Ways ways) => ways.IsClosed(place + left * MathF.Min(1, Ahead / left.Length())) && !ways.IsClosed(place);
+
+    static Guest? WhoIsNear(Vector3 place, List<Guest> guests) {
+        foreach (Guest guest in guests) if (IsNear(guest, place)) return guest;
+        return null;
+    }
 
     static bool IsNear(Guest guest, Vector3 place) {
         Vector3 away = guest.Position - place;

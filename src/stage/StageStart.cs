@@ -28,6 +28,10 @@ public static class StageStart {
         steps.Add("LC_WorldManager.Init", static () => LC_WorldManager.Instance.Init());
         steps.Add("LC_WorldManager.UpdateLogic", static () => LC_WorldManager.Instance.UpdateLogic());
         steps.Add("LC_WorldManager.CameraBrain", static () => LC_WorldManager.Instance.m_kCameraBrain?.Step());
+        steps.Add("TL_Manager.ForgetScripts", static () => {
+            TL_Manager.Instance.ForgetScripts();
+            CA_TrackManager.Instance.UnLoad();
+        });
         steps.Add("LC_PostEffectEventBridge.Init", static () => {
             LC_PostEffectEventBridge.Instance.OnPostEffectRequestEvent = static (type, on) => RD_RenderEffectController.Instance?.PostEffectTypeSwitch(type, on);
             LC_PostEffectEventBridge.Instance.Init();

@@ -233,6 +233,9 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
 
     // ---- channels ----
 
+    /// <summary>Whether the latest film of a channel is the one that was asked for with this callback.</summary>
+    internal bool HasFilmOf(int channel, Action onVideoStarted) => _channelContexts.GetValueOrDefault((VideoChannel)channel)?.OnVideoStartedCallback == onVideoStarted;
+
     bool TryGetContextWithPlayer(VideoChannel channel, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out PlayerChannelContext? context) {
         if (_channelContexts.TryGetValue(channel, out context)) return true;
         Log.Error($"[VideoManager] 通道 '{channel}' IVideoPlayer 未初始化。请确认 Init 已执行。");

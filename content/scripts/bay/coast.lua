@@ -43,7 +43,8 @@ local function ride(delta)
         if coast.veil < 1 then return end
         isThere = false
         here, soon = Vector3(stop[1], 0, stop[2]), Vector3(stop[1], 0, stop[2])
-        streams.WaitForPlace(function() isThere, waited = true, 0 end)
+        local place = stop
+        streams.WaitForPlace(function() if stop == place then isThere, waited = true, 0 end end)       -- she may have changed her mind
     elseif isThere then                                 -- the ground can be touched a moment after it is seen
         local floor = stop[4] or ground.below(stop[1], 400, stop[2], 450)
         waited = waited + delta

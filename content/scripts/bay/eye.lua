@@ -7,6 +7,7 @@ local follow <const>, title <const> = 1, 3              -- the cameras by their 
 local head <const> = 1.45
 local cameras, shownAway, shownAside = nil, 5.2, 0
 local speaker, since, hasBegun, isTitle                 -- whom she listens to, and for how long
+local lag, lastX, lastZ                                 -- how much the camera trails her, and where she was in the frame before
 local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
 
 function eye.init()
@@ -78,7 +79,18 @@ function eye.look(number, position, angles)
     cameras:LiveVirtualCamera(number)
 end
 
+-- Who comes from one place to another all at once has the camera there, too: it doesn't fly after her through the hills.
+local function jump()
+    local far = lastX and math.max(math.abs(hero.x - lastX), math.abs(hero.z - lastZ)) or 0
+    lastX, lastZ = hero.x, hero.z
+    if far > 5 and speaker then turnAway() end
+    local body = cameras:GetLuaVirtualCameraBody()
+    if far > 5 and not lag then lag, body.damping = body.damping, Vector3(0, 0, 0)
+    elseif lag and far <= 5 then lag, body.damping = nil, lag end
+end
+
 function eye.update(delta, time, follows)
+    jump()
     follows = follows or (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > 10 ^ 2
     if not hasBegun then
         hasBegun = true

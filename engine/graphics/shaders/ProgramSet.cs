@@ -84,10 +84,20 @@ internal sealed unsafe partial class ProgramSet {
     public ShaderProgram? Find(GlContext context, int pass, ulong keywords) {
         FollowContext();
         if (programs.TryGetValue((pass, keywords), out var known)) return known;
-        try { known = Finish(drafts.Remove((pass, keywords), out var draft) ? draft : Begin(context, pass, keywords), pass); } catch (ShaderException e) { Log.Error(e.Message); }
+        try {
+            if (!drafts.Remove((pass, keywords), out var draft)) {
+                draft = Begin(context, pass, keywords);
+                TellOfWait(pass, keywords);
+            }
+            known = Finish(draft, pass);
+        } catch (ShaderException e) { Log.Error(e.Message); }
         programs.Add((pass, keywords), known);
         return known;
     }
+
+    // Apart, or every look for a program would take memory for what the words need.
+    void TellOfWait(int pass, ulong keywords) =>
+        Log.Info($"A draw waited for its shader: {(file.Name.Length > 0 ? file.Name : file.Path)}, pass {pass}, with [{string.Join(' ', file.Keywords.Where((_, i) => (keywords >> i & 1) != 0))}]");
 
     /// <summary>Lets the driver begin with a program that somebody will soon draw with; true once it can be had without waiting.</summary>
     public bool Expect(GlContext context, int pass, ulong keywords, LoadTime time) {

@@ -15,20 +15,23 @@ public sealed partial class ShaderVariant {
 public sealed partial class ShaderVariants : Asset {
     /// <summary>Those that the game needs first come first.</summary>
     [Stored] public List<ShaderVariant> Variants { get; set; } = [];
+    /// <summary>What will calculate on the GPU, with all its kernels.</summary>
+    [Stored] public List<ComputeProgram> Programs { get; set; } = [];
 
     /// <summary>Makes them beside the frames, on threads of the driver or a few in each frame. What is there already takes no time.</summary>
-    public Operation Prepare() => new Work(Variants);
+    public Operation Prepare() => new Work(Variants, Programs);
 
     sealed class Work : Operation {
         readonly List<(ProgramSet Programs, int Pass, ulong Keywords)> waiting = [];
         readonly int all;
 
-        public Work(List<ShaderVariant> variants) {
+        public Work(List<ShaderVariant> variants, List<ComputeProgram> programs) {
             foreach (var v in variants) {
                 if (!v.Shader.Alive()) continue;
                 ulong keywords = v.Shader.File.KeywordBits([.. v.Keywords]);
                 for (int pass = 0; pass < v.Shader.PassCount; pass++) waiting.Add((v.Shader.Programs, pass, keywords));
             }
+            foreach (var p in programs) if (p.Alive()) for (int kernel = 0; kernel < p.File.Kernels.Count; kernel++) waiting.Add((p.Programs, kernel, 0));
             all = waiting.Count;
             Begin();
         }

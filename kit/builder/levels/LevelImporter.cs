@@ -19,7 +19,7 @@ namespace Builder;
 /// rules of a ground, of scenes that stand on it, and of what grows there.
 /// </summary>
 sealed class LevelImporter : IImporter {
-    public int Version => 18;
+    public int Version => 20;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
     public void Import(Source file) => new Level(file).Make();
@@ -105,11 +105,7 @@ sealed class LevelImporter : IImporter {
             return quality >= 0 && quality < qualities.Count ? quality : throw item.Get("quality")!.Fault($"expected a quality from 0 to {qualities.Count - 1}");
         }
 
-        static int LayerOf(ContentNode sector) {
-            if (sector.Get("layer") is not { } layer) return Array.IndexOf(SectorGrid.Layers, "far");
-            int index = Array.IndexOf(SectorGrid.Layers, layer.Text);
-            return index >= 0 ? index : throw layer.Fault($"expected one of {string.Join(", ", SectorGrid.Layers)}");
-        }
+        static int LayerOf(ContentNode sector) => sector.Get("layer") is { } layer ? SectorGrid.LayerOf(layer) : Array.IndexOf(SectorGrid.Layers, "far");
 
         // One for each quality, "" for none. The game asks for them by their bare names.
         string TemplateName(ContentNode template) {

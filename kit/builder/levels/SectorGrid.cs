@@ -37,13 +37,20 @@ sealed class SectorGrid(Func<ContentNode, Bounds> boxOf) {
 
     public IEnumerable<Cell> Cells => cells.Values;
 
-    public void Add(ScenePiece piece) => At(LayerOf(piece.BoxOf(boxOf(piece.Mesh))), piece.Position).Pieces.Add(piece);
+    /// <summary>Without a layer its size decides.</summary>
+    public void Add(ScenePiece piece, int? layer = null) => At(layer ?? LayerOf(piece.BoxOf(boxOf(piece.Mesh))), piece.Position).Pieces.Add(piece);
 
     public void AddSolid(ScenePiece piece, float radius) => At(1, piece.Position).Solids.Add((piece, boxOf(piece.Mesh), radius));
 
     public void AddGrass(ScenePiece piece) => At(0, piece.Position).Grass.Add(piece);
 
     public static int LayerOf(Bounds box) => Array.FindIndex(largest, l => Math.Max(box.Size.X, Math.Max(box.Size.Y, box.Size.Z)) <= l);
+
+    /// <summary>The one that somebody has written down.</summary>
+    public static int LayerOf(ContentNode name) {
+        int index = Array.IndexOf(Layers, name.Text);
+        return index >= 0 ? index : throw name.Fault($"expected one of {string.Join(", ", Layers)}");
+    }
 
     Cell At(int layer, Vector3 place) {
         var (x, z) = ((int)MathF.Floor(place.X / sides[layer]), (int)MathF.Floor(place.Z / sides[layer]));

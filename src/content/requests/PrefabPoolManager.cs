@@ -75,7 +75,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
     SceneObject? TakeOut(List<PooledObjectInfo> list, int at) {
         var info = list[at];
         list.RemoveAt(at);
-        var instance = info.SceneNode.Alive() ? info.TakeOut() : null;
+        var instance = info.SceneNode.Stays() ? info.TakeOut() : null;
         HObjectPool<PooledObjectInfo>.Push(info);       // gives back the reference of one that is gone
         return instance;
     }
@@ -126,13 +126,15 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         foreach (var task in calling) {
             try {
                 if (NewResourceManager.Instance.GetHandle(task.HandleId) is { } handle) {
-                    bool isThere = task.SceneNode.Alive();
-                    if (isThere) {
+                    if (task.SceneNode.Stays()) {
                         handle.BindAsset(AssetLoader.Instance.GetAssetElementByHash(task.AssetHash));
-                        handle.BindSceneNodeInstance(task.SceneNode!, task.PrefabType);
-                        if (task.SceneNode!.Active != handle.DefaultActiveValue) task.SceneNode.Active = handle.DefaultActiveValue;      // it may have been set since
-                    } else ReleaseTemplate(task.AssetHash);
-                    task.Callback?.Invoke(task.HandleId, isThere ? task.AssetHash : 0, isThere ? task.SceneNode : null);
+                        handle.BindSceneNodeInstance(task.SceneNode, task.PrefabType);
+                        if (task.SceneNode.Active != handle.DefaultActiveValue) task.SceneNode.Active = handle.DefaultActiveValue;      // it may have been set since
+                        task.Callback?.Invoke(task.HandleId, task.AssetHash, task.SceneNode);
+                    } else {                            // somebody has destroyed it meanwhile: another one takes its place
+                        TryGetInstanceFromPool(handle.AssetName, task.PrefabType, handle.Priority, task.HandleId, task.Callback);
+                        ReleaseTemplate(task.AssetHash);
+                    }
                 } else Keep(task.PrefabType, task.AssetHash, task.SceneNode);
             } catch (Exception e) { AssetLogger.ReleaseLogError($"[PrefabPoolManager] DelayedCallback error: {e.Message}\n{e.StackTrace}"); }
             HObjectPool<DelayedCallbackTask>.Push(task);
@@ -206,7 +208,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
     }
 
     void Keep(PrefabType type, ulong key, SceneObject? instance) {
-        if (!instance.Alive()) {
+        if (!instance.Stays()) {
             ReleaseTemplate(key);
             return;
         }

@@ -20,6 +20,7 @@ public sealed partial class GameServer {
 
     readonly BaseContext _context;
     readonly Dictionary<string, Type> _timerContextTypes = [];
+    readonly List<BaseSpace> _spaces = []; // those that Update is at
     ulong _globalTimerId;
     ServerEntity? _localProcessEntity;
 
@@ -94,8 +95,9 @@ public sealed partial class GameServer {
 
     /// <summary>The time of the game's spaces goes on. Whoever runs the server says how fast.</summary>
     public void Update(float seconds) {
-        foreach (BaseSpace space in GetEntitys().OfType<BaseSpace>()) {
-            if (!space.IsEnding) Guard(() => space.OnUpdate(seconds));
+        EntityManager.ListAll(_spaces);
+        foreach (BaseSpace space in _spaces) {
+            if (!space.IsEnding) Guard(static on => on.space.OnUpdate(on.seconds), (space, seconds));
         }
     }
 
@@ -117,9 +119,12 @@ public sealed partial class GameServer {
     }
 
     /// <summary>What goes wrong in the action is reported, and its caller goes on.</summary>
-    internal static void Guard(Action action) {
+    internal static void Guard(Action action) => Guard(static action => action(), action);
+
+    /// <summary>The same for what is called all the time: an action that holds nothing costs no memory.</summary>
+    internal static void Guard<T>(Action<T> action, T on) {
         try {
-            action();
+            action(on);
         } catch (Exception e) {
             ExceptionHandler.Default.HandleException(e);
         }

@@ -81,8 +81,8 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
         if (_ownsFramework) {
             for (int i = 0; i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
         }
-        GameServer.Guard(_server.Update); // one bad message doesn't stop the game
-        GameServer.Guard(Client.Update);
+        GameServer.Guard(static server => server.Update(), _server); // one bad message doesn't stop the game
+        GameServer.Guard(static client => client.Update(), Client);
     }
 
     /// <summary>Everybody is saved when this returns; if the disk takes nothing, it says so with an error, and the world ends all the same.</summary>

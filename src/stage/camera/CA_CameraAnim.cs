@@ -23,9 +23,10 @@ public sealed partial class CA_CameraAnim : Component {
     [Stored] public float m_fPlaySpeed = 1;
     /// <summary>Seconds until it has the whole picture, and before its end when it begins to give it back.</summary>
     [Stored] public float m_fInBlendTime = 1, m_fOutBlendTime = 1;
-    /// <summary>Seconds until it lets go.</summary>
+    /// <summary>Seconds until it lets go; less than 0: when it is told to.</summary>
     [Stored] public float m_fTotalTime = 1;
 
+    bool hasBegun;
     float m_fProgress;
     long m_iHanderId;
     Action? m_kCallback;
@@ -48,7 +49,7 @@ public sealed partial class CA_CameraAnim : Component {
     /// <summary>Takes the picture.</summary>
     public void Init() {
         if (!m_kCamera.Alive() || !m_kAnimator.Alive()) return;
-        m_fProgress = 0;
+        (m_fProgress, hasBegun) = (0, true);
         SetCameraPos(m_vBornPos);
         SetCameraRot(m_vBornRot);
         m_kAnimator.Speed = m_fPlaySpeed;
@@ -65,7 +66,9 @@ public sealed partial class CA_CameraAnim : Component {
     public void Release() {
         if (playing.Remove(this) && playing.Count == 0 && m_kRailcamBrain.Alive()) (m_kRailcamBrain.DefaultBlend.Seconds, m_kRailcamBrain.DefaultBlend.Style) = (m_fInBlendTimeOld, m_eStyleOld);
         var (handle, callback) = (m_iHanderId, m_kCallback);
-        (m_iHanderId, m_kCallback, m_fTotalTime, m_kRailcamBrain) = (0, null, -1, null);
+        (m_iHanderId, m_kCallback, m_kRailcamBrain) = (0, null, null);
+        if (hasBegun && m_kCamera.Alive()) m_kCamera.Priority = 0;
+        hasBegun = false;
         Callbacks.Run(callback);
         if (handle > 0) RD_RenderSetting.DeallocByID?.Invoke(1, handle, true);
     }
@@ -82,17 +85,18 @@ public sealed partial class CA_CameraAnim : Component {
     protected override void OnCreated() {
         FindParts();
         if (m_kAnimator.Alive()) m_kAnimator.Enabled = false;
-        m_fTotalTime = -1;                              // nobody has begun it yet
     }
 
     protected override void OnUpdate() {
-        if (!m_kCamera.Alive() || m_fTotalTime < 0) return;
+        if (!hasBegun) return;
+        if (!m_kCamera.Alive()) { Release(); return; }
+        if (m_fTotalTime < 0) return;
         m_fProgress += Time.Delta;
         if (m_fOutBlendTime > 0 && m_fProgress >= m_fTotalTime - m_fOutBlendTime && m_kCamera.Priority > 0) m_kCamera.Priority = 0;
         if (m_fProgress >= m_fTotalTime) Release();
     }
 
-    protected override void OnDestroyed() { if (m_fTotalTime >= 0) Release(); }
+    protected override void OnDestroyed() { if (hasBegun) Release(); }
 
     void FindParts() {
         if (!m_kCamera.Alive()) m_kCamera = SceneObject.Get<VirtualCamera>();

@@ -29,7 +29,7 @@ public sealed class CA_TrackManager {
 
     /// <summary>Gets a track by the name of its asset. While one is ready, nothing happens.</summary>
     public void Load(string kTrackPrefabName, Vector3? vLocation = null, Vector3? vRotation = null, Transform? kParent = null) {
-        if (bReady || !m_bInitialized) return;
+        if (Ready() || !m_bInitialized) return;
         UnLoad();
         int mine = ++load;
         long id = CoreSetting.m_kResourceLoader?.LoadUObjectAsync(kTrackPrefabName, loaded => { if (mine == load) Take(loaded as SceneObject, vLocation, vRotation, kParent); }) ?? -1;
@@ -54,8 +54,8 @@ public sealed class CA_TrackManager {
         (fDuration, fRecoverDuration, fEaseIn, fEaseOut, bReady) = (Math.Max(track.m_fDuration, 0.1f), Math.Max(track.m_fRecoverDuration, 0), track.m_fEaseIn, track.m_fEaseOut, true);
     }
 
-    /// <summary>Whether there is a track.</summary>
-    public bool Ready() => bReady;
+    /// <summary>Whether there is a track. It may go with the object that it was put below.</summary>
+    public bool Ready() => bReady && kInstance.Alive();
 
     public void RegMovePath(SceneObject? kMovePath) { if (kMovePath.Alive()) kMovePathComponent = kMovePath.Get<CameraPath>(); }
 

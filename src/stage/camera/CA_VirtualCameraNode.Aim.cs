@@ -70,6 +70,7 @@ public sealed partial class CA_VirtualCameraNode {
     T? Aim<T>(T aim) where T : CameraAim {
         if (ActiveLuaCamera is not { } camera) return null;
         camera.Aim = aim;
+        LeanLuaCamera();
         return aim;
     }
 
@@ -84,7 +85,11 @@ public sealed partial class CA_VirtualCameraNode {
         if (ActiveLuaCamera != null) Log.Info("Lua Virtual Camera Aim set to SameAsFollow mode");
     }
 
-    public void SetLuaVirtualCameraAimDoNothing() { if (ActiveLuaCamera is { } camera) camera.Aim = null; else Log.Error("Active Lua Camera is null"); }
+    public void SetLuaVirtualCameraAimDoNothing() {
+        if (ActiveLuaCamera is not { } camera) { Log.Error("Active Lua Camera is null"); return; }
+        camera.Aim = null;
+        LeanLuaCamera();
+    }
 
     public void RemoveAllAimComponents() => SetLuaVirtualCameraAimDoNothing();
 

@@ -31,7 +31,8 @@ public sealed partial class CA_VirtualCameraNode : Component {
 
     enumVirtualCamera m_LivingVirtualCamera;
     VirtualCamera? m_kActiveLuaCamera;
-    List<CameraBlend> m_kCustomBlends = [];
+
+    List<CameraBlend> m_kCustomBlends => railcamBrain.Alive() ? railcamBrain.Blends : [];
 
     /// <summary>Degrees by which the picture leans.</summary>
     public Vector3 m_fRoll { get; private set; }
@@ -41,7 +42,6 @@ public sealed partial class CA_VirtualCameraNode : Component {
 
     protected override void OnStart() {
         if (m_LivingVirtualCamera == enumVirtualCamera.VC_NONE) LiveVirtualCamera((int)enumVirtualCamera.VC_LUA);       // a script may have chosen already
-        if (railcamBrain.Alive()) m_kCustomBlends = railcamBrain.Blends;
     }
 
     // ---- the Lua camera ----

@@ -33,6 +33,7 @@ public sealed partial class TL_Manager {
     readonly Dictionary<uint, Show> shows = [];
     readonly HashSet<uint> shown = [];                  // those that the camera shows: it is given back with the last
     SceneObject? m_kManagerRoot;
+    Camera? main;                                       // of the player, with the layers that it had before
     uint m_uPlayId;
     int m_uCacheCullingMask;
 
@@ -58,7 +59,7 @@ public sealed partial class TL_Manager {
         var status = GetStatus(playId);
         if (status is not (PlayStatus.INSTANTIATED or PlayStatus.PAUSED)) return ErrorCode.STATUS_ERROR;
         if (GetPlayDirector(playId) is not { } director) return ErrorCode.NOT_READY;
-        if (status == PlayStatus.INSTANTIATED && !director.Timeline.Alive()) return ErrorCode.NOT_READY;
+        if (status == PlayStatus.INSTANTIATED && !(director.Timeline.Alive() && director.EnabledInTree)) return ErrorCode.NOT_READY;
         RaisePriorities(director);
         if (status == PlayStatus.INSTANTIATED) EnterPlayStatus(playId);
         SetStatus(playId, PlayStatus.PLAYING);
@@ -131,7 +132,7 @@ public sealed partial class TL_Manager {
             if (director.SceneObject.Get<TL_Receiver>() == null) director.SceneObject.Add<TL_Receiver>();
             TakeDirector(id, director);
             Callbacks.Run(loadFinish);
-            if (autoPlay && GetStatus(id) == PlayStatus.INSTANTIATED && Play(id) != ErrorCode.SUCCESS) Fail("its director has no timeline");
+            if (autoPlay && GetStatus(id) == PlayStatus.INSTANTIATED && Play(id) != ErrorCode.SUCCESS) Fail("its director is off, or has no timeline");
         }
 
         void Fail(string why) {
@@ -174,7 +175,7 @@ public sealed partial class TL_Manager {
     }
 
     void EnterPlayStatus(uint id) {
-        if (shown.Count == 0 && TL_Utility.FindMainCamera() is { } main) {
+        if (shown.Count == 0 && (main = TL_Utility.FindMainCamera()) != null) {
             m_uCacheCullingMask = main.Layers.Bits;
             main.Layers = m_uCacheCullingMask | 1 << (UT_Layer.ID_CUTSCENE & 31);
         }
@@ -189,7 +190,7 @@ public sealed partial class TL_Manager {
     }
 
     void ExitPlayStatus(uint id) {
-        if (shown.Remove(id) && shown.Count == 0 && TL_Utility.FindMainCamera() is { } main) main.Layers = m_uCacheCullingMask;
+        if (shown.Remove(id) && shown.Count == 0 && main.Alive()) main.Layers = m_uCacheCullingMask;
     }
 
     // ---- going ----
@@ -212,6 +213,9 @@ public sealed partial class TL_Manager {
         ReleaseAsset(id);
         TL_Utility.ForgetTimelineCamera();
     }
+
+    /// <summary>The scripts end: nobody is left who could stop a cutscene.</summary>
+    internal void ForgetScripts() { foreach (uint id in shows.Keys.ToArray()) OnFinish(id); }
 
     /// <summary>Gives back all that was loaded for a cutscene. Always true.</summary>
     public bool ReleaseAsset(uint playId) {

@@ -29,8 +29,6 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
         public List<ObjectTemplate> kGfxPrefabs = [];
     }
 
-    const int KindOfEffects = 4;                        // in the pool
-
     [Stored] public List<DynamicSlotBinding> m_kSlotBindings = [];
     [Stored] public List<GfxSlotBinding> m_kGfxSlotBindings = [];
     [Stored] public LayerMask m_kHideLayerMask;
@@ -39,7 +37,7 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
     TimelineTrack?[] m_kDynamicTracks = [];
     SceneObject?[] m_kBoundModels = [];
     long[][] m_kBoundGfxHandles = [];
-    RD_Gfx?[][] m_kBoundGfxObjects = [];
+    int[][] m_kBoundGfxNumbers = [];                    // of those that play; an object may serve others by the time that it is let go
     Dictionary<string, int> m_tNameToIndex = [];
 
     /// <summary>Layers that scripts hide meanwhile.</summary>
@@ -125,33 +123,33 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
 
     void _loadGfxSlots() {
         m_kBoundGfxHandles = new long[m_kGfxSlotBindings.Count][];
-        m_kBoundGfxObjects = new RD_Gfx?[m_kGfxSlotBindings.Count][];
+        m_kBoundGfxNumbers = new int[m_kGfxSlotBindings.Count][];
         for (int i = 0; i < m_kGfxSlotBindings.Count; i++) {
             var templates = m_kGfxSlotBindings[i].kGfxPrefabs;
             m_kBoundGfxHandles[i] = new long[templates.Count];
             Array.Fill(m_kBoundGfxHandles[i], -1);
-            m_kBoundGfxObjects[i] = new RD_Gfx?[templates.Count];
+            m_kBoundGfxNumbers[i] = new int[templates.Count];
             for (int j = 0; j < templates.Count; j++) if (templates[j].Alive()) _bindGfx(i, j, templates[j].Name.ToLowerInvariant() + ".prefab", (int)RD_GfxManager.Instance.m_eGfxLevel);
         }
     }
 
     void _bindGfx(int iSlotIndex, int iGfxIndex, string kGfxName, int iLevel) {
         _unbindGfx(iSlotIndex, iGfxIndex);
-        m_kBoundGfxHandles[iSlotIndex][iGfxIndex] = RD_Utils.AllocGfx(kGfxName, (gfx, handle) => {
-            if (!gfx.Alive() || !this.Alive() || m_kBoundGfxHandles[iSlotIndex][iGfxIndex] != handle) return;
+        var (handles, numbers) = (m_kBoundGfxHandles[iSlotIndex], m_kBoundGfxNumbers[iSlotIndex]);
+        handles[iGfxIndex] = RD_Utils.AllocGfx(kGfxName, (gfx, handle) => {
+            if (!gfx.Alive()) { handles[iGfxIndex] = -1; return; }          // the log says why
+            if (!this.Alive() || handles[iGfxIndex] != handle) return;
             if (m_kGfxSlotBindings[iSlotIndex].kSlot is { } slot && slot.Alive()) Attach(gfx.Transform, slot);
             gfx.Active(false);
-            m_kBoundGfxObjects[iSlotIndex][iGfxIndex] = gfx;
+            numbers[iGfxIndex] = gfx.gfxHandleId;
         }, iLevel);
     }
 
     void _unbindGfx(int iSlotIndex, int iGfxIndex) {
         ref var handle = ref m_kBoundGfxHandles[iSlotIndex][iGfxIndex];
-        ref var gfx = ref m_kBoundGfxObjects[iSlotIndex][iGfxIndex];
-        if (gfx != null) {
-            if (gfx.gfxHandleId > 0) RD_GfxManager.Instance.UnRegisterGfx(gfx.gfxHandleId);
-            gfx = null;
-        } else if (handle > 0) RD_RenderSetting.DeallocByID?.Invoke(KindOfEffects, handle, false);
-        handle = -1;
+        ref int number = ref m_kBoundGfxNumbers[iSlotIndex][iGfxIndex];
+        if (number > 0) RD_GfxManager.Instance.UnRegisterGfx(number);
+        else if (handle > 0 && RD_RenderSetting.DeallocByID != null) RD_Utils.DeallocGfxHandle(handle);     // at the end of the program their pool goes first
+        (handle, number) = (-1, 0);
     }
 }

@@ -51,7 +51,7 @@ public sealed partial class InputSystemManager {
     /// <summary>The chosen keys count from now on. Gives the text to keep.</summary>
     public string ApplyChangeKeyBinding() {
         if (m_kCacheOverrideActionList != null) m_kOverrideActionList = Copy(m_kCacheOverrideActionList);
-        foreach (var config in m_kOverrideActionList.configs) SetBinding(config);
+        foreach (var config in m_kOverrideActionList.configs.ToArray()) SetBinding(config);       // who hears of a key may change another
         return Json.Write(m_kOverrideActionList);
     }
 
@@ -74,17 +74,17 @@ public sealed partial class InputSystemManager {
         return Json.Write(m_kOverrideActionList);
     }
 
-    /// <summary>Gives an action of the current map other keys.</summary>
+    /// <summary>Gives an action of the current map other keys; with no key it has none any more.</summary>
     public void SetBinding(InputActionConfig? config) {
         if (string.IsNullOrEmpty(config?.actionName)) { Log.Error("输入配置为空"); return; }
         if (m_kCurrentActionMap?.Find(config.actionName) is not { } action) return;                    // of the other way to play, or of another version
-        string[] paths = [.. config.modifiers, config.keyCode];
+        string[] paths = string.IsNullOrEmpty(config.keyCode) ? [] : [.. config.modifiers, config.keyCode];
         if (Array.Find(paths, static path => Input.KeyAt(path) == Key.None) is { } unknown) {
             Log.Warning($"The key \"{unknown}\" for {config.actionName} is unknown: the action keeps its own");
             return;
         }
         if (paths.Length > 3) Log.Error("不支持超过两个修饰键的复合绑定");
-        action.Bindings = paths.Length > 3 ? [] : [string.Join('+', paths)];
+        action.Bindings = paths.Length is 0 or > 3 ? [] : [string.Join('+', paths)];
         m_kKeyCodeNames[action.Name] = InputActionExtensions.GetEnglishBindingDisplayString(action);
         TellKeyText(action.Name);
     }
@@ -185,7 +185,9 @@ public sealed partial class InputSystemManager {
 
     /// <summary>Looks at the keys of this frame.</summary>
     public void CheckKeyCapture() {
-        if (!m_bIsCapturingKey || !Input.HasKeyboard || captureFrame == Time.Frame) return;
+        if (!m_bIsCapturingKey || captureFrame == Time.Frame) return;
+        for (var key = Key.PadSouth; key <= Key.PadRightStick; key++) if (Input.WentDown(key)) { OnKeyCaptureFail(1); return; }      // a pad has no Escape
+        if (!Input.HasKeyboard) return;
         foreach (var key in modifierKeys) {
             if (Input.WentDown(key) && !m_kModifierPressOrder.Contains(key)) {
                 m_kModifierPressOrder.Add(key);

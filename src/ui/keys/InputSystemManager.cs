@@ -73,7 +73,6 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
             action.Enabled = true;
         }
         SwitchActionMap(wanted.IsFashion, wanted.Keys);
-        InputField.FocusChanged += OnInputFieldFocusChanged;
     }
 
     // ---- the map that can be changed ----
@@ -97,7 +96,7 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
                 Add(action);
             }
         m_kOverrideActionList = Read(overrideBindJson);
-        foreach (var config in m_kOverrideActionList.configs) SetBinding(config);
+        foreach (var config in m_kOverrideActionList.configs.ToArray()) SetBinding(config);
         m_kCurrentActionMap.Enabled = !m_bIsCapturingKey;
         CheckMutableKeyOverlap();
     }
@@ -113,6 +112,16 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
         action.Started += OnInputStart;
         action.Performed += OnInputPerformed;
         action.Cancelled += OnInputCanceled;
+    }
+
+    // The asset may serve another manager.
+    void Leave(ActionMap? map) {
+        map?.Enabled = false;
+        foreach (var action in map?.Actions ?? []) {
+            action.Started -= OnInputStart;
+            action.Performed -= OnInputPerformed;
+            action.Cancelled -= OnInputCanceled;
+        }
     }
 
     void Add(InputAction action) {
@@ -151,6 +160,7 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
     protected override void OnCreated() {
         var world = LC_WorldManager.Instance;
         (world.CanHandleInput, world.CancelAllProcessAction) = (() => bCanHandleInput, CancelAllProcessAction);
+        InputField.FocusChanged += OnInputFieldFocusChanged;        // somebody may write before the keys are there
     }
 
     /// <summary>The scripts end: whatever they were about ends with them.</summary>
@@ -164,8 +174,8 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
         StopChangeKeyBinding();
         ClearAllQTEKeys();
         DisposeCurrentMap();
-        m_kFixedActionMap?.Enabled = false;
-        m_kPadActionMap?.Enabled = false;
+        Leave(m_kFixedActionMap);
+        Leave(m_kPadActionMap);
         if (Scene.Find<LC_WorldManager>() is { } world) (world.CanHandleInput, world.CancelAllProcessAction) = (null, null);
         base.OnDestroyed();
     }

@@ -89,6 +89,21 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
     }
 
     [Fact]
+    public void The_log_tells_which_shader_a_draw_had_to_wait_for() {
+        var told = new List<string>();
+        Log.Written += (text, _, _) => { if (text.StartsWith("A draw waited", StringComparison.Ordinal)) told.Add(text); };
+        var (expected, sudden) = (new Material(new Shader("green.glsl", green)), new Material(new Shader("green.glsl", green)));
+        var upload = Asset.BuiltIn<ComputeProgram>("Shader/UploadBuffer")!;
+        new ShaderVariants { Variants = [new() { Shader = expected.Shader }], Programs = [upload] }.Prepare().Finish();
+        Drawn(expected);
+        CommandList.Now.Dispatch(upload, 0, 1);
+        Assert.Empty(told);
+        Drawn(sudden);
+        Drawn(sudden);
+        Assert.Equal(["A draw waited for its shader: Green, pass 0, with []"], told);
+    }
+
+    [Fact]
     public void Compiled_programs_are_kept_for_the_next_run() {
         Drawn(new Material(new Shader("green.glsl", green)));
         var kept = Directory.GetFiles(Folders.Cache + "/shaders");

@@ -45,7 +45,7 @@ public sealed class ContentBuildTests : IDisposable {
             """);
         Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
         Put("town/post.json", """{ "type": "Material", "shader": "town/wood.glsl" }""");
-        Put("town/wood.glsl", "#shader Town/Wood\n#include \"grain.glsl\"\n#pass Forward\n#vertex\nvoid main() { gl_Position = vec4(0); }\n#fragment\nvoid main() { pixel = grain(); }\n");
+        Put("town/wood.glsl", "#shader Town/Wood\n#keyword LIGHTMAP_ON\n#include \"grain.glsl\"\n#pass Forward\n#vertex\nvoid main() { gl_Position = vec4(0); }\n#fragment\nvoid main() { pixel = grain(); }\n");
         Put("town/grain.glsl", "vec4 grain() { return vec4(1); }\n");
         Put("pictures/glass.png", new Texture2D(8, 4).ToPng());
         Put("pictures/glass.png.json", """{ "wrap": "Clamp" }""");
@@ -66,8 +66,10 @@ public sealed class ContentBuildTests : IDisposable {
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder + "/user", ShippedFolder = folder + "/out" });
         Assert.Equal("hello", Asset.BuiltIn<TextAsset>("Words/Hello")!.Text);
         Bundle.Open(folder + "/out/town.bundle");
-        Assert.Equal(["UI/Default", "UI/Text"], Asset.BuiltIn<ShaderVariants>("Shader/Start")!.Variants.Select(static v => v.Shader!.Name));
-        Assert.Contains(Asset.BuiltIn<ShaderVariants>("Shader/WarmUp")!.Variants, static v => v.Shader!.Name == "Town/Wood" && v.Keywords is ["engine_VALUES"]);
+        Assert.Equal(["Copy", "UI/Default", "UI/Text"], Asset.BuiltIn<ShaderVariants>("Shader/Start")!.Variants.Select(static v => v.Shader!.Name));
+        var all = Asset.BuiltIn<ShaderVariants>("Shader/WarmUp")!;
+        Assert.Equal(["LIGHTMAP_ON LIGHTMAP", "engine_VALUES"], all.Variants.Where(static v => v.Shader!.Name == "Town/Wood").Select(static v => string.Join(' ', v.Keywords)));
+        Assert.Single(all.Programs);
     }
 
     [Fact]

@@ -51,6 +51,20 @@ public sealed class GroundTests {
         }
     }
 
+    /// <summary>Steeper ground stops whoever walks.</summary>
+    [Fact]
+    public void Roads_of_the_coast_can_be_walked_from_end_to_end() {
+        var ground = Coast();
+        foreach (string name in ground.RoadNames) {
+            var line = ground.Road(name)!.Line;
+            for (float along = 0; along + 1 < line.Length; along++) {
+                var (from, to) = (line.At(along).Place, line.At(along + 1).Place);
+                float up = MathF.Abs(ground.Height(to) - ground.Height(from)) / Vector2.Distance(from, to);
+                Assert.True(up < 0.7f, $"{name} rises by {up:P0} at {from}");
+            }
+        }
+    }
+
     /// <summary>A headland with a beach on one side and cliffs on the other, and land so far behind it that its shore no longer counts.</summary>
     [Fact]
     public void No_step_runs_through_the_land() {

@@ -312,6 +312,11 @@ public sealed class LoadingTests : ResourceTest {
         lamp.Dispose();
         lamp = Load("lamp.prefab");
         Assert.True(lamp.SceneNodeInstance.Alive());
+        lamp.SceneNodeInstance.Destroy();               // it is there until the end of the frame
+        lamp.Dispose();
+        lamp = Load("lamp.prefab");
+        Run(1);
+        Assert.True(lamp.SceneNodeInstance.Alive());
 
         // A template that can't be copied any more is a failure like any other.
         PrefabPoolManager.Instance.ClearAllPools();

@@ -93,13 +93,38 @@ public sealed class CameraRigTests : EngineTest {
         VirtualCamera? Live() { App.RunFrames(1, 0.01f); return brain.Live; }
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void An_animation_that_nobody_ends_gives_the_picture_back(bool losesCamera) {
+        brain.DefaultBlend.Seconds = 0;
+        var holder = new SceneObject("Animation");
+        holder.Add<Animator>();
+        var animation = holder.Add<CA_CameraAnim>();
+        var camera = animation.m_kCamera = new SceneObject("Eye").Add<VirtualCamera>();
+        (animation.m_fInBlendTime, animation.m_fOutBlendTime) = (0, 0);
+        App.RunFrames(2, 0.1f);
+        Assert.Equal(node.m_kLuaCamera, brain.Live);
+        int ended = 0;
+        if (losesCamera) animation.ActiveCamera(0, -1, () => ended++); else animation.Init();
+        App.RunFrames(5, 0.1f);
+        Assert.Equal((camera, 0), (brain.Live, ended));
+        if (losesCamera) camera.Destroy();
+        App.RunFrames(8, 0.1f);
+        Assert.Equal((node.m_kLuaCamera, losesCamera ? 1 : 0), (brain.Live, ended));
+    }
+
     [Fact]
     public void Whichever_camera_is_live_leans() {
         node.SetGlobalRoll(new(0, 0, 10));
         node.LiveVirtualCamera(2);
         Assert.Equal(10, node.GetVirtualCamera(2)!.PictureRotation.Z);
-        node.SetGlobalRoll(default);
         node.LiveVirtualCamera(1);
+        node.AddLuaVirtualCameraPOV();                  // whatever it hangs below doesn't lean it any more
+        Assert.Equal(10, node.ActiveLuaCamera!.PictureRotation.Z);
+        node.SetLuaVirtualCameraAimDoNothing();
+        Assert.Equal(0, node.ActiveLuaCamera.PictureRotation.Z);
+        node.SetGlobalRoll(default);
         App.RunFrames(1);
         Assert.Equal(0, brain.Transform.EulerAngles.Z, 0.01f);
     }

@@ -36,6 +36,7 @@ public sealed class CutsceneTests : EngineTest {
                 case nameof(IResourceLoad.LoadUObjectAsync) or nameof(IResourceLoad.LoadUObjectToID):
                     asked.Add((++last, (string)args![0]!, (Delegate)args[^1]!));
                     return last;
+                case nameof(IResourceLoad.OnLoadCdnFile): return null;              // it is on its way for ever
                 case nameof(IResourceLoad.GetIDObject): return Out.GetValueOrDefault((long)args![0]!);
                 case nameof(IResourceLoad.UnLoadUObjectByID):
                     asked.RemoveAll(a => a.Id == (long)args![0]!);
@@ -166,6 +167,59 @@ public sealed class CutsceneTests : EngineTest {
         Assert.Equal(PlayStatus.FINISHED, Cutscenes.GetStatus(id));
         Assert.Contains(Errors, static e => e.Contains("视频 id 5"));
         Errors.Clear();
+        Usual();
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void It_goes_on_when_others_take_the_channel_of_its_film(bool isStopped) {
+        using var env = new LuaEnv();
+        LA_LuaBridge.Instance.GetConfigEntry = (_, _) => { var row = env.NewTable(); row.Set("_kVideo", "slow.avi"); return row; };
+        var films = VideoManager.Instance;
+        films.Init();
+        shelf.Makers["film_scenenode.prefab"] = () => {
+            var root = MakeCutscene(1.01);
+            root.GetBelow<TimelineDirector>()!.Timeline!.Tracks.Add(new TL_TrackVideo { Name = "Film", Clips = [new TL_ClipVideo { Start = 0.2, Duration = 0.5 }] });
+            root.GetBelow<TimelineDirector>()!.SetTarget("Film", root);
+            return root;
+        };
+        uint id = Load("film_Export.asset");
+        shelf.Deliver();
+        App.RunFrames(30, 0.1f);
+        Assert.True(Cutscenes.GetPlayDirector(id)!.IsHeld);
+        if (isStopped) films.Stop(); else films.Play("other.avi", "", () => { }, () => told.Add("other"), false, true);
+        App.RunFrames(30, 0.1f);
+        Assert.Equal(PlayStatus.FINISHED, Cutscenes.GetStatus(id));
+        Usual();
+    }
+
+    [Fact]
+    public void The_camera_of_the_player_has_its_layers_again_whichever_is_there_by_then() {
+        main.SceneObject.Active = false;
+        uint without = Load();
+        shelf.Deliver();
+        main.SceneObject.Active = true;                 // it comes in the middle of the first
+        Cutscenes.Stop(without);
+        Assert.Equal(1, main.Layers.Bits);
+        uint with = Load();
+        shelf.Deliver();
+        main.SceneObject.Active = false;                // and goes before the end of the second
+        Cutscenes.Stop(with);
+        main.SceneObject.Active = true;
+        Usual();
+    }
+
+    [Fact]
+    public void With_the_scripts_end_all_cutscenes() {
+        uint paused = Load(), coming = Load();
+        shelf.Deliver();
+        App.RunFrames(15, 0.1f);
+        Cutscenes.Pause(paused);
+        uint late = Load();
+        Cutscenes.ForgetScripts();
+        shelf.Deliver();
+        foreach (uint id in new[] { paused, coming, late }) Assert.Equal(PlayStatus.FINISHED, Cutscenes.GetStatus(id));
         Usual();
     }
 

@@ -83,6 +83,21 @@ public sealed class WorldInputTests : EngineTest {
     }
 
     [Fact]
+    public void The_mouse_snaps_to_the_middle_of_whoever_is_near_it() {
+        Put(10, Foe);
+        MyInput.ForceSelectUnit = (_, id) => heard.Add($"{id}");
+        MyInput.isNeedAdsorb = true;
+        SimulatedInput.MoveMouse(Middle.X + 40, Middle.Y);
+        App.RunFrames(1);
+        MyInput.InputBase_On_Hover();
+        Assert.Equal((true, Middle.AsVector2()), (MyInput.isCursorAdsorbed, MyInput.m_kCursorPos));
+        Scene.Find<CP_ColliderBase>()!.SceneObject.DestroyNow();
+        MyInput.InputBase_On_Hover();
+        MyInput.isNeedAdsorb = false;
+        Assert.Equal([$"{Foe}", ""], heard);
+    }
+
+    [Fact]
     public void A_drag_with_the_right_button_ends_when_the_window_loses_the_mouse() {
         var turned = default(Vector2);
         MyInput.RightDragHandler = by => turned += by;

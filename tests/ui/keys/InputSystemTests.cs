@@ -73,12 +73,35 @@ public sealed class InputSystemTests : EngineTest {
     [Theory]
     [InlineData(1, Key.Escape)]
     [InlineData(1, Key.MouseLeft)]
+    [InlineData(1, Key.PadEast)]
     [InlineData(2, Key.LeftShift, Key.LeftCtrl, Key.LeftAlt)]
     [InlineData(3, Key.LeftShift)]
     public void A_capture_can_fail_and_the_keys_work_again(int code, params Key[] keys) {
         manager.StartChangeKeyBinding();
         Assert.Equal((null, code, null), Capture("Jump", keys));
         Assert.Equal("+Jump -Jump", Press(Key.Space));
+    }
+
+    [Fact]
+    public void Keys_can_be_taken_from_an_action_and_it_can_get_those_of_another() {
+        manager.SetBinding("Bag", "", null);
+        Assert.Equal(("", ""), (Press(Key.I), manager.GetKeyCodeName("Bag")));
+        manager.StartChangeKeyBinding();
+        manager.SwapKeyPairs("Jump", "Bag");
+        string kept = manager.ApplyChangeKeyBinding();
+        Assert.Equal("+Bag -Bag", Press(Key.Space));
+        manager.SwitchActionMap(false, kept);
+        Assert.Equal("+Bag -Bag", Press(Key.Space));
+    }
+
+    [Fact]
+    public void Who_listened_before_the_keys_had_another_manager_hears_nothing() {
+        var actions = manager.defaultSetting;
+        manager.SceneObject.DestroyNow();
+        var next = new SceneObject().Add<InputSystemManager>();
+        (next.defaultSetting, next.keyDisplayMappingAsset) = (actions, new());
+        next.LoadInputActionAsset();
+        Assert.Equal("", Press(Key.Escape));
     }
 
     [Theory]

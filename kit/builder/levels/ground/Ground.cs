@@ -10,6 +10,7 @@ namespace Builder;
 /// </summary>
 sealed class Ground {
     const float FarShore = 900, RoadReach = 45, RiverReach = 260,
+        RoadEdge = 6,                                   // how far a road keeps level before a place, and what lies beside it stays as it is
         Bend = 70;                                      // how far the edges of hills are bent, each way
     const int Tile = 32;                                // points a side that are worked out together
 
@@ -83,15 +84,21 @@ sealed class Ground {
     // ---- heights ----
 
     public float Height(Vector2 place) {
-        float height = Bare(place);
-        foreach (var road in roads) height = Paved(height, road, place);
+        float height = Bare(place), toRoad = float.MaxValue;
+        foreach (var road in roads) {
+            float away = road.Line.To(place).Distance;
+            toRoad = Math.Min(toRoad, away - road.Width / 2);
+            height = Paved(height, road, place, away);
+        }
         foreach (var river in rivers)
             if (river.Line.To(place) is { Distance: < RiverReach } near) {
                 float bank = Math.Max(0, near.Distance - river.Width / 2);
                 height = Math.Min(height, near.Value + bank * 0.26f + bank * bank * 0.012f);
             }
-        // What stands on the ground as it was found keeps its level place, however deep roads are dug beside it.
-        foreach (var level in places) if (level.IsAsFound && level.Share(place) is > 0 and var share) height += (level.Height - height) * share;
+        // What stands on the ground as it was found keeps its level place, however deep roads are dug beside it. They cut through its soft edge.
+        foreach (var level in places)
+            if (level.IsAsFound && level.Share(place) is > 0 and var share)
+                height += (level.Height - height) * share * Math.Max(Soft(toRoad / RoadEdge), 1 - Soft((Vector2.Distance(place, level.Centre) - level.Radius) / RoadEdge));
         foreach (var (from, to, below, slope) in low) {
             var outside = Vector2.Max(Vector2.Max(from - place, place - to), default);
             height = Math.Min(height, below + outside.Length() * slope);
@@ -150,16 +157,19 @@ sealed class Ground {
             (bed[at], isFixed[at]) = (place[2], true);
         }
         isFixed[0] = isFixed[^1] = true;
-        for (int i = 0; i < bed.Length; i++) isFixed[i] |= Array.Exists(places, p => p.IsAsFound && Vector2.Distance(p.Centre, line.Points[i]) < p.Radius);
+        for (int i = 0; i < bed.Length; i++)
+            if (Array.Find(places, p => p.IsAsFound && Vector2.Distance(p.Centre, line.Points[i]) < p.Radius + RoadEdge) is { } level) (bed[i], isFixed[i]) = (level.Height, true);
         for (int round = 0; round < 60; round++)
             for (int i = 1; i < bed.Length - 1; i++) if (!isFixed[i]) bed[i] = (bed[i - 1] + bed[i] + bed[i + 1]) / 3;
         return new(name, line, Needed(road, "width").Number);
     }
 
-    static float Paved(float height, GroundWay road, Vector2 place) {
-        var near = road.Line.To(place);
+    // In the bow of a road both of its ends count: else a step would run where one is as near as the other.
+    static float Paved(float height, GroundWay road, Vector2 place, float away) {
         float inner = road.Width / 2 + 0.7f;
-        return near.Distance - inner > RoadReach - 10 ? height : TerrainCurveRampTool.Carved(near.Value, height, near.Distance, inner, inner + 3 + Math.Min(30, Math.Abs(height - near.Value) * 1.5f), Soft);
+        if (away - inner > RoadReach - 10) return height;
+        float bed = road.Line.Mixed(place, away);
+        return TerrainCurveRampTool.Carved(bed, height, away, inner, inner + 3 + Math.Min(30, Math.Abs(height - bed) * 1.5f), Soft);
     }
 
     static int NearestOf(ReadOnlySpan<Vector2> points, Vector2 place) {

@@ -14,7 +14,7 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
     float[]? toRoad;                                    // from the middle of each block
 
     public void Add(ContentNode rule, int number) {
-        rule.Allow("mesh", "close", "materials", "apart", "on", "slope", "height", "size", "share", "clumps", "solid", "quality", "grass", "road", "beside", "sides", "from", "to", "turn");
+        rule.Allow("mesh", "close", "materials", "apart", "on", "slope", "height", "size", "share", "clumps", "solid", "quality", "grass", "road", "beside", "sides", "from", "to", "turn", "layer");
         var mesh = Ground.Needed(rule, "mesh");
         if (!(Ground.Needed(rule, "apart").Number > 0.5f)) throw rule.Get("apart")!.Fault("expected more than half a metre");
         var piece = new ScenePiece(mesh, Ground.Needed(rule, "materials").List, default, Quaternion.Identity, Vector3.One, rule.Get("quality")?.Int ?? 0);
@@ -87,7 +87,7 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
 
     // What can only be seen close by comes on top.
     void Add(ContentNode rule, ScenePiece piece) {
-        sectors.Add(piece);
+        sectors.Add(piece, rule.Get("layer") is { } layer ? SectorGrid.LayerOf(layer) : null);
         if (rule.Get("solid") is { } solid && (solid.IsNumber || solid.Bool)) sectors.AddSolid(piece, solid.IsNumber ? solid.Number : 0);
         if (rule.Get("close") is { } close) sectors.Add(piece with { Mesh = close });
     }

@@ -9,7 +9,7 @@ namespace Builder;
 /// yard_waypointruntimedata.bytes with the waypoints. A level has the same rules as its "walk".
 /// </summary>
 sealed class WalkImporter : IImporter {
-    public int Version => 3;
+    public int Version => 4;
     public bool NeedsMainThread => true;
     public bool Takes(string path) => path.EndsWith(".walk.json", StringComparison.Ordinal);
 

@@ -10,7 +10,7 @@ sealed class WalkTile(Vector2 corner) {
 
     const int Parts = 4, Side = Cells * Parts + Parts, Middle = Parts / 2;
     const float Apart = 1f / Parts, Aside = 0.0071f;    // so that no point lies on an edge
-    const float Steepest = 0.64f, Tall = 1.7f, Step = 0.45f, Uneven = 0.5f, Level = 0.12f, Same = 0.01f;
+    const float Steepest = 0.66f, Tall = 1.7f, Step = 0.45f, Uneven = 0.5f, Level = 0.12f, Same = 0.01f;
 
     readonly record struct Hit(int Point, float Y, bool IsUp, bool IsFlat);
 

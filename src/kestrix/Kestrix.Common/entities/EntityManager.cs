@@ -30,4 +30,10 @@ public sealed class EntityManager {
 
     /// <summary>A copy, so entities may come and go meanwhile.</summary>
     public BaseEntity[] Entities() => [.. _entities.Values];
+
+    /// <summary>The same for those of one kind, into a list that serves again.</summary>
+    public void ListAll<T>(List<T> into) where T : BaseEntity {
+        into.Clear();
+        foreach (BaseEntity entity in _entities.Values) if (entity is T wanted) into.Add(wanted);
+    }
 }

@@ -1,3 +1,4 @@
+using Client.Base;
 using Client.Scripts;
 using Engine;
 using Engine.Motion;
@@ -31,5 +32,7 @@ abstract class TL_ListBehaviour<T>(List<T> items, float interval, string notice,
         Tell(notice + "End");
     }
 
-    static void Tell(string notice, params object?[] values) => LA_LuaBridge.DoLuaLCEvent("LC_ModuleId.CScriptToLua", "LC_NotifyId.CScriptToLua." + notice, values);
+    static void Tell(string notice, params object?[] values) {
+        if (!Callbacks.HasEnded(LA_LuaBridge.Instance.DoLuaLCEventImpl)) LA_LuaBridge.DoLuaLCEvent("LC_ModuleId.CScriptToLua", "LC_NotifyId.CScriptToLua." + notice, values);
+    }
 }

@@ -17,15 +17,22 @@ sealed class TL_MixerVideo : TimelineBehaviour {
     TL_ClipVideo? m_kPreloadedClip, active;
     int m_iPreloadRequestId;                            // rises with each start and stop: what an older film tells counts no more
     Film film;
+    Action? started;                                    // given to the channel with the film: by it one knows whose film is there
     bool isHalted;                                      // scripts hold the cutscene
 
     static VideoManager Videos => VideoManager.Instance;
+
+    bool HasChannel => started != null && Videos.HasFilmOf(kChannel, started);
 
     protected override void OnStart() {
         foreach (var input in Inputs) if (input.Clip is TL_ClipVideo first) { StartPreload(first); return; }
     }
 
     protected override void OnFrame(float delta, EngineObject? target) {
+        if (film != Film.None && !HasChannel) {         // others have taken it, or stopped the film, and nobody will tell
+            Finished();
+            m_kPreloadedClip = null;
+        }
         TL_ClipVideo? now = null;
         foreach (var input in Inputs) if (input.Weight > 0 && input.Clip is TL_ClipVideo clip) { now = clip; break; }
         if (now == active) return;
@@ -36,12 +43,12 @@ sealed class TL_MixerVideo : TimelineBehaviour {
 
     protected override void OnPause() {
         isHalted = true;
-        if (active != null && film == Film.Ready) Videos.PauseByChannel(kChannel);
+        if (active != null && film == Film.Ready && HasChannel) Videos.PauseByChannel(kChannel);
     }
 
     protected override void OnPlay() {
         isHalted = false;
-        if (active != null && film == Film.Ready) Videos.ResumeByChannel(kChannel);
+        if (active != null && film == Film.Ready && HasChannel) Videos.ResumeByChannel(kChannel);
     }
 
     protected override void OnDestroyed() {
@@ -58,7 +65,8 @@ sealed class TL_MixerVideo : TimelineBehaviour {
         }
         int request = ++m_iPreloadRequestId;
         (m_kPreloadedClip, film) = (clip, Film.Starting);
-        Videos.PlayByChannel(kChannel, file, md5, () => { if (request == m_iPreloadRequestId) Started(); }, () => { if (request == m_iPreloadRequestId) Finished(); }, false, true);
+        started = () => { if (request == m_iPreloadRequestId) Started(); };
+        Videos.PlayByChannel(kChannel, file, md5, started, () => { if (request == m_iPreloadRequestId) Finished(); }, false, true);
     }
 
     void Started() {
@@ -94,10 +102,10 @@ sealed class TL_MixerVideo : TimelineBehaviour {
 
     void StopActive() {
         m_iPreloadRequestId++;
-        if (m_kPreloadedClip != null) Videos.StopByChannel(kChannel);       // else others may be using it
+        if (HasChannel) Videos.StopByChannel(kChannel);
         SetRenderersEnabled(m_kRenderers, false);
         m_kRenderers = [];
-        (m_kPreloadedClip, film, Director.IsHeld) = (null, Film.None, false);
+        (m_kPreloadedClip, film, started, Director.IsHeld) = (null, Film.None, null, false);
     }
 
     static void SetRenderersEnabled(List<Renderer> renderers, bool isOn) { foreach (var one in renderers) if (one.Alive()) one.Enabled = isOn; }

@@ -21,12 +21,14 @@ sealed class TL_MixerFresnel : TimelineBehaviour {
     bool isChanged;
 
     protected override void OnFrame(float delta, EngineObject? target) {
-        if (target is SceneObject node && node != m_kTargetGo) {
+        var node = target as SceneObject;
+        if (node != m_kTargetGo) {                      // the model before goes its own way again
             RestoreOriginalState();
+            materials.Clear();
             m_kTargetGo = node;
-            CollectMaterials(node);
+            if (node != null) CollectMaterials(node);
         }
-        if (target is not SceneObject) return;
+        if (node == null) return;
         foreach (var input in Inputs) {
             if (input.Weight <= 0 || input.Clip is not TL_ClipFresnel clip) continue;
             Show(clip, input.Duration > 0.0001 ? Calc.Clamp((float)input.LocalTime / (float)input.Duration, 0, 1) : 0);
@@ -46,7 +48,6 @@ sealed class TL_MixerFresnel : TimelineBehaviour {
     }
 
     void CollectMaterials(SceneObject node) {
-        materials.Clear();
         foreach (var part in node.GetAllBelow<RD_Renderer>(true))
             foreach (var material in part.m_kMaterials)
                 if (material.Alive() && material.Has(ProName_FresnelToggle))

@@ -22,7 +22,11 @@ sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Materia
     public ReadOnlySpan<CharacterInstance> Built => built.AsSpan(0, builtCount);
 
     /// <summary>Collects them. The worker does that, while nobody changes any of them.</summary>
-    public void Rebuild() {
+    public Action Rebuild => rebuild ??= Collect;
+
+    Action? rebuild;                                    // handed over in each frame that changes somebody
+
+    void Collect() {
         builtCount = 0;
         foreach (var character in entitySet) {
             if (character.refTextureDict[typePart] == null) continue;

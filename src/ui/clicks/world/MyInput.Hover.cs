@@ -72,7 +72,7 @@ public sealed partial class MyInput {
         if (now != cp) TellTarget(now);
         (cp, isCursorAdsorbed) = (now, now != null);
         if (now == null || Camera.Main is not { } camera) return;
-        var middle = now.SceneObject.Get<Collider>() is { } collider ? collider.Bounds.Centre : now.Transform.Position;
+        var middle = now.SceneObject.GetBelow<Collider>() is { } collider ? collider.Bounds.Centre : now.Transform.Position;
         m_kCursorPos = camera.WorldToScreen(middle).AsVector2();
     }
 

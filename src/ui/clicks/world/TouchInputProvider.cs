@@ -11,7 +11,7 @@ public static class TouchInputProvider {
     public static int touchCount => Input.Touches.Count > 0 ? Input.Touches.Count : s_simulatedTouch0 != null && s_simulatedTouch1 != null ? 2 : 0;
 
     /// <summary>An empty one when there is none.</summary>
-    public static Touch GetTouch(int index) => Input.Touches.Count > 0 ? Input.Touches[index] : (index switch { 0 => s_simulatedTouch0, 1 => s_simulatedTouch1, _ => null }) ?? default;
+    public static Touch GetTouch(int index) => Input.Touches.Count > 0 ? Input.Touches.ElementAtOrDefault(index) : (index switch { 0 => s_simulatedTouch0, 1 => s_simulatedTouch1, _ => null }) ?? default;
 
     public static void SetSimulatedTouches(Vector2 touch0Pos, Vector2 touch1Pos) =>
         (s_isSimulating, s_simulatedTouch0, s_simulatedTouch1) = (true, new(0, touch0Pos, default, TouchPhase.Moved), new(1, touch1Pos, default, TouchPhase.Moved));
