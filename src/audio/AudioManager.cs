@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Client.Scripts;
 using Engine;
 using Engine.Graphics;
@@ -38,8 +39,7 @@ public sealed class AudioManager : Singleton<AudioManager> {
     }
 
     public static void InitWwise(bool isGamePlaying = true) {
-        Manager.InitWwise(isGamePlaying);
-        Manager.SetLanguage(LanguageMain.GetCurrentLanguage());
+        if (Manager.InitWwise(isGamePlaying)) Manager.SetLanguage(LanguageMain.GetCurrentLanguage());      // what was chosen since then stays
     }
 
     public static void Update() => Manager.Update();
@@ -157,12 +157,15 @@ public sealed class AudioManager : Singleton<AudioManager> {
 
     // ---- music and ambience of scenes ----
 
+    // Scripts that have ended play nothing any more.
+    static Action<string> Living(Action<string> hook, Action<string> usual) => Callbacks.HasEnded(hook) ? usual : hook;
+
     /// <summary>Plays the music of a scene. None brings the usual way back.</summary>
-    public static Action<string>? PlayBGM { get => AD_WwiseManager.PlayBGM; set => AD_WwiseManager.PlayBGM = value ?? AD_WwiseManager.PlayGlobal; }
+    public static Action<string>? PlayBGM { get => Living(AD_WwiseManager.PlayBGM, AD_WwiseManager.PlayGlobal); set => AD_WwiseManager.PlayBGM = value ?? AD_WwiseManager.PlayGlobal; }
     /// <summary>Plays the ambience of a scene. None brings the usual way back.</summary>
-    public static Action<string>? PlayAmbient { get => AD_WwiseManager.PlayAmbient; set => AD_WwiseManager.PlayAmbient = value ?? AD_WwiseManager.PlayGlobal; }
+    public static Action<string>? PlayAmbient { get => Living(AD_WwiseManager.PlayAmbient, AD_WwiseManager.PlayGlobal); set => AD_WwiseManager.PlayAmbient = value ?? AD_WwiseManager.PlayGlobal; }
     /// <summary>Stops the music of a scene. None brings the usual way back.</summary>
-    public static Action<string>? StopBGM { get => AD_WwiseManager.StopBGM; set => AD_WwiseManager.StopBGM = value ?? AD_WwiseManager.StopGlobal; }
+    public static Action<string>? StopBGM { get => Living(AD_WwiseManager.StopBGM, AD_WwiseManager.StopGlobal); set => AD_WwiseManager.StopBGM = value ?? AD_WwiseManager.StopGlobal; }
     /// <summary>Stops the ambience of a scene. None brings the usual way back.</summary>
-    public static Action<string>? StopAmbient { get => AD_WwiseManager.StopAmbient; set => AD_WwiseManager.StopAmbient = value ?? AD_WwiseManager.StopGlobal; }
+    public static Action<string>? StopAmbient { get => Living(AD_WwiseManager.StopAmbient, AD_WwiseManager.StopGlobal); set => AD_WwiseManager.StopAmbient = value ?? AD_WwiseManager.StopGlobal; }
 }

@@ -9,6 +9,10 @@ namespace Client.Tools;
 public static class ToolsStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
+        steps.Add("GMPanel.ForgetScripts", static () => {
+            GMPanel.ForgetScripts();
+            GMCallback.ForgetScripts();
+        });
         if (!ToolAccess.IsOn) return;
         ScriptTypes.Add(ToolExports.Types);
         LuaHotFixUtil.ApplyHotfix = static patch => LA_LuaManager.Instance.DoLuaHotFix(patch);

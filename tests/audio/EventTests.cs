@@ -24,10 +24,19 @@ public sealed class EventTests : AudioTest {
         Frames(30);
         Assert.Equal((1, 0, 0), (ends, Playing, Bank("Town.bnk")!.Value.RefCount));
         Frames(9, 1);
+        var gone = new SceneObject("Gone");
+        gone.DestroyNow();
+        Assert.Equal(0u, Manager.PostEvent("Bell", gone));
+        Frames(9, 1);                                   // who asks in vain may ask again
         Assert.NotNull(Bank("Town.bnk"));
         Frames(4, 1);
         Assert.Null(Bank("Town.bnk"));
         Assert.NotNull(Bank("Init.bnk"));
+        var spark = new SceneObject("Spark");
+        AudioManager.PostEvent("Bell", spark.Transform);
+        spark.DestroyNow();                             // sooner than its sound could come
+        Frames(8);
+        Assert.Equal(BankLoadState.Loaded, Bank("Town.bnk")!.Value.State);      // that of the next one can
         Assert.Equal(0u, AudioManager.PostEvent2D("Gong"));
     }
 
@@ -61,6 +70,7 @@ public sealed class EventTests : AudioTest {
         Assert.True(AudioManager.StopEventByPlayingId(first));
         Assert.False(AudioManager.StopEventByPlayingId(first));
         AudioManager.SetObjectPosition(place, new(5, 0, 0));
+        AudioManager.StopEvent(0, gate);                // no event at all
         gone.DestroyNow();
         Deliver();
         Frames(6);
@@ -129,12 +139,46 @@ public sealed class EventTests : AudioTest {
         static bool Fill(uint playing, int channel, float[] samples) { Array.Fill(samples, 0.5f); return true; }
         uint early = Manager.PostAudioInputEvent("Film", null, Fill);
         Assert.True(Manager.StopAudioInputEvent(early));
+        Manager.PostAudioInputEvent("Film", null, Fill);
+        AudioManager.StopAll();
         uint film = Manager.PostAudioInputEvent("Film", null, Fill);
         Frames(6);
         Assert.Equal((1, 1), (Playing, Bank("Play_Amb.bnk")!.Value.RefCount));
         Assert.True(Manager.StopAudioInputEvent(film));
         Frames(2);
         Assert.Equal((0, 0, 0u), (Playing, Bank("Play_Amb.bnk")!.Value.RefCount, Manager.PostAudioInputEvent("Film", null, null)));
+    }
+
+    [Fact]
+    public void Banks_come_from_the_folder_of_the_start() {
+        var grade = AD_WwiseManager.DeviceGrade;
+        try {
+            Begin(untilReady: false);
+            AudioManager.PreloadBank(["Town.bnk"]);     // sooner than the sound engine
+            Frames(8);
+            Assert.Equal(BankLoadState.Loaded, Bank("Town.bnk")!.Value.State);
+            AD_WwiseManager.DeviceGrade = static () => 4;               // the player chooses finer pictures
+            HeldBack = "Android_ExHigh";
+            AudioManager.PostEvent2D("Play_Amb");
+            Frames(6);
+            Assert.Equal(1, Playing);
+        } finally { AD_WwiseManager.DeviceGrade = grade; }
+    }
+
+    [Fact]
+    public void Whoever_hears_of_a_late_bank_may_end_everything() {
+        Begin();
+        HeldBack = ".bnk";
+        var answers = new List<string>();
+        void Ask(bool success, string name) {
+            answers.Add(name);
+            AudioManager.Instance.Uninit();
+        }
+        Manager.LoadBankAsync("Town.bnk", null, Ask);
+        Manager.LoadBankAsync("Voices.bnk", null, Ask);
+        Frames(62, 1);
+        Assert.Equal(["Town.bnk"], answers);
+        Assert.Contains("Town.bnk", TakeError());
     }
 
     [Fact]

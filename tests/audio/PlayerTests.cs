@@ -41,6 +41,8 @@ public sealed class PlayerTests : AudioTest {
         Frames(10);
         Assert.Equal(["French", "English", "French"], done);
         Assert.Contains("mine", TakeError());
+        AudioManager.Instance.Init();                   // it runs already, and keeps what was chosen
+        Frames(2);
         Assert.Equal("French", Sound.Language);
         Frames(50);
         Assert.Equal(0, Playing);
@@ -52,6 +54,16 @@ public sealed class PlayerTests : AudioTest {
         Frames(12);
         Assert.Equal(1, Playing);
         Assert.Equal("English", Path.GetFileName(Path.GetDirectoryName(Sound.Playback!.Banks.Find(Sound.IdOf("Voices"))!.StreamOf("x"))!.Replace("/Media", "")));
+
+        Manager.SetLanguage("French");
+        Frames(50);
+        HeldBack = "French/Voices";                     // also when the old one can't be had
+        AudioManager.PostEvent2D("Hello");
+        Manager.SetLanguage("English");
+        Deliver(exist: false);
+        Frames(12);
+        Assert.Equal(1, Playing);
+        Assert.Contains("French/Voices", TakeError());
     }
 
     [Fact]
@@ -64,12 +76,17 @@ public sealed class PlayerTests : AudioTest {
         AudioManager.RemoveListenerTarget();
         Assert.Equal(first, AD_WwisePlayer.globalPlayer);
         Assert.Equal(5, SoundListener.Current!.Ears().Position.X);
+        AudioManager.SetListenerTarget(second);
+        second.DestroyNow();
         Ears.SceneObject.DestroyNow();
         new SceneObject("Next") { Tag = "MainCamera" }.Add<Engine.Graphics.Camera>();
         Frames(2);
         Assert.Equal("Next", SoundListener.Current!.Name);
+        AudioManager.RemoveListenerTarget();            // the one that is gone
         Assert.Equal(5, SoundListener.Current.Ears().Position.X);
         first.DestroyNow();
         Assert.Equal(0, SoundListener.Current.Ears().Position.X);
+        AudioManager.RemoveListenerTarget();
+        Assert.Equal("Next", AD_WwisePlayer.globalPlayer?.Name);        // as the first camera was before anybody else
     }
 }

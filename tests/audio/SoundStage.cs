@@ -1,4 +1,5 @@
 using System.Reflection;
+using System.Text;
 using System.Text.Json;
 using AK;
 using Client.Audio;
@@ -38,7 +39,7 @@ public sealed class SoundStage {
             File.WriteAllText($"{source}/{file}", text);
         }
         var built = SoundProject.Build(source, Banks);
-        File.WriteAllText(vfs + "/Audio/WwiseBankMapping.json", """{ "Android": { "SFX": { "Init.bnk": "0" }, "English": { "Voices.bnk": "1" }, "French": { "Voices.bnk": "2" } } }""");
+        File.WriteAllText(vfs + "/Audio/WwiseBankMapping.json", """{ "Android": { "SFX": { "Init.bnk": "0" }, "English": { "Voices.bnk": "1" }, "French": { "Voices.bnk": "2" } } }""", Encoding.UTF8);      // with the mark that some editors put in front
         RuntimeConst.SetFolders(vfs, folder + "/patch");
         WwiseDefine.LoadDefineData(Definitions(built));
         CoreSetting.m_kResourceLoader = Loader.Make(this);

@@ -68,10 +68,17 @@ public sealed class ZoneTests : AudioTest {
         Assert.Equal((true, 1), (zone.isInCollider, Playing));
         Assert.Equal(4, AudioManager.GetRTPCValue("Near"), 0.01f);
         Assert.Equal(0.5f, player.Add<SoundObject>().Emitter.Sends[0].Level);      // whoever comes later is heard there, too
-        zone.SceneObject.Active = false;                // the scene goes, and its music with it
+        zone.SceneObject.Active = false;                // the scene goes, and its music and its echo with it
         Frames(2);
         Assert.Equal(0, Playing);
+        Assert.Empty(new SceneObject().Add<SoundObject>().Emitter.Sends);
         zone.SceneObject.Active = true;
+        Frames(3);
+        Assert.Equal((true, 1), (zone.isInCollider, Playing));
+        zone.Enabled = false;
+        Frames(2);
+        Assert.Equal(0, Playing);
+        zone.Enabled = true;
         Frames(3);
         Assert.Equal((true, 1), (zone.isInCollider, Playing));
         var shape = zone.SceneObject.Get<AD_WwiseSphereCollider>()!;
@@ -81,6 +88,28 @@ public sealed class ZoneTests : AudioTest {
         shape.Enabled = true;
         Frames(3);
         Assert.Equal((false, 0), (zone.isInCollider, Playing));
+    }
+
+    [Fact]
+    public void A_zone_without_a_border_does_all_it_has_to_although_scripts_fail() {
+        Begin();
+        var heard = new List<string>();
+        try {
+            AudioManager.PlayAmbient = heard.Add;
+            AudioManager.PlayBGM = AudioManager.StopBGM = static _ => throw new InvalidOperationException("mine");
+            var zone = new SceneObject("Scene") { Active = false };
+            var node = zone.Add<AD_WwiseTriggerNode>();
+            zone.Add<AD_WwiseAutoCollider>();
+            node.eventEnterInfo.Add(new() { eventName = "Loop", label = AD_WwiseTriggerNode.EventLabel.SceneBGM });
+            node.eventEnterInfo.Add(new() { eventName = "In", label = AD_WwiseTriggerNode.EventLabel.SceneAmbient });
+            node.eventExitInfo.Add(new() { eventName = "Out", label = AD_WwiseTriggerNode.EventLabel.SceneAmbient });
+            zone.Active = true;
+            Assert.Equal(["In"], heard);
+            Assert.Contains("mine", TakeError());
+            zone.Active = false;
+            Assert.Equal(["In", "Out"], heard);
+            Assert.Contains("mine", TakeError());
+        } finally { AudioManager.PlayAmbient = AudioManager.PlayBGM = AudioManager.StopBGM = null; }
     }
 
     [Fact]

@@ -13,6 +13,7 @@ public sealed class AdapterTests : ChatTest {
 
     public override void Dispose() {
         talker.Dispose();
+        VoiceCallAdapter.Instance.UnInit();
         base.Dispose();
     }
 
@@ -101,6 +102,41 @@ public sealed class AdapterTests : ChatTest {
         talker.Send(TIMMsgId.StartRecordAudioRequest, new StartRecordAudioRequest { ReceiveId = "harbour" });       // there is no voice service
         Poll(1);
         Assert.Equal(["5:1"], talker.Results);
+    }
+
+    /// <summary>Whoever asked for it never gets it, and can't end it.</summary>
+    [Fact]
+    public void A_chat_that_can_not_begin_leaves_nothing_behind() {
+        string folder = Engine.Folders.Cache + "/IMAudioCache";
+        Directory.Delete(folder, true);
+        File.WriteAllText(folder, "");
+        var other = new HeldService();
+        Assert.ThrowsAny<IOException>(() => new Talker(other));
+        Assert.Equal((null, true), (other.RecvNewMsg, other.IsOver));
+        File.Delete(folder);
+    }
+
+    /// <summary>It goes where it was meant to go when it was begun, and the end is told in any case.</summary>
+    [Fact]
+    public void A_recording_goes_to_whom_it_was_meant_for() {
+        var recorder = new VoiceTests.Recorder();
+        VoiceCallAdapter.Instance.Use(new VoiceTests.Room { Voices = recorder }, "Mira");
+        using var mira = new Talker(service);
+        void Start(string to) => mira.Send(TIMMsgId.StartRecordAudioRequest, new StartRecordAudioRequest { ReceiveId = to, ChatType = 2 });
+        Start("harbour");
+        recorder.Answer = 5;                            // one is under way
+        Start("crew");
+        File.WriteAllBytes(recorder.Path, [1]);
+        recorder.Complete(0);
+        service.Answer(0);
+        for (int i = 0; i < 3; i++) mira.Poll();
+        Assert.Equal(["5:0", "5:5", "6:0", "10:0"], mira.Results);
+        Assert.Equal(("harbour", recorder.Path), (mira.Voice!.ReceiveId, mira.Voice.AudioFile));
+        recorder.Complete(4100);
+        mira.Poll();
+        mira.Poll();
+        Assert.Equal([4100u], mira.Notices);
+        Assert.Equal("6:4100", mira.Results[^1]);
     }
 
     [Fact]

@@ -9,6 +9,7 @@ sealed class HeldService : IImService {
 
     public string User { get; private set; } = "";
     public uint Count { get; private set; }
+    public bool IsOver { get; private set; }
     public List<(string Path, Action<int, string> Done)> Downloads { get; } = [];
 
     public Action<IReadOnlyList<ImMessage>>? RecvNewMsg { get; set; }
@@ -20,7 +21,10 @@ sealed class HeldService : IImService {
     public void AnswerHistory(IReadOnlyList<ImMessage> messages) => history!(0, messages);
 
     public TIMResult Init(long sdkAppId, string configFile, string logFile) => TIMResult.TIM_SUCC;
-    public void Uninit() => waiting.Clear();
+    public void Uninit() {
+        waiting.Clear();
+        IsOver = true;
+    }
 
     public TIMResult Login(string userId, string userSign, Action<int> done) {
         User = userId;

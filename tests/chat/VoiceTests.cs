@@ -5,8 +5,37 @@ namespace Client.Tests.Chat;
 
 /// <summary>Rooms of a voice service that answers at once, or when the test wants it to.</summary>
 public sealed class VoiceTests : ChatTest {
-    sealed class Room : ITMGContext {
+    /// <summary>Records nothing, but says so when it is told to.</summary>
+    internal sealed class Recorder : ITMGPTT {
+        public int Answer;
+        public string Path { get; private set; } = "";
+
+        public int StartRecording(string path) {
+            if (Answer == 0) Path = path;
+            return Answer;
+        }
+
+        public int ApplyPTTAuthbuffer(string authBuffer) => 0;
+        public int StopRecording() => 0;
+        public int CancelRecording() => 0;
+        public int PlayRecordedFile(string path) => 0;
+        public int StopPlayFile() => 0;
+        public int UploadRecordedFile(string path) => 0;
+        public int DownloadRecordedFile(string fileUrl, string path) => 0;
+        public int GetFileSize(string path) => 1;
+        public int GetVoiceFileDuration(string path) => 1000;
+
+        public event Action<int, string>? OnRecordFileComplete;
+        public event Action<int, string>? OnPlayFileComplete { add { } remove { } }
+        public event Action<int, string, string>? OnUploadFileComplete { add { } remove { } }
+        public event Action<int, string, string>? OnDownloadFileComplete { add { } remove { } }
+
+        public void Complete(int code) => OnRecordFileComplete!(code, Path);
+    }
+
+    internal sealed class Room : ITMGContext {
         public bool IsIn;
+        public ITMGPTT? Voices;
         public List<Room> Subs { get; } = [];
         public int Entries;
 
@@ -14,7 +43,7 @@ public sealed class VoiceTests : ChatTest {
         public int Uninit() => 0;
         public ITMGContext CreateSubInstance() { Subs.Add(new()); return Subs[^1]; }
         public int DestroySubInstance(ITMGContext sub) => 0;
-        public ITMGPTT GetPttCtrl() => throw new NotSupportedException();
+        public ITMGPTT GetPttCtrl() => Voices ?? throw new NotSupportedException();
         public ITMGAudioCtrl GetAudioCtrl() => throw new NotSupportedException();
         public int EnterRoom(string roomId, ITMGRoomType roomType, string userSig) { Entries++; return 0; }
         public int ExitRoom() => IsIn ? 0 : 1;

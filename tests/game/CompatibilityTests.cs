@@ -44,13 +44,16 @@ public sealed class CompatibilityTests : EngineTest {
         Assert.Equal((1, "abc"), (loads.Waiting.Count, order));
         Assert.Equal((12, true, root.Transform), (container.ChildBtnNodes.Length, loads.Widget.ActiveInTree, loads.Widget.Transform.Parent));
 
-        // One button too few: the older panel keeps its own.
+        // One button too few: the older panel keeps its own, whoever waits goes on, and the next call tries again.
         var other = new SceneObject("panel");
         other.Add<UIContainer>();
-        RodavadEzovCharacterPanelContent.Prepare(other, null);
+        RodavadEzovCharacterPanelContent.Prepare(other, () => order += "d");
         loads.Widget.Get<UIContainer>()!.ChildBtnNodes = new Button[11];
         loads.Waiting[1](7);
         Assert.Contains("12-button binding contract", TakeError());
+        Assert.Equal(("abcd", 1), (order, loads.Released));
+        RodavadEzovCharacterPanelContent.Prepare(other, null);
+        Assert.Equal(3, loads.Waiting.Count);
         Assert.Throws<InvalidOperationException>(() => RodavadEzovCharacterPanelContent.Prepare(null, null));
     }
 
@@ -69,12 +72,14 @@ public sealed class CompatibilityTests : EngineTest {
     public class Loader : DispatchProxy {
         public readonly List<Action<long>> Waiting = [];
         public SceneObject? Widget;
+        public int Released;
 
         protected override object? Invoke(MethodInfo? method, object?[]? arguments) {
             if (method!.Name == nameof(IResourceLoad.PoolLoadUObjectAsync)) {
                 Waiting.Add((Action<long>)arguments![1]!);
                 return 7L;
             }
+            if (method.Name == nameof(IResourceLoad.UnLoadUObjectByID)) Released++;
             return method.Name == nameof(IResourceLoad.GetIDObject) ? Widget : null;
         }
     }

@@ -38,6 +38,43 @@ public sealed class VideoManagerTests : VideoTest {
         Assert.Equal(2, films.GetDurationByChannel(1), 0.1);
     }
 
+    /// <summary>Else it would be heard too fast or too slow.</summary>
+    [Fact]
+    public void A_film_is_heard_once_its_rate_is_known() {
+        if (!VideoPlayer.Available) return;
+        Begin();
+        var player = new SceneObject("film").Add<VideoPlayer>();
+        var bridge = player.SceneObject.Add<KinoraWwiseBridge>();
+        player.Open(Save("a.avi", Film(30)));
+        bridge.StartBridge(player);
+        Assert.True(Until(static () => Playing == 2));      // the film's own sound, which is muted, and that of the game
+        bridge.StopBridge();
+        player.Close();
+        Assert.True(Until(static () => Playing == 0));
+        player.Open(Save("b.avi", Film(30)), false);
+        bridge.StartBridge(player);
+        Assert.False(App.RunUntil(static () => { Client.Audio.AudioManager.Update(); return Playing > 0; }, 0.5f));
+        player.Play();
+        Assert.True(Until(static () => Playing == 2));
+    }
+
+    [Fact]
+    public void A_film_that_waits_is_begun_by_going_on_and_as_fast_as_it_was_made() {
+        if (!VideoPlayer.Available) return;
+        Films["a.avi"] = Save("a.avi", Film(20));
+        Play("a.avi");
+        Assert.True(Until(() => Told.Count == 1));
+        films.SetSpeedRate(8);
+        films.PlayByChannel(0, "a.avi", "", Tell("begun"), Tell("ended"), false, false);
+        Assert.True(Until(films.IsPaused));
+        App.RunFrames(10);
+        Assert.Single(Told);
+        films.Resume();
+        Assert.True(Until(() => Told.Count == 2));
+        Assert.Equal((true, false), (films.IsPlaying(), films.IsPaused()));
+        Assert.Equal(1, films.Transform.Find("VideoChannel_Main")!.SceneObject.Get<VideoPlayer>()!.Speed);
+    }
+
     [Fact]
     public void Only_the_last_request_of_a_channel_counts() {
         Play("a.avi");

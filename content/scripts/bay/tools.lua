@@ -73,19 +73,15 @@ end
 
 -- ---- the panels ----
 
--- All of them at once; those that are there already only come back.
+-- All of them at once; those that are there already only come back. Log and figures may be open from before a restart.
 function tools.switch()
-    if not isFilled then
-        isFilled = true
-        commands.fill()
-        GMCallback.ShowLogPanel()
-        GMCallback.OpenProfilerPanel()
-        tools.isOpen = true
-        return
-    end
     tools.isOpen = not tools.isOpen
     if ConsolePanel.IsOpen() ~= tools.isOpen then GMCallback.ShowLogPanel() end
     if GMProfilerPanel.IsOpen() ~= tools.isOpen then GMCallback.OpenProfilerPanel() end
+    if not isFilled then
+        isFilled = true
+        return commands.fill()
+    end
     if tools.isOpen then GMPanel.Instance:Show(nil) else GMPanel.Instance:Hide() end
 end
 

@@ -45,5 +45,11 @@ end
 
 function Close()
     shapes.ClearAll()
-    for _, panel in ipairs { ConsolePanel.Instance, GMProfilerPanel.Instance, GMPanel.Instance } do panel:Hide() end
+    blocks:ClearLine()
+    blocks:ClearFan()
+    blocks:ClearBox()
+    blocks:ClearCylinder()
+    for _, panel in ipairs { ConsolePanel.Instance, GMProfilerPanel.Instance } do panel:Hide() end
+    local board = GMPanel.Instance.m_Go                 -- its buttons call scripts that end now
+    if board then board:destroyNow() end
 end

@@ -61,6 +61,9 @@ public sealed partial class AD_WwiseManager {
 
     // ---- on their way ----
 
+    // The player has chosen another language since it was asked for.
+    bool IsOutdated(BankLoadInfo bank) => bank.Language != null && bank.Language != m_CurrentLanguage;
+
     void CheckBankFiles(BankLoadInfo bank) {
         string platform = $"Audio/GeneratedSoundBanks/{GetPlatformFolder()}/";
         bank.Language = m_LanguageSpecificBanks.Contains(bank.BankName) ? GetCurrentLanguage() : null;
@@ -71,7 +74,7 @@ public sealed partial class AD_WwiseManager {
         int use = bank.Use;
         DownloadMultipleBankFiles(files, success => {
             if (bank.Use != use) return;                // it took too long, and nobody waits any more
-            if (success) m_DownloadCompletedBanks.Enqueue((bank, use));
+            if (success || IsOutdated(bank)) m_DownloadCompletedBanks.Enqueue((bank, use));
             else {
                 GS_Debug.LogError("[AD_WwiseManager] 下载失败 - Bank: {0}", bank.BankName);
                 RemoveFailedBank(bank);
@@ -110,13 +113,16 @@ public sealed partial class AD_WwiseManager {
     }
 
     void ProcessBankLoadTasks() {
-        while (m_DownloadCompletedBanks.TryDequeue(out var done)) if (done.Bank.Use == done.Use) StartLoadBank(done.Bank);
+        while (Sound.IsOpen && m_DownloadCompletedBanks.TryDequeue(out var done))
+            if (done.Bank.Use != done.Use) continue;
+            else if (IsOutdated(done.Bank)) CheckBankFiles(done.Bank);
+            else StartLoadBank(done.Bank);
         while (m_LoadCompletedBanks.TryDequeue(out var done)) {
             var (bank, use) = done;
             if (bank.Use != use) continue;
-            if (bank.State == BankLoadState.Failed) RemoveFailedBank(bank);
+            if (bank.State == BankLoadState.Failed) { if (IsOutdated(bank)) CheckBankFiles(bank); else RemoveFailedBank(bank); }
             else if (bank.State != BankLoadState.Loaded) continue;
-            else if (bank.Language != null && bank.Language != m_CurrentLanguage) Unload(bank);      // the player has changed it meanwhile
+            else if (IsOutdated(bank)) Unload(bank);
             else {
                 PostWaiting(bank);
                 InvokeAndClearBankCallbacks(bank, true);
@@ -146,11 +152,13 @@ public sealed partial class AD_WwiseManager {
         if (bank.Use == use) HObjectPool<BankLoadInfo>.Push(bank);
     }
 
+    static bool IsLate(BankLoadInfo bank) => bank.StateStartTime > 0 && Now - bank.StateStartTime > (bank.State == BankLoadState.Downloading ? BANK_DOWNLOAD_TIMEOUT : BANK_LOAD_TIMEOUT);
+
     void CheckLoadTimeout() {
         CheckInitTimeout();
-        foreach (var bank in m_kBankInfos.Values)
-            if (bank.StateStartTime > 0 && Now - bank.StateStartTime > (bank.State == BankLoadState.Downloading ? BANK_DOWNLOAD_TIMEOUT : BANK_LOAD_TIMEOUT)) timedOut.Add(bank);
+        foreach (var bank in m_kBankInfos.Values) if (IsLate(bank)) timedOut.Add(bank);
         foreach (var bank in timedOut) {
+            if (!IsLate(bank)) continue;                // the callback of another one has ended everything
             GS_Debug.LogError("[AD_WwiseManager] Bank '{0}' {1}超时({2:F1}秒), State={3}", bank.BankName, bank.State == BankLoadState.Downloading ? "下载" : "加载", Now - bank.StateStartTime, bank.State);
             RemoveFailedBank(bank);
         }

@@ -63,6 +63,7 @@ public sealed partial class AD_WwiseManager {
         if (playingID == 0) {
             HObjectPool<EndOfEvent>.Push(end);
             if (in_SceneNodeID != 0) UnregisterSceneNodeInternal(in_SceneNodeID);
+            bank.LastUsedTime = Now;                    // the next try needs it, too
             return 0;
         }
         Hold(playingID, eventId, bank, prePlayingID);
@@ -81,7 +82,11 @@ public sealed partial class AD_WwiseManager {
         for (int left = bank.EventInfos.Count; left > 0 && bank.EventInfos.Count > 0; left--) {
             var post = bank.EventInfos[0];
             bank.EventInfos.RemoveAt(0);
-            if (post.Go is { } go && !go.Alive()) { Drop(post); continue; }
+            if (post.Go is { } go && !go.Alive()) {
+                Drop(post);
+                bank.LastUsedTime = Now;                // the next one like it comes in time
+                continue;
+            }
             PostEventAfterLoadBank(bank, post.EventID, post.Go, post.Callback, post.SceneNodeID, post.PrePlayingID);
             HObjectPool<EventPostInfo>.Push(post);
         }
@@ -141,7 +146,7 @@ public sealed partial class AD_WwiseManager {
     /// <summary>Fades out what one number stands for.</summary>
     public bool StopEventByPlayingId(uint playingId) {
         if (playingId == 0) return false;
-        if (DropWaiting(0, null, playingId)) return true;
+        if (DropWaiting(null, null, playingId)) return true;
         if (m_kEventPrePlayingIDDict.TryGetValue(playingId, out uint playing)) playingId = playing;
         if (!m_kEventPlayingIDDict.ContainsKey(playingId)) return false;
         Sound.Stop(playingId, FadeOut);
@@ -152,6 +157,7 @@ public sealed partial class AD_WwiseManager {
     public void StopAll() {
         ClearWaitLoadEvents();
         foreach (var bank in m_kBankInfos.Values) ClearBankEventInfos(bank);
+        DropInputs();
         Sound.StopAll();
     }
 
@@ -159,7 +165,7 @@ public sealed partial class AD_WwiseManager {
 
     /// <summary>Stops everything at an object, or at the global sound object.</summary>
     public bool StopAllEventOnGo(SceneObject? go = null) {
-        DropWaiting(0, go, 0);
+        DropWaiting(null, go, 0);
         if ((go ?? GetGlobalObj()) is not { } on) return false;
         Sound.StopOn(on);
         return true;
@@ -167,24 +173,26 @@ public sealed partial class AD_WwiseManager {
 
     // ---- what waits and will not be heard ----
 
-    // By its number, else at an object: one event, or with 0 all of them.
-    bool DropWaiting(uint eventId, SceneObject? go, uint prePlayingID) {
+    // By its number, else at an object: one event, or with none all of them.
+    bool DropWaiting(uint? eventId, SceneObject? go, uint prePlayingID) {
         bool found = false;
         foreach (var bank in m_kBankInfos.Values)
             for (int i = bank.EventInfos.Count - 1; i >= 0; i--) {
-                if (!Fits(bank.EventInfos[i])) continue;
+                if (!IsMeant(bank.EventInfos[i])) continue;
                 Drop(bank.EventInfos[i]);
                 bank.EventInfos.RemoveAt(i);
                 found = true;
             }
+        foreach (var (pre, post) in m_kAudioInputPending) if (Fits(pre, post.EventID, post.Go)) found |= m_kAudioInputPending.Remove(pre);
         if (prePlayingID == 0)                          // those that wait for the first bank have no number that lasts
             for (int left = m_kWaitLoadEvent.Count; left > 0; left--)
-                if (m_kWaitLoadEvent.Dequeue() is var post && Fits(post)) Drop(post);
+                if (m_kWaitLoadEvent.Dequeue() is var post && IsMeant(post)) Drop(post);
                 else m_kWaitLoadEvent.Enqueue(post);
         return found;
 
-        bool Fits(EventPostInfo post) => prePlayingID != 0 ? post.PrePlayingID == prePlayingID
-            : (eventId == 0 || post.EventID == eventId) && post.SceneNodeID == 0 && (post.Go ?? m_kGlobal) == (go ?? m_kGlobal);
+        bool IsMeant(EventPostInfo post) => (prePlayingID != 0 || post.SceneNodeID == 0) && Fits(post.PrePlayingID, post.EventID, post.Go);
+
+        bool Fits(uint number, uint id, SceneObject? on) => prePlayingID != 0 ? number == prePlayingID : (eventId == null || id == eventId) && (on ?? m_kGlobal) == (go ?? m_kGlobal);
     }
 
     void Drop(EventPostInfo post) {

@@ -36,7 +36,10 @@ public sealed partial class AD_WwiseManager {
         if ((post.Go ?? GetGlobalObj()) is not { } on) return 0;
         uint playingID = Sound.PostInput(post.EventID, on, post.SampleDelegate, post.FormatDelegate);
         if (playingID != 0) Hold(playingID, post.EventID, bank, prePlayingID);
-        else GS_Debug.LogError("[AD_WwiseManager] Audio Input 事件播放失败: eventId={0}", post.EventID);
+        else {
+            bank.LastUsedTime = Now;
+            GS_Debug.LogError("[AD_WwiseManager] Audio Input 事件播放失败: eventId={0}", post.EventID);
+        }
         return playingID;
     }
 

@@ -6,7 +6,7 @@ namespace Client.Audio;
 
 // Who hears. The ears are turned like the camera, and are where the topmost living target is.
 public sealed partial class AD_WwiseManager {
-    readonly List<SceneObject> ListenerStack = [];
+    readonly List<SceneObject?> ListenerStack = [];     // none for the global sound object, whichever it is
     SceneObject? m_kMainListener;
     bool listens;                                       // the sound engine is open
 
@@ -34,9 +34,8 @@ public sealed partial class AD_WwiseManager {
 
     void Listen() {
         listens = true;
-        if (GetGlobalObj() is not { } global) return;
-        if (ListenerStack.Count == 0) ListenerStack.Add(global);
-        Follow();
+        ListenerStack.Insert(0, null);
+        if (GetGlobalObj() != null) Follow();
     }
 
     void Follow() {
@@ -45,8 +44,8 @@ public sealed partial class AD_WwiseManager {
             if (m_kMainListener.Get<AD_WwiseListener>() == null) m_kMainListener.Add<AD_WwiseListener>();
             if (m_kMainListener.Get<SoundListener>() == null) m_kMainListener.Add<SoundListener>();
         }
-        ListenerStack.RemoveAll(static one => !one.Alive());
-        var target = ListenerStack.Count > 0 ? ListenerStack[^1] : null;
+        int top = ListenerStack.FindLastIndex(static one => one is null || one.Alive());       // who is gone keeps his place: he is still going to be removed
+        var target = top < 0 ? null : ListenerStack[top] ?? m_kGlobal;
         m_kMainListener!.Get<AD_WwiseListener>()!.RegPlayer(target);
         AD_WwisePlayer.SetPlayer(target);
     }

@@ -28,6 +28,7 @@ public sealed partial class AD_WwiseManager {
     float m_fInitBankStartTime;
     IResourceLoad? m_kResourceLoad;
     SceneObject? m_kGlobal, initializer;
+    string? platform;                                   // the folder that the sound engine was opened with
 
     AD_WwiseManager() { }
 
@@ -38,15 +39,17 @@ public sealed partial class AD_WwiseManager {
 
     // ---- start ----
 
-    /// <summary>Starts the sound engine and asks for the first bank. Until that is there, events wait. Tools bring a sound engine of their own.</summary>
-    public void InitWwise(bool isGamePlaying = true) {
-        if (m_bInitedWwise) return;
+    /// <summary>Starts the sound engine and asks for the first bank. Until that is there, events wait. Tools bring a sound engine of their own. False when it runs already.</summary>
+    public bool InitWwise(bool isGamePlaying = true) {
+        if (m_bInitedWwise) return false;
         (m_bInitedWwise, m_bIsGamePlaying, m_kResourceLoad) = (true, isGamePlaying, CoreSetting.m_kResourceLoader);
         int start = starts;
         WwiseDefine.LoadDefine(() => { if (start == starts) Open(start); });
+        return true;
     }
 
     void Open(int start) {
+        platform = GetRealPlatform("Android");
         LoadWwiseBankMapping();
         if (!m_bIsGamePlaying) {
             SetupBankSearchPaths();
@@ -65,8 +68,8 @@ public sealed partial class AD_WwiseManager {
         }, LoadGroupTag.Top);
     }
 
-    /// <summary>The folder of this device's banks.</summary>
-    public static string GetPlatformFolder() => GetRealPlatform("Android");
+    /// <summary>The folder of this device's banks. Another grade counts from the next start on.</summary>
+    public static string GetPlatformFolder() => Instance.platform ?? GetRealPlatform("Android");
 
     static string GetRealPlatform(string platform) =>
         platform is "Android" or "iOS" && DeviceGrade?.Invoke() >= 3 ? platform + "_ExHigh" : platform;
@@ -95,6 +98,7 @@ public sealed partial class AD_WwiseManager {
         Log.Info($"[RodavadEzovWwisePath] base={shipped} init={File.Exists(Path.Combine(shipped, InitBank))}");
         Log.Info($"[RodavadEzovWwisePath] registerNativeBase={Sound.AddFolder(shipped)} path={shipped}");
         foreach (string folder in new[] { patched, Path.Combine(shipped, "Event"), Path.Combine(patched, "Event") }) Sound.AddFolder(folder);
+        Sound.Language = m_CurrentLanguage;
     }
 
     void LoadInitBank() {
@@ -113,7 +117,6 @@ public sealed partial class AD_WwiseManager {
         }
         (m_bIsFirstLoad, loadedInitBank) = (false, true);
         InitRTPC();                                     // before the first sound: a muted game starts silent
-        if (m_CurrentLanguage.Length > 0) Sound.Language = m_CurrentLanguage;
         PostEventAfterLoadInitBank();
         for (int left = m_kWaitInitCallbacks.Count; left > 0 && m_kWaitInitCallbacks.TryDequeue(out var callback); left--)
             try { callback(); } catch (Exception e) { GS_Debug.LogError("[AD_WwiseManager] 执行等待回调失败: {0}", e.Message); }
@@ -169,7 +172,7 @@ public sealed partial class AD_WwiseManager {
         StopAll();
         Sound.Close();
         if (initializer.Alive()) initializer.Destroy();
-        initializer = null;
+        (initializer, platform) = (null, null);
         ClearWaitLoadEvents();
         m_kWaitInitCallbacks.Clear();
         m_fInitBankStartTime = 0;

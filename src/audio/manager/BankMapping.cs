@@ -10,7 +10,7 @@ sealed class BankMapping {
     /// <summary>Throws what <see cref="IsFault"/> knows.</summary>
     public static BankMapping Read(string path) {
         var mapping = new BankMapping();
-        using var file = JsonDocument.Parse(File.ReadAllBytes(path));
+        using var file = JsonDocument.Parse(File.ReadAllText(path));
         foreach (var platform in file.RootElement.EnumerateObject())
             mapping.Platforms[platform.Name] = platform.Value.EnumerateObject().ToDictionary(static language => language.Name,
                 static language => language.Value.EnumerateObject().ToDictionary(static entry => entry.Name, static entry => entry.Value.GetString() ?? ""));

@@ -12,8 +12,8 @@ sealed class FirstPack {
     public static FirstPack Load() {
         var pack = new FirstPack();
         string path = Path.Combine(Folders.Shipped, "Audio", "WwiseFirstPackFiles.json");
-        byte[] text;
-        try { text = File.ReadAllBytes(path); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        string text;
+        try { text = File.ReadAllText(path); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             GS_Debug.LogError("[AD_WwiseManager] [Android] 首包文件清单加载失败: {0}", e.Message);
             return pack;
         }

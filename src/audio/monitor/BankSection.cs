@@ -48,7 +48,7 @@ sealed class BankSection {
 
         static void Count(string label, int count, Colour colour) {
             Gui.Label(label, LabelStyle, 50);
-            Cell($"{count}", count > 0 ? colour : grey, 40);
+            Cell($"{count}", count > 0 || colour == white ? colour : grey, 40);
         }
     }
 

@@ -1,5 +1,6 @@
 using System.Numerics;
 using AK;
+using Client.Base;
 using Engine;
 using Engine.Maths;
 using Engine.Scenes;
@@ -26,7 +27,7 @@ public sealed partial class AD_WwiseTriggerNode : Component {
 
     AD_WwiseICollider? iCollider;
     AD_WwiseListener? iListener;
-    bool sounds;
+    bool sounds, isThere;                               // there: the shape says so, also while this rests
 
     /// <summary>The player is in it.</summary>
     public bool isInCollider { get; private set; }
@@ -44,15 +45,26 @@ public sealed partial class AD_WwiseTriggerNode : Component {
         iCollider.triggerExit -= TriggerExit;
     }
 
-    // The music of a scene goes with it.
+    protected override void OnEnabled() { if (isThere) Enter(); }
+
+    // The music of a scene goes with it, and its echoes. Only a zone that nobody can walk out of plays its exit then.
     protected override void OnDisabled() {
-        if (!isInCollider) return;
-        isInCollider = false;
-        StopEntered();
+        if (!SceneObject.ActiveInTree) isThere = false; // the shape begins anew, too
+        Exit(iCollider is AD_WwiseAutoCollider);
     }
 
     public void TriggerEnter() {
-        if (isInCollider || !EnabledInTree) return;
+        isThere = true;
+        if (EnabledInTree) Enter();
+    }
+
+    public void TriggerExit() {
+        isThere = false;
+        Exit(isHeard: true);
+    }
+
+    void Enter() {
+        if (isInCollider) return;
         isInCollider = true;
         AD_WwiseManager.Instance.CallAfterInit(Begin);  // a scene may come sooner than its sounds
     }
@@ -64,11 +76,11 @@ public sealed partial class AD_WwiseTriggerNode : Component {
         Send(busEnterInfo);
     }
 
-    public void TriggerExit() {
+    void Exit(bool isHeard) {
         if (!isInCollider) return;
-        isInCollider = false;
-        StopEntered();
-        foreach (var info in eventExitInfo) PostEvent(info);
+        isInCollider = sounds = false;
+        if (isExitStop) foreach (var info in eventEnterInfo) StopEvent(info);
+        if (isHeard) foreach (var info in eventExitInfo) PostEvent(info);
         Send(busExitInfo);
     }
 
@@ -81,24 +93,19 @@ public sealed partial class AD_WwiseTriggerNode : Component {
 
     // ---- events ----
 
-    void StopEntered() {
-        sounds = false;
-        if (isExitStop) foreach (var info in eventEnterInfo) StopEvent(info);
-    }
-
     void PostEvent(EventInfo info) {
         switch (info.label) {
             case EventLabel.None: AudioManager.PostEvent(info.eventName, Transform); break;
-            case EventLabel.SceneBGM: AD_WwiseManager.PlayBGM(info.eventName); break;
-            case EventLabel.SceneAmbient: AD_WwiseManager.PlayAmbient(info.eventName); break;
+            case EventLabel.SceneBGM: Callbacks.Run(AudioManager.PlayBGM, info.eventName); break;
+            case EventLabel.SceneAmbient: Callbacks.Run(AudioManager.PlayAmbient, info.eventName); break;
         }
     }
 
     void StopEvent(EventInfo info) {
         switch (info.label) {
             case EventLabel.None: AudioManager.StopEvent(info.eventName, Transform); break;
-            case EventLabel.SceneBGM: AD_WwiseManager.StopBGM(info.eventName); break;
-            case EventLabel.SceneAmbient: AD_WwiseManager.StopAmbient(info.eventName); break;
+            case EventLabel.SceneBGM: Callbacks.Run(AudioManager.StopBGM, info.eventName); break;
+            case EventLabel.SceneAmbient: Callbacks.Run(AudioManager.StopAmbient, info.eventName); break;
         }
     }
 

@@ -75,9 +75,9 @@ public sealed unsafe partial class TencentImAdapter {
 
     void OnRecordComplete(int code, string path) {
         bool isKnown = recordings.Remove(path, out var request);
+        Result(TIMMsgId.StopRecordAndSendAudioRequest, code);           // also when it can't be sent
         if (code != 0) m_kNotifyQueue.Enqueue((uint)code);
         else if (isKnown) SendAudioMessage(path, request!);
-        Result(TIMMsgId.StopRecordAndSendAudioRequest, code);
     }
 
     void OnPlayComplete(int code, string path) => Result(TIMMsgId.PlayAudioRequest, code, new PlayAudioResponse { ChatResult = code == 0 });

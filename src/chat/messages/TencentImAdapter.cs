@@ -40,9 +40,14 @@ public sealed unsafe partial class TencentImAdapter : INetworkLibrary {
         }
         Log.Info("[Chat:SdkInitSucceeded]");
         GS_Debug.AddGreenLog(m_kLogTag + " TencentImAdapter Init Success");
-        Listen();
-        AddHandlers();
-        OpenFolders();
+        try {
+            Listen();
+            AddHandlers();
+            OpenFolders();
+        } catch {
+            Dispose();                                  // nobody else can: the caller never gets it
+            throw;
+        }
         IsReady = true;
     }
 

@@ -1,5 +1,6 @@
 using System.Numerics;
 using System.Reflection;
+using Client.Base;
 using Client.Content;
 using Client.UI;
 using Engine;
@@ -15,22 +16,23 @@ public sealed class RodavadEzovCharacterPanelContent : Component {
     const int ButtonCount = 12;
 
     long contentHandle;
-    bool ready;
+    bool ready, isLoading;
     readonly List<Action> onReady = [];
 
     public static bool Applies(string panelName) => panelName == "ui_sys_chooserolepanel";
 
-    /// <summary>Once a panel. The callback comes when the choice is there.</summary>
+    /// <summary>Once a panel. The callback comes when the choice is there, or can't come: then the panel has its own, and the next call tries again.</summary>
     public static void Prepare(SceneObject? panel, Action? callback) {
         if (!panel.Alive()) throw new InvalidOperationException("RodavadEzov character composition requires the private Editor VFS.");
-        var content = panel.Get<RodavadEzovCharacterPanelContent>();
-        if (content is { ready: true }) callback?.Invoke();
-        else {
-            bool isNew = content == null;
-            content ??= panel.Add<RodavadEzovCharacterPanelContent>();
-            if (callback != null) content.onReady.Add(callback);
-            if (isNew) content.contentHandle = CoreSetting.m_kResourceLoader?.PoolLoadUObjectAsync(Widget, content.Attach, false) ?? 0;
+        var content = panel.Get<RodavadEzovCharacterPanelContent>() ?? panel.Add<RodavadEzovCharacterPanelContent>();
+        if (content.ready) {
+            callback?.Invoke();
+            return;
         }
+        if (callback != null) content.onReady.Add(callback);
+        if (content.isLoading || CoreSetting.m_kResourceLoader is not { } loader) return;
+        content.isLoading = true;
+        content.contentHandle = loader.PoolLoadUObjectAsync(Widget, content.Attach, false);
     }
 
     /// <summary>The three texts of a character's card, in the order that scripts expect.</summary>
@@ -50,11 +52,11 @@ public sealed class RodavadEzovCharacterPanelContent : Component {
         var widget = CoreSetting.m_kResourceLoader?.GetIDObject(id) as SceneObject;
         var (from, to) = (widget?.Get<UIContainer>(), SceneObject.Get<UIContainer>());
         if (widget == null || from == null || to == null || from.ChildBtnNodes.Length != ButtonCount) {
-            Log.Error("[RodavadEzovCharacter] Selection widget failed its 12-button binding contract.");
+            GiveUp("Selection widget failed its 12-button binding contract.");
             return;
         }
         if (SceneObject.GetAllBelow<Transform>(true).Find(static t => t.SceneObject.Name == MobileRoot) is not { } root) {
-            Log.Error("[RodavadEzovCharacter] Selection shell has no mobile content root.");
+            GiveUp("Selection shell has no mobile content root.");
             return;
         }
         widget.Transform.SetParent(root, false);
@@ -66,10 +68,21 @@ public sealed class RodavadEzovCharacterPanelContent : Component {
             if (field.Name.StartsWith("Child", StringComparison.Ordinal) && field.FieldType.IsArray) field.SetValue(to, field.GetValue(from));
         root.SceneObject.Active = widget.Active = true;
         ready = true;
+        Log.Info("[RodavadEzovCharacter] New selection widget attached; legacy bindings ready.");
+        CallBack();
+
+        void GiveUp(string reason) {
+            Log.Error("[RodavadEzovCharacter] " + reason);
+            CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(id);
+            (contentHandle, isLoading) = (0, false);
+            CallBack();
+        }
+    }
+
+    void CallBack() {
         var waiting = onReady.ToArray();
         onReady.Clear();
-        Log.Info("[RodavadEzovCharacter] New selection widget attached; legacy bindings ready.");
-        foreach (var call in waiting) call();
+        foreach (var call in waiting) Callbacks.Run(call);
     }
 
     protected override void OnDestroyed() {

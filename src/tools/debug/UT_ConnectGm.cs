@@ -47,18 +47,20 @@ public sealed class UT_ConnectGm : SingletonBehaviour<UT_ConnectGm> {
             Log.Warning("UT_ConnectGm: no test server is set");
             return;
         }
+        Close();
+        var client = tcpClient = new();
         try {
-            Close();
-            tcpClient = new();
-            await tcpClient.ConnectAsync(serverIp, port);
-            stream = tcpClient.GetStream();
-            isConnected = tcpClient.Connected;
+            await client.ConnectAsync(serverIp, port);
+            if (client != tcpClient) return;            // closed meanwhile, or asked for again
+            stream = client.GetStream();
+            isConnected = client.Connected;
             Log.Info($"Connected to server {isConnected}");
-            var socket = tcpClient.Client;
+            var socket = client.Client;
             socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.KeepAlive, true);
             socket.SetSocketOption(SocketOptionLevel.Tcp, SocketOptionName.TcpKeepAliveTime, 15);
             socket.SetSocketOption(SocketOptionLevel.Tcp, SocketOptionName.TcpKeepAliveInterval, 5);
         } catch (Exception e) when (e is SocketException or IOException or ObjectDisposedException) {
+            if (client != tcpClient) return;
             isConnected = false;
             Log.Warning($"UT_ConnectGm: {serverIp} can't be reached: {e.Message}");
             return;

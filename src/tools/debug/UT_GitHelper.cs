@@ -35,7 +35,10 @@ public static class UT_GitHelper {
         var start = new ProcessStartInfo("git", arguments) {
             WorkingDirectory = workSpace, UseShellExecute = false, CreateNoWindow = true, RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true
         };
-        start.Environment["GIT_TERMINAL_PROMPT"] = "0";             // a question for a password would wait for ever
+        // A question for a password or a key would wait for ever, in a terminal or in a window of its own.
+        start.Environment["GIT_TERMINAL_PROMPT"] = "0";
+        start.Environment["GIT_ASKPASS"] = start.Environment["SSH_ASKPASS"] = "false";
+        start.Environment["SSH_ASKPASS_REQUIRE"] = "force";
         try {
             using var git = Process.Start(start)!;
             git.StandardInput.Close();

@@ -84,6 +84,9 @@ public static partial class GMCallback {
         step(present);
     }
 
+    /// <summary>Scripts begin anew, with their panel closed and their camera at rest.</summary>
+    internal static void ForgetScripts() => m_bIsShowGm = m_bIsShowGmCamera = false;
+
     /// <summary>Back to what a fresh program has.</summary>
     internal static void Reset() => (iCurPlatform, overdrawFlag, m_bIsShowGm, m_bIsShowGmCamera, cl_version, inspectorObj) = (2, true, false, false, null, null);
 }

@@ -30,10 +30,8 @@ public sealed class GMFxTestPanel : Component {
 
     /// <summary>The effect ends, and keys reach the world again.</summary>
     public static void Close() {
-        if (s_Instance.Alive()) {
-            s_Instance.m_Visible = false;
-            Stop();
-        }
+        if (s_Instance.Alive()) s_Instance.m_Visible = false;
+        Stop();                                         // scripts play effects without the window, too
         LC_WorldManager.Instance.SetInputBlock(false);
     }
 

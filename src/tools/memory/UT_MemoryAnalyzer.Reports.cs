@@ -64,6 +64,7 @@ public static partial class UT_MemoryAnalyzer {
     /// <summary>Texts of the memory may be secret: only who runs the game can read a report.</summary>
     static StreamWriter CreateFile(string path) {
         if (Path.GetDirectoryName(path) is { Length: > 0 } folder) Directory.CreateDirectory(folder);
+        File.Delete(path);                              // an older file would keep its own rights
         var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
         if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
         return new(path, new UTF8Encoding(false), options);

@@ -131,9 +131,7 @@ public static partial class UT_MemoryAnalyzer {
     }
 
     static IEnumerable<EngineObject> Loaded(Type type) =>
-        type.IsAssignableTo(typeof(Engine.Assets.Asset)) ? Engine.Assets.Asset.Loaded<Engine.Assets.Asset>().Where(type.IsInstanceOfType)
-        : type == typeof(SceneObject) ? Scene.FindAll<Transform>(true).Select(static t => t.SceneObject)
-        : Scene.FindAll<Component>(true).Where(type.IsInstanceOfType);
+        Engine.Assets.Asset.Loaded<Engine.Assets.Asset>().Concat<EngineObject>(Scene.FindAll<Transform>(true).Select(static t => t.SceneObject)).Concat(Scene.FindAll<Component>(true)).Where(type.IsInstanceOfType);
 
     // ---- names ----
 

@@ -1,5 +1,6 @@
 using System.Numerics;
 using System.Text.Json;
+using System.Text.Json.Serialization;
 using Engine;
 using Engine.Graphics;
 using Engine.Maths;
@@ -12,7 +13,10 @@ namespace Client.Tools;
 public sealed class RodavadEzovUiStateProbe : Component {
     const string Request = "skills-ui-state.request", Answer = "skills-ui-state.json";
 
-    static readonly JsonSerializerOptions form = new() { IncludeFields = true, WriteIndented = true, Encoder = System.Text.Encodings.Web.JavaScriptEncoder.UnsafeRelaxedJsonEscaping };
+    // A place or value that is no number is often what a tester looks for.
+    static readonly JsonSerializerOptions form = new() {
+        IncludeFields = true, WriteIndented = true, NumberHandling = JsonNumberHandling.AllowNamedFloatingPointLiterals, Encoder = System.Text.Encodings.Web.JavaScriptEncoder.UnsafeRelaxedJsonEscaping
+    };
 
     readonly string request = Path.Combine(Folders.Persistent, Request);
     double next;

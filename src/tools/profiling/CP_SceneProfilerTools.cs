@@ -154,6 +154,7 @@ public sealed partial class CP_SceneProfilerTools : Component {
 
     /// <summary>Loads a scene, and flies over it when it is there.</summary>
     public void SwitchTestScene(string sceneName) {
+        bRunProfiler = false;                           // what is left of the last flight would end this one's turn
         if (iMapInstanceId != -1) {
             CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(iMapInstanceId);
             iMapInstanceId = -1;
@@ -218,8 +219,9 @@ public sealed partial class CP_SceneProfilerTools : Component {
         void Take(Bounds bounds) => (kMinPos, kMaxPos) = (new(bounds.Min.X, bounds.Min.Z), new(bounds.Max.X, bounds.Max.Z));
     }
 
-    void CalculateProfilerTime(Scene scene) {
+    internal void CalculateProfilerTime(Scene scene) {
         (m_kCurSceneName, bRunProfiler, fProfilerTime) = (scene.Name, true, 0);
+        if (m_kTarget.Alive()) kNowPath = new(m_kTarget.Position.X, m_kTarget.Position.Z, m_kTarget.Position.X, m_kTarget.Position.Z);      // where it stays without a strip
         Plan(kMinPos, kMaxPos);
         slow.Clear();
         Log.Info($"SceneName: {m_nowTestScene}, ProfilerTime: {fProfilerTotalTime}");

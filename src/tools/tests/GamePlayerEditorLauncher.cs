@@ -162,8 +162,10 @@ public sealed partial class GamePlayerEditorLauncher : Component {
 
     protected override void OnDestroyed() {
         if (!m_iInit) return;
-        if (LA_LuaManager.Instance.GetLuaGlobalEnv() != null) Call("OnDestroy");
-        LA_LuaManager.Instance.UnInit(true);
         m_iInit = false;
+        try { if (LA_LuaManager.Instance.GetLuaGlobalEnv() != null) Call("OnDestroy"); } finally {
+            LA_LuaManager.Instance.UnInit(true);
+            GS_Debug.UnregisterLogMessageReceive();
+        }
     }
 }

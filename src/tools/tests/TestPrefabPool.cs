@@ -28,18 +28,18 @@ public sealed class TestPrefabPool : Component {
     public int loadID1;
     public Routine? co;
     Loader? _loader;
-    (Transform? Pool, IResourceLoad? Loader, GS_Debug.LogExternalDelegate? Log) before;         // of a game that runs around it, which gets them back
+    (Transform? Pool, IResourceLoad? Loader, GS_Debug.LogExternalDelegate? Log, int FrameRate) before;         // of a game that runs around it, which gets them back
 
     static IResourceLoad? Resources => CoreSetting.m_kResourceLoader;
 
     protected override void OnCreated() {
+        before = (CoreSetting.m_kPoolNode, CoreSetting.m_kResourceLoader, GS_Debug.LogExternal, App.FrameRate);
         SceneObject.Add<CoroutineManager>();
         SceneObject.Add<UT_TimeManager>();
         App.FrameRate = 60;
     }
 
     protected override void OnStart() {
-        before = (CoreSetting.m_kPoolNode, CoreSetting.m_kResourceLoader, GS_Debug.LogExternal);
         BundleInit();
         CoreSetting.m_kPoolNode = new SceneObject("Pool").Transform;
         CoreSetting.m_kResourceLoader = ToolHooks.ResourceLoader?.Invoke();
@@ -53,7 +53,7 @@ public sealed class TestPrefabPool : Component {
     protected override void OnDestroyed() {
         DisposeLoader();
         TestUnloadLoadId(LoadId.Count);
-        (CoreSetting.m_kPoolNode, CoreSetting.m_kResourceLoader, GS_Debug.LogExternal) = before;
+        (CoreSetting.m_kPoolNode, CoreSetting.m_kResourceLoader, GS_Debug.LogExternal, App.FrameRate) = before;
     }
 
     public void BundleInit() => NewResourceManager.Instance.Init();

@@ -85,14 +85,18 @@ public sealed class KinoraVideoPlayerAdapter : Component, IVideoPlayer {
     public void OpenMedia(string path, bool autoPlay, bool loop, PlayerPathType pathType) {
         StopBridge();                                   // else this film is muted, and heard at the rate of the last one
         (m_kLastMediaPath, m_bLastAutoPlay, m_bAudioFallbackAttempted) = (PlayerPaths.Full(path, pathType), autoPlay, false);
-        m_pkMediaPlayer.Loops = loop;
+        (m_pkMediaPlayer.Loops, m_pkMediaPlayer.Speed) = (loop, 1);
         m_bPendingAudioBridgeStart = autoPlay;
         m_pkMediaPlayer.Open(m_kLastMediaPath, autoPlay);
     }
 
-    public void Play() => m_pkMediaPlayer.Play();
+    public void Play() {
+        m_bLastAutoPlay = true;                         // also when it has to be opened once more
+        m_pkMediaPlayer.Play();
+    }
+
     public void Pause() => m_pkMediaPlayer.Pause();
-    public void Resume() => m_pkMediaPlayer.Play();
+    public void Resume() => Play();
 
     public void Stop() {
         StopBridge();
@@ -109,7 +113,8 @@ public sealed class KinoraVideoPlayerAdapter : Component, IVideoPlayer {
 
     public void SetPlaybackRate(float fSpeed) { if (m_pkMediaPlayer.IsOpen) m_pkMediaPlayer.Speed = fSpeed; }
     public bool IsPlaying() => m_pkMediaPlayer.IsPlaying;
-    public bool IsPaused() => m_pkMediaPlayer.IsPaused;
+    // Also while it waits for its first order to play, which is given by going on.
+    public bool IsPaused() => m_pkMediaPlayer.IsPaused || m_pkMediaPlayer.IsOpen && !m_bLastAutoPlay;
     public double GetDuration() => m_pkMediaPlayer.Duration;
 
     // ---- where it is seen ----

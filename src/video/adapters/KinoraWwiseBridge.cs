@@ -37,6 +37,12 @@ public sealed class KinoraWwiseBridge : Component {
         int known = mediaPlayer.SampleRate > 0 ? mediaPlayer.SampleRate : Mp4SampleRate.Read(path);
         _sourceSampleRate = known > 0 ? known : SOURCE_SAMPLE_RATE_FALLBACK;
         Log.Info($"[KinoraWwiseBridge] 视频音频采样率: {_sourceSampleRate}Hz (解析={known}, 路径={path})");
+        Post();
+    }
+
+    // The mixer asks for the format only once, so the film must know its own.
+    void Post() {
+        if (!_isPlaying || _currentPlayingID != 0 || _mediaPlayer is not { SampleRate: > 0 } mediaPlayer) return;
         _wwiseEventTarget ??= new SceneObject("KinoraWwiseBridge_EventTarget", Transform);
         _currentPlayingID = AD_WwiseManager.Instance.PostAudioInputEvent(WWISE_VIDEO_EVENT, _wwiseEventTarget, OnAudioSamplesRequested, OnAudioFormatRequested);
         if (_currentPlayingID != 0) return;
@@ -58,6 +64,8 @@ public sealed class KinoraWwiseBridge : Component {
 
     /// <summary>After a jump: what waits belongs to another time.</summary>
     public void FlushBuffer() { if (_isPlaying) lock (_bufferLock) (_readPos, _availableSamples, _primed) = (0, 0, false); }
+
+    protected override void OnUpdate() => Post();
 
     protected override void OnDisabled() { if (!_isQuitting) StopBridge(); }
 

@@ -35,6 +35,7 @@ public sealed partial class VD_VideoPlayer : Component {
 
     /// <summary>Plays the film of this name, such as "harbour.mp4".</summary>
     public void Play(string kClipName, Action? kOverCallBack) {
+        Enabled = true;                                 // a scene may keep it off until it is needed
         (m_kOverCallBack, bHasOver) = (kOverCallBack, false);
         (fNowFadeInValue, fNowFadeOutValue) = (0, m_fPlayFadeOut);
         int play = ++plays;
@@ -43,8 +44,9 @@ public sealed partial class VD_VideoPlayer : Component {
         m_kWatchdog = StartRoutine(Watch());
         Release();
         if (CoreSetting.m_kResourceLoader is not { } loader) { OnLoaded(play, kClipName, null); return; }
-        clipId = loader.LoadUObjectAsync(kClipName, loaded => OnLoaded(play, kClipName, loaded as VideoClip));
-        if (play != plays) Release();                   // it was over at once
+        long id = loader.LoadUObjectAsync(kClipName, loaded => OnLoaded(play, kClipName, loaded as VideoClip));
+        if (play == plays) clipId = id;
+        else if (id != 0) loader.UnLoadUObjectByID(id);                 // it was over at once, and the next one may have begun
     }
 
     void Release() {
@@ -54,7 +56,8 @@ public sealed partial class VD_VideoPlayer : Component {
 
     void OnLoaded(int play, string name, VideoClip? clip) {
         if (play != plays || !this.Alive()) return;
-        if (!m_kVideoPlayer.Alive() || !clip.Alive()) {
+        if (m_kVideoPlayer.Alive()) (m_kVideoPlayer.Enabled, m_kVideoPlayer.Loops) = (true, false);
+        if (!EnabledInTree || m_kVideoPlayer is not { EnabledInTree: true } || !clip.Alive()) {
             GS_Debug.LogFormat(LogKind.Error, true, "[VD_VideoPlayer] clip load failed, skipping video: {0}", name);
             Finish("clip load failed");
             return;
@@ -126,12 +129,14 @@ public sealed partial class VD_VideoPlayer : Component {
     // ---- every frame ----
 
     protected override void OnUpdate() {
-        if (!bCameraSwitched || Display is not { } display) return;
+        if (!bCameraSwitched) return;
+        var display = Display;
         if (bHasOver) {
             fNowFadeOutValue -= Time.Delta;
-            display.Alpha = m_fPlayFadeOut > 0 ? Math.Clamp(fNowFadeOutValue / m_fPlayFadeOut, 0, 1) : 0;
-            if (display.Alpha <= 0) Over();
-        } else if (display.Alpha < 1) {
+            float alpha = m_fPlayFadeOut > 0 ? Math.Clamp(fNowFadeOutValue / m_fPlayFadeOut, 0, 1) : 0;
+            if (display != null) display.Alpha = alpha;
+            if (alpha <= 0) Over();
+        } else if (display is { Alpha: < 1 }) {
             fNowFadeInValue += Time.Delta;
             display.Alpha = Math.Min(1, fNowFadeInValue / m_fPlayFadeIn);
         }

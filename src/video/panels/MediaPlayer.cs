@@ -37,7 +37,8 @@ public partial class MediaPlayer : Component {
     RawImage? m_RawImage;
     libvlc_state_t m_CurrentMediaState, m_PreviousMediaState;
     Routine? m_StateMonitorCoroutine;
-    bool m_IsReleased, m_IsDestroyed;
+    float rate = 1;
+    bool m_IsReleased, m_IsDestroyed, hasNext;          // next: another film was set, but not played yet
 
     /// <summary>None before the first film, and after the pool has disposed of it.</summary>
     internal VlcMediaPlayer? m_Player { get => field is { IsDisposed: false } ? field : null; private set; }
@@ -51,9 +52,10 @@ public partial class MediaPlayer : Component {
     /// <summary>Takes another file or address.</summary>
     public void SetUrl(string? url, bool autoPlay) {
         if (string.IsNullOrEmpty(url)) return;
+        hasNext |= url != m_Url;
         m_Url = url;
         if (!autoPlay) return;
-        if (m_Player is { } player) player.UpdateUrl(url); else Play();
+        if (m_Player is { } player) Begin(player); else Play();
     }
 
     /// <summary>Goes on after a pause, else begins at the start.</summary>
@@ -61,9 +63,18 @@ public partial class MediaPlayer : Component {
         if (!SceneObject.ActiveInTree || string.IsNullOrEmpty(m_Url)) return;
         m_IsReleased = false;
         if (m_Player is not { } player) CreatePlayer();
-        else if (player.State == libvlc_state_t.libvlc_Paused) player.Pause();
-        else player.UpdateUrl(m_Url);
+        else if (player.State == libvlc_state_t.libvlc_Paused && !hasNext) player.Pause();
+        else Begin(player);
     }
+
+    // Whatever became of the last film, what becomes of this one is told.
+    void Begin(VlcMediaPlayer player) {
+        player.UpdateUrl(m_Url);
+        (m_CurrentMediaState, hasNext) = (libvlc_state_t.libvlc_NothingSpecial, false);
+    }
+
+    /// <summary>The film that was set isn't the one that the player has.</summary>
+    internal bool IsWaiting => m_Url.Length > 0 && (hasNext || m_Player == null);
 
     public void Stop() {
         if (m_Player is not { } player) return;
@@ -78,7 +89,19 @@ public partial class MediaPlayer : Component {
     /// <summary>To a time in milliseconds.</summary>
     public void Seek(long time) => m_Player?.Seek(time);
     /// <summary>1 is as fast as the film was made.</summary>
-    public void SetRate(float rate) => m_Player?.SetRate(rate);
+    public void SetRate(float rate) {
+        if (m_Player is not { } player) return;
+        this.rate = rate;
+        player.SetRate(rate);
+    }
+
+    /// <summary>0 to 1.</summary>
+    internal float Volume { get; set { field = value; TakeSound(); } } = 1;
+    /// <summary>Keeps the volume.</summary>
+    internal bool IsMuted { get; set { field = value; TakeSound(); } }
+
+    void TakeSound() { if (m_Player?.Sound is { } sound) (sound.Volume, sound.IsMuted) = (Volume, IsMuted); }
+
     /// <summary>In seconds; 0 until it is known.</summary>
     public double GetDuration() => (m_Player?.GetDuration() ?? 0) / 1000.0;
     /// <summary>Begins anew.</summary>
@@ -86,6 +109,9 @@ public partial class MediaPlayer : Component {
 
     void CreatePlayer() {
         m_Player = NewPlayer();
+        (m_CurrentMediaState, hasNext) = (libvlc_state_t.libvlc_NothingSpecial, false);
+        TakeSound();                                    // players of the pool come back as if they were new
+        if (rate != 1) m_Player.SetRate(rate);
         if (m_Texture == null) CreateTexture();
         Watch();
     }
@@ -172,8 +198,8 @@ public partial class MediaPlayer : Component {
             return;
         }
         switch (player.State) {
-            case libvlc_state_t.libvlc_Paused: player.Pause(); break;
-            case libvlc_state_t.libvlc_Stopped or libvlc_state_t.libvlc_Ended or libvlc_state_t.libvlc_Error: player.UpdateUrl(m_Url); break;
+            case libvlc_state_t.libvlc_Paused when !hasNext: player.Pause(); break;
+            case libvlc_state_t.libvlc_Paused or libvlc_state_t.libvlc_Stopped or libvlc_state_t.libvlc_Ended or libvlc_state_t.libvlc_Error: Begin(player); break;
         }
         if (m_StateMonitorCoroutine is not { IsRunning: true }) Watch();
     }

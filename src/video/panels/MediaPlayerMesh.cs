@@ -45,8 +45,9 @@ public sealed partial class MediaPlayerMesh : Component {
 
     /// <summary>From the start.</summary>
     public void Play() {
-        if (string.IsNullOrEmpty(m_Url)) return;
+        if (!this.Alive() || string.IsNullOrEmpty(m_Url)) return;
         m_PlayEventRaisedThisCycle = m_StopEventRaisedThisCycle = false;
+        m_PreviousMediaState = libvlc_state_t.libvlc_NothingSpecial;        // whatever became of the last film, what becomes of this one is told
         if (m_Player != null) { m_Player.UpdateUrl(m_Url); return; }
         int width = m_Width < 1 ? 1280 : m_Width, height = m_Height < 1 ? 720 : m_Height;
         MakeTexture(width, height);

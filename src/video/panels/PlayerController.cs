@@ -34,7 +34,7 @@ public sealed partial class PlayerController : Component {
     Routine? progressUpdateCoroutine, liveCheck;
     ExtendedVlcPlayer? query;
     VlcMediaPlayer? asked;
-    float previousProgress, volumeBeforeMute = StartVolume;
+    float previousProgress, volume = StartVolume;
     double lastStep;
 
     public bool IsPlaying => mediaPlayer.Alive() && mediaPlayer.IsPlaying;
@@ -65,7 +65,7 @@ public sealed partial class PlayerController : Component {
     public void SmoothSwitchUrl(string? url) {
         if (string.IsNullOrEmpty(url)) { Log.Error("媒体URL不能为空"); return; }
         if (!mediaPlayer.Alive() || mediaPlayer.m_Player is not { } player) { SetMediaUrl(url, true); return; }
-        Show(bufferingIndicator, true);
+        Show(bufferingIndicator, VideoPlayer.Available);        // else nothing would end it
         currentMediaUrl = url;
         player.UpdateUrlSmooth(url, () => {
             if (!this.Alive()) return;
@@ -88,7 +88,7 @@ public sealed partial class PlayerController : Component {
 
     public void TogglePlayPause() {
         if (!mediaPlayer.Alive()) return;
-        mediaPlayer.Pause();
+        if (mediaPlayer.IsWaiting && !mediaPlayer.IsPlaying) mediaPlayer.Play(); else mediaPlayer.Pause();
         UpdatePlayPauseButton();
     }
 
@@ -101,17 +101,18 @@ public sealed partial class PlayerController : Component {
     }
 
     /// <summary>0 to 1.</summary>
-    public void SetVolume(float volume) => extendedPlayer?.SetVolume((int)MathF.Round(Math.Clamp(volume, 0, 1) * 100, MidpointRounding.ToEven));
+    public void SetVolume(float volume) {
+        this.volume = Math.Clamp(volume, 0, 1);
+        if (mediaPlayer.Alive()) mediaPlayer.Volume = MathF.Round(this.volume * 100, MidpointRounding.ToEven) / 100;
+    }
 
     /// <summary>The slider goes to 0 meanwhile; the volume is then as before.</summary>
     public void ToggleMute() {
-        if (extendedPlayer is not { } player) return;
-        bool wasMuted = player.IsMuted();
-        player.SetMute(!wasMuted);
+        if (!mediaPlayer.Alive()) return;
+        mediaPlayer.IsMuted = !mediaPlayer.IsMuted;
         if (!volumeSlider.Alive()) return;
-        if (!wasMuted) volumeBeforeMute = volumeSlider.Value;
         isShowing = true;                               // not a wish of the player's
-        volumeSlider.Value = wasMuted ? volumeBeforeMute : 0;
+        volumeSlider.Value = mediaPlayer.IsMuted ? 0 : volume;
         isShowing = false;
     }
 
@@ -285,6 +286,7 @@ public sealed partial class PlayerController : Component {
 
     protected override void OnDisabled() {
         progressUpdateCoroutine?.Stop();
+        isDraggingSlider = false;                       // its end may not be told any more
         if (!IsPlaying) return;
         Log.Info("播放器控制器被禁用，暂停播放");
         mediaPlayer!.Pause();

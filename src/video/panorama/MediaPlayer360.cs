@@ -42,7 +42,8 @@ public sealed partial class MediaPlayer360 : Component {
     Material? m_Material;
     libvlc_state_t m_CurrentMediaState;
     int m_FailedRecoveryAttempts;
-    bool isHeld, isRecovering;                          // held: only because the program was put away
+    bool isHeld;                                        // only because the program was put away
+    Routine? recovery;
 
     public string Url => m_Url;
     public libvlc_state_t CurrentMediaState => m_CurrentMediaState;
@@ -56,7 +57,9 @@ public sealed partial class MediaPlayer360 : Component {
         m_Url = url;
         m_FailedRecoveryAttempts = 0;
         if (!autoPlay) return;
-        if (m_Player != null) m_Player.UpdateUrl(url); else Play();
+        if (m_Player == null) { Play(); return; }
+        m_Player.UpdateUrl(url);
+        m_CurrentMediaState = libvlc_state_t.libvlc_NothingSpecial;         // an error is told again
     }
 
     /// <summary>From the start.</summary>
@@ -66,7 +69,12 @@ public sealed partial class MediaPlayer360 : Component {
         CreatePlayer();
     }
 
-    public void Stop() => m_Player?.Stop();
+    public void Stop() {
+        recovery?.Stop();
+        recovery = null;
+        m_Player?.Stop();
+    }
+
     /// <summary>Holds the film, or goes on.</summary>
     public void Pause() => m_Player?.Pause();
 
@@ -147,9 +155,7 @@ public sealed partial class MediaPlayer360 : Component {
     }
 
     void Recover() {
-        if (isRecovering) return;
-        isRecovering = true;
-        StartRoutine(PlayAnew());
+        if (recovery is not { IsRunning: true }) recovery = StartRoutine(PlayAnew());
     }
 
     IEnumerator PlayAnew() {
@@ -157,7 +163,6 @@ public sealed partial class MediaPlayer360 : Component {
         OnMediaPlayerRecoveryEvent?.Invoke();
         m_Player?.Stop();
         yield return Wait.Seconds(0.5f);
-        isRecovering = false;
         m_Player?.Dispose();
         m_Player = null;
         m_CurrentMediaState = libvlc_state_t.libvlc_NothingSpecial;
@@ -186,7 +191,6 @@ public sealed partial class MediaPlayer360 : Component {
 
     protected override void OnDisabled() {
         StopRoutines();
-        isRecovering = false;
         if (!IsPlaying) return;
         Log.Info("360°播放器界面被禁用，暂停播放");
         m_Player!.Pause();
@@ -213,7 +217,7 @@ public sealed partial class MediaPlayer360 : Component {
 
     void CleanUp() {
         StopRoutines();
-        isRecovering = isHeld = false;
+        isHeld = false;
         m_Player?.Dispose();
         m_Player = null;
         m_CurrentMediaState = libvlc_state_t.libvlc_NothingSpecial;

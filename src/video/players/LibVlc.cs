@@ -18,6 +18,7 @@ static unsafe class LibVlc {
     }
 
     [DllImport(Name)] public static extern nint libvlc_new(int count, [MarshalAs(UnmanagedType.LPArray, ArraySubType = UnmanagedType.LPStr)] string[] options);
+    [DllImport(Name)] public static extern void libvlc_retain(nint instance);
     [DllImport(Name)] public static extern void libvlc_release(nint instance);
     [DllImport(Name)] public static extern nint libvlc_errmsg();
 

@@ -16,7 +16,7 @@ public sealed partial class VlcMediaPlayer {
         await Task.Delay(1000);
         for (int tries = 1; tries <= MostTries; tries++) {
             lock (handles) {
-                if (number != switches || _mediaPlayer == 0) return;
+                if (number != starts || _mediaPlayer == 0) return;
                 if (State == libvlc_state_t.libvlc_Error) { Log.Error("媒体播放出错，无法获取轨道信息"); return; }
                 if ((_videoTrack = GetVideoTrack(_media)) != null) return;
             }

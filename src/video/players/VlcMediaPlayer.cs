@@ -16,9 +16,9 @@ public sealed partial class VlcMediaPlayer : IDisposable {
     readonly Lock handles = new();                      // the reader of tracks uses them beside the main thread
     nint _libvlc, _media, _mediaPlayer;
     FilmSound? sound;
-    int switches;                                       // rises with each film: what still works for an older one gives up
+    int switches, starts;                               // rise with each film and each start: what still works for an older one gives up
     volatile bool hasFailed;
-    bool isDisposed;
+    bool isDisposed, isStopped;
     readonly bool _mute;
 
     /// <summary>As large as the film when width or height are below 1.</summary>
@@ -69,10 +69,10 @@ public sealed partial class VlcMediaPlayer : IDisposable {
     }
 
     void Begin() {
-        hasFailed = false;
+        hasFailed = isStopped = false;
         ForgetPictures();
         libvlc_media_player_play(_mediaPlayer);
-        int number = ++switches;
+        int number = ++starts;
         Task.Run(() => TrackReader(number));
     }
 
@@ -97,10 +97,9 @@ public sealed partial class VlcMediaPlayer : IDisposable {
     public void Pause() {
         if (_mediaPlayer == 0) return;
         if (IsPlaying()) { libvlc_media_player_set_pause(_mediaPlayer, 1); return; }
-        if (State is libvlc_state_t.libvlc_Ended or libvlc_state_t.libvlc_Error) {
-            libvlc_media_player_stop(_mediaPlayer);     // after an end it plays only so
-            hasFailed = false;
-        }
+        var state = State;
+        if (state is libvlc_state_t.libvlc_Ended or libvlc_state_t.libvlc_Error) libvlc_media_player_stop(_mediaPlayer);       // after an end it plays only so
+        if (isStopped || state is libvlc_state_t.libvlc_Ended or libvlc_state_t.libvlc_Error) { Begin(); return; }
         CountAnew();
         libvlc_media_player_play(_mediaPlayer);
     }
@@ -109,6 +108,8 @@ public sealed partial class VlcMediaPlayer : IDisposable {
     public void Stop() {
         if (_mediaPlayer == 0) return;
         libvlc_media_player_stop(_mediaPlayer);
+        (hasFailed, isStopped) = (false, true);
+        starts++;
         SetBlankFrame();
     }
 
@@ -139,21 +140,31 @@ public sealed partial class VlcMediaPlayer : IDisposable {
         SwitchTo(media);
     }
 
-    /// <summary>The same, but the last picture stays until the first one of the new film. Calls back on the main thread.</summary>
+    /// <summary>
+    /// The same, but the last picture stays until the first one of the new film. Calls back on the main thread. When it is stopped before that, the new
+    /// film waits for <see cref="Pause"/>.
+    /// </summary>
     public void UpdateUrlSmooth(string newUrl, Action? transitionCallback = null) {
         if (!CanSwitch(newUrl)) return;
         nint media = Open(newUrl);
         if (media == 0) { Log.Error("无法创建新的媒体对象"); return; }
         if (IsNetwork(newUrl)) Add(media, ":network-caching=100", ":clock-jitter=0", ":live-caching=50", ":file-caching=50");
         libvlc_media_parse_async(media);
+        isStopped = false;
         int number = ++switches;
+        nint decoder = _libvlc;
+        libvlc_retain(decoder);                         // a media must not outlive it
         var dispatcher = EngineMainThreadDispatcher.Instance;
         Task.Run(async () => {
             for (int i = 0; i < 50 && libvlc_media_get_parsed_status(media) is not (libvlc_media_parsed_status_t.libvlc_media_parsed_status_done or libvlc_media_parsed_status_t.libvlc_media_parsed_status_failed); i++) await Task.Delay(10);
             dispatcher.Enqueue(() => {
-                if (number != switches || isDisposed) { libvlc_media_release(media); return; }      // a newer one is on its way
+                if (number != switches) {               // a newer one is on its way, or the player is gone
+                    VideoPlayer.CloseOnWorker(() => { libvlc_media_release(media); libvlc_release(decoder); });
+                    return;
+                }
+                libvlc_release(decoder);
                 libvlc_media_player_stop(_mediaPlayer);
-                SwitchTo(media);
+                SwitchTo(media, !isStopped);
                 transitionCallback?.Invoke();
             });
         });
@@ -166,13 +177,14 @@ public sealed partial class VlcMediaPlayer : IDisposable {
         return false;
     }
 
-    void SwitchTo(nint media) {
+    void SwitchTo(nint media, bool play = true) {
+        switches++;
         lock (handles) {
             libvlc_media_player_set_media(_mediaPlayer, media);
             if (_media != 0) libvlc_media_release(_media);
             (_media, _videoTrack) = (media, null);
         }
-        Begin();
+        if (play) Begin();
     }
 
     // ---- for the pool and for those who ask for more ----

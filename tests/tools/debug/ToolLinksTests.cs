@@ -76,6 +76,30 @@ public sealed class ToolLinksTests : EngineTest {
         Assert.False(UT_GitHelper.Pull(Path.Combine(TemporaryFolder, "nowhere")));
     }
 
+    [Fact]
+    public void Nobody_is_asked_for_a_password() {
+        if (OperatingSystem.IsWindows()) return;
+        using var server = new TcpListener(IPAddress.Loopback, 0);
+        server.Start();
+        _ = Task.Run(async () => {
+            while (true) {
+                using var client = await server.AcceptTcpClientAsync();
+                await client.GetStream().ReadAtLeastAsync(new byte[4096], 1);
+                await client.GetStream().WriteAsync("HTTP/1.1 401 No\r\nWWW-Authenticate: Basic realm=\"x\"\r\nContent-Length: 0\r\nConnection: close\r\n\r\n"u8.ToArray());
+            }
+        });
+        string window = Path.Combine(TemporaryFolder, "window"), copy = Path.Combine(TemporaryFolder, "copy");
+        File.WriteAllText(window, "#!/bin/sh\ntouch \"$0.asked\"\n");
+        File.SetUnixFileMode(window, UnixFileMode.UserRead | UnixFileMode.UserExecute);
+        Directory.CreateDirectory(copy);
+        Git(copy, "init", "-q");
+        Git(copy, "remote", "add", "origin", $"http://127.0.0.1:{((IPEndPoint)server.LocalEndpoint).Port}/x");
+        string? usual = Environment.GetEnvironmentVariable("SSH_ASKPASS");
+        Environment.SetEnvironmentVariable("SSH_ASKPASS", window);
+        try { Assert.False(UT_GitHelper.IsRemoteUpdate(copy)); } finally { Environment.SetEnvironmentVariable("SSH_ASKPASS", usual); }
+        Assert.False(File.Exists(window + ".asked"));
+    }
+
     static void Commit(string folder, string name) {
         File.WriteAllText(Path.Combine(folder, name), name);
         Git(folder, "add", "-A");

@@ -33,6 +33,14 @@ public sealed class EasyGMToolTests : EngineTest {
     }
 
     [Fact]
+    public void A_window_dragged_to_the_lower_edge_can_still_be_used() {
+        Screen.SetSize(1280, 720);
+        var window = EasyGMTool.Constrain(new(100, 700, 1024, 680));
+        Assert.Equal((460, 240), (window.Y, window.Height));
+        Assert.Equal((200, 500), (EasyGMTool.Constrain(new(100, 200, 1024, 680)).Y, EasyGMTool.Constrain(new(100, 200, 1024, 680)).Height));
+    }
+
+    [Fact]
     public void Commands_get_their_values_and_a_mistake_is_told() {
         var test = tool.Groups[0].Commands.Find(static command => command.Name == "测试命令")!;
         test.ParameterValues[0] = true;

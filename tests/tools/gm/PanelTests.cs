@@ -60,6 +60,39 @@ public sealed class PanelTests : EngineTest {
     }
 
     [Fact]
+    public void After_a_restart_of_the_scripts_the_board_is_theirs() {
+        var pressed = new List<string>();
+        void Fill(string who) {
+            GMPanel.Instance.GenerateButton("Rain", () => pressed.Add(who));
+            GMPanel.Instance.Init(() => GMPanel.Instance.Show(null));
+            templates.DeliverAll();
+        }
+        Fill("old");
+        GMPanel.ForgetScripts();
+        Fill("new");
+        Assert.True(GMPanel.Instance.m_Go!.Active);
+        GMPanel.Instance.m_Go.Transform.Find("ImgBg")!.Child(1).Child(0).Find("Button")!.SceneObject.Get<Button>()!.Clicked.Raise();
+        Assert.Equal(["new"], pressed);
+    }
+
+    [Fact]
+    public void Only_the_click_that_ends_a_drag_doesn_t_open_the_board() {
+        GMPanel.Instance.Init(() => GMPanel.Instance.Show(null));
+        templates.Deliver();
+        var (toggle, ground) = (Below<Button>(GMPanel.Instance, "BtnClose"), Below<UIRect>(GMPanel.Instance, "ImgBg").SceneObject);
+        void Send(PointerEventKind kind) => Pointer.Send(toggle.SceneObject, kind, new());
+        foreach (bool endsOnIt in (bool[])[true, false]) {
+            Send(PointerEventKind.Down);
+            Send(PointerEventKind.Drag);
+            if (endsOnIt) Send(PointerEventKind.Click);
+            Assert.True(ground.Active);
+        }
+        Send(PointerEventKind.Down);
+        Send(PointerEventKind.Click);
+        Assert.False(ground.Active);
+    }
+
+    [Fact]
     public void A_dialog_keeps_what_was_typed_and_a_missing_template_opens_nothing() {
         Dictionary<string, string>? told = null;
         void Ask(params string[] names) => GMKeyAndValuePanel.Instance.Show(null, datas => told = datas, names);

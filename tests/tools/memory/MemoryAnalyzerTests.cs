@@ -48,7 +48,10 @@ public sealed class MemoryAnalyzerTests : EngineTest {
         string path = Path.Combine(TemporaryFolder, "deep", "report.xml");
         object nested = "end\x01\ud800 <&\"";
         for (int i = 0; i < 1200; i++) nested = new[] { nested };
+        Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+        File.WriteAllText(path, "an older one that everybody may read");
         UT_MemoryAnalyzer.Analyze(nested, path);
+        if (!OperatingSystem.IsWindows()) Assert.Equal(UnixFileMode.UserRead | UnixFileMode.UserWrite, File.GetUnixFileMode(path));
         var report = XDocument.Load(path);
         Assert.Equal("MemoryAnalysis", report.Root!.Name);
         Assert.Contains(report.Descendants(), static item => (string?)item.Attribute("engineName") == "[Max Depth Reached]");

@@ -3,6 +3,7 @@ using Client.Tools;
 using Engine;
 using Engine.Scenes;
 using Engine.Tests;
+using Vexmoor.Base;
 
 namespace Client.Tests;
 
@@ -49,10 +50,22 @@ public sealed class MonitorTests : EngineTest {
     }
 
     [Fact]
+    public void A_bench_that_never_began_leaves_the_game_its_loader() {
+        var loader = CoreSetting.m_kResourceLoader = new Templates();
+        new SceneObject().Add<TestPrefabPool>().SceneObject.DestroyNow();
+        Assert.Same(loader, CoreSetting.m_kResourceLoader);
+        CoreSetting.m_kResourceLoader = null;
+    }
+
+    [Fact]
     public void A_flight_covers_a_scene_in_strips() {
         var tool = new SceneObject { Active = false }.Add<CP_SceneProfilerTools>();
         tool.Plan(new(0, 0), new(100, 200));
         Assert.Equal([20f, 40, 60, 80], tool.Strips.Select(static strip => strip.X));
         Assert.Equal(50, tool.TotalTime);
+        tool.CalculateProfilerTime(Scene.Active);
+        Assert.True(tool.IsFlying);
+        tool.SwitchTestScene(" ");                      // somebody left the field empty: the flight has nothing below it any more
+        Assert.False(tool.IsFlying);
     }
 }

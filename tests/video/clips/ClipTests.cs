@@ -34,6 +34,24 @@ public sealed class ClipTests : VideoTest {
         Assert.Equal((false, true), (eye.Enabled, Ears.Enabled));
     }
 
+    /// <summary>Scenes may keep all of it off until it is needed; what can't be seen is over at once.</summary>
+    [Fact]
+    public void The_camera_comes_back_whatever_was_off() {
+        if (!VideoPlayer.Available) return;
+        Clips["a.avi"] = new(Film(5));
+        display.Destroy();
+        (clips.Enabled, clips.m_kVideoPlayer!.Enabled) = (false, false);
+        App.RunFrames(2);
+        clips.Play("a.avi", Tell("over"));
+        Assert.Equal((true, false), (eye.Enabled, Ears.Enabled));
+        Assert.True(Until(() => Told.Count == 1));
+        Assert.True(Ears.Enabled);
+        clips.m_kVideoPlayer.SceneObject.Active = false;
+        clips.Play("a.avi", Tell("unseen"));
+        Assert.Equal((2, true), (Told.Count, Ears.Enabled));
+        TakeError();
+    }
+
     [Fact]
     public void A_film_that_is_missing_is_skipped_and_one_that_goes_gives_the_camera_back() {
         clips.Play("none.avi", Tell("over"));

@@ -1,3 +1,5 @@
+using Engine;
+using Engine.Graphics;
 using Engine.Scenes;
 using Engine.UI;
 using Engine.Videos;
@@ -35,6 +37,63 @@ public sealed class PanelTests : VideoTest {
         Assert.Equal(2, Told.Count(static t => t == "stop"));
         panel.Active = false;
         Assert.Equal("活动播放器: 0, 池中播放器: 1", MediaPlayerPool.Instance.GetPoolStats());
+    }
+
+    /// <summary>What becomes of a film is told anew for each one, however quickly it goes; what the user has set stays for the next one.</summary>
+    [Fact]
+    public void Each_film_of_a_panel_is_told_of_and_heard_as_the_last_one() {
+        if (!VideoPlayer.Available) return;
+        var panel = new SceneObject("panel");
+        panel.Add<UIRect>();
+        panel.Add<RawImage>();
+        var player = panel.Add<MediaPlayer>();
+        player.OnPlayEvent.Add(Tell("play"));
+        player.OnStopEvent.Add(Tell("stop"));
+        var controls = new SceneObject("controls").Add<PlayerController>();
+        (controls.mediaPlayer, controls.volumeSlider, controls.progressSlider) = (player, new SceneObject("volume").Add<Slider>(), new SceneObject("progress").Add<Slider>());
+        Assert.True(Until(() => controls.volumeSlider.Value == 0.5f));
+        controls.SetVolume(0.3f);                       // before there is a film
+        foreach (int count in new[] { 1, 2 }) {
+            player.SetUrl(Path.Combine(TemporaryFolder, "missing.avi"), true);
+            Assert.True(Until(() => Told.Count(static t => t == "stop") == count));
+        }
+        foreach (int count in new[] { 1, 2 }) {
+            player.SetUrl(Save($"{count}.avi", Film(60)), true);
+            Assert.True(Until(() => Told.Count(static t => t == "play") == count));
+        }
+        var query = new ExtendedVlcPlayer(player.m_Player!);
+        Assert.Equal(30, query.GetVolume());
+        player.Pause();
+        Assert.True(Until(() => player.CurrentMediaState == libvlc_state_t.libvlc_Paused));
+        controls.SetMediaUrl(Save("other.avi", Film(40)), false);
+        controls.TogglePlayPause();                     // begins the other one, not the one that was held
+        Assert.True(Until(() => player.GetDuration() == 4));
+        controls.ToggleMute();
+        controls.OnProgressSliderBeginDrag();
+        controls.Enabled = panel.Active = false;
+        controls.Enabled = panel.Active = true;
+        query = new(player.m_Player!);
+        Assert.Equal((30, true), (query.GetVolume(), query.IsMuted()));
+        Assert.True(Until(() => controls.progressSlider.Value > 0));
+        Errors.Clear();                                 // the missing ones
+    }
+
+    [Fact]
+    public void A_panorama_that_was_stopped_is_not_begun_anew() {
+        if (!VideoPlayer.Available) return;
+        var sphere = new SceneObject("sphere");
+        sphere.Add<MeshRenderer>();
+        var player = sphere.Add<MediaPlayer360>();
+        player.OnMediaPlayerRecoveryEvent += Tell("again");
+        (player.m_PlayOnStart, player.m_StatusCheckInterval) = (false, 0.05f);
+        App.RunFrames(2);
+        player.SetUrl(Path.Combine(TemporaryFolder, "missing.avi"), true);
+        Assert.True(Until(() => Told.Count == 1));
+        player.Stop();
+        Assert.False(App.RunUntil(() => Told.Count > 1, 1.5f));
+        player.Refresh();
+        Assert.True(Until(() => Told.Count == 2));
+        Errors.Clear();
     }
 
     [Theory]

@@ -33,6 +33,24 @@ public sealed class PlayerTests : VideoTest {
         Assert.All(image!, static b => Assert.Equal(50, b));
     }
 
+    /// <summary>Its next film is still being looked at.</summary>
+    [Fact]
+    public void A_player_that_was_stopped_or_is_gone_does_not_begin_its_next_film() {
+        if (!VideoPlayer.Available) return;
+        using var player = new VlcMediaPlayer(0, 0, Save("a.avi", Film(30)), true);
+        Assert.True(Until(player.IsPlaying));
+        player.UpdateUrlSmooth(Save("b.avi", Film(30, 64)), Tell("switched"));
+        player.Stop();
+        Assert.True(Until(() => Told.Count == 1));
+        Assert.False(App.RunUntil(player.IsPlaying, 0.5f));
+        player.Pause();
+        Assert.True(Until(() => player.Width == 64 && player.IsPlaying()));
+        player.UpdateUrlSmooth(Save("c.avi", Film(30)), Tell("never"));
+        player.Dispose();
+        App.RunUntil(static () => false, 1);
+        Assert.Equal(["switched"], Told);
+    }
+
     [Fact]
     public void Pictures_take_no_new_memory() {
         if (!VideoPlayer.Available) return;

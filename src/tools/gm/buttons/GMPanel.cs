@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 using Engine.Scenes;
 using Engine.UI;
@@ -31,10 +32,10 @@ public sealed class GMPanel : UIPrefab {
             BindNode<InputField>("m_InputSearch", "ImgBg/InputSearch");
             if (Instantiate(null) is not GMPanel panel) return;
             m_instance = panel;
-            foreach (var step in waiting) step(panel);
+            foreach (var step in waiting) Callbacks.Run(step, panel);
             waiting.Clear();
         }
-        action?.Invoke();
+        Callbacks.Run(action);
     });
 
     public override UIPrefab? Instantiate(Transform? parent) {
@@ -48,10 +49,22 @@ public sealed class GMPanel : UIPrefab {
         GetNode<InputField>("m_InputSearch")?.Changed.Add(ShowButtonBySearch);
         if (GetNode<Button>("m_BtnClose") is not { } toggle) return;
         toggle.Clicked.Add(SwitchAll);
-        (toggle.SceneObject.Get<PointerTrigger>() ?? toggle.SceneObject.Add<PointerTrigger>()).On(PointerEventKind.Drag).Add(e => {
+        var pointer = toggle.SceneObject.Get<PointerTrigger>() ?? toggle.SceneObject.Add<PointerTrigger>();
+        pointer.On(PointerEventKind.Down).Add(_ => m_bOnDrag = false);         // a drag that ended elsewhere had no click
+        pointer.On(PointerEventKind.Drag).Add(e => {
             m_bOnDrag = true;
             if (m_Go?.Transform is UIRect canvas && canvas.FromScreen(e.Position, null) is { } place) toggle.Transform.Position = canvas.ToWorld(new(place, 0));
         });
+    }
+
+    /// <summary>The scripts that filled it have ended. Those that begin now get a new board, as nothing would answer on this one.</summary>
+    internal static void ForgetScripts() {
+        if (m_instance == null) return;
+        m_instance.waiting.Clear();
+        if (!m_instance.IsLive) return;
+        m_instance.m_Go!.Destroy();
+        if (m_instance.m_Asset.Alive()) m_instance.m_Asset.Destroy();
+        m_instance = null;
     }
 
     // ---- opening ----
@@ -83,7 +96,7 @@ public sealed class GMPanel : UIPrefab {
         if (!Reaches(panel => panel.GenerateButton(name, callBack)) || !m_ButtonList.TryAdd(name, null)) return;
         var template = new CommonButton();
         template.Init(() => {
-            if (template.Instantiate<CommonButton>(null, false) is not { } button) { m_ButtonList.Remove(name); return; }
+            if (!IsLive || template.Instantiate<CommonButton>(null, false) is not { } button) { m_ButtonList.Remove(name); return; }
             AddItemToPanel(button.m_Go!, button.GetWidth());
             button.SetData(name, callBack);
             Put(name, button);
@@ -95,7 +108,7 @@ public sealed class GMPanel : UIPrefab {
         if (!Reaches(panel => panel.GenerateSeniorButton(name, callBack, datas)) || !m_ButtonList.TryAdd(name, null)) return;
         var template = new GMSeniorButton();
         template.Init(() => {
-            if (template.Instantiate<GMSeniorButton>(null, false) is not { } button) { m_ButtonList.Remove(name); return; }
+            if (!IsLive || template.Instantiate<GMSeniorButton>(null, false) is not { } button) { m_ButtonList.Remove(name); return; }
             button.InitItems(callBack, name, datas);
             AddItemToPanel(button.m_Go!, button.GetWidth());
             Put(name, button);

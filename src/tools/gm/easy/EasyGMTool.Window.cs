@@ -8,7 +8,7 @@ using Engine.UI;
 namespace Client.Tools;
 
 public sealed partial class EasyGMTool {
-    const float m_fWindowMargin = 20, m_fBaseScreenHeight = 600;
+    const float m_fWindowMargin = 20, m_fBaseScreenHeight = 600, LeastHeight = 240;
 
     Vector2 m_kLeftPanelScrollPos, m_kRightPanelScrollPos;
     Rect m_kWindowRect;
@@ -47,9 +47,9 @@ public sealed partial class EasyGMTool {
         m_kWindowRect = new((Screen.Width - width) / 2, m_fWindowMargin, width, Math.Max(Screen.Height - 2 * m_fWindowMargin, 400));
     }
 
-    /// <summary>It keeps to the screen, and becomes shorter where it would leave it.</summary>
-    static Rect Constrain(Rect window) {
-        float x = Math.Max(window.X, 0), y = Math.Max(window.Y, 0);
+    /// <summary>It keeps to the screen, and becomes shorter where it would leave it, but never so short that nothing can be done in it.</summary>
+    internal static Rect Constrain(Rect window) {
+        float x = Math.Max(window.X, 0), y = Math.Max(Math.Min(window.Y, Screen.Height - m_fWindowMargin - LeastHeight), 0);
         if (x + window.Width > Screen.Width) x = Screen.Width - window.Width;
         return new(x, y, window.Width, Math.Min(window.Height, Screen.Height - y - m_fWindowMargin));
     }

@@ -6,7 +6,7 @@ namespace Client.Tools;
 sealed class RecentLog {
     const int Most = 4000, Longest = 240;
 
-    readonly List<(LogKind Kind, string Text)> lines = [];
+    readonly List<(LogKind Kind, string Text, string Shown)> lines = [];           // shown: with marks of colour, which nobody searches for
 
     /// <summary>How often old lines had to go, so that places in a list no longer fit.</summary>
     public int Drops { get; private set; }
@@ -22,7 +22,7 @@ sealed class RecentLog {
     /// <summary>The lines of some kinds (a bit for each) that have a text in them, the oldest first.</summary>
     public List<string> Search(int mask, string text) {
         var found = new List<string>();
-        foreach (var (kind, line) in lines) if ((mask >> (int)kind & 1) != 0 && line.Contains(text, StringComparison.OrdinalIgnoreCase)) found.Add(line);
+        foreach (var (kind, line, shown) in lines) if ((mask >> (int)kind & 1) != 0 && line.Contains(text, StringComparison.OrdinalIgnoreCase)) found.Add(shown);
         return found;
     }
 
@@ -34,7 +34,8 @@ sealed class RecentLog {
         int end = text.AsSpan().IndexOfAny('\r', '\n');
         string line = end >= 0 ? text[..end] + " …" : text;
         if (line.Length > Longest) line = line[..Longest] + "…";
+        if (kind is not (LogKind.Info or LogKind.Warning)) line = $"{kind}: {line}";
         string time = $"{DateTime.Now:HH:mm:ss}  ";
-        lines.Add((kind, kind switch { LogKind.Info => time + line, LogKind.Warning => $"{time}<color=#FFB45A>{line}</color>", _ => $"{time}<color=#E2604A>{kind}: {line}</color>" }));
+        lines.Add((kind, time + line, kind switch { LogKind.Info => time + line, LogKind.Warning => $"{time}<color=#FFB45A>{line}</color>", _ => $"{time}<color=#E2604A>{line}</color>" }));
     }
 }

@@ -1,0 +1,37 @@
+using Client.Game;
+using Client.Scripts;
+using Client.Tools;
+using Engine;
+using Engine.Scenes;
+using Engine.UI;
+
+namespace Client.Tests;
+
+public sealed class ToolBoardTests : IDisposable {
+    readonly Run run = new();
+
+    public void Dispose() => run.Dispose();
+
+    [Fact]
+    public void The_commands_answer_again_after_a_restart_of_the_scripts() {
+        run.Start();
+        Answers();
+        GameMain.Instance!.RestartGame(false);
+        App.RunFrames(5);
+        Assert.True(App.RunUntil(static () => GameMain.Instance is { IsShown: true }, 60));
+        Answers();
+        Assert.True(ConsolePanel.IsOpen());             // it was open, and stays so
+        Assert.Empty(run.Errors);
+    }
+
+    static void Answers() {
+        bool isAnswered = false;
+        Log.Written += (text, _, _) => isAnswered |= text.Contains("She has ", StringComparison.Ordinal);
+        LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("require('bay.tools').switch()");
+        Assert.True(App.RunUntil(static () => GMPanel.Instance.m_Go is { ActiveInTree: true } && Find("Test server") != null && Find("Call") != null, 60));
+        Find("What she has")!.Clicked.Raise();
+        Assert.True(isAnswered);
+    }
+
+    static Button? Find(string command) => Scene.FindAll<Label>().Find(label => label.Text == command)?.SceneObject.GetAbove<Button>();
+}
