@@ -77,9 +77,8 @@ public sealed partial class MediaPlayerMesh : Component {
             m_Player.UpdateUrl(m_Url);
             return;
         }
-        var before = m_PreviousMediaState;
         m_PreviousMediaState = m_CurrentMediaState;
-        if (m_CurrentMediaState == libvlc_state_t.libvlc_Playing && before != libvlc_state_t.libvlc_Paused && !m_PlayEventRaisedThisCycle) {
+        if (m_CurrentMediaState == libvlc_state_t.libvlc_Playing && !m_PlayEventRaisedThisCycle) {       // also after a pause that came before anybody looked
             (m_PlayEventRaisedThisCycle, m_StopEventRaisedThisCycle) = (true, false);
             OnPlayEvent.Raise();
         } else if (m_CurrentMediaState is libvlc_state_t.libvlc_Stopped or libvlc_state_t.libvlc_Error or libvlc_state_t.libvlc_Ended && !m_StopEventRaisedThisCycle) {
