@@ -12,12 +12,7 @@ public sealed class PanelTests : VideoTest {
     [Fact]
     public void A_panel_plays_mutes_seeks_and_loops() {
         if (!VideoPlayer.Available) return;
-        var panel = new SceneObject("panel");
-        panel.Add<UIRect>();
-        panel.Add<RawImage>();
-        var player = panel.Add<MediaPlayer>();
-        player.OnPlayEvent.Add(Tell("play"));
-        player.OnStopEvent.Add(Tell("stop"));
+        var (panel, player) = MakePanel();
         var controls = new SceneObject("controls").Add<PlayerController>();
         (controls.mediaPlayer, controls.playUrl, controls.enableLooping) = (player, Save("a.avi", Film(40)), true);
         (controls.progressSlider, controls.volumeSlider) = (new SceneObject("progress").Add<Slider>(), new SceneObject("volume").Add<Slider>());
@@ -43,12 +38,7 @@ public sealed class PanelTests : VideoTest {
     [Fact]
     public void Each_film_of_a_panel_is_told_of_and_heard_as_the_last_one() {
         if (!VideoPlayer.Available) return;
-        var panel = new SceneObject("panel");
-        panel.Add<UIRect>();
-        panel.Add<RawImage>();
-        var player = panel.Add<MediaPlayer>();
-        player.OnPlayEvent.Add(Tell("play"));
-        player.OnStopEvent.Add(Tell("stop"));
+        var (panel, player) = MakePanel();
         var controls = new SceneObject("controls").Add<PlayerController>();
         (controls.mediaPlayer, controls.volumeSlider, controls.progressSlider) = (player, new SceneObject("volume").Add<Slider>(), new SceneObject("progress").Add<Slider>());
         Assert.True(Until(() => controls.volumeSlider.Value == 0.5f));
@@ -119,4 +109,14 @@ public sealed class PanelTests : VideoTest {
     [InlineData(1280, 719, "480p")]
     [InlineData(1920, 1080, "1080p")]
     public void Sizes_have_names(int width, int height, string name) => Assert.Equal(name, ExtendedVlcPlayer.Describe(width, height));
+
+    (SceneObject, MediaPlayer) MakePanel() {
+        var panel = new SceneObject("panel");
+        panel.Add<UIRect>();
+        panel.Add<RawImage>();
+        var player = panel.Add<MediaPlayer>();
+        player.OnPlayEvent.Add(Tell("play"));
+        player.OnStopEvent.Add(Tell("stop"));
+        return (panel, player);
+    }
 }
