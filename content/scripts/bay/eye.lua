@@ -81,12 +81,12 @@ end
 
 -- Who comes from one place to another all at once has the camera there, too: it doesn't fly after her through the hills.
 local function jump()
-    local far = lastX and math.max(math.abs(hero.x - lastX), math.abs(hero.z - lastZ)) or 0
+    local isFar = lastX and math.max(math.abs(hero.x - lastX), math.abs(hero.z - lastZ)) > 5 or false
     lastX, lastZ = hero.x, hero.z
-    if far > 5 and speaker then turnAway() end
+    if isFar and speaker then turnAway() end
+    if isFar == (lag ~= nil) then return end
     local body = cameras:GetLuaVirtualCameraBody()
-    if far > 5 and not lag then lag, body.damping = body.damping, Vector3(0, 0, 0)
-    elseif lag and far <= 5 then lag, body.damping = nil, lag end
+    if isFar then lag, body.damping = body.damping, Vector3(0, 0, 0) else lag, body.damping = nil, lag end
 end
 
 function eye.update(delta, time, follows)
