@@ -68,7 +68,7 @@ public sealed class TcpClient : INetClient {
             ShutdownReceiveSide();
             await _conn.WaitForExitAsync(ExitTimeoutMs).ConfigureAwait(false);
         }
-        _tcpClient.Dispose();
+        TcpConnection.Close(_tcpClient);
     }
 
     public void ShutdownReceiveSide() {

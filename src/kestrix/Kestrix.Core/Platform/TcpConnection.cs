@@ -51,7 +51,7 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
         Task.WhenAll(_readingTask, _writingTask).ContinueWith(_ => {
             IOManager.Instance.OpenConnections.Remove(this);
             _mock?.End();
-            _socket.Dispose();
+            Close(_socket);
             _read.Dispose();
             _write.Dispose();
         }, TaskScheduler.Default);
@@ -179,11 +179,18 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
     }
 
     internal static void ShutDown(Socket socket) {
-        try {
-            socket.Shutdown(SocketShutdown.Both);
-        } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
-            // Not connected any more: that is what was wanted.
+        lock (socket) {
+            try {
+                socket.Shutdown(SocketShutdown.Both);
+            } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
+                // Not connected any more: that is what was wanted.
+            }
         }
+    }
+
+    /// <summary>Never during a shutdown, which already wakes the loops before it returns: the socket would then be reset, and the peer lose what it hasn't read.</summary>
+    internal static void Close(Socket socket) {
+        lock (socket) socket.Dispose();
     }
 
     /// <summary>Lets what is queued go out, within the limit.</summary>
@@ -208,7 +215,7 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
         await Task.WhenAll(_readingTask!, _writingTask!).ConfigureAwait(false);
     }
 
-    void IOpenConnection.ForceClose() => _socket.Dispose();
+    void IOpenConnection.ForceClose() => Close(_socket);
 
     internal readonly record struct SendItem(byte[] Data, int StartIndex, int ByteCount, bool Pooled);
 }
