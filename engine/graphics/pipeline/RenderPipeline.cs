@@ -36,6 +36,9 @@ public sealed partial class RenderPipeline : Asset {
         }
     }
 
+    /// <summary>How many things in sight read _CameraDepthTexture: with any, every camera fills it, whatever the pipeline says.</summary>
+    public static int DepthReaders { get; set; }
+
     /// <summary>Cameras name one by its place.</summary>
     [Stored] public List<RenderPath> Paths { get; set; } = [new()];
     /// <summary>The passes that its stages for objects draw.</summary>
@@ -57,7 +60,7 @@ public sealed partial class RenderPipeline : Asset {
 
     internal static void Forget() {
         current?.Leave();
-        (current, builtIn) = (null, null);
+        (current, builtIn, DepthReaders) = (null, null, 0);
     }
 
     /// <summary>Features may be added and taken out while the pipeline is in use.</summary>

@@ -56,7 +56,7 @@ public sealed class DepthTests : EngineTest {
     [InlineData(5000)]
     public void Shaders_learn_how_far_away_things_are(float distance) {
         Wall(distance, Colour.White);
-        RenderPipeline.Current.NeedsDepth = true;
+        if (distance < 1) RenderPipeline.Current.NeedsDepth = true; else RenderPipeline.DepthReaders++;
         RenderPipeline.Current.Paths[0].Features.Add(new Ruler(distance));
         App.RunFrames(1);
         Assert.Equal((0.5f, 0.5f), (MathF.Round(Ruler.Seen.R, 2), MathF.Round(Ruler.Seen.G, 2)));
