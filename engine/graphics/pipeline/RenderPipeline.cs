@@ -36,9 +36,6 @@ public sealed partial class RenderPipeline : Asset {
         }
     }
 
-    /// <summary>How many things in sight read _CameraDepthTexture: with any, every camera fills it, whatever the pipeline says.</summary>
-    public static int DepthReaders { get; set; }
-
     /// <summary>Cameras name one by its place.</summary>
     [Stored] public List<RenderPath> Paths { get; set; } = [new()];
     /// <summary>The passes that its stages for objects draw.</summary>
@@ -47,6 +44,9 @@ public sealed partial class RenderPipeline : Asset {
     [Stored] public float Scale { get; set => field = Math.Clamp(value, 0.1f, 4); } = 1;
     /// <summary>Colours may be brighter than white until the picture is done.</summary>
     [Stored] public bool Hdr { get; set; }
+    /// <summary>How many things in the scenes read _CameraDepthTexture now. While there are any, every camera fills it, whatever pipeline is chosen.</summary>
+    public static int DepthReaders { get; set; }
+
     /// <summary>Every camera fills _CameraDepthTexture.</summary>
     [Stored] public bool NeedsDepth { get; set; }
     /// <summary>Every camera fills _CameraColourTexture.</summary>

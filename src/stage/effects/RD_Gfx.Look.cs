@@ -53,9 +53,9 @@ public sealed partial class RD_Gfx {
 
     // Pictures keep their depth for decals only while one is seen.
     void NeedDepth(bool isSeen) {
-        if (!IsDecal || isSeen == readsDepth) return;
-        readsDepth = isSeen;
-        RenderPipeline.DepthReaders += isSeen ? 1 : -1;
+        bool reads = isSeen && IsDecal;
+        if (reads != readsDepth) RenderPipeline.DepthReaders += reads ? 1 : -1;
+        readsDepth = reads;
     }
 
     // ---- parts that are on or off ----
