@@ -67,8 +67,8 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
             QualityManager.RegisterQualityListener(this);
             return;
         }
-        StreamingLog.Log("Initialize SubsceneManager failed", LogLevel.Error);
         SetState(EWorldState.Failed);
+        StreamingLog.Log("Initialize SubsceneManager failed", LogLevel.Error);
     }
 
     void SetState(EWorldState state) {
