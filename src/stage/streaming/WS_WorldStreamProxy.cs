@@ -211,7 +211,7 @@ public static class WS_WorldStreamProxy {
             callback();
             return;
         }
-        Facade.LateUpdate(true, null);
-        world.CreateLeveStreamingLoadingMark(callback);
+        world.MarkNextUpdate(callback);
+        Facade.LateUpdate(true, null);                  // in the next frame, if the caller has just heard that another place is there
     }
 }
