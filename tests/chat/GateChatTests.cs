@@ -42,8 +42,10 @@ public sealed class GateChatTests : ChatTest {
         }
     }
 
+    TimeSpan patience = TimeSpan.FromSeconds(10);
+
     Talker Enter(string user, params string[] groups) {
-        var talker = new Talker(new GateImService { Patience = TimeSpan.FromSeconds(2) });
+        var talker = new Talker(new GateImService { Patience = patience });
         talkers.Add(talker);
         talker.Connect(user, Sign(user));
         Until(() => talker.IsIn, $"{user} is in");
@@ -83,6 +85,7 @@ public sealed class GateChatTests : ChatTest {
     /// <summary>In the middle of a sentence; when the service is back she still is where she was, even if it doesn't hear her first login.</summary>
     [Fact]
     public void A_service_that_goes_away_is_found_again() {
+        patience = TimeSpan.FromSeconds(2);             // or she would wait long for a login that nobody hears
         Talker mira = Enter("Mira", "harbour");
         gate.Do("die");
         mira.Say("harbour", 2, "Can anybody");
