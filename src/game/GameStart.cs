@@ -18,7 +18,6 @@ public static class GameStart {
         LA_LuaManager.AddCalls = static state => new LA_CustomPInvokeCalls(state).OnDispose;
         SkillIndicatorCom.WalkHeight = static place => UT_Utils.FindGround(place, true);
         TownWorld.Ways = new(TqSpace.FindWay, static () => TqSpace.Changes, TqSpace.IsClosed);
-        SkillIndicatorCom.IsTouchMode = LC_OnHookHelper.IsMobile;
 
         QorvSDKUtil.FrameRate = static () => QS_ProfilerRecord.Instance.fps;
         QorvSDKUtil.DownloadedSize = static () => UT_ResourceLoadManager.Instance.GetDownLoadBundleSize();

@@ -19,7 +19,7 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
 
     public override void Init() {
         var world = LC_WorldManager.Instance;
-        Display.SetUIHUDNode(world.m_kUIHUDNode as UIRect);
+        Display.SetUIHUDNode(world.m_kUIHUDRect);
         Display.SetCameras(world.m_kMainCamera, world.m_kUICamera);
         Display.SetResLoader(this);
         HUD_DisplayMgr.onHUDInit -= StartMaps;

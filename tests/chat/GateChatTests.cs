@@ -20,7 +20,7 @@ public sealed class GateChatTests : ChatTest {
         TownServer.Address = $"127.0.0.1:{gate.Port}";
     }
 
-    static PracticeGate OpenGate(int port, string? file = null) => new(port, new Script(), new Weather(), new Traffic(TextWriter.Null) { Quiet = true }, null, file);
+    static PracticeGate OpenGate(int port, string? file = null, Script? script = null) => new(port, script ?? new Script(), new Weather(), new Traffic(TextWriter.Null) { Quiet = true }, null, file);
 
     public override void Dispose() {
         foreach (var talker in talkers) talker.Dispose();
@@ -42,8 +42,10 @@ public sealed class GateChatTests : ChatTest {
         }
     }
 
+    TimeSpan patience = TimeSpan.FromSeconds(10);
+
     Talker Enter(string user, params string[] groups) {
-        var talker = new Talker(new GateImService());
+        var talker = new Talker(new GateImService { Patience = patience });
         talkers.Add(talker);
         talker.Connect(user, Sign(user));
         Until(() => talker.IsIn, $"{user} is in");
@@ -80,9 +82,10 @@ public sealed class GateChatTests : ChatTest {
         Assert.Equal(2, mira.History.MsgList.Count);
     }
 
-    /// <summary>In the middle of a sentence; when the service is back she still is where she was.</summary>
+    /// <summary>In the middle of a sentence; when the service is back she still is where she was, even if it doesn't hear her first login.</summary>
     [Fact]
     public void A_service_that_goes_away_is_found_again() {
+        patience = TimeSpan.FromSeconds(2);             // or she would wait long for a login that nobody hears
         Talker mira = Enter("Mira", "harbour");
         gate.Do("die");
         mira.Say("harbour", 2, "Can anybody");
@@ -90,7 +93,9 @@ public sealed class GateChatTests : ChatTest {
         Assert.Equal("3:4", mira.Results[0]);
         int port = gate.Port;
         gate.Dispose();
-        gate = OpenGate(port);
+        var deaf = Script.Parse("on MicroServiceRequest service=\"ChatService\" method=\"login\"");
+        deaf.Blocks[0].Commands.Add(new((_, _, _) => deaf.Blocks.Clear()));
+        gate = OpenGate(port, script: deaf);
         Until(() => {
             if (mira.Results.Count(static result => result.StartsWith("3:", StringComparison.Ordinal)) is var said && said == asked) { mira.Say("harbour", 2, "hear me?"); asked++; }
             return mira.Heard.Contains("Mira: hear me?");

@@ -44,6 +44,9 @@ public sealed partial class RenderPipeline : Asset {
     [Stored] public float Scale { get; set => field = Math.Clamp(value, 0.1f, 4); } = 1;
     /// <summary>Colours may be brighter than white until the picture is done.</summary>
     [Stored] public bool Hdr { get; set; }
+    /// <summary>How many things in the scenes read _CameraDepthTexture now. While there are any, every camera fills it, whatever pipeline is chosen.</summary>
+    public static int DepthReaders { get; set; }
+
     /// <summary>Every camera fills _CameraDepthTexture.</summary>
     [Stored] public bool NeedsDepth { get; set; }
     /// <summary>Every camera fills _CameraColourTexture.</summary>
@@ -57,7 +60,7 @@ public sealed partial class RenderPipeline : Asset {
 
     internal static void Forget() {
         current?.Leave();
-        (current, builtIn) = (null, null);
+        (current, builtIn, DepthReaders) = (null, null, 0);
     }
 
     /// <summary>Features may be added and taken out while the pipeline is in use.</summary>

@@ -24,7 +24,7 @@ public static partial class UT_Math {
         return x * x + z * z;
     }
 
-    /// <summary>How much farther away from the main camera the first point is than the second; 0 without a camera.</summary>
+    /// <summary>How much nearer to the main camera the first point is than the second, along its view; 0 without a camera.</summary>
     public static float ComputeZDiffInCameraSpace(Vector3 kPoint1, Vector3 kPoint2) =>
         Camera.Main is { } camera ? camera.WorldToView.Direction(kPoint1).Z - camera.WorldToView.Direction(kPoint2).Z : 0;
 

@@ -19,7 +19,7 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
     const int LongestVoice = 1 << 20;
 
     static readonly uint[] pauses = [0, 1, 1, 2, 3, 5];
-    static readonly RequestOptions options = new() { Timeout = TimeSpan.FromSeconds(10) };
+    static readonly TimeSpan pause = TimeSpan.FromSeconds(1);
 
     readonly HashSet<Action<int, Answer>> waiting = [];
     readonly HashSet<string> groups = [];
@@ -27,6 +27,9 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
     Ask? login;                                         // who is logged in, or wants to be
     Action<int>? loginDone;
     bool isLoggedIn, isOver;
+
+    /// <summary>How long an answer may take.</summary>
+    public TimeSpan Patience { get; init; } = TimeSpan.FromSeconds(10);
 
     public Action<IReadOnlyList<ImMessage>>? RecvNewMsg { get; set; }
     public Action? KickedOffline { get; set; }
@@ -49,7 +52,7 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
     }
 
     public void Uninit() {
-        isOver = true;
+        (login, isOver) = (null, true);
         waiting.Clear();
         agent?.Stop();
     }
@@ -79,7 +82,7 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
         else agent.Invoker.CallServiceRaw(Service, method, ask.ToByteArray(), (status, bytes) => {
             var answer = status == RpcStatus.SUCCESS && bytes != null ? Read(bytes) : null;
             Finish(done, answer?.Code ?? (int)TIMErrorCode.TimeOut, answer ?? new());
-        }, options, null, null);
+        }, new() { Timeout = Patience }, null, null);
     }
 
     void Finish(Action<int, Answer> done, int code, Answer answer) {
@@ -113,16 +116,16 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
     }
 
     void LogIn() {
-        var asked = login!;
-        asked.Groups.Clear();
-        asked.Groups.AddRange(groups);
+        var asked = login = new() { User = login!.User, Sign = login.Sign, Groups = { groups } };
         Call("login", asked, (code, _) => {
             if (login != asked) return;
             if (code == 0) isLoggedIn = true;
             else if (isLoggedIn && code == (int)TIMErrorCode.LoginFailed) {         // it was good before the connection was lost
                 (login, isLoggedIn) = (null, false);
                 UserSigExpired?.Invoke();
-            }
+            } else if (isLoggedIn) TimerManager.Instance.AddTimer(pause, _ => {
+                if (login == asked && agent!.Connected) LogIn();                    // else it is done as soon as there is a connection
+            });
             TellLogin((TIMErrorCode)code);
         });
     }

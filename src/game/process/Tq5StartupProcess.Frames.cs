@@ -36,7 +36,7 @@ public sealed partial class Tq5StartupProcess {
         lateEverySecondFrame = new(areas, "MapObjMgr.LateUpdate", "LC_CamOcclusionManager.LateUpdate");
         lateEveryThirdFrame = new(areas, "MeshUINodePool.LateUpdateEveryThreeFrame", "QorvSDKUtil.LoomOnRegisterUpdate");
 
-        restart = new(areas, "InputSystemManager.ForgetScripts", "TL_Manager.ForgetScripts", "GMPanel.ForgetScripts", "GS_Debug.ClearLog", "ResHandlerPool.DisposeAllHandler", "Asset.UnloadUnused");
+        restart = new(areas, "InputSystemManager.ForgetScripts", "TL_Manager.ForgetScripts", "GMPanel.ForgetScripts", "LC_WorldManager.ForgetScripts", "GS_Debug.ClearLog", "ResHandlerPool.DisposeAllHandler", "Asset.UnloadUnused");
         quit = new(areas, "ResolutionManager.MinimizeWindow", "ResolutionManager.Uninit", "NW_ChatNetworkManager.Uninit", "LC_WindowsHookManager.Uninit", "VideoManager.Uninit",
             "LA_LuaManager.Quit");
         end = new(areas, "ResourceProfile.Clear", "QS_ProfilerRecord.Clear", "LA_LuaManager.UnInit", "ScriptSource.UseBundles", "QorvSDKUtil.Uninit", "WS_WorldStreamProxy.Uninit",

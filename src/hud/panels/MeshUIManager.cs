@@ -50,7 +50,7 @@ public sealed partial class MeshUIManager : SingletonBehaviour<MeshUIManager> {
         }
         isRunning = true;
         Graphic.Init();
-        m_kCanvasRect = LC_WorldManager.Instance.m_kUIHUDNode as UIRect;
+        m_kCanvasRect = LC_WorldManager.Instance.m_kUIHUDRect;
         if (IsReady()) InitMesh(); else StartLoadConfig();
     }
 

@@ -1,6 +1,7 @@
 using System.Collections;
 using Client.Content;
 using Client.Game;
+using Client.Stage;
 using Engine;
 using Engine.Graphics;
 using Vexmoor;
@@ -25,6 +26,7 @@ sealed class GameFiles {
     public IEnumerator Open(bool withLook = true) {
         isOurs = !NewResourceManager.Instance.IsInited;
         if (isOurs) {
+            (StreamingLog.IsEnableLog, StreamingLog.MinLogLevel) = (true, LogLevel.Error);      // as the game does: what can't stream is an error here, too
             yield return new DownloadPatchListWork().StartWorkInternal();
             NewResourceManager.Instance.Init();
             ResMgr.Instance.Init(new VexaResManagerImpl());

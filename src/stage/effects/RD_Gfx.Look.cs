@@ -9,8 +9,7 @@ namespace Client.Stage;
 
 // Who sees an effect, and in which colours. What belongs to it follows.
 public sealed partial class RD_Gfx {
-    static readonly HashSet<RD_Gfx> decals = [];        // those that are seen
-    static bool othersNeedDepth;
+    bool readsDepth;
 
     // ---- layers of the scene ----
 
@@ -54,10 +53,9 @@ public sealed partial class RD_Gfx {
 
     // Pictures keep their depth for decals only while one is seen.
     void NeedDepth(bool isSeen) {
-        if (!IsDecal || !(isSeen ? decals.Add(this) : decals.Remove(this))) return;
-        var pipeline = RenderPipeline.Current;
-        if (isSeen && decals.Count == 1) (othersNeedDepth, pipeline.NeedsDepth) = (pipeline.NeedsDepth, true);
-        else if (decals.Count == 0) pipeline.NeedsDepth = othersNeedDepth;
+        bool reads = isSeen && IsDecal;
+        if (reads != readsDepth) RenderPipeline.DepthReaders += reads ? 1 : -1;
+        readsDepth = reads;
     }
 
     // ---- parts that are on or off ----

@@ -13,6 +13,7 @@ public partial struct EnvSetting() {
     public AmbientKind m_eAmbientMode;
     public Colour m_eAmbientSkyColor, m_eAmbientEquatorColor, m_eAmbientGroundColor;
     public float m_fAmbientIntensity = 1;
+    /// <summary>1: shining surfaces mirror the picture that is given, else the ambient light.</summary>
     public int m_eDefaultReflectionMode;
     public Texture? m_kCustomReflection;
     public float m_fReflectionIntensity = 1;
@@ -26,7 +27,7 @@ public partial struct EnvSetting() {
         var to = SceneEnvironment.Current;
         (to.Sky, to.Sun, to.ShadowColour) = (m_kSkyboxMaterial, m_kSunSource, m_kRealtimeShadowColor);
         (to.Ambient, to.SkyColour, to.EquatorColour, to.GroundColour, to.AmbientIntensity) = (m_eAmbientMode, m_eAmbientSkyColor, m_eAmbientEquatorColor, m_eAmbientGroundColor, m_fAmbientIntensity);
-        (to.Reflection, to.ReflectionIntensity) = (m_kCustomReflection, m_fReflectionIntensity);
+        (to.Reflection, to.ReflectionIntensity) = (m_eDefaultReflectionMode == 1 ? m_kCustomReflection : null, m_fReflectionIntensity);
         (to.Fog, to.FogColour, to.FogKind, to.FogStart, to.FogEnd, to.FogDensity) = (m_bFog, m_kFogColor, m_eFogMode, m_fFogStartDistance, m_fFogEndDisatnce, m_fFogDensity);
     }
 }

@@ -41,6 +41,7 @@ public sealed partial class SC_MultiLightmap : Component {
         public readonly LightBake TransformToLightBakingOutput() => new() { Probe = probeOcclusionLightIndex, Channel = occlusionMaskChannel, Kind = lightmapBakeType, MixedMode = mixedLightingMode, IsBaked = isBaked };
     }
 
+    /// <summary>The light that it was stored in.</summary>
     [Stored] public string? m_CurLightKeyForEditor;
     [Stored] public SaveDataType m_eSaveDataType;
     [Stored] public List<LightingmapInfo> m_kLightmapInfos = [];
@@ -53,6 +54,7 @@ public sealed partial class SC_MultiLightmap : Component {
     }
 
     public void _setLightMap(string key) {
+        m_kCurLightmapKey ??= m_CurLightKeyForEditor;
         if (key != m_kCurLightmapKey && !string.IsNullOrEmpty(m_kCurLightmapKey))
             foreach (var before in m_kLightmapInfos)
                 if (before.m_kKey == m_kCurLightmapKey) foreach (var lit in before.m_kRendererLightingmapInfos ?? []) if (lit.m_kRenderer.Alive()) lit.m_kRenderer.LightmapIndex = -1;

@@ -69,10 +69,10 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
         if (width % pageWidth != 0) return Fail($"VT 分辨率宽度不对，{width} % {pageWidth}");
         if (height % pageHeight != 0) return Fail($"VT 分辨率高度不对，{height} % {pageHeight}");
         if (loadStrategyInfo.loadStrategy == ELoadStrategy.FullTexture) {
-            if (loadStrategyInfo.fullTextureSize < 1) return Fail($"A terrain's light can't have {loadStrategyInfo.fullTextureSize} pixels a side");
+            if (loadStrategyInfo.fullTextureSize < 0) return Fail($"A terrain's light can't have {loadStrategyInfo.fullTextureSize} pixels a side");
             int level = 0;
             while (Math.Max(width >> level, height >> level) > loadStrategyInfo.fullTextureSize) level++;
-            level = header.HasRodavadEzovLevels ? header.SelectRodavadEzovLevel(level) : Math.Min(level, header.MipMapCount - 1);
+            try { level = header.HasRodavadEzovLevels ? header.SelectRodavadEzovLevel(level) : Math.Min(level, header.MipMapCount - 1); } catch (InvalidOperationException e) { return Fail(e.Message); }
             (loadStrategyInfo.useMipmapLevel, loadStrategyInfo.minUpdateMeter, m_RenderTextureWidth, m_RenderTextureHeight) = (level, 0, width >> level, height >> level);
             return true;
         }

@@ -41,8 +41,8 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
             return;
         }
         sceneNode.Active = true;
-        timelineDirector = sceneNode.GetBelow<TimelineDirector>(true);
-        if (timelineDirector == null) return;
+        if (sceneNode.GetBelow<TimelineDirector>(true) is not { } director) return;
+        timelineDirector = director;
         timelineDirector.Time = 0;
         if (!timelineDirector.PlayOnEnable || !timelineDirector.IsPlaying) timelineDirector.Play();
         (timelineTotalTime, timelineFinishAction, isPlayingTimeline) = (timelineDirector.Duration, finishCallback, true);

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Client.Base;
+using Engine;
 using Engine.Maths;
 
 namespace Client.Stage;
@@ -92,7 +93,7 @@ public sealed partial class PendantFollowDriver {
 
     void _setForwardFromTo(Vector3 from, Vector3 to) {
         var flat = (to - from).Normalized() with { Y = 0 };
-        if (flat.LengthSquared() > 1e-4f && m_Transform != null) m_Transform.Forward = flat;
+        if (flat.LengthSquared() > 1e-4f && m_Transform.Alive()) m_Transform.Forward = flat;
     }
 
     // Whoever waits for its end hears of it.

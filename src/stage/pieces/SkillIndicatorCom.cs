@@ -51,6 +51,7 @@ public sealed partial class SkillIndicatorCom : Component {
     Vector2 m_kDpadDir;
     Colour m_kLastColor;
     Vector3 m_kSelfPos, m_kMouseWorld, m_kRealDir;
+    Vector3? m_kTargetPos;                              // where the last drag led; it stays there when that ends
 
     protected override void OnCreated() {
         m_kGfx = SceneObject.Get<RD_Gfx>();
@@ -65,7 +66,7 @@ public sealed partial class SkillIndicatorCom : Component {
         (m_fCachedSizeY, m_bIsCancel, m_bIsActive, m_kDpadDir, m_kRealDir) = (0, false, true, default, default);
         m_eFollowMode = _ResolveFollowMode(gfxRole, m_iIndicatorType, m_bIsPCMode);
         m_bIsDragging = m_eFollowMode == FollowMode.FollowInput && !Calc.Same(initialTargetPos, Vector3.Zero);
-        m_kMouseWorld = m_bIsDragging ? initialTargetPos : Vector3.Zero;
+        (m_kMouseWorld, m_kTargetPos) = (m_bIsDragging ? initialTargetPos : Vector3.Zero, null);
         Show();
         Follow();
         _ApplyScale();
@@ -115,7 +116,8 @@ public sealed partial class SkillIndicatorCom : Component {
         m_kSelfPos = m_kFollowTarget.Position + m_kFollowTarget.Rotation.Turn(m_kSkillOffset);
         if (m_eFollowMode == FollowMode.FollowUnit && m_bLockOnGround && GroundHeight(Transform.Position) is { } ground) m_kSkillOffset.Y = ground - m_kFollowTarget.Position.Y;
         Aim();
-        Transform.Position = Grounded(m_eFollowMode == FollowMode.FollowInput && m_bIsDragging ? Reached() : m_kSelfPos);
+        if (m_eFollowMode == FollowMode.FollowInput && m_bIsDragging) m_kTargetPos = Reached();
+        Transform.Position = Grounded(m_kTargetPos ?? m_kSelfPos);
         bool turns = m_eGfxRole != GfxRole.Bg && m_kRealDir != Vector3.Zero && (m_eFollowMode == FollowMode.FollowUnitWithInputDir || _IsRotateAim(m_iIndicatorType));
         if (turns) Transform.Forward = m_kRealDir; else if (m_eFollowMode == FollowMode.FollowUnit) Transform.Rotation = Quaternion.Identity;
         _ApplyScaleY(Transform.Position);

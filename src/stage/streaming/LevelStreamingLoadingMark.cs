@@ -85,7 +85,7 @@ public sealed class LevelStreamingLoadingMark : IDisposable {
     public static void RodavadEzovConfigProbe(string stage) {
         var (pipeline, environment, level) = (RenderPipeline.Current, SceneEnvironment.Current, QS_DevicesLevel.Graded?.GetQualityLevel() ?? QualityGradeType.None);
         Log.Info(string.Create(CultureInfo.InvariantCulture, $"[RodavadEzovConfigProbe] stage={stage} t={Time.Real:F3} renderScale={pipeline.Scale} quality={(int)level}/{level}") +
-            string.Create(CultureInfo.InvariantCulture, $" colorSpace=Linear shadows={(Gpu.SaveWork ? "Disable" : "All")} shadowDistance={pipeline.ShadowDistance} msaa={(Gpu.SaveWork ? 1 : 4)} pipeline={pipeline.Name}") +
+            string.Create(CultureInfo.InvariantCulture, $" colorSpace=Linear globalMaximumLOD={QS_RenderLevel.ShaderDetail} lodBias=1 mipLimit=0 shadows={(Gpu.SaveWork ? "Disable" : "All")} shadowDistance={pipeline.ShadowDistance} msaa={(Gpu.SaveWork ? 1 : 4)} skinWeights=FourBones pipeline={pipeline.Name}") +
             string.Create(CultureInfo.InvariantCulture, $" gfx={App.Device.GraphicsName} screen={Screen.Width}x{Screen.Height} fog={environment.Fog} ambient={environment.SkyColour} dxt5={Gpu.Supports(TextureFormat.Bc3)}") +
             $" defines={Defines} keywords={string.Concat(ShaderValues.Global.Keywords.Select(static keyword => keyword + ","))}");
     }

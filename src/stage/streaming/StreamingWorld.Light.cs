@@ -42,7 +42,7 @@ public sealed partial class StreamingWorld {
         sunlight?.RelightLamps();
         SubsceneManager?.ChangeLightmapSet(set);
         InstallProbes(ProbesOf(light, set));
-        TerrainLightmapManager?.ApplyLightMap(set);
+        ApplyTerrainLight(set);
         return true;
     }
 }

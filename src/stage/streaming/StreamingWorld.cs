@@ -22,6 +22,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
 
     readonly List<StreamingWorldView> _views = [];
     readonly List<LevelStreamingLoadingMark> marks = [];
+    readonly Queue<Action> waiting = [];                // for what the next look at the sectors begins
     StreamingWorldLayer?[]? _levelStreamingLayers;
     LevelStreamingData _levelStreamingData;
     bool _viewDirty;
@@ -67,8 +68,8 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
             QualityManager.RegisterQualityListener(this);
             return;
         }
-        StreamingLog.Log("Initialize SubsceneManager failed", LogLevel.Error);
         SetState(EWorldState.Failed);
+        StreamingLog.Log("Initialize SubsceneManager failed", LogLevel.Error);
     }
 
     void SetState(EWorldState state) {
@@ -112,10 +113,12 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
     }
 
     void UpdateSectorLoading() {
+        int asked = waiting.Count;                      // who asks meanwhile means the next time
         SyncViewsFromFacade(false);
         foreach (var layer in _levelStreamingLayers ?? []) layer?.Update();
         foreach (var view in _views) view.prevPosition = view.GetViewPosition();
         if (_views.Count > 0) _viewDirty = false;
+        while (asked-- > 0 && waiting.TryDequeue(out var callback)) CreateLeveStreamingLoadingMark(callback);
     }
 
     // As soon as there is a ground.
@@ -189,6 +192,9 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         WSDiag.Log($"mark created loaders={all.Count}");
         return mark;
     }
+
+    /// <summary>The same for the sectors that the views will want at the next update.</summary>
+    internal void MarkNextUpdate(Action callback) => waiting.Enqueue(callback);
 
     // ---- quality ----
 
@@ -272,6 +278,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         int failures = 0;
         foreach (var mark in marks) mark.Dispose();     // whoever waits must not hear that all is there
         marks.Clear();
+        waiting.Clear();
         foreach (var layer in _levelStreamingLayers ?? [])
             if (layer != null) failures += Step(layer.Dispose, "StreamingWorldLayer.Dispose") + layer.DisposeFailures;
         _levelStreamingLayers = null;

@@ -69,7 +69,7 @@ public static class WS_WorldStreamProxy {
         }
         GPUDrivenTerrainBase.EnableClipmapTextureArray = static () => false;
         GPUDrivenTerrainBase.MaxLodBias = static () => 1;
-        GPUDrivenTerrainBase.EnableAccurateLod = static () => true;
+        GPUDrivenTerrainBase.EnableAccurateLod = static () => true;     // each terrain chooses its compute mode: able cards select the ground themselves
         SetupQuarterViewTerrainParams(level);
         Facade.OnWorldStateChanged -= OnWorldStateChanged;
         Facade.OnWorldStateChanged += OnWorldStateChanged;
@@ -80,7 +80,7 @@ public static class WS_WorldStreamProxy {
 
     public static void Update() { }
 
-    // Their drivers lose what the compute program uploads.
+    // Their drivers lose what the compute program uploads. Nobody has to mend anything, so it is no error.
     static void _overrideRawBufferUploaderForProblematicGPUs() {
         string name = App.Device.GraphicsName, vendor = App.Device.GraphicsVendor;
         bool isIntel = vendor.Contains("Intel", StringComparison.OrdinalIgnoreCase), isAMD = _matchesAnyGpuToken(vendor) || _matchesAnyGpuToken(name);
@@ -211,7 +211,7 @@ public static class WS_WorldStreamProxy {
             callback();
             return;
         }
-        Facade.LateUpdate(true, null);
-        world.CreateLeveStreamingLoadingMark(callback);
+        world.MarkNextUpdate(callback);
+        Facade.LateUpdate(true, null);                  // in the next frame, if the caller has just heard that another place is there
     }
 }

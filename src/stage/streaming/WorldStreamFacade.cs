@@ -157,13 +157,13 @@ public sealed class WorldStreamFacade {
             ResetAllViewPositions();
             LevelStreamingQueue.RemoveAll(static waiting => !waiting.Alive());
             next = LevelStreamingQueue.FirstOrDefault();
+            if (next != null) LevelStreamingQueue.RemoveAt(0);
         }
         Detach(world);
         _viewRangeOverrides.Clear();
         WSDiag.Log($"LeaveScene end scene={scene} facadeWorld={(World == null ? "null" : "set")} lsWorld={(levelStreaming.World == null ? "null" : "set")} {world.DiagSummary()} queue={LevelStreamingQueue.Count}");
         WSDiag.FlushSummary();
         if (next == null) return;
-        LevelStreamingQueue.Remove(next);
         leaving = levelStreaming.SceneObject.Scene;
         try { EnterScene(next); } finally { leaving = null; }
     }

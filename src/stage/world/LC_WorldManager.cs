@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Content;
+using Client.Video;
 using Engine;
 using Engine.Cameras;
 using Engine.Collisions;
@@ -7,7 +8,6 @@ using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
-using Engine.Videos;
 using Vexmoor.Base;
 
 namespace Client.Stage;
@@ -19,6 +19,7 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
 
     Camera? mainCamera, uiCamera;
     Transform? mainCameraTr, poolNode, gfxNode, audioNode, uiNode, hudNode, player;
+    UIRect? hudRect;
     CameraBrain? cameraBrain;
     OnBlockInputChanged? onBlockInputChanged;
     bool inited, inputBlocked;
@@ -35,7 +36,8 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     [Stored] public Transform? m_kUINode { get => Node(ref uiNode, "UINode"); set => uiNode = value; }
     /// <summary>What hovers over the world hangs below it: a canvas that <see cref="m_kUICamera"/> sees.</summary>
     [Stored] public Transform? m_kUIHUDNode { get { MakeHud(); return hudNode; } set => hudNode = value; }
-    [Stored] public UIRect? m_kUIHUDRect { get; set; }
+    /// <summary>How large that is; the same node, unless another is set.</summary>
+    [Stored] public UIRect? m_kUIHUDRect { get => hudRect.Alive() ? hudRect : m_kUIHUDNode as UIRect; set => hudRect = value; }
     /// <summary>The pointers that scenes show hang below it.</summary>
     [Stored] public Transform? m_kCursorDisplayNode { get; set; }
     /// <summary>What panels show of people and things hangs below it.</summary>
@@ -52,7 +54,8 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     [Stored] public Camera? m_kModelDisplayCamera { get; set; }
     /// <summary>The canvas whose size counts for all; it has its scaler in it.</summary>
     [Stored] public Canvas? m_kReferenceCanvas { get; set; }
-    [Stored] public VideoPlayer? m_kVideoPlayer { get; set; }
+    /// <summary>Shows the films of the scene.</summary>
+    [Stored] public VD_VideoPlayer? m_kVideoPlayer { get; set; }
 
     /// <summary>Moves the player's camera, if that is one with virtual cameras.</summary>
     [Stored] public CameraBrain? m_kCameraBrain { get => cameraBrain.Alive() ? cameraBrain : cameraBrain = m_kMainCameraTr?.SceneObject.Get<CameraBrain>(); set => cameraBrain = value; }
@@ -68,8 +71,6 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     internal Func<bool>? CanHandleInput;
     /// <summary>Ends whatever keys have begun; the input of the game sets it.</summary>
     internal Action? CancelAllProcessAction;
-    /// <summary>Hears who the player is, or null.</summary>
-    internal event Action<Transform?>? PlayerChanged;
 
     public override void Init() {
         if (inited) {
@@ -98,7 +99,6 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
         player = node;
         SC_SceneStreamingParticleSystemController.SetPlayer(node);
         RD_GfxLodManager.Instance.SetPlayerTransform(node);
-        PlayerChanged?.Invoke(node);
     }
 
     public void ClearPlayer() => SetPlayer(null);
@@ -123,6 +123,9 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
         inputBlocked = state;
         onBlockInputChanged?.Invoke(state);
     }
+
+    /// <summary>What scripts have blocked is free when they end: the next ones know nothing of it.</summary>
+    internal void ForgetScripts() { if (inputBlocked) SetInputBlock(false); }
 
     // ---- what lies under a ray ----
 

@@ -17,9 +17,10 @@ public sealed class UT_DebugShapeDrawer : IDisposable {
     readonly record struct PolygonShape(Vector3 center, float radius, Vector3 forward, Colour color, int segments, float width, bool filled);
     readonly record struct SectorShape(Vector3 center, float radius, Vector3 forward, float leftOffsetAngle, float rightOffsetAngle, Colour color, int segments, float width, bool filled);
 
-    /// <summary>Lines turn towards it.</summary>
-    public static Camera? m_kCamera;
+    /// <summary>Lines turn towards it: the scene's main one, once the one that was set is gone.</summary>
+    public static Camera? m_kCamera { get => camera.Alive() ? camera : Camera.Main; set => camera = value; }
 
+    static Camera? camera;
     static UT_DebugShapeDrawer? _instance;
     static Material? _lineMaterial;
 

@@ -56,7 +56,8 @@ public sealed class DepthTests : EngineTest {
     [InlineData(5000)]
     public void Shaders_learn_how_far_away_things_are(float distance) {
         Wall(distance, Colour.White);
-        RenderPipeline.Current.NeedsDepth = true;
+        RenderPipeline.DepthReaders++;
+        RenderPipeline.Current = new();                 // another takes over
         RenderPipeline.Current.Paths[0].Features.Add(new Ruler(distance));
         App.RunFrames(1);
         Assert.Equal((0.5f, 0.5f), (MathF.Round(Ruler.Seen.R, 2), MathF.Round(Ruler.Seen.G, 2)));

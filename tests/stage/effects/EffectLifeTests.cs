@@ -216,6 +216,21 @@ public sealed class EffectLifeTests : EffectTest {
     }
 
     [Fact]
+    public void Pictures_have_their_depth_as_long_as_a_decal_is_seen() {
+        var (ring, other) = (new SceneObject("Ring") { Active = false }, new SceneObject("Other") { Active = false });
+        var decal = ring.Add<RD_Gfx>();
+        decal.IsDecal = other.Add<RD_Gfx>().IsDecal = true;
+        ring.Active = other.Active = true;
+        decal.SetVisible(true, 0);
+        Assert.Equal(2, RenderPipeline.DepthReaders);
+        decal.SetVisible(false, 0);
+        ring.DestroyNow();
+        Assert.Equal(1, RenderPipeline.DepthReaders);
+        other.DestroyNow();
+        Assert.Equal(0, RenderPipeline.DepthReaders);
+    }
+
+    [Fact]
     public void A_paused_effect_still_ends_in_time_also_when_it_is_begun_anew() {
         Template("spark");
         var gfx = Take("spark");

@@ -16,6 +16,7 @@ public sealed class TerrainLightTests : EngineTest, IVexaResManagerImpl {
     readonly List<nint> open = [];
     readonly List<(Texture2D? Light, Texture2D? Shadows, Vector4 Place, Vector4 Area)> told = [];
     Vector3 place;
+    TerrainLightmapLoadStrategyInfo strategy = new() { renderUsefulMeter = 16, minUpdateMeter = 4, textureWrapMode = TextureWrap.Repeat };
 
     public TerrainLightTests() {
         ResMgr.Instance.Init(this);
@@ -52,10 +53,13 @@ public sealed class TerrainLightTests : EngineTest, IVexaResManagerImpl {
         var manager = new TerrainLightmapManager(new() {
             terrainLightmapInfo = [.. lights.Select(static l => new TerrainLightmapInfo { lightmapDataHeader = [l], shadowmaskDataHeader = [Header("Shadow.vtlf")] })],
             terrainGridInfo = new() { terrainRectBounds = new(0, 0, Side, Side), terrainGridSize = new(Side) },
-            terrainLightmapLoadStrategy = [new() { renderUsefulMeter = 16, minUpdateMeter = 4, textureWrapMode = TextureWrap.Repeat }]
+            terrainLightmapLoadStrategy = [strategy]
         });
-        manager.RegisterPartLightmapUpdated((light, shadows, at, area) => told.Add((light as Texture2D, shadows as Texture2D, at, area)));
+        manager.RegisterPartLightmapUpdated(Hear);
+        manager.RegisterFullLightmapUpdated(Hear);
         return manager;
+
+        void Hear(Texture? light, Texture? shadows, Vector4 at, Vector4 area) => told.Add((light as Texture2D, shadows as Texture2D, at, area));
     }
 
     [Fact]
@@ -116,6 +120,21 @@ public sealed class TerrainLightTests : EngineTest, IVexaResManagerImpl {
         manager.ApplyLightMap(0);
         for (int i = 0; i < 3; i++) manager.Update();
         Assert.Empty(told);
+    }
+
+    [Fact]
+    public void A_whole_level_is_the_coarsest_when_none_is_small_enough() {
+        strategy = new() { loadStrategy = ELoadStrategy.FullTexture, fullTextureSize = 0 };
+        using (var manager = Manager(Header("Light.vtlf"))) {
+            manager.ApplyLightMap(0);
+            for (int i = 0; i < 3; i++) manager.Update();
+            Assert.Equal((Side, 100, 70), (Assert.Single(told).Light!.Width, Byte(told[0].Light!, 100, 70, 0), Byte(told[0].Light!, 100, 70, 1)));
+        }
+        var header = Header("Light.vtlf");
+        (header.MipMapCount, header.highRTInfo) = (0, new() { size = 7 });
+        using var other = Manager(header);              // the rest of the world still comes
+        Assert.EndsWith("Invalid RodavadEzov terrain level: Made/At/Light.vtlf", Errors[0]);
+        Errors.Clear();
     }
 
     [Fact]

@@ -74,6 +74,29 @@ public sealed class ColliderTests : EngineTest {
     }
 
     [Fact]
+    public void Somebody_who_is_moved_against_a_wall_feels_it_until_it_is_gone() {
+        var wall = new SceneObject("Wall");
+        wall.Transform.Position = new(0, 0, 2);
+        wall.Add<BoxCollider>().Size = new(6, 4, 1);
+        var body = new SceneObject("Mover").Add<SphereCollider>();
+        body.Radius = 0.5f;
+        var mover = body.SceneObject.Add<CP_ObjectCollider>();
+        mover.OpenPhysicDetect(true);
+        bool hasMet = false;
+        for (int i = 0; i < 120; i++) {
+            hasMet |= mover.GetCollisionOffset2D(0.01f, 0.05f, 0.1f, out float x, out float z);
+            mover.Transform.Position += new Vector3(x, 0, z);
+            App.RunFrames(1, 0.02f);
+        }
+        Assert.True(hasMet);
+        Assert.InRange(mover.Transform.Position.Z, 0.5f, 1.2f);
+        Assert.True(mover.Transform.Position.X > 0.5f);
+        wall.Destroy();
+        App.RunFrames(3, 0.02f);
+        Assert.False(mover.CheckCollision());
+    }
+
+    [Fact]
     public void Who_closes_the_detection_lets_all_forget_their_walls() {
         CP_ObjectCollider one = Mover(), other = Mover();
         Touch(other, Vector3.UnitX);

@@ -103,6 +103,9 @@ public sealed class ThrowTests : EngineTest {
         App.RunFrames(1);
         indicator.SetCancelState(true);
         Assert.Equal((new(9, 3, 0), true, false, 8), (indicator.Transform.Position, red.Active, blue.Active, indicator.Transform.LocalScale.Y));
+        indicator.SetDragging(false);
+        App.RunFrames(1);
+        Assert.Equal(new(9, 3, 0), indicator.Transform.Position);           // it waits there for the skill
         caster.SceneObject.Destroy();
         App.RunFrames(2);
     }

@@ -216,6 +216,26 @@ public sealed class StreamingWorldTests : EngineTest {
         Assert.Equal("0 1 2 3 4 5 6 7 8 9", Sectors());
     }
 
+    /// <summary>A script that goes on as soon as it hears that all is there.</summary>
+    [Fact]
+    public void One_place_after_the_other_comes_whole() {
+        var files = new LevelFiles("", 10, ["hut.prefab"]);
+        files.Templates["hut.prefab"] = LevelFiles.Hut;
+        Enter(files);
+        var seen = new List<string>();
+        void GoOn() {
+            seen.Add($"{Sectors()}: {Scene.FindAll<LevelStreamingSector>().Count}");
+            place.X += 90;
+            if (place.X < 300) WS_WorldStreamProxy.WaitForPlace(GoOn);
+        }
+        GoOn();
+        for (int i = 0; i < 4; i++) {
+            files.Deliver();
+            App.RunFrames(1);
+        }
+        Assert.Equal(["0 1 2: 3", "3 4 5 6: 4", "7 8 9: 3", ": 0"], seen);
+    }
+
     [Fact]
     public void Scenes_wait_for_the_one_before_them() {
         Enter(new("", 1));

@@ -25,20 +25,20 @@ public sealed class WorldRootTests : EngineTest {
         Assert.Equal((true, false), (world.GetInputBlock(), world.RecoveryRawInputBlock));
         world.SetInputBlock(true);
         Assert.Equal(1, cancelled);
-        Assert.Equal([true, true, false, true], told);
+        world.ForgetScripts();                          // the next ones begin with keys that work
+        canHandle = true;
+        Assert.False(world.GetInputBlock());
+        Assert.Equal([true, true, false, true, false], told);
     }
 
     [Fact]
     public void The_player_is_known_while_there_is_one() {
-        var told = new List<Transform?>();
-        world.PlayerChanged += told.Add;
         var hero = new SceneObject("hero");
         world.SetPlayer(hero.Transform);
         Assert.Same(hero.Transform, world.GetPlayer());
         hero.DestroyNow();
         Assert.Null(world.GetPlayer());
-        world.ClearPlayer();
-        Assert.Equal([hero.Transform, null], told);
+        world.UpdateLogic();
         Assert.Null(LC_WorldManager.TryRayCast(new Ray(default, System.Numerics.Vector3.UnitY)).Collider);
     }
 }
