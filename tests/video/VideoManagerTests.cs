@@ -58,6 +58,27 @@ public sealed class VideoManagerTests : VideoTest {
         Assert.True(Until(static () => Playing == 2));
     }
 
+    /// <summary>The next one asks for it again.</summary>
+    [Fact]
+    public void A_film_that_the_games_sounds_cannot_take_is_heard_by_itself() {
+        if (!VideoPlayer.Available) return;
+        Begin();
+        var player = new SceneObject("film").Add<VideoPlayer>();
+        var bridge = player.SceneObject.Add<KinoraWwiseBridge>();
+        string bank = Banks + "/Play_Amb.bnk";
+        File.Move(bank, bank + ".kept");
+        player.Open(Save("a.avi", Film(30)));
+        bridge.StartBridge(player);
+        Assert.True(player.Muted);
+        Assert.True(Until(() => !player.Muted));
+        Assert.Contains("Play_Amb.bnk", TakeError());
+        File.Move(bank + ".kept", bank);
+        player.Open(Save("b.avi", Film(30)));
+        bridge.StartBridge(player);
+        Assert.True(Until(static () => Playing == 2));
+        Assert.True(player.Muted);
+    }
+
     [Fact]
     public void A_film_that_waits_is_begun_by_going_on_and_as_fast_as_it_was_made() {
         if (!VideoPlayer.Available) return;

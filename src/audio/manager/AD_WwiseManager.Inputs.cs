@@ -9,22 +9,22 @@ namespace Client.Audio;
 public sealed partial class AD_WwiseManager {
     readonly Dictionary<uint, AudioInputPostInfo> m_kAudioInputPending = [];
 
-    /// <summary>Plays samples that are asked for on another thread, until <see cref="StopAudioInputEvent"/>. Gives a number, or 0.</summary>
-    public uint PostAudioInputEvent(string? eventName, SceneObject? sceneNode, SampleSource? sampleDelegate, Action<uint, SampleFormat>? formatDelegate = null) {
+    /// <summary>Plays samples that are asked for on another thread, until <see cref="StopAudioInputEvent"/>. Gives a number, or 0. Whoever has to wait for the bank first hears when it is refused after all.</summary>
+    public uint PostAudioInputEvent(string? eventName, SceneObject? sceneNode, SampleSource? sampleDelegate, Action<uint, SampleFormat>? formatDelegate = null, Action? refused = null) {
         if (sampleDelegate == null || string.IsNullOrEmpty(eventName) || !loadedInitBank) return 0;
         if (!WwiseDefine.dataRevEvents.TryGetValue(eventName, out uint eventId)) return Refuse("[AD_WwiseManager] Audio Input 事件名不存在: {0}", eventName);
         if (!WwiseDefine.dataEvents.TryGetValue(eventId, out var known)) return Refuse("[AD_WwiseManager] Audio Input 事件 ID 不存在: {0}", eventId);
         if (!WwiseDefine.dataBanks.TryGetValue(known.Bank, out var of)) return Refuse("[AD_WwiseManager] Audio Input 事件所属 Bank ID 不存在: {0}", known.Bank);
-        var post = new AudioInputPostInfo(eventId, sceneNode, sampleDelegate, formatDelegate);
+        var post = new AudioInputPostInfo(eventId, sceneNode, sampleDelegate, formatDelegate, refused);
         if (m_kBankInfos.TryGetValue(of.Name, out var bank) && bank.State == BankLoadState.Loaded) return DoPostAudioInputEvent(post, bank, 0);
         uint pre = GetUniqueId();
         m_kAudioInputPending.Add(pre, post);
         LoadBankAsync(of.Name, null, (success, name) => {
             if (!m_kAudioInputPending.TryGetValue(pre, out var waiting) || waiting != post) return;      // stopped meanwhile
             m_kAudioInputPending.Remove(pre);
-            if (success && m_kBankInfos.TryGetValue(name, out var loaded) && loaded.State == BankLoadState.Loaded) DoPostAudioInputEvent(post, loaded, pre);
+            if (!success || !m_kBankInfos.TryGetValue(name, out var loaded) || loaded.State != BankLoadState.Loaded || DoPostAudioInputEvent(post, loaded, pre) == 0) post.Refused?.Invoke();
         });
-        return pre;
+        return m_kAudioInputPending.ContainsKey(pre) ? pre : 0;
 
         static uint Refuse(string why, object what) {
             GS_Debug.LogError(why, what);

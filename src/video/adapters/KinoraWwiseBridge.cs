@@ -44,10 +44,8 @@ public sealed class KinoraWwiseBridge : Component {
     void Post() {
         if (!_isPlaying || _currentPlayingID != 0 || _mediaPlayer is not { SampleRate: > 0 } mediaPlayer) return;
         _wwiseEventTarget ??= new SceneObject("KinoraWwiseBridge_EventTarget", Transform);
-        _currentPlayingID = AD_WwiseManager.Instance.PostAudioInputEvent(WWISE_VIDEO_EVENT, _wwiseEventTarget, OnAudioSamplesRequested, OnAudioFormatRequested);
-        if (_currentPlayingID != 0) return;
-        (_isPlaying, _mediaPlayer) = (false, null);
-        mediaPlayer.Muted = false;
+        _currentPlayingID = AD_WwiseManager.Instance.PostAudioInputEvent(WWISE_VIDEO_EVENT, _wwiseEventTarget, OnAudioSamplesRequested, OnAudioFormatRequested, StopBridge);
+        if (_currentPlayingID == 0) StopBridge();
     }
 
     /// <summary>The film is heard by itself again.</summary>
