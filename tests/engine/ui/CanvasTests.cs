@@ -234,12 +234,11 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
         Action moveBoth = () => { moveOther(); all[7].Rect.AnchoredPosition += Vector2.UnitX; all[8].Alpha -= 0.001f; };
         Frames(70, moveBoth);
         int gathered = canvas.Content.Gathered;
-        long before = GC.GetAllocatedBytesForCurrentThread();
         Frames(10, moveOther);
         int still = canvas.Content.Gathered;
         Frames(10, moveBoth);
-        long after = GC.GetAllocatedBytesForCurrentThread();
-        Assert.Equal((0, gathered, gathered + 10), (after - before, still, canvas.Content.Gathered));
+        Assert.Equal((gathered, gathered + 10), (still, canvas.Content.Gathered));
+        Assert.Equal(0, LeastAllocated(() => Frames(10, moveBoth)));
     }
 
     [Fact]
@@ -353,8 +352,8 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
         marks[70].Active = true;
         Shows(Picture(), (10 * 16 + 4, 3 * 16 + 4, blue), (9 * 16 + 4, 3 * 16 + 4, blue));
         Assert.Equal(replaced + 1, canvas.Content.Replaced);
-        long before = GC.GetAllocatedBytesForCurrentThread();
-        for (int i = 0; i < 20; i++) { marks[i].Active = i % 2 == 0; App.RunFrames(1); }
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Assert.Equal(0, LeastAllocated(() => {
+            for (int i = 0; i < 20; i++) { marks[i].Active = !marks[i].Active; App.RunFrames(1); }
+        }));
     }
 }

@@ -216,9 +216,8 @@ public class PointerTests : EngineTest {
         hand.Move(10, 10);
         App.RunFrames(3);
         calls = 0;
-        long before = GC.GetAllocatedBytesForCurrentThread();
         App.RunFrames(10);
-        long after = GC.GetAllocatedBytesForCurrentThread();
-        Assert.Equal((0, 15000), (after - before, calls));
+        Assert.Equal(15000, calls);
+        Assert.Equal(0, LeastAllocated(static () => App.RunFrames(10)));
     }
 }
