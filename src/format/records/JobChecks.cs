@@ -14,6 +14,7 @@ public partial struct SubsceneData : IJobData {
         JobCheck.Whole(motions);
         foreach (var motion in motions) {
             JobCheck.Inside(motion.Offset, default(SimpleMotionData_TypeInfo).Size);
+            JobCheck.Whole(motion.RenderIndices);       // read in every frame, if not by jobs
             foreach (var curve in (ReadOnlySpan<AnimationCurveData>)[motion.RotationCurve, motion.MotionCurveX, motion.MotionCurveY, motion.MotionCurveZ])
                 if (curve.IsValid) JobCheck.Whole(curve.Keys);
         }

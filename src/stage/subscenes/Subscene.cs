@@ -55,9 +55,12 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
 
     void Report(bool success) {
         var (callback, userObject) = (_subsceneLoadedDelegate, _userObject);
-        (_subsceneLoadedDelegate, _userObject) = (null, null);
+        ForgetCaller();
         callback?.Invoke(this, success, userObject);
     }
+
+    /// <summary>Whoever asked for it hears nothing more.</summary>
+    internal void ForgetCaller() => (_subsceneLoadedDelegate, _userObject) = (null, null);
 
     /// <summary>Its light at that level, and the packages that it doesn't hold yet.</summary>
     public virtual SubsceneResourceGroup GetQualityResources(int quality) {
@@ -143,6 +146,7 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
         Assets.Clear();
         foreach (var handle in _customAssetHandles) handle?.Dispose();
         _customAssetHandles.Clear();
-        (_subsceneLoadedDelegate, _userObject, QualityResourceGroup, SubsceneManager) = (null, null, null, null);
+        ForgetCaller();
+        (QualityResourceGroup, SubsceneManager) = (null, null);
     }
 }

@@ -146,6 +146,7 @@ public class SubsceneManager : IDisposable {
     /// <summary>The piece goes at the next update, whatever it has loaded.</summary>
     public void UnloadSubscene(Subscene subscene) {
         if (!Subscenes.Contains(subscene)) return;
+        subscene.ForgetCaller();
         _subsceneToAdd.Remove(subscene);
         _subsceneToRemove.Add(subscene);
     }

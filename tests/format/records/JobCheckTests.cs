@@ -88,6 +88,7 @@ public unsafe class JobCheckTests {
             var keys = motion->RotationCurve.GetPtr(layer.Buffer)->Keys;
             if (keys.GetLength(layer.Buffer) > 0) Inside(keys.GetItemPtr(layer.Buffer, keys.GetLength(layer.Buffer) - 1));
         }
+        foreach (var motion in scene.SimpleMotions) if (motion.RenderIndices.Count > 0) Inside((int*)motion.RenderIndices.StorageBuffer + motion.RenderIndices.Count - 1);
         Visit(scene.Bvh, 0, 0, null);
         if (!scene.Grass.IsValid) return;
         var chunks = (GrassChunkData.Unmanaged*)scene.Grass.GrassChunkData.StorageBuffer;

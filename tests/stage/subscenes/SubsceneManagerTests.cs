@@ -281,6 +281,26 @@ public sealed class SubsceneManagerTests : EngineTest {
     }
 
     [Fact]
+    public void A_piece_that_fails_at_one_quality_is_back_at_the_next() {
+        var block = Block(-3.5f, red);
+        block.SHCoefficientsIndex = 0;
+        var piece = Piece(block);
+        (piece.NumLightmapSet, piece.SHCoefficients) = (2, [.. new Vector4[8]]);       // only enough for the first
+        files["bay.vsf"] = DataFileWriter.Write(piece);
+        Load("bay_a");
+        files.Deliver();
+        Assert.Equal("r.......", Picture());
+        quality.ChangeQuality(1);
+        files.Deliver();
+        Assert.Contains("IndexOutOfRange", TakeError());
+        Assert.Equal("........", Picture());
+        manager.ChangeLightmapSet(0);
+        quality.ChangeQuality(0);
+        files.Deliver();
+        Assert.Equal("r.......", Picture());
+    }
+
+    [Fact]
     public void Unloaded_while_it_loads_a_piece_never_comes() {
         files["bay.vsf"] = DataFileWriter.Write(Piece(Block(-3.5f, red)));
         var early = Load("bay_a");
@@ -292,6 +312,7 @@ public sealed class SubsceneManagerTests : EngineTest {
         manager.UnloadSubscene(late);
         files.Deliver();                                // after the unload, and before the update
         Assert.Equal("........", Picture());
+        Assert.Empty(loaded);
         Load("bay_a");
         files.Deliver(1);                               // the manager goes with all that is on the way
     }

@@ -60,9 +60,9 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
         Renderer = null;
     }
 
-    /// <summary>Builds everything anew at another quality.</summary>
+    /// <summary>Builds everything anew at another quality, also when that failed at the last one.</summary>
     public void ApplyQualityResources(int quality, SubsceneResourceGroup group) {
-        if (Renderer is not { } renderer) return;
+        var renderer = Subscene.SubsceneManager!.Renderer!;
         OnRemove(renderer);
         OnAdd(renderer);
     }
@@ -137,7 +137,7 @@ public sealed unsafe partial class SubsceneProxy(Subscene subscene) {
     /// <summary>Reads where the light of each renderer lies in a lightmap, or what was measured at its place.</summary>
     public void UpdateLightmapSTOrSHCofficients(int lightmapSet, bool invalidate) {
         int sets = Data.NumLightmapSet;
-        if (sets <= 0) return;
+        if (sets <= 0 || Renderer == null) return;
         if (lightmapSet < 0) {
             Log.Warning("Inalvidate lightmap set");
             return;

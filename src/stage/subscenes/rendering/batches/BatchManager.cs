@@ -57,7 +57,11 @@ public sealed unsafe partial class BatchManager : IDisposable {
     /// <summary>Adds neighbours in memory, which stay there until they are removed.</summary>
     public void AddDrawInfos(DrawInfo* drawInfos, int num) { for (int i = 0; i < num; i++) AddDrawInfo(drawInfos + i); }
 
-    public void RemoveDrawInfos(DrawInfo* drawInfos, int num) { for (int i = 0; i < num; i++) RemoveDrawInfo(drawInfos + i); }
+    /// <summary>From then on no job reads the piece that they belong to, even if none of it was drawn.</summary>
+    public void RemoveDrawInfos(DrawInfo* drawInfos, int num) {
+        WaitForJobs();
+        for (int i = 0; i < num; i++) RemoveDrawInfo(drawInfos + i);
+    }
 
     /// <summary>Puts an instance into the batch of its like.</summary>
     public void AddDrawInfo(DrawInfo* drawInfo) {
