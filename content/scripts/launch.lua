@@ -80,7 +80,8 @@ function Launch.Init()
         quality.init()
         DOTS_DotsAnimationProxy.Init()
         figure.byJobs = true
-        day.init()
+        feast.init()
+        day.init()                                          -- knows the lamps that are there by now
         hero.init()
         plates.init()
         plates.add(hero.figure.object, 1.95, "hero", true)
@@ -92,7 +93,6 @@ function Launch.Init()
         signs.init()
         signs.at(9.3, 5.4, 5.6, "teaSign", "tea-1", function() sight.go(Vector3(8.2, 2.03, 5)) end, "Tea")
         signs.at(8.15, 2.6, 0.9, "fishSign", "fish", function() sight.go(Vector3(6.4, 1.36, 2)) end)
-        feast.init()
         for boat, place in pairs { ["Boat 1"] = "cove", ["Boat 2"] = "shrine", ["Boat 3"] = "feast", Ferry = "town" } do
             local above = SceneObject("Sign", Scene.findObject(boat).transform).transform
             above.localPosition = { 0, 1.95, 0 }

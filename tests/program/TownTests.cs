@@ -1,7 +1,9 @@
 using System.Numerics;
 using Client.Game;
+using Client.Scripts;
 using Client.Stage;
 using Engine;
+using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Scenes;
 
@@ -33,6 +35,24 @@ public sealed class TownTests : IDisposable {
         run.End();
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }
+
+    [Fact]
+    public void Nobody_stops_her_and_no_house_takes_the_camera_in() {
+        run.Start();
+        Do("hero.others = { { x = hero.x, y = hero.y, z = hero.z + 3 } }");
+        Hold(2, Key.Down);
+        Hold(2, Key.Enter);
+        Hold(120, Key.W);
+        Assert.True(Hero.Z > -5, $"she is still at {Hero}");
+
+        Do("hero.stand(2, 8.81, 26, 180) require('bay.eye').yaw = 180");             // before a door, and looks away from it
+        App.RunFrames(30);
+        Assert.InRange(Camera.Main!.Transform.Position.Z, 26, 27.2f);
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("local hero = require 'bay.hero' " + line);
 
     static bool IsBelow(Transform? part, Transform? unit) {
         while (part != null && part != unit) part = part.Parent;

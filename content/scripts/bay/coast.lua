@@ -65,6 +65,7 @@ function coast.close()
     streams.m_kOnSceneLoadingMarkComplete, streams.CustomTracePosition = nil, nil
     streams.RemoveView(1)
     streams.RemoveView(0)
+    SceneStaticModelManager.Instance:OnLocalPlayerRemove()
     LC_WorldManager.Instance:ClearPlayer()
 end
 

@@ -3,7 +3,7 @@
 --     local feast = crowd.open()
 --     feast:add(12, 1.2, 40, 180, "wave")              -- x, y, z, where it looks, what it does
 --     feast:update(eye.x, eye.z)                       -- in each frame: who is near that place
---     feast:letPass(hero.x, hero.z, delta)             -- those with bodies step aside for somebody
+--     feast:letPass(hero, delta)                       -- those with bodies step aside for somebody, and don't hide her
 --     feast:close()
 local figure, quality = require "bay.figure", require "bay.quality"
 
@@ -122,9 +122,11 @@ function crowd:update(x, z)
     if self.next >= #people and #self.due == 0 then self:choose() end
 end
 
-function crowd:letPass(x, z, delta)
+function crowd:letPass(guest, delta)
+    local eye = Camera.main.transform.position
     for one in pairs(self.embodied) do
-        local dx, dz = one.x - x, one.z - z
+        one.figure:giveWay(delta, one, eye, figure.isBefore(one, eye, guest))
+        local dx, dz = one.x - guest.x, one.z - guest.z
         local far = math.sqrt(dx * dx + dz * dz)
         local push, share = far < room and far > 0.01 and room / far - 1 or 0, math.min(1, delta * 9)
         if push > 0 or math.abs(one.asideX) + math.abs(one.asideZ) > 0.01 then

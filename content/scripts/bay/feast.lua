@@ -50,7 +50,7 @@ function feast.update(delta, x, z, guest)
     for _ = 1, math.min(each, feast.count - arrived) do arrive() end
     for _, one in ipairs(walking) do stroll(one, delta) end
     people:update(x, z)
-    if guest then people:letPass(guest.x, guest.z, delta) end
+    if guest then people:letPass(guest, delta) end
 end
 
 function feast.close()

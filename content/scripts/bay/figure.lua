@@ -16,6 +16,7 @@ local places <const> = {
 local detail <const>, pace <const> = 1, Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
 local close <const> = 1.3                               -- metres
+local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
 local last = 0
 
 -- Figures are moved by jobs, all at the same time. Those without jobs have bones that one can reach.
@@ -139,6 +140,13 @@ function figure:fade(alpha)
     if alpha == self.alpha then return end
     self.alpha = alpha
     if self.visual then self.visual:SetRenderColor(1, 1, 1, alpha) end
+end
+
+-- Whether somebody hides a guest from the camera.
+function figure.isBefore(one, eye, guest)
+    local dx, dz, x, z = guest.x - eye.x, guest.z - eye.z, one.x - eye.x, one.z - eye.z
+    local far, along = dx * dx + dz * dz, x * dx + z * dz
+    return not guest.isAway and far < sees * sees and along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far and math.abs(one.y - guest.y) < 1.5
 end
 
 -- Lets the camera see past it: thin when it stands before the player's figure, gone when it stands right before the camera.

@@ -68,12 +68,18 @@ local function swim(delta)
     if wet > 1.1 then wet = nil end
 end
 
--- People stand firm: a step ends beside them.
+-- People stand firm: whoever walks into them goes round them.
 local function keepApart(x, z)
     for _, other in ipairs(hero.others) do
         local dx, dz = x - other.x, z - other.z
         local far = math.sqrt(dx * dx + dz * dz)
-        if far < away and far > 0.01 and math.abs(hero.y - other.y) < 1.7 then x, z = other.x + dx / far * away, other.z + dz / far * away end
+        if far < away and far > 0.01 and math.abs(hero.y - other.y) < 1.7 then
+            local nx, nz, stepX, stepZ = dx / far, dz / far, x - hero.x, z - hero.z
+            local into = math.max(0, -stepX * nx - stepZ * nz)
+            local side = (stepZ * nx - stepX * nz < 0 and -1 or 1) * into
+            local sideX, sideZ = ground.slide(hero.x, hero.y, hero.z, -nz * side, nx * side, radius)
+            x, z = other.x + nx * away + sideX, other.z + nz * away + sideZ
+        end
     end
     return x, z
 end

@@ -6,7 +6,6 @@ local opens <const>, ends <const>, quay <const>, square <const> = 15.5, 19.8, 1.
 local pace <const>, west <const>, east <const> = 1.1, -21.5, 16.5       -- of those who stroll, and how far they go
 local out <const>, back <const> = 1.62, 2.36            -- their ways: between those who fish and those who stand, an arm's length from each
 local room <const>, settles <const> = 0.75, 4           -- metres that somebody needs to pass; seconds until all are busy, out of step
-local near <const>, sees <const> = 0.5, 12              -- metres beside her line of sight, and the longest that this is
 
 local hairs <const>, dyes <const> = { "fringe", "knot", "tail", "long" }, { "brown", "black", "red", "grey", "blond" }
 local tops <const>, cloths <const> = { "shirt", "vest", "coat", "sailor-jacket" }, { "teal", "rust", "navy", "green", "cream", "plum", "mustard", "slate" }
@@ -117,14 +116,6 @@ local function stepAside(one, others, delta)
     return one.way or math.abs(one.asideX) + math.abs(one.asideZ) > 0.005
 end
 
--- Nobody hides her from the camera.
-local function isBefore(one, eye)
-    local dx, dz, x, z = hero.x - eye.x, hero.z - eye.z, one.x - eye.x, one.z - eye.z
-    local far = dx * dx + dz * dz
-    local along = x * dx + z * dz
-    return not hero.isAway and far < sees * sees and along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far and math.abs(one.y - hero.y) < 1.5
-end
-
 function market.init()
     places = {}
     arrange()
@@ -146,7 +137,7 @@ function market.update(delta)
         end
         if one.figure then
             if one.way then stroll(one, delta) end
-            one.figure:giveWay(delta, one, eye, isBefore(one, eye))
+            one.figure:giveWay(delta, one, eye, figure.isBefore(one, eye, hero))
             if stepAside(one, others, delta) then one.figure.transform.position = { one.x + one.asideX, one.y, one.z + one.asideZ } end
             if one.begins and time > one.begins then
                 one.begins = nil

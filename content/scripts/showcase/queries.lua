@@ -1,8 +1,8 @@
--- Questions to space: where a line goes through shapes, which lights are near, where a throw lands, which cell of a map is meant, and what stands there.
+-- Questions to space: where a line goes through shapes, which lights are near, where a throw lands, what on a map is meant, what stands there, and who runs into a wall.
 -- A finger of its own goes round until the mouse moves.
 local Panel = require "showcase.panel"
 
-local panel = Panel("Questions", "through", "near by", "lands at", "cell", "glade")
+local panel = Panel("Questions", "through", "near by", "lands at", "map", "glade", "runs into")
 local camera = Camera.main
 local time, still = 0, math.huge
 
@@ -104,8 +104,8 @@ frame.pointCount = 5
 local function askLights(delta, x, z)
     for id, light in ipairs(lights) do
         light.way = light.way + (math.random() - 0.5) * delta * 6
-        light.x = math.max(left, math.min(left + wide, light.x + math.cos(light.way) * delta * 0.5))
-        light.z = math.max(near, math.min(near + deep, light.z + math.sin(light.way) * delta * 0.5))
+        local x, z = light.x + math.cos(light.way) * delta * 0.5, light.z + math.sin(light.way) * delta * 0.5
+        if x < left or x > left + wide or z < near or z > near + deep then light.way = light.way + 2.4 else light.x, light.z = x, z end
         tell(0, id, light.x, light.z)
         tellInt(1, index)
         UT_SceneObjectManagerHelper.MoveObject()
@@ -145,6 +145,12 @@ end
 
 -- ---- a map of territories ----
 
+local models <const>, keeper <const> = SceneStaticModelManager.Instance, 9         -- she is known by her number, and greets whoever comes to the map
+local look = Asset.load("people/keeper", ObjectTemplate):instantiate().transform
+look.sceneObject.active = false
+for _ = 1, look.childCount do look:child(0):setParent(models:FindObjById(keeper).transform, false) end
+look.sceneObject:destroy()
+
 local cells, chosen = {}, nil
 for id = 1, 12 do
     local object = Asset.load("showcase/map-cell", ObjectTemplate):instantiate().transform
@@ -152,18 +158,27 @@ for id = 1, 12 do
     cells[id] = object.sceneObject:getBelow(LC_TerritoryCellCollider)
     cells[id]:SetMapId(id)
 end
-LC_TerritoryCellCollider.RegisterOnHoverEnter(function(id) cells[id]:SetHighlight(true) end)
+LC_TerritoryCellCollider.RegisterOnHoverEnter(function(id)
+    cells[id]:SetHighlight(true)
+    models:PlayGPUSkiningAnim(keeper, "Wave")
+end)
 LC_TerritoryCellCollider.RegisterOnHoverExit(function(id) cells[id]:SetHighlight(false) end)
 LC_TerritoryCellCollider.RegisterOnClick(function(id)
     if chosen then cells[chosen]:SetChoosed(false) end
     chosen = id
     cells[id]:SetChoosed(true)
-    panel:set(4, id)
+    panel:set(4, "cell " .. id)
 end)
 LC_TerritoryCellCollider.RegisterOnDoubleClick(function(id)
     cells[id]:SetHighlightByType(2)
-    panel:set(4, id .. ", twice")
+    panel:set(4, "cell " .. id .. ", twice")
 end)
+for id, cell in ipairs { 2, 7, 12 } do
+    local mill = Asset.load("showcase/map-mill", ObjectTemplate):instantiate()
+    mill.transform.position = cells[cell].transform.position + Vector3(0, 0.2, 0)
+    mill:get(LC_TerritoryBuildingCollider):SetMapId(id)
+end
+LC_TerritoryBuildingCollider.RegisterOnClick(function(id) panel:set(4, "mill " .. id) end)
 
 -- ---- a glade that is built cell by cell, as the lantern comes into them ----
 
@@ -183,6 +198,21 @@ local function askGlade(delta)
     panel:set(5, glade.childCount .. " cells")
 end
 
+-- ---- somebody in a pen, who runs on along each wall ----
+
+local runner = Scene.findObject("Runner"):get(CP_ObjectCollider)
+local face = 0.6
+runner:OpenPhysicDetect(true)
+
+local function askWalls(delta)
+    local at, x, z = runner.transform.position, math.sin(face), math.cos(face)
+    local isStopped, stepX, stepZ = runner:GetCollisionOffset2D(x * delta * 2, z * delta * 2, 0.02)
+    face = face + delta * (isStopped and 1.6 or 0.2)
+    runner.transform.position = { at.x + stepX, at.y, at.z + stepZ }
+    local wall = runner:DetectTargetCollider(at.x + x, at.y, at.z + z, nil)
+    panel:set(6, wall and wall.sceneObject.name or "")
+end
+
 function Update(delta)
     time = time + delta
     local moved = Input.mouseMovement
@@ -193,9 +223,12 @@ function Update(delta)
     askLights(delta, x, z)
     askThrow()
     askGlade(delta)
+    askWalls(delta)
 end
 
 function Close()
+    if runner:alive() then runner:OpenPhysicDetect(false) end
+    LC_TerritoryBuildingCollider.ClearAllCallbacks()
     world:ClearPlayer()
     LC_TerritoryCellCollider.ClearAllCallbacks()
     UT_ShapeManager.Clear()

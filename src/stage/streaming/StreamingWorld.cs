@@ -115,8 +115,8 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
     void UpdateSectorLoading() {
         int asked = waiting.Count;                      // who asks meanwhile means the next time
         SyncViewsFromFacade(false);
+        foreach (var view in _views) view.prevPosition = view.GetViewPosition();        // before anybody hears of what goes, and moves on
         foreach (var layer in _levelStreamingLayers ?? []) layer?.Update();
-        foreach (var view in _views) view.prevPosition = view.GetViewPosition();
         if (_views.Count > 0) _viewDirty = false;
         while (asked-- > 0 && waiting.TryDequeue(out var callback)) CreateLeveStreamingLoadingMark(callback);
     }

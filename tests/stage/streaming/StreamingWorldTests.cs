@@ -236,6 +236,37 @@ public sealed class StreamingWorldTests : EngineTest {
         Assert.Equal(["0 1 2: 3", "3 4 5 6: 4", "7 8 9: 3", ": 0"], seen);
     }
 
+    /// <summary>Nothing is left to wait for because all of it went, and that is told while sectors are still worked out.</summary>
+    [Fact]
+    public void One_who_hears_that_all_is_there_may_jump() {
+        var files = new LevelFiles("", 10, ["hut.prefab"]);
+        void Mark(StreamingWorld world, EWorldState state) { if (state == EWorldState.Initialized) world.CreateLeveStreamingLoadingMark(() => place.X = 80); }
+        facade.OnWorldStateChanged += Mark;
+        Enter(files, false);
+        files.Deliver(2);                               // what the level is, and nothing of its sectors
+        facade.OnWorldStateChanged -= Mark;
+        Assert.Equal("7 8 9", SectorsAt(180));
+        App.RunFrames(1);
+        Assert.Equal("2 3 4 5 6", Sectors());
+    }
+
+    sealed class Zone : Component {
+        protected override void OnDisabled() => WS_WorldStreamProxy.SetViewRange(0, 55, 55, 55, 55, 55);
+    }
+
+    [Fact]
+    public void What_was_loaded_for_a_quality_that_nobody_wants_may_change_what_is_seen_as_it_goes() {
+        var files = new LevelFiles("", 10, ["", "zone.prefab"]);
+        files.Templates["zone.prefab"] = static () => LevelFiles.Hut().Add<Zone>().SceneObject;
+        Enter(files);
+        facade.ChangeQuality(1);
+        files.Deliver(1);
+        facade.ChangeQuality(2);
+        Assert.Equal("0 1 2 3", Sectors());
+        files.Deliver();
+        Assert.Equal(4, Scene.FindAll<LevelStreamingSector>().Count);
+    }
+
     [Fact]
     public void Scenes_wait_for_the_one_before_them() {
         Enter(new("", 1));

@@ -77,7 +77,7 @@ public class QualityManager : IDisposable {
 
     void DropLoading() {
         LoadingQuality = -1;
-        foreach (var info in _qualityListeners.Values) {
+        foreach (var info in _qualityListeners.Values.ToArray()) {      // objects among the resources may bring new listeners as they go
             info.LoadingResourceGroup?.Dispose();
             info.LoadingResourceGroup = null;
             info.Awaited = false;
