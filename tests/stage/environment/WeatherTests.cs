@@ -1,5 +1,7 @@
 using Client.Stage;
 using Engine;
+using Engine.Assets;
+using Engine.Effects;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
@@ -49,5 +51,23 @@ public sealed class WeatherTests : EngineTest {
         snow.isSnow = false;
         App.RunFrames(21, 0.1f);
         Assert.Equal((0, 0), (snow.snowGenerated, values.GetFloat("_SnowTransition")));
+    }
+
+    /// <summary>It begins with the first flakes, but who travels comes into the middle of it.</summary>
+    [Fact]
+    public void The_air_is_full_of_snow_wherever_the_camera_jumps() {
+        var eye = new SceneObject("Eye") { Tag = "MainCamera" };
+        eye.Add<Camera>();
+        var snow = new SceneObject("Snow").Add<RD_SnowController>();
+        snow.snowEffect = Asset.Parse<ObjectTemplate>("""{ "name": "Flakes", "components": [ { "type": "ParticleEmitter", "worldSpace": true, "playOnEnable": false, "rate": 10, "lifetime": [8, 8] } ] }""");
+        App.RunFrames(1, 0.1f);
+        snow.isSnow = true;
+        App.RunFrames(10, 0.1f);
+        var flakes = eye.GetBelow<ParticleEmitter>()!;
+        Assert.InRange(flakes.Count, 5, 15);
+        eye.Transform.Position = new(300, 0, 0);
+        App.RunFrames(10, 0.1f);
+        Assert.InRange(flakes.Count, 75, 85);
+        Assert.True(flakes.IsPlaying);
     }
 }

@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Numerics;
 using Engine;
 using Engine.Assets;
 using Engine.Effects;
@@ -10,6 +11,8 @@ namespace Client.Stage;
 
 /// <summary>Snow: flakes round the camera, a cover that grows and melts, ice on the water.</summary>
 public sealed partial class RD_SnowController : Component {
+    const float Jump = 10;                              // metres from one frame to the next
+
     static readonly ValueName
         isIceName = "isIce", isSnowName = "isSnow", normalOffset = "_NormalYOffset", transition = "_SnowTransition", iceNormal = "_IceNormalTex", normalScale = "_IceNormalScale", depthFade = "_IceDepthFade",
         iceColourName = "_IceColor", isIceOnName = "isIceOn", terrainBlend = "_SnowTerrainBlend", grassBlend = "_SnowGrassBlend", brightness = "_SnowBrightness";
@@ -30,6 +33,7 @@ public sealed partial class RD_SnowController : Component {
     bool isIceOn;
     SceneObject? currentSnowInstance;
     ParticleEmitter? snowParticleSystem;
+    Vector3 lastPlace;
 
     /// <summary>The cover, from 0 to 1.</summary>
     public float snowGenerated { get => Calc.Clamp(_snowGeneratedUI, 0, 1); set => _snowGeneratedUI = Calc.Clamp(value, 0, 1); }
@@ -49,6 +53,15 @@ public sealed partial class RD_SnowController : Component {
         snowParticleSystem.Loops = isSnow;
         if (isSnow && !snowParticleSystem.IsPlaying) snowParticleSystem.Play();
         else if (!isSnow && snowParticleSystem.IsPlaying) snowParticleSystem.Stop();
+        var place = currentSnowInstance.Transform.Position;
+        if (isSnow && Vector3.Distance(place, lastPlace) > Jump) FillAir(snowParticleSystem);
+        lastPlace = place;
+    }
+
+    /// <summary>The flakes of before fall on where the camera was.</summary>
+    static void FillAir(ParticleEmitter flakes) {
+        flakes.Simulate(flakes.Lifetime.Y);
+        flakes.Play();
     }
 
     protected override void OnQuit() => ClearValues();
@@ -82,6 +95,7 @@ public sealed partial class RD_SnowController : Component {
         (currentSnowInstance, snowParticleSystem) = (null, null);
         if (!snowEffect.Alive() || RD_RenderSetting.m_kMainCamera is not { } camera) return;
         currentSnowInstance = snowEffect.Instantiate(camera.Transform);
+        lastPlace = currentSnowInstance.Transform.Position;
         snowParticleSystem = currentSnowInstance.GetBelow<ParticleEmitter>(true);
         if (snowParticleSystem == null) return;
         snowParticleSystem.Loops = isSnow;
