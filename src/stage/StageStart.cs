@@ -34,7 +34,7 @@ public static class StageStart {
             CA_TrackManager.Instance.UnLoad();
         });
         steps.Add("LC_PostEffectEventBridge.Init", static () => {
-            LC_PostEffectEventBridge.Instance.OnPostEffectRequestEvent = static (type, on) => RD_RenderEffectController.Instance?.PostEffectTypeSwitch(type, on);
+            LC_PostEffectEventBridge.Instance.OnPostEffectRequestEvent = RD_GfxManager.Instance.SwitchPostEffect;
             LC_PostEffectEventBridge.Instance.Init();
         });
         steps.Add("LC_PostEffectEventBridge.Uninit", static () => LC_PostEffectEventBridge.Instance.Uninit());

@@ -185,6 +185,15 @@ public class BindingTests : EngineTest {
     }
 
     [Fact]
+    public void An_endless_loop_ends_with_an_error_and_the_next_call_runs() {
+        env.Patience = 50;
+        env.Tick();
+        for (int i = 0; i < 2; i++) Assert.Contains("test.lua:2: this runs on and on", Error("local n = 0\nwhile true do n = n + 1 end"));
+        env.Tick();
+        Assert.Equal(1, Run("return 1")[0]);
+    }
+
+    [Fact]
     public void Recursion_through_both_sides_ends_in_an_error() {
         env.Global.Set("again", (Action)(() => env.Global.Get<LuaFunction>("f")!.Run()));
         Assert.Contains("stack overflow", Error("function f() again() end f()"));

@@ -61,6 +61,10 @@ public class HostTests : EngineTest {
         string broken = Assert.Throws<LuaException>(() => manager.DoRequire("broken")).Message;
         Assert.Contains("error loading module broken from CustomLoader, broken:1: unexpected symbol", broken);
 
+        files["trial.mill"] = "local wind = require 'trial.wind'";
+        files["trial.wind"] = "\nlocal mill = require 'trial.mill'";
+        Assert.StartsWith("trial.wind:2: trial.mill is not loaded yet and needs this module itself", Assert.Throws<LuaException>(() => manager.DoRequire("trial.mill")).Message);
+
         Assert.Null(manager.DoLuaFunc("number", "Init", false, true));
         Assert.Equal("LuaManager: require did not return a LuaTable: number", TakeError());
         Assert.Null(manager.DoLuaFunc("Nothing", "Init", true, true));

@@ -46,6 +46,9 @@ public sealed partial class Camera : Component {
     /// <summary>Before each camera, ahead of its culling: it may still be changed.</summary>
     public static event Action<Camera>? Drawing;
 
+    /// <summary>When a view sees a renderer that notes where it is seen, and none saw it in the frame before: the last moment to change how it looks.</summary>
+    public static event Action? Revealing;
+
     /// <summary>The angle that it sees from bottom to top, in degrees.</summary>
     [Stored] public float FieldOfView { get; set; } = 60;
     /// <summary>Nothing nearer is drawn.</summary>
@@ -205,7 +208,9 @@ public sealed partial class Camera : Component {
         }
     }
 
-    internal static void Forget() { all.Clear(); Drawing = null; }
+    internal static void Reveal() => Revealing?.Invoke();
+
+    internal static void Forget() { all.Clear(); Drawing = null; Revealing = null; }
 
     /// <inheritdoc/>
     protected override void OnEnabled() => all.Add(this);

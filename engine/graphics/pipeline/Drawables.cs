@@ -102,6 +102,13 @@ internal static unsafe class Drawables {
         return taken != takenCount;
     }
 
+    /// <summary>The same, after some of it has moved once more.</summary>
+    public static void FollowAgain(int* seen, int count) {
+        refresh++;
+        if (TransformJobs.AreWriting) TransformJobs.Finish();
+        Follow(seen, count);
+    }
+
     /// <summary>Its box may be another one.</summary>
     public static void Wake(Drawable drawable) { foreach (int s in drawable.Slots) Wake(s); }
 

@@ -1,4 +1,5 @@
 using System.Runtime.InteropServices;
+using Engine.Scenes;
 
 namespace Engine.Graphics;
 
@@ -88,13 +89,17 @@ public sealed unsafe class VisibleObjects {
             count = Culling.Cull(planes, seen);
         }
         if (leavesOutHidden) count = Occlusion.Hide(worldToView.Inverse.C3.AsVector3(), seen, count);
+        bool areNew = false;
         ahead = new(-worldToView.C0.Z, -worldToView.C1.Z, -worldToView.C2.Z, -worldToView.C3.Z);
         for (int i = 0; i < count; i++) {
             int s = seen[i];
             ref var slot = ref Drawables.At(s);
             if (slot.Owner is not { } owner) continue;  // another one has ended it just now
             if ((layers.Bits >> slot.Layer & 1) == 0 || slot.Shadows == (isShadow ? ShadowMode.Off : ShadowMode.Only)) continue;
-            if (slot.SeenAt != null) *slot.SeenAt = Time.Frame;
+            if (slot.SeenAt != null) {
+                areNew |= Time.Frame - *slot.SeenAt > 1;
+                *slot.SeenAt = Time.Frame;
+            }
             if (slot.Part >= 0) {
                 if (slot.Material == null) continue;
                 Add(new(s, -1, slot.Queue), Drawables.Keys[s]);
@@ -108,6 +113,11 @@ public sealed unsafe class VisibleObjects {
                 var material = Queue[q].Material;
                 Add(new(s, q, material.Queue), (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Id & 8191) << 34);
             }
+        }
+        if (areNew) {
+            uint writes = Pose.Writes;
+            Camera.Reveal();
+            if (Pose.Writes != writes) Drawables.FollowAgain(seen, count);
         }
         Chosen?.Invoke();
         Culling.Sort(ref keys, ref spare, keyCount);

@@ -26,6 +26,9 @@ static unsafe class Lua {
     [DllImport(library)] public static extern int lua_gc(nint s, int what, int a, int b, int c);
     [DllImport(library)] public static extern int lua_checkstack(nint s, int count);
     [DllImport(library)] public static extern nint lua_newthread(nint s);
+    [DllImport(library)] public static extern nint lua_gethook(nint s);
+    [DllImport(library)] public static extern int lua_gethookcount(nint s);
+    [DllImport(library)] public static extern void lua_sethook(nint s, nint hook, int mask, int count);
 
     // ---- the stack
 

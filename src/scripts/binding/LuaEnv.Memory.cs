@@ -20,6 +20,7 @@ public sealed unsafe partial class LuaEnv {
     public void Tick() {
         GiveBack();
         if (State == 0) return;
+        NoteFrame();
         long scripts = Memory;
         leastScripts = Math.Min(leastScripts, scripts);
         if (scripts > 3 * leastScripts + Spare) {

@@ -143,6 +143,7 @@ public sealed unsafe partial class LuaEnv : IDisposable {
     public void Dispose() {
         if (State == 0) return;
         Closing?.Invoke();
+        EndWatch();
         LeaveEvents();
         Pinned.ReleaseAll();
         ScriptTypes.Added -= TakeLate;

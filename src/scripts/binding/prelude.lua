@@ -146,7 +146,20 @@ function load(chunk, name, _, ...) return load_any(chunk, name, "t", ...) end
 function loadfile(name, _, ...) return load_file(name, "t", ...) end
 function dofile(name) return assert(load_file(name, "t"))() end
 
-package.searchers = { package.searchers[1], search }
+-- Modules that need each other would load each other for ever.
+local function find(name)
+    local level, info = 3, debug.getinfo(3, "S")
+    while info do
+        if info.what == "main" and info.source == "@" .. name then
+            error(("%s is not loaded yet and needs this module itself: require it later, in the function that uses it"):format(name), 3)
+        end
+        level = level + 1
+        info = debug.getinfo(level, "S")
+    end
+    return search(name)
+end
+
+package.searchers = { package.searchers[1], find }
 package.path, package.cpath, package.loadlib, package.searchpath = "", "", nil, nil
 debug.getregistry = nil                                 -- what the host keeps there must stay whole
 os.exit = function(code) quit(code == nil and 0 or code == true and 0 or tonumber(code) or 1) end
@@ -156,13 +169,19 @@ os.exit = function(code) quit(code == nil and 0 or code == true and 0 or tonumbe
 -- A script that never stops growing shall end with an error, not take the computer with it. Each round of the
 -- collector lets this look at the next chance; the collector itself can't be asked meanwhile.
 local most = 2 * 1024 * 1024                            -- kilobytes
+local look
 
-local function look()
-    debug.sethook()
+-- No hook, but Lua still knows the function: the host sets it, with many steps, when a script doesn't come back.
+local function rest() debug.sethook(look, "", 0) end
+
+function look()
+    local _, _, steps = debug.gethook()
+    rest()
+    if steps > 1 then error("this runs on and on, and the game waits for it", 2) end
     if collectgarbage("count") <= most then return end
     relieve()                                           -- the host may hold much that nobody needs any more
     collectgarbage()
-    debug.sethook()
+    rest()
     if collectgarbage("count") > most then error(("the scripts use more than %d MB"):format(most // 1024), 2) end
 end
 
@@ -180,6 +199,8 @@ function string.rep(text, count, between)
     if tonumber(count) and count * (#text + #(between or "")) > most * 1024 then error("resulting string too large", 2) end
     return rep(text, count, between)
 end
+
+debug.sethook(look, "", 1 << 30)                        -- the host takes it from here
 
 local function limit(kilobytes) most = kilobytes end
 

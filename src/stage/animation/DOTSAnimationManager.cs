@@ -51,6 +51,7 @@ public sealed class DOTSAnimationManager : Component {
         Updater = new(this);
         Loader.Closing = Bindings.Forget;
         FrameLoop.Add(FrameStage.BeforeRender, Finish);
+        Camera.Revealing += CatchUp;
     }
 
     protected override void OnUpdate() {
@@ -78,10 +79,13 @@ public sealed class DOTSAnimationManager : Component {
         MainThreadSeconds = schedulingSeconds + Stopwatch.GetElapsedTime(start).TotalSeconds;
     }
 
+    void CatchUp() { if (hasInvokeFinish && IsOn) Updater.CatchUp(); }
+
     protected override void OnDestroyed() {
         if (Instance != this) return;
         Instance = null;                                // whoever hears of the end can't begin anything here
         FrameLoop.Remove(FrameStage.BeforeRender, Finish);
+        Camera.Revealing -= CatchUp;
         Updater.Dispose();
         Loader.Dispose();
         Bindings.Dispose();

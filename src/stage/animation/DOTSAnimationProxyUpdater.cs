@@ -17,11 +17,12 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
     readonly List<DOTSAnimationProxy> proxiesToUpdate = [], pendingProxyQueue = [], leaving = [], boundsWanted = [];
     readonly TransformList bindPoints = new();
     readonly Queue<int> freeBindPoints = new();
-    NativeList<nint> proxyDataPtrs = new();
+    NativeList<nint> proxyDataPtrs = new(), revealed = new();
     NativeList<DOTSAnimationProxyBindData> proxyBindDatas = new();
     NativeList<PendingAnimationEvent> pendingEvents = new();
     NativeArray<int> eventCounter = new(1);
     NativeArray<long> stamps = new(4);                  // when each step of the jobs began, and the last one ended
+    ProxyAnimationJob job;                              // of this frame
     JobHandle chain, bindPointJob;
     int frame, moments;                                 // of all clips: in one frame, all of them may be told
 
@@ -73,7 +74,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
         var all = (ProxyData**)proxyDataPtrs.Pointer;
         var (count, batch) = (proxiesToUpdate.Count, settings.ScheduleBatchSize);
         (frame, eventCounter[0]) = (Time.Frame, 0);
-        var job = new ProxyAnimationJob {
+        job = new() {
             Times = new() {
                 Proxies = all, DeltaTime = deltaTime, Frame = frame, UpdateFrequencyForTest = settings.UpdateFrequencyForTest,
                 PendingEvents = pendingEvents.Pointer, EventRoom = pendingEvents.Count, EventCounter = eventCounter.Pointer
@@ -103,7 +104,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
     /// <summary>Tells what has happened on the way to these poses, and lets their nodes follow.</summary>
     internal void Finish() {
         CompleteUpdate();
-        if (bindPoints.Count > 0) bindPointJob = Job.Each(new ProxyBindPointApplyJob { BindDatas = proxyBindDatas.Pointer, Frame = frame, TakesScale = DOTSAnimationManagerSettings.Instance.ApplyBindPointScale, Checks = DOTSAnimationManagerSettings.Instance.EnableBindPointTransformCheck }, bindPoints, writes: true, DOTSAnimationManagerSettings.Instance.ScheduleBatchSize);
+        MoveBindPoints(frame);
         boundsWanted.RemoveAll(static proxy => proxy.IsLeaving || !proxy.Data->bBoundsDirty && proxy.Renderer.TryUpdateBounds(proxy.BoneBounds));
         int happened = Math.Min(eventCounter[0], pendingEvents.Count);
         eventCounter[0] = 0;
@@ -111,6 +112,31 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
             var (proxy, e) = (proxiesToUpdate[pendingEvents[i].UpdateIndex], pendingEvents[i]);
             if (!proxy.IsLeaving) Callbacks.Run(proxy.EventCallback, e.Value1, e.Value2);
         }
+    }
+
+    void MoveBindPoints(int posedAt) {
+        var settings = DOTSAnimationManagerSettings.Instance;
+        if (bindPoints.Count > 0) bindPointJob = Job.Each(new ProxyBindPointApplyJob { BindDatas = proxyBindDatas.Pointer, Frame = posedAt, TakesScale = settings.ApplyBindPointScale, Checks = settings.EnableBindPointTransformCheck }, bindPoints, writes: true, settings.ScheduleBatchSize);
+    }
+
+    /// <summary>Whoever comes into sight still stands as he was last seen. He takes the pose of this frame before he is drawn.</summary>
+    internal void CatchUp() {
+        int late = ~frame, first = int.MaxValue, last = 0;              // late: tells them from those that have their pose already
+        bool haveNodes = false;
+        revealed.SetCount(0);
+        for (int i = 0; i < proxiesToUpdate.Count; i++) {
+            var p = (ProxyData*)proxyDataPtrs[i];
+            if (!p->IsBehind || p->SeenAt != frame) continue;
+            p->IsCulled = false;
+            revealed.Add((nint)p);
+            (first, last) = (Math.Min(first, p->SkinMatricesOffset), Math.Max(last, p->SkinMatricesOffset + p->BoneCount - 1));
+            haveNodes |= proxiesToUpdate[i].BindPoints.Count > 0;
+        }
+        if (revealed.Count == 0) return;
+        var these = (ProxyData**)revealed.Pointer;
+        Job.Each(new ProxyCatchUpJob { Poses = job.Poses with { Proxies = these, Frame = late }, Bones = job.Bones with { Proxies = these, Frame = late } }, revealed.Count, 1).Wait();
+        manager.SkinMatrices.Upload(first, last);
+        if (haveNodes) MoveBindPoints(late);
     }
 
     // ---- who comes and goes ----
@@ -186,6 +212,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
         while (proxiesToUpdate.Count > 0) Remove(proxiesToUpdate[^1]);
         bindPoints.Dispose();
         proxyDataPtrs.Dispose();
+        revealed.Dispose();
         proxyBindDatas.Dispose();
         pendingEvents.Dispose();
         eventCounter.Dispose();

@@ -267,6 +267,7 @@ public sealed partial class RD_Gfx {
     void RequestPostEffect(bool isEnable) {
         if (m_kPostEffectType == PostEffectType.None || hasPostEffect == isEnable || GlobalEventManager.GetReuseArg(RD_RenderSetting.PostEffectRequestEventID) is not { } arg) return;
         hasPostEffect = isEnable;
+        RD_GfxManager.Instance.CountPostEffect(m_kPostEffectType, isEnable);
         arg.Init((int)m_kPostEffectType, isEnable);
         GlobalEventManager.DispatchEvent(arg);
     }

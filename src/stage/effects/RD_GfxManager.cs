@@ -5,6 +5,7 @@ using Engine;
 using Engine.Scenes;
 using Vexmoor;
 using Vexmoor.Base;
+using ZkQS.Render;
 
 namespace Client.Stage;
 
@@ -32,6 +33,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     readonly List<long> m_kDestoryGfxIDList = [];
     readonly Queue<RD_Gfx> m_kUpdateQueue = new();
     readonly Dictionary<string, int> m_kGfxRefCount = [];
+    readonly Dictionary<int, int> postEffectUsers = [];
     double m_fLastUpdateTime;
 
     /// <summary>With which cutscenes load their effects.</summary>
@@ -113,6 +115,13 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         }
         gfx.gfxHandleId = -1;
     }
+
+    // ---- changes of the whole picture ----
+
+    internal void CountPostEffect(PostEffectType type, bool isWanted) => postEffectUsers[(int)type] = postEffectUsers.GetValueOrDefault((int)type) + (isWanted ? 1 : -1);
+
+    /// <summary>Does what an effect has asked for. It stays as long as another one wants it.</summary>
+    internal void SwitchPostEffect(int type, bool isActive) { if (isActive || postEffectUsers.GetValueOrDefault(type) == 0) RD_RenderEffectController.Instance?.PostEffectTypeSwitch(type, isActive); }
 
     /// <summary>Somebody will end it; till then it stays.</summary>
     internal bool Lasts(RD_Gfx gfx) => FindGfxRegisterData(gfx.gfxHandleId) is { m_bAutoDestory: false };

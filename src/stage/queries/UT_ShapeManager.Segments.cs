@@ -43,7 +43,7 @@ public static partial class UT_ShapeManager {
         Vector3 d = p1 - p0, m = p0 - sphere.center;
         float a = 2 * Vector3.Dot(d, m), b = d.LengthSquared(), D = a * a - 4 * b * (m.LengthSquared() - sphere.radius * sphere.radius);
         var hits = new Hits();
-        if (MathF.Abs(D) < Same) {
+        if (OnlyTouches(D, b)) {
             if (-a / (2 * b) is >= 0 and <= 1 and var t) hits.Add(p0 + d * t);
         } else if (D > 0) {
             float root = MathF.Sqrt(D), t1 = (-a - root) / (2 * b), t2 = (root - a) / (2 * b);
@@ -61,7 +61,7 @@ public static partial class UT_ShapeManager {
         Vector3 A = Vector3.Cross(d, axis), B = Vector3.Cross(p0 - cylinder.lowerEndPoint, axis);
         float a = A.LengthSquared(), ab = Vector3.Dot(A, B), D = ab * ab - a * (B.LengthSquared() - cylinder.radius * cylinder.radius);
         var hits = new Hits();
-        if (MathF.Abs(D) < Same) Side(-ab / a, ref hits);
+        if (OnlyTouches(D, a)) Side(-ab / a, ref hits);
         else if (D > 0) {
             float root = MathF.Sqrt(D), t1 = (-ab - root) / a, t2 = (root - ab) / a;
             Side(t1, ref hits);
@@ -83,6 +83,9 @@ public static partial class UT_ShapeManager {
 
         void End(Vector3 centre, ref Hits hits) { if (_getPlanarSphereSegmentIntersection(centre, axis, cylinder.radius, p0, d, out var point)) hits.Add(point); }
     }
+
+    // D is small for a short line, too, wherever that goes.
+    static bool OnlyTouches(float D, float lengthSquared) => MathF.Abs(D) < Same * MathF.Min(lengthSquared, 1);
 
     static bool _getPlanarSphereSegmentIntersection(Vector3 centre, Vector3 normal, float radius, Vector3 p0, Vector3 d, out Vector3 hitPoint) {
         hitPoint = default;

@@ -212,6 +212,17 @@ public sealed class EffectLifeTests : EffectTest {
             Take("faint").SetParent(owner.Transform);
             owner.DestroyNow();
             Assert.Equal([(13, true), (13, false), (13, true), (13, false)], asked);
+
+            var lut = new Material(null);               // two of them share it
+            var look = new SceneObject("Look") { Active = false }.Add<RD_RenderEffectController>();
+            look.m_kLutMat = lut;
+            look.SceneObject.Active = true;
+            GlobalEventManager.RegisterEvent(4, arg => Manager.SwitchPostEffect(((GlobalEventArg_PostEffectRequest)arg!).PostEffectType, ((GlobalEventArg_PostEffectRequest)arg).IsEnable));
+            RD_Gfx first = Take("faint"), second = Take("faint");
+            first.Deactive();
+            Assert.Equal(-100, look.LutInUse!.GetVector("_HueSatConP").Y);
+            second.Deactive();
+            Assert.Equal(0, look.LutInUse.GetVector("_HueSatConP").Y);
         } finally { GlobalEventManager.UnInit(); }
     }
 

@@ -51,6 +51,9 @@ public sealed class ShapeTests : EngineTest {
             (inBall, ball, new(-3, 2, 0), new(3, 2, 0), 1, new(0, 2, 0), default),         // only touches
             (inBall, ball, new(0, 1, 0), new(0, 1, 0.5f), 0, default, default),
             (inBall, ball, new(0, 1, 0), new(0, 1, 0), 0, default, default),
+            (inBall, ball, new(0, 1.995f, 0), new(0, 2.005f, 0), 1, new(0, 2, 0), default),         // one small step out of it
+            (inPillar, pillar, new(0.99f, 1, 0), new(1.01f, 1, 0), 1, new(1, 1, 0), default),
+            (inPillar, pillar, new(0, 1, 0), new(0.01f, -4, 0), 1, new(0.002f, 0, 0), default),     // from its middle, nearly along the axis
             (inPillar, pillar, new(0, 5, 0), new(0, -5, 0), 2, new(0, 3, 0), default),
             (inPillar, pillar, new(2, 5, 0), new(2, -5, 0), 0, default, default),
             (inPillar, pillar, new(-3, 1, 0), new(3, 1, 0), 2, new(-1, 1, 0), new(1, 1, 0)),

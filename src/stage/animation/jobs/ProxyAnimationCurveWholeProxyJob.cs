@@ -14,7 +14,7 @@ unsafe struct ProxyAnimationCurveWholeProxyJob : IItemJob {
         var p = Proxies[index];
         if (p->IsCulled) return;
         if (p->bResetPose) Reset(p);
-        (p->bResetPose, p->PosedAt) = (false, Frame);
+        (p->bResetPose, p->IsBehind, p->PosedAt) = (false, false, Frame);
         var file = p->ClipBytes;
         float time = p->AnimationTime;
         var curves = p->Clip->curves.GetStorageBuffer(file);

@@ -14,3 +14,14 @@ struct ProxyAnimationJob : IItemJob {
         Bones.Run(index);
     }
 }
+
+/// <summary>The same without the times, which have gone on already.</summary>
+struct ProxyCatchUpJob : IItemJob {
+    public ProxyAnimationCurveWholeProxyJob Poses;
+    public ProxyBoneMatrixJob Bones;
+
+    public readonly void Run(int index) {
+        Poses.Run(index);
+        Bones.Run(index);
+    }
+}

@@ -21,7 +21,9 @@ unsafe struct ProxyAnimationStateJob : IItemJob {
         if (p->Clip->time is > 0 and < float.MaxValue) MoveOn(p, index, p->Clip->time);
         else if (!isForced) return;                     // without a length it is a single pose
         p->bForceSkipCull = false;
-        p->IsCulled = !isForced && (Frame - p->SeenAt > SightFrames || IsOthersTurn(p));
+        bool isUnseen = Frame - p->SeenAt > SightFrames;
+        p->IsBehind |= isUnseen;
+        p->IsCulled = !isForced && (isUnseen || IsOthersTurn(p));
     }
 
     readonly void MoveOn(ProxyData* p, int index, float length) {

@@ -62,10 +62,13 @@ sealed unsafe class SkinMatricesTextureWrapper : IDisposable {
     /// <summary>Shows the shaders what was written.</summary>
     public void Upload() {
         if (UsedMatrixCount == 0) return;
-        Texture.Upload(new RectInt(0, 0, width, SkinMatricesTextureLayout.ComputeTextureHeight(UsedMatrixCount, width, GroupHeight)));
+        Upload(0, UsedMatrixCount - 1);
         ShaderValues.Global.SetTexture(DOTSAnimatorConst.ShaderProperty.Matrices, Texture);
         ShaderValues.Global.SetVector(DOTSAnimatorConst.ShaderProperty.MatricesSize, new(width, Texture.Height, 0, GroupHeight));
     }
+
+    /// <summary>The same for some of the bones, and those beside them.</summary>
+    public void Upload(int first, int last) => Texture.Upload(new RectInt(0, first / band * GroupHeight, width, (last / band - first / band + 1) * GroupHeight));
 
     public void Dispose() => Texture.DestroyNow();
 
