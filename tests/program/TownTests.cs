@@ -37,7 +37,7 @@ public sealed class TownTests : IDisposable {
     }
 
     [Fact]
-    public void Nobody_stops_her_and_no_house_takes_the_camera_in() {
+    public void Nobody_stops_her_and_no_house_takes_the_camera_in_or_pushes_it_into_her() {
         run.Start();
         Do("hero.others = { { x = hero.x, y = hero.y, z = hero.z + 3 } }");
         Hold(2, Key.Down);
@@ -46,8 +46,9 @@ public sealed class TownTests : IDisposable {
         Assert.True(Hero.Z > -5, $"she is still at {Hero}");
 
         Do("hero.stand(2, 8.81, 26, 180) require('bay.eye').yaw = 180");             // before a door, and looks away from it
-        App.RunFrames(30);
+        App.RunFrames(90);
         Assert.InRange(Camera.Main!.Transform.Position.Z, 26, 27.2f);
+        Assert.True(Vector3.Distance(Hero + new Vector3(0, 1.45f, 0), Camera.Main.Transform.Position) > 1.8f, "it is too close to her");
         run.End();
         Assert.Empty(run.Errors);
     }

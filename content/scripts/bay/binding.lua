@@ -46,11 +46,11 @@ end
 
 function binding.make(above, back)
     input = InputSystemManager.Instance
-    local page = ui.plate(above, 0, 0, 976, 672, ui.ink, { 0.5, 0.5 }).transform
+    local page = ui.plate(above, 0, 0, 976, 688, ui.ink, { 0.5, 0.5 }).transform
     ui.text(page, "keys", 44, 48, 32, 400)
     for number, name in ipairs(actions) do line(page, number, name) end
     ui.text(page, "mouse", 24, 48, 520, 200)
-    words.follow(ui.choice(page, 264, 510, 320, {}, 1, function(number) keys.point(number == 1) end), function(list)
+    words.follow(ui.choice(page, 264, 514, 320, {}, 1, function(number) keys.point(number == 1) end), function(list)
         local chosen = keys.isPointing and 0 or 1
         list:setOptions { words.points, words.turns }
         list.value = chosen

@@ -1,11 +1,12 @@
 -- The camera: drifts before the town while the title is shown, then follows the figure, and turns round whoever speaks to her.
--- What is between them fades or is in its way: then it comes nearer. Whose figure stands too far off to be in the picture of the title is seen from behind from the beginning.
+-- What is between them fades or is in its way: then it rises and looks down over her, and comes nearer only where that isn't enough. Whose figure stands too far off to be in the picture of the title is seen from behind from the beginning.
 local hero, room = require "bay.hero", require "bay.room"
 
 local eye = { yaw = -6, pitch = 12, away = 5.2, aside = 0 }        -- aside: metres that it looks past her shoulder
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
 local head <const> = 1.45
-local cameras, shownAway, shownAside = nil, 5.2, 0
+local enough <const>, steepest <const> = 2.2, 76        -- metres that show her and what is ahead of her; degrees
+local cameras, shownAway, shownAside, lift = nil, 5.2, 0, 0
 local speaker, since, hasBegun, isTitle                 -- whom she listens to, and for how long
 local lag, lastX, lastZ                                 -- how much the camera trails her, and where she was in the frame before
 local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
@@ -30,13 +31,30 @@ function eye.trail(delta, isAlone)
     eye.yaw = eye.yaw + math.max(-most, math.min(most, off * 1.5)) * delta
 end
 
+local function roomBehind(from, yaw, pitch, away, hasRisen)
+    local round, up = math.rad(yaw), math.rad(pitch)
+    return room(from, Vector3(-math.sin(round) * math.cos(up), math.sin(up), -math.cos(round) * math.cos(up)), away, hasRisen)
+end
+
+-- How many degrees higher there is room enough, or the most of it. Once it has risen it comes down before the house, not behind it.
+local function rise(from, yaw, pitch, away)
+    local best, most = 0, 0
+    for more = 0, math.max(0, steepest - pitch), 8 do
+        local free = roomBehind(from, yaw, pitch + more, away, more > 0 or lift > 1)
+        if free > most + 0.1 then best, most = more, free end
+        if free >= math.min(enough, away) then break end
+    end
+    return best
+end
+
 -- Shows a point from this direction, from as far as there is room. In at once, out slowly.
 local function stand(delta, x, y, z, yaw, pitch, away)
-    local view, up, round = cameras:GetLuaVirtualCameraPOV(), math.rad(pitch), math.rad(yaw)
-    view.yaw, view.pitch = yaw, pitch
+    local view, round = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw)
     shownAside = shownAside + (eye.aside - shownAside) * math.min(1, delta * 8)
     local from = Vector3(x + shownAside * math.cos(round), y, z - shownAside * math.sin(round))
-    local free = room(from, Vector3(-math.sin(round) * math.cos(up), math.sin(up), -math.cos(round) * math.cos(up)), away)
+    lift = lift + (rise(from, yaw, pitch, away) - lift) * math.min(1, delta * 5)
+    view.yaw, view.pitch = yaw, pitch + lift
+    local free = roomBehind(from, yaw, view.pitch, away, lift > 1)
     shownAway = free < shownAway and free or shownAway + (free - shownAway) * math.min(1, delta * 4)
     cameras:SetLuaVirtualCameraDistance(shownAway)
     cameras:SetLuaVirtualCameraPosOffset(shownAside, 0, 0)
@@ -98,7 +116,7 @@ function eye.update(delta, time, follows)
     end
     if speaker then lookOn(delta) end
     if not speaker then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away) end
-    hero.show(not follows or shownAway > 1.1)           -- at a wall it looks past her, not into her head
+    hero.show(follows and math.max(0, math.min(1, (shownAway - 0.8) / 0.8)) or 1)       -- what is left too near looks through her, not into her head
     if follows then
         -- From the title to her the camera flies through the town, but not along the whole coast.
         cameras:ResetDefaultBlend(isTitle and (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > 60 ^ 2 and BlendStyle.cut or BlendStyle.easeInOut)

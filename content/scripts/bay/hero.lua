@@ -56,7 +56,10 @@ function hero.wave()
 end
 
 -- A camera that is close behind her sees past her. While she is away, another plays her part.
-function hero.show(isSeen) hero.figure:see(isSeen and not hero.isAway) end
+function hero.show(alpha)
+    hero.figure:see(alpha > 0 and not hero.isAway)
+    hero.figure:fade(alpha)
+end
 
 -- Who falls into the sea stands where she stood last, as soon as nobody looks.
 local function swim(delta)

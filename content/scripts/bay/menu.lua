@@ -103,7 +103,7 @@ end
 
 -- Where the boat and the cart go.
 local function places()
-    local page = ui.plate(canvas.transform, 0, 0, 480, 192 + #menu.places * 72, ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, 480, 224 + #menu.places * 72, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "travel", 44, 48, 32, 400)
     for number, name in ipairs(menu.places) do
         ui.button(page.transform, name, 48, 48 + number * 72, 384, function() menu.close(); menu.onTravel(name) end)
@@ -133,7 +133,7 @@ local function settings()
     local isPhone = LC_OnHookHelper.IsMobile()
     local rows, gap, wide = isPhone and 3 or 6, isPhone and 160 or 224, isPhone and 288 or 320       -- a phone is low: it has two columns
     local below = 144 + rows * 64
-    local page = ui.plate(canvas.transform, 0, 0, isPhone and 1040 or 640, below + (isPhone and 88 or 160), ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, isPhone and 1040 or 640, below + (isPhone and 104 or 176), ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "settings", 44, 48, 32, 400)
     local function row(number, key)
         local x, y = 48 + (number - 1) // rows * 496, 128 + (number - 1) % rows * 64

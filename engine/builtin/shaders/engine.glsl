@@ -308,7 +308,8 @@ vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
         wet *= 1 - lies;
     }
     if (wet > 0 && n.y > -0.2) {
-        float up = smoothstep(0.75, 0.98, n.y), stands = up * smoothstep(0.57, 0.67, patchesAt(place.xz * 2.3) * 0.55 + patchesAt(place.zx * 0.6) * 0.45);
+        // From slopes it runs off, and soft ground drinks most of it.
+        float up = smoothstep(0.75, 0.98, n.y), stands = smoothstep(0.95, 0.99, n.y) * smoothstep(0.57, 0.67, patchesAt(place.xz * 2.3) * 0.55 + patchesAt(place.zx * 0.6) * 0.45 - 0.08 * grown);
         vec3 ray = normalize(place - camera.position);
         // Drops ring in the puddles.
         vec2 cell = floor(place.xz * 3), at = fract(place.xz * 3) - 0.5;

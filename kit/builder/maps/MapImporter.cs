@@ -9,7 +9,7 @@ using Engine.Maths;
 namespace Builder;
 
 /// <summary>
-/// Maps of a world, drawn from above. "coast.map.json" names a "level" with its ground and what grows there, "scenes" that stand as they are,
+/// Maps of a world, drawn from above. "coast.map.json" names a "level" with its ground and what grows there, "scenes" or objects that stand as they are,
 /// and "pictures": each the middle ("at", x and z) of what it shows, how many metres it is "tall", and its "size" in pixels. The game asks for
 /// the pictures by their names; the file itself becomes a text with the cameras that would have taken them.
 /// </summary>

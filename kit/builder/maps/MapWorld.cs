@@ -46,7 +46,7 @@ sealed class MapWorld {
         return points;
     }
 
-    void AddScene(ContentNode name, Matrix4x4 at) => Add(Ground.Needed(ContentNode.Read(name.Text, Opened(name)), "objects").List, at);
+    void AddScene(ContentNode name, Matrix4x4 at) => Add(Ground.Standing(name.Text, Opened(name)), at);
 
     void Add(List<ContentNode> objects, Matrix4x4 above) {
         foreach (var one in objects) {

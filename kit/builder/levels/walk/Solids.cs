@@ -22,10 +22,7 @@ sealed class Solids(Source file) {
     public List<Vector3> Corners { get; } = [];
 
     /// <summary>All of a scene but its "Stage", or one object where its file puts it.</summary>
-    public void AddScene(ContentNode name) {
-        var node = ContentNode.Read(name.Text, Opened(name));
-        Add(name.Text.EndsWith(".object.json", StringComparison.Ordinal) ? [node] : Ground.Needed(node, "objects").List, Matrix4x4.Identity);
-    }
+    public void AddScene(ContentNode name) => Add(Ground.Standing(name.Text, Opened(name)), Matrix4x4.Identity);
 
     public void Add(List<ContentNode> objects, Matrix4x4 above) {
         foreach (var one in objects) {
