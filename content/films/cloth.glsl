@@ -13,3 +13,4 @@ void main() {
 }
 #fragment
 void main() { pixel = vec4(fogged(texture(_MainTex, uv).rgb, place), 1); }
+#pass Shadow
