@@ -7,8 +7,8 @@ using Engine.Scenes;
 namespace MemoryAnalyzer;
 
 /// <summary>
-/// Walks over everything that an object reaches, and notes it as a tree. Objects whose class and hash code came before count as seen, so equal
-/// texts and numbers are expanded once. The walk goes deep: start it where there is enough stack, as <see cref="UT_MemoryAnalyzer"/> does.
+/// Walks over everything that an object reaches, and notes it as a tree. What equals an earlier one counts as seen, so equal texts and numbers are
+/// expanded once. The walk goes deep: start it where there is enough stack, as <see cref="UT_MemoryAnalyzer"/> does.
 /// </summary>
 public sealed class ObjectTraverser {
     const int MaxDepth = 1000, MaxObjects = 10_000_000, MaxElements = 1_000_000;
@@ -18,7 +18,8 @@ public sealed class ObjectTraverser {
     static readonly string[] unsafeNamespaces = ["Engine.Native", "Silk.NET", "SDL.", "System.Reflection.Emit"];
     static readonly MethodInfo hasReferences = typeof(RuntimeHelpers).GetMethod(nameof(RuntimeHelpers.IsReferenceOrContainsReferences))!;
 
-    readonly HashSet<(Type, int)> _visitedObjects = [];      // with the class: objects of the engine have small numbers for hash codes
+    readonly HashSet<object> _visitedObjects = [];      // not their hash codes: among thousands of objects two have the same by chance
+    readonly HashSet<(Type, int)> visitedValues = [];
     readonly Dictionary<Type, FieldInfo[]> fieldsOf = [];
     readonly Dictionary<Type, bool> plain = [];
     readonly Dictionary<Type, string> names = [];
@@ -53,6 +54,7 @@ public sealed class ObjectTraverser {
 
     public void Reset() {
         _visitedObjects.Clear();
+        visitedValues.Clear();
         ByType.Clear();
         (_totalObjects, _totalSize) = (0, 0);
     }
@@ -70,7 +72,7 @@ public sealed class ObjectTraverser {
             var sum = ByType.GetValueOrDefault(type);
             ByType[type] = (sum.Count + 1, sum.Size + node.ShallowSize);
             node.HashCode = obj.GetHashCode();
-            if (!_visitedObjects.Add((type, node.HashCode))) {
+            if (_wasSeen(obj, type, node.HashCode)) {
                 (node.IsCircularRef, node.CircularRefHash, node.Type) = (true, node.HashCode, NodeType.CircularRef);
                 return node;
             }
@@ -86,6 +88,9 @@ public sealed class ObjectTraverser {
         }
         return node;
     }
+
+    /// <summary>Values that hold references are copies, whose hash codes often tell only their first field: what they refer to is looked at itself.</summary>
+    bool _wasSeen(object obj, Type type, int hash) => type.IsValueType ? _isPlain(type) && !visitedValues.Add((type, hash)) : !_visitedObjects.Add(obj);
 
     /// <summary>With its namespace and arguments, but without the modules that these are in.</summary>
     string NameOf(Type type) => names.TryGetValue(type, out string? name) ? name : names[type] = type.ToString();

@@ -15,6 +15,8 @@ public sealed class MemoryAnalyzerTests : EngineTest {
 
     sealed class Stubborn { public override int GetHashCode() => throw new InvalidOperationException("no"); }
 
+    sealed class Alike { public override int GetHashCode() => 7; }
+
     static ObjectNode Child(ObjectNode node, string name) => node.Children.Single(child => child.Name == name);
 
     [Fact]
@@ -29,6 +31,8 @@ public sealed class MemoryAnalyzerTests : EngineTest {
         Assert.Equal(["[a]", "[b]"], entries.Select(static entry => entry.Name!));
         Assert.Equal(["[0,0]", "[0,1]", "[0,2]", "[1,0]", "[1,1]", "[1,2]"], Child(entries[0], "Value").Children.Select(static item => item.Name!));
         Assert.Equal([false, true], Child(entries[1], "Value").Children.Select(static item => item.IsCircularRef));
+        var alike = new Alike();
+        Assert.Equal([false, false, true], new ObjectTraverser().Traverse(new[] { alike, new Alike(), alike }).Children.Select(static item => item.IsCircularRef));
     }
 
     [Fact]
@@ -54,7 +58,7 @@ public sealed class MemoryAnalyzerTests : EngineTest {
         if (!OperatingSystem.IsWindows()) Assert.Equal(UnixFileMode.UserRead | UnixFileMode.UserWrite, File.GetUnixFileMode(path));
         var report = XDocument.Load(path);
         Assert.Equal("MemoryAnalysis", report.Root!.Name);
-        Assert.Contains(report.Descendants(), static item => (string?)item.Attribute("engineName") == "[Max Depth Reached]");
+        Assert.Contains("[Max Depth Reached]", report.Descendants().Attributes("engineName").Select(static name => name.Value));
 
         Assert.True(UT_MemoryAnalyzer.AnalyzeFullHeap(path, "no module is called so"));
         Assert.Equal(("FullHeapAnalysis", "0"), (XDocument.Load(path).Root!.Name.LocalName, XDocument.Load(path).Root!.Attribute("staticRootCount")!.Value));
