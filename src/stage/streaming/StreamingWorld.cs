@@ -221,13 +221,14 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         BeginLight();
         ApplyQualityResources(quality, group);
         CreateLayers();
+        if (worldState == EWorldState.Disposed) return;             // by an object that came alive with its sector
         if (LevelStreaming.terrainLightmapSets.terrainLightmapInfo is { Length: > 0 }) {
             TerrainLightmapManager = new(LevelStreaming.terrainLightmapSets);
             RegisterTerrainLightmapUpdataAction(TerrainLightmapManager);
             ApplyTerrainLight(quality);
         }
         UpdateSectorLoading();
-        SetState(EWorldState.Initialized);
+        if (worldState != EWorldState.Disposed) SetState(EWorldState.Initialized);
     }
 
     public void ApplyQualityResources(int quality, SubsceneResourceGroup? group) {
