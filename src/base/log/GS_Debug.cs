@@ -29,12 +29,12 @@ public static class GS_Debug {
     public static string? m_kFilePath;
 
     static readonly LogFile file = new();
-    static readonly Lock s_kQueueLock = new();
+    static readonly Lock s_kQueueLock = new(), writing = new();
     static readonly AutoResetEvent ending = new(false);
-    static List<LogFile.Entry> s_kLogQueue = [];
+    static List<LogFile.Entry> s_kLogQueue = [], taken = [];        // waiting, and on their way into the file
     static Thread? s_kLogThread;
     static volatile bool s_bRunning = true;
-    static volatile bool saving = true;
+    static bool saving = true;
     static CustomLogFunc? m_kCustomLogFunc;
 
     public static bool DebugModel { get => m_bDebugModel; set => m_bDebugModel = value; }
@@ -144,15 +144,22 @@ public static class GS_Debug {
 
     // ---- The file
 
-    /// <summary>Writes all waiting lines now.</summary>
+    /// <summary>Writes all waiting lines now, also those that the log's own thread has just taken. A disk that stays full is reported once; its lines are lost.</summary>
     public static void WriteAllLog() {
-        List<LogFile.Entry> entries;
-        lock (s_kQueueLock) {
-            if (s_kLogQueue.Count == 0) return;
-            entries = s_kLogQueue;
-            s_kLogQueue = [];
+        string? fault = null;
+        lock (writing) {
+            lock (s_kQueueLock) (taken, s_kLogQueue) = (s_kLogQueue, taken);
+            if (taken.Count == 0) return;
+            try {
+                file.Append(m_kFilePath ?? throw new InvalidOperationException("no log file was created"), taken);
+                saving = true;
+            } catch (Exception e) {
+                if (saving) fault = e.Message;
+                saving = false;
+            }
+            taken.Clear();
         }
-        Save(entries);
+        if (fault != null) Engine.Log.Error($"Failed write log: {fault}");
     }
 
     public static bool OpenFile() => File.Exists(m_kFilePath);
@@ -164,7 +171,10 @@ public static class GS_Debug {
 
     /// <summary>Deletes the log folder with all that is in it.</summary>
     public static void DeleteAllLogFiles() {
-        file.Delete(m_kDirPath);
+        lock (writing) {
+            lock (s_kQueueLock) s_kLogQueue.Clear();    // they would bring it back
+            file.Delete(m_kDirPath);
+        }
     }
 
     // Lines are in the file only, so there is nothing to clear or to search.
@@ -224,23 +234,9 @@ public static class GS_Debug {
     }
 
     static void WriteLines() {
-        var batch = new List<LogFile.Entry>();
         while (s_bRunning && s_kLogThread == Thread.CurrentThread) {
-            lock (s_kQueueLock) (batch, s_kLogQueue) = (s_kLogQueue, batch);
-            if (batch.Count > 0) Save(batch);
-            batch.Clear();
+            WriteAllLog();
             ending.WaitOne(16);
-        }
-    }
-
-    /// <summary>A disk that stays full is reported once; its lines are lost.</summary>
-    static void Save(List<LogFile.Entry> entries) {
-        try {
-            file.Append(m_kFilePath ?? throw new InvalidOperationException("no log file was created"), entries);
-            saving = true;
-        } catch (Exception e) {
-            if (saving) Engine.Log.Error($"Failed write log: {e.Message}");
-            saving = false;
         }
     }
 
