@@ -143,7 +143,7 @@ function Update(delta)
     time = time + delta
     if isPlaying and (keys.went "Menu" or (chat.isOpen or arrange.isOpen) and Input.wentDown(Key.escape)) then     -- who writes has no other keys
         if arrival.isPlaying then arrival.skip() elseif arrange.isOpen then arrange.cancel() elseif chat.isOpen then chat.close() elseif map.isOpen then map.close() elseif guide.isOpen then guide.close() elseif windows.isOpen then windows.closeTop()
-        elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.close() else menu.open() end
+        elseif cinema.isOpen then cinema.close() elseif mirror.isOpen then mirror.close() elseif menu.isOpen then menu.goBack() else menu.open() end
     end
     local leads = isPlaying and not menu.isOpen and not mirror.isOpen and not cinema.isOpen and not arrange.isOpen and not arrival.isPlaying
     bag.update(leads and not chat.isOpen and not map.isOpen)

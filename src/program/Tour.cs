@@ -143,6 +143,11 @@ sealed class Tour(string folder) {
         Click("Keys");
         App.RunFrames(15);
         Keep("keys");
+        foreach (string first in (ReadOnlySpan<string>)["Sound", "Go on"]) {        // one page back each time
+            Press(Key.Escape);
+            App.RunFrames(15);
+            PlaceOf(first);
+        }
         Press(Key.Escape);
         App.RunFrames(15);
     }

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Client.Scripts;
+using Client.Stage;
 using Engine;
 using Engine.Graphics;
 using Engine.Scenes;
@@ -17,6 +18,9 @@ public sealed class RideTests : IDisposable {
         run.Start();
         Do("require('bay.coast').travel 'mill'");
         Assert.True(App.RunUntil(IsThere, 60));
+        int sectors = Sectors();
+        App.RunFrames(30);
+        Assert.Equal(sectors, Sectors());               // nothing comes late, up on the hill either
         Do("require('bay.coast').travel 'tower'");
         Assert.True(App.RunUntil(static () => Is("require('bay.coast').veil == 1"), 10));
         Do("require('bay.coast').travel 'shrine'");
@@ -26,6 +30,12 @@ public sealed class RideTests : IDisposable {
         Assert.InRange(Vector3.Distance(hero, Camera.Main!.Transform.Position), 0, 12);
         run.End();
         Assert.Empty(run.Errors);
+    }
+
+    static int Sectors() {
+        var all = new List<LevelStreamingSectorLoader>();
+        WorldStreamFacade.Instance.World!.GetAllSectorLoaders(all);
+        return all.Count;
     }
 
     static bool IsThere() => Is("not require('bay.coast').isAway()");

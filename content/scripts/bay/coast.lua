@@ -42,7 +42,8 @@ local function ride(delta)
         coast.veil = math.min(1, coast.veil + delta / fade)
         if coast.veil < 1 then return end
         isThere = false
-        here, soon = Vector3(stop[1], 0, stop[2]), Vector3(stop[1], 0, stop[2])
+        here = Vector3(stop[1], TqSpace.GetHighestWalkHeight(stop[1], stop[2]), stop[2])          -- small things are there only close by, also in height
+        soon = here
         local place = stop
         streams.WaitForPlace(function() if stop == place then isThere, waited = true, 0 end end)       -- she may have changed her mind
     elseif isThere then                                 -- the ground can be touched a moment after it is seen

@@ -3,7 +3,7 @@ local ui, words, notices, quality, account = require "bay.ui", require "bay.word
 local roles = require "bay.roles"
 local day, bag, keys, binding, arrange = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding", require "bay.arrange"
 
-local menu = { isOpen = true }
+local menu = { isOpen = true, back = "title" }          -- back: the page that the settings were opened from
 local show
 local canvas, still, pages, shown, age = nil, nil, {}, nil, 0
 local controls, number, mark = {}, {}, nil           -- of each page: what keys choose among, and what they have chosen
@@ -20,14 +20,18 @@ end
 
 local above <const> = { places = function() return "pause" end, keys = function() return "settings" end, settings = function() return menu.back end }
 
+-- One page back; from the first one into the game.
+function menu.goBack()
+    if above[menu.page] then show(above[menu.page]()) elseif menu.page == "pause" then menu.close() end
+end
+
 -- Up and down choose, Enter and the lower button of a pad press, left and right turn.
 local function readKeys()
     if Input.mouseMovement.x ~= 0 then mark.sceneObject.active = false end
     local chosen = number[menu.page] or 0
     if keys.went "Down" then return choose(chosen + 1) end
     if keys.went "Up" then return choose(math.max(chosen, 1) - 1) end
-    if (keys.went "Back" or menu.back ~= "pause" and keys.went "Menu") and above[menu.page] then return show(above[menu.page]()) end
-    if keys.went "Back" and menu.page == "pause" then return menu.close() end
+    if keys.went "Back" or menu.back == "title" and keys.went "Menu" then return menu.goBack() end         -- in the game that key comes here by itself
     local control = controls[menu.page][chosen]
     if keys.went "Choose" then
         if control and mark.sceneObject.active then control.press() else choose(1) end
@@ -83,7 +87,7 @@ local function title(onStart)
     ui.button(page.transform, "start", 40, 152, 368, function() account.play(onStart) end, true)
     ui.button(page.transform, "role", 40, 224, 368, function() roles.open(canvas, menu.showSheet, function() show("title") end) end)
     if has > 0 then ui.button(page.transform, "account", 40, 296, 368, account.open) end
-    ui.button(page.transform, "settings", 40, 296 + has, 368, function() menu.back = "title"; show("settings") end)
+    ui.button(page.transform, "settings", 40, 296 + has, 368, function() show("settings") end)
     ui.button(page.transform, "leave", 40, 368 + has, 368, App.quit)
     account.line(page.transform, 444 + has)
     return page.sceneObject
@@ -95,7 +99,7 @@ local function pause()
     ui.button(page.transform, "resume", 48, 120, 384, menu.close, true)
     ui.button(page.transform, "bag", 48, 192, 384, function() menu.close(); bag.open() end)
     ui.button(page.transform, "travel", 48, 264, 384, function() show("places") end)
-    ui.button(page.transform, "settings", 48, 336, 384, function() menu.back = "pause"; show("settings") end)
+    ui.button(page.transform, "settings", 48, 336, 384, function() show("settings") end)
     ui.button(page.transform, "again", 48, 408, 384, function() GameMain.Instance:RestartGame(false) end)
     ui.button(page.transform, "leave", 48, 480, 384, App.quit)
     return page.sceneObject
@@ -162,7 +166,7 @@ local function settings()
     if not isPhone then ui.button(page.transform, "keys", 272, below, 320, function() show("keys") end) end
     ui.button(page.transform, "arrange", 272, isPhone and below or below + 72, 320, function()
         show(nil)
-        arrange.open(function() show(menu.back) end)
+        arrange.open(function() show("settings") end)
     end)
     return page.sceneObject
 end
@@ -189,7 +193,10 @@ end
 
 function menu.close() show(nil) end
 
-function menu.open() show("pause") end
+function menu.open()
+    menu.back = "pause"
+    show("pause")
+end
 
 function menu.update(_, delta)
     account.update(delta)

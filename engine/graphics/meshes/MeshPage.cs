@@ -14,14 +14,15 @@ internal sealed class MeshPage {
 
     readonly int layout, madeIn = GlContext.Generation;
     readonly Room vertices = new(Vertices), indices = new(Indices);
-    readonly int[] starts;                              // of the kinds, in the buffer
+    readonly VertexFormat[] formats;                    // of the kinds: another layout may have the same number by chance
+    readonly int[] starts;                              // of them, in the buffer
     readonly long bytes;
 
     public readonly uint VertexBuffer, IndexBuffer;
     public readonly VertexArray Array;
 
     MeshPage(GL gl, int layout, ReadOnlySpan<VertexFormat> formats) {
-        this.layout = layout;
+        (this.layout, this.formats) = (layout, formats.ToArray());
         starts = new int[formats.Length];
         int size = 0;
         for (int i = 0; i < formats.Length; i++) { starts[i] = size; size += formats[i].Stride * Vertices; }
@@ -43,7 +44,7 @@ internal sealed class MeshPage {
         foreach (var format in formats) layout = layout * 31 + format.GetHashCode();
         if (!all.TryGetValue(layout, out var pages)) all.Add(layout, pages = []);
         foreach (var page in pages) {
-            if ((firstVertex = page.vertices.Take(vertexCount)) < 0) continue;
+            if (!formats.SequenceEqual(page.formats) || (firstVertex = page.vertices.Take(vertexCount)) < 0) continue;
             if ((firstIndex = page.indices.Take(indexCount)) >= 0) return page;
             page.vertices.Give(firstVertex, vertexCount);
         }

@@ -65,8 +65,8 @@ public abstract class BaseHUDComponent : IGivesWay {
     /// <summary>How much is seen of it now, and soon: less than 1 where it would cover somebody.</summary>
     internal float Shown = 1, Wanted = 1;
     float IGivesWay.Wanted { get => Wanted; set => Wanted = value; }
-    /// <summary>Something solid stands between it and the eye.</summary>
     internal bool IsBehindWall;
+    bool IGivesWay.IsBehindWall { get => IsBehindWall; set => IsBehindWall = value; }
     /// <summary>On the canvas: what somebody says stays in the picture.</summary>
     internal Vector2 Shift;
 

@@ -12,9 +12,10 @@ sealed class MeshUIGroup : IGivesWay {
 
     // Of the last frame that has worked out its scale; 0: there was none.
     public float Distance, Scale;
-    /// <summary>Less than 1 while it would lie under the interface, or over names and faces.</summary>
+    /// <summary>Less than 1 while it is behind a wall, or would lie under the interface or over names and faces.</summary>
     public float Shown = 1;
     public float Wanted { get; set; } = 1;
+    public bool IsBehindWall { get; set; }
 }
 
 /// <summary>How panels shrink with their distance from the player, and where they end.</summary>

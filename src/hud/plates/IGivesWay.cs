@@ -1,7 +1,9 @@
 namespace Client.Hud;
 
-/// <summary>Hovers over the world, and isn't shown where it would lie over something nearer.</summary>
+/// <summary>Hovers over the world, and isn't shown behind what is solid, nor where it would lie over something nearer.</summary>
 interface IGivesWay {
     /// <summary>How much should be seen of it: 1 all, 0 nothing.</summary>
     float Wanted { get; set; }
+    /// <summary>Something solid stands between it and the eye.</summary>
+    bool IsBehindWall { get; set; }
 }

@@ -23,11 +23,11 @@ sealed unsafe class PlateRoom : IDisposable {
     /// <summary>Far outside every picture: someone with a face and without a plate.</summary>
     static readonly Vector4 nowhere = new(float.MaxValue);
 
-    /// <summary>What isn't a plate and has a box on the canvas, too. Whoever lists something here takes it out again.</summary>
-    public readonly List<(IGivesWay One, Vector4 Box, float Depth)> Signs = [];
+    /// <summary>What isn't a plate and has a box on the canvas, too, over a place in the world. Whoever lists something here takes it out again.</summary>
+    public readonly List<(IGivesWay One, Vector4 Box, Vector3 At, float Depth)> Signs = [];
 
     readonly List<IGivesWay> owners = [];
-    readonly List<RoleHUDComponent> inPicture = [];
+    readonly List<(IGivesWay One, Vector3 A, Vector3 B)> inPicture = [];          // and two places of it: seen with either, it isn't hidden
     int nextLook;
     NativeList<Plate> plates;
     NativeList<int> order;
@@ -40,7 +40,7 @@ sealed unsafe class PlateRoom : IDisposable {
         for (int i = 0; i < owners.Count; i++) owners[i].Wanted = plates.Pointer[i].Wanted;
         owners.Clear();
         plates.Clear();
-        LookForWalls(view);
+        LookForWalls(view.MainCameraPos);
         inPicture.Clear();
         float step = Time.Delta * FadesPerSecond, unitsPerMetre = view.HalfCanvasSize.Y * eye.Projection.C1.Y;
         var ahead = eye.Transform.Forward;
@@ -57,7 +57,7 @@ sealed unsafe class PlateRoom : IDisposable {
                 if (faceSize > 0) Add(role, new() { Box = nowhere, Wanted = 1, Depth = depth, Face = face, FaceSize = faceSize });
                 continue;
             }
-            inPicture.Add(role);
+            if (role.Anchor(role.HeadHUDTransform != null, view) is (var head, true)) inPicture.Add((role, head, head - new Vector3(0, HeadTop, 0)));
             var box = role.Extent * scale + new Vector4(place, place.X, place.Y);
             role.Shift = role.Speaks ? IntoPicture(box, view.HalfCanvasSize - new Vector2(Margin)) : default;
             box += new Vector4(role.Shift, role.Shift.X, role.Shift.Y);
@@ -67,7 +67,15 @@ sealed unsafe class PlateRoom : IDisposable {
             }
             Add(role, new() { Box = box, Wanted = role.Wanted, IsFirst = role.ComesFirst, Depth = depth, Face = face, FaceSize = faceSize });
         }
-        foreach (var (one, box, depth) in Signs) Add(one, new() { Box = box, Wanted = one.Wanted, Depth = depth });
+        foreach (var (one, box, at, depth) in Signs) {
+            var place = view.ToCanvas(at);
+            float metre = unitsPerMetre / Math.Max(depth, eye.Near);
+            inPicture.Add((one, End(box.X), End(box.Z)));
+            if (one.IsBehindWall) one.Wanted = 0;
+            else Add(one, new() { Box = box, Wanted = one.Wanted, Depth = depth });
+
+            Vector3 End(float x) => at + (eye.Transform.Right * (x - place.X) + eye.Transform.Up * ((box.Y + box.W) / 2 - place.Y)) / metre;
+        }
         order.SetCount(owners.Count);
         for (int i = 0; i < owners.Count; i++) order.Pointer[i] = i;
         job = Job.Run(new GiveWay { Plates = plates.Pointer, Order = order.Pointer, Count = owners.Count }, Job.Sort(order.Array, new NearestFirst { Plates = plates.Pointer }));
@@ -78,12 +86,11 @@ sealed unsafe class PlateRoom : IDisposable {
         plates.Add(plate);
     }
 
-    // A few in each frame, in turn. One whose face or name can be seen isn't hidden.
-    void LookForWalls(in DrawView view) {
+    // A few in each frame, in turn.
+    void LookForWalls(Vector3 eye) {
         for (int i = Math.Min(LooksPerFrame, inPicture.Count); i > 0; i--) {
-            var one = inPicture[nextLook++ % inPicture.Count];
-            var (at, isSeen) = one.Anchor(one.HeadHUDTransform != null, view);
-            if (isSeen) one.IsBehindWall = IsWallBefore(at - new Vector3(0, HeadTop, 0), view.MainCameraPos) && IsWallBefore(at, view.MainCameraPos);
+            var (one, a, b) = inPicture[nextLook++ % inPicture.Count];
+            one.IsBehindWall = IsWallBefore(a, eye) && IsWallBefore(b, eye);
         }
     }
 
@@ -103,6 +110,7 @@ sealed unsafe class PlateRoom : IDisposable {
     public void Dispose() {
         job.Wait();
         foreach (var one in owners) one.Wanted = 1;
+        foreach (var (one, _, _) in inPicture) (one.IsBehindWall, one.Wanted) = (false, 1);
         owners.Clear();
         inPicture.Clear();
         plates.Dispose();

@@ -210,13 +210,16 @@ public sealed class PlateTests : EngineTest {
         stage.Arrive();
         int id = stage.Show(PlateStage.At(0, 0, 8), name);
         var sign = new Sign();
-        Display.Room.Signs.Add((sign, new(-20, height - 5, 20, height + 5), depth));
+        Display.Room.Signs.Add((sign, new(-20, height - 5, 20, height + 5), new(0, 0, depth), depth));
         stage.Settle();
         Assert.Equal((ofSign, ofPlate), (sign.Wanted, HUD_Helper.GetRoleHUDComp(id)!.Shown));
         Display.Room.Signs.Clear();
     }
 
-    sealed class Sign : IGivesWay { public float Wanted { get; set; } = 1; }
+    sealed class Sign : IGivesWay {
+        public float Wanted { get; set; } = 1;
+        public bool IsBehindWall { get; set; }
+    }
 
     [Fact]
     public void Nobody_is_named_through_a_wall_but_who_is_selected() {
@@ -224,9 +227,14 @@ public sealed class PlateTests : EngineTest {
         int id = stage.Show(PlateStage.At(0, 0, 10), "behind"), beside = stage.Show(PlateStage.At(8, 0, 10), "beside");
         var wall = PlateStage.At(0, 0, 5).SceneObject;
         (wall.Layer, wall.Add<BoxCollider>().Size) = (UT_Layer.ID_SCENEOBJECT & 31, new(4, 4, 1));       // without the game's names all are the last one
+        var (hidden, halfHidden, nearer) = (new Sign(), new Sign(), new Sign());      // the wall reaches from -222 to 222 on the canvas
+        foreach (var (sign, x, depth) in (ReadOnlySpan<(Sign, float, float)>)[(hidden, 0, 20), (halfHidden, 200, 20), (nearer, -150, 4)])
+            Display.Room.Signs.Add((sign, new(x - 50, 100, x + 50, 130), new(x * depth / 500, 100 * depth / 500, depth), depth));
         stage.Settle();
         float Shown(int who) => HUD_Helper.GetRoleHUDComp(who)!.Shown;
         Assert.Equal((0f, 1f), (Shown(id), Shown(beside)));
+        Assert.Equal((0f, 1f, 1f), (hidden.Wanted, halfHidden.Wanted, nearer.Wanted));
+        Display.Room.Signs.Clear();
         HUD_Helper.HUDSetIsSelected(id, true, 0, 0, 0);
         stage.Settle();
         Assert.Equal(1, Shown(id));

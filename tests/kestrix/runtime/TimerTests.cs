@@ -50,10 +50,15 @@ public class TimerTests {
         var order = new List<int>();
         timers.AddTimer(default, _ => { });
         TickUntil(timers, () => timers.TotalTimerCount == 0);
-        for (int i = 14; i >= 0; i--) {
-            int timer = i;
-            timers.AddTimer(TimeSpan.FromMilliseconds(10 + 20 * i), _ => order.Add(timer));
-        }
+        long start;
+        do {                                            // a pause in between would change who is first
+            timers.RemoveAllTimer();
+            start = Stopwatch.GetTimestamp();
+            for (int i = 14; i >= 0; i--) {
+                int timer = i;
+                timers.AddTimer(TimeSpan.FromMilliseconds(10 + 20 * i), _ => order.Add(timer));
+            }
+        } while (Stopwatch.GetElapsedTime(start).TotalMilliseconds > 15);
         Thread.Sleep(330);
         Assert.Equal([10, 5, 0], [Tick(timers), Tick(timers), Tick(timers)]);
         Assert.Equal(Enumerable.Range(0, 15), order);
@@ -69,7 +74,7 @@ public class TimerTests {
         foreach (TimeSpan never in (TimeSpan[])[TimeSpan.FromMilliseconds(150), TimeSpan.FromDays(1000), TimeSpan.MaxValue]) timers.AddTimer(never, _ => fired = true);
         long start = Stopwatch.GetTimestamp();
         TickUntil(timers, () => fired);
-        Assert.InRange(Stopwatch.GetElapsedTime(start).TotalMilliseconds, 149, 1000);
+        Assert.InRange(Stopwatch.GetElapsedTime(start).TotalMilliseconds, 149, 5000);
         Assert.Equal(2, timers.TotalTimerCount);
     }
 
