@@ -149,8 +149,10 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             try {
                 if (NewResourceManager.Instance.GetHandle(task.HandleId) is { } handle) {
                     instance = task.Prefab!.Instantiate(startInactive: !handle.DefaultActiveValue);
-                    handle.BindSceneNodeInstance(instance, type);
-                    task.Callback?.Invoke(task.HandleId, task.AssetHash, instance);
+                    if (handle.HandleId == task.HandleId) {
+                        handle.BindSceneNodeInstance(instance, type);
+                        task.Callback?.Invoke(task.HandleId, task.AssetHash, instance);
+                    } else Keep(type, task.AssetHash, instance);        // given up as the copy came alive
                 }
             } catch (Exception e) { AssetLogger.ReleaseLogError(e.Message); }
             if (instance == null) Fail(task);

@@ -28,9 +28,9 @@ public struct SectorPrefab {
         } catch (Exception e) {
             fault = $"exception during Create: {e.GetType().Name}: {e.Message}";
         }
+        if (fault != null) StreamingLog.Log($"[WorldStream] SectorPrefab load FAILED {label} reason={fault}", LogLevel.Error);
         WSDiag.Create(label, handle, node != null, sector != null, fault == null ? "loaded" : "failed", fault);
         if (fault == null) return new() { ResHandle = handle, Sector = sector, SectorSceneNode = node, IsLoaded = true, CreateLabel = label };
-        StreamingLog.Log($"[WorldStream] SectorPrefab load FAILED {label} reason={fault}", LogLevel.Error);
         if (handle != null) WorldStreamTeardown.Step(handle.Dispose, label, "release failed-sector handle");
         return new() { CreateLabel = label, IsFailed = true };
 

@@ -70,6 +70,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         }
         SetState(EWorldState.Failed);
         StreamingLog.Log("Initialize SubsceneManager failed", LogLevel.Error);
+        while (waiting.TryDequeue(out var callback)) WorldStreamFacade.Instance.WhileBusy(callback);        // nothing will come
     }
 
     void SetState(EWorldState state) {
@@ -113,7 +114,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
     }
 
     void UpdateSectorLoading() {
-        int asked = waiting.Count;                      // who asks meanwhile means the next time
+        int asked = IsInitialized ? waiting.Count : 0;  // who asks meanwhile means the next time
         SyncViewsFromFacade(false);
         foreach (var view in _views) view.prevPosition = view.GetViewPosition();        // before anybody hears of what goes, and moves on
         foreach (var layer in _levelStreamingLayers ?? []) layer?.Update();
@@ -193,7 +194,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         return mark;
     }
 
-    /// <summary>The same for the sectors that the views will want at the next update.</summary>
+    /// <summary>The same for the sectors that the views will want at the next update, the first one if the world is still starting.</summary>
     internal void MarkNextUpdate(Action callback) => waiting.Enqueue(callback);
 
     // ---- quality ----
@@ -220,13 +221,14 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         BeginLight();
         ApplyQualityResources(quality, group);
         CreateLayers();
+        if (worldState == EWorldState.Disposed) return;             // by an object that came alive with its sector
         if (LevelStreaming.terrainLightmapSets.terrainLightmapInfo is { Length: > 0 }) {
             TerrainLightmapManager = new(LevelStreaming.terrainLightmapSets);
             RegisterTerrainLightmapUpdataAction(TerrainLightmapManager);
             ApplyTerrainLight(quality);
         }
         UpdateSectorLoading();
-        SetState(EWorldState.Initialized);
+        if (worldState != EWorldState.Disposed) SetState(EWorldState.Initialized);
     }
 
     public void ApplyQualityResources(int quality, SubsceneResourceGroup? group) {

@@ -205,9 +205,9 @@ public static class WS_WorldStreamProxy {
         else Facade.WhileBusy(callback);                // nothing will come: nobody must wait for it
     }
 
-    /// <summary>After a jump within the world: calls back once everything is there at the new place.</summary>
+    /// <summary>After a jump within the world: calls back once everything is there at the new place; at once where nothing will come.</summary>
     public static void WaitForPlace(Action callback) {
-        if (Facade.World is not { IsInitialized: true } world) {
+        if (Facade.World is not { worldState: <= StreamingWorld.EWorldState.Initialized } world) {
             callback();
             return;
         }

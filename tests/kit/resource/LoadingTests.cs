@@ -334,6 +334,25 @@ public sealed class LoadingTests : ResourceTest {
         Assert.Empty(Complaints);
     }
 
+    public sealed class Candle : Component {
+        public static Action? Lit;
+        protected override void OnEnabled() => Lit?.Invoke();
+    }
+
+    [Fact]
+    public void A_copy_that_ends_its_own_request_as_it_comes_alive_goes_too() {
+        Put("game/harbour/candle.object.json", $$"""{ "components": [ { "type": "{{nameof(Candle)}}" } ] }""");
+        Start();
+        var handle = Resources.AsyncLoadAsset("candle.prefab", static _ => Assert.Fail("nobody waits any more"));
+        Candle.Lit = handle.Dispose;
+        Run(() => handle.HandleId == 0);
+        Candle.Lit = null;
+        Assert.Empty(Scene.FindAll<Candle>());
+        PrefabPoolManager.Instance.ClearAllPools();
+        Run(150);
+        Assert.Empty(AssetLoader.Instance.Elements);
+    }
+
     [Theory, InlineData(1), InlineData(2)]
     public void Requests_in_any_order_are_answered_once_and_leave_nothing_behind(int seed) {
         PutHarbour();

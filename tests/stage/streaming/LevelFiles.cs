@@ -19,6 +19,8 @@ sealed unsafe class LevelFiles : IVexaResManagerImpl {
     public readonly Dictionary<string, Func<SceneObject>> Templates = [];
     /// <summary>Packages that hold something, and textures.</summary>
     public readonly Dictionary<string, Asset> Assets = [];
+    /// <summary>Asked at each request: true for an idle copy of a template, which comes alive before the request returns, and for other content that is there already.</summary>
+    public Func<bool>? IsAtHand;
     /// <summary>Names that can't be loaded.</summary>
     public readonly HashSet<string> Missing = [];
     /// <summary>The names of all that was asked for.</summary>
@@ -55,7 +57,8 @@ sealed unsafe class LevelFiles : IVexaResManagerImpl {
     Handle Wait(string name, Handle handle) {
         Asked.Add(name);
         Handles++;
-        waiting.Enqueue(handle);
+        if (IsAtHand?.Invoke() != true || handle.Wake()) waiting.Enqueue(handle);
+        else handle.Arrive();
         return handle;
     }
 
@@ -86,10 +89,13 @@ sealed unsafe class LevelFiles : IVexaResManagerImpl {
         public T? GetObject<T>() where T : class => made as T;
         public MMapPtr GetMMapPtr() => default;
 
+        public bool Wake() => (made = make()) is SceneObject;
+
         public bool Arrive() {
             if (isDisposed) return false;
-            (made, IsComplete) = (make(), true);
-            callback?.Invoke(this);
+            (made, IsComplete) = (made ?? make(), true);
+            if (isDisposed) (made as SceneObject)?.DestroyNow();        // as it came alive
+            else callback?.Invoke(this);
             return true;
         }
 

@@ -236,6 +236,22 @@ public sealed class StreamingWorldTests : EngineTest {
         Assert.Equal(["0 1 2: 3", "3 4 5 6: 4", "7 8 9: 3", ": 0"], seen);
     }
 
+    [Theory]
+    [InlineData("", 3)]
+    [InlineData("another", 0)]                          // it can't come: nobody is kept waiting
+    public void One_who_waits_while_the_world_starts_hears_when_it_is_there(string scene, int huts) {
+        var files = new LevelFiles(scene, 10, ["hut.prefab"]);
+        files.Templates["hut.prefab"] = LevelFiles.Hut;
+        Enter(files, false);
+        var seen = new List<int>();
+        WS_WorldStreamProxy.WaitForPlace(() => seen.Add(Scene.FindAll<LevelStreamingSector>().Count));
+        Assert.Empty(seen);
+        files.Deliver();
+        App.RunFrames(1);
+        Assert.Equal([huts], seen);
+        Errors.Clear();
+    }
+
     /// <summary>Nothing is left to wait for because all of it went, and that is told while sectors are still worked out.</summary>
     [Fact]
     public void One_who_hears_that_all_is_there_may_jump() {

@@ -9,7 +9,7 @@ namespace Vexmoor.CustomScene.Runtime;
 /// </summary>
 public class QualityManager : IDisposable {
     readonly Dictionary<IQualityListener, QualityListenerInfo> _qualityListeners = [];
-    int deliveries, wanted = -1;                        // a change that was asked for while listeners are served
+    int busy, wanted = -1;                              // a change that was asked for while listeners are served
 
     /// <summary>The level that everybody has; -1 before the first.</summary>
     public int Quality { get; private set; } = -1;
@@ -20,9 +20,9 @@ public class QualityManager : IDisposable {
     /// <summary>Loads a level for everybody, in place of one that is still loading. The current level ends such a change.</summary>
     public void ChangeQuality(int quality) {
         if (quality < 0) return;
-        if (deliveries > 0) wanted = quality;
-        else if (quality == Quality) Cancel();
-        else if (quality != LoadingQuality) Start(quality);
+        if (busy > 0) wanted = quality;
+        else if (quality == Quality) Serve(Cancel);
+        else if (quality != LoadingQuality) Serve(() => Start(quality));
     }
 
     /// <summary>The listener gets its first resources as soon as they are there, maybe at once; during a change, after it.</summary>
@@ -32,23 +32,37 @@ public class QualityManager : IDisposable {
             Log.Warning("Listener is already registered");
             return;
         }
-        int level = LoadingQuality >= 0 ? LoadingQuality : Quality;
-        if (level >= 0) Ask(info, level);
-        if (info.LoadingResourceGroup == null) Deliver(info);
-        else Load(info, info.LoadingResourceGroup);
+        Serve(() => {
+            int level = LoadingQuality >= 0 ? LoadingQuality : Quality;
+            if (level >= 0) Ask(info, level);
+            if (info.LoadingResourceGroup == null) Deliver(info);
+            else Load(info, info.LoadingResourceGroup);
+        });
     }
 
     /// <summary>Releases what the listener has. A change doesn't wait for it any more.</summary>
     public void UnregisterQualityListener(IQualityListener listener) {
         if (!_qualityListeners.Remove(listener, out var info)) return;
-        info.Release();
-        if (LoadingQuality >= 0) FinishWhenComplete();
+        Serve(() => {
+            info.Release();
+            if (LoadingQuality >= 0) FinishWhenComplete();
+        });
     }
 
     public virtual void Dispose() {
         var all = _qualityListeners.Values.ToArray();
         _qualityListeners.Clear();
-        foreach (var info in all) info.Release();
+        Serve(() => { foreach (var info in all) info.Release(); });
+    }
+
+    // What comes and goes meanwhile may ask for another level, which is seen to afterwards.
+    void Serve(Action work) {
+        busy++;
+        try { work(); } finally { busy--; }
+        if (busy > 0 || wanted < 0) return;
+        int next = wanted;
+        wanted = -1;
+        ChangeQuality(next);
     }
 
     void Start(int quality) {
@@ -77,11 +91,14 @@ public class QualityManager : IDisposable {
 
     void DropLoading() {
         LoadingQuality = -1;
-        foreach (var info in _qualityListeners.Values.ToArray()) {      // objects among the resources may bring new listeners as they go
-            info.LoadingResourceGroup?.Dispose();
-            info.LoadingResourceGroup = null;
-            info.Awaited = false;
-        }
+        foreach (var info in _qualityListeners.Values) info.Awaited = false;
+        // Objects among the resources may bring new listeners as they go.
+        while (_qualityListeners.Values.Where(static info => info.LoadingResourceGroup != null).ToArray() is { Length: > 0 } loading)
+            foreach (var info in loading) {
+                var group = info.LoadingResourceGroup;
+                info.LoadingResourceGroup = null;
+                group?.Dispose();
+            }
     }
 
     static void Ask(QualityListenerInfo info, int quality) {
@@ -90,27 +107,24 @@ public class QualityManager : IDisposable {
 
     void Load(QualityListenerInfo info, SubsceneResourceGroup group) => group.LoadResourcesAsync(_ => {
         if (info.LoadingResourceGroup != group) return;
-        if (LoadingQuality >= 0) FinishWhenComplete();
-        else Deliver(info);
+        if (LoadingQuality >= 0) Serve(FinishWhenComplete);
+        else Serve(() => Deliver(info));
     });
 
     void FinishWhenComplete() {
         foreach (var info in _qualityListeners.Values) if (info is { Awaited: true, LoadingResourceGroup.IsCompleted: false }) return;
         Quality = LoadingQuality;
         LoadingQuality = -1;
-        deliveries++;                                   // listeners come, go and ask for other levels meanwhile
         foreach (var info in _qualityListeners.Values.ToArray()) {
             info.Awaited = false;
             if (info.LoadingResourceGroup is { IsCompleted: true }) Deliver(info);
         }
-        EndDelivery();
     }
 
     void Deliver(QualityListenerInfo info) {
         if (info.Listener is not { } listener) return;
         var (former, group, first) = (info.ResourceGroup, info.LoadingResourceGroup, !info.Registered);
         (info.ResourceGroup, info.LoadingResourceGroup, info.Registered) = (group, null, true);
-        deliveries++;
         try {
             if (first) listener.OnQualityListenerRegistered(Quality, group);
             else listener.ApplyQualityResources(Quality, group!);
@@ -118,14 +132,6 @@ public class QualityManager : IDisposable {
             Log.Exception(e);
         }
         former?.Dispose();
-        EndDelivery();
-    }
-
-    void EndDelivery() {
-        if (--deliveries > 0 || wanted < 0) return;
-        int next = wanted;
-        wanted = -1;
-        ChangeQuality(next);
     }
 
     sealed class QualityListenerInfo {

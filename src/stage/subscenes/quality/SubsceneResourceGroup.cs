@@ -29,8 +29,12 @@ public class SubsceneResourceGroup : IDisposable {
     public void LoadResourcesAsync(CompleteCallback? callback) {
         if (_isDisposed) return;
         (_numLoaded, _needLoadCount) = (0, _resourcePaths.Count + 1);
-        foreach (var request in _resourcePaths) {
+        foreach (var request in _resourcePaths.ToArray()) {
             var handle = ResMgr.Instance.CreateAssetAsync(request.Path, _ => Count(), request.ResType);
+            if (_isDisposed) {                          // by an object that came alive with the request
+                handle?.Dispose();
+                return;
+            }
             if (handle == null) Count();                // nobody is there to load it
             else if (!_resHandles.TryAdd(request.Path, handle)) repeated.Add(handle);
         }
