@@ -184,13 +184,21 @@ public class BindingTests : EngineTest {
         Assert.Equal(1, Run("return 1")[0]);
     }
 
-    [Fact]
-    public void An_endless_loop_ends_with_an_error_and_the_next_call_runs() {
+    [Theory]
+    [InlineData("search()")]
+    [InlineData("assert(coroutine.resume(coroutine.create(search)))")]
+    [InlineData("coroutine.wrap(function() coroutine.wrap(search)() end)()")]
+    public void An_endless_loop_ends_with_an_error_and_is_not_called_again(string call) {
         env.Patience = 50;
         env.Tick();
-        for (int i = 0; i < 2; i++) Assert.Contains("test.lua:2: this runs on and on", Error("local n = 0\nwhile true do n = n + 1 end"));
+        Run("calls = 0\nfunction search() calls = calls + 1\nwhile true do calls = calls + 0 end end");
+        var update = First<LuaFunction>($"return function() {call} end");
+        env.Global.Set("inner", (Action)(() => update.Run()));
+        var outer = First<LuaFunction>("return function() inner() return 7 end");
+        Assert.Contains("test.lua:3: this runs on and on", Assert.Throws<LuaException>(outer.Run).Message);
         env.Tick();
-        Assert.Equal(1, Run("return 1")[0]);
+        Assert.Equal(7, outer.Ask<int>());              // it has done nothing wrong
+        Assert.Equal(1, First<int>("return calls"));
     }
 
     [Fact]

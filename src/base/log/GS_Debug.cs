@@ -31,10 +31,10 @@ public static class GS_Debug {
     static readonly LogFile file = new();
     static readonly Lock s_kQueueLock = new(), writing = new();
     static readonly AutoResetEvent ending = new(false);
-    static List<LogFile.Entry> s_kLogQueue = [], taken = [];        // waiting, and on their way into the file
+    static List<LogFile.Entry> s_kLogQueue = [];
     static Thread? s_kLogThread;
     static volatile bool s_bRunning = true;
-    static bool saving = true;
+    static volatile bool saving = true;
     static CustomLogFunc? m_kCustomLogFunc;
 
     public static bool DebugModel { get => m_bDebugModel; set => m_bDebugModel = value; }
@@ -144,22 +144,16 @@ public static class GS_Debug {
 
     // ---- The file
 
-    /// <summary>Writes all waiting lines now, also those that the log's own thread has just taken. A disk that stays full is reported once; its lines are lost.</summary>
+    /// <summary>Writes all waiting lines now.</summary>
     public static void WriteAllLog() {
-        string? fault = null;
-        lock (writing) {
-            lock (s_kQueueLock) (taken, s_kLogQueue) = (s_kLogQueue, taken);
-            if (taken.Count == 0) return;
-            try {
-                file.Append(m_kFilePath ?? throw new InvalidOperationException("no log file was created"), taken);
-                saving = true;
-            } catch (Exception e) {
-                if (saving) fault = e.Message;
-                saving = false;
+        lock (writing) {                                // also those that the other thread is about to write
+            List<LogFile.Entry> entries;
+            lock (s_kQueueLock) {
+                if (s_kLogQueue.Count == 0) return;
+                (entries, s_kLogQueue) = (s_kLogQueue, []);
             }
-            taken.Clear();
+            Save(entries);
         }
-        if (fault != null) Engine.Log.Error($"Failed write log: {fault}");
     }
 
     public static bool OpenFile() => File.Exists(m_kFilePath);
@@ -172,7 +166,7 @@ public static class GS_Debug {
     /// <summary>Deletes the log folder with all that is in it.</summary>
     public static void DeleteAllLogFiles() {
         lock (writing) {
-            lock (s_kQueueLock) s_kLogQueue.Clear();    // they would bring it back
+            lock (s_kQueueLock) s_kLogQueue = [];
             file.Delete(m_kDirPath);
         }
     }
@@ -237,6 +231,17 @@ public static class GS_Debug {
         while (s_bRunning && s_kLogThread == Thread.CurrentThread) {
             WriteAllLog();
             ending.WaitOne(16);
+        }
+    }
+
+    /// <summary>A disk that stays full is reported once; its lines are lost.</summary>
+    static void Save(List<LogFile.Entry> entries) {
+        try {
+            file.Append(m_kFilePath ?? throw new InvalidOperationException("no log file was created"), entries);
+            saving = true;
+        } catch (Exception e) {
+            if (saving) Engine.Log.Error($"Failed write log: {e.Message}");
+            saving = false;
         }
     }
 

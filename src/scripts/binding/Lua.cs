@@ -27,8 +27,7 @@ static unsafe class Lua {
     [DllImport(library)] public static extern int lua_checkstack(nint s, int count);
     [DllImport(library)] public static extern nint lua_newthread(nint s);
     [DllImport(library)] public static extern nint lua_gethook(nint s);
-    [DllImport(library)] public static extern int lua_gethookcount(nint s);
-    [DllImport(library)] public static extern void lua_sethook(nint s, nint hook, int mask, int count);
+    [DllImport(library)] public static extern void lua_sethook(nint s, delegate* unmanaged[Cdecl]<nint, nint, void> hook, int mask, int count);
 
     // ---- the stack
 
@@ -47,6 +46,7 @@ static unsafe class Lua {
     [DllImport(library), SuppressGCTransition] public static extern long lua_tointegerx(nint s, int index, int* isInteger);
     [DllImport(library), SuppressGCTransition] public static extern int lua_toboolean(nint s, int index);
     [DllImport(library), SuppressGCTransition] public static extern void* lua_touserdata(nint s, int index);
+    [DllImport(library), SuppressGCTransition] public static extern nint lua_tothread(nint s, int index);
     [DllImport(library), SuppressGCTransition] public static extern nint lua_topointer(nint s, int index);
     [DllImport(library), SuppressGCTransition] public static extern ulong lua_rawlen(nint s, int index);
 

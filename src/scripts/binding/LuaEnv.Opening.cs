@@ -15,8 +15,8 @@ public sealed unsafe partial class LuaEnv {
         lua_pushcclosure(State, &Quit, 0);
         lua_pushcclosure(State, &Search, 0);
         lua_pushcclosure(State, &Relieve, 0);
-        Keep("prelude.lua", 5, [Slot.Raise, Slot.Explain, Slot.Objects, Slot.Classes, Slot.Callbacks, Slot.Get, Slot.Set, Slot.Finish, Slot.Declare, Slot.Limit, Slot.Extend]);
-        TakeHook();
+        Scripts.Push.Text(State, RunsOn);
+        Keep("prelude.lua", 6, [Slot.Raise, Slot.Explain, Slot.Objects, Slot.Classes, Slot.Callbacks, Slot.Get, Slot.Set, Slot.Finish, Slot.Declare, Slot.Limit, Slot.Extend, Slot.Stop]);
         Keep("values.lua", 0, [Slot.Vector2, Slot.Vector3, Slot.Vector4, Slot.Quaternion, Slot.X, Slot.Y, Slot.Z, Slot.W]);
         Declare();
     }

@@ -8,10 +8,10 @@ namespace Client.Scripts;
 /// delegates that the host gets from scripts are bound to them.
 /// </summary>
 public sealed partial class LuaFunction : LuaReference, ICanEnd {
-    bool hasToldOfEnd;
+    bool hasToldOfEnd, isEndless;
 
-    /// <summary>Its scripts have ended.</summary>
-    public bool HasEnded => Env.IsClosed;
+    /// <summary>Its scripts have ended, or it ran on and on: it would do so in each frame.</summary>
+    public bool HasEnded => Env.IsClosed || isEndless;
 
     internal LuaFunction(LuaEnv env, int number, bool isShared = false) : base(env, number, isShared) { }
 
@@ -27,7 +27,7 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
         nint state = Env.State;
         try {
             foreach (var value in arguments) Scripts.Push.Any(state, value);
-            Env.Check(lua_pcallk(state, arguments.Length, KeepAll, top + 1, 0, 0));
+            Check(lua_pcallk(state, arguments.Length, KeepAll, top + 1, 0, 0));
             return LuaEnv.TakeResults(state, top + 1);
         } finally { End(state, top); }
     }
@@ -39,7 +39,7 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
         nint state = Env.State;
         try {
             Scripts.Push.Value(state, argument);
-            Env.Check(lua_pcallk(state, 1, 1, top + 1, 0, 0));
+            Check(lua_pcallk(state, 1, 1, top + 1, 0, 0));
             readTop();
         } finally { End(state, top); }
     }
@@ -50,7 +50,7 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
         int top = Begin();
         if (top < 0) return;
         nint state = Env.State;
-        try { Env.Check(lua_pcallk(state, 0, 0, top + 1, 0, 0)); } finally { End(state, top); }
+        try { Check(lua_pcallk(state, 0, 0, top + 1, 0, 0)); } finally { End(state, top); }
     }
 
     public void Run<T1>(T1 a) {
@@ -59,7 +59,7 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
         nint state = Env.State;
         try {
             Scripts.Push.Value(state, a);
-            Env.Check(lua_pcallk(state, 1, 0, top + 1, 0, 0));
+            Check(lua_pcallk(state, 1, 0, top + 1, 0, 0));
         } finally { End(state, top); }
     }
 
@@ -70,7 +70,7 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
         try {
             Scripts.Push.Value(state, a);
             Scripts.Push.Value(state, b);
-            Env.Check(lua_pcallk(state, 2, 0, top + 1, 0, 0));
+            Check(lua_pcallk(state, 2, 0, top + 1, 0, 0));
         } finally { End(state, top); }
     }
 
@@ -82,7 +82,7 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
             Scripts.Push.Value(state, a);
             Scripts.Push.Value(state, b);
             Scripts.Push.Value(state, c);
-            Env.Check(lua_pcallk(state, 3, 0, top + 1, 0, 0));
+            Check(lua_pcallk(state, 3, 0, top + 1, 0, 0));
         } finally { End(state, top); }
     }
 
@@ -95,7 +95,7 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
             Scripts.Push.Value(state, b);
             Scripts.Push.Value(state, c);
             Scripts.Push.Value(state, d);
-            Env.Check(lua_pcallk(state, 4, 0, top + 1, 0, 0));
+            Check(lua_pcallk(state, 4, 0, top + 1, 0, 0));
         } finally { End(state, top); }
     }
 
@@ -155,12 +155,13 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
     }
 
     TResult? Result<TResult>(nint state, int arguments, int top) {
-        Env.Check(lua_pcallk(state, arguments, 1, top + 1, 0, 0));
+        Check(lua_pcallk(state, arguments, 1, top + 1, 0, 0));
         return Read.Value<TResult>(state, top + 2);
     }
 
     /// <summary>Puts the error handler and the function on the stack; -1 when the state is closed.</summary>
     int Begin(int arguments = 4) {
+        if (isEndless) return -1;
         if (!Env.Enter(out int top)) {
             if (!hasToldOfEnd) hasToldOfEnd = !Env.IsOpen("function");     // timers and events may go on calling for ever
             return -1;
@@ -176,4 +177,16 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
     }
 
     void End(nint state, int top) => Env.Leave(state, top);
+
+    void Check(int status) {
+        if (status != 0) Fail(status);
+    }
+
+    void Fail(int status) {
+        try { Env.Check(status); }
+        catch (LuaException e) {
+            isEndless = e.IsEndless;
+            throw;
+        }
+    }
 }

@@ -1,5 +1,5 @@
 -- Runs first in every new state and builds what the host needs of Lua itself.
-local open, log, quit, search, relieve = ...
+local open, log, quit, search, relieve, runs_on = ...
 
 -- ---- errors ----
 
@@ -169,19 +169,13 @@ os.exit = function(code) quit(code == nil and 0 or code == true and 0 or tonumbe
 -- A script that never stops growing shall end with an error, not take the computer with it. Each round of the
 -- collector lets this look at the next chance; the collector itself can't be asked meanwhile.
 local most = 2 * 1024 * 1024                            -- kilobytes
-local look
 
--- No hook, but Lua still knows the function: the host sets it, with many steps, when a script doesn't come back.
-local function rest() debug.sethook(look, "", 0) end
-
-function look()
-    local _, _, steps = debug.gethook()
-    rest()
-    if steps > 1 then error("this runs on and on, and the game waits for it", 2) end
+local function look()
+    debug.sethook()
     if collectgarbage("count") <= most then return end
     relieve()                                           -- the host may hold much that nobody needs any more
     collectgarbage()
-    rest()
+    debug.sethook()
     if collectgarbage("count") > most then error(("the scripts use more than %d MB"):format(most // 1024), 2) end
 end
 
@@ -200,9 +194,15 @@ function string.rep(text, count, between)
     return rep(text, count, between)
 end
 
-debug.sethook(look, "", 1 << 30)                        -- the host takes it from here
-
 local function limit(kilobytes) most = kilobytes end
 
+-- The host calls this between two steps of a script that doesn't come back.
+local function stop()
+    debug.sethook(function()
+        debug.sethook()
+        error(runs_on, 2)
+    end, "", 1)
+end
+
 return raise, explain, setmetatable({}, { __mode = "v" }), numbers, {},
-    function(t, k) return t[k] end, function(t, k, v) t[k] = v end, finish, declare, limit, extend
+    function(t, k) return t[k] end, function(t, k, v) t[k] = v end, finish, declare, limit, extend, stop
