@@ -5,7 +5,7 @@ local hero, room = require "bay.hero", require "bay.room"
 local eye = { yaw = -6, pitch = 12, away = 5.2, aside = 0 }        -- aside: metres that it looks past her shoulder
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
 local head <const> = 1.45
-local enough <const>, steepest <const> = 2.2, 76        -- metres that show her and what is ahead of her; degrees
+local enough <const>, steepest <const>, wide <const> = 2.2, 76, 48      -- metres that show her and what is ahead of her; degrees, the last from the lower edge of the picture to the upper
 local cameras, shownAway, shownAside, lift = nil, 5.2, 0, 0
 local speaker, since, hasBegun, isTitle                 -- whom she listens to, and for how long
 local lag, lastX, lastZ                                 -- how much the camera trails her, and where she was in the frame before
@@ -53,10 +53,16 @@ local function stand(delta, x, y, z, yaw, pitch, away)
     shownAside = shownAside + (eye.aside - shownAside) * math.min(1, delta * 8)
     local from = Vector3(x + shownAside * math.cos(round), y, z - shownAside * math.sin(round))
     lift = lift + (rise(from, yaw, pitch, away) - lift) * math.min(1, delta * 5)
-    view.yaw, view.pitch = yaw, pitch + lift
-    local free = roomBehind(from, yaw, view.pitch, away, lift > 1)
+    local free = roomBehind(from, yaw, pitch + lift, away, lift > 1)
     shownAway = free < shownAway and free or shownAway + (free - shownAway) * math.min(1, delta * 4)
-    cameras:SetLuaVirtualCameraDistance(shownAway)
+
+    -- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead.
+    local past = math.min(1, lift / 40)
+    local lean, half = math.rad(13 * past), math.rad((wide + 10 * past) / 2)
+    view.yaw, view.pitch = yaw, pitch + lift - math.deg(lean)
+    cameras:SetLuaVirtualCameraFov(math.deg(half) * 2)
+    cameras:SetLuaVCFramingTransposerScreenOffset(0.5, 0.5 - math.tan(lean) / math.tan(half) / 2)
+    cameras:SetLuaVirtualCameraDistance(shownAway * math.cos(lean))
     cameras:SetLuaVirtualCameraPosOffset(shownAside, 0, 0)
 end
 
