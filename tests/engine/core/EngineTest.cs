@@ -8,6 +8,7 @@ public abstract class EngineTest : IDisposable {
     protected EngineTest() : this(new AppOptions { Mode = AppMode.Headless }) { }
 
     protected EngineTest(AppOptions options) {
+        App.Stop();                                     // a test whose constructor failed was never disposed
         App.Start(options with { PersistentFolder = options.PersistentFolder ?? TemporaryFolder });
         Log.Written += (text, _, kind) => { if (kind is LogKind.Error or LogKind.Exception or LogKind.Assert) Errors.Add(text); };
     }
@@ -17,17 +18,6 @@ public abstract class EngineTest : IDisposable {
         Directory.Delete(TemporaryFolder, true);
         GC.SuppressFinalize(this);
         Assert.Empty(Errors);
-    }
-
-    /// <summary>Managed bytes of a call in its best round: a pool may still grow in the first ones.</summary>
-    protected static long LeastAllocated(Action work) {
-        long least = long.MaxValue;
-        for (int round = 0; round < 5 && least > 0; round++) {
-            long before = GC.GetAllocatedBytesForCurrentThread();
-            work();
-            least = Math.Min(least, GC.GetAllocatedBytesForCurrentThread() - before);
-        }
-        return least;
     }
 
     /// <summary>The one error that was logged, which is then forgotten.</summary>
