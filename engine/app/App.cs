@@ -243,6 +243,7 @@ public static class App {
         Guard.Raise(AppState.Quitting);
         Component.Quits.Run();
         Scene.StopAll();
+        Life.EndDue();                                  // what went with the scenes
         End();
     }
 

@@ -19,7 +19,11 @@ static class AssetIndex {
 
     static (Dictionary<string, List<AssetEntry>> All, string Name) Place(AssetEntry entry) => entry.IsScene ? (scenes, entry.RequestName) : (byPath, entry.Path);
 
-    public static AssetEntry? Scene(string name) => scenes.GetValueOrDefault(name)?[0];
+    public static AssetEntry? Scene(string name) {
+        if (scenes.TryGetValue(name, out var same)) return same[0];
+        Log.Warning($"There is no scene \"{name}\"{Spelling.Hint(name, scenes.Keys)}");
+        return null;
+    }
 
     /// <summary>What a reference in a content file means: the path of an asset in an open bundle, or the name of a built-in one.</summary>
     public static Asset? Find(ContentNode reference, Type type) {

@@ -25,6 +25,10 @@ public abstract partial class Asset {
         return Bundle.LoadBuiltIn(name, type);
     }
 
+    /// <summary>What one can ask for: the names of all assets of a class, in open bundles and among the shipped ones.</summary>
+    public static IEnumerable<string> NamesOf(Type type) =>
+        Bundle.NamesOf(type).Concat(builtIn.Where(all => all.Value.Exists(one => one.Kind.IsAssignableTo(type))).Select(static all => all.Key));
+
     /// <summary>For engine parts, when they start. The asset is made when somebody first asks for it.</summary>
     internal static void AddBuiltIn<T>(string name, Func<T> make) where T : Asset {
         if (!builtIn.TryGetValue(name, out var all)) builtIn.Add(name, all = []);

@@ -231,6 +231,8 @@ public sealed class Bundle : EngineObject {
         try { builtIn.Add(new(new BundleFile(shipped, 0), shipped, 0)); } catch (Exception e) when (IsBadInput(e)) { Refuse(shipped, e); }
     }
 
+    internal static IEnumerable<string> NamesOf(Type kind) => all.Concat(builtIn).SelectMany(b => b.Entries(kind, null)).Select(static e => e.RequestName);
+
     internal static Asset? LoadBuiltIn(string name, Type kind) {
         foreach (var bundle in builtIn) if (bundle.Load(name, kind) is { } asset) return asset;
         return null;

@@ -1,18 +1,28 @@
+using System.Text.RegularExpressions;
+
 namespace Engine;
 
 /// <summary>Finds what somebody meant who wrote a name wrong.</summary>
-static class Spelling {
-    /// <summary>The rest of a message about an unknown name: the nearest known one, or nothing when none is near.</summary>
+public static partial class Spelling {
+    const int Few = 4;
+
+    /// <summary>The rest of a message about an unknown name: the nearest known one, or a few that share a word with it, or nothing. Folder and ending may be missing or wrong.</summary>
     public static string Hint(string wrong, IEnumerable<string> known) {
-        string? nearest = null;
-        int least = Math.Max(1, wrong.Length / 3) + 1;
-        foreach (string name in known) {
-            if (Math.Abs(name.Length - wrong.Length) >= least) continue;
-            int steps = Steps(wrong, name);
-            if (steps < least) (nearest, least) = (name, steps);
-        }
-        return nearest == null ? "" : $": write \"{nearest}\"";
+        string bare = Bare(wrong);
+        var all = known.Distinct().Select(name => (Name: name, Bare: Bare(name))).ToList();
+        int most = Math.Max(1, bare.Length / 4);
+        var near = all.FindAll(one => Math.Abs(one.Bare.Length - bare.Length) <= most && Steps(bare, one.Bare) <= most);
+        if (near.Count > 0) return $": write \"{near.MinBy(one => (Steps(bare, one.Bare), Steps(wrong, one.Name))).Name}\"";
+        var words = Word().Matches(bare).Select(static w => w.Value).ToList();
+        var like = all.FindAll(one => words.Exists(w => one.Bare.Contains(w, StringComparison.OrdinalIgnoreCase))).OrderBy(one => Steps(bare, one.Bare)).Take(Few).Select(static one => one.Name).ToList();
+        return like.Count == 0 ? "" : $"; like it {(like.Count == 1 ? "is" : "are")} {string.Join(", ", like)}";
     }
+
+    /// <summary>The part of "ui/leaf.png#Left" or "town/house.mesh.json" that is a name.</summary>
+    static string Bare(string path) => path[(path.LastIndexOfAny(['/', '#']) + 1)..].Split('.')[0];
+
+    [GeneratedRegex("[A-Z]?[a-z]{3,}")]
+    private static partial Regex Word();
 
     // Letters to put in, take out, exchange or swap with the next one. Upper and lower case are the same.
     static int Steps(string from, string to) {

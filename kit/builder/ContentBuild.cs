@@ -123,9 +123,12 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
                 bool Fits(ImportedAsset a) => StoredType.FindClass(a.Kind, typeof(Asset)) is { } kind && type.IsAssignableFrom(kind);
                 if (byPath[reference.Text].Any(Fits) || builtIn[reference.Text].Any(Fits) || Asset.BuiltIn(reference.Text, type) != null) continue;
                 if (!isWhole && (!reference.Text.Contains('.') || File.Exists(Path.Combine(root, reference.Text.Split('#')[0])))) continue;
-                string found = byPath[reference.Text].FirstOrDefault() is { } other ? $"\"{reference.Text}\" gives {other.Kind}" : $"there is no \"{reference.Text}\"{Spelling.Hint(reference.Text, imported.SelectMany(static i => i.Assets).Where(Fits).Select(static a => a.Path))}";
+                string found = byPath[reference.Text].FirstOrDefault() is { } other ? $"\"{reference.Text}\" gives {other.Kind}" : $"there is no \"{reference.Text}\"{Spelling.Hint(reference.Text, imported.SelectMany(static i => i.Assets).Where(Fits).Select(a => BundleOf(a) == "builtin" ? NameIn(a) : a.Path).Concat(Asset.NamesOf(type)))}";
                 faults.Add(new(file.Path, reference.Line, $"expected a {type.Name}: {found}"));
             }
+        if (faults.Count > 0) return;
+        var materials = new MaterialCheck(shader => byPath[shader].Concat(builtIn[shader]).FirstOrDefault(static a => a.Kind == nameof(Shader)));
+        foreach (var asset in imported.SelectMany(static i => i.Assets)) if (asset.Kind == nameof(Material)) faults.AddRange(materials.Faults(asset));
     }
 
     // ---- bundles: one for each scene, and one for each folder below the root ----

@@ -75,8 +75,7 @@ if (load != null && shaders != null) {
     load.AllowActivation = false;
     shaders.Completed += () => load.AllowActivation = true;
 }
-if (load == null && wanted.Scene != null) {
-    Log.Error(SceneHints.Missing(name));
+if (load == null && wanted.Scene != null) {             // the log says so
     App.Stop();
     return 1;
 }

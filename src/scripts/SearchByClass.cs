@@ -59,7 +59,7 @@ static class AssetsByClass {
     public static Asset? Load(string name, Type type) {
         foreach (var bundle in Bundle.All) if (bundle.Load(name, type) is { } asset) return asset;
         var builtIn = Asset.BuiltIn(name, type);
-        if (builtIn == null) Log.Warning($"There is no {type.Name} \"{name}\"");
+        if (builtIn == null) Log.Warning($"There is no {type.Name} \"{name}\"{Spelling.Hint(name, Asset.NamesOf(type))}");
         return builtIn;
     }
 }

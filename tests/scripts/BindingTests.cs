@@ -134,7 +134,7 @@ public class BindingTests : EngineTest {
     [InlineData("HotFixManager.OnApplyHotFix(5)", "bad argument 1 of OnApplyHotFix: a text is needed, not a number")]
     [InlineData("Transform()", "test.lua:1: a script can't make a Transform")]
     [InlineData("Time.delta = 5", "test.lua:1: Time has no delta that can be set")]
-    [InlineData("Time.scal = 5", "test.lua:1: Time has no scal that can be set")]
+    [InlineData("Time.scal = 5", "test.lua:1: Time has no scal that can be set: write \"scale\"")]
     [InlineData("App.focusChanged:add(print('x'))", "test.lua:1: bad argument 1 of add: a function is needed, not nil")]
     [InlineData("SceneObject('a'):add(Button).clicked:add()", "test.lua:1: bad argument 1 of add: a function is needed, not nil")]
     [InlineData("TimerManager.Instance:AddTimer(print, 1)", "bad argument 3 of AddTimer: a number is needed, not nil; it takes (function callback, number delay, number repeatCount, boolean useRealTime)")]

@@ -18,7 +18,7 @@ public sealed class Shader : Asset {
     /// <summary>By the name after #shader, in open bundles and among the built-in ones.</summary>
     public static Shader? Find(string name) {
         var found = (Shader?)Bundle.LoadFromAny(name, typeof(Shader)) ?? BuiltIn<Shader>(name);
-        if (found == null && missing.Add(name)) Log.Warning($"There is no shader \"{name}\"");
+        if (found == null && missing.Add(name)) Log.Warning($"There is no shader \"{name}\"{Spelling.Hint(name, NamesOf(typeof(Shader)))}");
         return found;
     }
 

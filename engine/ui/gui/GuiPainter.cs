@@ -29,6 +29,7 @@ static class GuiPainter {
     public static void Forget() {
         Clear();
         values.Clear();
+        mesh.DestroyNow();
         mesh = null;
     }
 

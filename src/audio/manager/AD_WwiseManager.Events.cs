@@ -25,9 +25,19 @@ public sealed partial class AD_WwiseManager {
 
     // ---- posting ----
 
+    // Names that the banks don't have, told once each.
+    readonly HashSet<string> unknownEvents = [];
+
+    bool Knows(string? eventName, out uint id) {
+        id = 0;
+        if (eventName == null || WwiseDefine.dataRevEvents.TryGetValue(eventName, out id)) return eventName != null;
+        if (!WwiseDefine.IsEmpty && unknownEvents.Add(eventName)) Log.Warning($"No bank has the sound event \"{eventName}\"{Spelling.Hint(eventName, WwiseDefine.dataRevEvents.Keys)}");
+        return false;
+    }
+
     /// <summary>Gives the number of what plays or waits to play, or 0.</summary>
     public uint PostEvent(string? eventName, SceneObject? go = null, Action? callback = null) =>
-        eventName != null && WwiseDefine.dataRevEvents.TryGetValue(eventName, out uint id) ? PostEvent(id, go, callback) : 0;
+        Knows(eventName, out uint id) ? PostEvent(id, go, callback) : 0;
 
     /// <summary>The same; at a place without a scene object, when it is given one.</summary>
     public uint PostEvent(uint eventId, SceneObject? go = null, Action? callback = null, ulong sceneNodeID = 0) {

@@ -13,7 +13,7 @@ public sealed partial class AD_WwiseManager {
 
     /// <summary>Plays an event at a point. Gives its number, or 0.</summary>
     public uint Play3DSound(string? eventName, Vector3 position, Vector3? forward = null, Vector3? up = null, Action? callBack = null) =>
-        eventName != null && WwiseDefine.dataRevEvents.TryGetValue(eventName, out uint id) ? Play3DSound(id, position, forward, up, callBack) : 0;
+        Knows(eventName, out uint id) ? Play3DSound(id, position, forward, up, callBack) : 0;
 
     public uint Play3DSound(string? eventName, Vector3 position, Quaternion quaternion, Action? callBack = null) =>
         Play3DSound(eventName, position, Vector3.Transform(Vector3.UnitZ, quaternion), Vector3.Transform(Vector3.UnitY, quaternion), callBack);

@@ -29,7 +29,7 @@ public static class GS_Debug {
     public static string? m_kFilePath;
 
     static readonly LogFile file = new();
-    static readonly Lock s_kQueueLock = new();
+    static readonly Lock s_kQueueLock = new(), writing = new();
     static readonly AutoResetEvent ending = new(false);
     static List<LogFile.Entry> s_kLogQueue = [];
     static Thread? s_kLogThread;
@@ -146,13 +146,14 @@ public static class GS_Debug {
 
     /// <summary>Writes all waiting lines now.</summary>
     public static void WriteAllLog() {
-        List<LogFile.Entry> entries;
-        lock (s_kQueueLock) {
-            if (s_kLogQueue.Count == 0) return;
-            entries = s_kLogQueue;
-            s_kLogQueue = [];
+        lock (writing) {                                // also those that the other thread is about to write
+            List<LogFile.Entry> entries;
+            lock (s_kQueueLock) {
+                if (s_kLogQueue.Count == 0) return;
+                (entries, s_kLogQueue) = (s_kLogQueue, []);
+            }
+            Save(entries);
         }
-        Save(entries);
     }
 
     public static bool OpenFile() => File.Exists(m_kFilePath);
@@ -164,7 +165,10 @@ public static class GS_Debug {
 
     /// <summary>Deletes the log folder with all that is in it.</summary>
     public static void DeleteAllLogFiles() {
-        file.Delete(m_kDirPath);
+        lock (writing) {
+            lock (s_kQueueLock) s_kLogQueue = [];
+            file.Delete(m_kDirPath);
+        }
     }
 
     // Lines are in the file only, so there is nothing to clear or to search.
@@ -224,11 +228,8 @@ public static class GS_Debug {
     }
 
     static void WriteLines() {
-        var batch = new List<LogFile.Entry>();
         while (s_bRunning && s_kLogThread == Thread.CurrentThread) {
-            lock (s_kQueueLock) (batch, s_kLogQueue) = (s_kLogQueue, batch);
-            if (batch.Count > 0) Save(batch);
-            batch.Clear();
+            WriteAllLog();
             ending.WaitOne(16);
         }
     }

@@ -11,7 +11,7 @@ namespace Client.Net;
 
 /// <summary>The web services of a practice gate, for a game without an operator: the hosts that exist nowhere lead to them.</summary>
 public static class PracticeOrigins {
-    const int LimitMilliseconds = 1000;
+    const int ConnectLimit = 3000, AnswerLimit = 10_000;         // milliseconds: once it is reached, a busy machine may take its time
 
     static readonly string[] hosts = ["web1", "web2", "web3", "web4", "web5", "content", "api", "web", "login", "publisher"];
 
@@ -38,8 +38,8 @@ public static class PracticeOrigins {
         using var known = RSA.Create();
         known.ImportFromPem(publicKey);
         byte[] key = known.ExportSubjectPublicKeyInfo();
-        using var client = new TcpClient(place.AddressFamily) { ReceiveTimeout = LimitMilliseconds, SendTimeout = LimitMilliseconds };
-        using (var limit = new CancellationTokenSource(LimitMilliseconds))
+        using var client = new TcpClient(place.AddressFamily) { ReceiveTimeout = AnswerLimit, SendTimeout = AnswerLimit };
+        using (var limit = new CancellationTokenSource(ConnectLimit))
             try { client.ConnectAsync(place, limit.Token).AsTask().GetAwaiter().GetResult(); } catch (OperationCanceledException) { throw new TimeoutException("no answer"); }
         using var stream = new SslStream(client.GetStream(), false, (_, shown, _, _) => shown is X509Certificate2 one && one.PublicKey.ExportSubjectPublicKeyInfo().AsSpan().SequenceEqual(key));
         stream.AuthenticateAsClient("web1.bay.test");

@@ -15,8 +15,9 @@ public sealed unsafe partial class LuaEnv {
         lua_pushcclosure(State, &Quit, 0);
         lua_pushcclosure(State, &Search, 0);
         lua_pushcclosure(State, &Relieve, 0);
+        lua_pushcclosure(State, &Hint, 0);
         Scripts.Push.Text(State, RunsOn);
-        Keep("prelude.lua", 6, [Slot.Raise, Slot.Explain, Slot.Objects, Slot.Classes, Slot.Callbacks, Slot.Get, Slot.Set, Slot.Finish, Slot.Declare, Slot.Limit, Slot.Extend, Slot.Stop]);
+        Keep("prelude.lua", 7, [Slot.Raise, Slot.Explain, Slot.Objects, Slot.Classes, Slot.Callbacks, Slot.Get, Slot.Set, Slot.Finish, Slot.Declare, Slot.Limit, Slot.Extend, Slot.Stop]);
         Keep("values.lua", 0, [Slot.Vector2, Slot.Vector3, Slot.Vector4, Slot.Quaternion, Slot.X, Slot.Y, Slot.Z, Slot.W]);
         Declare();
     }
@@ -140,6 +141,15 @@ public sealed unsafe partial class LuaEnv {
         try {
             App.Quit((int)lua_tointegerx(state, 1, null));
             return 0;
+        } catch (Exception e) { return Raise(state, e); }
+    }
+
+    /// <summary>What may be meant by a name that none of the others is.</summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int Hint(nint state) {
+        try {
+            Scripts.Push.Text(state, Spelling.Hint(Read.Text(state, 1)!, Read.Text(state, 2)!.Split(' ')));
+            return 1;
         } catch (Exception e) { return Raise(state, e); }
     }
 

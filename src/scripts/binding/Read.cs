@@ -66,7 +66,7 @@ static unsafe class Read {
         if (lua_type(state, index) == Lua.Number) return Convert<T>(Integer(state, index));
         if (lua_type(state, index) != Lua.String) throw Wrong(state, index, Article(typeof(T)));
         string name = Text(state, index)!;
-        return System.Enum.TryParse(name, ignoreCase: true, out T value) ? value : throw new LuaArgumentException(index, $"{typeof(T).Name} has no \"{name}\"");
+        return System.Enum.TryParse(name, ignoreCase: true, out T value) ? value : throw new LuaArgumentException(index, $"{typeof(T).Name} has no \"{name}\"{Spelling.Hint(name, System.Enum.GetNames<T>())}");
     }
 
     static T Convert<T>(long value) where T : struct, Enum => Unsafe.SizeOf<T>() switch {
@@ -155,7 +155,7 @@ static unsafe class Read {
     public static Type Class(nint state, int index) {
         if (lua_type(state, index) == Lua.String) {
             string name = Text(state, index)!;
-            return ScriptTypes.Find(name) ?? throw new LuaArgumentException(index, $"there is no class \"{name}\"");
+            return ScriptTypes.Find(name) ?? throw new LuaArgumentException(index, $"there is no class \"{name}\"{Spelling.Hint(name, ScriptTypes.All.Select(static t => t.Name))}");
         }
         return ClassAt(state, index)?.Type ?? throw Wrong(state, index, "a class or its name");
     }

@@ -1,5 +1,5 @@
 -- Runs first in every new state and builds what the host needs of Lua itself.
-local open, log, quit, search, relieve, runs_on = ...
+local open, log, quit, search, relieve, hint, runs_on = ...
 
 -- ---- errors ----
 
@@ -48,6 +48,12 @@ local function adopt(to, from)
     end
 end
 
+local function refuse(class, key, get, set)
+    local known = {}
+    for name in next, set do known[#known + 1] = name end
+    error(("%s has no %s that can be set%s"):format(class, tostring(key), get[key] and "" or hint(tostring(key), table.concat(known, " "))), outside(3) or 0)
+end
+
 -- Makes a class usable once its members are in these tables. Gives the metatable of its objects.
 local function finish(class, get, set, static_get, static_set, new, name, base, collect)
     setmetatable(class, nil)
@@ -75,7 +81,7 @@ local function finish(class, get, set, static_get, static_set, new, name, base, 
         local setter = set[key]
         if setter then return setter(object, value) end
         if set_element then return set_element(object, key, value) end
-        error(("%s has no %s that can be set"):format(name, tostring(key)), outside(2) or 0)
+        refuse(name, key, get, set)
     end
     setmetatable(class, {
         __name = name,
@@ -86,7 +92,7 @@ local function finish(class, get, set, static_get, static_set, new, name, base, 
         __newindex = function(_, key, value)
             local setter = static_set[key]
             if setter then return setter(nil, value) end
-            if type(value) ~= "function" or static_get[key] then error(("%s has no %s that can be set"):format(name, tostring(key)), outside(2) or 0) end
+            if type(value) ~= "function" or static_get[key] then refuse(name, key, static_get, static_set) end
             rawset(class, key, value)                   -- scripts may add functions
         end,
         __call = new or function() error(("a script can't make a %s"):format(name), 2) end,

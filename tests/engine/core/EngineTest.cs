@@ -8,6 +8,7 @@ public abstract class EngineTest : IDisposable {
     protected EngineTest() : this(new AppOptions { Mode = AppMode.Headless }) { }
 
     protected EngineTest(AppOptions options) {
+        App.Stop();                                     // a test whose constructor failed was never disposed
         App.Start(options with { PersistentFolder = options.PersistentFolder ?? TemporaryFolder });
         Log.Written += (text, _, kind) => { if (kind is LogKind.Error or LogKind.Exception or LogKind.Assert) Errors.Add(text); };
     }

@@ -37,6 +37,11 @@ public sealed class FrameTests : EngineTest {
 
     public FrameTests() => context = SynchronizationContext.Current!;
 
+    sealed class Owner : Component {
+        public readonly Engine.Graphics.Mesh Thing = new();
+        protected override void OnDestroyed() => Thing.Destroy();
+    }
+
     sealed class Thrower : Component { protected override void OnUpdate() => throw new InvalidOperationException("on purpose"); }
 
     [Fact]
@@ -198,9 +203,10 @@ public sealed class FrameTests : EngineTest {
     public void Whoever_stops_the_program_from_inside_sees_the_frame_through() {
         FrameLoop.Add(FrameStage.Update, App.Stop);
         var counter = new SceneObject().Add<Counter>();
+        var thing = new SceneObject().Add<Owner>().Thing;
         App.Quitting += App.Stop;
         App.RunFrames(3);
-        Assert.Equal((false, false), (App.IsStarted, counter.Alive()));
+        Assert.Equal((false, false, false), (App.IsStarted, counter.Alive(), thing.Alive()));
         Assert.Equal(["start", "update", "late"], counter.Seen);
     }
 

@@ -106,6 +106,8 @@ public sealed class ContentBuildTests : IDisposable {
     [InlineData("a.scene.json", "{ \"object\": [] }", 1, "expected { \"objects\"")]
     [InlineData("a.json", "{ \"type\":\n \"Nothing\" }", 2, "no asset class \"Nothing\"")]
     [InlineData("a.json", "{ \"type\": \"Material\",\n \"quue\": 1 }", 2, "Material has no \"quue\"")]
+    [InlineData("a.json", "{ \"type\": \"Material\",\n \"shader\": \"Standrd\" }", 2, "expected a Shader: there is no \"Standrd\": write \"Standard\"")]
+    [InlineData("a.json", "{ \"type\": \"Material\", \"shader\": \"Standard\",\n \"colours\": { \"_Colr\": \"#FFF\" } }", 2, "the shader \"Standard\" has no \"_Colr\": write \"_Color\"")]
     [InlineData("a.json", "{ \"type\": \"Material\",\n \"queue\": 1 ", 1, "never closed")]
     [InlineData("a.mesh.json", "{ \"shapes\": [\n { \"shape\": \"Blob\" } ] }", 2, "expected Box")]
     [InlineData("a.glsl", "#shader A\n#qeue 4\n", 2, "")]

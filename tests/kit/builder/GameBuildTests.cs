@@ -61,7 +61,7 @@ public sealed class GameBuildTests : ResourceTest {
     public void A_level_is_read_as_it_was_written() {
         Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box", "size": [2, 4, 2], "position": [0, 2, 0] } ] }""");
         Put("town/sign.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
-        Put("town/wood.json", """{ "type": "Material", "shader": "Standard", "colours": { "_Color": "#FF0000" }, "numbers": { "_Smooth": 0.5 } }""");
+        Put("town/wood.json", """{ "type": "Material", "shader": "Standard", "colours": { "_Color": "#FF0000" }, "numbers": { "_Gloss": 0.5 } }""");
         Put("game/a/Lamp.object.json", """{ "name": "Lamp" }""");
         // A cliff in the middle.
         Put("game/levels/hills.png", Engine.Graphics.Png.Write([.. Enumerable.Range(0, 33 * 33).SelectMany(static i => new byte[] { (byte)(i % 33 < 16 ? 0 : 255), 0, 0, 255 })], 33, 33));

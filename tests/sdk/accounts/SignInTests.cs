@@ -32,7 +32,8 @@ public sealed class SignInTests : AccountsTest {
         Assert.Equal(2, ZkSDKLogin.LocalAccountCount());
 
         Assert.DoesNotContain(LogLines, line => line.Contains(token) || line.Contains("lantern"));
-        foreach (string file in Directory.GetFiles(TemporaryFolder, "*", SearchOption.AllDirectories).Where(static f => !f.Contains("secrets"))) Assert.DoesNotContain(token, Encoding.Latin1.GetString(File.ReadAllBytes(file)));
+        foreach (string file in Directory.GetFiles(TemporaryFolder, "*", SearchOption.AllDirectories).Where(static f => !f.Contains("secrets")))
+            try { Assert.DoesNotContain(token, Encoding.Latin1.GetString(File.ReadAllBytes(file))); } catch (FileNotFoundException) { }       // a database that is closed at this moment takes its log away
     }
 
     [Theory]
