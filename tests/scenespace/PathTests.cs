@@ -132,9 +132,7 @@ public class PathTests {
         List<SpacePosition> path = [];
         bool Find() => space._findPath(null, At(0, 1), At(4, 1), null, path, 1000, 20000, false, false);
         Assert.True(Find());
-        long before = GC.GetAllocatedBytesForCurrentThread();
-        Find();
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Assert.Equal(0, LeastAllocated(() => Find()));
     }
 
     [Fact]

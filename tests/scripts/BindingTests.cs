@@ -345,11 +345,11 @@ public class BindingTests : EngineTest {
     public void Calls_allocate_nothing() {
         env.Global.Set("object", new SceneObject("box"));
         var there = First<LuaFunction>("local o = object return function(a, b) o.transform.siblingIndex = 0 o.layer = 3 return a + b end");
-        for (int i = 0; i < 200; i++) there.Ask<float, float, float>(1, 2);
-        long before = GC.GetAllocatedBytesForCurrentThread();
         float sum = 0;
-        for (int i = 0; i < 10_000; i++) sum += there.Ask<float, float, float>(1, 2);
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Assert.Equal(0, LeastAllocated(() => {
+            sum = 0;
+            for (int i = 0; i < 10_000; i++) sum += there.Ask<float, float, float>(1, 2);
+        }));
         Assert.Equal(30_000, sum);
     }
 }

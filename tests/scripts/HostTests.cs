@@ -210,9 +210,7 @@ public class HostTests : EngineTest {
             updater.FinalUpdate();
         }
         for (int i = 0; i < 100; i++) Frame();
-        long before = GC.GetAllocatedBytesForCurrentThread();
-        for (int i = 0; i < 10_000; i++) Frame();
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Assert.Equal(0, LeastAllocated(() => { for (int i = 0; i < 10_000; i++) Frame(); }));
         Assert.True((double)Run("return sum")[0]! > 10_000);
 
         Run("function Update() error('every frame') end function FinalUpdate() finals = (finals or 0) + 1 end");
@@ -302,10 +300,7 @@ public class HostTests : EngineTest {
         Assert.Equal(new Vector3(1, 2, 3), box.Transform.Position);
         Run("function Update() for i = 1, 100 do SetTransformPositionNOGC(child, i, 0, 0) GetTransformPositionNOGC(child) end end");
         var updater = manager.InitLuaUpdater()!;
-        for (int i = 0; i < 50; i++) updater.Update();
-        long before = GC.GetAllocatedBytesForCurrentThread();
-        for (int i = 0; i < 100; i++) updater.Update();
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Assert.Equal(0, LeastAllocated(() => { for (int i = 0; i < 100; i++) updater.Update(); }));
     }
 
     [Fact]

@@ -20,17 +20,6 @@ public abstract class EngineTest : IDisposable {
         Assert.Empty(Errors);
     }
 
-    /// <summary>Managed bytes of a call in its best round: a pool may still grow in the first ones.</summary>
-    protected static long LeastAllocated(Action work) {
-        long least = long.MaxValue;
-        for (int round = 0; round < 5 && least > 0; round++) {
-            long before = GC.GetAllocatedBytesForCurrentThread();
-            work();
-            least = Math.Min(least, GC.GetAllocatedBytesForCurrentThread() - before);
-        }
-        return least;
-    }
-
     /// <summary>The one error that was logged, which is then forgotten.</summary>
     protected string TakeError() {
         string error = Assert.Single(Errors);

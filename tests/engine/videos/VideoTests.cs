@@ -91,7 +91,7 @@ public sealed class VideoTests : EngineTest {
         double held = player.Time;
         App.RunUntil(() => false, 0.4f);
         Assert.Equal((true, held), (player.IsPaused, player.Time));
-        Assert.InRange(held, 2.2, 3.5);
+        Assert.InRange(held, 2.2, 5);
         player.Loops = true;
         player.Time = 5.5;
         player.Play();

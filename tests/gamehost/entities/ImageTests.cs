@@ -79,18 +79,17 @@ public sealed class ImageTests : IDisposable {
     [Fact]
     public void AChangeThatIsSeenAllocatesNothing() {
         var walker = _town.CreateEntity<Walker>("Walker");
-        long Allocated() {
-            long before = GC.GetAllocatedBytesForCurrentThread();
+        int changes = 0;
+        Assert.Equal(0, LeastAllocated(() => {
+            changes = -walker.Changes;
             for (int i = 1; i <= 100; i++) {
                 walker.Steps += 1;
                 walker.Name = i % 2 == 0 ? "anna" : "berta";
                 walker.Counts["steps"] = i;
             }
-            return GC.GetAllocatedBytesForCurrentThread() - before;
-        }
-        Allocated();
-        Assert.Equal(0, Allocated());
-        Assert.Equal(600, walker.Changes);
+            changes += walker.Changes;
+        }));
+        Assert.Equal(300, changes);
     }
 
     [Fact]

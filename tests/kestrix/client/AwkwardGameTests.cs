@@ -176,7 +176,8 @@ public sealed class AwkwardGameTests : IDisposable {
         RpcStatus? status = null;
         client.CallService("EchoService", "say", [5], (answer, _) => status = answer, new RequestOptions { Timeout = TimeSpan.FromMilliseconds(200) });
         for (uint i = 0; i < 50; i++) client.SendMsg(7, default);
-        Thread.Sleep(400);
+        Assert.True(SpinWait.SpinUntil(() => IOManager.Instance.PendingCallCount > 50, 10_000));
+        Thread.Sleep(250);
         _run.Until(() => status != null);
         Assert.Equal(RpcStatus.SUCCESS, status);
         client.CallService("NoService", "say", [5], (answer, _) => status = answer, new RequestOptions { Timeout = TimeSpan.MaxValue });

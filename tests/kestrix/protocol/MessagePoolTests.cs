@@ -116,10 +116,9 @@ public class MessagePoolTests {
             written.WriteTo(frame.AsSpan(0, written.CalculateSize()));
             message.ReturnPool();
         }
-        for (int i = 0; i < 100; i++) Send();
-        long before = GC.GetAllocatedBytesForCurrentThread();
-        for (int i = 0; i < 1000; i++) Send();
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Assert.Equal(0, LeastAllocated(() => {
+            for (int i = 0; i < 1000; i++) Send();
+        }));
     }
 
     [Fact]

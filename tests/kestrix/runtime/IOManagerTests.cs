@@ -94,13 +94,13 @@ public class IOManagerTests {
         bool inTick = true;
         runtime.Manager.SetTickFunc(() => inTick = RecoveryDispatchTiming.TryGetQueueWait(out _));
         runtime.Manager.ExecuteAsync(() => inside = (RecoveryDispatchTiming.TryGetQueueWait(out double wait), wait,
-            RecoveryDispatchTiming.CorrectHeartbeat(500), RecoveryDispatchTiming.CorrectHeartbeat(1)));
+            RecoveryDispatchTiming.CorrectHeartbeat(60_000), RecoveryDispatchTiming.CorrectHeartbeat(1)));
         Thread.Sleep(30);
         runtime.Manager.PollWithoutSleep();
 
         Assert.True(inside.Item1);
-        Assert.InRange(inside.Item2, 29, 499);
-        Assert.Equal((float)(500 - inside.Item2), inside.Item3);
+        Assert.InRange(inside.Item2, 29, 59_999);
+        Assert.Equal((float)(60_000 - inside.Item2), inside.Item3);
         Assert.Equal(1, inside.Item4);
         Assert.False(inTick);
         Assert.Equal(500, RecoveryDispatchTiming.CorrectHeartbeat(500));

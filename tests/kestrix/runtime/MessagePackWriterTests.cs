@@ -50,10 +50,9 @@ public class MessagePackWriterTests {
 
     [Fact]
     public void Small_values_allocate_nothing() {
-        Write();
-        long before = GC.GetAllocatedBytesForCurrentThread();
-        for (int i = 0; i < 1000; i++) Write();
-        Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
+        Assert.Equal(0, LeastAllocated(() => {
+            for (int i = 0; i < 1000; i++) Write();
+        }));
 
         static void Write() {
             MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();

@@ -430,9 +430,7 @@ public sealed class LoadingTests : ResourceTest {
             Assert.Equal(25, order.Count);              // nobody waits longer than ten frames
         } finally { AssetLoaderConfig.LoadAssetBundleBudget = budget; }
         Run(5);
-        long before = GC.GetAllocatedBytesForCurrentThread();
-        for (int i = 0; i < 100; i++) Resources.Update(0.001f);
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Assert.Equal(0, LeastAllocated(static () => { for (int i = 0; i < 100; i++) Resources.Update(0.001f); }));
     }
 
     [Fact]

@@ -32,10 +32,10 @@ public sealed class ProbeTests : EngineTest {
         listener.Start();
         int port = ((IPEndPoint)listener.LocalEndpoint).Port, told = 0;
         var manager = NetworkProbeManager.Instance;
-        var open = Done(manager.TcpPingAsync("127.0.0.1", port, 3, interval: 0, progress: p => told += p.current));
+        var open = Done(manager.TcpPingAsync("127.0.0.1", port, 3, 10_000, 0, progress: p => told += p.current));
         Assert.Equal((true, 3, 0, 6), (open.is_success, open.success_count, open.lost_count, told));
         listener.Stop();
-        var closed = Done(manager.TcpPingAsync("127.0.0.1", port, 2, interval: 0));
+        var closed = Done(manager.TcpPingAsync("127.0.0.1", port, 2, 10_000, 0));
         Assert.Equal((false, 1f, "connection refused"), (closed.is_success, closed.lost_rate, closed.replies[1].error_message));
         Assert.Equal("port error: need 1-65535", Done(manager.TcpPingAsync("127.0.0.1", 0)).error_message);
         Assert.Equal("timeout must 100-30000 ms", Done(manager.PingAsync("127.0.0.1", timeout: 50)).error_message);

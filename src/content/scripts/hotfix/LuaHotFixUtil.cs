@@ -40,6 +40,6 @@ public static class LuaHotFixUtil {
     /// <summary>The same for the files of the folder "LuaHotFix" beside the program.</summary>
     public static void ReadLocalHotFix() {
         string folder = Path.Combine(Folders.Program, "LuaHotFix");
-        if (Directory.Exists(folder)) foreach (string file in Directory.GetFiles(folder)) OnDownloadFix(file);
+        if (Directory.Exists(folder)) foreach (string file in Directory.GetFiles(folder).Order(StringComparer.Ordinal)) OnDownloadFix(file);
     }
 }
