@@ -47,14 +47,14 @@ local function rise(from, yaw, pitch, away)
     return best
 end
 
--- Shows a point from this direction, from as far as there is room. In at once, out slowly.
+-- Shows a point from this direction, from as far as there is room. In fast, out slowly.
 local function stand(delta, x, y, z, yaw, pitch, away)
     local view, round = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw)
     shownAside = shownAside + (eye.aside - shownAside) * math.min(1, delta * 8)
     local from = Vector3(x + shownAside * math.cos(round), y, z - shownAside * math.sin(round))
     lift = lift + (rise(from, yaw, pitch, away) - lift) * math.min(1, delta * 5)
     local free = roomBehind(from, yaw, pitch + lift, away, lift > 1)
-    shownAway = free < shownAway and free or shownAway + (free - shownAway) * math.min(1, delta * 4)
+    shownAway = shownAway + (free - shownAway) * math.min(1, delta * (free < shownAway and 12 or 4))
 
     -- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead.
     local past = math.min(1, lift / 40)

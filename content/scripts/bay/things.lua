@@ -16,7 +16,7 @@ end
 local function isInReach(thing) return away(thing) < thing.reach ^ 2 end
 
 local function door(object, number)
-    local door = { name = "door " .. number, transform = object.transform, x = 0.5, z = -0.3, height = 1.5, reach = 2.1, isInReach = isInReach, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
+    local door = { name = "door " .. number, transform = object.transform, x = 0.5, z = -0.3, height = 2.1, reach = 2.1, isInReach = isInReach, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
     function door:says() return self.wants == 0 and "open" or "close" end
     function door:use()
         self.wants = 1 - self.wants
