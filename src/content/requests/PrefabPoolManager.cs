@@ -56,8 +56,10 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         }
         instance.Transform.SetParent(null, false);
         instance.Scene = Scene.Active;                  // like a new one
-        instance.Active = NewResourceManager.Instance.GetHandle(handleId) is { DefaultActiveValue: true };
-        if (callback == null) return;
+        if (callback == null) {
+            instance.Active = NewResourceManager.Instance.GetHandle(handleId) is { DefaultActiveValue: true };
+            return;
+        }
         var task = HObjectPool<DelayedCallbackTask>.Pop();
         (task.SceneNode, task.AssetHash, task.Callback, task.HandleId, task.PrefabType) = (instance, key, callback, handleId, prefabType);
         _delayedCallbacks.Add(task);
@@ -129,7 +131,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
                     if (task.SceneNode.Stays()) {
                         handle.BindAsset(AssetLoader.Instance.GetAssetElementByHash(task.AssetHash));
                         handle.BindSceneNodeInstance(task.SceneNode, task.PrefabType);
-                        if (task.SceneNode.Active != handle.DefaultActiveValue) task.SceneNode.Active = handle.DefaultActiveValue;      // it may have been set since
+                        task.SceneNode.Active = handle.DefaultActiveValue;           // not before: it would be seen for a picture where it was last
                         task.Callback?.Invoke(task.HandleId, task.AssetHash, task.SceneNode);
                     } else {                            // somebody has destroyed it meanwhile: another one takes its place
                         TryGetInstanceFromPool(handle.AssetName, task.PrefabType, handle.Priority, task.HandleId, task.Callback);

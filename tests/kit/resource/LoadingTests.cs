@@ -355,6 +355,25 @@ public sealed class LoadingTests : ResourceTest {
     }
 
     [Fact]
+    public void An_idle_copy_wakes_as_it_is_handed_out_if_at_all() {
+        Put("game/harbour/candle.object.json", $$"""{ "components": [ { "type": "{{nameof(Candle)}}" } ] }""");
+        Start();
+        Load("candle.prefab").Dispose();
+        int lit = 0, before = 0;
+        Candle.Lit = () => lit++;
+        var awake = Resources.AsyncLoadAsset("candle.prefab", _ => before = lit);
+        Assert.Equal(0, lit);
+        Run(1);
+        Assert.Equal((1, 1), (lit, before));
+        awake.Dispose();
+        var asleep = Resources.AsyncLoadAsset("candle.prefab");
+        asleep.DefaultActiveValue = false;
+        Run(2);
+        Candle.Lit = null;
+        Assert.Equal((1, false), (lit, asleep.SceneNodeInstance!.Active));
+    }
+
+    [Fact]
     public void Copies_that_ask_and_give_back_as_they_come_and_go_leave_nothing_behind() {
         Put("game/harbour/candle.object.json", $$"""{ "components": [ { "type": "{{nameof(Candle)}}" } ] }""");
         Start();
