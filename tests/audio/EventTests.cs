@@ -41,6 +41,17 @@ public sealed class EventTests : AudioTest {
     }
 
     [Fact]
+    public void A_name_that_no_bank_has_is_told_once() {
+        Begin();
+        var told = new List<string>();
+        void Note(string text, string stack, LogKind kind) { if (kind == LogKind.Warning) told.Add(text); }
+        Log.Written += Note;
+        for (int i = 0; i < 2; i++) Assert.Equal(0u, AudioManager.PostEvent2D("Bel"));
+        Log.Written -= Note;
+        Assert.Equal(["No bank has the sound event \"Bel\": write \"Bell\""], told);
+    }
+
+    [Fact]
     public void Whatever_begins_before_the_first_bank_is_held_and_no_more_than_20() {
         HeldBack = "Init.bnk";
         Begin();

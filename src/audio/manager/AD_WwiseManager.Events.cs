@@ -31,7 +31,9 @@ public sealed partial class AD_WwiseManager {
     bool Knows(string? eventName, out uint id) {
         id = 0;
         if (eventName == null || WwiseDefine.dataRevEvents.TryGetValue(eventName, out id)) return eventName != null;
-        if (!WwiseDefine.IsEmpty && unknownEvents.Add(eventName)) Log.Warning($"No bank has the sound event \"{eventName}\"{Spelling.Hint(eventName, WwiseDefine.dataRevEvents.Keys)}");
+        bool isEarly = WwiseDefine.IsEmpty && platform == null;
+        if ((isEarly || !WwiseDefine.IsEmpty) && unknownEvents.Add(eventName))
+            Log.Warning(isEarly ? $"\"{eventName}\" isn't heard: the game's sounds aren't there yet. A scene of its own needs a GameSound, and a moment" : $"No bank has the sound event \"{eventName}\"{Spelling.Hint(eventName, WwiseDefine.dataRevEvents.Keys)}");
         return false;
     }
 
