@@ -170,7 +170,8 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
     public void DisposeHandle(long handleId) => DisposeHandle(GetHandle(handleId));
 
     public void DisposeHandle(ResHandle? handle) {
-        if (handle == null || handle.HandleId == 0) return;
+        if (handle == null || handle.HandleId == 0 || handle.IsLeaving) return;
+        handle.IsLeaving = true;
         if (handle.Type == HandleType.Scene) SceneLoadManager.Instance.RequestUnloadScene(handle.HandleId);
         else if (handle.Type == HandleType.Prefab) PrefabPoolManager.Instance.RecycleSceneNode(handle.HandleId);
         else handle.Element?.Dispose();
@@ -184,7 +185,6 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     public void ClearAllHandles() {
         foreach (var handle in _handleMap.Values.ToArray()) DisposeHandle(handle);
-        _handleMap.Clear();
     }
 
     public void LogHandleInfo(string prefix) {

@@ -210,6 +210,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
     }
 
     void Keep(PrefabType type, ulong key, SceneObject? instance) {
+        if (instance.Stays()) instance.Active = false;              // as it goes it may do anything, also to the pools
         if (!instance.Stays()) {
             ReleaseTemplate(key);
             return;
@@ -222,7 +223,6 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         }
         var info = HObjectPool<PooledObjectInfo>.Pop();
         (info.SceneNode, info.AssetHash, info.RecycleTime) = (instance, key, Time.Game);
-        instance.Active = false;
         instance.Transform.SetParent(_poolRoot, false);
         idle.Add(info);
     }

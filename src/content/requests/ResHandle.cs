@@ -26,6 +26,8 @@ public sealed class ResHandle : IDisposable {
 
     /// <summary>What brought the scene, of a request for one.</summary>
     internal SceneLoad? SceneLoad;
+    /// <summary>It is being disposed: what goes with it may try that, too.</summary>
+    internal bool IsLeaving;
     object? TypeObject;                                 // the component that was asked for first
 
     public bool IsDone => Element is { IsDone: true };

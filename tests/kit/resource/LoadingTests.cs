@@ -335,8 +335,9 @@ public sealed class LoadingTests : ResourceTest {
     }
 
     public sealed class Candle : Component {
-        public static Action? Lit;
+        public static Action? Lit, Out;
         protected override void OnEnabled() => Lit?.Invoke();
+        protected override void OnDisabled() => Out?.Invoke();
     }
 
     [Fact]
@@ -351,6 +352,50 @@ public sealed class LoadingTests : ResourceTest {
         PrefabPoolManager.Instance.ClearAllPools();
         Run(150);
         Assert.Empty(AssetLoader.Instance.Elements);
+    }
+
+    [Fact]
+    public void Copies_that_ask_and_give_back_as_they_come_and_go_leave_nothing_behind() {
+        Put("game/harbour/candle.object.json", $$"""{ "components": [ { "type": "{{nameof(Candle)}}" } ] }""");
+        Start();
+        for (int seed = 0; seed < 200; seed++) {
+            var random = new Random(seed);
+            var live = new List<ResHandle>();
+            int depth = 0, waiting = 0;
+            void Ask() {
+                waiting++;
+                bool isOver = false;
+                var handle = Resources.AsyncLoadAsset("candle.prefab", _ => { waiting--; isOver = true; Meddle(); });
+                if (handle.HandleId != 0) live.Add(handle); else if (!isOver) waiting--;
+            }
+            void Drop(ResHandle handle) {
+                live.Remove(handle);
+                if (handle.Callback != null) waiting--;
+                handle.Dispose();
+            }
+            void Meddle() {
+                if (depth > 3 || random.Next(3) > 0) return;
+                depth++;
+                Act(random.Next(11));
+                depth--;
+            }
+            void Act(int what) {
+                if (what < 4) Ask();
+                else if (what < 8) { if (live.Count > 0) Drop(live[random.Next(live.Count)]); }
+                else if (what == 8) PrefabPoolManager.Instance.ClearAllPools();
+                else if (what == 9) { waiting -= live.Count(static handle => handle.Callback != null); live.Clear(); Resources.ClearAllHandles(); }
+                else if (depth == 0) Run(1);
+            }
+            Candle.Lit = Candle.Out = Meddle;
+            for (int i = 0; i < 25; i++) Act(random.Next(14) is var what && what > 10 ? 10 : what);
+            Candle.Lit = Candle.Out = null;
+            Run(6);
+            while (live.Count > 0) Drop(live[0]);
+            PrefabPoolManager.Instance.ClearAllPools();
+            Run(2);
+            Assert.Equal((seed, 0, 0, 0, 0), (seed, waiting, Resources.GetActiveHandleCount(), Scene.FindAll<Candle>(true).Count, AssetLoader.Instance.Elements.Sum(static element => element.Refs)));
+        }
+        Assert.Empty(Complaints);
     }
 
     [Theory, InlineData(1), InlineData(2)]
