@@ -173,8 +173,9 @@ function Update(delta)
     plates.update(delta)
     signs.update()
     far.update(delta)
-    local from = Camera.main.transform.position
-    feast.update(delta, from.x, from.z, hero)
+    local view = Camera.main.transform
+    local seen = view.position + view.forward * 4       -- whoever stands behind the camera needs no body
+    feast.update(delta, seen.x, seen.z, hero)
     gulls.update(delta, time)
     alive.update(delta, time)
     firefly.update(delta, time)

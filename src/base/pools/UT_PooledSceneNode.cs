@@ -107,8 +107,8 @@ public class UT_PooledSceneNode {
     }
 
     public virtual void OnRecycle() {
+        OnRecycleResetData();                           // first: it may try to come back once more as it goes
         if (m_go.Alive() && m_go.Active) m_go.Active = false;
-        OnRecycleResetData();
     }
 
     /// <summary>Marks the record idle from now on, without touching the object.</summary>

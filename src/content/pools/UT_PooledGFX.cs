@@ -33,8 +33,8 @@ public class UT_PooledGFX : UT_PooledSceneNode {
             base.OnRecycle();
             return;
         }
-        m_poolObject.OnReleaseToPool();
         OnRecycleResetData();
+        m_poolObject.OnReleaseToPool();
     }
 
     /// <summary>Stays where it is to the eye.</summary>

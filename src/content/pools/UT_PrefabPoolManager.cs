@@ -177,7 +177,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         int names = m_kPooledSNKeyList.Count, quota = Math.Max(names / 7, MinPoolTypeCheckCount), released = 0;
         if (names == 0) return;
         if (m_poolCheckIndex >= names) m_poolCheckIndex = 0;
-        for (; m_poolCheckIndex < names && quota > 0 && released < MaxPerFrameRelease; m_poolCheckIndex++) {
+        for (; m_poolCheckIndex < m_kPooledSNKeyList.Count && quota > 0 && released < MaxPerFrameRelease; m_poolCheckIndex++) {
             string name = m_kPooledSNKeyList[m_poolCheckIndex];
             var idle = m_kPooledSceneNodeMap[name];
             if (idle.Count == 0) continue;
@@ -196,6 +196,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         if (m_poolCheckIndex >= names) m_poolCheckIndex = 0;
         if (waitRemoveArray.Count == 0) return;
         foreach (string name in waitRemoveArray) {
+            if (m_kPooledSceneNodeMap.GetValueOrDefault(name) is not { Count: 0 }) continue;         // what went has given others back
             m_kPooledSceneNodeMap.Remove(name);
             m_kPooledSNKeyList.Remove(name);
         }
@@ -217,12 +218,13 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
             return;
         }
         if (!node.m_inUse) return;
+        node.OnRecycle();
+        if (m_kAllSceneNodes.GetValueOrDefault(id) != node) return;        // it has let go of itself on the way
+        node.ReParentToPool();
         if (!m_kPooledSceneNodeMap.TryGetValue(node.m_resName!, out var idle)) {
             m_kPooledSceneNodeMap.Add(node.m_resName!, idle = new());
             m_kPooledSNKeyList.Add(node.m_resName!);
         }
-        node.OnRecycle();
-        node.ReParentToPool();
         idle.Enqueue(id);
     }
 
@@ -236,7 +238,8 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
 
     /// <summary>Lets go of all idle copies.</summary>
     public void ClearPoolSceneNode(bool clearAll) {
-        foreach (var idle in m_kPooledSceneNodeMap.Values) while (idle.TryDequeue(out long id)) DestroySceneNodeById(id);
+        // What goes may give others back.
+        while (m_kPooledSceneNodeMap.Values.FirstOrDefault(static idle => idle.Count > 0) is { } idle) DestroySceneNodeById(idle.Dequeue());
         if (!clearAll) return;
         m_kPooledSceneNodeMap.Clear();
         m_kPooledSNKeyList.Clear();

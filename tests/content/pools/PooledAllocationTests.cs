@@ -13,6 +13,7 @@ public sealed class PooledAllocationTests : Engine.Tests.EngineTest {
     sealed class Shelf : IResourceLoad {
         public readonly Dictionary<long, SceneObject> Objects = [];
         public readonly List<(long Id, string Name, Action<long> Call)> Asked = [];
+        public Func<string, SceneObject> Make = static name => new(name);
         long last;
 
         public long PoolLoadUObjectAsync(string assetName, Action<long>? callBack, bool defaultActiveValue) {
@@ -23,7 +24,7 @@ public sealed class PooledAllocationTests : Engine.Tests.EngineTest {
 
         public void Deliver(bool empty = false) {
             foreach (var (id, name, call) in Asked.ToArray()) {
-                if (!empty) Objects[id] = new SceneObject(name);
+                if (!empty) Objects[id] = Make(name);
                 call(id);
             }
             Asked.Clear();
@@ -122,6 +123,58 @@ public sealed class PooledAllocationTests : Engine.Tests.EngineTest {
         Assert.Equal(next, pool.AllocAsyncToID(Kind.PT_GFX, "spark", got.Add));
         pool.UpdateLogic();
         Assert.Equal([next], got);
+    }
+
+    sealed class Imp : Component {
+        public static Action? Act;
+        protected override void OnEnabled() => Act?.Invoke();
+        protected override void OnDisabled() => Act?.Invoke();
+    }
+
+    [Fact]
+    public void Copies_that_ask_and_give_back_as_they_come_and_go_are_neither_lost_nor_given_out_twice() {
+        shelf.Make = static name => new SceneObject(name).Add<Imp>().SceneObject;
+        for (int seed = 0; seed < 300; seed++) {
+            var random = new Random(seed);
+            var used = new List<long>();
+            int depth = 0;
+            long leaving = 0;
+            void Meddle() {
+                if (depth > 3 || random.Next(3) > 0) return;
+                depth++;
+                Act(random.Next(12));
+                depth--;
+            }
+            void Act(int what) {
+                if (what < 5) pool.AllocAsyncToID(Kind.PT_MODEL, what % 2 == 0 ? "imp" : "elf", id => {
+                    Assert.False(used.Contains(id), $"Sequence {seed} gives {id} out twice");
+                    used.Add(id);
+                    Meddle();
+                });
+                else if (what < 9) {
+                    if (used.Count == 0) return;
+                    used.Remove(leaving = used[random.Next(used.Count)]);
+                    pool.DeallocByID(Kind.PT_MODEL, leaving, what == 8);
+                } else if (what == 9) pool.ClearPoolSceneNode(depth == 0);
+                else if (what == 10) pool.DestroyPooledSceneNodeList("imp");
+                else if (depth > 0 && !used.Contains(leaving)) pool.DeallocByID(Kind.PT_MODEL, leaving, false);      // once more, by itself
+                else if (depth == 0) Frame();
+            }
+            void Frame() {
+                shelf.Deliver();
+                pool.UpdateLogic();
+                App.RunFrames(1);
+            }
+            Imp.Act = Meddle;
+            for (int i = 0; i < 40; i++) Act(random.Next(16) is var what && what > 11 ? 11 : what);
+            Imp.Act = null;
+            for (int i = 0; i < 30; i++) Frame();
+            foreach (long id in used) pool.DeallocByID(Kind.PT_MODEL, id, false);
+            pool.ClearPoolSceneNode(true);
+            Assert.Equal((seed, 0, (0, 0)), (seed, shelf.Objects.Count, pool.Counts));
+            Errors.RemoveAll(static error => error.Contains("can not find pooled sceneNode"));
+            Assert.Empty(Errors);
+        }
     }
 
     [Fact]
