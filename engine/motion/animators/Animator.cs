@@ -24,7 +24,10 @@ public partial class Animator : Component {
     // ---- playing ----
 
     /// <summary>Plays a state on every layer that has it, from a moment of its clip (0 to 1). It comes in over some seconds.</summary>
-    public void Play(string state, float at = 0, float fade = 0) => Play(IdOf(state), -1, at, fade);
+    public void Play(string state, float at = 0, float fade = 0) {
+        if (Controller.Alive()) Controller.Expect(state, this);
+        Play(IdOf(state), -1, at, fade);
+    }
 
     /// <summary>Plays a state by its id on one layer; -1 means every layer that has it. Unknown states are ignored.</summary>
     public void Play(int state, int layer = -1, float at = 0, float fade = 0) {

@@ -64,6 +64,15 @@ public sealed partial class MotionController : Asset {
         return false;
     }
 
+    /// <summary>Tells once when there is no such state.</summary>
+    internal void Expect(string state, Animator by) {
+        if (FindAny(Animator.IdOf(state)) != null || !(missing ??= []).Add(state)) return;
+        var names = new List<string>();
+        for (var from = this; from != null; from = from.Basis) names.AddRange(from.States.Select(static s => s.Name));
+        Log.Warning($"\"{Name}\" has no state \"{state}\"{Spelling.Hint(state, names)}", by);
+    }
+    HashSet<string>? missing;
+
     MotionState? FindAny(int id) {
         foreach (var s in States) if (s.Id == id) return s;
         return Basis?.FindAny(id);

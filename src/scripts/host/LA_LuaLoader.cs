@@ -13,7 +13,7 @@ public class LA_LuaLoader {
     public static UnmanagedDataView Lua_loader(ref string name) {
         var view = ScriptSource.LoadLuaFromFile(name);
         if (!view.IsNull()) return view;
-        Log.Error("Can't Load Lua File: " + name);
+        Log.Error("Can't Load Lua File: " + name + ScriptSource.HintFor(name));
         return UnmanagedDataView.NullValue;
     }
 

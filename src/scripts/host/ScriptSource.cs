@@ -1,5 +1,6 @@
 using System.Diagnostics.CodeAnalysis;
 using Client.Content;
+using Engine;
 using Engine.Assets;
 using Engine.Native;
 using Vexmoor.Base;
@@ -59,7 +60,13 @@ public static unsafe class ScriptSource {
         LoadLuaBytesFromFile = name => File.Exists(FileOf(name)) ? File.ReadAllBytes(FileOf(name)) : Find(name)?.Bytes;
     }
 
-    static TextAsset? Find(string module) => InBundles($"scripts/{module.Replace('.', '/')}");
+    const string Folder = "scripts/";
+
+    static TextAsset? Find(string module) => InBundles(Folder + module.Replace('.', '/'));
+
+    /// <summary>Which module may be meant by a name that none has.</summary>
+    internal static string HintFor(string module) =>
+        Spelling.Hint(module.Replace('.', '/'), Asset.NamesOf(typeof(TextAsset)).Where(static n => n.StartsWith(Folder, StringComparison.Ordinal)).Select(static n => n[Folder.Length..])).Replace('/', '.');
 
     static TextAsset? InBundles(string name) {
         foreach (var bundle in Bundle.All) if (bundle.Load<TextAsset>(name) is { } text) return text;

@@ -58,6 +58,7 @@ public sealed class LuaErrorPanel : Component {
             if (line.IndexOf(before, StringComparison.Ordinal) is >= 0 and var at) line = line[(at + before.Length)..];
         string[] parts = line.Split(':', 3);
         string file = LuaException.FileOf(parts[0]);
+        if (parts.Length == 3 && int.TryParse(parts[1], out _)) line = $"{file}:{parts[1]}:{parts[2]}";
         var calls = LuaException.Places(text + stack).ToList();
         // Who uses a helper of another folder has made the mistake in the own one: there, where the calls began.
         string own = calls.Count == 0 ? "" : calls[^1][..(calls[^1].LastIndexOf('/') + 1)];
