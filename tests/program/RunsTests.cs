@@ -18,22 +18,13 @@ public sealed class RunsTests {
         var before = Counts();
         Play();
         var after = Counts();
-        var grown = after.Keys.Where(Grew).ToList();
-        for (int i = 0; i < 2 && grown.Count > 0; i++) {            // what leaks grows each time; what is kept for the whole process may come late, by chance
-            before = after;
-            Play();
-            after = Counts();
-            grown.RemoveAll(field => !Grew(field));
-        }
         GC.Collect();
         GC.WaitForPendingFinalizers();
         GC.Collect();
         Assert.True(before.Count > 100 && left.Count > 100);
-        Nothing(grown.Select(field => $"{Name(field)} grew from {before.GetValueOrDefault(field)} to {after[field]}"));
+        Nothing(after.Where(c => c.Value > before.GetValueOrDefault(c.Key)).Select(c => $"{Name(c.Key)} grew from {before.GetValueOrDefault(c.Key)} to {c.Value}"));
         var kept = Objects().Select(o => o.Value).ToHashSet(ReferenceEqualityComparer.Instance);         // for the whole process, and not of one run
         Nothing(left.Where(l => l.What.Target is { } held && !kept.Contains(held)).Select(l => l.Field == null ? $"{l.What.Target} is alive" : $"{l.What.Target}, once in {Name(l.Field)}, is alive"));
-
-        bool Grew(FieldInfo field) => after.GetValueOrDefault(field) > before.GetValueOrDefault(field);
     }
 
     static void Nothing(IEnumerable<string> faults) => Assert.True(!faults.Any(), string.Join("\n", faults));

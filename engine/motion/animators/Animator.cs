@@ -25,14 +25,17 @@ public partial class Animator : Component {
 
     /// <summary>Plays a state on every layer that has it, from a moment of its clip (0 to 1). It comes in over some seconds.</summary>
     public void Play(string state, float at = 0, float fade = 0) {
-        if (Controller.Alive()) Controller.Expect(state, this);
-        Play(IdOf(state), -1, at, fade);
+        if (!TryPlay(IdOf(state), -1, at, fade) && Controller.Alive()) Controller.Expect(state, this);
     }
 
     /// <summary>Plays a state by its id on one layer; -1 means every layer that has it. Unknown states are ignored.</summary>
-    public void Play(int state, int layer = -1, float at = 0, float fade = 0) {
+    public void Play(int state, int layer = -1, float at = 0, float fade = 0) => TryPlay(state, layer, at, fade);
+
+    bool TryPlay(int state, int layer, float at, float fade) {
         MainThread.Check();
-        if (own.Play(state, layer, at, fade)) source = own;
+        if (!own.Play(state, layer, at, fade)) return false;
+        source = own;
+        return true;
     }
 
     /// <summary>Plays any clip, with or without a controller.</summary>
