@@ -47,7 +47,7 @@ public sealed class HostileGateTests : IDisposable {
         client.VerifyWithoutSDK("ada", (success, _) => verified = success);
         _run.Until(() => verified == true);
 
-        var saw = new StringWriter();
+        var saw = new SharedText();
         string script = $"on requestEncryptToken\n  {answer}\non confirmEncryptKey\n  wait 0s";
         using var stranger = new PracticeGate(0, Script.Parse(script), new Weather(), new Traffic(saw));
         client.ConnectToServer(1, "practice", [$"127.0.0.1:{stranger.Port}"], 5000);

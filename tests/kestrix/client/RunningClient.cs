@@ -12,7 +12,7 @@ namespace Kestrix.Tests.Client;
 
 /// <summary>The framework as a game starts it, a practice gate, and what the game hears.</summary>
 sealed class RunningClient : IDisposable, IExceptionHandler {
-    readonly StringWriter _traffic = new();
+    readonly SharedText _traffic = new();
     readonly List<VexmoorClient> _clients = [];
 
     public PracticeGate Gate { get; private set; } = null!;
@@ -32,9 +32,7 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
     public void OpenGate(int port, string script = "") => Gate = new PracticeGate(port, Script.Parse(script), new Weather(), new Traffic(_traffic)) { Game = new PracticeGame() };
 
     /// <summary>How often that stands in the traffic of the gate.</summary>
-    public int Saw(string text) {
-        lock (_traffic) return _traffic.ToString().Split(text).Length - 1;
-    }
+    public int Saw(string text) => _traffic.ToString().Split(text).Length - 1;
 
     public void KillGate() {
         Gate.Do("die");

@@ -9,7 +9,7 @@ namespace Kestrix.Tests.Gate;
 
 /// <summary>The framework's client and the practice gate in one process, talking for real.</summary>
 public class PracticeGateTests {
-    readonly StringWriter _clientSaw = new(), _gateSaw = new();
+    readonly SharedText _clientSaw = new(), _gateSaw = new();
 
     PracticeGate Open(string script = "", Weather? weather = null) {
         Utils.GatePublicKey = PracticeKey.PublicPem;

@@ -37,7 +37,7 @@ public abstract class ScriptsOnline : EngineTest {
         end
         """;
 
-    readonly StringWriter traffic = new();
+    readonly SharedText traffic = new();
 
     protected ScriptsOnline() {
         Kestrix.Common.Utils.GatePublicKey = PracticeKey.PublicPem;
@@ -109,7 +109,6 @@ public abstract class ScriptsOnline : EngineTest {
             Manager.Poll();
             return test.Ask<bool>();
         }, 30);
-        // Only now: the gate's own thread writes into the traffic.
         if (!isTrue) Assert.Fail($"waited in vain for {condition}; heard {Ask<string>("table.concat(results, ' ') .. ' | ' .. table.concat(heard, ' ')")}\n{string.Join('\n', Errors)}\n{traffic}");
     }
 
