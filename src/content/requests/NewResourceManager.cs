@@ -19,7 +19,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     readonly Dictionary<long, ResHandle> _handleMap = new(128);
     readonly Dictionary<string, int> _preLoaded = new(StringComparer.OrdinalIgnoreCase);      // how often each is kept
-    AppOptions? _run;
+    readonly PerRun<bool> _isOfThisRun = new();
     long _nextHandleId;
     float _updatePerSecond, _updatePerHalfMinute;
 
@@ -27,7 +27,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     public override bool Init() {
         AssetLogger.ReleaseLog("NewResourceManager.Init: " + IsInited);
-        if (_run != App.Options) ForgetRun();
+        if (!_isOfThisRun.Value) ForgetRun();
         if (IsInited) return true;
         PatchedCache.Instance.Init();
         AssetLoader.Instance.Init();
@@ -42,7 +42,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     // Another run of the engine has begun: what the last one left has no objects any more.
     void ForgetRun() {
-        _run = App.Options;
+        _isOfThisRun.Value = true;
         Uninit();
         CloseAllFile();
         foreach (var handle in _handleMap.Values) handle.Reset();
