@@ -45,7 +45,7 @@ function Update(delta)
     time = time + delta
     if time > 8 then time = 0; switch() end
     if Input.wentDown(Key.c) then
-        if cinema.isOpen then cinema.close() else
+        if cinema.isOpen then cinema.leave() else
             VideoManager.Instance:Stop()
             cinema.open()
         end
@@ -54,7 +54,7 @@ end
 
 function Close()
     cinema.onClose = nil                                -- the cloth is gone
-    cinema.close()
+    cinema.leave()
     VideoManager.Instance:Stop()
     if pool:alive() then pool:destroy() end             -- it would stay for the scenes that come after
 end
