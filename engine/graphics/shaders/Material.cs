@@ -1,3 +1,5 @@
+using System.Runtime.InteropServices;
+
 namespace Engine.Graphics;
 
 /// <summary>A shader with values: how a surface looks.</summary>
@@ -45,9 +47,30 @@ public sealed partial class Material : ShaderValues {
     /// <summary>Made for one renderer, with which it ends.</summary>
     internal bool IsOwned;
 
-    // Where the list that is being recorded keeps the values of this material.
+    // Where the list that is being recorded keeps the values of this material, while it has no look.
     internal (long, long, long) KeptKey;
     internal int KeptSet;
+
+    // Its looks, by what it is drawn with.
+    struct KnownLook { public ShaderValues? Others; public ShaderFile File; public long Version, OthersVersion; public int Since; public Look? Look; }
+    readonly List<KnownLook> looks = [];
+    const int MostLooks = 32;
+
+    /// <summary>All that a draw takes from it, together with a lightmap or the like; none in the first frame after a change, which may be followed by others.</summary>
+    internal Look? FindLook(ShaderValues? others) {
+        if (GlContext.Current == null) return null;
+        var (file, othersVersion) = (Shader.File, others?.Version ?? 0);
+        foreach (ref var known in CollectionsMarshal.AsSpan(looks)) {
+            if (known.Others != others) continue;
+            if (known.Version != Version || known.OthersVersion != othersVersion || known.File != file)
+                known = new() { Others = others, File = file, Version = Version, OthersVersion = othersVersion, Since = Time.Frame };
+            if (known.Look is { IsOld: false }) return known.Look;
+            return known.Look = known.Since == Time.Frame ? null : Look.Of(file, this, others);
+        }
+        if (looks.Count == MostLooks) looks.Clear();
+        looks.Add(new() { Others = others, File = file, Version = Version, OthersVersion = othersVersion, Since = Time.Frame });
+        return null;
+    }
 
     internal bool IsPassOn(string pass) => passesOff.Count == 0 || !passesOff.Contains(pass);
 
