@@ -271,7 +271,7 @@ public sealed unsafe partial class CommandList : IDisposable {
             if (!programs.File.IsError) { programs.WarnOfPass(pass); return false; }
             pass = 0;
         }
-        if (source is { Draw: null, Renderer: null } && material.FindLook(source.Lightmap) is { } look && Prepare(ref draw, look, programs, pass, source, state)) return true;
+        if (source is { Draw: null, Renderer: null } && material.FindLook(source.Lightmap, draw.Data == Drawables.Data.WithMaterials) is { } look && Prepare(ref draw, look, programs, pass, source, state)) return true;
         ulong form = (draw.Mask.Clip != null ? ShaderFile.Clipped : 0) | (draw.IsListed ? ShaderFile.Listed : 0);
         ulong keywords = source.Keywords(programs.File) | form | (draw.Data?.Keywords(programs.File) ?? 0);
         if (GlContext.Current is { } context) {
@@ -299,7 +299,10 @@ public sealed unsafe partial class CommandList : IDisposable {
         if (look.FindProgram(GlContext.Current!, programs, pass, keywords) is not { } program) return false;
         draw.Program = program;
         draw.State = look.State(pass);
-        if (state != null) draw.State = state.Over(file.Passes[pass].State).Read(source) with { HideColour = draw.State.HideColour };
+        if (state != null) {
+            draw.State = state.Over(file.Passes[pass].State).Read(source);
+            draw.State.HideColour |= file.Passes[pass].Fragment == null;
+        }
         draw.Values = Values(look, keywords);
         return true;
     }

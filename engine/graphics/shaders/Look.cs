@@ -4,21 +4,29 @@ namespace Engine.Graphics;
 
 /// <summary>
 /// What a shader finds in a material, looked up once and kept until the material changes: its constants, which stay in a buffer on the GPU, its
-/// textures and buffers, and the program and render state of each pass. A draw only names it. Materials with equal values share one look.
-/// Whoever writes shaders or sets values does nothing for it. A material that changes in every frame has none, and is written with each list of commands.
+/// textures and buffers, and the program and render state of each pass. A draw only names it. Whoever writes shaders or sets values does nothing
+/// for it; a material that changes in every frame has none, and is written with each list of commands.
+/// Materials share a look when they have the same textures, and the same of all values that their shader declares with "uniform"; what it declares
+/// with "instance" may differ. So declare colours and the like as "instance": a crowd in a hundred colours is then one draw.
 /// </summary>
 internal sealed unsafe class Look {
     const int KeptFrames = 120;                         // after its last draw
 
+    /// <summary>Numbers begin anew after so many: then two may have the same, and things are only sorted less well.</summary>
+    public const int MostNumbers = 4096;
+
     static readonly Dictionary<(ShaderFile File, int Hash), Look> all = [];
     static readonly List<Look> unused = [];
-    static int generation;
+    static int generation, lastNumber;
 
     public readonly ShaderFile File;
     /// <summary>Those of the material, and of what it is drawn with.</summary>
     public readonly ulong Keywords;
 
+    public readonly int Number = ++lastNumber & (MostNumbers - 1);
+
     readonly (ShaderFile, int) key;
+    readonly ulong passes;                              // those that are on
     readonly RenderState[] states;                      // of the passes
     readonly byte[] constants;
     readonly BoundObject[] objects;                     // in the order of the file
@@ -42,7 +50,7 @@ internal sealed unsafe class Look {
     public int KeptSet;
 
     Look(ShaderFile file, int hash, in Draft draft) {
-        (File, Keywords, key) = (file, draft.Keywords, (file, hash));
+        (File, Keywords, passes, key) = (file, draft.Keywords, draft.Passes, (file, hash));
         (states, constants, objects) = (draft.States, draft.Constants.AsSpan(0, file.ConstantBytes).ToArray(), [.. draft.Objects]);
         (openConstants, openObjects, stateNames) = ([.. draft.OpenConstants], [.. draft.OpenObjects], [.. draft.OpenStates]);
         (constantNames, objectNames) = ([.. draft.OpenConstants.Select(static v => v.Id)], [.. draft.OpenObjects.Select(static o => o.Name)]);
@@ -51,10 +59,11 @@ internal sealed unsafe class Look {
 
     static GlobalValues Globals => (GlobalValues)ShaderValues.Global;
 
-    /// <summary>The look of a material with what it is drawn with, such as a lightmap.</summary>
-    public static Look Of(ShaderFile file, ShaderValues material, ShaderValues? others) {
+    /// <summary>The look of a material with what it is drawn with, such as a lightmap. Things in slots bring its instance values themselves.</summary>
+    public static Look Of(ShaderFile file, Material material, ShaderValues? others, bool isOfSlots) {
         if (generation != GlContext.Generation) { Forget(); generation = GlContext.Generation; }
-        draft.Fill(file, new(null, null, material, others));
+        draft.Fill(file, new(null, null, material, others), isOfSlots);
+        draft.Passes = material.PassesOn;
         int hash = draft.Hash(file);
         for (; all.TryGetValue((file, hash), out var known); hash++) if (known.Equals(draft)) return known;
         var made = new Look(file, hash, draft);
@@ -138,7 +147,7 @@ internal sealed unsafe class Look {
         place = default;
     }
 
-    bool Equals(in Draft other) => !IsOld && Keywords == other.Keywords && constants.AsSpan().SequenceEqual(other.Constants.AsSpan(0, File.ConstantBytes))
+    bool Equals(in Draft other) => !IsOld && Keywords == other.Keywords && passes == other.Passes && constants.AsSpan().SequenceEqual(other.Constants.AsSpan(0, File.ConstantBytes))
         && openConstants.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(other.OpenConstants)) && openObjects.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(other.OpenObjects))
         && stateNames.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(other.OpenStates)) && states.AsSpan().SequenceEqual(other.States) && HasObjects(other);
 
@@ -155,7 +164,7 @@ internal sealed unsafe class Look {
 
     // What a look is made of, in memory that is used again and again.
     struct Draft() {
-        public ulong Keywords;
+        public ulong Keywords, Passes;
         public byte[] Constants = new byte[1024];
         public RenderState[] States = [];
         public readonly List<BoundObject> Objects = [];
@@ -163,7 +172,7 @@ internal sealed unsafe class Look {
         public readonly List<(int At, int Name)> OpenObjects = [];
         public readonly List<int> OpenStates = [];
 
-        public void Fill(ShaderFile file, in ValueSource source) {
+        public void Fill(ShaderFile file, in ValueSource source, bool isOfSlots) {
             Objects.Clear(); OpenConstants.Clear(); OpenObjects.Clear(); OpenStates.Clear();
             Keywords = source.OwnKeywords(file);
             if (Constants.Length < file.ConstantBytes) Constants = new byte[file.ConstantBytes * 2];
@@ -171,7 +180,7 @@ internal sealed unsafe class Look {
             foreach (var v in file.Values) {
                 bool isOwn = source.FindOwn(v.Id, out var from, out var e);
                 if (v.IsConstant) {
-                    if (isOwn && e.Count > 0) ValueSource.Pack(v, from, e, Constants); else OpenConstants.Add(v);
+                    if (isOwn && e.Count > 0 && !(isOfSlots && v.MayDiffer && e.Count <= 4)) ValueSource.Pack(v, from, e, Constants); else OpenConstants.Add(v);
                 } else {
                     if (!isOwn) OpenObjects.Add((Objects.Count, v.Id));
                     Objects.Add(new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes });
