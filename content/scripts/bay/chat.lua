@@ -8,6 +8,7 @@ local most <const>, rows <const>, glance <const>, again <const> = 80, isPhone an
 local talks, order, now = {}, {}, nil                   -- by whom they are with
 local panel, field, view, lines, buttons, sign = nil, nil, nil, nil, {}, nil
 local me, signature, wait, shownFor, isIn, wantsField = nil, nil, 0, 0, false, false
+local shown, spent                                      -- the signature that she came in with, and one that counts no more
 
 -- Whoever plays without a name has a long number in its place.
 local function nameOf(who)
@@ -16,7 +17,7 @@ local function nameOf(who)
 end
 
 -- What others write is no markup.
-local function plain(text) return (text:gsub("<([%a/#])", "< %1"):gsub("[\r\n]", " ")) end
+local function plain(text) return (text:gsub("<", "<\u{2060}"):gsub("[\r\n]", " ")) end
 
 local function titleOf(one) return one.kind == talk.group and words[one.with] or nameOf(one.with) end
 
@@ -96,7 +97,7 @@ function talk.on.said(message)
     if message.sender_id == me then return end
     if isGroup then open(message.sender_id, talk.player) end       -- so that she can be answered alone
     if chat.isOpen then showTalks() return end
-    sign.label.text, shownFor, sign.object.active = keys.sign "Chat" .. titleOf(one) .. " · " .. lineOf(message), glance, true
+    sign.label.text, shownFor, sign.object.active = keys.sign "Chat" .. (isGroup and titleOf(one) .. " · " or "") .. lineOf(message), glance, true
 end
 
 function talk.on.history(with, messages)
@@ -116,7 +117,7 @@ local function notice(text) add(now, ("<color=#E0705A>%s</color>"):format(text))
 function talk.on.refused(why) notice(why == talk.badWord and words.badWord or why == 4 and words.nobodyHears or words.notSent) end
 
 function talk.on.came()
-    isIn = true
+    isIn, wait = true, again
     for _, one in ipairs(order) do if one.kind == talk.group then talk.join(one.with) else talk.recall(one.with, one.kind, most) end end
 end
 
@@ -202,18 +203,26 @@ function chat.init(getSignature)
     build()
 end
 
+-- With a signature that has run out nobody is heard, nor comes in; a fresh one opens the door again. Who was sent away because she talks from elsewhere has none.
+local function comeIn()
+    wait = again
+    if isIn then
+        if talk.isIn() then return end
+        isIn, spent = false, shown
+        if signature() == spent then notice(words.outOfChat) end
+    end
+    local mine = signature()
+    if mine == "" or mine == spent then wait = 1 return end
+    wait, shown = math.huge, mine                       -- until there is an answer
+    if chat.hasAsked then talk.leave() end
+    chat.hasAsked = true
+    talk.enter(me, mine)
+end
+
 function chat.update(delta)
     if not panel then return end
     wait = wait - delta
-    if not isIn and wait <= 0 then
-        wait = math.huge
-        local mine = signature()
-        if mine == "" then wait = 1 else
-            if chat.hasAsked then talk.leave() end
-            chat.hasAsked = true
-            talk.enter(me, mine)
-        end
-    end
+    if wait <= 0 then comeIn() end
     if sign.object.active then
         shownFor = shownFor - delta
         sign.object.active = shownFor > 0
