@@ -30,7 +30,7 @@ end
 function hero.init()
     hero.figure = figure.make(looks.mine(), true)
     hero.transform = hero.figure.transform
-    if TownServer.Address then hero.x, hero.z = hero.x + math.random() * 1.2 - 0.6, hero.z + math.random() * 6 - 3 end       -- others arrive there, too
+    if WorldServer.Address then hero.x, hero.z = hero.x + math.random() * 1.2 - 0.6, hero.z + math.random() * 6 - 3 end       -- others arrive there, too
     hero.figure:whenReady(function(visual) visual:SetDefaultRenderLayer(UT_Layer.ID_PLAYER) end)      -- marks of the player are drawn on her alone
     LC_WorldManager.Instance:SetPlayer(hero.transform)
     RD_RenderEffectController.Instance:SetPlayer(hero.transform)       -- areas of the map look their own way
