@@ -8,7 +8,7 @@ local most <const>, rows <const>, glance <const>, again <const> = 80, isPhone an
 local talks, order, now = {}, {}, nil                   -- by whom they are with
 local panel, field, view, lines, buttons, sign = nil, nil, nil, nil, {}, nil
 local me, signature, wait, shownFor, isIn, wantsField = nil, nil, 0, 0, false, false
-local shown, spent                                      -- the signature that she came in with, and one that counts no more
+local used, look, isElsewhere = nil, 0, false            -- the signature that let her in
 
 -- Whoever plays without a name has a long number in its place.
 local function nameOf(who)
@@ -117,7 +117,7 @@ local function notice(text) add(now, ("<color=#E0705A>%s</color>"):format(text))
 function talk.on.refused(why) notice(why == talk.badWord and words.badWord or why == 4 and words.nobodyHears or words.notSent) end
 
 function talk.on.came()
-    isIn, wait = true, again
+    isIn = true
     for _, one in ipairs(order) do if one.kind == talk.group then talk.join(one.with) else talk.recall(one.with, one.kind, most) end end
 end
 
@@ -203,26 +203,27 @@ function chat.init(getSignature)
     build()
 end
 
--- With a signature that has run out nobody is heard, nor comes in; a fresh one opens the door again. Who was sent away because she talks from elsewhere has none.
-local function comeIn()
-    wait = again
-    if isIn then
-        if talk.isIn() then return end
-        isIn, spent = false, shown
-        if signature() == spent then notice(words.outOfChat) end
-    end
-    local mine = signature()
-    if mine == "" or mine == spent then wait = 1 return end
-    wait, shown = math.huge, mine                       -- until there is an answer
-    if chat.hasAsked then talk.leave() end
-    chat.hasAsked = true
-    talk.enter(me, mine)
+-- A signature holds for a day, and nobody tells its end. Who is out with one that is still good has come in from somewhere else.
+local function lookAfterLogin()
+    if talk.isIn() then isElsewhere = false
+    elseif signature() ~= used then isIn, wait, isElsewhere = false, 0, false
+    elseif not isElsewhere then isElsewhere = true; notice(words.talksElsewhere) end
 end
 
 function chat.update(delta)
     if not panel then return end
+    look = look - delta
+    if isIn and look <= 0 then look = again; lookAfterLogin() end
     wait = wait - delta
-    if wait <= 0 then comeIn() end
+    if not isIn and wait <= 0 then
+        wait = math.huge
+        local mine = signature()
+        if mine == "" then wait = 1 else
+            if chat.hasAsked then talk.leave() end
+            chat.hasAsked, used = true, mine
+            talk.enter(me, mine)
+        end
+    end
     if sign.object.active then
         shownFor = shownFor - delta
         sign.object.active = shownFor > 0
