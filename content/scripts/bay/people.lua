@@ -1,8 +1,9 @@
 -- Who else is in sight. The town is a world of its own, which knows who is where, also when nobody looks, and what the player has done;
--- "people/town.txt" says who lives there. Here they get their bodies.
+-- "people/town.txt" says who lives there, and "bay.evening" what becomes of it. Here they get their bodies.
 local hero, things, sight, diary, figure, looks = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary", require "bay.figure", require "bay.looks"
 local sounds, plates, words, eye = require "bay.sounds", require "bay.plates", require "bay.words", require "bay.eye"
 local map, coast, ground = require "bay.map", require "bay.coast", require "bay.ground"
+local deeds, evening, tasks = require "bay.deeds", require "bay.evening", require "bay.tasks"
 
 local people = {}
 local world, hasArrived
@@ -27,9 +28,10 @@ local function body(neighbour)
         eye.listen(self.place)
         world:Greet(neighbour)
         if who == "hero" then return end                -- another player, who says something or doesn't
-        self.plate:say((world:Done("greeted " .. who) > 0 and words.known or "") .. words[who])
+        local says = tasks.greet(who) or evening.greet(who) or words.hero
+        self.plate:say(says, 2.5 + utf8.len(says) * 0.05)
         diary.talked(who)
-        people.note("greeted " .. who, 1)
+        deeds.add("greeted", 1)
     end
     neighbour.Waved:add(function()
         if who == "hero" then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end
@@ -39,6 +41,7 @@ local function body(neighbour)
     end)
     function body:update(delta)
         self.busy = math.max(0, self.busy - delta)
+        self.plate.wish = evening.moods[who]
         local speed = neighbour.Speed
         if speed > 2.2 then one:play("Running0", speed / 4 / size)
         elseif speed > 0.15 then one:play("Walking", speed / 1.3 / size)
@@ -70,8 +73,9 @@ local function keepApart()
 end
 
 function people.init()
-    things.onUsed = people.note
+    things.onUsed = deeds.set
     world = TownWorld(Asset.load("people/town", TextAsset).text)
+    deeds.keep(world)
     world.Came:add(function(neighbour)
         bodies[neighbour] = body(neighbour)
         things.add(bodies[neighbour])
@@ -90,7 +94,8 @@ function people.init()
     world.Arrived:add(function()
         if world.IsKnown and not hasArrived then coast.comeBack(world.X, world.Y, world.Z, world.Face) end       -- after a lost line the server hears where she is
         hasArrived = true
-        things.recall(function(deed) return world:Done(deed) end)
+        things.recall(deeds.get)
+        deeds.tell()
     end)
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks
 end
@@ -105,9 +110,6 @@ function people.talk(number)
     if all[number] then all[number][2]:use() end
     return all[number] ~= nil
 end
-
--- What the player has done is there the next time.
-function people.note(deed, value) world:Note(deed, value) end
 
 -- What shows other services of the town's server who the player is.
 function people.signature() return world.Signature end

@@ -65,7 +65,11 @@ function things.init()
     HUD_Helper.HUDKeepFree(hint.place)
 end
 
-function things.add(thing) all[#all + 1] = thing end
+-- Says: a key of "bay.words". Place and reach say from where it can be used.
+function things.add(thing)
+    thing.isInReach = thing.isInReach or isInReach
+    all[#all + 1] = thing
+end
 
 function things.remove(thing)
     for number, one in ipairs(all) do
@@ -89,7 +93,7 @@ function things.update(delta, isPlaying)
     near = nil
     local best = math.huge
     for _, thing in ipairs(all) do
-        thing:update(delta)
+        if thing.update then thing:update(delta) end
         local far = away(thing)
         if far < thing.reach ^ 2 and far < best then near, best = thing, far end
     end
