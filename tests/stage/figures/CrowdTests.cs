@@ -1,5 +1,7 @@
 using System.Numerics;
 using Client.Stage;
+using Engine.Assets;
+using Engine.Graphics;
 using Engine.Tests;
 
 namespace Stage.Tests.Figures;
@@ -25,11 +27,32 @@ public sealed class CrowdTests : EngineTest {
             one.refTextureDict[dress] = i % 3 == 0 ? null : "coat";
             one.dataDict[dress * CharacterData.Vectors] = new(i % 3 == 1 ? 70 : 5, 8, 0, -1);
             return one;
-        }).ToList();
-        var batches = Enumerable.Range(0, 2).Select(index => new CharacterGpuConfigIndex(dress, index, null!, null!, people)).ToList();
-        foreach (var batch in batches) batch.Rebuild();
+        }).ToArray();
+        var batches = Enumerable.Range(0, 2).Select(index => new CharacterGpuConfigIndex(dress, index, null!, null!)).ToList();
+        foreach (var batch in batches) batch.Rebuild(people)();
         Assert.Equal([1000, 1000], batches.Select(static b => b.Built.Length));
         Assert.Equal(new Vector4(6, 8, 0, -1), batches[1].Built[999].Data1);        // 70 is the layer 6 of the second group
+    }
+
+    [Fact]
+    public void Who_changes_somebody_never_waits_for_a_late_worker() {
+        const int dress = (int)CharacterAnimationEnum.CharacterPartType.Dress;
+        var crowd = new CharacterGpuManager();
+        crowd.Init();
+        crowd.RegConfig(dress, Asset.BuiltIn<Mesh>("Quad"), new Material(Shader.Find("Sprite")));
+        using var gate = new ManualResetEventSlim();
+        GpuWorkerSwitcher.PostWorker(gate.Wait);
+        for (int id = 1; id <= 3; id++) {
+            crowd.RegInfo(id, dress, "coat", null, null);
+            crowd.RefreshData();
+        }
+        Assert.Equal(3, crowd.InitCharacterGpuRenderInfo(dress)![0].Count);        // collected here, as the worker didn't
+        crowd.UnRegInfo(2);
+        crowd.RefreshData();
+        gate.Set();
+        Assert.True(GpuWorkerSwitcher.WaitFinish(float.PositiveInfinity));
+        Assert.Equal(2, crowd.InitCharacterGpuRenderInfo(dress)![0].Count);
+        crowd.Uninit();
     }
 
     [Fact]
