@@ -16,7 +16,7 @@ local function body(neighbour)
     local one = figure.make(look)
     local object, size = one.object, look.size or 1
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
-    local mover, x, y, z = object:add(AutoSmoothPosition), nil, nil, nil
+    local mover, x, y, z, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, { 0, nil, 0 }
     local body = { object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0 }
     body.plate = plates.add(object, body.height, who)
     map.follow(object.transform)
@@ -47,10 +47,17 @@ local function body(neighbour)
         if x ~= neighbour.X or y ~= neighbour.Y or z ~= neighbour.Z then
             x, y, z = neighbour.X, neighbour.Y, neighbour.Z
             mover:Set(x, y, z, told)
+            walks = told * 2
         end
-        local now = object.transform.position
-        place.x, place.y, place.z = now.x, now.y, now.z
-        object.transform.eulerAngles = { 0, neighbour.Face, 0 }
+        if walks > 0 then
+            walks = walks - delta
+            local now = object.transform.position
+            place.x, place.y, place.z = now.x, now.y, now.z
+        end
+        if turn[2] ~= neighbour.Face then
+            turn[2] = neighbour.Face
+            object.transform.eulerAngles = turn
+        end
     end
     return body
 end

@@ -37,7 +37,7 @@ public sealed class CrowdTests : EngineTest {
     [Fact]
     public void Who_changes_somebody_never_waits_for_a_late_worker() {
         const int dress = (int)CharacterAnimationEnum.CharacterPartType.Dress;
-        var crowd = new CharacterGpuManager();
+        var crowd = CharacterGpuManager.Instance;
         crowd.Init();
         crowd.RegConfig(dress, Asset.BuiltIn<Mesh>("Quad"), new Material(Shader.Find("Sprite")));
         using var gate = new ManualResetEventSlim();
