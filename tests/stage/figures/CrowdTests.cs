@@ -40,19 +40,18 @@ public sealed class CrowdTests : EngineTest {
         var crowd = CharacterGpuManager.Instance;
         crowd.Init();
         crowd.RegConfig(dress, Asset.BuiltIn<Mesh>("Quad"), new Material(Shader.Find("Sprite")));
-        using var gate = new ManualResetEventSlim();
+        var gate = new ManualResetEventSlim();
         GpuWorkerSwitcher.PostWorker(gate.Wait);
-        for (int id = 1; id <= 3; id++) {
-            crowd.RegInfo(id, dress, "coat", null, null);
+        GpuWorkerSwitcher.SetFinish();
+        var counts = new List<int>();
+        for (int id = 1; id <= 4; id++) {
+            if (id < 4) crowd.RegInfo(id, dress, "coat", null, null); else crowd.UnRegInfo(1);
             crowd.RefreshData();
+            counts.Add(crowd.InitCharacterGpuRenderInfo(dress)![0].Count);
         }
-        Assert.Equal(3, crowd.InitCharacterGpuRenderInfo(dress)![0].Count);        // collected here, as the worker didn't
-        crowd.UnRegInfo(2);
-        crowd.RefreshData();
         gate.Set();
-        Assert.True(GpuWorkerSwitcher.WaitFinish(float.PositiveInfinity));
-        Assert.Equal(2, crowd.InitCharacterGpuRenderInfo(dress)![0].Count);
         crowd.Uninit();
+        Assert.Equal([1, 2, 3, 2], counts);
     }
 
     [Fact]

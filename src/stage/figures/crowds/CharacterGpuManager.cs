@@ -20,7 +20,7 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
     readonly Texture2DRenderData[] _dataDict = new Texture2DRenderData[CharacterData.Parts];
     readonly Config[] _configs = new Config[CharacterData.Parts];
     CharacterData[] _handedOver = [];
-    bool _dirty, _initialized, _needWaitJob, _isWorkerLate;
+    bool _dirty, _initialized, _needWaitJob;
     int lateFrame = -1;                                 // it waits once a frame
 
     /// <summary>How one part is drawn, and its draws: one for each group of sheets.</summary>
@@ -121,7 +121,7 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
         if (!_needWaitJob) return;
         WaitAll(0);
         if (!_needWaitJob) return;
-        (_needWaitJob, _dirty, _isWorkerLate) = (false, true, true);
+        (_needWaitJob, _dirty) = (false, true);
         _handedOver = [];
         foreach (var config in _configs) foreach (var batch in config.List) batch.Abandon();
     }
@@ -136,8 +136,7 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
         Settle();
         _dirty = false;
         AllocateBatches();
-        if (_isWorkerLate) {                            // on a busy machine nobody would be seen to move
-            _isWorkerLate = false;
+        if (!GpuWorkerSwitcher.WaitFinish(0)) {         // on a busy machine nobody would be seen to move
             Collect();
             return;
         }
