@@ -199,9 +199,10 @@ public sealed class GameBuildTests : ResourceTest {
         Assert.Empty(new ContentBuild(Folder + "/in", Folder + "/out", Folder + "/cache", "", told.Add).Run());
         Assert.Contains("1 of 6 files", told[^1]);
         Assert.Equal(states, States());
-        File.Delete(Folder + "/in/game/a/land.level.json");
+        File.WriteAllText(Vfs + "/of-an-older-build", "");
+        Put("game/a/note.txt", "new");
         Assert.Empty(Build());
-        Assert.True(States().Count < states.Count);
+        Assert.False(File.Exists(Vfs + "/of-an-older-build"));
 
         Dictionary<string, DateTime> States() => Directory.GetFiles(Vfs, "*", SearchOption.AllDirectories).Where(static f => !f.EndsWith(PatchMetaContainer.BuiltInFileName, StringComparison.Ordinal)).ToDictionary(static f => f, File.GetLastWriteTimeUtc);
     }
