@@ -1,5 +1,5 @@
-using Bay.Chat;
 using Gate;
+using GateChat;
 using Google.Protobuf;
 using Kestrix.ClientForEngine;
 using Kestrix.Common.Micro;
