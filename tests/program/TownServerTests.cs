@@ -53,13 +53,13 @@ public sealed class TownServerTests : IDisposable {
     /// <summary>The server gives each player what is needed to come back, and takes it: the same figure, without a new login.</summary>
     [Fact]
     public void Whoever_loses_the_line_can_take_it_up_again() {
-        Assert.True(typeof(Bay.GuestOnClient).Assembly.IsDefined(typeof(Kestrix.Common.EntityDefinitionAttribute), false)); // loads what the town makes of its players
+        Assert.True(typeof(global::Bay.GuestOnClient).Assembly.IsDefined(typeof(Kestrix.Common.EntityDefinitionAttribute), false)); // loads what the town makes of its players
         VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
         LoginAgent.AllowLoginByName = true;
         int entered = 0;
-        using (var client = new VexmoorClient([TownServer.Address!])) {
+        using (var client = new VexmoorClient([WorldServer.Address!])) {
             client.OnGateConnected += () => entered++;
-            client.VerifyWithoutSDK("Mira", (_, _) => client.ConnectToServer(1, "practice", [TownServer.Address!], 10000));
+            client.VerifyWithoutSDK("Mira", (_, _) => client.ConnectToServer(1, "practice", [WorldServer.Address!], 10000));
             for (int times = 1; times < 4; times++) {
                 if (times > 1) client.ReconnectToServer(10000);
                 for (long start = Stopwatch.GetTimestamp(); entered < times || !client.AllowReconnect;) {
