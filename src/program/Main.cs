@@ -59,8 +59,8 @@ SceneLayers.Register();
 Areas.Join();
 (TownServer.Address, TownServer.Player) = (wanted.Join, wanted.Name);
 if (TownServer.Address is { } town) {
-    Kestrix.Common.Utils.GatePublicKey = PracticeGate.Key ?? "";
-    if (PracticeGate.Key is { } key) PracticeOrigins.Use(PracticeOrigins.Beside(town), key);
+    Kestrix.Common.Utils.GatePublicKey = PracticeOrigins.GateKey;
+    PracticeOrigins.Use(PracticeOrigins.Beside(town), PracticeOrigins.GateKey);
 }
 ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
