@@ -41,7 +41,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     public void CreateChannelEntity(string typeName, string entityId, ReadOnlySpan<byte> properties, ByteString reconnectInfo, ChannelSC channel) {
         _channel = channel;
         channel.AttachConnection(BinarySessionId.ToByteArray(), this);
-        Send("createChannelEntity", new ChannelEntityInfo { Type = Text(typeName), EntityId = Text(entityId), Info = ByteString.CopyFrom(properties.IsEmpty ? EntityImages.Plain() : properties), ChannelId = channel.Id, ChannelMode = channel.Mode, ReconnectInfo = reconnectInfo });
+        Send("createChannelEntity", new ChannelEntityInfo { Type = Text(typeName), EntityId = Text(entityId), Info = ByteString.CopyFrom(properties), ChannelId = channel.Id, ChannelMode = channel.Mode, ReconnectInfo = reconnectInfo });
     }
 
     public void CreateClientEntity(string typeName, string entityId, ReadOnlySpan<byte> properties) =>

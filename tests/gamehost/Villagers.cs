@@ -78,7 +78,12 @@ public class Talker(string? id, EntityType type) : ServerEntity(id, type) {
 
     public override void OnHandleTimerContext(BaseTimerContext timerCtx) => Heard.Add($"{timerCtx.ContextId} {((Alarm)timerCtx).Text}");
     public override void OnChannelSSConnectFailed(ChannelAddr peer, ChannelAttachResponseStatus reason) => Heard.Add($"{reason}");
-    public override void OnChannelSSDisConnected(ChannelAddr channelAddr, ChannelClosedReason reason) => Heard.Add($"{reason}");
+    public override void OnChannelSSDisConnected(ChannelAddr channelAddr, ChannelClosedReason reason) {
+        Heard.Add($"{reason}");
+        WhenDisconnected?.Invoke();
+    }
+
+    public Action? WhenDisconnected { get; set; }
 }
 
 /// <summary>Reached by id alone, wherever it lives.</summary>

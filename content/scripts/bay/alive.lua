@@ -65,8 +65,9 @@ local function reflect()
 end
 
 -- The boat goes round the bay, well away from the pier.
-function alive.update(delta, time)
+function alive.update(delta)
     if not isOpen then return end
+    local time = Time.game
     local angle = time * 0.045
     boat.position = { 4 + 34 * math.sin(angle), 0, -52 + 20 * math.cos(angle) }
     boat.eulerAngles = { 0, math.deg(math.atan(34 * math.cos(angle), -20 * math.sin(angle))), 3 * math.sin(time * 0.9) }

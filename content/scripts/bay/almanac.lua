@@ -117,7 +117,7 @@ function almanac.update(delta)
     rest.ring:SetProgress(rest.button.RestShare)
     if not window.isTop() then return end
     if guide.isOpen then
-        if keys.went "Back" or keys.went "Choose" then guide.close() end
+        if keys.went "Back" or keys.went "Choose" then guide.leave() end
     else readKeys() end
 end
 

@@ -1,7 +1,7 @@
 -- The player puts the parts of the screen where he likes them, larger or fainter. The whole of it is one text, which friends can give each other.
-local ui, words = require "bay.ui", require "bay.words"
+local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
 
-local arrange = { isOpen = false }
+local arrange = { isOpen = false, isWhole = true, hasField = true }
 local manager = UILayoutManager.Instance
 local canvas, field, size, alpha, chosen, done, isShowing = nil, nil, nil, nil, nil, nil, false
 
@@ -21,7 +21,8 @@ end
 local function close()
     choose(nil)
     manager:SetPlayerInteractionEnabled(false)
-    arrange.isOpen, canvas.sceneObject.active = false, false
+    windows.uncover(arrange)
+    canvas.sceneObject.active = false
     done()
 end
 
@@ -66,7 +67,8 @@ end
 
 function arrange.open(whenDone)
     if not canvas then build() end
-    done, arrange.isOpen, canvas.sceneObject.active = whenDone, true, true
+    windows.cover(arrange)
+    done, canvas.sceneObject.active = whenDone, true
     manager:SetPlayerInteractionEnabled(true)
     showText()
     choose(nil)
@@ -79,6 +81,6 @@ function arrange.update()
     showText()
 end
 
-arrange.cancel = asKept
+arrange.leave = asKept
 
 return arrange

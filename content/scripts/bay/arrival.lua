@@ -1,8 +1,9 @@
 -- The first time ashore: a cutscene tells how she arrives. It comes once for a player, and can be left at any moment.
 --     arrival.play(function() … end)    shows it again; calls when it is over, however it ends
 local figure, looks, ui, words, keys, calls = require "bay.figure", require "bay.looks", require "bay.ui", require "bay.words", require "bay.keys", require "bay.calls"
+local windows = require "bay.windows"
 
-local arrival = { isPlaying = false, veil = 0 }
+local arrival = { isOpen = false, isWhole = true, veil = 0 }
 local cutscenes <const>, dark <const> = TL_Manager.Instance, "#0B0F1A"
 local id, guest, frame, text, blend, seconds, whenOver
 
@@ -24,7 +25,7 @@ local function build()
         bar.transform.pivot, bar.transform.sizeDelta = { 0.5, edge }, { 0, 112 }
     end
     text = ui.label(canvas.transform, 28, 0, -34, 1200, ui.paper, TextAlign.centre, { 0.5, 0 })
-    local button = ui.place(ui.button(canvas.transform, "skip", 0, 0, 0, arrival.skip), -32, -28, 208, 56, { 1, 0 })
+    local button = ui.place(ui.button(canvas.transform, "skip", 0, 0, 0, arrival.leave), -32, -28, 208, 56, { 1, 0 })
     keys.follow(button.sceneObject:getBelow(Label), function(label) label.text = keys.sign "Menu" .. words.skip end)
 end
 
@@ -37,9 +38,10 @@ local function cut()
 end
 
 local function finish()
-    if not arrival.isPlaying then return end
+    if not arrival.isOpen then return end
+    windows.uncover(arrival)
     local done = whenOver
-    arrival.isPlaying, id, frame.active = false, nil, false
+    id, frame.active = nil, false
     say(nil)
     if guest then guest:close() end
     guest = nil
@@ -62,10 +64,11 @@ local function cast(play)
 end
 
 function arrival.play(done)
-    if arrival.isPlaying then return end
+    if arrival.isOpen then return end
+    windows.cover(arrival)
     Settings.setInt("arrived", 1)
     if not frame then build() end
-    arrival.isPlaying, frame.active, whenOver = true, true, done
+    frame.active, whenOver = true, done
     calls.hear("ShowWord", say)
     calls.hear("ShowWordEnd", function() say(nil) end)
     calls.hear("PlayAudio", function(name) AudioManager.PostEvent2D(name) end)
@@ -78,8 +81,8 @@ function arrival.play(done)
     end)
 end
 
-function arrival.skip()
-    if not arrival.isPlaying then return end
+function arrival.leave()
+    if not arrival.isOpen then return end
     cut()
     cutscenes:Stop(id)
     finish()                                            -- one that was still on its way tells nobody
@@ -87,8 +90,8 @@ end
 
 -- The game ends in the middle of it: nobody waits for its end any more.
 function arrival.close()
-    if not arrival.isPlaying then return end
-    arrival.isPlaying = false
+    if not arrival.isOpen then return end
+    windows.uncover(arrival)
     cutscenes:Stop(id)
     if guest then guest:close() end
 end

@@ -166,8 +166,8 @@ local function readKeys()
     if keys.went "Back" then window.close() end
 end
 
-function bag.update(mayOpen)
-    if keys.went "Bag" and (window.isOpen or mayOpen) then window.toggle() end
+function bag.update()
+    if keys.went "Bag" and (windows.isOpen or not windows.top()) then window.toggle() end
     if not window.isOpen then return end
     shells.update()
     if window.isTop() then readKeys() end

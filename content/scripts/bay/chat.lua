@@ -1,7 +1,7 @@
 -- Players of a town on a server talk: in the harbour, among the crew, and in private with whoever has been heard. T opens it.
-local ui, words, talk, keys = require "bay.ui", require "bay.words", require "talk", require "bay.keys"
+local ui, words, talk, keys, windows = require "bay.ui", require "bay.words", require "talk", require "bay.keys", require "bay.windows"
 
-local chat = { isOpen = false }
+local chat = { isOpen = false, hasField = true }
 local groups <const> = { "harbour", "crew" }
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local most <const>, rows <const>, glance <const>, again <const> = 80, isPhone and 5 or 7, 7, 5     -- lines of a talk, talks in the list, seconds
@@ -132,7 +132,7 @@ end
 local function send()
     local text = field.text:match "^%s*(.-)%s*$"
     field.text = ""
-    if text == "" then return chat.close() end
+    if text == "" then return chat.leave() end
     wantsField = true                                   -- more may follow
     if talk.isIn() then talk.say(now.with, now.kind, text) else notice(words.nobodyHears) end
 end
@@ -151,7 +151,7 @@ local function build()
         label.fontSize = 18
         buttons[i] = { object = button.sceneObject, face = button.targetGraphic, label = label }
     end
-    panel:GetButton(0).clicked:add(chat.close)
+    panel:GetButton(0).clicked:add(chat.leave)
     field = ui.field(panel:GetRectTransform(2), "write", 0, 0, 588)
     field.limit = 200
     field.ended:add(function() if Input.wentDown(Key.enter) or Input.wentDown(Key.numEnter) then send() end end)
@@ -170,12 +170,13 @@ local function usePad()
     local way = Input.wentDown(Key.padRightShoulder) and 1 or Input.wentDown(Key.padLeftShoulder) and -1
     if way then
         for i, one in ipairs(order) do if one == now then return choose(order[(i - 1 + way) % #order + 1]) end end
-    elseif Input.wentDown(Key.padEast) then chat.close() end
+    elseif Input.wentDown(Key.padEast) then chat.leave() end
 end
 
 function chat.open()
     if chat.isOpen or not panel then return end
-    chat.isOpen, panel.sceneObject.active, sign.object.active = true, true, false
+    windows.cover(chat)
+    panel.sceneObject.active, sign.object.active = true, false
     choose(now)
 end
 
@@ -185,9 +186,10 @@ function chat.show(with, kind) choose(open(with, kind)) end
 -- Whether somebody is at it.
 function chat.isWritten() return field.text ~= "" end
 
-function chat.close()
+function chat.leave()
     if not chat.isOpen then return end
-    chat.isOpen, panel.sceneObject.active, wantsField = false, false, false
+    windows.uncover(chat)
+    panel.sceneObject.active, wantsField = false, false
 end
 
 -- Only a town on a server has others to talk with. Who she is its login says, a moment later.
@@ -200,7 +202,7 @@ function chat.init(getSignature)
     build()
 end
 
-function chat.update(delta, mayOpen)
+function chat.update(delta)
     if not panel then return end
     wait = wait - delta
     if not isIn and wait <= 0 then
@@ -219,11 +221,11 @@ function chat.update(delta, mayOpen)
     if wantsField then field.hasFocus, wantsField = true, false end                     -- a frame later: the key that opens it is no letter of hers
     if chat.isOpen then usePad() end
     if keys.went "Chat" and not ui.isWriting() then
-        if mayOpen then chat.open() end
+        if not windows.top() then chat.open() end
         wantsField = chat.isOpen
     end
 end
 
-function chat.leave() if chat.hasAsked then talk.leave() end end
+function chat.close() if chat.hasAsked then talk.leave() end end
 
 return chat

@@ -1,7 +1,7 @@
 -- Films to choose: one in a panel with its controls, over the whole picture, or all round. Their files are in content/videos and content/game/films.
-local ui, words = require "bay.ui", require "bay.words"
+local ui, windows = require "bay.ui", require "bay.windows"
 
-local cinema = { isOpen = false }
+local cinema = { isOpen = false, isWhole = true }
 local panel, whole, round, world, back
 local isAway = false                                    -- the panel makes room for a larger picture
 
@@ -61,21 +61,23 @@ local function build()
         leavePanel(true)
         cinema.showRound()
     end)
-    ui.button(object.transform, "done", 760, 704, 240, cinema.close, true)
+    ui.button(object.transform, "done", 760, 704, 240, cinema.leave, true)
 end
 
 function cinema.open()
     if cinema.isOpen then return end
     if not panel then build() end
-    cinema.isOpen, panel.canvas.sceneObject.active = true, true
+    windows.cover(cinema)
+    panel.canvas.sceneObject.active = true
     find("boat.avi", function(path) if cinema.isOpen then panel.controls:SetMediaUrl(path, true) end end)
 end
 
 -- First from the larger picture back to the panel.
-function cinema.close()
+function cinema.leave()
     if round then return cinema.leaveRound() end
     if not cinema.isOpen or isAway then return end
-    cinema.isOpen, panel.canvas.sceneObject.active = false, false
+    windows.uncover(cinema)
+    panel.canvas.sceneObject.active = false
     if cinema.onClose then cinema.onClose() end
 end
 

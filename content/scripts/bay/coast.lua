@@ -10,7 +10,8 @@ local streams <const> = WS_WorldStreamProxy
 local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
 local stop, isThere, waited                             -- where she is going, whether all of it has come, and how long ago
 
-function coast.init(whenThere)
+function coast.init()
+    local function whenThere() GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish) end       -- the splash screen goes
     coast.update(0)
     streams.InitDelegate()
     streams.CustomTracePosition = function() return here end

@@ -113,7 +113,7 @@ local function jump()
     if isFar then lag, body.damping = body.damping, Vector3(0, 0, 0) else lag, body.damping = nil, lag end
 end
 
-function eye.update(delta, time, follows)
+function eye.move(delta, follows)
     jump()
     follows = follows or (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > 10 ^ 2
     if not hasBegun then
@@ -130,8 +130,8 @@ function eye.update(delta, time, follows)
         return cameras:LiveVirtualCamera(follow)
     end
     isTitle = true
-    local drift = math.sin(time * 0.1)
-    eye.look(title, { 3.2 + drift * 0.8, 3.9 + 0.15 * math.sin(time * 0.17), -17 }, { 1.5, -8 + drift * 1.2, 0 })
+    local drift = math.sin(Time.game * 0.1)
+    eye.look(title, { 3.2 + drift * 0.8, 3.9 + 0.15 * math.sin(Time.game * 0.17), -17 }, { 1.5, -8 + drift * 1.2, 0 })
 end
 
 return eye

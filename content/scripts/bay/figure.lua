@@ -18,6 +18,7 @@ local models <const> = PrefabType.PT_MODEL
 local close <const> = 1.3                               -- metres
 local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
 local last = 0
+local ground <const> = Sound.idOf("Ground")
 
 -- Figures are moved by jobs, all at the same time. Those without jobs have bones that one can reach.
 figure.byJobs = false
@@ -58,7 +59,7 @@ end
 -- Another skin is another body. The one before stays until that is whole.
 function figure:embody()
     if self.former then giveBack(self.visual, self.handle) else self.former = { self.visual, self.handle } end
-    self.isReady, self.visual = false, nil
+    self.isReady, self.visual, self.treads = false, nil, nil
     self.handle = UT_PrefabPoolManager.Instance:AllocAsyncToID(models, "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab"), function(id) self:arrive(id) end, self.transform, false)
 end
 
@@ -134,6 +135,13 @@ function figure:play(state, speed, once)
     if state == self.state and not once then return end
     self.state, self.loops = state, not once
     self:show()
+end
+
+-- On what its steps are heard from now on: one of "bay.sounds". They themselves belong to the states in "people/human.states.json".
+function figure:tread(kind)
+    if kind == self.treads or not self.visual then return end
+    self.treads = kind
+    AudioManager.SetSwitch(ground, kind, self.visual.sceneObject)
 end
 
 function figure:fade(alpha)

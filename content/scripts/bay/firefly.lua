@@ -35,8 +35,8 @@ function firefly.perform()
     driver:StartPerform()
 end
 
-function firefly.update(delta, time)
-    glow.localPosition = { 0, 0.06 * math.sin(time * 2.3), 0 }
+function firefly.update(delta)
+    glow.localPosition = { 0, 0.06 * math.sin(Time.game * 2.3), 0 }
     still = hero.speed < 0.1 and still + delta or 0
     if still > rests then
         still = 0

@@ -1,6 +1,6 @@
 -- Shows a newcomer where to press: all is dark but one element, which can be used through the hole.
 --     guide.open(element, "guideTicket")      and a text out of bay.words
-local ui, words = require "bay.ui", require "bay.words"
+local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
 
 local guide = { isOpen = false }
 local canvas, cover, plate, text, element
@@ -17,7 +17,7 @@ local function build()
         if not takes and Input.wentUp(Key.mouseLeft) then guide.isUsed = true end
         return takes
     end
-    cover.m_kPointerClickEvent = function() guide.close() end
+    cover.m_kPointerClickEvent = function() guide.leave() end
     plate = ui.plate(canvas.transform, 0, 0, 0, 0, ui.accent)
     plate.pointerTarget = false
     text = ui.label(plate.transform, 24, 0, 0, 700, ui.night)
@@ -25,20 +25,22 @@ end
 
 function guide.open(shown, key)
     if not canvas then build() end
-    element, guide.isOpen, guide.isUsed, canvas.sceneObject.active = shown, true, false, true
+    windows.cover(guide)
+    element, guide.isUsed, canvas.sceneObject.active = shown, false, true
     words.follow(text, key)
     cover:InitGuideView(element, 16, 16, 8, false)
 end
 
-function guide.close()
+function guide.leave()
     if not guide.isOpen then return end
-    guide.isOpen, canvas.sceneObject.active = false, false
+    windows.uncover(guide)
+    canvas.sceneObject.active = false
 end
 
 -- It follows its element, and goes with it or once that was used.
 function guide.update()
     if not guide.isOpen then return end
-    if guide.isUsed or not element:alive() or not element.sceneObject.activeInTree then return guide.close() end
+    if guide.isUsed or not element:alive() or not element.sceneObject.activeInTree then return guide.leave() end
     cover:RefreshGuideView(element)
     local at, scale, room = element.position, canvas.scale, text:measure(text.text)
     ui.place(plate, at.x / scale, canvas.transform.size.y - at.y / scale + element.size.y + 20, room.x + 40, room.y + 20)

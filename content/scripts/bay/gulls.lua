@@ -11,7 +11,8 @@ end
 
 function gulls.any() return flock[math.random(#flock)].transform.sceneObject end
 
-function gulls.update(delta, time)
+function gulls.update(delta)
+    local time = Time.game
     for i, bird in ipairs(flock) do
         bird.angle = bird.angle + bird.speed / bird.radius * delta
         local s, c = math.sin(bird.angle), math.cos(bird.angle)

@@ -7,15 +7,12 @@ local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const>, 
 local state, landed, leavesGhosts
 local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land" }
 local vx, vy, vz = 0, 0, 0
-local lasts <const> = { Walk = 1, Run = 0.62 }         -- seconds of the clips in which feet come down: at their beginning and in the middle
-local stride = 0                                        -- how much of such a clip has passed, 0 to 1
 local dry, untilDry, wet                                -- the last place with dry feet; wet: seconds since she fell into the sea
 
 local waving = 0                                        -- seconds left
 
 local function play(name)
     if state == name then return end
-    if not (lasts[name] and lasts[state]) then stride = 0 end           -- else the legs just go on
     state = name
     if waving <= 0 then hero.figure:play(states[name]) end
 end
@@ -37,7 +34,8 @@ function hero.init()
     SceneStaticModelManager.Instance:OnLocalPlayerCreate()
     dry, untilDry, wet = { x = hero.x, y = hero.y, z = hero.z }, 0, nil
     play("Idle")
-    hero.update(0, 0, 0, false, false)
+    sounds.listen(hero.transform)
+    hero.move(0, 0, 0, false, false)
 end
 
 -- Puts her somewhere; false when one can't stand there.
@@ -88,7 +86,7 @@ local function keepApart(x, z)
 end
 
 -- Where to go, in the world, up to 1 long.
-function hero.update(delta, wantX, wantZ, isSlow, wantsJump, isFast)
+function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     if wet then
         swim(delta)
         wantX, wantZ, wantsJump = 0, 0, false
@@ -131,7 +129,6 @@ function hero.update(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     end
 
     hero.speed = math.sqrt(vx * vx + vz * vz)
-    local steps = landed == 0.22
     landed = landed and landed > delta and landed - delta or nil
     if vy ~= 0 then play("Jump")
     elseif landed and hero.speed < 0.5 then play("Land")
@@ -141,12 +138,7 @@ function hero.update(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     local pace = state == "Run" and hero.speed / 4 or state == "Walk" and hero.speed / 1.3 or 1
     if waving <= 0 then hero.figure:play(states[state], pace) end
     trail(hero.speed > 5)
-    if lasts[state] then
-        local now = stride + delta * pace / lasts[state]
-        steps = steps or stride == 0 or now // 0.5 > stride // 0.5
-        stride = now % 1
-    end
-    if steps then sounds.step(hero.transform, on, hero.y) end
+    hero.figure:tread(sounds.ground(on, hero.y))
 
     if waving > 0 then
         waving = hero.speed > 0.5 and 0 or waving - delta

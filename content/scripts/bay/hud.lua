@@ -1,5 +1,5 @@
 -- What is seen while one plays: the coins, the next quest, and the bar that opens the windows. Its tabs can be pulled out onto the screen and back.
-local ui, words, sounds, windows = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.windows"
+local ui, words, sounds, windows, arrange = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.windows", require "bay.arrange"
 local bag, tasks, shop, almanac = require "bay.bag", require "bay.tasks", require "bay.shop", require "bay.almanac"
 
 local hud = {}
@@ -71,12 +71,12 @@ function hud.init()
     row:RefreshLayoutImmediate()
     bag.onChange = refresh
     words.follow(parts, refresh)
-    hud.update(false, false)
+    hud.update()
 end
 
 -- The bar is there when there is a pointer to use it with.
-function hud.update(isPlaying, isArranging)
-    local isSeen, hasPointer = isPlaying or isArranging, windows.isOpen or isArranging
+function hud.update()
+    local isSeen, hasPointer = arrange.isOpen or not windows.isWhole(), windows.isOpen or arrange.isOpen
     canvas.sceneObject.active, loose.sceneObject.active = isSeen, isSeen and hasPointer
     parts:GetRectTransform(0).sceneObject.active = hasPointer
 end

@@ -91,10 +91,10 @@ function keys.keep(text) Settings.setText("keys", text) end
 -- Shows all names anew.
 function keys.refresh() isRenamed = true end
 
--- Stick: the one on the screen; without one an invisible one is there for the keys.
-function keys.init(onStick)
+-- The stick is the one on the screen; without one an invisible one is there for the keys.
+function keys.init()
     input = InputSystemManager.Instance
-    stick = onStick or SceneObject("Way to go"):add(MyJoyStick)
+    stick = keys.stick or SceneObject("Way to go"):add(MyJoyStick)
     for _, name in ipairs(names) do
         input:AddInputAction(name, InputEventType.Start, function(isBlocked) if not isBlocked then began[name] = Time.frame end end)
         input:AddInputAction(name, InputEventType.Canceled, function() ended[name] = Time.frame end)

@@ -3,8 +3,9 @@
 --     map.follow(transform)             somebody who walks about
 -- Its pictures and their cameras are made by the builder: content/ui/maps/coast.map.json.
 local ui, words, keys, hero, eye, ways = require "bay.ui", require "bay.words", require "bay.keys", require "bay.hero", require "bay.eye", require "bay.ways"
+local windows, coast = require "bay.windows", require "bay.coast"
 
-local map = { isOpen = false }
+local map = { isOpen = false, isWhole = true }
 local small <const>, large <const>, pool <const> = 1, 2, 1              -- numbers of the views, and of what stands on both
 local reach <const>, opening <const> = 45, 0.15                         -- metres to the edge of the small map; seconds
 local finest <const>, turn <const>, mostSteps <const> = 12, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
@@ -121,7 +122,7 @@ end
 local function go(screen)
     local to = worldAt(screen)
     local height = TqSpace.GetHighestWalkHeight(to.x, to.z)
-    if TqSpace.IsWalkable(to.x, to.z) and ways.go(Vector3(to.x, height, to.z)) then return map.close() end
+    if TqSpace.IsWalkable(to.x, to.z) and ways.go(Vector3(to.x, height, to.z)) then return map.leave() end
     parts:GetTmpText(1).text = words.noWay
 end
 
@@ -136,7 +137,7 @@ local function build()
     page = canvas.sceneObject
     parts = Asset.load("ui/maps/large", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     words.follow(parts:GetTmpText(0), "map")
-    ui.place(ui.button(parts:GetRectTransform(0), "done", 0, 0, 0, map.close), -40, 28, 160, 48, { 1, 1 })
+    ui.place(ui.button(parts:GetRectTransform(0), "done", 0, 0, 0, map.leave), -40, 28, 160, 48, { 1, 1 })
     local trigger = parts:GetRectTransform(1).sceneObject:get(PointerTrigger)
     trigger:on(PointerEventKind.beginDrag):add(function() isDragged = true end)
     trigger:on(PointerEventKind.drag):add(function(event)
@@ -157,10 +158,11 @@ local function build()
 end
 
 function map.open()
-    if map.isOpen or #maps == 0 then return end
+    if map.isOpen or #maps == 0 or coast.isAway() then return end      -- under way there is no place to show
     ui.controls = {}                                    -- the menu has its own
     if not page then build() end
-    map.isOpen, page.active, age = true, true, 0
+    windows.cover(map)
+    page.active, age = true, 0
     x, z = hero.x, hero.z
     tell()
     place()
@@ -168,9 +170,10 @@ function map.open()
     largeView:ForceRedraw()
 end
 
-function map.close()
+function map.leave()
     if not map.isOpen then return end
-    map.isOpen, page.active = false, false
+    windows.uncover(map)
+    page.active = false
     largeView:SetActive(false)
 end
 
@@ -187,25 +190,25 @@ local function follow()
 end
 
 -- It gives way to menus.
-function map.show(isShown)
-    if smallParts and smallParts.sceneObject.active ~= isShown then
-        smallParts.sceneObject.active = isShown
-        smallView:SetActive(isShown)
-    end
+local function showSmall(isShown)
+    if smallParts.sceneObject.active == isShown then return end
+    smallParts.sceneObject.active = isShown
+    smallView:SetActive(isShown)
 end
 
-function map.update(delta, mayOpen)
+function map.update(delta)
     if not smallParts then return end
     if keys.went "Map" then
-        if map.isOpen then map.close() elseif mayOpen then map.open() end
+        if map.isOpen then map.leave() elseif not windows.top() then map.open() end
     end
+    showSmall(not windows.isWhole())
     for id, transform in pairs(people) do
         if not transform:alive() then objects:DelObjById(id); people[id] = nil end
     end
     showWay()
     follow()
     if not map.isOpen then return end
-    if keys.went "Back" then return map.close() end
+    if keys.went "Back" then return map.leave() end
     local way = { (keys.isDown "Right" and 1 or 0) - (keys.isDown "Left" and 1 or 0), (keys.isDown "Up" and 1 or 0) - (keys.isDown "Down" and 1 or 0) }
     if Input.usesPad then
         local over, zooms = Input.leftStick, Input.rightStick.y
@@ -225,7 +228,7 @@ function map.update(delta, mayOpen)
     end
 end
 
-function map.init(stops)
+function map.init()
     read()
     if #maps == 0 then return end                       -- why is in the log
     objects = MapObjMgr.singleton:GetOrCreateMapObjectPool(pool)
@@ -236,7 +239,7 @@ function map.init(stops)
     goal = objects:AddObj(MapObjType.PathDest, 0, 0, 0, nil)
     objects:SetObjUltraVision(goal, true)
     objects:SetObjActive(goal, false)
-    for name, stop in pairs(stops) do map.add(name, stop[1], stop[2]) end
+    for name, stop in pairs(coast.stops) do map.add(name, stop[1], stop[2]) end
     smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.canvas("Small map", 4).transform):get(UIContainer)
     HUD_Helper.HUDKeepFree(smallParts.transform)
     smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)
@@ -247,7 +250,7 @@ function map.init(stops)
     smallView:SetActive(true)
 end
 
-function map.clear()
+function map.close()
     if smallParts then MUIBlockMgr.Instance:RemoveBlockCheckTransform(smallParts.transform:find "Window") end
     for id in pairs(places) do words.unfollow(places[id]) end
     MapObjMgr.singleton:DestroyMapView(small)

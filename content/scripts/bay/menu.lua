@@ -2,8 +2,9 @@
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
 local roles = require "bay.roles"
 local day, bag, keys, binding, arrange = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding", require "bay.arrange"
+local windows, coast = require "bay.windows", require "bay.coast"
 
-local menu = { isOpen = true, back = "title" }          -- back: the page that the settings were opened from
+local menu = { isOpen = false, isWhole = true, back = "title" }          -- back: the page that the settings were opened from
 local show
 local canvas, still, pages, shown, age = nil, nil, {}, nil, 0
 local controls, number, mark = {}, {}, nil           -- of each page: what keys choose among, and what they have chosen
@@ -21,8 +22,8 @@ end
 local above <const> = { places = function() return "pause" end, keys = function() return "settings" end, settings = function() return menu.back end }
 
 -- One page back; from the first one into the game.
-function menu.goBack()
-    if above[menu.page] then show(above[menu.page]()) elseif menu.page == "pause" then menu.close() end
+function menu.leave()
+    if above[menu.page] then show(above[menu.page]()) elseif menu.page == "pause" then menu.hide() end
 end
 
 -- Up and down choose, Enter and the lower button of a pad press, left and right turn.
@@ -31,7 +32,7 @@ local function readKeys()
     local chosen = number[menu.page] or 0
     if keys.went "Down" then return choose(chosen + 1) end
     if keys.went "Up" then return choose(math.max(chosen, 1) - 1) end
-    if keys.went "Back" or menu.back == "title" and keys.went "Menu" then return menu.goBack() end         -- in the game that key comes here by itself
+    if keys.went "Back" then return menu.leave() end
     local control = controls[menu.page][chosen]
     if keys.went "Choose" then
         if control and mark.sceneObject.active then control.press() else choose(1) end
@@ -44,7 +45,8 @@ function show(name)
     for key, page in pairs(pages) do page.active = key == name end
     if menu.page == "keys" then binding.close() end
     still.active = name == "pause" or name == "places" or (name == "settings" or name == "keys") and menu.back == "pause"
-    shown, age, menu.isOpen, menu.page = name and pages[name], 0, name ~= nil, name
+    shown, age, menu.page = name and pages[name], 0, name
+    if not name then windows.uncover(menu) elseif not menu.isOpen then windows.cover(menu) end
     mark.sceneObject.active = false
     mark.transform:setParent(canvas.transform)                              -- a notice goes once it is read
     canvas.sceneObject:get(UIGroup).alpha = 0
@@ -79,12 +81,12 @@ end
 -- What the player set is kept by the program, and counts from the start.
 local function soundTo(value) AudioManager.SetVolume("RPTC_Volume_Master", value * 100) end
 
-local function title(onStart)
+local function title()
     local has = AccountDesk.IsOpen and 72 or 0
     local page = ui.plate(canvas.transform, math.max(64, ui.notch(canvas) + 16), 0, 448, 504 + has, ui.ink, { 0, 0.5 })        -- leaves lantern and figure free
     local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
     name.font = Asset.load("fonts/title", Font)
-    ui.button(page.transform, "start", 40, 152, 368, function() account.play(onStart) end, true)
+    ui.button(page.transform, "start", 40, 152, 368, function() account.play(menu.onStart) end, true)
     ui.button(page.transform, "role", 40, 224, 368, function() roles.open(canvas, menu.showSheet, function() show("title") end) end)
     if has > 0 then ui.button(page.transform, "account", 40, 296, 368, account.open) end
     ui.button(page.transform, "settings", 40, 296 + has, 368, function() show("settings") end)
@@ -96,8 +98,8 @@ end
 local function pause()
     local page = ui.plate(canvas.transform, 0, 0, 480, 584, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "title", 44, 48, 32, 400)
-    ui.button(page.transform, "resume", 48, 120, 384, menu.close, true)
-    ui.button(page.transform, "bag", 48, 192, 384, function() menu.close(); bag.open() end)
+    ui.button(page.transform, "resume", 48, 120, 384, menu.hide, true)
+    ui.button(page.transform, "bag", 48, 192, 384, function() menu.hide(); bag.open() end)
     ui.button(page.transform, "travel", 48, 264, 384, function() show("places") end)
     ui.button(page.transform, "settings", 48, 336, 384, function() show("settings") end)
     ui.button(page.transform, "again", 48, 408, 384, function() GameMain.Instance:RestartGame(false) end)
@@ -107,12 +109,12 @@ end
 
 -- Where the boat and the cart go.
 local function places()
-    local page = ui.plate(canvas.transform, 0, 0, 480, 224 + #menu.places * 72, ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, 480, 224 + #coast.places * 72, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "travel", 44, 48, 32, 400)
-    for number, name in ipairs(menu.places) do
-        ui.button(page.transform, name, 48, 48 + number * 72, 384, function() menu.close(); menu.onTravel(name) end)
+    for number, name in ipairs(coast.places) do
+        ui.button(page.transform, name, 48, 48 + number * 72, 384, function() menu.hide(); coast.travel(name) end)
     end
-    ui.button(page.transform, "back", 48, 120 + #menu.places * 72, 200, menu.open)
+    ui.button(page.transform, "back", 48, 120 + #coast.places * 72, 200, menu.open)
     return page.sceneObject
 end
 
@@ -173,7 +175,8 @@ end
 
 local function keyPage() return binding.make(canvas.transform, function() show("settings") end) end
 
-function menu.init(onStart)
+-- Somebody has to say what happens then: menu.onStart.
+function menu.init()
     canvas = ui.canvas("Menu", 100, LC_OnHookHelper.IsMobile() and 620)      -- thumbs need more room
     makeStill()
     mark = ui.plate(canvas.transform, 0, 0, 6, 32, ui.accent)
@@ -184,21 +187,21 @@ function menu.init(onStart)
     })
     for name, make in pairs { title = title, pause = pause, places = places, settings = settings, keys = keyPage } do
         ui.controls = {}
-        pages[name], controls[name] = make(onStart), ui.controls
+        pages[name], controls[name] = make(), ui.controls
     end
     show("title")
     account.ready()
     notices.open(canvas, showNotice, function() show("title") end)
 end
 
-function menu.close() show(nil) end
+function menu.hide() show(nil) end
 
 function menu.open()
     menu.back = "pause"
     show("pause")
 end
 
-function menu.update(_, delta)
+function menu.update(delta)
     account.update(delta)
     if shown and not ui.isWriting() then readKeys() end
     if shown and age < 0.15 then

@@ -1,12 +1,12 @@
 -- The mirror beside the tea house: what the player chooses there she has on at once, and the next time too.
 -- She also stands in a frame beside the choice, to be turned and looked at closely.
 local hero, things, looks, ui, words = require "bay.hero", require "bay.things", require "bay.looks", require "bay.ui", require "bay.words"
-local figure, model = require "bay.figure", require "bay.model"
+local figure, model, eye, windows = require "bay.figure", require "bay.model", require "bay.eye", require "bay.windows"
 
-local mirror = { isOpen = false }
+local mirror = { isOpen = false, isWhole = true }
 local x <const>, y <const>, z <const>, face <const> = 5.15, 1.2, 4.3, 200
 local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }
-local page, eye, frame, twin
+local page, frame, twin
 
 local function numberOf(place)
     for number, name in ipairs(looks.wardrobe[place]) do
@@ -37,7 +37,7 @@ local function build()
             label.text = way < 0 and "‹" or "›"
         end
     end
-    ui.button(plate.transform, "done", 40, 64 + #rows * 64, 340, mirror.close, true)
+    ui.button(plate.transform, "done", 40, 64 + #rows * 64, 340, mirror.leave, true)
     local glass = ui.plate(canvas.transform, 532, 0, 340, 176 + #rows * 64, ui.slate, { 0, 0.5 })
     frame = model.frame(glass.transform, 12, 12, 316, 152 + #rows * 64)
 end
@@ -58,8 +58,7 @@ function mirror.update()
     if Input.isDown(Key.mouseLeft) and frame.rect:contains(Input.mousePosition) then frame:turn(-Input.mouseMovement.x * 0.5) end
 end
 
-function mirror.init(camera)
-    eye = camera
+function mirror.init()
     local object = Asset.load("town/mirror", ObjectTemplate):instantiate()
     object.transform.position, object.transform.eulerAngles = { x, y, z }, { 0, face, 0 }
     local place = object.transform:toWorld { 0, 0, 1 }
@@ -68,15 +67,17 @@ end
 
 function mirror.open()
     if not page then build() end
-    mirror.isOpen, page.active = true, true
+    windows.cover(mirror)
+    page.active = true
     showTwin()
     hero.face = face                                    -- shows herself
     mirror.before = { eye.yaw, eye.pitch, eye.away }
     eye.yaw, eye.pitch, eye.away, eye.aside = face - 180, 5, 3.7, -0.7
 end
 
-function mirror.close()
-    mirror.isOpen, page.active = false, false
+function mirror.leave()
+    windows.uncover(mirror)
+    page.active = false
     frame:hide()
     twin:close()
     eye.yaw, eye.pitch, eye.away, eye.aside = mirror.before[1], mirror.before[2], mirror.before[3], 0

@@ -2,13 +2,13 @@
 -- "people/town.txt" says who lives there. Here they get their bodies.
 local hero, things, sight, diary, figure, looks = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary", require "bay.figure", require "bay.looks"
 local sounds, plates, words, eye = require "bay.sounds", require "bay.plates", require "bay.words", require "bay.eye"
-local map = require "bay.map"
+local map, coast, ground = require "bay.map", require "bay.coast", require "bay.ground"
 
 local people = {}
 local world
 local bodies = {}
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
-local told <const> = 0.2                                -- seconds between two words of where somebody is
+local told <const>, treads <const> = 0.2, 0.4           -- seconds between two words of where somebody is, and between two looks at what is underfoot
 
 local function body(neighbour)
     local who = neighbour.Who
@@ -16,7 +16,7 @@ local function body(neighbour)
     local one = figure.make(look)
     local object, size = one.object, look.size or 1
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
-    local mover, x, y, z = object:add(AutoSmoothPosition), nil, nil, nil
+    local mover, x, y, z, untilLook = object:add(AutoSmoothPosition), nil, nil, nil, 0
     local body = { object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0 }
     body.plate = plates.add(object, body.height, who)
     map.follow(object.transform)
@@ -48,6 +48,12 @@ local function body(neighbour)
             x, y, z = neighbour.X, neighbour.Y, neighbour.Z
             mover:Set(x, y, z, told)
         end
+        untilLook = untilLook - delta
+        if untilLook < 0 and speed > 0.15 then
+            untilLook = treads
+            local floor, on = ground.below(x, y + 0.5, z, 2)
+            if floor then one:tread(sounds.ground(on, floor)) end
+        end
         local now = object.transform.position
         place.x, place.y, place.z = now.x, now.y, now.z
         object.transform.eulerAngles = { 0, neighbour.Face, 0 }
@@ -63,8 +69,8 @@ local function keepApart()
     end
 end
 
--- ComeBack: gets the place where she was last time.
-function people.init(comeBack)
+function people.init()
+    things.onUsed = people.note
     world = TownWorld(Asset.load("people/town", TextAsset).text)
     world.Came:add(function(neighbour)
         bodies[neighbour] = body(neighbour)
@@ -82,7 +88,7 @@ function people.init(comeBack)
         keepApart()
     end)
     world.Arrived:add(function()
-        if world.IsKnown then comeBack(world.X, world.Y, world.Z, world.Face) end
+        if world.IsKnown then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
         things.recall(function(deed) return world:Done(deed) end)
     end)
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks

@@ -4,7 +4,7 @@
 --     plate:feel "heart"
 --     plate:close()
 -- Who is called what stands in "bay.words", in all languages.
-local words = require "bay.words"
+local words, windows, hero = require "bay.words", require "bay.windows", require "bay.hero"
 
 local plates = {}
 local plate = {}
@@ -42,10 +42,8 @@ function plates.init()
     if LC_OnHookHelper.IsMobile() then                  -- a small screen has larger names
         UT_ResourceUtils.LoadUObjectToID("hudconfig.asset", function(id) UT_ResourceUtils.GetIDObject(id).HUDGlobalScale = 24 end)
     end
+    plates.add(hero.figure.object, 1.95, "hero", true)
 end
-
--- None lie over a menu.
-function plates.show(areShown) LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = areShown end
 
 function plates.add(object, height, who, isPlayer)
     local one = hang(object, height, isPlayer and ERoleType.Player or ERoleType.Other)
@@ -107,6 +105,7 @@ function plates.at(x, y, z)
 end
 
 function plates.update(delta)
+    LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.isWhole()        -- none lie over a menu
     for one in pairs(all) do
         if one.speech > 0 then
             one.speech = one.speech - delta

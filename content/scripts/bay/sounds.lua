@@ -2,13 +2,13 @@
 local gulls = require "bay.gulls"
 
 local sounds = {}
-local step <const>, click <const>, splash <const>, ground <const> = Sound.idOf("Play_Step"), Sound.idOf("Play_Click"), Sound.idOf("Play_Splash"), Sound.idOf("Ground")
+local click <const>, splash <const> = Sound.idOf("Play_Click"), Sound.idOf("Play_Splash")
 local stone <const>, grass <const>, wood <const>, sand <const>, water <const> = Sound.idOf("Stone"), Sound.idOf("Grass"), Sound.idOf("Wood"), Sound.idOf("Sand"), Sound.idOf("Water")
 local planks <const> = { Pier = true, ["Pier end"] = true, ["Tea house"] = true, Barrel = true, Crate = true, Bridge = true }
 local untilGull = 6
 
 -- Heard is what is round the figure, turned like the picture.
-function sounds.init(player) AudioManager.SetListenerTarget(player.sceneObject) end
+function sounds.listen(player) AudioManager.SetListenerTarget(player.sceneObject) end
 
 function sounds.update(delta)
     untilGull = untilGull - delta
@@ -18,11 +18,9 @@ function sounds.update(delta)
 end
 
 -- The coast and the terraces are green and the shore is sand, piers, boats and the floor of the tea house are of wood, all else is paved.
-function sounds.step(transform, on, height)
+function sounds.ground(on, height)
     local isOut = on == "PooledColliderObject"
-    local kind = height < 0.15 and water or isOut and height < 2.2 and sand or (isOut or on == "Ground" and height > 4.6) and grass or planks[on] and wood or stone
-    AudioManager.SetSwitch(ground, kind, transform.sceneObject)
-    AudioManager.PostEvent(step, transform)
+    return height < 0.15 and water or isOut and height < 2.2 and sand or (isOut or on == "Ground" and height > 4.6) and grass or planks[on] and wood or stone
 end
 
 function sounds.splash(transform) AudioManager.PostEvent(splash, transform) end

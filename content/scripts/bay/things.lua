@@ -1,6 +1,6 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
 local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
-local sight = require "bay.sight"
+local sight, sounds = require "bay.sight", require "bay.sounds"
 
 local things = {}
 local hour <const> = 300                                -- seconds; they are short in the bay
@@ -35,7 +35,7 @@ local function bell(object)
     function bell:says() return "ring" end
     function bell:use()
         self.swing, self.time = 32, 0
-        if things.onBell then things.onBell(self.transform) end
+        sounds.bell(self.transform)
     end
     function bell:update(delta)
         self.rings = self.rings - delta

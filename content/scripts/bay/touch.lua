@@ -1,5 +1,5 @@
 -- What a phone has in place of keys: a stick under the left thumb, buttons under the right one. They say what is asked for to "bay.keys".
-local ui, keys = require "bay.ui", require "bay.keys"
+local ui, keys, things, stones = require "bay.ui", require "bay.keys", require "bay.things", require "bay.stones"
 
 local touch = {}
 local canvas, room, useButton, cancelButton
@@ -33,7 +33,6 @@ local function roundButton(text, x, y, size, action)
     return face.sceneObject
 end
 
--- Gives the stick.
 function touch.init()
     canvas = ui.canvas("Touch", 8)
     room = ui.room(canvas)
@@ -43,12 +42,12 @@ function touch.init()
     cancelButton = roundButton("cancel", -272, -248, 112, "Back")
     roundButton("pause", -284, -924, 112, "Menu")          -- beside the map
     if TownServer.Address then roundButton("chat", -412, -924, 112, "Chat") end
-    return thumbStick()
+    keys.stick = thumbStick()
 end
 
-function touch.update(leads, canUse, isAiming)
+function touch.update(_, leads)
     canvas.sceneObject.active = leads
-    useButton.active, cancelButton.active = canUse, isAiming
+    useButton.active, cancelButton.active = things.canUse(), stones.isAiming
 end
 
 return touch

@@ -1,4 +1,7 @@
--- The windows of the game, which a player moves, resizes and raises as he likes. Each remembers its place.
+-- What covers the game stands in one list. While something does, she isn't led; what came last has the keys, and Escape leaves it.
+--     windows.cover(mirror)             now; Escape calls mirror.leave(). With mirror.isWhole names, small map and bar go, too
+--     windows.uncover(mirror)           mirror.isOpen says which holds
+-- Most of it are windows, which a player moves, resizes and raises as he likes. Each remembers its place.
 --     local window = windows.new("shop", 640, 720, function(inside) … end)      build is called once, when it first opens
 --     window.open()   window.close()   window.toggle()
 local ui, words, sounds = require "bay.ui", require "bay.words", require "bay.sounds"
@@ -7,6 +10,35 @@ local windows = { isOpen = false }
 local near <const>, margin <const> = 24, 16             -- units from an edge that draws a window, and that stay free
 local blocks <const> = MUIBlockMgr.Instance
 local all, byName, canvas = {}, {}, nil
+local covers = {}                                       -- in the order in which they came
+
+-- ---- whatever covers the game ----
+
+function windows.uncover(panel)
+    panel.isOpen = false
+    for number, one in ipairs(covers) do
+        if one == panel then return table.remove(covers, number) end
+    end
+end
+
+function windows.cover(panel)
+    windows.uncover(panel)
+    panel.isOpen, covers[#covers + 1] = true, panel
+end
+
+-- What has the keys; nothing while she is led. Of several windows it is the one that was touched last.
+function windows.top()
+    local top = covers[#covers]
+    local front = top and top.frame and UIWindowManager.Instance:GetTopWindow()
+    return front and byName[front.kUIName] or top
+end
+
+function windows.isWhole()
+    for _, one in ipairs(covers) do if one.isWhole then return true end end
+    return false
+end
+
+-- ---- windows ----
 
 local function screen()
     if not canvas then canvas = ui.canvas("Windows", 60, LC_OnHookHelper.IsMobile() and 620) end
@@ -83,7 +115,7 @@ function windows.new(name, width, height, build, x, y, least)
     function window.open()
         if window.isOpen then return window.frame:OnShow() end
         if not window.parts then make(window) end
-        window.isOpen = true
+        windows.cover(window)
         window.parts.sceneObject.active = true
         window.frame:OnShow()
         count()
@@ -92,15 +124,17 @@ function windows.new(name, width, height, build, x, y, least)
 
     function window.close()
         if not window.isOpen then return end
-        window.isOpen = false
-        window.cover(false)
+        windows.uncover(window)
+        window.hide(false)
         window.frame:OnHide()
         window.parts.sceneObject.active = false
         count()
     end
 
+    window.leave = window.close
+
     -- Once it is there, the world behind it isn't drawn.
-    function window.cover(isWhole)
+    function window.hide(isWhole)
         if isWhole == window.isCovering then return end
         window.isCovering = isWhole
         if isWhole then blocks:AddUINames(window.parts.transform) else blocks:RemoveUINames(window.parts.transform) end
@@ -114,19 +148,20 @@ function windows.new(name, width, height, build, x, y, least)
     return window
 end
 
--- The foremost one closes first.
-function windows.closeTop()
-    local top = UIWindowManager.Instance:GetTopWindow()
-    if top and byName[top.kUIName] then byName[top.kUIName].close() end
+-- As Escape does it. False when there is nothing to leave.
+function windows.leave()
+    local top = windows.top()
+    if top then top.leave() end
+    return top ~= nil
 end
 
-function windows.closeAll() for _, window in ipairs(all) do window.close() end end
+function windows.close() for _, window in ipairs(all) do window.close() end end
 
 function windows.update(delta)
     local isLetGo = Input.wentUp(Key.mouseLeft)
     for _, window in ipairs(all) do
         if window.isOpen then
-            window.cover(window.group.alpha == 1)
+            window.hide(window.group.alpha == 1)
             if window.onResize and (window.wide ~= window.rect.size.x) then
                 window.wide = window.rect.size.x
                 window.onResize()

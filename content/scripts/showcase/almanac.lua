@@ -14,6 +14,6 @@ function Update(delta)
     time = time + delta
     if isTaken or time < 6 then return end
     time, page = 0, page % 3 + 1
-    guide.close()
+    guide.leave()
     almanac.choose(page)
 end

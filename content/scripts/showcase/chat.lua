@@ -15,7 +15,7 @@ if Gate then
 end
 
 function Update(delta)
-    chat.update(delta, true)
+    chat.update(delta)
     if not Gate or not talk.isIn() or chat.isWritten() then return end
     wait = wait - delta
     if wait > 0 then return end
@@ -27,6 +27,6 @@ end
 
 -- The chat first, while there is still somebody to hear that she goes.
 function Close()
-    chat.leave()
+    chat.close()
     net:UnInit()
 end

@@ -20,7 +20,7 @@ function Update(delta)
     if not isReady then isReady = true; playOnCloth() end
     time = time + delta
     if Input.wentDown(Key.c) then
-        if cinema.isOpen then cinema.close() else
+        if cinema.isOpen then cinema.leave() else
             VideoManager.Instance:Stop()
             cinema.open()
         end
@@ -29,6 +29,6 @@ end
 
 function Close()
     cinema.onClose = nil                                -- the cloth is gone
-    cinema.close()
+    cinema.leave()
     VideoManager.Instance:Stop()
 end

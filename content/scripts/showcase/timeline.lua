@@ -9,11 +9,11 @@ end)
 
 function Update(delta)
     arrival.update(delta)
-    if not isThere or arrival.isPlaying then return end
+    if not isThere or arrival.isOpen then return end
     rest = rest - delta
     if rest > 0 then return end
     rest = 1.5
     arrival.play()
 end
 
-function Close() arrival.skip() end
+function Close() arrival.leave() end

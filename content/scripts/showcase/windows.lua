@@ -13,15 +13,15 @@ shop.open()
 local function arrangeScreen() arrange.open(function() end) end
 
 local wait, turn, isTaken = 3, 0, false
-local acts <const> = { bag.open, tasks.open, shop.open, windows.closeTop, windows.closeTop, windows.closeTop, arrangeScreen, arrange.cancel, tasks.open, shop.open }
+local acts <const> = { bag.open, tasks.open, shop.open, windows.leave, windows.leave, windows.leave, arrangeScreen, windows.leave, tasks.open, shop.open }
 
 function Update(delta)
     windows.update(delta)
     almanac.update(delta)
-    bag.update(true)
+    bag.update()
     arrange.update()
-    hud.update(true, arrange.isOpen)
-    if Input.wentDown(Key.escape) then if arrange.isOpen then arrange.cancel() else windows.closeTop() end end
+    hud.update()
+    if Input.wentDown(Key.escape) then windows.leave() end
     if Input.wentDown(Key.a) and not arrange.isOpen then arrangeScreen() end
     isTaken = isTaken or Input.mouseMovement.x ~= 0 or Input.wentDown(Key.anyKey)
     wait = wait - delta

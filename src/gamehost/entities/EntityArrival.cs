@@ -18,10 +18,10 @@ public partial class ServerEntity {
             avatar.RestoreChannels(bundle.ChannelData);
             avatar.TeleportStatusFlag = bundle.TeleportStatusFlag;
             avatar.OnTeleportRead(bundle.InternalExtData);
+            avatar.SetLoggedIn();
         } catch {
-            // It is nowhere now. What was last saved of it must be free for the next login.
             if (GameServer.GetEntity(entityId) is BaseAvatar { IsEnding: false } there) there.Destroy(false, EntityDestroyReason.INITIALIZE_FAIL);
-            BaseAvatar.Logout(GameServer, $"[{entityType}({entityId})]", entityId, UsernameIn(bundle.Properties));
+            GiveUp(GameServer, entityType, entityId, bundle);
             throw;
         }
         bool keepsClient = !GameServer.TeleportDisconnect && bundle.SessionId != null;
@@ -49,6 +49,12 @@ public partial class ServerEntity {
             Guard(() => avatar.OnTeleported(this));
             if (GameServer.TeleportDisconnect) GameServer.NotifyClientPlayer([entityId], "", "OnBindAvatar", username, info);
         }, null, new Common.Micro.RouteOptions { Hint = entityId });
+    }
+
+    /// <summary>The figure is nowhere now. What was last saved of it must be free for the next login, and a client that came along has nobody to play.</summary>
+    internal static void GiveUp(GameServer server, string entityType, string entityId, TeleportBundle bundle) {
+        BaseAvatar.Logout(server, $"[{entityType}({entityId})]", entityId, UsernameIn(bundle.Properties));
+        if (!server.TeleportDisconnect && bundle.SessionId != null) Guard(() => server.CreateClientProxy(bundle.Ip ?? "", bundle.Port, bundle.GateId ?? "", bundle.SessionId).NotifyGateDisconnect(DisconnectClientReason.MIGRATE_FAIL, null));
     }
 
     /// <summary>Finds the player's name in an image that no figure could be made of.</summary>

@@ -139,11 +139,12 @@ public partial class ServerEntity {
 
     [RpcMethod(RpcKind.SERVER_ONLY)]
     public void OnChannelAttachRequest(ChannelAddr channelAddr, string? version) {
-        if (FindChannel(channelAddr) is { } existing && !_CheckChannelOnAttachRequest(channelAddr, version, existing)) {
+        // The check may close the old one, and a hook that hears of that may open the next: both sides are at it then.
+        for (ChannelSS? seen = null; FindChannel(channelAddr) is { } existing && existing != seen; seen = existing) {
+            if (_CheckChannelOnAttachRequest(channelAddr, version, existing)) continue;
             _SendChannelAttachResponse(channelAddr, ChannelAttachResponseStatus.VERSION_MISMATCH, existing.Version);
             return;
         }
-        // The check may have closed the old one.
         if (FindChannel(channelAddr) is not { } channel) {
             channel = CreateChannel(version, channelAddr, null);
             if (channel == null) {

@@ -27,9 +27,19 @@ public sealed partial class GameServer : IMicroPushDispatcher {
             if (parameters.Span[0] != ForProxy) entity.CallEntityRpcMethod(RpcKind.SERVER_ONLY, method, parameters[1..], null);
         } else if (method == nameof(ServerEntity.OnChannelAttachRequest)) {
             if (parameters.Length > 1) RefuseChannel(entityId, parameters[1..]);
+        } else if (method == nameof(ServerEntity.CreateAvatarFromTeleport) && parameters.Length > 1) {
+            RefuseAvatar(entityId, parameters[1..]);
         } else {
             Log.Warn($"forward entity message[method: {method}], no entity {entityId} found");
         }
+    }
+
+    /// <summary>A figure was on its way to a space that has closed meanwhile.</summary>
+    void RefuseAvatar(string missingId, ReadOnlyMemory<byte> arguments) {
+        var reader = new MessagePackReader(arguments);
+        (string type, string id) = (RpcArgument.Read<string>(ref reader), RpcArgument.Read<string>(ref reader));
+        Log.Error($"{type} {id} can't arrive: there is no space {missingId} any more");
+        ServerEntity.GiveUp(this, type, id, RpcArgument.Read<TeleportBundle>(ref reader));
     }
 
     static string EntityIdOf(ByteString mailbox) => IdManager.BinToStr(EntityMailbox.Parser.ParseFrom(mailbox.Span).EntityId.Span);

@@ -38,7 +38,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
         if (_ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
         try {
             options ??= new GameServerOptions { DisableFakeServerNoise = true };
-            options.FakeServerStorageFile = storageFile;
+            if (storageFile != "") options.FakeServerStorageFile = storageFile;
             (Client, _server) = HostAPI.CreateFakeServer(options);
             if (player != null) _server.SetUsername(player);
             _server.SetGameServerListenerProvider(this);

@@ -136,7 +136,7 @@ public partial class AvatarEntity : ArenaEntity, IAvatarEntity {
         Guard(OnBecomePlayer);
     }
 
-    /// <summary>Makes the player's entity on the client, with a channel between the two.</summary>
+    /// <summary>Makes the player's entity on the client, as it is now, with a channel between the two.</summary>
     public void CreateChannelEntity(string typeName) {
         if (_client == null) {
             Log.Info("create channel entity failed, no client proxy found");
@@ -145,8 +145,15 @@ public partial class AvatarEntity : ArenaEntity, IAvatarEntity {
         ResetChannel();
         _channelSC = GameServer.ChannelManager.CreateChannelSC(this);
         UpdateReconnectInfo();
-        _client.CreateChannelEntity(typeName, Id, [], ByteString.CopyFrom(_reconnectInfo), _channelSC);
+        (byte[] image, int length) = GetPropertyBytes();
+        try {
+            _client.CreateChannelEntity(typeName, Id, image.AsSpan(0, length), ByteString.CopyFrom(_reconnectInfo), _channelSC);
+        } finally {
+            IOManager.ArrayPool.Return(image);
+        }
     }
+
+    private protected override bool HasOwnClientEntity => _channelSC != null;
 
     /// <summary>With this a client finds its entity again.</summary>
     void UpdateReconnectInfo() =>

@@ -16,6 +16,7 @@ public partial class AvatarEntity {
     ulong _updateGateTimer;
     (bool Relogin, bool Reconnect)? _awaitedLogin; // from the moment when the client has the proof until it answers
     bool? _awaitedCross;
+    bool _hasLoggedIn; // in this life
 
     /// <summary>What a teleport takes along.</summary>
     [Flags]
@@ -108,16 +109,24 @@ public partial class AvatarEntity {
             return;
         }
         Log.Info($"{this} OnClientCrossReady, IsActive: {active}");
+        if (!_hasLoggedIn) Login();
         OnCrossLogin(active);
     }
 
+    /// <summary>Whoever has lost the connection on the way in, and comes back, is in for the first time all the same.</summary>
     public void OnLoginInternal(bool relogin, bool reconnect) {
-        Guard(() => {
-            if (relogin) OnRelogin(reconnect);
-            else OnLogin();
-        });
+        if (!relogin || !_hasLoggedIn && NeedsProof) Login();
+        if (relogin) Guard(() => OnRelogin(reconnect));
         if (HasClient && EnableAOIWatcher) OnClientAttachedInternal();
     }
+
+    void Login() {
+        _hasLoggedIn = true;
+        Guard(OnLogin);
+    }
+
+    /// <summary>The entity has come from another server, where its player was in.</summary>
+    internal void SetLoggedIn() => _hasLoggedIn = true;
 
     // A player who is logged in elsewhere.
 

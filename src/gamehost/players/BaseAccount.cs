@@ -84,6 +84,12 @@ public class BaseAccount : BaseCustomAccount {
         }
     }
 
+    /// <summary>The choice may come from the client, who knows the ids of others' figures too.</summary>
+    public override void SelectAvatar(string avatarId) {
+        if (_accountDoc?[AVATARS_KEY].AsBsonArray.Contains(avatarId) == true) base.SelectAvatar(avatarId);
+        else Log.Error($"{this} selects {avatarId}, which is not a figure of its own");
+    }
+
     /// <summary>Makes a figure and puts it on the account's list.</summary>
     public virtual void CreateCharacter(Action<bool, string?>? complete, Action<BaseAvatar>? initializer) => CreateAvatar((ok, message, username, avatarId) => {
         if (ok) {

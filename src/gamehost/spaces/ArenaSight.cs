@@ -76,8 +76,8 @@ public partial class ArenaEntity : IWatchListener, ICollectorTarget, ICollectorL
     public void DeleteClientEntity(string entityId) => this.CallOwn("DelegateDestroyEntity", entityId);
 
     public virtual void OnNotifiedEntityChanged(string entityId, IUpdates update) {
-        if (GetClient() is not { } client || !IsClientReady()) return;
         bool isOwn = entityId == Id;
+        if (GetClient() is not { } client || !IsClientReady() && !(isOwn && update is UpdatesProperty && HasOwnClientEntity)) return;
         switch (update) {
             case UpdatesProperty property when isOwn ? PropertyFlag.IsOwnClient(property.Change.Flag) : PropertyFlag.IsOtherClient(property.Change.Flag):
                 client.SyncPropertiesToClient(entityId, property.Change.PropertyId, property.Change.OpType, update.DataBytes);
@@ -93,6 +93,9 @@ public partial class ArenaEntity : IWatchListener, ICollectorTarget, ICollectorL
                 break;
         }
     }
+
+    /// <summary>Whether the client has this entity already, as it was a moment ago; what changes while its player logs in must follow.</summary>
+    private protected virtual bool HasOwnClientEntity => false;
 
     static bool IsMeant(RpcCallType callType, bool isOwn) => callType switch {
         RpcCallType.CALL_OWN => isOwn,

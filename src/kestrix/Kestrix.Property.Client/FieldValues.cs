@@ -1,4 +1,5 @@
 using System.Globalization;
+using Kestrix.Logging;
 using Kestrix.Property.Common;
 
 namespace Kestrix.Property.Client;
@@ -15,6 +16,15 @@ static class FieldValues {
         if (owner != null) ((TCustomTypeServer)container).SetupMetaInfo(owner, ((ICustomTypeServer)parent).Audience, false);
         ICustomObjectClientExtensions.Fill(container, stored, ref owner, ref repo, withMeta, fromDb);
         return (T)container;
+    }
+
+    /// <summary>Whether the error says that a stored value isn't of the kind that the class wants by now.</summary>
+    public static bool IsMisfit(Exception e) => e is InvalidCastException or FormatException or OverflowException or ArgumentException or KeyNotFoundException;
+
+    /// <summary>Only this one value is lost; its place keeps what the class begins with.</summary>
+    public static void LeaveOut(IPropertyContainer holder, string name, Type wanted, object? stored) {
+        string path = holder.GetFullFieldPath(), kind = stored switch { null => "nothing", Dictionary<string, object?> => "a document", object?[] => "a list", _ => $"{stored.GetType().Name} \"{stored}\"" };
+        Log.Error($"{(holder.GetRootContainer() ?? holder).GetType().Name}.{(path == "" ? "" : path + ".")}{name} is left out: the store has {kind}, where a {ReflectionUtil.NameOf(wanted)} is wanted");
     }
 
     public static object? Convert(Type type, object? value, bool fromDb) {

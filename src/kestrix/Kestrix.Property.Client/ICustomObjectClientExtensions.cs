@@ -40,7 +40,7 @@ public static class ICustomObjectClientExtensions {
         foreach (PropertyDescriptor property in properties.PropertDiscriptors) {
             bool isThere = props.TryGetValue(property.Name, out object? stored);
             if (PropertyAttribute.IsPrimitive(property.Field)) {
-                if (isThere) property.Access.Set(customObject, FieldValues.Convert(property.Field.FieldType, stored, fromDb));
+                if (isThere) Store(customObject, property, stored, fromDb);
             } else if (isThere && stored == null) {
                 property.Access.Set(customObject, null);
             } else {
@@ -49,7 +49,19 @@ public static class ICustomObjectClientExtensions {
         }
     }
 
+    static void Store(ICustomObjectClient parent, PropertyDescriptor property, object? stored, bool fromDb) {
+        try {
+            property.Access.Set(parent, FieldValues.Convert(property.Field.FieldType, stored, fromDb));
+        } catch (Exception e) when (fromDb && FieldValues.IsMisfit(e)) {
+            FieldValues.LeaveOut((IPropertyContainer)parent, property.Name, property.Field.FieldType, stored);
+        }
+    }
+
     static void Populate(ICustomObjectClient parent, PropertyDescriptor property, object? stored, bool isThere, ref IPropertyOwner? owner, ref IPropertyRepo? repo, bool withMeta, bool fromDb) {
+        if (isThere && fromDb && !Fits(property.Field.FieldType, stored)) {
+            FieldValues.LeaveOut((IPropertyContainer)parent, property.Name, property.Field.FieldType, stored);
+            isThere = false;
+        }
         object? container = property.Access.Get(parent);
         if (container == null) {
             if (!isThere) return;
@@ -65,6 +77,8 @@ public static class ICustomObjectClientExtensions {
         }
         if (isThere) Fill(container, stored!, ref owner, ref repo, withMeta, fromDb);
     }
+
+    static bool Fits(Type container, object? stored) => typeof(ICustomListClient).IsAssignableFrom(container) ? stored is object[] : stored is Dictionary<string, object?>;
 
     internal static void Fill(object container, object stored, ref IPropertyOwner? owner, ref IPropertyRepo? repo, bool withMeta, bool fromDb) {
         if (container is ICustomDictClient dict) {

@@ -76,8 +76,12 @@ public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient, ICustom
     void ICustomDictClient.PopulateProperties(ref Dictionary<string, object?> dict, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb) {
         _entries.Clear();
         foreach ((string key, object? value) in dict) {
-            if (key != PropertyMeta.Key) _entries[StoredKey(key)] = FieldValues.Element<TValue>(value, this, propertyOwner, propertyRepo, withMeta, fromDb);
-            else if (propertyRepo != null) PropertyContainer.Register(this, PropertyMeta.FromMetaDict((Dictionary<string, object?>)value!).PropertyId, propertyRepo);
+            try {
+                if (key != PropertyMeta.Key) _entries[StoredKey(key)] = FieldValues.Element<TValue>(value, this, propertyOwner, propertyRepo, withMeta, fromDb);
+                else if (propertyRepo != null) PropertyContainer.Register(this, PropertyMeta.FromMetaDict((Dictionary<string, object?>)value!).PropertyId, propertyRepo);
+            } catch (Exception e) when (fromDb && FieldValues.IsMisfit(e)) {
+                FieldValues.LeaveOut(this, key, typeof(KeyValuePair<TKey, TValue>), value);
+            }
         }
     }
 

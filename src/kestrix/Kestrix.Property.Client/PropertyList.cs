@@ -63,6 +63,12 @@ public class PropertyList<T> : CustomType, ICustomTypeClient, ICustomListClient,
     void ICustomListClient.PopulateProperties(ref object?[] list, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb) {
         _elements.Clear();
         if (withMeta && propertyRepo != null && list is [Dictionary<string, object?> meta, ..]) PropertyContainer.Register(this, PropertyMeta.FromMetaDict(meta).PropertyId, propertyRepo);
-        foreach (object? element in withMeta ? list.Skip(1) : list) _elements.Add(FieldValues.Element<T>(element, this, propertyOwner, propertyRepo, withMeta, fromDb));
+        foreach (object? element in withMeta ? list.Skip(1) : list) {
+            try {
+                _elements.Add(FieldValues.Element<T>(element, this, propertyOwner, propertyRepo, withMeta, fromDb));
+            } catch (Exception e) when (fromDb && FieldValues.IsMisfit(e)) {
+                FieldValues.LeaveOut(this, "*", typeof(T), element);
+            }
+        }
     }
 }

@@ -10,6 +10,9 @@ public static class ReflectionUtil {
 
     public static IEnumerable<MethodInfo> GetAllInstanceMethods(Type? type) => Chain(type).SelectMany(level => level.GetMethods(Declared).OrderBy(method => method.MetadataToken));
 
+    /// <summary>As one writes it in code.</summary>
+    public static string NameOf(Type type) => type.IsGenericType ? $"{type.Name.Split('`')[0]}<{string.Join(", ", type.GetGenericArguments().Select(NameOf))}>" : type.Name;
+
     static IEnumerable<Type> Chain(Type? type) {
         for (; type != null; type = type.BaseType) yield return type;
     }

@@ -47,6 +47,26 @@ public sealed class ChannelTests : IDisposable {
         Assert.Empty(_cluster.Runtime.Failures);
     }
 
+    /// <summary>One of them has started over, as after a crash, and speaks first; the other one calls her as soon as it hears that the old channel is gone.</summary>
+    [Theory]
+    [InlineData("anna", "berta")]
+    [InlineData("berta", "anna")]
+    public void WhoeverStartsOverIsHeardAndCalledBack(string old, string stays) {
+        var first = _town.CreateEntity<Talker>("Talker", old);
+        var other = _harbour.CreateEntity<Talker>("Talker", stays);
+        other.ChannelServer(first.GetMailbox(), nameof(Talker.Greet), "1");
+        _cluster.PollUntil(() => first.Heard.Count == 1);
+        first.Destroy(false, EntityDestroyReason.MIGRATE);
+        var next = _town.CreateEntity<Talker>("Talker", old);
+        other.WhenDisconnected = () => {
+            other.WhenDisconnected = null;
+            other.ChannelServer(next.GetMailbox(), nameof(Talker.Greet), "are you there?");
+        };
+        next.ChannelServer(other.GetMailbox(), nameof(Talker.Greet), "here I am");
+        _cluster.PollUntil(() => next.Heard.Count > 0 && other.Heard.Count > 1);
+        Assert.Equal(["are you there?", "REPLACE_CLOSED", "here I am"], next.Heard.Concat(other.Heard));
+    }
+
     [Theory]
     [InlineData("anna", "zoe")] // the one or the other makes the channel's version
     [InlineData("zoe", "anna")]

@@ -2,6 +2,8 @@ using Kestrix.Common;
 using Kestrix.Common.Entity;
 using Kestrix.GameHost;
 using Kestrix.Property.Common;
+using Kestrix.Property.Server;
+using ClientSide = Kestrix.Property.Client;
 
 namespace GameHost.Tests.Local;
 
@@ -24,12 +26,20 @@ public class Ferryman(string? id) : ArenaEntity(id) {
 [EntityType(EntityTypeEnum.ServerAvatar)]
 public partial class Guest(string? id) : BaseAvatar(id) {
     [Property(PropertyFlag.PERSISTENT)] public partial int Visits { get; set; }
+    [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial int Coins { get; set; } = 3;
+    [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyDict<string, int> Bag { get; set; } = [];
+
+    public override void OnConstruction(bool fromDb, object? userdata) {
+        base.OnConstruction(fromDb, userdata);
+        AddComponent(new Oars());
+    }
 
     public override uint GetSaveIntervalSeconds() => 60;
     public override string GetOwnClientName() => nameof(GuestOnClient);
 
     public override void OnLogin() {
         Visits++;
+        Bag["ticket"] = Bag.GetValueOrDefault("ticket") + 1;
         GameServer.GetEntitys().OfType<Harbour>().Single().Enter(this, 0, 0, 0, 0, 0, 0);
         AddAOI("primary", 20);
         this.CallClient("Welcome", GetUsername(), Visits);
@@ -39,7 +49,21 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     [RpcMethod(RpcKind.SERVER_ONLY)] public void TakeCoins(int coins) => Visits -= coins;
 }
 
+public partial class Oars : BaseAvatarComponent {
+    [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial int Strokes { get; set; } = 5;
+    [RpcMethod(RpcKind.CLIENT_ONLY)] public void Row(int strokes) => Strokes += strokes;
+}
+
+public class OarsOnClient : BaseComponent {
+    [Property(0)] public int Strokes;
+}
+
 public class GuestOnClient(string? id) : BaseClientAvatar(id) {
+    [Property(0)] public int Coins;
+    [Property(0)] public ClientSide.PropertyDict<string, int>? Bag;
+    public OarsOnClient Oars { get; } = new();
+    public override void OnConstruction() => AddComponent(nameof(Oars), Oars);
+
     public List<string> Heard { get; } = [];
 
     [RpcMethod(RpcKind.CLIENT_STUB)] public void Welcome(string name, int visits) => Heard.Add($"{name} {visits}");

@@ -2,6 +2,9 @@ using System.Diagnostics;
 using GameHost.Tests.Players;
 using Kestrix.Common.Entity;
 using Kestrix.GameHost;
+using Kestrix.GameHost.Fake;
+using Kestrix.Tests.Runtime;
+using MongoDB.Bson;
 
 namespace GameHost.Tests.Local;
 
@@ -53,7 +56,44 @@ public sealed class LocalWorldTests : IDisposable {
             GuestOnClient mira = Enter(world);
             Assert.Equal((id, "Mira 2"), (mira.Id, mira.Heard[0]));
         }
-        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Jonas")) Assert.Equal("Jonas 1", Enter(world).Heard[0]);
+        // The options may name the file, too.
+        using (LocalWorld world = LocalWorld.Start<Harbour>(player: "Jonas", options: new() { FakeServerStorageFile = _file, DisableFakeServerNoise = true })) Assert.Equal("Jonas 1", Enter(world).Heard[0]);
+        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Jonas")) Assert.Equal("Jonas 2", Enter(world).Heard[0]);
+    }
+
+    /// <summary>What is replicated to a player's own figure: first values, a container, a component, and each change, also one made while she logs in.</summary>
+    [Fact]
+    public void APlayersOwnFigureHasWhatItsServerHas() {
+        using LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira");
+        using var failures = new Failures();
+        GuestOnClient mira = Enter(world);
+        var guest = (Guest)world.Server.GetServerAvatars().Single();
+        Assert.Equal((3, 5, 1), (mira.Coins, mira.Oars.Strokes, mira.Bag!["ticket"]));
+        guest.Coins = 8;
+        guest.Bag["hat"] = 2;
+        mira.CallServer("Row", 4);
+        UpdateUntil(world, () => mira.Oars.Strokes == 9, 0);
+        Assert.Equal((8, 2, 2), (mira.Coins, mira.Bag!["hat"], mira.Bag.Count));
+        Assert.Empty(failures.Seen);
+    }
+
+    /// <summary>A game whose properties have other types by now loses those alone, and its maker reads which.</summary>
+    [Fact]
+    public void APropertyThatIsStoredAsSomethingElseIsNamedAndLeftOut() {
+        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) Enter(world);
+        BsonDocument stored = StoreText.Read(File.ReadAllText(_file));
+        BsonDocument mira = stored["entities"].AsBsonDocument.Elements.Single().Value.AsBsonDocument;
+        (mira["Coins"], mira["Bag"], mira["@"]["Oars"]["Strokes"]) = ("many", "none", new BsonArray());
+        File.WriteAllText(_file, StoreText.Write(stored));
+        using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
+            var log = new LogCapture();
+            Kestrix.Logging.Log.SetLogger(log);
+            GuestOnClient again = Enter(world);
+            Assert.Equal(("Mira 2", 3, 5, 1), (again.Heard[0], again.Coins, again.Oars.Strokes, again.Bag!["ticket"]));
+            Assert.True(log.Has("Guest.Coins is left out: the store has String \"many\", where a Int32 is wanted"));
+            Assert.True(log.Has("Guest.Bag is left out: the store has String \"none\", where a PropertyDict<String, Int32> is wanted"));
+            Assert.True(log.Has("Oars.Strokes is left out: the store has a list"));
+        }
     }
 
     /// <summary>The file as it lies there while the world runs is what a killed program leaves.</summary>

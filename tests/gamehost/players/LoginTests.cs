@@ -14,6 +14,11 @@ public class Doorman(string? id) : BaseAccount(id) {
     [RpcMethod(RpcKind.CLIENT_ONLY)] public void Login(byte[] token) => HandleToken(token);
 
     public override int CheckKick(LoginInfo loginInfo) => KickCheckResult.KICK;
+
+    /// <summary>Asks its player which figure it is to be, in place of taking the first.</summary>
+    public static Action<Doorman, List<string>>? Choice { get; set; }
+    public override bool EnableCustomAvatarCreating() => Choice != null;
+    public override void OnNotifySelectAvatar(List<string> avatarIds) => Choice!(this, avatarIds);
 }
 
 public sealed class LoginTests : IDisposable {
@@ -26,7 +31,10 @@ public sealed class LoginTests : IDisposable {
         _store.SaveEntity("globalId", "uid", new BsonDocument { { "_id", "uid" }, { "value", 100 } });
     }
 
-    public void Dispose() => _cluster.Dispose();
+    public void Dispose() {
+        Doorman.Choice = null;
+        _cluster.Dispose();
+    }
 
     GameServer Start(string name) {
         GameServer server = _cluster.Start(name);
@@ -93,6 +101,53 @@ public sealed class LoginTests : IDisposable {
         Assert.Empty(_cluster.Runtime.Failures);
     }
 
+    [Fact]
+    public void APlayerChoosesAFigureOfHerOwnAndOnlyOnce() {
+        GameServer town = Start("town");
+        (PlayerClient mira, _) = Knock(town, "Mira");
+        _cluster.PollUntil(() => mira.Told.Contains("Welcome Mira 1"));
+        string hers = ((Guest)mira.Owner!).Id;
+        Doorman.Choice = (account, own) => {
+            if (own.Count == 0) {
+                account.SelectAvatar(hers);
+                account.CreateCharacter(null, null);
+            } else {
+                account.SelectAvatar(own[0]);
+                account.SelectAvatar(own[0]);
+            }
+        };
+        (PlayerClient jonas, _) = Knock(town, "Jonas");
+        _cluster.PollUntil(() => jonas.Told.Contains("Welcome Jonas 1"));
+        for (int i = 0; i < 20; i++) _cluster.Runtime.Manager.PollWithoutSleep();
+        Assert.Equal((hers, 2, "BindAvatar", "BindAvatar"), (((Guest)mira.Owner!).Id, town.Players.Avatars, _services.Sessions["Mira"].Type, _services.Sessions["Jonas"].Type));
+        Assert.Equal(["Mira", "Jonas"], _services.Queue);
+    }
+
+    [Theory]
+    [InlineData(true)] // the figure is loaded without a client
+    [InlineData(false)] // she goes before she has shown the proof
+    public void WhoeverLosesTheConnectionOnTheWayInStandsInTheWorldAllTheSame(bool inTheQueue) {
+        GameServer town = Start("town");
+        _services.Waiting = inTheQueue ? 2 : 0;
+        (PlayerClient client, Doorman account) = Knock(town, "Mira");
+        client.IsGone = true;
+        _cluster.PollUntil(() => inTheQueue ? account.CurrentLoginPhase == LoginPhase.QUEUING && _services.Queue.Count == 1 : client.Told.Contains("GuestOnClient"));
+        _cluster.Runtime.Manager.PollWithoutSleep();
+        client.Owner!.OnLoseClientInternal();
+        _services.Waiting = 0;
+        if (inTheQueue) account.QueryLoginQueue("Mira");
+        _cluster.PollUntil(() => account.IsDestroyed() && town.Players.Avatars == 1);
+        var mira = (Guest)town.GetServerAvatars().Single();
+        Assert.Equal(0, mira.Visits);
+
+        for (int i = 0; i < 2; i++) { // the second time she is only back
+            var again = new PlayerClient();
+            Assert.Equal(BindEntityStatus.OK, inTheQueue ? town.OnBindAvatar(mira.Id, mira.Auth, again, false, true) : town.OnReConnecetion(mira.Id, mira.Auth, again));
+            _cluster.PollUntil(mira.IsClientReady);
+            Assert.Equal((1, "town"), (mira.Visits, mira.Space<Harbour>()?.Id));
+        }
+    }
+
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -138,6 +193,24 @@ public sealed class LoginTests : IDisposable {
         mira.Teleport(new Mailbox("harbour", "moon", 2, false)); // no hub leads to that cluster
         _cluster.PollUntil(() => _services.Sessions.Count == 0);
         Assert.Equal("MIGRATE_FAIL", client.Told[^1]);
+        (PlayerClient again, _) = Knock(town, "Mira");
+        _cluster.PollUntil(() => again.Told.Contains("Welcome Mira 8"));
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void WhoeverLeavesForASpaceThatHasClosedCanComeInAgain(bool disconnects) {
+        GameServer town = Start("town"), island = Start("island");
+        town.TeleportDisconnect = island.TeleportDisconnect = disconnects;
+        (PlayerClient client, _) = Knock(town, "Mira");
+        _cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
+        var mira = (Guest)client.Owner!;
+        mira.Visits = 7;
+        _cluster.NewClient = client;
+        mira.Teleport(new Mailbox("closed harbour", "island", 1, false));
+        _cluster.PollUntil(() => _services.Sessions.Count == 0 && _services.Queue.Count == 0);
+        Assert.Equal(disconnects ? "MIGRATE_OK" : "MIGRATE_FAIL", client.Told[^1]);
         (PlayerClient again, _) = Knock(town, "Mira");
         _cluster.PollUntil(() => again.Told.Contains("Welcome Mira 8"));
     }

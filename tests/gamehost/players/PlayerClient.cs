@@ -12,6 +12,9 @@ namespace GameHost.Tests.Players;
 sealed class PlayerClient : TestClient {
     public List<string> Told { get; } = [];
 
+    /// <summary>Its connection is lost: it answers no more.</summary>
+    public bool IsGone { get; set; }
+
     public override ByteString BinarySessionId => ByteString.CopyFrom([1, 2]);
 
     public override void Call<TArguments>(string name, TArguments arguments) {
@@ -23,12 +26,13 @@ sealed class PlayerClient : TestClient {
         }
         reader.Skip();
         EntityMessage ready = FakeMessage.Call("OnClientReadyInternal", new RpcArguments().And(true).And(reader.ReadBoolean()).And(reader.ReadBoolean()));
-        IOManager.Instance.ExecuteAsync(() => (Owner as AvatarEntity)?.GameServer.OnEntityMessage(ready, this));
+        if (!IsGone) IOManager.Instance.ExecuteAsync(() => (Owner as AvatarEntity)?.GameServer.OnEntityMessage(ready, this));
     }
 
     public override void CreateChannelEntity(string typeName, string entityId, ReadOnlySpan<byte> properties, ByteString reconnectInfo, ChannelSC channel) => Told.Add(typeName);
     public override void CreateClientEntity(string typeName, string entityId, ReadOnlySpan<byte> properties) { }
     public override void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) { }
+    public override void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) { }
     public override void SetFilterKvs(Dictionary<string, object?> values) { }
 
     public override void NotifyGateDisconnect(DisconnectClientReason reason, byte[]? customData) => Told.Add($"{reason}");

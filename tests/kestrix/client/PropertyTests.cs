@@ -276,7 +276,10 @@ public sealed class PropertyTests : IDisposable {
         PropertyUtil.SetPropertyDebug(false);
         Assert.Equal((uint.MaxValue, 3f, 7u, 1u), (read.Rooms, read.Height, read.Annex!.Rooms, read.Annex.GetPropertyId()));
         Assert.True(_runtime.Log.Has("does not contain the field `Extra`"));
-        stored = Map(("Rooms", 4));
-        Assert.Throws<InvalidCastException>(() => read.PopulateProperties(ref stored, ref newOwner, ref none, false, true, true));
+        // What is stored in another form is named, and only that is missing.
+        (read, stored) = (new House { Rooms = 9 }, Map(("Rooms", "four"), ("Height", 4.0), ("Annex", "none")));
+        read.PopulateProperties(ref stored, ref newOwner, ref none, false, true, true);
+        Assert.Equal((9u, 4f, null), (read.Rooms, read.Height, read.Annex));
+        Assert.True(_runtime.Log.Has("Rooms is left out: the store has String \"four\", where a UInt32 is wanted"));
     }
 }
