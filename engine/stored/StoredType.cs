@@ -96,6 +96,8 @@ public sealed class StoredType {
 
     // The classes of all assemblies that know the engine, by their short names.
     sealed class ClassNames {
+        static readonly Assembly engine = typeof(StoredType).Assembly;
+
         readonly Dictionary<string, List<Type>> byName = [];
         readonly HashSet<Assembly> seen = [];
         readonly Lock gate = new();
@@ -107,9 +109,19 @@ public sealed class StoredType {
             string last = name[(name.LastIndexOfAny(['.', '+']) + 1)..];
             lock (gate) {
                 AddNew();
-                if (!byName.TryGetValue(last, out var types)) return null;
-                return types.Find(t => baseClass.IsAssignableFrom(t) && (last.Length == name.Length || t.FullName == name));
+                if (Known() is { } known) return known;
+                LoadUnused();
+                AddNew();
+                return Known();
             }
+            Type? Known() => byName.GetValueOrDefault(last)?.Find(t => baseClass.IsAssignableFrom(t) && (last.Length == name.Length || t.FullName == name));
+        }
+
+        // A part of the program that nobody has called yet isn't loaded, though a scene may name its components.
+        void LoadUnused() {
+            var loaded = seen.Select(static a => a.GetName().Name).ToHashSet();
+            foreach (var used in seen.Where(static a => !a.IsDynamic && KnowsEngine(a)).SelectMany(static a => a.GetReferencedAssemblies()).Where(a => loaded.Add(a.Name)).ToList())
+                if (File.Exists(Path.Combine(AppContext.BaseDirectory, used.Name + ".dll"))) Assembly.Load(used);
         }
 
         public List<string> All(Type baseClass) {
@@ -122,16 +134,17 @@ public sealed class StoredType {
         void AddNew() {
             if (!isStale) return;
             isStale = false;
-            var engine = typeof(StoredType).Assembly.GetName().Name;
             foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies()) {
                 if (!seen.Add(assembly) || assembly.IsDynamic) continue;
-                if (assembly.GetName().Name != engine && !assembly.GetReferencedAssemblies().Any(a => a.Name == engine)) continue;
+                if (!KnowsEngine(assembly)) continue;
                 foreach (var type in TypesOf(assembly)) {
                     if (type.IsInterface || type.IsEnum || type.ContainsGenericParameters || type.Name[0] == '<') continue;
                     if (byName.TryGetValue(type.Name, out var same)) same.Add(type); else byName.Add(type.Name, [type]);
                 }
             }
         }
+
+        static bool KnowsEngine(Assembly assembly) => assembly == engine || assembly.GetReferencedAssemblies().Any(static a => a.Name == engine.GetName().Name);
 
         // An assembly that this machine can't load whole still has classes of use.
         static IEnumerable<Type> TypesOf(Assembly assembly) {

@@ -1,5 +1,5 @@
 using System.Text;
-using Bay.Chat;
+using GateChat;
 using Google.Protobuf;
 using Kestrix.Common.Micro;
 using Kestrix.Protocol;

@@ -30,7 +30,16 @@ options_of_build() {
     [ -z "$(uniq -d $state/code | xargs -d '\n' -I {} find {} ! -newer $state/built)" ] || echo --no-incremental
 }
 
+# Editors and ./test go by the solution: a project that is new joins it.
+join_solution() {
+    local project
+    for project in {src,kit,tests}/*/*.csproj; do
+        grep -qF "\"$project\"" Client.slnx || sed -i "s|^  <Folder Name=\"/${project%%/*}/\">|&\n    <Project Path=\"$project\" />|" Client.slnx
+    done
+}
+
 whole_build() {
+    join_solution
     rm -f $state/built                                  # so a failure is followed by another whole build
     touch $state/start
     dotnet build src/program/Program.csproj -c Release -v quiet -nologo -clp:NoSummary "$@" || return

@@ -1,6 +1,4 @@
 using Client.Base;
-using Client.Navigation;
-using Client.Net;
 using Client.Scripts;
 using Client.Sdk;
 using Client.Stage;
@@ -17,7 +15,6 @@ public static class GameStart {
         ScriptTypes.Add(Exports.Types);
         LA_LuaManager.AddCalls = static state => new LA_CustomPInvokeCalls(state).OnDispose;
         SkillIndicatorCom.WalkHeight = static place => UT_Utils.FindGround(place, true);
-        TownWorld.Ways = new(TqSpace.FindWay, static () => TqSpace.Changes, TqSpace.IsClosed);
 
         QorvSDKUtil.FrameRate = static () => QS_ProfilerRecord.Instance.fps;
         QorvSDKUtil.DownloadedSize = static () => UT_ResourceLoadManager.Instance.GetDownLoadBundleSize();

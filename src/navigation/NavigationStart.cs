@@ -13,6 +13,6 @@ public static class NavigationStart {
         SpaceLog.SetLogger(new TqSceneSpaceLogger());
         SpaceCommon.CheckMainThreadCallback = static () => MainThread.IsCurrent;
         steps.Add("PF_AStar.UpdateEveryFrame", static () => PF_AStar.UpdateEveryFrame(Time.Delta));
-        steps.Add("PF_AStar.Uninit", static () => Scene.Find<PF_AStar>(true)?.Uninit());
+        steps.AtEnd(static () => Scene.Find<PF_AStar>(true)?.Uninit());
     }
 }

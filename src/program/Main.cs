@@ -57,8 +57,8 @@ if (fresh == null) Log.Tell($"The log is {GS_Debug.m_kFilePath}");
 
 SceneLayers.Register();
 Areas.Join();
-(TownServer.Address, TownServer.Player) = (wanted.Join, wanted.Name);
-if (TownServer.Address is { } town) {
+(WorldServer.Address, WorldServer.Player) = (wanted.Join, wanted.Name);
+if (WorldServer.Address is { } town) {
     Kestrix.Common.Utils.GatePublicKey = PracticeOrigins.GateKey;
     PracticeOrigins.Use(PracticeOrigins.Beside(town), PracticeOrigins.GateKey);
 }

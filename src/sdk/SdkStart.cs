@@ -17,7 +17,7 @@ public static class SdkStart {
             VersionNoticeUtil.Init(GMTManager.Instance.GetGMTResource, GMTManager.Instance.Get);
         });
         steps.Add("ZkSDKAnalytics.Init", StartAnalytics);
-        steps.Add("AccountDesk.Start", AccountDesk.Start);
+        steps.AtStart(AccountDesk.Start);
         steps.Add("VersionNoticeUtil.OnUpdate", VersionNoticeUtil.OnUpdate);
         steps.Add("QorvSDKUtil.LoomOnRegisterUpdate", static () => QorvSDKUtil.Instance.LoomOnRegisterUpdate());
         steps.Add("QorvSDKUtil.Uninit", static () => QorvSDKUtil.Instance.Uninit());

@@ -27,9 +27,9 @@ public static class StageStart {
         });
         steps.Add("LC_WorldManager.Init", static () => LC_WorldManager.Instance.Init());
         steps.Add("LC_WorldManager.UpdateLogic", static () => LC_WorldManager.Instance.UpdateLogic());
-        steps.Add("LC_WorldManager.ForgetScripts", static () => Scene.Find<LC_WorldManager>(true)?.ForgetScripts());
+        steps.AtRestart(static () => Scene.Find<LC_WorldManager>(true)?.ForgetScripts());
         steps.Add("LC_WorldManager.CameraBrain", static () => LC_WorldManager.Instance.m_kCameraBrain?.Step());
-        steps.Add("TL_Manager.ForgetScripts", static () => {
+        steps.AtRestart(static () => {
             TL_Manager.Instance.ForgetScripts();
             CA_TrackManager.Instance.UnLoad();
         });

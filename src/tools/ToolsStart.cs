@@ -9,7 +9,7 @@ namespace Client.Tools;
 public static class ToolsStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
-        steps.Add("GMPanel.ForgetScripts", static () => {
+        steps.AtRestart(static () => {
             GMPanel.ForgetScripts();
             GMCallback.ForgetScripts();
         });

@@ -12,7 +12,7 @@ public static class UIStart {
         ScriptTypes.Add(Exports.Types);
         SkillIndicatorCom.IsTouchMode = static () => MyInput.m_iCurGameMode == (int)Tq5GameMode.Mobile;
         steps.Add("InputSystemManager.LoadInputActionAsset", static () => InputSystemManager.Instance.LoadInputActionAsset());
-        steps.Add("InputSystemManager.ForgetScripts", static () => {
+        steps.AtRestart(static () => {
             Scene.Find<InputSystemManager>()?.ForgetScripts();
             MyInput.ForgetScripts();
             SkillInputManager.Instance.ForgetScripts();

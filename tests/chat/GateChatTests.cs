@@ -17,7 +17,7 @@ public sealed class GateChatTests : ChatTest {
     public GateChatTests() {
         Kestrix.Common.Utils.GatePublicKey = PracticeKey.PublicPem;
         VexmoorClient.Initialize(true, LogLevel.Error, LogType.None);
-        TownServer.Address = $"127.0.0.1:{gate.Port}";
+        WorldServer.Address = $"127.0.0.1:{gate.Port}";
     }
 
     static PracticeGate OpenGate(int port, string? file = null, Script? script = null) => new(port, script ?? new Script(), new Weather(), new Traffic(TextWriter.Null) { Quiet = true }, null, file);
@@ -26,7 +26,7 @@ public sealed class GateChatTests : ChatTest {
         foreach (var talker in talkers) talker.Dispose();
         VexmoorClient.Uninitialize();
         gate.Dispose();
-        TownServer.Address = null;
+        WorldServer.Address = null;
         base.Dispose();
     }
 

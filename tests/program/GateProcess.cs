@@ -21,7 +21,7 @@ sealed class GateProcess : IDisposable {
         var opened = Start("--town", "people.txt", "--store", "store.json", "--port", port, "--quiet");
         string line;
         do line = opened.StandardOutput.ReadLine()!; while (!line.Contains("listens on port"));
-        TownServer.Address = $"127.0.0.1:{line.Split("port ")[1].Split(',')[0]}";
+        WorldServer.Address = $"127.0.0.1:{line.Split("port ")[1].Split(',')[0]}";
         return opened;
     }
 
@@ -33,10 +33,10 @@ sealed class GateProcess : IDisposable {
         server.Dispose();
     }
 
-    public void StartAgain() => server = Open(TownServer.Address!.Split(':')[1]);
+    public void StartAgain() => server = Open(WorldServer.Address!.Split(':')[1]);
 
     public void Dispose() {
-        (TownServer.Address, TownServer.Player) = (null, null);
+        (WorldServer.Address, WorldServer.Player) = (null, null);
         Quit();
         Directory.Delete(folder, true);
     }

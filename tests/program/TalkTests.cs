@@ -53,7 +53,7 @@ public sealed class TalkTests : IDisposable {
     }
 
     void ComeIn(string name) {
-        TownServer.Player = name;
+        WorldServer.Player = name;
         run.Start(("im_app_id", "1"));
         for (int i = 0; i < 60 && Find(static l => l.Text == "×") == null; i++) {      // the title may still be on its way
             if (Find(static l => l.Text == "Go ashore") != null) Click("Go ashore"); else Press(Key.T);

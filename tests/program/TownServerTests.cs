@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Client.Bay;
 using Client.Net;
 using Kestrix.Tests.Runtime;
 
@@ -11,7 +12,7 @@ public sealed class TownServerTests : IDisposable {
     public void Dispose() => server.Dispose();
 
     static TownWorld Join(string name) {
-        TownServer.Player = name;
+        WorldServer.Player = name;
         return new TownWorld("");
     }
 

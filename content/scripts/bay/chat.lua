@@ -194,8 +194,8 @@ end
 
 -- Only a town on a server has others to talk with. Who she is its login says, a moment later.
 function chat.init(getSignature)
-    if not TownServer.Address then return end
-    me, signature = TownServer.Player, getSignature
+    if not WorldServer.Address then return end
+    me, signature = WorldServer.Player, getSignature
     for _, group in ipairs(groups) do open(group, talk.group) end
     for with in Settings.getText("talks." .. me, ""):gmatch "[^\n]+" do open(with, talk.player).isKept = true end
     now = order[1]

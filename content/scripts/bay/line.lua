@@ -21,7 +21,7 @@ local function show(milliseconds)
 end
 
 function line.init()
-    if not TownServer.Address then return end
+    if not WorldServer.Address then return end
     plate = ui.plate(ui.canvas("Connection", 6).transform, -24, 24, 104, 36, ui.ink, { 1, 1 })
     plate.pointerTarget = false
     label = ui.label(plate.transform, 18, -14, 5, 190, ui.paper, TextAlign.right, { 1, 1 })
@@ -38,7 +38,7 @@ function line.update(delta)
     wait = wait - delta
     if wait > 0 then return end
     wait = math.huge                                    -- until there is an answer
-    NetworkProbe.Measure(TownServer.Address, function(milliseconds)
+    NetworkProbe.Measure(WorldServer.Address, function(milliseconds)
         wait = pause
         show(milliseconds)
     end)

@@ -41,7 +41,7 @@ function touch.init()
     roundButton("throw", -104, -296, 132, "Throw")
     cancelButton = roundButton("cancel", -272, -248, 112, "Back")
     roundButton("pause", -284, -924, 112, "Menu")          -- beside the map
-    if TownServer.Address then roundButton("chat", -412, -924, 112, "Chat") end
+    if WorldServer.Address then roundButton("chat", -412, -924, 112, "Chat") end
     keys.stick = thumbStick()
 end
 

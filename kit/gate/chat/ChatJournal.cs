@@ -1,4 +1,4 @@
-using Bay.Chat;
+using GateChat;
 using Google.Protobuf;
 
 namespace Gate;

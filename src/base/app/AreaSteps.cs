@@ -1,22 +1,40 @@
 namespace Client.Base;
 
 /// <summary>
-/// What the areas do at the start, in a frame and at the end. Each area adds its steps; the start sequence finds them by
-/// their names and keeps the order.
+/// What the areas do at the start, in a frame and at the end. Most steps say their moment themselves; those whose place among all others
+/// matters bear a name, by which the start sequence finds them and keeps their order.
 /// </summary>
 public sealed class AreaSteps {
-    readonly Dictionary<string, Action> steps = [];
+    readonly Dictionary<string, List<Action>> steps = [];
     readonly HashSet<string> placed = [];
 
-    /// <summary>Adds a step. It must have its place in the order of the start sequence.</summary>
-    public void Add(string name, Action run) => steps.Add(name, run);
+    /// <summary>Once, when everything below the scripts runs, and before they begin.</summary>
+    public void AtStart(Action run) => At(nameof(AtStart), run);
 
-    /// <summary>The step of this name; none when nobody brings it yet.</summary>
-    public Action? Place(string name) {
+    /// <summary>In each frame while the game runs, before the scripts' own turn.</summary>
+    public void EachFrame(Action run) => At(nameof(EachFrame), run);
+
+    /// <summary>Whenever the scripts have ended and will begin anew, for what holds any of them.</summary>
+    public void AtRestart(Action run) => At(nameof(AtRestart), run);
+
+    /// <summary>When the game ends, after its scripts and before everything that the area uses.</summary>
+    public void AtEnd(Action run) => At(nameof(AtEnd), run);
+
+    /// <summary>Adds a step that has a place of its own in the order of the start sequence.</summary>
+    public void Add(string name, Action run) => steps.Add(name, [run]);
+
+    /// <summary>The step of this name, or all of a moment.</summary>
+    public IReadOnlyList<Action> Place(string name) {
         placed.Add(name);
-        return steps.GetValueOrDefault(name);
+        if (steps.TryGetValue(name, out var found)) return found;
+        return name is nameof(AtStart) or nameof(EachFrame) or nameof(AtRestart) or nameof(AtEnd) ? [] : throw new InvalidOperationException($"No area brings the step {name}");
     }
 
     /// <summary>Those that nobody has asked for, and that would never run.</summary>
     public IEnumerable<string> Unplaced => steps.Keys.Except(placed);
+
+    void At(string moment, Action run) {
+        if (steps.TryGetValue(moment, out var others)) others.Add(run);
+        else steps.Add(moment, [run]);
+    }
 }

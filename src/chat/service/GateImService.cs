@@ -1,4 +1,4 @@
-using Bay.Chat;
+using GateChat;
 using Client.Content;
 using Client.Net;
 using Engine;
@@ -36,7 +36,7 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
     public Action? UserSigExpired { get; set; }
     public Action<TIMNetworkStatus>? NetworkStatus { get; set; }
 
-    static string? Address => LauncherConfig.GetBuildConfig("chat_server") is { Length: > 0 } address ? address : TownServer.Address;
+    static string? Address => LauncherConfig.GetBuildConfig("chat_server") is { Length: > 0 } address ? address : WorldServer.Address;
 
     // ---- the connection ----
 

@@ -1,3 +1,4 @@
+using Client.Base;
 using Client.Content;
 using Engine;
 using Engine.UI;
@@ -7,23 +8,23 @@ using ZkQS;
 
 namespace Client.Game;
 
-// In which order the steps of all areas run; here is the place for a new one.
+// In which order the steps of all areas run. A new one says its moment itself, unless its place among these matters.
 public sealed partial class Tq5StartupProcess {
     readonly OrderedSteps download, everyFrame, everySecondFrame, everyThirdFrame, late, lateEnd, lateEverySecondFrame, lateEveryThirdFrame;
 
     public Tq5StartupProcess() {
-        var areas = Areas.Join();
+        var areas = Areas.JoinGame();
         Join(areas);
         settings = new(areas, "MuliThreadJobWork.DebugError", "MemoryBufferFactory.Instance", "Loom.Initialize", "ScriptSource.UseResourceRuntime", "RD_RenderSetting", "CoreSetting", "AudioManager._kCamera",
             "UIAnimationExtend.Init", "QS_DevicesLevel", "UT_ImageSwapLOD.InitRegister", "RawImage", "ResolutionManager.Init", "VideoManager.Init", "LC_WindowsHookManager.Init",
             "UIGraphicSwitch.Translate", "RecoveryAndroidCreatorSceneScaffold.Register");
         start = new(areas, "OSPUtils.CloseOSPScale", "RD_ShaderManager.Init", "LC_WorldManager.Init", "InputSystemManager.LoadInputActionAsset", "UT_PrefabPoolManager.Init",
-            "Loader.BeginRecord", "HttpNetworkManager.Init", "VersionNoticeUtil.Init", "ZkSDKAnalytics.Init", "AccountDesk.Start", "NW_VUVNetworkManager.Init", "LC_PostEffectEventBridge.Init", "CaptureBlurManager.Init",
+            "Loader.BeginRecord", "HttpNetworkManager.Init", "VersionNoticeUtil.Init", "ZkSDKAnalytics.Init", "NW_VUVNetworkManager.Init", "LC_PostEffectEventBridge.Init", "CaptureBlurManager.Init",
             "DynamicAtlasManager.Init", "RD_GfxManager.Init", "SC_SceneStreamingParticleSystemController.Init", "AudioManager.Init", "LC_CursorManager.Init",
-            "SceneStaticModelManager.Init", "GMManager.m_bEnabled", "LanguageMain.Init", "LA_LuaManager.Init", "RD_GfxLodManager");
+            "SceneStaticModelManager.Init", "GMManager.m_bEnabled", nameof(AreaSteps.AtStart), "LanguageMain.Init", "LA_LuaManager.Init", "RD_GfxLodManager");
 
         download = new(areas, "UT_NetworkLimitManager.OnUpdate", "MuliThreadJobWork.Update", "NewResourceManager.PreUpdate");
-        everyFrame = new(areas, "SkillInputManager.Update", "NW_VUVNetworkManager.Poll", "LA_BriskUpdater.Update", "QS_ProfilerRecord.Update",
+        everyFrame = new(areas, "SkillInputManager.Update", "NW_VUVNetworkManager.Poll", nameof(AreaSteps.EachFrame), "LA_BriskUpdater.Update", "QS_ProfilerRecord.Update",
             "UT_ResourceLoadManager.AsyncLoadCallBackUpdate", "UT_PrefabPoolManager.UpdateLogic", "AudioManager.Update", "UIAnimationExtend.Update", "PF_AStar.UpdateEveryFrame",
             "VersionNoticeUtil.OnUpdate", "ResolutionManager.Update", "VoiceCallAdapter.OnUpdateLogic", "QS_QualitySystem.Update");
         everySecondFrame = new(areas, "LC_WorldManager.UpdateLogic", "MapObjMgr.Update", "RD_GfxManager.Update", "SC_SceneStreamingParticleSystemController.Update",
@@ -36,13 +37,12 @@ public sealed partial class Tq5StartupProcess {
         lateEverySecondFrame = new(areas, "MapObjMgr.LateUpdate", "LC_CamOcclusionManager.LateUpdate");
         lateEveryThirdFrame = new(areas, "MeshUINodePool.LateUpdateEveryThreeFrame", "QorvSDKUtil.LoomOnRegisterUpdate");
 
-        restart = new(areas, "InputSystemManager.ForgetScripts", "TL_Manager.ForgetScripts", "GMPanel.ForgetScripts", "LC_WorldManager.ForgetScripts", "GS_Debug.ClearLog", "ResHandlerPool.DisposeAllHandler", "Asset.UnloadUnused");
-        quit = new(areas, "ResolutionManager.MinimizeWindow", "ResolutionManager.Uninit", "NW_ChatNetworkManager.Uninit", "LC_WindowsHookManager.Uninit", "VideoManager.Uninit",
-            "LA_LuaManager.Quit");
-        end = new(areas, "ResourceProfile.Clear", "QS_ProfilerRecord.Clear", "LA_LuaManager.UnInit", "ScriptSource.UseBundles", "QorvSDKUtil.Uninit", "WS_WorldStreamProxy.Uninit",
+        restart = new(areas, nameof(AreaSteps.AtRestart), "GS_Debug.ClearLog", "ResHandlerPool.DisposeAllHandler", "Asset.UnloadUnused");
+        quit = new(areas, "ResolutionManager.MinimizeWindow", "ResolutionManager.Uninit", "NW_ChatNetworkManager.Uninit", "LC_WindowsHookManager.Uninit", "LA_LuaManager.Quit");
+        end = new(areas, "ResourceProfile.Clear", "LA_LuaManager.UnInit", nameof(AreaSteps.AtEnd), "ScriptSource.UseBundles", "QorvSDKUtil.Uninit", "WS_WorldStreamProxy.Uninit",
             "DOTS_DotsAnimationProxy.UnInit", "RawImage.Forget", "RD_ShaderManager.Uninit", "HotFixManager.OnExitGame", "RD_Utils.UnInit", "AudioManager.Uninit", "LC_WorldManager.UnInit",
             "DynamicAtlasManager.Uninit", "CaptureBlurManager.UnInit", "NewResourceManager.Uninit", "LanguageMain.UnInit", "GlobalEventManager.UnInit", "LC_PostEffectEventBridge.Uninit",
-            "RD_GfxManager.Uninit", "PF_AStar.Uninit", "CdnNetManager.Uninit", "VersionManager.Uninit", "LC_CursorManager.ResetCursor", "SceneStaticModelManager.Uninit",
+            "RD_GfxManager.Uninit", "CdnNetManager.Uninit", "VersionManager.Uninit", "LC_CursorManager.ResetCursor", "SceneStaticModelManager.Uninit",
             "UT_PrefabPoolManager.UnInit", "MemoryBufferFactory.Uninit", "GMTManager.Uninit");
         if (areas.Unplaced.Any()) throw new InvalidOperationException($"The start sequence has no place for {string.Join(", ", areas.Unplaced)}");
     }

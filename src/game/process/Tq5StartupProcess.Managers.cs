@@ -48,7 +48,6 @@ public sealed partial class Tq5StartupProcess {
         m_bInitOver = true;
         ToolsStart.AfterFirstScene();
         _showSystemInfoLog();
-        TellMissing();
         Log.Info($"end load init Manager {Time.Real:0.00}");
         LuaHotfixManager.Init(LauncherConfig.ZoneName, LauncherConfig.ChannelName, LauncherConfig.UseHttpDns, CdnUrlManager.Instance.GetCdnUrls(), LauncherConfig.EnableLocalLuaHotfix);
     }
@@ -120,11 +119,5 @@ public sealed partial class Tq5StartupProcess {
         Line("memory in MB", device.MemoryMegabytes);
         Line("graphics tier", PCGpuTierDetector.GetTierName(PCGpuTierDetector.DetectTier()));
         GS_Debug.LogFormat(LogKind.Info, true, text.ToString());
-    }
-
-    void TellMissing() {
-        var missing = new[] { settings, start, download, everyFrame, everySecondFrame, everyThirdFrame, late, lateEnd, lateEverySecondFrame, lateEveryThirdFrame, restart, quit, end }
-            .SelectMany(static steps => steps.Missing).Select(static name => name.Split('.')[0]).Distinct();
-        Log.Info($"Not built yet, and left out: {string.Join(", ", missing)}");
     }
 }

@@ -12,7 +12,7 @@ public sealed class ChatShowcase : NetworkShowcase {
     protected override void Prepare(LuaTable globals) {
         base.Prepare(globals);
         if (globals.Get<string>("Gate") is not { } gate) return;
-        (TownServer.Address, TownServer.Player) = (gate, Player);
+        (WorldServer.Address, WorldServer.Player) = (gate, Player);
         LauncherConfig.UpdateBuildConfig("im_app_id", "1");
         globals.Set("Signature", PracticeGate.SignatureOf(Player));
     }
@@ -24,6 +24,6 @@ public sealed class ChatShowcase : NetworkShowcase {
 
     protected override void OnDestroyed() {
         base.OnDestroyed();
-        (TownServer.Address, TownServer.Player) = (null, null);
+        (WorldServer.Address, WorldServer.Player) = (null, null);
     }
 }

@@ -64,7 +64,7 @@ public sealed class ExportGenerator : IIncrementalGenerator {
     /// <summary>Adds what a list names.</summary>
     internal static void Read(INamedTypeSymbol list, bool isOwn, Dictionary<INamedTypeSymbol, Exported> exported) {
         foreach (var attribute in list.GetAttributes()) {
-            if (attribute.AttributeClass?.ToDisplayString() != attributeName) continue;
+            if (attribute.AttributeClass?.ToDisplayString() != attributeName || attribute.ConstructorArguments.IsEmpty) continue;         // one that the compiler refuses is empty
             string? name = Named(attribute, "Name") as string;
             var without = new HashSet<string>((Named(attribute, "Without") as string ?? "").Split(' '));
             var into = Named(attribute, "Into") as INamedTypeSymbol;

@@ -4,10 +4,10 @@ using Engine;
 namespace Client.Net;
 
 /// <summary>
-/// Where the town is. The build's settings say it with "town_server"; a program may say something else before the game begins. Without an
-/// address the town runs in this process.
+/// Where the game's world is. The build's settings say it with "town_server"; a program may say something else before the game begins. Without an
+/// address it runs in this process.
 /// </summary>
-public static class TownServer {
+public static class WorldServer {
     static PlayerPage? page;
 
     /// <summary>As host:port.</summary>

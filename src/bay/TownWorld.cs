@@ -1,12 +1,13 @@
 using Bay;
+using Client.Net;
 using Engine;
 using Kestrix.Common.Entity;
 using Kestrix.GameHost;
 
-namespace Client.Net;
+namespace Client.Bay;
 
 /// <summary>
-/// The town as a world with a life of its own, in this process or where <see cref="TownServer"/> says: who is in sight, where the player was last time, and what it has
+/// The town as a world with a life of its own, in this process or where <see cref="WorldServer"/> says: who is in sight, where the player was last time, and what it has
 /// done. Scripts give the people it sees their bodies, and tell it where the player goes.
 /// </summary>
 public sealed class TownWorld : ITownView {
@@ -22,7 +23,7 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>The people as a text of the content has them.</summary>
     public TownWorld(string people) {
-        world = TownServer.Address is { } address ? new JoinedWorld(address, TownServer.Player) : Start(Town.Of(people, Ways), Path.Combine(Folders.Persistent, "town.json"));
+        world = WorldServer.Address is { } address ? new JoinedWorld(address, WorldServer.Player) : Start(Town.Of(people, Ways), Path.Combine(Folders.Persistent, "town.json"));
         world.Client.SetGlobalContext(this);
     }
 

@@ -1,7 +1,7 @@
 using System.Numerics;
 using Bay;
 
-namespace Client.Net;
+namespace Client.Bay;
 
 /// <summary>Somebody whom the player sees in the town. The server tells a place ten times a second; in between this one glides there.</summary>
 public sealed class Neighbour {

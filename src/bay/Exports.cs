@@ -1,0 +1,7 @@
+using Client.Scripts;
+
+namespace Client.Bay;
+
+/// <summary>What scripts see of the town.</summary>
+[Export(typeof(TownWorld), typeof(Neighbour))]
+static partial class Exports;
