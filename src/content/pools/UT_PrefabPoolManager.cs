@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Engine;
 using Engine.Scenes;
 using Vexmoor;
@@ -65,7 +66,10 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
 
     /// <summary>The same, with the copy itself; without one when it failed.</summary>
     public long AllocAsyncToSceneNode(PrefabType type, string? resName, Action<SceneObject?, long>? callback, Transform? parent = null, bool autoActive = true) =>
-        AllocAsyncToID(type, resName, callback == null ? null : id => callback(id > 0 ? m_kResourceLoader!.GetIDObject(id) as SceneObject : null, id), parent, autoActive);
+        AllocAsyncToID(type, resName, callback == null ? null : id => {
+            if (id > 0 && Callbacks.HasEnded(callback)) DeallocByID(type, id, false);
+            else callback(id > 0 ? m_kResourceLoader!.GetIDObject(id) as SceneObject : null, id);
+        }, parent, autoActive);
 
     long Alloc(PrefabType type, string? resName, Action<long>? callback, Transform? parent, Vector3 position, Quaternion rotation, bool autoActive) {
         if (string.IsNullOrEmpty(resName)) GS_Debug.LogError("UT_PrefabPoolManager Try Alloc SceneNode But ResName IsNullOrEmpty ");
@@ -159,7 +163,8 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
             if (!m_kCallbackDataDic.Remove(id, out var data)) continue;
             if (m_kResourceLoader!.GetIDObject(id).Alive()) {
                 try { data.pooledSceneNode.OnGet(); } catch (Exception e) { Log.Exception(e); }       // whoever waits must hear of it all the same
-                Call(data.callback, id);
+                // Scripts that have ended would never give it back.
+                if (Callbacks.HasEnded(data.callback)) DeallocByID(PrefabType.PT_NONE, id, false); else Call(data.callback, id);
             } else {
                 Forget(id, data.pooledSceneNode);
                 Call(data.callback, -1);

@@ -25,7 +25,10 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
     public override bool Init() {
         AssetLogger.ReleaseLog("NewResourceManager.Init: " + IsInited);
         if (_run != App.Options) ForgetRun();
-        if (IsInited) return true;
+        if (IsInited) {
+            OnInitRetCallback?.Invoke(true);
+            return true;
+        }
         PatchedCache.Instance.Init();
         AssetLoader.Instance.Init();
         SceneLoadManager.Instance.Init();

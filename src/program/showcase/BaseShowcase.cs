@@ -3,6 +3,7 @@ using System.Diagnostics;
 using System.IO.Compression;
 using System.Net.Http.Headers;
 using Client.Base;
+using Client.Content;
 using Engine;
 using Engine.Scenes;
 using GlobalEvent;
@@ -44,7 +45,7 @@ public sealed class BaseShowcase : Component {
         var bell = GlobalEventManager.GetReuseArg(Bell.Id)!;
         bell.Init(1);
         GlobalEventManager.DispatchEvent(bell);
-        TimerManager.Instance.OnTick();
+        TimerProxy.OnTickAlone();
         var boat = HObjectPool<Boat>.Pop();
         boat.Position = frames;
         HObjectPool<Boat>.Push(boat);
