@@ -93,7 +93,7 @@ float noise(vec3 p) {
 void main() {
     vec3 n = normalize(normal), ray = normalize(camera.position - place);
     float edge = 1 - abs(dot(n, ray)), seen = _Alpha;
-    if (_OpenGhost > 0) seen *= 0.5 + 0.6 * edge;
+    if (_OpenGhost > 0) seen *= _BaseColor.a * (0.5 + 0.6 * edge);
     // Pixels go in a fine, even pattern, so that it needs no order among what is transparent.
     if (seen < 1 && seen <= fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))))) discard;
     float burns = 0;

@@ -1,4 +1,5 @@
 using AK;
+using Client.Base;
 using Engine.Sounds;
 using Vexmoor;
 using Vexmoor.Base;
@@ -37,7 +38,7 @@ public sealed partial class AD_WwiseManager {
 
         void Refuse() {
             if (eventPostInfo != null) Drop(eventPostInfo);
-            callback?.Invoke(false, bankName);
+            Answers.Give(callback, false, bankName);
         }
 
         void Join(BankLoadInfo bank) {

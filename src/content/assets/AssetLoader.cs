@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Client.Base;
 using Engine;
 using Engine.Assets;
 using Vexmoor.Base;
@@ -58,7 +59,7 @@ public class AssetLoader : Singleton<AssetLoader> {
             return known;
         }
         if (AssetMetaMapper.Instance.GetAssetMeta(assetPath, true) is not StoredFileMeta meta) {
-            Call(callback, null);
+            Answers.Give(() => Call(callback, null));
             return null;
         }
         if (FindCarried(assetPath, meta) is { } carried) return AddCarried(assetPath, key, carried, callback);

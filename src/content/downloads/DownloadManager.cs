@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using Client.Base;
 using Engine;
 using Vexmoor.Base;
 using Vexmoor.MuliThreadJobWork;
@@ -186,7 +187,10 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         StartDownload([record], (name, _, failed) => { if (failed) Fail("download file from cdn error: " + fileName); else Succeed(LauncherUtils.GetPatchedFilePath(name)); }, PRIORITY_HIGH);
 
         void Succeed(string path) { onProgress?.Invoke(1); onComplete?.Invoke(path); }
-        void Fail(string message) { AssetLogger.ReleaseLogError(message); onProgress?.Invoke(-1); onComplete?.Invoke(""); }
+        void Fail(string message) {
+            AssetLogger.ReleaseLogError(message);
+            Answers.Give(() => { onProgress?.Invoke(-1); onComplete?.Invoke(""); });
+        }
     }
 
     // ---- every frame ----

@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Text;
+using Client.Base;
 using Engine;
 using Vexmoor.Base;
 using ZkAsset;
@@ -235,9 +236,10 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         foreach (int group in _dynamicInGroups.GetValueOrDefault(id)?.ToArray() ?? []) Call(() => _onDynamicGroupError?.Invoke(group), "OnDynamicGroupError: ");
     }
 
-    static void Call(Action callback, string fault) {
+    // Much of it happens inside the call that asks.
+    static void Call(Action callback, string fault) => Answers.Give(() => {
         try { callback(); } catch (Exception e) { AssetLogger.ReleaseLogError(fault + e.Message); }
-    }
+    });
 
     /// <summary>Stops the packages of a group that no other waits for; true when at least one file was on its way.</summary>
     public bool StopDownloadDynamicRes(int groupId, string[]? keys) {

@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using Client.Base;
 using Client.Content;
 using Engine;
 using Engine.Scenes;
@@ -121,7 +122,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public void PreUpdate() => UpdateMainThread();
 
     /// <summary>Runs what others have left for the main thread.</summary>
-    public void UpdateMainThread() { while (ThreadActionCall.TryDequeue(out var action)) action(); }
+    public void UpdateMainThread() { foreach (var action in ThreadActionCall.Round()) action(); }
 
     public void Update(float dt) {
         if (!IsInited) return;

@@ -12,7 +12,8 @@ public sealed class PingTask {
     public string Host = "";
     /// <summary>Milliseconds there and back, -1 for no answer; none while it waits.</summary>
     public Task<int>? Ping;
-    public float StartTime, Timeout;
+    public double StartTime;
+    public float Timeout;
     public Action<string, int>? OnCompleted;
 }
 
@@ -27,13 +28,13 @@ public static class LC_PingHelper {
     public static void StartPing(string host, float timeout, Action<string, int>? onCompleted) {
         if (float.IsNaN(timeout)) throw new ArgumentException("the timeout of a ping must be a number of seconds");
         if (!pingPool.TryDequeue(out var task)) task = new();
-        (task.Host, task.Ping, task.OnCompleted, task.StartTime, task.Timeout) = (host, null, onCompleted, (float)Time.Game, timeout);
+        (task.Host, task.Ping, task.OnCompleted, task.StartTime, task.Timeout) = (host, null, onCompleted, Time.Game, timeout);
         pendingPings.Enqueue(task);
     }
 
     /// <summary>Once a frame.</summary>
     public static void UpdateLogic() {
-        while (activePings.Count < MaxActivePings && pendingPings.TryDequeue(out var task)) {
+        for (int left = pendingPings.Count; left > 0 && activePings.Count < MaxActivePings && pendingPings.TryDequeue(out var task); left--) {         // who is told may ask again
             if (IsLate(task)) {
                 Report(task, TimedOut);
                 continue;

@@ -1,6 +1,7 @@
 using System.Collections;
 using System.Text;
 using System.Text.Json;
+using Client.Base;
 using Engine;
 using Engine.Net;
 
@@ -21,7 +22,7 @@ public sealed partial class HttpNetworkManager {
     public void RequestRecoveryOfficialSdkTicketWithCode(string? account, string? password, Action<bool, string?, long>? callback) {
         if (recoverySdkLoginPending) return;
         if (string.IsNullOrWhiteSpace(account) || string.IsNullOrEmpty(password)) {
-            callback?.Invoke(false, null, 0);
+            Answers.Give(() => callback?.Invoke(false, null, 0));
             return;
         }
         recoverySdkLoginPending = true;
@@ -31,7 +32,7 @@ public sealed partial class HttpNetworkManager {
         void Complete(bool isOk, string? ticket, long code) {
             if (completed) return;
             (completed, recoverySdkLoginPending) = (true, false);
-            callback?.Invoke(isOk, ticket, code);
+            Answers.Give(() => callback?.Invoke(isOk, ticket, code));
         }
     }
 

@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Text.Json;
+using Client.Base;
 
 namespace Zk;
 
@@ -59,7 +60,7 @@ public static partial class ZkSDKLogin {
     public static void GetAccountLoginChannel(Action<AccountLoginChannels>? callback) {
         if (!IsLogin()) {
             const string message = "GetAccountLoginChannel while isNotLogin";
-            callback?.Invoke(new() { ResultCode = ResultCode.ERROR, ErrorMessage = message });
+            Answers.Give(callback, new() { ResultCode = ResultCode.ERROR, ErrorMessage = message });
             Log.E(TAG, message);
             return;
         }

@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 
 namespace Client.Sdk;
@@ -14,17 +15,17 @@ public sealed class AndroidSdkWrap : QorvSDKProxy {
 
     public override void ReqStartDownFile(string url, string savePath, string hash, Action<float, float>? progressCallback, Action<bool>? callback) {
         base.ReqStartDownFile(url, savePath, hash, progressCallback, callback);
-        callback?.Invoke(false);
+        Answers.Give(callback, false);
     }
 
     public override void VerifyZipFile(string path, string hash, Action<bool>? callback) {
         base.VerifyZipFile(path, hash, callback);
-        callback?.Invoke(false);
+        Answers.Give(callback, false);
     }
 
     public override void ReqUnzipFile(string savePath, string zipPath, Action<bool>? callback) {
         base.ReqUnzipFile(savePath, zipPath, callback);
-        callback?.Invoke(false);
+        Answers.Give(callback, false);
     }
 
     /// <summary>A desktop asks for none of these, but the microphone can't be had.</summary>

@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Text.Json;
+using Client.Base;
 using Engine;
 using Vexmoor;
 using Zk;
@@ -102,9 +103,9 @@ public class QorvSDKProxy : ISDKInterface {
     // ---- accounts
 
     /// <summary>The game signs in through its own web service, so this answers at once.</summary>
-    public override void StartLogin(int loginType, bool useAuto, LoginCallback? callback) => callback?.Invoke(LoginCallbackInfo.DefaultError);
-    public virtual void LoginWithToken(string token, LoginCallback? callback) => callback?.Invoke(LoginCallbackInfo.DefaultError);
-    public override void BindAccount(int loginType, BindCallback? callback) => callback?.Invoke(BindCallbackInfo.DefaultError);
+    public override void StartLogin(int loginType, bool useAuto, LoginCallback? callback) => Answers.Give(() => callback?.Invoke(LoginCallbackInfo.DefaultError));
+    public virtual void LoginWithToken(string token, LoginCallback? callback) => Answers.Give(() => callback?.Invoke(LoginCallbackInfo.DefaultError));
+    public override void BindAccount(int loginType, BindCallback? callback) => Answers.Give(() => callback?.Invoke(BindCallbackInfo.DefaultError));
     public override void StartLogout(LogoutCallback? callback) => callback?.Invoke(true);
 
     /// <summary>A sign-in without an account has failed, whatever its code says: everybody would share one.</summary>

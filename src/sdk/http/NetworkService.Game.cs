@@ -1,4 +1,5 @@
 using System.Text;
+using Client.Base;
 
 namespace Zk;
 
@@ -21,7 +22,7 @@ public sealed partial class NetworkService {
 
     static void SendFromGame(Question question, Action<GameHttpAsyncResult>? callback, bool isNeedHttpDns, Func<string, string, Dictionary<string, string>, Task<AsyncResult>> byAddress) {
         long startTime = DateTool.CurrentMilliSeconds();
-        if (!IsWebAddress(question.Url) || isNeedHttpDns && IsRefused()) callback?.Invoke(new());
+        if (!IsWebAddress(question.Url) || isNeedHttpDns && IsRefused()) Answers.Give(callback, new());
         else if (isNeedHttpDns) WithAddress(question.Url, async (host, address) => {
             var answer = await byAddress(host, address, question.Header);
             ReportHttpStatus(startTime, question.Url, answer, dataSource: GameHttpAsyncResult.Source);
@@ -35,7 +36,7 @@ public sealed partial class NetworkService {
     }
 
     static void SendFromGame(string url, Action<HttpResponseMessage?>? callback, Func<string, string, Task<HttpResponseMessage?>> send) {
-        if (!IsWebAddress(url) || IsRefused()) callback?.Invoke(null);
+        if (!IsWebAddress(url) || IsRefused()) Answers.Give(callback, null);
         else WithAddress(url, async (host, address) => {
             long startTime = DateTool.CurrentMilliSeconds();
             var answer = await send(host, address);

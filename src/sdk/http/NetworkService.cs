@@ -2,6 +2,7 @@ using System.Globalization;
 using System.Net;
 using System.Text;
 using System.Text.Json;
+using Client.Base;
 using Engine.Scenes;
 using WebRequest = Engine.Net.WebRequest;
 
@@ -98,8 +99,8 @@ public sealed partial class NetworkService : Component {
     static bool IsHttpDnsUsable => ZkSDKHttpDns.IsHttpDnsOpened && PackageConfigManager.IsEnableHttpDns();
 
     static void Send(Question question, Action<AsyncResult>? callback, bool useHttpDns, Func<AsyncResult, AsyncResult>? shape = null) {
-        if (useHttpDns && IsRefused()) callback?.Invoke(new(ResultCode.ERROR, "", ""));
-        else if (!IsWebAddress(question.Url)) callback?.Invoke(Failure());
+        if (useHttpDns && IsRefused()) Answers.Give(callback, new(ResultCode.ERROR, "", ""));
+        else if (!IsWebAddress(question.Url)) Answers.Give(callback, Failure());
         else if (useHttpDns) SendByAddress(question, Deliver);
         else SendByUrl(question, (request, isOk) => {
             if (!isOk && IsHttpDnsUsable) SendByAddress(question, Deliver);

@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 
 namespace Zk;
@@ -57,7 +58,7 @@ public static class ZkHttp {
     // None, and the question has failed, before the services have started.
     static NetworkService? Ask(Action<AsyncResult>? complete) {
         if (NetworkService.Instance is { } service) return service;
-        complete?.Invoke(new(ResultCode.ERROR, LanguageManager.Instance.NetworkError(), ""));
+        Answers.Give(complete, new(ResultCode.ERROR, LanguageManager.Instance.NetworkError(), ""));
         return null;
     }
 }

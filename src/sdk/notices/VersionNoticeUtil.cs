@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Client.Base;
 using Client.Content;
 using Engine;
 using Engine.Graphics;
@@ -55,7 +56,7 @@ public static class VersionNoticeUtil {
             starting.RemoveAt(starting.Count - 1);
             GetRes(wanted);
         }
-        for (int i = 0; i < open.Count; ) if (open[i].Missing > 0) i++; else Finish(open[i]);
+        if (open.Count > 0) foreach (var whole in open.FindAll(static handle => handle.Missing <= 0)) if (open.Contains(whole)) Finish(whole);     // who is told may open others, or clear all
     }
 
     // ---- for scripts
@@ -65,7 +66,7 @@ public static class VersionNoticeUtil {
         if (_gmtGetFunc is not { } get || m_noticeUrl.Length == 0) {
             if (!hasSaidNone) Log.Info("No notices: this game has no service for them");
             hasSaidNone = true;
-            Call(callback, null, "ShowNoticeList");
+            Answers.Give(() => Call(callback, null, "ShowNoticeList"));
             return;
         }
         get(FormFields.WithQuery(m_noticeUrl + m_noticeListPath, ("notice_type", noticeType), ("language", language), ("channel_code", m_sZone)), (isOk, text) => {
@@ -207,8 +208,8 @@ public static class VersionNoticeUtil {
     // ---- the end of a notice
 
     static void Fail(Handle handle, string why) {
-        Finish(handle);
         Log.Warning($"Failed to get notice: id:{handle.Notice.GetNoticeID()}, {why}");
+        Answers.Give(() => { if (open.Contains(handle)) Finish(handle); });
     }
 
     // It is gone before its callback runs, which may clear everything or open the next one.

@@ -1,3 +1,4 @@
+using Client.Base;
 using Client.Net;
 using Engine;
 using Engine.Graphics;
@@ -37,13 +38,15 @@ public sealed class GMTManager : Vexmoor.Base.Singleton<GMTManager> {
         else if (RecoveryServerListAdapter.RecoveryNotice_IsAllowedNoticeRequest(gmtPath)) GMTRequestUtils.GetWithSign(gmtPath, Answer, headers, body, callbackKey);
         else Answer(false, null);
 
-        void Answer(bool isOk, string? text) => RunOnMainThread(onComplete, isOk, text);
+        void Answer(bool isOk, string? text) => RunOnMainThread(() => Answers.Give(onComplete, isOk, text));
     }
 
     /// <summary>The same for a picture.</summary>
     public void GetGMTResource(string? url, Action<bool, byte[]?>? onComplete, Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null, string? callbackKey = null) {
-        if (url != null && RecoveryServerListAdapter.RecoveryNotice_IsAllowedNoticeImageRequest(url)) GMTRequestUtils.GetResBytes(url, (isOk, bytes) => RunOnMainThread(onComplete, isOk, bytes), headers, body, callbackKey);
-        else RunOnMainThread(onComplete, false, null);
+        if (url != null && RecoveryServerListAdapter.RecoveryNotice_IsAllowedNoticeImageRequest(url)) GMTRequestUtils.GetResBytes(url, Answer, headers, body, callbackKey);
+        else Answer(false, null);
+
+        void Answer(bool isOk, byte[]? bytes) => RunOnMainThread(() => Answers.Give(onComplete, isOk, bytes));
     }
 
     public bool TryParseTextureBytes(byte[]? data, out Texture2D? texture) => VersionNoticeUtil.TryParseTexture(data, out texture);

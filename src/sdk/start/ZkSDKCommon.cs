@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Client.Base;
 using ZkNetProbe;
 
 namespace Zk;
@@ -48,7 +49,7 @@ public static class ZkSDKCommon {
     public static void CallBackPing(int ping) => PingCallBack?.Invoke(ping);
 
     static bool IsOn<T>(Action<T?>? callback) where T : class {
-        if (!_enableAliNetworkProbe) callback?.Invoke(null);
+        if (!_enableAliNetworkProbe) Answers.Give(callback, null);
         return _enableAliNetworkProbe;
     }
 

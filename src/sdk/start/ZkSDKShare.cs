@@ -1,3 +1,5 @@
+using Client.Base;
+
 namespace Zk;
 
 /// <summary>Shares texts and pictures with the player's friends elsewhere.</summary>
@@ -29,7 +31,7 @@ public static class ZkSDKShare {
         if (ZkSDKLogin.IsLogin()) ZkHttp.Get(FormFields.WithQuery(Router.GuildInfoUrl, ("guild_id", guildId), ("bundle_id", DeviceTools.GetBundleID())), null, callback);
         else {
             Log.E(TAG, "User not login");
-            callback?.Invoke(new(ResultCode.ERROR, "User not login", ""));
+            Answers.Give(callback, new(ResultCode.ERROR, "User not login", ""));
         }
     }
 

@@ -39,7 +39,7 @@ public static partial class RD_Utils {
     /// <summary>Asks for an effect by its name. The callback gets it with its number, already playing; nothing and 0 when there is none, which may be at once.</summary>
     public static long AllocGfx(string? name, Action<RD_Gfx?, long>? callback, int level) {
         if (GetGfxLevelNameWithResName(name, level) is { Length: > 0 } graded) return AllocGfxHandle(graded, callback);
-        callback?.Invoke(null, 0);
+        Answers.Give(callback, null, 0);
         return 0;
     }
 
@@ -77,7 +77,7 @@ public static partial class RD_Utils {
 
     static long AllocShared(int mapping, int level, Action<long> done, Action<RD_Gfx?, long>? callback) {
         if (GetGfxLevelNameWithId(mapping, level) is { Length: > 0 } graded) return Pool.Instance.AllocAsyncToID(Pool.PrefabType.PT_GFX, graded, done, null, false);
-        callback?.Invoke(null, 0);
+        Answers.Give(callback, null, 0);
         return 0;
     }
 

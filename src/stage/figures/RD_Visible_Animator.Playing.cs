@@ -303,11 +303,11 @@ public partial class RD_Visible_Animator {
 
     void Preload(string? path, Action? callback) {
         if (string.IsNullOrEmpty(path)) {
-            Callbacks.Run(callback);
+            Answers.Give(callback);
             return;
         }
         long key = RD_AnimationClipPool.Instance.Preload(path, false, _onPreloadAnimClipLoaded, out bool exist);
-        if (exist) Callbacks.Run(callback);
+        if (exist) Answers.Give(callback);
         else if (callback != null) {
             if (!m_kPreloadAnimCallbacks.TryGetValue(key, out var waiting)) m_kPreloadAnimCallbacks.Add(key, waiting = ListPool<Action?>.Pop());
             waiting.Add(callback);
@@ -325,6 +325,8 @@ public partial class RD_Visible_Animator {
         m_iPreloadingClipCount = 0;
         foreach (var context in m_kLoadingClipContexts) CallOff(context);
         m_kLoadingClipContexts.Clear();
-        while (m_kPreloadAnimCallbacks.Count > 0) _onPreloadAnimClipLoaded(m_kPreloadAnimCallbacks.Keys.First());
+        foreach (long key in m_kPreloadAnimCallbacks.Keys.ToArray()) _onPreloadAnimClipLoaded(key);
+        foreach (var late in m_kPreloadAnimCallbacks.Values) ListPool<Action?>.Push(late);       // who asks a figure that is going has had an answer
+        m_kPreloadAnimCallbacks.Clear();
     }
 }

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Engine;
 using Engine.Graphics;
 using Engine.Scenes;
@@ -208,7 +209,7 @@ public static class WS_WorldStreamProxy {
     /// <summary>After a jump within the world: calls back once everything is there at the new place; at once where nothing will come.</summary>
     public static void WaitForPlace(Action callback) {
         if (Facade.World is not { worldState: <= StreamingWorld.EWorldState.Initialized } world) {
-            callback();
+            Answers.Give(callback);
             return;
         }
         world.MarkNextUpdate(callback);

@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 using Format;
 using Vexmoor.Base;
@@ -28,7 +29,8 @@ public sealed class SubsceneDataLoadInfo(string subsceneDataName) : IDisposable 
         _handles.Add(handle);
         if (ResourceHandle != null) return handle;
         handle.Resolve();
-        handle.CallBack();
+        if (handle.DataLayer == null) Answers.Give(handle.CallBack);
+        else handle.CallBack();
         return handle;
     }
 

@@ -1,3 +1,5 @@
+using System.Collections.Concurrent;
+using Client.Base;
 using Engine;
 using Engine.Scenes;
 
@@ -7,8 +9,7 @@ namespace orvel.libvlc.Core;
 public sealed class EngineMainThreadDispatcher : Component {
     static EngineMainThreadDispatcher? instance;
 
-    readonly Lock gate = new();
-    readonly Queue<Action> actions = [];
+    readonly ConcurrentQueue<Action> actions = [];
 
     /// <summary>The first use belongs to the main thread.</summary>
     public static EngineMainThreadDispatcher Instance {
@@ -23,13 +24,10 @@ public sealed class EngineMainThreadDispatcher : Component {
     }
 
     /// <summary>Any thread.</summary>
-    public void Enqueue(Action? action) { if (action != null) lock (gate) actions.Enqueue(action); }
+    public void Enqueue(Action? action) { if (action != null) actions.Enqueue(action); }
 
     protected override void OnUpdate() {
-        while (true) {
-            Action? next;
-            lock (gate) if (!actions.TryDequeue(out next)) return;
+        foreach (var next in actions.Round())
             try { next(); } catch (Exception e) { Log.Error("执行主线程操作时发生异常: " + e.Message); }
-        }
     }
 }

@@ -123,7 +123,9 @@ public sealed class DLoadingManager {
         bool isPackage = GetRemoteDownKey(meta, out string key);
         var source = new RemoteMeta { filename = key, variant = slot };
         if (isPackage) {
-            var files = ResourceManager.Instance.GetPkgFileMetas(meta.pkgName, meta.name).FindAll(other => other == meta || !ResourceManager.IsHere(other) && Track(other, null));
+            // The slot may be that of a language that nobody speaks now.
+            var others = (ResourceManager.Instance.GetSlotBySlotKey(slot) as AssetManifestSlot)?.GetFileMetasByPkgName(meta.pkgName) ?? [];
+            List<FileMeta> files = [meta, .. others.Where(other => !ResourceManager.IsHere(other) && Track(other, null))];
             loading[KeyOf(meta)].Job = Add(RS_JobWorkerResource.DownLoad(source, files, OnDownFinish, true), high);
         } else if (meta.len > LargeFile) RS_JobWorkerResource.DownLoadLarge(meta, source, high, OnDownFinish);
         else if (meta.len is 0 or >= SmallFile) loading[KeyOf(meta)].Job = DoWorkOneJob(meta, source, OnDownFinish, high)?.m_iGuid ?? -1;

@@ -1,4 +1,5 @@
 using System.Collections;
+using Client.Base;
 using Engine;
 using Engine.Scenes;
 
@@ -24,7 +25,7 @@ public sealed class TidecorePipeline {
     /// <summary>The callback hears once how it ended; at once, with false, while another run goes on.</summary>
     public void Start(Action<bool>? complete) {
         if (_isRunning || !CoroutineProxy.Alive()) {
-            complete?.Invoke(false);
+            Answers.Give(complete, false);
             return;
         }
         (_running, _onComplete) = (CoroutineProxy, complete);
@@ -89,6 +90,6 @@ public sealed class TidecorePipeline {
 
     public void OnPipelineComplete(bool success) {
         _running = null;
-        _onComplete?.Invoke(success);
+        Answers.Give(_onComplete, success);
     }
 }

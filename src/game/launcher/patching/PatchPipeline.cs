@@ -1,4 +1,5 @@
 using System.Collections;
+using Client.Base;
 using Engine;
 using Engine.Scenes;
 using Vexmoor.Base;
@@ -39,7 +40,7 @@ public abstract class PatchPipeline {
     /// <summary>A second one at the same time is refused with <see cref="AbortPipelineErrorCode.PATCH_BUSY"/>. After the player has chosen to quit, nobody is called back.</summary>
     public virtual void Start(Action<bool, AbortPipelineErrorCode>? complete) {
         if (_working == App.Options) {
-            complete?.Invoke(false, AbortPipelineErrorCode.PATCH_BUSY);
+            Answers.Give(complete, false, AbortPipelineErrorCode.PATCH_BUSY);
             return;
         }
         (_working, _complete, _begun) = (App.Options, complete, false);
@@ -78,7 +79,7 @@ public abstract class PatchPipeline {
         (_working, _error) = (null, error);
         var complete = _complete;
         _complete = null;                               // once, also when it throws
-        complete?.Invoke(_error == AbortPipelineErrorCode.None, _error);
+        Answers.Give(complete, _error == AbortPipelineErrorCode.None, _error);
     }
 
     // ---- for works and the screen ----

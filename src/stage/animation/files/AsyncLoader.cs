@@ -32,6 +32,7 @@ public sealed class AsyncLoader : IDisposable {
         if (file.State == DataFileHandleState.PendingRecycle) file.State = DataFileHandleState.Loaded;
         file.refCount++;
         if (file.State == DataFileHandleState.Loading) file.loadCallback += onComplete;
+        else if (file.State == DataFileHandleState.Failed) Answers.Give(onComplete, file);
         else onComplete?.Invoke(file);
         return file;
     }
@@ -42,6 +43,7 @@ public sealed class AsyncLoader : IDisposable {
         file.refCount--;
         file.persistentCount++;
         if (file.State == DataFileHandleState.Loading) file.loadCallback += onComplete;
+        else if (file.State == DataFileHandleState.Failed) Answers.Give(onComplete, file);
         else onComplete?.Invoke(file);
         return file;
     }

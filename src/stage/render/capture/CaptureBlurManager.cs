@@ -1,4 +1,5 @@
 using System.Collections;
+using Client.Base;
 using Engine;
 using Engine.Graphics;
 using Vexmoor;
@@ -27,10 +28,11 @@ public sealed class CaptureBlurManager : SingletonBehaviour<CaptureBlurManager> 
 
     /// <summary>The callback gets the picture a frame later, and gives it back by <see cref="ReleaseRT"/>; none when there is none. A request that still waits ends without one.</summary>
     public void DrawCurrentFrame(float blurSize, bool includeUI, Action<RenderTexture?>? callback) {
-        Finish(null);
+        var before = Release(null);
         if (_blur == null) {
             GS_Debug.LogError("[CaptureBlurManager] DrawCurrentFrame 失败: _material 为 null，请先调用 Init 方法");
-            callback?.Invoke(null);
+            Answers.Give(before, null);
+            Answers.Give(callback, null);
             return;
         }
         renderTexture = new(Math.Max(1, Screen.Width), Math.Max(1, Screen.Height)) { Name = "CameraTexture" };
@@ -38,6 +40,7 @@ public sealed class CaptureBlurManager : SingletonBehaviour<CaptureBlurManager> 
         var wanted = CaptureScreenSettings.Instance;
         (wanted.targetTexture, wanted.enable, wanted.captureWithUI, wanted.captureSize) = (renderTexture, true, includeUI, blurSize);
         if (includeUI) StartRoutine(TakeWhole(renderTexture));
+        Answers.Give(before, null);                     // it may ask anew, and end this one in turn
     }
 
     /// <summary>Nobody waits for it any more.</summary>
@@ -66,12 +69,15 @@ public sealed class CaptureBlurManager : SingletonBehaviour<CaptureBlurManager> 
         wanted.enable = false;
     }
 
-    void Finish(RenderTexture? picture) {
+    void Finish(RenderTexture? picture) => Answers.Give(Release(picture), picture);
+
+    // Nothing is under way any more. Gives who waits, and is still to be told.
+    Action<RenderTexture?>? Release(RenderTexture? picture) {
         var (waiting, texture) = (_OnRenderFinish, renderTexture);
         (_OnRenderFinish, renderTexture) = (null, null);
         var wanted = CaptureScreenSettings.Instance;
         if (texture != null && wanted.targetTexture == texture) (wanted.enable, wanted.targetTexture) = (false, null);
         if (picture == null || waiting == null) texture?.DestroyNow();
-        waiting?.Invoke(picture);
+        return waiting;
     }
 }
