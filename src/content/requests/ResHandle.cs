@@ -81,7 +81,7 @@ public sealed class ResHandle : IDisposable {
         long id = HandleId;
         Callback = null;
         callback?.Invoke(this);
-        ZkAsset.Loader.Finished(id);
+        NewResourceManager.RequestEnds?.Invoke(id);
     }
 
     internal void Reset() {

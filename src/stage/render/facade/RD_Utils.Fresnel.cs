@@ -1,3 +1,5 @@
+using Vexmoor.Base;
+
 namespace Client.Stage;
 
 // The bright rims of figures.
@@ -9,5 +11,5 @@ public static partial class RD_Utils {
     public static Dictionary<int, FresnelParamGroup>? GetFresnelParamGroupMap() => m_kRenderFresnelMap;
 
     static void LoadFresnel() =>
-        RD_RenderSetting.m_kResourceLoder?.LoadUObjectAsync("fresneldata.asset", static asset => { if (asset is RD_RenderFresnelPoolAsset pool) m_kRenderFresnelMap = pool.BuildMap(); });
+        CoreSetting.m_kResourceLoader?.LoadUObjectAsync("fresneldata.asset", static asset => { if (asset is RD_RenderFresnelPoolAsset pool) m_kRenderFresnelMap = pool.BuildMap(); });
 }
