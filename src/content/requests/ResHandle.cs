@@ -80,8 +80,7 @@ public sealed class ResHandle : IDisposable {
         var callback = Callback;
         long id = HandleId;
         Callback = null;
-        callback?.Invoke(this);
-        ZkAsset.Loader.Finished(id);
+        try { callback?.Invoke(this); } finally { ZkAsset.Loader.Finished(id); }
     }
 
     internal void Reset() {

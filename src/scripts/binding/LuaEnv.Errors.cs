@@ -28,7 +28,8 @@ public sealed unsafe partial class LuaEnv {
             stack = Read.Text(state, -1)?.Trim() ?? "";
             Pop(state, 2);
         } else message = lua_type(state, -1) == Lua.String ? Read.Text(state, -1)! : $"error of type {TypeName(lua_type(state, -1))}";
-        if (status == whileExplaining) message = "stack overflow: " + message;
+        if (status == whileExplaining) message = $"stack overflow: {message}{CallsItself}";
+        if (message.EndsWith(RaisedAtStep)) message = TellStop(state);
         Pop(state);
         var inner = raised != null && message.EndsWith(raisedText, StringComparison.Ordinal) ? raised : null;
         raised = null;
@@ -42,6 +43,7 @@ public sealed unsafe partial class LuaEnv {
     /// </summary>
     public static int Raise(nint state, Exception e, int hidden = 0, string? takes = null) {
         var env = Of(state);
+        if (env.stops > SingleStops) lua_sethook(state, RaiseAtStep, ByCount, 1);
         (env.raised, env.raisedText) = (e, Text(e));
         lua_checkstack(state, 4);
         lua_createtable(state, 4, 0);
