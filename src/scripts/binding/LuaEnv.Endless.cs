@@ -68,6 +68,14 @@ public sealed unsafe partial class LuaEnv {
         return $"{Marshal.PtrToStringUTF8(record + 68)}:{*(int*)(record + 48)}";
     }
 
+    /// <summary>Where a function begins.</summary>
+    internal string PlaceOf(LuaFunction function) {
+        byte* record = stackalloc byte[256];
+        function.Push(State);
+        fixed (byte* what = ">S\0"u8) lua_getinfo(State, what, (nint)record);
+        return $"{Marshal.PtrToStringUTF8((nint)record + 68)}:{*(int*)(record + 52)}";
+    }
+
     /// <summary>The host has control. The first place says more than the last.</summary>
     string TellStop(nint state) {
         if (stops <= SingleStops || depth <= 1) lua_sethook(state, null, 0, 0);

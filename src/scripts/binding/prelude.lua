@@ -1,5 +1,6 @@
 -- Runs first in every new state and builds what the host needs of Lua itself.
 local open, log, quit, search, relieve, hint, runs_on, calls_itself = ...
+local setmetatable <const> = setmetatable              -- scripts get another one
 
 -- ---- errors ----
 
@@ -196,17 +197,23 @@ end
 watch()
 
 -- Nothing can stop a finaliser that doesn't end, but a coroutine in it.
-local set, guarded = setmetatable, setmetatable({}, { __mode = "k" })
-function setmetatable(object, meta)
+local guarded = setmetatable({}, { __mode = "k" })
+function _G.setmetatable(object, meta)
     local finish = meta and rawget(meta, "__gc")
     if finish and not guarded[finish] and type(finish) == "function" then
         function meta.__gc(dead)
-            local works, fault = coroutine.resume(coroutine.create(finish), dead)
-            if not works then error(type(fault) == "string" and fault:gsub("\3$", runs_on) or fault, 0) end
+            local work = coroutine.create(finish)
+            local works, fault = coroutine.resume(work, dead)
+            if works then return end
+            if type(fault) == "string" and fault:sub(-1) == "\3" then
+                local at = debug.getinfo(work, 0, "Sl")
+                fault = ("%s:%d: %s"):format(at.short_src, at.currentline, runs_on)
+            end
+            error(fault, 0)
         end
         guarded[meta.__gc] = true
     end
-    return set(object, meta)
+    return setmetatable(object, meta)
 end
 
 -- This one could take everything at once.
