@@ -6,10 +6,10 @@
 uniform sampler2D _BaseMap = white;
 uniform int _StencilRef = 0;                            // inside a panel it shows only where this stands
 uniform int _StencilComp = 0;
-uniform colour _Cloth = vec4(1);
-uniform colour _Trim = vec4(1);
-uniform colour _Skin = vec4(0.93, 0.73, 0.56, 1);
-uniform colour _Hair = vec4(0.35, 0.23, 0.18, 1);
+instance colour _Cloth = vec4(1);
+instance colour _Trim = vec4(1);
+instance colour _Skin = vec4(0.93, 0.73, 0.56, 1);
+instance colour _Hair = vec4(0.35, 0.23, 0.18, 1);
 uniform vec4 _Sequence = vec4(2, 2, 0, 0);              // which picture of the eyes is shown: the second one is closed
 
 uniform colour _BaseColor = vec4(1);
@@ -93,7 +93,7 @@ float noise(vec3 p) {
 void main() {
     vec3 n = normalize(normal), ray = normalize(camera.position - place);
     float edge = 1 - abs(dot(n, ray)), seen = _Alpha;
-    if (_OpenGhost > 0) seen *= 0.5 + 0.6 * edge;
+    if (_OpenGhost > 0) seen *= _BaseColor.a * (0.5 + 0.6 * edge);
     // Pixels go in a fine, even pattern, so that it needs no order among what is transparent.
     if (seen < 1 && seen <= fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))))) discard;
     float burns = 0;

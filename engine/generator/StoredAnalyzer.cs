@@ -15,8 +15,8 @@ public sealed class StoredAnalyzer : DiagnosticAnalyzer {
         context.ConfigureGeneratedCodeAnalysis(GeneratedCodeAnalysisFlags.None);
         context.EnableConcurrentExecution();
         context.RegisterSymbolAction(static c => {
-            foreach (var (member, type, _) in StoredRules.MembersOf((INamedTypeSymbol)c.Symbol))
-                if (StoredRules.Fault(member, type) is { } fault)
+            foreach (var (member, type, name) in StoredRules.MembersOf((INamedTypeSymbol)c.Symbol))
+                if (StoredRules.Fault(member, type, name) is { } fault)
                     c.ReportDiagnostic(Diagnostic.Create(cannotStore, member.Locations[0], $"{member.ContainingType.Name}.{member.Name}", fault));
         }, SymbolKind.NamedType);
     }

@@ -25,7 +25,7 @@ public sealed class StoredGenerator : IIncrementalGenerator {
     }
 
     static (string Name, string? Text) FileFor(INamedTypeSymbol type) {
-        var members = StoredRules.MembersOf(type).Where(static m => StoredRules.Fault(m.Member, m.Type) == null).ToList();
+        var members = StoredRules.MembersOf(type).Where(static m => StoredRules.Fault(m.Member, m.Type, m.Name) == null).ToList();
         if (members.Count == 0) return default;
 
         // Everything around it must be partial too.
@@ -40,7 +40,7 @@ public sealed class StoredGenerator : IIncrementalGenerator {
         foreach (var t in around) text.Append("partial ").Append(t.IsRecord ? "record " : "").Append(t.IsValueType ? "struct " : t.IsRecord ? "" : "class ").Append(t.ToDisplayString(SymbolDisplayFormat.MinimallyQualifiedFormat.WithKindOptions(SymbolDisplayKindOptions.None)).Split('.').Last()).Append(" {\n");
 
         string owner = type.ToDisplayString(full);
-        string names = SymbolDisplay.FormatLiteral(string.Join("\n", members.Select(static m => m.Name ?? char.ToLowerInvariant(m.Member.Name[0]) + m.Member.Name.Substring(1))), true);
+        string names = SymbolDisplay.FormatLiteral(string.Join("\n", members.Select(static m => m.Name)), true);
         string types = string.Join(", ", members.Select(static m => $"typeof({m.Type.ToDisplayString(full)})"));
         string Owner(string name, string from) => type.IsValueType ? $"ref var {name} = ref global::System.Runtime.CompilerServices.Unsafe.Unbox<{owner}>({from});" : $"var {name} = ({owner}){from};";
         text.Append($"    static global::Engine.StoredAccess GeneratedStoredMembers() => new(typeof({owner}), {names}, new global::System.Type[] {{ {types} }}, GeneratedCopy, GeneratedRead);\n\n");

@@ -14,22 +14,23 @@ static class StoredRules {
 
     public static AttributeData? MarkOf(ISymbol symbol) => symbol.GetAttributes().FirstOrDefault(static a => a.AttributeClass?.ToDisplayString() == Mark);
 
-    /// <summary>The stored members that a class declares itself.</summary>
-    public static IEnumerable<(ISymbol Member, ITypeSymbol Type, string? Name)> MembersOf(INamedTypeSymbol type) {
+    /// <summary>The stored members that a class declares itself, with their names in content files.</summary>
+    public static IEnumerable<(ISymbol Member, ITypeSymbol Type, string Name)> MembersOf(INamedTypeSymbol type) {
         bool isRecord = IsMarked(type);
         foreach (var member in type.GetMembers()) {
             if (member.IsImplicitlyDeclared || member is not (IFieldSymbol or IPropertySymbol)) continue;
             var mark = MarkOf(member);
             if (mark == null && !(isRecord && member is IFieldSymbol { DeclaredAccessibility: Accessibility.Public, IsStatic: false, IsConst: false })) continue;
-            yield return (member, member is IFieldSymbol field ? field.Type : ((IPropertySymbol)member).Type, mark?.ConstructorArguments.FirstOrDefault().Value as string);
+            yield return (member, member is IFieldSymbol field ? field.Type : ((IPropertySymbol)member).Type, mark?.ConstructorArguments.FirstOrDefault().Value as string ?? char.ToLowerInvariant(member.Name[0]) + member.Name.Substring(1));
         }
     }
 
     /// <summary>Why a member can't be stored; none when it can.</summary>
-    public static string? Fault(ISymbol member, ITypeSymbol type) =>
+    public static string? Fault(ISymbol member, ITypeSymbol type, string name) =>
         member.IsStatic ? "it belongs to no object"
         : member is IPropertySymbol { GetMethod: null } ? "it can't be read"
         : member is IPropertySymbol && member.ContainingType.IsValueType ? "a struct stores fields only"
+        : name is "type" or "enabled" && IsComponent(member.ContainingType) ? $"\"{name}\" says something else of each component; give it another name"
         : !Fits(type) ? $"content files have no form for {type.ToDisplayString(SymbolDisplayFormat.MinimallyQualifiedFormat)}"
         : null;
 
@@ -56,6 +57,11 @@ static class StoredRules {
     static readonly SymbolDisplayFormat withoutMarks = SymbolDisplayFormat.CSharpErrorMessageFormat.RemoveMiscellaneousOptions(SymbolDisplayMiscellaneousOptions.IncludeNullableReferenceTypeModifier);
 
     static string NameOf(ITypeSymbol type) => type.ToDisplayString(withoutMarks);
+
+    static bool IsComponent(INamedTypeSymbol type) {
+        for (var t = type.BaseType; t != null; t = t.BaseType) if (NameOf(t) == "Engine.Scenes.Component") return true;
+        return false;
+    }
 
     static bool IsMarked(INamedTypeSymbol type) {
         for (var t = type; t != null; t = t.BaseType) if (MarkOf(t) != null) return true;

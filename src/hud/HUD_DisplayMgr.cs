@@ -119,8 +119,8 @@ public sealed partial class HUD_DisplayMgr : MSingleton<HUD_DisplayMgr> {
     public void SetHUDGlobalScale(float scale, float playerDistance) => (HUDBaseHelper.m_fGlobalScale, HUDBaseHelper.m_fPlayerDistance) = (scale, playerDistance);
 
     /// <summary>The point before the UI's camera that lies at the same place of the picture.</summary>
-    public Vector3 TransMainCameraToUICamera(Vector3 pos) => Trans(pos, m_kWorldCamera, m_kUICamera);
-    public Vector3 TransUICameraToMainCamera(Vector3 pos) => Trans(pos, m_kUICamera, m_kWorldCamera);
+    public Vector3 TransMainCameraToUICamera(Vector3 pos) => Trans(pos, Eye, m_kUICamera);
+    public Vector3 TransUICameraToMainCamera(Vector3 pos) => Trans(pos, m_kUICamera, Eye);
 
     static Vector3 Trans(Vector3 pos, Camera? from, Camera? to) => from.Alive() && to.Alive() ? to.ViewportToWorld(from.WorldToViewport(pos)) : pos;
 

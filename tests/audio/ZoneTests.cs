@@ -25,6 +25,14 @@ public sealed class ZoneTests : AudioTest {
         return node;
     }
 
+    [Fact]
+    public void A_zone_begins_also_when_a_script_makes_its_shape_first() {
+        Begin();
+        var zone = new SceneObject("Everywhere");
+        zone.Add<AD_WwiseAutoCollider>();
+        Assert.True(zone.Add<AD_WwiseTriggerNode>().isInCollider);
+    }
+
     [Theory]
     [InlineData(0.5f, 0.5f, 0, true)]
     [InlineData(1, 0.5f, 0, false)]                     // the right edge is outside, the left one inside

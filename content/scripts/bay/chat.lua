@@ -8,6 +8,7 @@ local most <const>, rows <const>, glance <const>, again <const> = 80, isPhone an
 local talks, order, now = {}, {}, nil                   -- by whom they are with
 local panel, field, view, lines, buttons, sign = nil, nil, nil, nil, {}, nil
 local me, signature, wait, shownFor, isIn, wantsField = nil, nil, 0, 0, false, false
+local used, look, isElsewhere = nil, 0, false            -- the signature that let her in
 
 -- Whoever plays without a name has a long number in its place.
 local function nameOf(who)
@@ -16,7 +17,7 @@ local function nameOf(who)
 end
 
 -- What others write is no markup.
-local function plain(text) return (text:gsub("<([%a/#])", "< %1"):gsub("[\r\n]", " ")) end
+local function plain(text) return (text:gsub("<", "<\u{2060}"):gsub("[\r\n]", " ")) end
 
 local function titleOf(one) return one.kind == talk.group and words[one.with] or nameOf(one.with) end
 
@@ -96,7 +97,7 @@ function talk.on.said(message)
     if message.sender_id == me then return end
     if isGroup then open(message.sender_id, talk.player) end       -- so that she can be answered alone
     if chat.isOpen then showTalks() return end
-    sign.label.text, shownFor, sign.object.active = keys.sign "Chat" .. titleOf(one) .. " · " .. lineOf(message), glance, true
+    sign.label.text, shownFor, sign.object.active = keys.sign "Chat" .. (isGroup and titleOf(one) .. " · " or "") .. lineOf(message), glance, true
 end
 
 function talk.on.history(with, messages)
@@ -202,15 +203,24 @@ function chat.init(getSignature)
     build()
 end
 
+-- A signature holds for a day, and nobody tells its end. Who is out with one that is still good has come in from somewhere else.
+local function lookAfterLogin()
+    if talk.isIn() then isElsewhere = false
+    elseif signature() ~= used then isIn, wait, isElsewhere = false, 0, false
+    elseif not isElsewhere then isElsewhere = true; notice(words.talksElsewhere) end
+end
+
 function chat.update(delta)
     if not panel then return end
+    look = look - delta
+    if isIn and look <= 0 then look = again; lookAfterLogin() end
     wait = wait - delta
     if not isIn and wait <= 0 then
         wait = math.huge
         local mine = signature()
         if mine == "" then wait = 1 else
             if chat.hasAsked then talk.leave() end
-            chat.hasAsked = true
+            chat.hasAsked, used = true, mine
             talk.enter(me, mine)
         end
     end

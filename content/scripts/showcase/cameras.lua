@@ -1,9 +1,10 @@
--- Four ways to lead the picture, one after another: behind a boat, round a place, along a path and back, and through the town, where walls are in the way.
+-- Five ways to lead the picture, one after another: behind a boat, round a place, along a path and back, through the town, where walls are in the way, and as an animation says.
 local Panel, town, room = require "showcase.panel", require "showcase.town", require "bay.room"
 
-local names <const>, seconds <const> = { "Follows a boat", "Turns round a place", "Runs along a path", "Gives way to walls" }, { 9, 8, 12, 14 }
+local names <const>, seconds <const> = { "Follows a boat", "Turns round a place", "Runs along a path", "Gives way to walls", "Swoops over the pier" }, { 9, 8, 12, 14, 8 }
 local panel = Panel "Cameras"
 local boat, carried = Scene.findObject "Boat".transform, Scene.findObject "Carried".transform
+local swoop = Asset.load("showcase/swoop", ObjectTemplate):instantiate():get(CA_CameraAnim)
 local way, sights = Scene.findObject "Way", Scene.findObject "Sights"
 -- Where the lantern is carried: up from the pier, past the tea house and back.
 local stops <const> = { { 2, 2.7, -4 }, { 2, 2.7, 1 }, { 6, 2.7, 2.6 }, { 1.5, 2.7, 3.5 }, { 1.5, 5.6, 15 }, { 1.5, 2.7, 3.5 }, { -6, 2.7, 3 }, { 2, 2.7, 1 } }
@@ -13,6 +14,8 @@ local cameras, track, shot, passed, time, away = nil, CA_TrackManager.Instance, 
 local function begin(number)
     local before = shot
     shot, passed = number, 0
+    if before == 5 then swoop:Release() end
+    if number == 5 then return swoop:ActiveCamera(0, seconds[5], nil) end
     if number == 3 then return cameras:LiveVirtualCamera(3) end
     if before ~= 3 then cameras:TransitionLuaVirtualCamera(2) end
     cameras:LiveVirtualCamera(1)
@@ -80,5 +83,5 @@ function Update(delta)
     if shot == 1 then aim(boat.eulerAngles.y - 28 + 14 * math.sin(time * 0.21), 9, 17)
     elseif shot == 2 then aim(-40 + passed * 14, 12, 7)
     elseif shot == 3 then fly()
-    else squeeze(delta) end
+    elseif shot == 4 then squeeze(delta) end
 end

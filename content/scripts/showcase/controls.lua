@@ -1,34 +1,6 @@
 -- Each control in each of its states, and what else panels are made of: try everything. The tabs have the rest.
-local ui, words, pages, choice = require "bay.ui", require "bay.words", require "bay.pages", require "bay.choice"
-
-local canvas = Scene.findObject("Page").transform
-local updates = {}
-
-local function text(above, says, size, x, y, width, colour, align)
-    local label = ui.label(above, size, x, y, width, colour, align)
-    label.text = says
-    return label
-end
-
-local function panel(above, title, x, y, width, height)
-    local plate = ui.plate(above, x, y, width, height, "#1C2333")
-    text(plate.transform, title, 24, 28, 20, width - 56)
-    return plate.transform
-end
-
-local function pictures()
-    local all = {}
-    for _, bundle in ipairs(Bundle.all) do for _, picture in ipairs(bundle:loadAll(Sprite, "ui/things")) do all[#all + 1] = picture end end
-    table.sort(all, function(a, b) return a.name < b.name end)
-    return all
-end
-local drawn <const> = pictures()
-
-local function image(above, sprite, x, y, size)
-    local image = ui.place(SceneObject("Picture", above):add(Image), x, y, size, size)
-    image.sprite = sprite
-    return image
-end
+local ui, words, pages, choice, parts = require "bay.ui", require "bay.words", require "bay.pages", require "bay.choice", require "showcase.parts"
+local text, panel, image, drawn = parts.text, parts.panel, parts.image, parts.drawn
 
 -- ---- controls: as they are, under a pointer, held, and off
 
@@ -109,7 +81,7 @@ local function rests(page)
     local count, says = 0, text(plate, "", 20, 28, 300, 286, ui.accent, TextAlign.centre)
     button.clicked:add(function() count = count + 1; says.text = ("Rung %d times 敲了 %d 次"):format(count, count) end)
     button.clicked:raise()
-    updates[#updates + 1] = function() fill:SetProgress(rest.RestShare) end
+    parts.update(page, function() fill:SetProgress(rest.RestShare) end)
 end
 
 local function wheel(page)
@@ -125,11 +97,11 @@ local function wheel(page)
         thing.transform.anchoredPosition, thing.pointerTarget = { math.cos(angle) * 98, math.sin(angle) * 98 }, false
     end
     local time = 0
-    updates[#updates + 1] = function(delta)
+    parts.update(page, function(delta)
         time = time + delta
         local at = disc.transform:fromScreen(Input.mousePosition)
         light.RotationAngle = disc.transform:contains(Input.mousePosition) and math.deg(math.atan(at.y, at.x)) or time * 40
-    end
+    end)
 end
 
 -- ---- pictures and texts
@@ -145,10 +117,10 @@ local function scratch(page)
     eraser:RegisterImage(cover, nil, 0)
     local says, wait = text(plate, "", 20, 28, 356, 440, ui.accent, TextAlign.centre), nil
     eraser.onEraseEnd = function() says.text, wait = "A find! 中奖了！", 3 end
-    updates[#updates + 1] = function(delta)
+    parts.update(page, function(delta)
         wait = wait and wait - delta
         if wait and wait < 0 then wait, says.text = nil, ""; eraser:ResetAll() end
-    end
+    end)
 end
 
 local function sticker(page)
@@ -176,9 +148,9 @@ local function writes(page)
     local pause = 0
     local function say() number = number % #lines + 1; writer:Play(lines[number], 24, function() pause = 1.6 end) end
     say()
-    updates[#updates + 1] = function(delta)
+    parts.update(page, function(delta)
         if pause > 0 then pause = pause - delta; if pause <= 0 then say() end end
-    end
+    end)
     local book = image(plate, drawn[1], 28, 256, 120)
     local flip = book.sceneObject:add(UISequence)
     flip.SpriteFrames, flip.Loop, flip.FPS = drawn, true, 3
@@ -194,13 +166,13 @@ local function swipe(page)
     local swipes = zone.sceneObject:add(UISwipeZone)
     swipes.swipeXMultiple, swipes.limitLeft, swipes.limitRight, swipes.leftLimit, swipes.rightLimit = 60, true, true, -240, 240
     swipes.onSwipeXMultiple:add(function(steps) at = steps; says.text = ("%+d"):format(steps) end)
-    updates[#updates + 1] = function(delta)
+    parts.update(page, function(delta)
         for number, dot in pairs(dots) do
             local size = dot.transform.localScale.x
             size = size + ((number == at and 1.35 or 0.8) - size) * math.min(1, delta * 14)
             dot.transform.localScale = { size, size, 1 }
         end
-    end
+    end)
 end
 
 local function rows(page)
@@ -218,13 +190,9 @@ local function rows(page)
     list:SetData(999)
 end
 
-local sheets = {}
-for number, parts in ipairs { { states, choices, rests, wheel }, { scratch, sticker, writes, swipe, rows } } do
-    sheets[number] = ui.place(SceneObject("Sheet " .. number, canvas):add(UIRect), 64, 156, 1792, 860)
-    for _, build in ipairs(parts) do build(sheets[number].transform) end
-end
-local row = ui.place(SceneObject("Pages", canvas):add(UIRect), 64, 88, 1000, 48)
-local function named(name) return function(label) label.text = name end end
-pages.new(row, { named "Controls 控件", named "Parts 部件" }, function(number) for i, sheet in ipairs(sheets) do sheet.sceneObject.active = i == number end end).choose(1)
+local hand, news, scrolls = require "showcase.hand", require "showcase.news", require "showcase.scrolls"
+parts.pages(Scene.findObject("Page").transform, {
+    { "Controls 控件", states, choices, rests, wheel }, { "Parts 部件", scratch, sticker, writes, swipe, rows }, { "By hand 动手", table.unpack(hand) }, { "News 消息", table.unpack(news) }, { "Lists 列表", table.unpack(scrolls) }
+})
 
-function Update(delta) for _, update in ipairs(updates) do update(delta) end end
+Update = parts.step

@@ -1,5 +1,5 @@
 -- An evening with a film. It plays on the cloth; the panel opens by itself for those who only watch, and C closes and opens it.
-local cinema = require "bay.cinema"
+local cinema, ui = require "bay.cinema", require "bay.ui"
 
 for number, guest in ipairs { "fisher", "keeper", "sailor" } do
     local object = Asset.load("people/" .. guest, ObjectTemplate):instantiate(Scene.findObject("Place " .. number).transform)
@@ -15,10 +15,35 @@ end
 
 cinema.onClose = playOnCloth
 
+-- ---- small ones: on boards, and on a panel whose button goes on to the next film without a gap
+
+local function find(name, found) VideoManager.Instance:ReqDownCdnFiles(name, "", nil, found) end
+
+local pool, films <const>, at = Scene.findObject "Pool", { "lanterns.avi", "boat.avi" }, 1
+local plate = ui.plate(ui.canvas("Small film", 1).transform, -32, -32, 384, 292, ui.ink, { 1, 0 })
+local picture = ui.place(SceneObject("Picture", plate.transform):add(RawImage), 16, 16, 352, 198)
+local player, controls = picture.sceneObject:add(MediaPlayer), plate.sceneObject:add(PlayerController)
+player.m_Width, player.m_Height, controls.mediaPlayer = 352, 198, player
+
+local function switch()
+    at = at % #films + 1
+    find(films[at], function(path) controls:SmoothSwitchUrl(path) end)
+end
+
+local button = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(plate.transform):get(Button), 16, 228, 352, 48)
+button.sceneObject:getBelow(Label).text = "The next film 下一部"
+button.clicked:add(switch)
+
+local function playSmall()
+    for number = 1, 2 do find(films[number], function(path) Scene.findObject("Small " .. number):get(MediaPlayerMesh):SetUrl(path, true) end) end
+    switch()
+end
+
 function Update(delta)
     if not GameSound.IsReady then return end
-    if not isReady then isReady = true; playOnCloth() end
+    if not isReady then isReady = true; playOnCloth(); playSmall() end
     time = time + delta
+    if time > 8 then time = 0; switch() end
     if Input.wentDown(Key.c) then
         if cinema.isOpen then cinema.leave() else
             VideoManager.Instance:Stop()
@@ -31,4 +56,5 @@ function Close()
     cinema.onClose = nil                                -- the cloth is gone
     cinema.leave()
     VideoManager.Instance:Stop()
+    if pool:alive() then pool:destroy() end             -- it would stay for the scenes that come after
 end

@@ -1,7 +1,8 @@
 -- All eases side by side, each with a ball that goes there and back; and a card whose parts come in one after another.
-local ui = require "bay.ui"
+local ui, pages = require "bay.ui", require "bay.pages"
 
-local page = Scene.findObject("Page").transform
+local canvas = Scene.findObject("Page").transform
+local page = ui.place(SceneObject("Eases", canvas):add(UIRect), 0, 0, 1920, 1080).transform
 local names <const> = { "Linear", "InSine", "OutSine", "InOutSine", "InQuad", "OutQuad", "InOutQuad", "InCubic", "OutCubic", "InOutCubic", "InQuart", "OutQuart", "InOutQuart", "InQuint", "OutQuint", "InOutQuint",
     "InExpo", "OutExpo", "InOutExpo", "InCirc", "OutCirc", "InOutCirc", "InElastic", "OutElastic", "InOutElastic", "InBack", "OutBack", "InOutBack", "InBounce", "OutBounce", "InOutBounce" }
 local way <const>, high <const>, colours <const> = 500, 26, { "#FFB45A", "#3FA7A3", "#C8563C" }
@@ -38,6 +39,13 @@ slider.changed:add(function(value)
     held = true
     opening:SimulateAll(CommonTriggerType.OnEnable, value * whole)
 end)
+
+-- The second page needs no script: what moves there stands in its template.
+local parts = Asset.load("showcase/motion-parts", ObjectTemplate):instantiate(canvas)
+ui.place(parts:get(UIRect), 64, 116, 1792, 860)
+local row = ui.place(SceneObject("Pages", canvas):add(UIRect), 1528, 40, 328, 48)
+local function named(name) return function(label) label.text = name end end
+pages.new(row, { named "Eases 缓动", named "Parts 部件" }, function(number) page.sceneObject.active, parts.active = number == 1, number == 2 end).choose(1)
 
 -- It is left alone, closed, and opened again before it is through.
 local acts <const>, wait, turn = { { open, 2.6 }, { close, 0.4 }, { open, 0.12 }, { open, 0.3 }, { close, 0.2 }, { open, 3 }, { close, 0.4 } }, 2.6, 1

@@ -1,5 +1,5 @@
 -- A market where everybody is somebody else: friend, foe, seller. They talk, lose and regain health, and are chosen in turn.
-local Panel = require "showcase.panel"
+local Panel, ui = require "showcase.panel", require "bay.ui"
 
 local eye, people, guests = Scene.findObject("Eye").transform, {}, {}
 local time, language, taps, turn = 0, 1, 0, 0
@@ -56,6 +56,41 @@ HUD_Helper.HUDChangeGuildIcon(people[3].id, "pearl", "Guild1", "#FFFFFF", "#FFFF
 people.stall = plate(head(Scene.findObject "Crate", 0.5), ERoleType.Stall, "", ECampRelation.FriendActive)
 write()
 
+-- A gang that stands close together: names make room for each other, bars don't.
+local gang = {}
+for number, at in ipairs { { 8.2, 5.6 }, { 8.9, 6.3 }, { 7.4, 6.4 }, { 8.3, 7.2 }, { 9.5, 7.5 } } do
+    local object = Asset.load("people/sailor", ObjectTemplate):instantiate()
+    object.transform.position, object.transform.eulerAngles = { at[1], 0, at[2] }, { 0, 200, 0 }
+    gang[number] = plate(head(object, 1.95), ERoleType.Monster, language == 1 and "Pirate" or "海盗", ECampRelation.EnemyActive)
+    HUD_Helper.HUDSetShowHpBar(gang[number], true)
+end
+
+-- An element of the interface that keeps to one person; hundreds of them belong into plates.
+local wanted = ui.plate(ui.canvas("Wanted", -1).transform, 0, 0, 132, 40, "#C8563C", { 0.5, 0.5 })
+ui.label(wanted.transform, 20, 0, 6, 132, ui.paper, TextAlign.centre).text = "Wanted 悬赏"
+local bind = wanted.sceneObject:add(UI_UnitBind)
+bind.yOffset = 0.75
+bind:BindUnitTransoform(people[6].head, people[1].transform, Camera.main, nil)
+
+-- What is thrown goes along a curve, and its glow keeps to it.
+local flight = Scene.findObject "Thrown":add(CP_BezierMove)
+
+local function throw(from, to)
+    local a, b = from.position, to.position
+    flight:SetInfo(1.1, Vector3(a.x, 1.4, a.z), Vector3((a.x + b.x) / 2, 4, (a.z + b.z) / 2), Vector3(b.x, 0.2, b.z), nil)
+end
+
+-- Somebody is busy, somebody is about to speak, one leads in a fight, one has lost it.
+local function fight(speaker)
+    HUD_Helper.HUDSetSkillDisplayText(people[3].id, turn % 3 == 1 and (language == 1 and "Mends a net" or "补渔网") or "")
+    HUD_Helper.HUDSetBubble(people[2].id, speaker ~= people[2] and turn % 4 == 2 and 1 or 0)
+    HUD_Helper.HUDUpdateByMonsterStatus(people[6].id, turn % 2 == 0 and EMonsterBattleStatus.Battle or EMonsterBattleStatus.Normal)
+    HUD_Helper.HUDSetDeath(gang[1], turn % 3 == 2)
+    throw(people[turn % 4 + 1].transform, people[6].transform)
+    HUD_Helper.HUDSetIsGvG(gang[4], true)
+    HUD_Helper.HUDSetCommanderOrMarkIcon(gang[4], "star")
+end
+
 -- Somebody speaks, somebody has a mood, and the next one is chosen.
 local function act()
     turn = turn + 1
@@ -66,6 +101,7 @@ local function act()
         if one.emoji then HUD_Helper.StopEmoji(one.emoji) end
         one.emoji = nil
     end
+    fight(speaker)
     HUD_Helper.HUDSetBubbleText(speaker.id, speaker.role[9][language], 0)
     if feels ~= speaker and not feels.role.shop then feels.emoji = HUD_Helper.ShowEmoji(feels.head, moods[turn % #moods + 1], 0) end
     HUD_Helper.HUDSetChantString(people[1].id, turn % 3 == 0 and speaker ~= people[1] and (language == 1 and "Skipping a stone" or "打水漂") or "")
@@ -91,11 +127,12 @@ function Update(delta)
         HUD_Helper.ChangeHUDNumberValue(one.id, 1, math.floor(one.health * 50) / 50)
     end
     HUD_Helper.HUDChantProgressChange(people[1].id, 1 - next / 3)
+    for number, id in ipairs(gang) do HUD_Helper.ChangeHUDNumberValue(id, 1, math.floor(50 * (0.6 + 0.4 * math.sin(time * 0.7 + number))) / 50) end
     if Input.wentDown(Key.space) then crowd() end
     if Input.wentDown(Key.l) then language = 3 - language; write() end
     if Input.wentDown(Key.mouseLeft) then HUD_Helper.HUDTryClick { Input.mousePosition.x, Input.mousePosition.y, 0 } end
     local step = (Input.isDown(Key.w) and 1 or 0) - (Input.isDown(Key.s) and 1 or 0)
     if step ~= 0 then eye.position = eye.position + eye.forward * (step * 6 * delta) end
-    panel:set(1, #people + 1 + #guests)
+    panel:set(1, #people + 1 + #gang + #guests)
     panel:set(2, taps)
 end

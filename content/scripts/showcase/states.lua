@@ -25,7 +25,10 @@ end
 local function turnDay()
     day = 3 - day
     board:GetGraphicSwitchGroup(0):GraphicSwitch(day - 1)
-    for _, entry in ipairs(entries) do entry.parts:GetGraphicSwitchGroup(0):GraphicSwitch((entry[3] or day) == day and day - 1 or 2) end
+    for _, entry in ipairs(entries) do
+        entry.parts:GetGraphicSwitchGroup(0):GraphicSwitch((entry[3] or day) == day and day - 1 or 2)
+        entry.parts.sceneObject:getBelow(UI_Comm_ImageSwitchComponent).Key = day == 1 and "day" or "night"
+    end
 end
 
 local function turnPhone()

@@ -82,6 +82,9 @@ public sealed partial class Camera : Component {
     /// <summary>Smooths edges.</summary>
     [Stored] public bool Smooth { get; set; }
 
+    /// <summary>Draws in the window's own pixels, over the picture so far, whatever size the pipeline gives that.</summary>
+    [Stored] public bool FullSize { get; set; }
+
     /// <summary>It goes on in the picture: clears only depth, or nothing.</summary>
     public bool IsOverlay => Clear is CameraClear.Depth or CameraClear.Nothing;
     /// <summary>Pixels of its part of the target.</summary>

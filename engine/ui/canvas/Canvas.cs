@@ -108,7 +108,8 @@ public sealed partial class Canvas : Component {
         if (SceneObject.IsLive && Transform.Parent is { } up) CanvasTree.Mark(up);
     }
 
-    void Change() { if (EnabledInTree) Fit(); }
+    // A copy that lies nowhere yet doesn't know whether there will be a canvas above.
+    void Change() { if (EnabledInTree && SceneObject.IsLive) Fit(); }
 
     /// <summary>Takes size and place from the screen or the camera, when it is the outermost one.</summary>
     internal void Fit() {

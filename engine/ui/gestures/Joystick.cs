@@ -6,6 +6,7 @@ namespace Engine.UI;
 public partial class Joystick : Component, IPointerPress, IPointerDrag {
     bool isMoving;
     PointerButton button;                               // that took it
+    Vector2 glide;                                      // what is left of the value that was let go
 
     /// <summary>The visible part, below this object.</summary>
     [Stored] public UIRect? Pad { get; set; }
@@ -17,6 +18,10 @@ public partial class Joystick : Component, IPointerPress, IPointerDrag {
     [Stored] public Vector2 DeadZone { get; set; }
     /// <summary>The pad appears under the finger and goes away with it.</summary>
     [Stored] public bool Floating { get; set; }
+    /// <summary>Let go, the thumb stays where it is, though the value ends.</summary>
+    [Stored] public bool ThumbStays { get; set; }
+    /// <summary>Seconds in which a full value runs out when it is let go; 0: it ends at once.</summary>
+    [Stored] public float Inertia { get; set; }
     /// <summary>The pointer that holds it; -1: none.</summary>
     public int PointerId { get; protected set; } = -1;
     /// <summary>Up to 1 long.</summary>
@@ -71,6 +76,7 @@ public partial class Joystick : Component, IPointerPress, IPointerDrag {
 
     /// <summary>Tells what has become of the value since the frame before.</summary>
     protected override void OnUpdate() {
+        RunOut();
         if (Value == default) { EndMove(); return; }
         if (!isMoving) {
             isMoving = true;
@@ -88,12 +94,21 @@ public partial class Joystick : Component, IPointerPress, IPointerDrag {
     bool Holds(PointerEvent e) => PointerId >= 0 && e.PointerId == PointerId && e.Button == button;
 
     void Release() {
-        Value = default;
-        if (Thumb.Alive()) Thumb.LocalPosition = new(0, 0, Thumb.LocalPosition.Z);
+        Value = glide = PointerId >= 0 && Inertia > 0 && EnabledInTree ? Value : default;
+        if (Thumb.Alive() && !ThumbStays) Thumb.LocalPosition = new(0, 0, Thumb.LocalPosition.Z);
         if (PointerId < 0) return;
         PointerId = -1;
         if (Floating && Pad.Alive()) Pad.SceneObject.Active = false;
         Released.Raise();
+    }
+
+    // Until somebody else leads.
+    void RunOut() {
+        if (glide == default) return;
+        float left = Value == glide && PointerId < 0 ? glide.Length() - Time.Delta / Inertia : 0;
+        var next = left > 0 ? Vector2.Normalize(glide) * left : default;
+        if (Value == glide && PointerId < 0) Value = next;
+        glide = next;
     }
 
     void EndMove() {

@@ -9,6 +9,8 @@ public interface AD_WwiseICollider {
 
     /// <summary>Whom it looks at.</summary>
     SceneObject? player { get; }
+    /// <summary>He is in it now.</summary>
+    bool isPlayerInside { get; }
 
     event TriggerEnterHandler? triggerEnter;
     event TriggerExitHandler? triggerExit;

@@ -37,6 +37,7 @@ public sealed partial class AD_WwiseTriggerNode : Component {
         if (iCollider == null) return;
         iCollider.triggerEnter += TriggerEnter;
         iCollider.triggerExit += TriggerExit;
+        isThere = iCollider.isPlayerInside;             // a script may make the shape first
     }
 
     protected override void OnDestroyed() {

@@ -32,7 +32,7 @@ public abstract class BaseHUDComponent : IGivesWay {
     /// <summary>The owner is still there.</summary>
     public virtual bool IsValidate() => m_kOwner.Alive();
 
-    public virtual void Init() => (m_bIsFinish, HasSeat, Shown, Wanted, isToldLost, IsBehindWall, Shift) = (false, true, 1, 1, false, false, default);
+    public virtual void Init() => (m_bIsFinish, HasSeat, Shown, Wanted, isToldLost, IsBehindWall, Shift, BarsShown, BarsWanted) = (false, true, 1, 1, false, false, default, 1, 1);
 
     public virtual void OnAttachToTarget(Transform kOwner) {
         (m_kOwner, m_kCachedOwnerHierarchyPath, m_fScale, m_vLocalPos) = (kOwner, HUD_Utils.GetHierarchyPath(kOwner), 1, default);
@@ -64,6 +64,10 @@ public abstract class BaseHUDComponent : IGivesWay {
     internal bool HasSeat { get; private set; } = true;
     /// <summary>How much is seen of it now, and soon: less than 1 where it would cover somebody.</summary>
     internal float Shown = 1, Wanted = 1;
+    /// <summary>The same of its bars and marks: they give way to the interface and to what is solid, not to other plates.</summary>
+    internal float BarsShown = 1, BarsWanted = 1;
+    /// <summary>How much is seen of one of its elements.</summary>
+    internal virtual float ShownOf(HUDBaseHelper.CellIndexRecorder? cell) => Shown;
     float IGivesWay.Wanted { get => Wanted; set => Wanted = value; }
     internal bool IsBehindWall;
     bool IGivesWay.IsBehindWall { get => IsBehindWall; set => IsBehindWall = value; }

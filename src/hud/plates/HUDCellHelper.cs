@@ -59,14 +59,15 @@ public abstract unsafe class HUDCellHelper<TCell>(string name) : HUDBaseHelper(n
         m_iCountOfJob = m_iCellDataNum;
         for (int i = 0; i < m_iCellDataNum; i++) {
             ref var cell = ref cells.Pointer[i];
-            var owner = m_kHUDCompList[i].Owner!;
+            var (owner, index) = (m_kHUDCompList[i].Owner!, m_kHUDCompList[i].Index);
+            float shown = owner.ShownOf(index);
             var (at, isSeen) = owner.Anchor(cell.IsOverHead, view);
             if (isSeen && 4 * (m_iPrimOffset + cell.Quads) >= MostVertices) {
                 m_iCountOfJob = i;
                 break;
             }
-            cell.Place(at, owner.Shift, m_iPrimOffset, isSeen ? owner.Shown : 0);
-            if (isSeen && owner.Shown > 0) m_iPrimOffset += cell.Quads;
+            cell.Place(at, owner.Shift, m_iPrimOffset, isSeen ? shown : 0);
+            if (isSeen && shown > 0) m_iPrimOffset += cell.Quads;
         }
         EnsureMeshCapacity(4 * m_iPrimOffset);
         m_bStartJob = m_iCellDataNum > 0;

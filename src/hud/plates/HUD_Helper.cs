@@ -23,7 +23,7 @@ public static partial class HUD_Helper {
         var role = m_kBaseHUDComponents.TryDequeue(out var idle) ? (RoleHUDComponent)idle : new() { Number = ++last };
         role.Init();
         role.AttachToTarget(target, fHp, fMp, fSheild, kName, roleType, fHeight, isEnemy, showBg, campRelation, uiPosOffset);
-        role.Shown = role.Wanted = 0;                   // it comes as soon as there is room for it
+        role.Shown = role.Wanted = role.BarsShown = role.BarsWanted = 0;                   // it comes as soon as there is room for it
         return Add(role);
     }
 
@@ -83,7 +83,7 @@ public static partial class HUD_Helper {
     /// <summary>Tells the sign of a stall or shop that it was tapped, if one is at this place of the screen.</summary>
     public static bool HUDTryClick(Vector3 pos) {
         var display = HUD_DisplayMgr.singleton;
-        if (m_kUseBaseHUDDictionary.Count == 0 || display.m_kHUDConfig is not { } config || display.Eye is not { } eye || display.GetUIHUDNode() is not { } root) return false;
+        if (m_kUseBaseHUDDictionary.Count == 0 || display.m_kHUDConfig is not { } config || display.Eye is not { } eye || display.GetUIHUDNode() is not { SceneObject.ActiveInTree: true } root) return false;
         var view = DrawView.Of(eye, root.Size);
         foreach (var one in Live) {
             if (one.Shown < 0.5f || !one.HeadHUDTransform.Alive() || !IsSign(one, config, out float y, out var half)) continue;

@@ -9,8 +9,8 @@ using Engine.Native;
 namespace Client.Hud;
 
 /// <summary>
-/// Sees to it that plates leave faces free, and that each can be read: one that would lie over a nearer plate or face goes, one over a face
-/// farther away lets it shine through. Behind walls and under the interface there are none. All that happens slowly. Whoever speaks or is selected comes first.
+/// Sees to it that plates leave faces free, and that each can be read: a name that would lie over a nearer plate or face goes, one over a face
+/// farther away lets it shine through; bars and marks stay, as one fights by them. Behind walls and under the interface there are none. All that happens slowly. Whoever speaks or is selected comes first.
 /// Signs over places take part.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
@@ -46,9 +46,10 @@ sealed unsafe class PlateRoom : IDisposable {
         var ahead = eye.Transform.Forward;
         foreach (var one in HUD_Helper.Live) {
             if (one is not RoleHUDComponent { HasSeat: true } role) continue;
-            if (role.Shown != role.Wanted) role.Shown += Math.Clamp(role.Wanted - role.Shown, -step, step);
+            role.Shown += Math.Clamp(role.Wanted - role.Shown, -step, step);
+            role.BarsShown += Math.Clamp(role.BarsWanted - role.BarsShown, -step, step);
             var (at, isSeen) = role.Anchor(false, view);
-            if (role.Extent == default) role.Wanted = 1;
+            if (role.Extent == default) role.Wanted = role.BarsWanted = 1;
             if (!isSeen) continue;
             float depth = Vector3.Dot(at - view.MainCameraPos, ahead), scale = view.ScaleAt(at), metre = unitsPerMetre / Math.Max(depth, eye.Near);
             var place = view.ToCanvas(at);
@@ -61,7 +62,8 @@ sealed unsafe class PlateRoom : IDisposable {
             var box = role.Extent * scale + new Vector4(place, place.X, place.Y);
             role.Shift = role.Speaks ? IntoPicture(box, view.HalfCanvasSize - new Vector2(Margin)) : default;
             box += new Vector4(role.Shift, role.Shift.X, role.Shift.Y);
-            if (!role.ComesFirst && (role.IsBehindWall || kept.Meet(box + Slack(role.Wanted)))) {
+            role.BarsWanted = role.ComesFirst || !role.IsBehindWall && !kept.Meet(box + Slack(role.BarsWanted)) ? 1 : 0;
+            if (role.BarsWanted == 0) {
                 role.Wanted = 0;
                 continue;
             }

@@ -21,7 +21,7 @@ public sealed partial class RoleHUDComponent {
 
     void LayOutSigns() {
         if (skillTip != null) SetSkillDisplayText(skillTip);
-        if (isBubbleShown) { m_kBarHelper.RemoveSprite(m_kBubbleBgCellIndex); SetBubble(true); }
+        if (isBubbleShown) { RemoveBubbleGround(); SetBubble(true); }
         if (bubble.Text != null) SetBubbleText(bubble.Text, bubble.Ground);
         if (stall.Icon != null) {
             int colour = stall.Colour;
@@ -42,7 +42,7 @@ public sealed partial class RoleHUDComponent {
         float height = 0;
         if (skillName != "" && config.SkillTipSuffix != "") helper.SetWordCell(Display.m_kNameHUDMesh, cellIdx, config.SkillTipSuffix, "SkillName.asset", ref size.X, ref height, true, 0, false);
         helper.WordMove(cellIdx, -size.X / 2, config.SkillTipTopOffset - size.Y / 2);
-        Display.m_kSkillBgHelper.ResetCellUv(m_kSkillNameBgSpriteCellIdx);
+        EmptyGround(Display.m_kSkillBgHelper, m_kSkillNameBgSpriteCellIdx);
         if (skillName != "")
             Ground(Display.m_kSkillBgHelper, m_kSkillNameBgSpriteCellIdx, Display.m_kSkillSpriteHUDMesh?._nameToSpriteList?.GetData(ESpriteName.SkillNameBg, ERoleType.Player, m_bIsEnemy),
                 config.SkillTipTopFrameExtraOffset + config.SkillTipTopOffset, size + config.SkillTipFrameBorderOffset);
@@ -51,7 +51,7 @@ public sealed partial class RoleHUDComponent {
     /// <summary>An empty bubble: somebody is about to speak.</summary>
     public void SetBubble(bool status) {
         isBubbleShown = status;
-        if (!status) m_kBarHelper.RemoveSprite(m_kBubbleBgCellIndex);
+        if (!status) RemoveBubbleGround();
         else if (CanWrite && Take(m_kBarHelper, m_kBubbleBgCellIndex)) Ground(m_kBarHelper, m_kBubbleBgCellIndex, _getSpriteTypeData(ESpriteName.Bubble, ERoleType.NormalNpc, false), 170, new(60));
     }
 
@@ -62,8 +62,7 @@ public sealed partial class RoleHUDComponent {
         var config = m_kHudConfig!;
         var size = Write(Display.m_kBubbleTextHelper, m_kBubbleTextCellIndex, Display.m_kBubbleTextHUDMesh, text, "BubbleText.asset");
         Display.m_kBubbleTextHelper.WordMove(m_kBubbleTextCellIndex, -size.X / 2, size.Y / 2 + config.NpcDialogTextHeightOffset);
-        m_kBarHelper.ResetCellUv(m_kBubbleBgCellIndex);
-        signExtent = default;
+        EmptyGround(m_kBarHelper, m_kBubbleBgCellIndex);
         if (text == "") return;
         var ground = bgIndex > 0 ? (ESpriteName)bgIndex : ESpriteName.SkillNameBg;
         size += new Vector2(ground == ESpriteName.Hud_DialogBg_1 ? config.NpcDialogSurpriseWidthSize : config.NpcDialogWidthSize, config.NpcDialogHeightSize);
@@ -71,10 +70,9 @@ public sealed partial class RoleHUDComponent {
     }
 
     public void ClearBubbleTexts() {
-        (bubble, isBubbleShown, signExtent) = (default, false, default);
-        areSignsDirty |= stall.Icon != null || shop.Name != null;       // they still take their room
+        (bubble, isBubbleShown) = (default, false);
         Display.m_kBubbleTextHelper.RemoveText(m_kBubbleTextCellIndex);
-        m_kBarHelper.RemoveSprite(m_kBubbleBgCellIndex);
+        RemoveBubbleGround();
     }
 
     /// <summary>The sign of a stall: its name, in a frame with an icon. Without a handler the one before stays.</summary>
@@ -85,7 +83,7 @@ public sealed partial class RoleHUDComponent {
         var config = m_kHudConfig!;
         var size = Write(Display.m_kStallTextHelper, m_kStallNameWordCellIdx, Display.m_kStallTextHUDMesh, stallName, "StallName.asset");
         Display.m_kStallTextHelper.WordMove(m_kStallNameWordCellIdx, config.StallTipsWordsOffset - size.X / 2, config.StallTipsTopOffset - size.Y / 2);
-        Display.m_kStallBgHelper.ResetCellUv(m_kStallNameBgSpriteCellIdx);
+        EmptyGround(Display.m_kStallBgHelper, m_kStallNameBgSpriteCellIdx);
         float y = config.StallTipsTopOffset + config.StallTipTopFrameExtraOffset;
         if (stallName != "") Ground(Display.m_kStallBgHelper, m_kStallNameBgSpriteCellIdx, DataOf(Display.m_kStallSpriteHUDMesh, bgName), y, config.StallTipFrameBorderOffset);
         if (!string.IsNullOrEmpty(iconName)) Display.m_kStallBgHelper.SetSpriteCell(Display.m_kStallSpriteHUDMesh?.GetTagSprite(iconName), m_kStallNameBgSpriteCellIdx, config.StallTipsIconOffset - config.StallTipFrameBorderOffset.X / 2, y, Colour.White, true);
@@ -108,17 +106,32 @@ public sealed partial class RoleHUDComponent {
         lineTextWidth = Write(Display.m_kNpcShopTextHelper, m_kNpcShopNameWordCellIdx, Display.m_kNpcShopTextHUDMesh, kName, "NpcShopName.asset").X;
         float width = lineTextWidth + config.NpcShopNameFrameBorderOffset.X, y = config.NpcShopNameTopOffset + config.NpcShopBgFrameExtraOffset;
         Display.m_kNpcShopTextHelper.WordMove(m_kNpcShopNameWordCellIdx, config.NpcShopNameWordsOffset - width / 2, config.NpcShopNameTopOffset);
-        Display.m_kNpcShopBgHelper.ResetCellUv(m_kNpcShopNameBgSpriteCellIdx);
+        EmptyGround(Display.m_kNpcShopBgHelper, m_kNpcShopNameBgSpriteCellIdx);
         if (kName != "") Ground(Display.m_kNpcShopBgHelper, m_kNpcShopNameBgSpriteCellIdx, DataOf(Display.m_kNpcShopSpriteHUDMesh, "npcShop_bg"), y, new(width, config.NpcShopNameFrameBorderOffset.Y));
         Display.m_kNpcShopBgHelper.SetSpriteCell(Display.m_kNpcShopSpriteHUDMesh?.GetTagSprite(string.IsNullOrEmpty(shopIcon) ? "npcShop_icon" : shopIcon), m_kNpcShopNameBgSpriteCellIdx, config.NpcShopIconOffset - width / 2, y, Colour.White, true);
     }
 
-    // Something to write on, over the head.
-    void Ground(HUDSpriteHelper helper, int index, SpriteTypeData? sprite, float y, Vector2 size) {
-        signExtent = new(-size.X / 2, y - size.Y / 2, size.X / 2, y + size.Y / 2);
+    // Something to write on, over the head. Its room ends with it.
+    void Ground(HUDSpriteHelper helper, HUDBaseHelper.CellIndexRecorder index, SpriteTypeData? sprite, float y, Vector2 size) {
+        FreeRoom(index);
+        signs.Add((index, new(-size.X / 2, y - size.Y / 2, size.X / 2, y + size.Y / 2)));
         ref var cell = ref helper.GetCellData(index);
         cell.bIsOverHead = true;
         HUDSpriteHelper.SetSpriteCellBySpriteTypeData(sprite, new(0, y, 0), size, ref cell);
+    }
+
+    void EmptyGround(HUDSpriteHelper helper, HUDBaseHelper.CellIndexRecorder index) {
+        FreeRoom(index);
+        helper.ResetCellUv(index);
+    }
+
+    void RemoveBubbleGround() {
+        FreeRoom(m_kBubbleBgCellIndex);
+        m_kBarHelper.RemoveSprite(m_kBubbleBgCellIndex);
+    }
+
+    void FreeRoom(HUDBaseHelper.CellIndexRecorder index) {
+        for (int i = signs.Count - 1; i >= 0; i--) if (ReferenceEquals(signs[i].Ground, index)) signs.RemoveAt(i);
     }
 
     static SpriteTypeData? DataOf(MHUDSpriteMesh? mesh, string? tag) {

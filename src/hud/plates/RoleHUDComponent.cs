@@ -23,12 +23,23 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
     EMonsterBattleStatus m_eCacheMonsterStatus;
     bool m_bIsDirtyBar, m_bIsDirtyNamePlate, m_bIsDirtySkillChant, m_bSelectedFrameDirty, areSignsDirty;
 
-    Vector4 plateExtent, signExtent;
+    readonly HashSet<HUDBaseHelper.CellIndexRecorder?> barsAndMarks;
+    Vector4 plateExtent;
+    readonly List<(HUDBaseHelper.CellIndexRecorder Ground, Vector4 Extent)> signs = [];     // those over the head now
 
     /// <summary>How much room it takes around its anchor: left, bottom, right, top.</summary>
-    internal Vector4 Extent => signExtent == default ? plateExtent : plateExtent == default ? signExtent : new(Math.Min(plateExtent.X, signExtent.X), plateExtent.Y, Math.Max(plateExtent.Z, signExtent.Z), signExtent.W);
+    internal Vector4 Extent {
+        get {
+            var all = plateExtent;
+            foreach (var (_, one) in signs) all = all == default ? one : new(Math.Min(all.X, one.X), Math.Min(all.Y, one.Y), Math.Max(all.Z, one.Z), Math.Max(all.W, one.W));
+            return all;
+        }
+    }
+    internal RoleHUDComponent() => barsAndMarks = [m_kBarCellDataIdx, m_kSkillChantBarCellDataIdx, m_kSelectFrameCellDataIdx, m_kSelectBarFrameCellDataIdx, m_kCommanderOrMarkIconCellIdx];
+
     internal bool Speaks => !string.IsNullOrEmpty(bubble.Text);
     internal override bool ComesFirst => m_bSelected || Speaks;
+    internal override float ShownOf(HUDBaseHelper.CellIndexRecorder? cell) => barsAndMarks.Contains(cell) ? BarsShown : Shown;
 
     public override void Init() {
         base.Init();
@@ -107,7 +118,8 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
         Display.m_kBubbleTextHelper.RemoveText(m_kBubbleTextCellIndex);
         Display.m_kNpcShopTextHelper.RemoveText(m_kNpcShopNameWordCellIdx);
         Display.m_kNpcShopBgHelper.RemoveSprite(m_kNpcShopNameBgSpriteCellIdx);
-        plateExtent = signExtent = default;
+        plateExtent = default;
+        signs.Clear();
     }
 
     // A cell for an element, if there is room for one more.

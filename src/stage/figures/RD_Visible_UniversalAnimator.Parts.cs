@@ -3,6 +3,7 @@ using Client.Base;
 using Client.Content;
 using Engine;
 using Engine.Scenes;
+using Vexmoor.Base;
 using Vexmoor;
 using PrefabType = Client.Content.UT_PrefabPoolManager.PrefabType;
 
@@ -39,7 +40,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
             FigureLog.Error($"part type: {type} 's prefabName is null or empty");
             return;
         }
-        if (RD_RenderSetting.m_kResourceLoder?.IsAssetValid(prefabName) != true) {
+        if (CoreSetting.m_kResourceLoader?.IsAssetValid(prefabName) != true) {
             Log.Error($"[RodavadEzovPartSkipped] {prefabName} part {type}");
             return;
         }
@@ -101,7 +102,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
             if (id < 0) GiveUp(type, $"{Name}: the part {name} can't be loaded");
             return;
         }
-        var instance = RD_RenderSetting.m_kResourceLoder?.GetIDObject(id) as SceneObject;
+        var instance = CoreSetting.m_kResourceLoader?.GetIDObject(id) as SceneObject;
         instance?.Transform.ResetLocal();
         if (instance?.Get<RD_Visible_UniversalAnimator>() is { } visual) Receive(type, visual, level);
         else if (instance?.GetBelow<RD_Renderer>(true) is { } part) Receive(type, part, level, instance.Transform);
@@ -243,7 +244,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         if (!part.Alive() || IsEnding) return;
         part.Release();
         part.LinkRootAnimator(m_rootDOTS, false);
-        if (RD_RenderSetting.m_kResourceLoder?.GetIDObject(id) != part.SceneObject) part.OnReleaseToPool();
+        if (CoreSetting.m_kResourceLoader?.GetIDObject(id) != part.SceneObject) part.OnReleaseToPool();
     }
 
     void TakeOffGfx(RoleModelPartType type) {
@@ -274,6 +275,6 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     static IEnumerator GiveBackLater(long id) {
         yield return null;
-        Pool.DeallocByID(PrefabType.PT_MODEL, id, !RD_RenderSetting.m_kResourceLoder?.GetIDObject(id).Alive() ?? true);
+        Pool.DeallocByID(PrefabType.PT_MODEL, id, !CoreSetting.m_kResourceLoader?.GetIDObject(id).Alive() ?? true);
     }
 }

@@ -103,7 +103,10 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
         bool isSecond = Time.Real - currentDoubleClickTime < DoubleClickTime;
         currentDoubleClickTime = isSecond ? Never : Time.Real;
         ScaleHover(1);
-        if (m_ClickChangeScale && ClickTarget is { } target) target.LocalScale = new(m_ClickChangeScaleValue, m_ClickChangeScaleValue, 1);
+        if (m_ClickChangeScale && ClickTarget is { } target) {
+            if (m_StartClickScale == default) m_StartClickScale = target.LocalScale;            // a script has only now asked for it
+            target.LocalScale = new(m_ClickChangeScaleValue, m_ClickChangeScaleValue, 1);
+        }
         OnEvent(ClickEventType.Down, e);
         if (isSecond) OnEvent(ClickEventType.DoubleClick, e);
     }
@@ -162,7 +165,11 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
 
     void RestoreClickScale() { if (m_ClickChangeScale && m_StartClickScale != default && ClickTarget is { } target) target.LocalScale = m_StartClickScale; }
 
-    void ScaleHover(float factor) { if (m_HoverChangeScale && m_StartHoverScale != default && HoverTarget is { } target) target.LocalScale = m_StartHoverScale * factor; }
+    void ScaleHover(float factor) {
+        if (!m_HoverChangeScale || HoverTarget is not { } target) return;
+        if (m_StartHoverScale == default) m_StartHoverScale = target.LocalScale;
+        target.LocalScale = m_StartHoverScale * factor;
+    }
 
     // ---- from frame to frame ----
 

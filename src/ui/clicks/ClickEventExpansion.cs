@@ -7,8 +7,8 @@ public sealed class ClickEventExpansion : ClickEvent {
     /// <inheritdoc/>
     public override void OnPointerEnter(PointerEvent e) {
         if (e.Button != PointerButton.Left) return;
-        if (e.Pressed is { } before && before != SceneObject) {
-            Pointer.Send(before, PointerEventKind.Up, e);       // nobody else would tell it
+        if (e.CanClick && e.Pressed != SceneObject) {   // a press goes on, wherever it began
+            if (e.Pressed is { } before) Pointer.Send(before, PointerEventKind.Up, e);          // nobody else would tell it
             e.Pressed = e.RawPressed = SceneObject;
             isDown = true;
         }

@@ -9,7 +9,13 @@ public partial class AnimationScrollView : Component {
     const float SelectSeconds = 0.35f;
 
     /// <summary>Its copies are the cells.</summary>
-    [Stored] public SceneObject? cellPrefab;
+    [Stored] public SceneObject? cellPrefab {
+        get;
+        set {
+            field = value;
+            TakeTemplate();
+        }
+    }
 
     Action<int>? onSelectionChanged, onRenderWidget;
     Action<Transform, int>? onCreateWidget;
@@ -45,11 +51,18 @@ public partial class AnimationScrollView : Component {
         if (scroller.Alive()) return scroller;
         scroller = SceneObject.Get<Carousel>();
         if (scroller == null) return null;
-        if (cellPrefab.Alive()) scroller.CellTemplate = cellPrefab;
         scroller.CellMade = (cell, number) => onCreateWidget?.Invoke(cell, number);
         scroller.CellFilled = (_, item) => onRenderWidget?.Invoke(item);
         scroller.Selected.Add(UpdateSelection);
+        TakeTemplate();
         return scroller;
+    }
+
+    // Scripts can only give one when the component is there, and maybe the items, too.
+    void TakeTemplate() {
+        if (!scroller.Alive() || !cellPrefab.Alive() || scroller.CellTemplate == cellPrefab) return;
+        scroller.CellTemplate = cellPrefab;
+        scroller.Refresh();
     }
 
     void UpdateSelection(int index) {

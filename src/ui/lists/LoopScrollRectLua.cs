@@ -25,7 +25,7 @@ public partial class LoopScrollRectLua : Component, ICellSource {
         obj.Active = false;
         m_kChildrens.Add(obj);
         m_objectIndexMap.TryAdd(obj, m_kChildrens.Count - 1);
-        m_kClonePrefab ??= obj;
+        if (!m_kClonePrefab.Alive()) m_kClonePrefab = obj;
     }
 
     /// <summary>Shows so many items from the first one on.</summary>

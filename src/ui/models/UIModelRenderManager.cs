@@ -106,6 +106,7 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
         gone.Clear();
         foreach (var (model, node) in m_kModelToUITransMap) if (!model.Alive() || !node.Alive()) gone.Add(model);
         foreach (var model in gone) while (GetTransformBindCanvas(model) is { } canvas) RemoveModelUINode(model, canvas);
+        foreach (var canvas in m_kCanvasCameraSnapshotMap.Keys) if (!canvas.Alive()) m_kCanvasCameraSnapshotMap.Remove(canvas);
     }
 
     // ---- where it stands ----

@@ -7,7 +7,7 @@ namespace Client.UI;
 /// <summary>Switches a group when something happens to an object, such as a press.</summary>
 public sealed partial class UIGraphicSwitchEvent : Component {
     /// <summary>What has to happen.</summary>
-    [Stored] public PointerEventKind type = PointerEventKind.Down;
+    [Stored("event")] public PointerEventKind type = PointerEventKind.Down;
     /// <summary>To what.</summary>
     [Stored] public SceneObject? target;
     /// <summary>The state that the group takes.</summary>

@@ -78,7 +78,7 @@ public partial class MediaPlayer : Component {
 
     public void Stop() {
         if (m_Player is not { } player) return;
-        bool wasPlaying = player.IsPlaying();
+        bool wasPlaying = IsUnderWay(player.State) || IsUnderWay(m_CurrentMediaState);
         player.Stop();
         Note(player.State);
         if (wasPlaying) OnStopEvent.Raise();
@@ -161,7 +161,12 @@ public partial class MediaPlayer : Component {
             yield return halfASecond;
         }
         m_StateMonitorCoroutine = null;
+        if (m_IsDestroyed || !IsUnderWay(m_CurrentMediaState)) yield break;
+        Note(libvlc_state_t.libvlc_Stopped);            // the pool was cleared meanwhile
+        OnStopEvent.Raise();
     }
+
+    static bool IsUnderWay(libvlc_state_t state) => state is libvlc_state_t.libvlc_Buffering or libvlc_state_t.libvlc_Playing or libvlc_state_t.libvlc_Paused;
 
     void Note(libvlc_state_t state) {
         (m_PreviousMediaState, m_CurrentMediaState) = (m_CurrentMediaState, state);
@@ -172,7 +177,7 @@ public partial class MediaPlayer : Component {
         var before = m_PreviousMediaState;
         switch (m_CurrentMediaState) {
             case libvlc_state_t.libvlc_Stopped or libvlc_state_t.libvlc_Ended:
-                if (before is libvlc_state_t.libvlc_Buffering or libvlc_state_t.libvlc_Playing or libvlc_state_t.libvlc_Paused) OnStopEvent.Raise();
+                if (IsUnderWay(before)) OnStopEvent.Raise();
                 break;
             case libvlc_state_t.libvlc_Playing:
                 if (before != libvlc_state_t.libvlc_Paused) OnPlayEvent.Raise();

@@ -98,6 +98,7 @@ public sealed partial class PlayerController : Component {
         previousProgress = 0;
         UpdatePlayPauseButton();
         ShowProgress(0);
+        if (!isLiveStream) UpdateTimeDisplay(0, extendedPlayer?.GetLength() ?? 0);
     }
 
     /// <summary>0 to 1.</summary>

@@ -1,5 +1,7 @@
 using System.Numerics;
 using Engine;
+using Engine.Assets;
+using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;
@@ -13,7 +15,7 @@ public sealed partial class MediaPlayerPoolMonitor : Component {
     public enum MonitorPosition { TopLeft, TopRight, BottomLeft, BottomRight }
 
     const int windowId = 9898;
-    const float Edge = 10;
+    const float Edge = 10, TitleHeight = 32;
 
     [Stored] public bool showMonitor = true;
     [Stored] public bool showDetailedStats;
@@ -21,12 +23,17 @@ public sealed partial class MediaPlayerPoolMonitor : Component {
     [Stored] public float updateInterval = 2;
     [Stored] public MonitorPosition monitorPosition = MonitorPosition.TopRight;
     [Stored] public float windowWidth = 300;
+    [Stored] public float backgroundAlpha = 0.7f;
+    [Stored] public Colour backgroundColor = new(0.1f, 0.1f, 0.2f, 1), titleBarColor = new(0, 0.4f, 0.8f, 1), borderColor = new(0.5f, 0.5f, 0.9f, 1);
+    /// <summary>In pixels.</summary>
+    [Stored] public float borderWidth = 2;
     [Stored] public bool enableHotkeys = true;
     [Stored] public Key toggleKey = Key.F8, detailsKey = Key.F9, clearPoolKey = Key.F10;
 
     string statsInfo = "", detailedStatsInfo = "";
     double lastUpdateTime = double.MinValue;
     Vector2 scrollPosition;
+    GuiStyle? style;
 
     public void ToggleMonitor() {
         showMonitor = !showMonitor;
@@ -66,7 +73,20 @@ public sealed partial class MediaPlayerPoolMonitor : Component {
         if (!showMonitor) return;
         float height = showDetailedStats ? 320 : 170;
         bool isRight = monitorPosition is MonitorPosition.TopRight or MonitorPosition.BottomRight, isLow = monitorPosition is MonitorPosition.BottomLeft or MonitorPosition.BottomRight;
-        Gui.Window(windowId, new(isRight ? Screen.Width - windowWidth - Edge : Edge, isLow ? Screen.Height - height - Edge : Edge, windowWidth, height), DrawWindow, "媒体播放器对象池监视器");
+        var place = new Rect(isRight ? Screen.Width - windowWidth - Edge : Edge, isLow ? Screen.Height - height - Edge : Edge, windowWidth, height);
+        Fill(new(place.X - borderWidth, place.Y - borderWidth, place.Width + 2 * borderWidth, place.Height + 2 * borderWidth), borderColor, 0.2f);
+        Fill(place, backgroundColor, 0);
+        Fill(new(place.X, place.Y, place.Width, TitleHeight), titleBarColor, 0.1f);
+        Gui.Window(windowId, place, DrawWindow, "媒体播放器对象池监视器", style ??= new(GuiStyle.Window) { Normal = Plain, Hovered = Plain, Pressed = Plain });
+    }
+
+    static GuiLook Plain => new() { Text = Colour.White };
+
+    // Frame and title let a little less through than the ground.
+    void Fill(Rect place, Colour colour, float denser) {
+        Gui.Colour = colour with { A = Math.Clamp(backgroundAlpha + denser, 0, 1) };
+        Gui.Picture(place, Asset.BuiltIn<Texture>("White")!);
+        Gui.Colour = Colour.White;
     }
 
     void DrawWindow(int id) {

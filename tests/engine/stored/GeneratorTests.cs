@@ -51,6 +51,7 @@ public class StoredAnalyzerTests {
     [InlineData("[Stored] Dictionary<int, string> A;", "no form for Dictionary<int, string>")]
     [InlineData("[Stored] static int A;", "it belongs to no object")]
     [InlineData("[Stored] int A { set { } }", "it can't be read")]
+    [InlineData("[Stored] int type;", "\"type\" says something else")]
     [InlineData("[Stored] struct S { public int[,] A; }", "no form for int[,]")]
     [InlineData("struct S { [Stored] int A { get; set; } }", "a struct stores fields only")]
     [InlineData("[Stored] List<Transform[]> A; [Stored] Dictionary<string, R> B; [Stored] class R { public DayOfWeek? C; }", "no form for DayOfWeek?")]

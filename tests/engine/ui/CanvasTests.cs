@@ -113,6 +113,13 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
     }
 
     [Fact]
+    public void A_canvas_inside_keeps_its_size_in_copies() {
+        var card = new SceneObject("card", NewCanvas().Transform).Add<UIRect>();
+        ((UIRect)NewCanvas("inner", card).Transform).Size = new(40, 30);
+        Assert.Equal(new Vector2(40, 30), ((UIRect)card.SceneObject.Copy(card.Parent).Transform.Child(0)).Size);
+    }
+
+    [Fact]
     public void Masks_cut_to_a_shape_and_clean_up_after_themselves() {
         var canvas = NewCanvas();
         var half = new Texture2D(2, 1) { Filter = TextureFilter.Point, Wrap = TextureWrap.Clamp };

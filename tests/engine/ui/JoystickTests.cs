@@ -54,6 +54,21 @@ public sealed class JoystickTests : EngineTest {
     }
 
     [Fact]
+    public void Let_go_it_can_run_out_and_keep_its_thumb() {
+        (stick.Inertia, stick.ThumbStays) = (0.5f, true);
+        SimulatedInput.Touch(0, 200, 200);
+        Frame();
+        SimulatedInput.Touch(0, 300, 200);
+        Frame();
+        SimulatedInput.Lift(0);
+        Assert.StartsWith("released; ", Frame());
+        Assert.InRange(stick.Value.X, 0.9f, 0.99f);
+        for (int i = 0; i < 40; i++) App.RunFrames(1);
+        Assert.EndsWith("ended", Frame());
+        Assert.Equal((Vector2.Zero, 100), (stick.Value, stick.Thumb!.LocalPosition.X));
+    }
+
+    [Fact]
     public void Another_button_of_the_mouse_does_not_let_go_of_it() {
         var hand = new Hand();
         hand.Move(200, 200);

@@ -242,6 +242,18 @@ public sealed class PanelTests : EngineTest {
     }
 
     [Fact]
+    public void A_row_that_its_template_switches_off_stays_off_until_it_is_switched_on() {
+        ((SceneObject)stage.Files["sign"]).GetAllBelow<HUDPrefabScriptLayout>(includeInactive: true)[0].m_kLayout.m_bActive = false;
+        Begin();
+        int id = Add();
+        PanelStage.Frame(2);
+        Assert.Equal(4, Jobs.Vertices.Length);
+        MeshUIUtils.SetActive(id, 2, true);
+        PanelStage.Frame(2);
+        Assert.Equal(4 * 7, Jobs.Vertices.Length);
+    }
+
+    [Fact]
     public void A_template_with_wrong_numbers_is_left_out() {
         ((MeshUIConfig)stage.Files["meshuiconfig.asset"]).prefabs.Add(new() { index = 2, path = "wrong" });
         stage.Files["wrong"] = new SceneObject("Wrong").Add<HUDPrefabScriptPanel>().SceneObject;

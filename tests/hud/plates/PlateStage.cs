@@ -52,7 +52,7 @@ sealed class PlateStage : HUD_IResLoader, IDisposable {
         var bars = new List<NameToSprite>(Enum.GetValues<ESpriteName>().Select(name => new NameToSprite { name = name, sprite = sprite }));
         var roles = new List<RoleToSprite>(Enum.GetValues<ERoleType>().Select(role => new RoleToSprite { roleType = role, spriteList = bars }));
         TagToSprite Tag(string name) => new() { Tag = name, InnerSprite = sprite };
-        List<TagToSprite> none = [new() { Tag = "0" }, new() { Tag = "Icon1" }, new() { Tag = "Guild1" }], signs = [Tag("sign"), Tag("npcShop_icon"), Tag("npcShop_bg")];
+        List<TagToSprite> none = [new() { Tag = "0" }, new() { Tag = "Icon1" }, new() { Tag = "Guild1" }, Tag("mark")], signs = [Tag("sign"), Tag("npcShop_icon"), Tag("npcShop_bg")];
         data.m_kHUDMeshConfigDataList = [
             new MNameToFontList { Name = "NameToFontList", datas = [new() { name = EFontName.Common, font = new PlainFont() }] },
             new MESpriteNameToSpriteMap { Name = "RoleBarToSpriteList", roleToSpriteList = roles, enemyRoleToSpriteList = roles },
@@ -89,7 +89,7 @@ sealed class PlateStage : HUD_IResLoader, IDisposable {
     public void Settle() { for (int i = 0; i < 60; i++) Frame(isSlow: true); }
 
     public HUD_IResHandle Load(string dataLocation, Action<EngineObject?>? callback) {
-        waiting = callback;
+        if (dataLocation == "shine") callback?.Invoke(null); else waiting = callback;
         return new UI_HUDResHandle();
     }
 

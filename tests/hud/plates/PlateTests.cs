@@ -149,6 +149,9 @@ public sealed class PlateTests : EngineTest {
         (float X, float Y, bool IsHit)[] cases = [(0, 0, true), (50, 20, true), (-50, -20, true), (51, 0, false), (0, 21, false)];
         foreach (var (x, y, isHit) in cases) Assert.Equal(isHit, HUD_Helper.HUDTryClick(middle + new Vector3(x, y, 0) * (unit * 0.9999f)));
         Assert.Equal(3, taps);
+        Display.GetUIHUDNode()!.SceneObject.Active = false;             // a film, or a photo
+        Assert.False(HUD_Helper.HUDTryClick(middle));
+        Display.GetUIHUDNode()!.SceneObject.Active = true;
         place.Position = new(0, 0, -10);
         Assert.False(HUD_Helper.HUDTryClick(middle));
     }
@@ -175,9 +178,58 @@ public sealed class PlateTests : EngineTest {
         stage.Settle();
         float Shown(int id) => HUD_Helper.GetRoleHUDComp(id)!.Shown;
         Assert.Equal((1f, 0f, 1f), (Shown(near), Shown(far), Shown(beside)));
+        foreach (int one in (ReadOnlySpan<int>)[near, far]) HUD_Helper.HUDSetShowHpBar(one, true);     // whoever fights a group sees all their bars
+        stage.Settle();
+        Assert.Equal((0f, 4, 10), (Shown(far), Display.m_kBarHelper.QuadCount, Display.m_kTextHelper.QuadCount));
         HUD_Helper.HUDSetBubbleText(far, "But I speak", 0);
         stage.Settle();
         Assert.Equal((0f, 1f), (Shown(near), Shown(far)));
+    }
+
+    [Fact]
+    public void What_is_said_takes_room_as_long_as_it_is_there() {
+        stage.Arrive();
+        int speaker = stage.Show(PlateStage.At(0, 0, 9), "");
+        bool TakesRoom() => HUD_Helper.GetRoleHUDComp(speaker)!.Extent != default;
+        (Action Say, Action End)[] cases = [
+            (() => HUD_Helper.HUDSetBubble(speaker, 1), () => HUD_Helper.HUDSetBubble(speaker, 0)),
+            (() => HUD_Helper.HUDSetBubbleText(speaker, "Hello", 0), () => HUD_Helper.HUDClearBubbleTexts(speaker)),
+            (() => HUD_Helper.HUDSetSkillDisplayText(speaker, "Mends a net"), () => HUD_Helper.HUDSetSkillDisplayText(speaker, "")),
+            (() => HUD_Helper.HUDSetStallDisplayText(speaker, "Fish", "sign", "sign", null), () => HUD_Helper.HUDSetStallDisplayText(speaker, "", "sign", "", null))
+        ];
+        foreach (var (say, end) in cases) {
+            say();
+            Assert.True(TakesRoom());
+            end();
+            Assert.False(TakesRoom());
+        }
+    }
+
+    [Fact]
+    public void After_a_change_of_scene_places_are_those_of_the_new_eye_and_effects_follow_their_marks() {
+        stage.Arrive();
+        var screen = new SceneObject("Screen").Add<Engine.Graphics.Camera>();
+        Display.SetCameras(stage.Eye, screen);
+        var before = Display.TransMainCameraToUICamera(new(1, 2, 10));
+        Assert.NotEqual(new Vector3(1, 2, 10), before);
+        var place = PlateStage.At(0, 0, 10);
+        int id = stage.Show(place, "leader");
+        HUD_Helper.HUDSetIsGvG(id, true);
+        HUD_Helper.HUDSetCommanderOrMarkIcon(id, "mark", "shine");
+        var shine = Scene.FindObject("shine", includeInactive: true)!;
+        void Frame() {
+            stage.Settle();
+            HUD_Helper.HUDPostLateUpdate();
+        }
+        Frame();
+        Assert.True(shine.Active);
+        place.Position = new(0, 0, -10);
+        Frame();
+        Assert.False(shine.Active);
+        stage.Eye.SceneObject.DestroyNow();
+        var next = new SceneObject("Next") { Tag = "MainCamera" }.Add<Engine.Graphics.Camera>();
+        (next.FieldOfView, next.Aspect) = (90, 1);
+        Assert.Equal(before, Display.TransMainCameraToUICamera(new(1, 2, 10)));
     }
 
     [Fact]

@@ -136,6 +136,34 @@ public sealed class OlderPiecesTests : OlderTest {
     }
 
     [Fact]
+    public void A_very_large_file_comes_in_pieces_side_by_side() {
+        byte[] film = new byte[9_000_000];
+        new Random(4).NextBytes(film);
+        var meta = new FileMeta { name = "long-film", len = (uint)film.Length, md5 = Convert.ToHexString(MD5.HashData(film)) };
+        Directory.CreateDirectory(Platform + "/1/common");
+        File.WriteAllBytes($"{Platform}/1/common/{meta.GetLongName()}", film);
+        int before = First.Answered, ended = 0;
+        Manager.Downloads.DownLoad(meta, "common", true, _ => ended++);
+        Go(() => ended == 1);
+        Assert.Equal((true, 3), (meta.loaded, First.Answered - before));
+        Assert.True(RS_JobWorkerResource.CheckFileMd5(meta.GetLocalPersistentPath(), meta.md5));
+    }
+
+    [Fact]
+    public void What_belongs_to_a_language_that_nobody_speaks_comes_when_it_is_asked_for() {
+        var manifest = Release("1.0.0.1");
+        Start(manifest);
+        Directory.CreateDirectory(Platform + "/1/korean");
+        File.WriteAllBytes(Platform + "/1/korean/pack", [.. Content, .. Content]);
+        FileMeta Song(string name, int offset) => new() { name = name, len = (uint)Content.Length, offset = (uint)offset, pkgName = "pack" };
+        var songs = new[] { Song("first", 0), Song("second", Content.Length) };
+        int ended = 0;
+        foreach (var song in songs) Manager.Downloads.DownLoad(song, "korean", true, _ => ended++);
+        Go(() => ended == 2);
+        Assert.All(songs, song => Assert.True(song.loaded && !Manager.Downloads.IsLoading(song)));
+    }
+
+    [Fact]
     public void A_file_with_a_temporary_name_on_the_server_gets_its_whole_one() {
         Directory.CreateDirectory(Platform + "/1/common");
         File.WriteAllBytes(Platform + "/1/common/film.temp", Content);

@@ -218,6 +218,33 @@ public sealed class AnimatorTests : EngineTest {
         slide.Stop();
         Assert.Equal(new Vector2(7, 3), image.Rect.AnchoredPosition);
 
+        // Wherever somebody has put it since, also while it was hidden half way.
+        (slide.length, image.Rect.AnchoredPosition) = (0.2f, new(300, 100));
+        void Show() {
+            slide.ResetToInitialState(true);
+            slide.Play(true);
+        }
+        Show();
+        Assert.Equal(new Vector2(260, 100), image.Rect.AnchoredPosition);
+        Run(5);
+        Assert.Equal(new Vector2(300, 100), image.Rect.AnchoredPosition);
+        Show();
+        Run(1);
+        (element.Active, image.Rect.AnchoredPosition) = (false, new(0, 50));
+        element.Active = true;
+        Show();
+        Run(5);
+        Assert.Equal(new Vector2(0, 50), image.Rect.AnchoredPosition);
+        var lean = Add<UIAnimatorRotationRelative>(element);
+        (lean.RelativeRotation, lean.length) = (new(0, 0, 20), 0.2f);
+        foreach (float angle in (ReadOnlySpan<float>)[90, 30]) {
+            element.Transform.LocalEulerAngles = new(0, 0, angle);
+            lean.ResetToInitialState(false);
+            lean.Play(true);
+            Run(5);
+            Assert.Equal(angle, element.Transform.LocalEulerAngles.Z, 0.01f);
+        }
+
         UIRect from = new SceneObject("from", canvas.Transform).Add<UIRect>(), to = new SceneObject("to", canvas.Transform).Add<UIRect>();
         (from.AnchoredPosition, to.AnchoredPosition) = (new(-20, 0), new(20, 60));
         var between = Add<UIAnimatorMovementTransform>(element);

@@ -50,6 +50,12 @@ public class AtlasTests : EngineTest {
         images[5].SceneObject.DestroyNow();
         page.Pack(new Dictionary<string, Texture>());   // the one that is gone leaves
         Assert.DoesNotContain(Manager.dicRefrencePool[page.atlas].handlerList, static h => !h.display.Alive());
+        for (int i = 0; i < 500; i++) {                 // windows that come and go, while the atlas stays as it is
+            var shown = Shown<Image>();
+            Manager.SetTextureAtlas(shown, "Icons", "picture 1");
+            shown.SceneObject.DestroyNow();
+        }
+        Assert.InRange(Manager.dicRefrencePool[page.atlas].handlerList.Count, 1, 300);
         page.Dispose();
         Assert.Null(Manager.GetAtlas("Icons"));
         Assert.Equal(0, MiddleOf(images[0].Sprite!.Texture!, images[0].Sprite!.Area).A);

@@ -69,6 +69,24 @@ public sealed class ClickEventTests : EngineTest {
         Assert.Equal(["drag", "up"], told);
     }
 
+    [Theory]
+    [InlineData(700), InlineData(550)]                  // from nothing, and from another control
+    public void A_press_that_slides_onto_it_can_be_taken_over(float from) {
+        var taker = Hand.Plate(screen.Transform, 200, 300, 100, 100).SceneObject.Add<ClickEventExpansion>();
+        Hand.Plate(screen.Transform, 550, 300, 60, 60).SceneObject.Add<Button>();
+        Listen(taker.OnClickEnter, "taker enter");
+        Listen(taker.OnClickUp, "taker up");
+        Listen(taker.OnClick, "taker click");
+        Hand.Move(200, 300);
+        Hand.Press(from, 100);
+        Hand.Release();
+        Hand.Press(from, 300);
+        told.Clear();
+        Hand.Move(200, 300);
+        Hand.Release();
+        Assert.Equal(["taker enter", "taker up", "taker click"], told);
+    }
+
     [Fact]
     public void What_lies_behind_is_clicked_as_well_when_pointers_pass_through() {
         var below = Hand.Plate(screen.Transform, 400, 300, 60, 60).SceneObject.Add<Button>();

@@ -47,6 +47,15 @@ public class ArrangementTests : EngineTest {
     }
 
     [Fact]
+    public void No_text_is_an_empty_arrangement() {
+        foreach (string? none in (string?[])["", null]) {
+            manager.SetOverridesFromJson(Skill);
+            manager.SetOverridesFromCompressedJson(none);
+            Assert.Equal("""{"items":[]}""", manager.GetOverridesAsJson());
+        }
+    }
+
+    [Fact]
     public void A_text_that_cant_be_read_changes_nothing() {
         manager.SetOverridesFromJson(Skill);
         foreach (string bad in (string[])["hello", "[1]", """{"items":[{}]}""", """{"items":7}""", """{"items":[{"n":"a","d":{"flags":"x"}}]}""", """{"other":1}"""]) {

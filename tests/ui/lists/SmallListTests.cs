@@ -74,6 +74,26 @@ public sealed class SmallListTests : EngineTest {
         cells.Refresh(3);
         App.RunFrames(2);
         Assert.Equal([0, 1, 2], shown.Values.Order());
+        cells.Clear();
+        foreach (var old in view.SceneObject.GetAllBelow<Image>(includeInactive: true)) old.SceneObject.DestroyNow();
+        shown.Clear();
+        cells.SetChild(Hand.Plate(view, 0, 0, 300, 50).SceneObject);    // another template, as the first one is gone
+        cells.RefillFromStart(1000);
+        App.RunFrames(2);
+        Assert.InRange(shown.Count, 8, 12);
+    }
+
+    [Fact]
+    public void A_carousel_made_by_a_script_takes_its_cell_when_it_comes() {
+        var view = Hand.Plate(Hand.NewCanvas().Transform, 400, 300, 500, 100).SceneObject;
+        view.Add<Carousel>();
+        var ring = view.Add<AnimationScrollView>();
+        var filled = new HashSet<int>();
+        ring.SetRenderWidegtFunc(item => filled.Add(item));
+        ring.SetItemNum(5);
+        ring.cellPrefab = Hand.Plate(ring.Transform, 0, 0, 80, 80).SceneObject;
+        App.RunFrames(1);
+        Assert.True(filled.IsSupersetOf([0, 1, 2]));
     }
 
     [Fact]

@@ -61,7 +61,11 @@ public sealed class DropDownTests : EngineTest {
         }).ToArray();
         choice.SetDropDownState(1, DropDownNew.DropDownState.Lock);
         foreach (var cell in cells) cell.TryChangeDropDownItemStatue(DropDownNew.DropDownState.Hover);
-        Assert.Throws<KeyNotFoundException>(() => choice.SetDropDownState(7, DropDownNew.DropDownState.Lock));
+        choice.SetDropDownState(7, DropDownNew.DropDownState.Lock);     // none shows it: the list says how it looks when it comes
+        choice.AddItemDropDownSwitchComponent(cells[0].Transform, 12);  // the list has scrolled
+        choice.SetDropDownState(12, DropDownNew.DropDownState.Select);
+        choice.SetDropDownState(0, DropDownNew.DropDownState.Normal);
+        Assert.Equal(DropDownNew.DropDownState.Select, cells[0].State);
         Hand.Move(100, 400);
         Hand.Move(200, 400);
         Hand.Move(600, 400);

@@ -36,6 +36,18 @@ public sealed class TypewriterTests : EngineTest {
     }
 
     [Fact]
+    public void A_text_that_comes_after_its_panel_writes_itself_then() {
+        var late = new SceneObject("late", label.Transform).Add<Label>();
+        late.SceneObject.Add<UITextWriter>().useTime = 0.1f;
+        App.RunFrames(3);
+        late.Text = "Hello";
+        App.RunFrames(1);
+        Assert.InRange(late.VisibleCharacters, 0, 1);
+        App.RunFrames(60);
+        Assert.True(late.VisibleCharacters >= 5);
+    }
+
+    [Fact]
     public void A_pause_ends_the_wait_and_the_text_goes_on_later() {
         writer.Play("One two three", 50, () => told.Add("end"));
         App.RunFrames(2);

@@ -30,6 +30,20 @@ public sealed class PanelTests : VideoTest {
         controls.Stop();
         controls.Stop();
         Assert.Equal(2, Told.Count(static t => t == "stop"));
+        Assert.EndsWith("00:00 / 00:04", controls.timeDisplayText.Text);
+        player.Play();
+        Assert.True(Until(() => Told.Count(static t => t == "play") == 3));
+        player.Pause();
+        Assert.True(Until(() => player.CurrentMediaState == libvlc_state_t.libvlc_Paused));
+        player.Stop();                                  // one that is held ends, too
+        Assert.Equal(3, Told.Count(static t => t == "stop"));
+        player.Play();
+        Assert.True(Until(() => Told.Count(static t => t == "play") == 4));
+        MediaPlayerPool.Instance.ClearPool();
+        Assert.True(Until(() => Told.Count(static t => t == "stop") == 4));
+        Assert.Equal(libvlc_state_t.libvlc_Stopped, player.CurrentMediaState);
+        player.Play();
+        Assert.True(Until(() => Told.Count(static t => t == "play") == 5));
         panel.Active = false;
         Assert.Equal("活动播放器: 0, 池中播放器: 1", MediaPlayerPool.Instance.GetPoolStats());
     }

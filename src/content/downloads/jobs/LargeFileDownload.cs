@@ -15,7 +15,7 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
     readonly DownloadMeta whole = new();
     List<DownloadMeta> chunks = [];
     readonly Lock cancelling = new();
-    Action? callOff;                                    // the job that works for it now
+    Action? callOff;                                    // the jobs that work for it now
     bool isCancelled;
     int left, attempts;
     EDownloadError fault;
@@ -38,13 +38,18 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
             copy.Clone(chunk);
             return copy;
         });
-        Run(RS_JobFileWorker.DownLoad(source, wanted, OnChunk, true)!);
+        if (server == null) {
+            Run(RS_JobFileWorker.DownLoad(source, wanted, OnChunk, true)!);
+            return;
+        }
+        // Whoever names a server has its pieces side by side.
+        foreach (var chunk in wanted) Run(RS_JobFileWorker.DownLoad(chunk, source with { offset = chunk.Offset, size = chunk.FileSize }, OnChunk));
     }
 
     void Run(RS_JobFileWorker next) {
         OnJob?.Invoke(next.m_iGuid);
         lock (cancelling) {
-            callOff = next.CallOff;
+            callOff += next.CallOff;                    // of those that have ended it does nothing
             if (isCancelled) next.CancelJob();          // before it is queued, as long as it is surely ours
         }
         MuliThreadJobWork.Instance.AddJob(next, isHigh);

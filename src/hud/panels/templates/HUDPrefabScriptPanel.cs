@@ -9,6 +9,8 @@ public sealed partial class HUDPrefabScriptPanel : HUDPrefabBaseScript {
     public override Graphic Build(Panel? panel) {
         m_kPanel.m_kNodeList.Clear();
         m_kPanel.m_kNodeName = SceneObject.Name;
-        return Enter(m_kPanel, m_kPanel);
+        Enter(m_kPanel, m_kPanel);
+        m_kPanel.TellChain();
+        return m_kPanel;
     }
 }

@@ -126,7 +126,8 @@ public abstract partial class Graphic {
         return true;
     }
 
-    void TellChain() {
+    /// <summary>All below it know whether it, and all above it, are switched on.</summary>
+    internal void TellChain() {
         foreach (var child in m_kChilds) {
             child.m_bParentChainActive = m_bActive && m_bParentChainActive;
             child.TellChain();

@@ -131,7 +131,7 @@ public sealed class RD_GhostCom : RD_BaseCom {
         mesh.Materials = shown.Materials;
         copy.rdRenderer!.InitGhost(m_kColor);
         foreach (var material in copy.rdRenderer.m_kMaterials) material.SetFloat(UseShear, 0);
-        copy.rdRenderer.SetAlpha(Math.Min(1, part.Alpha * m_kColor.A));
+        copy.rdRenderer.SetAlpha(part.Alpha);
         m_kCopyDatas.Add(copy);
     }
 

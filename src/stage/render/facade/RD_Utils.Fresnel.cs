@@ -1,3 +1,5 @@
+using Vexmoor.Base;
+
 namespace Client.Stage;
 
 // The bright rims of figures.
@@ -10,7 +12,7 @@ public static partial class RD_Utils {
     public static Dictionary<int, FresnelParamGroup>? GetFresnelParamGroupMap() => m_kRenderFresnelMap;
 
     static void LoadFresnel() {
-        if (RD_RenderSetting.m_kResourceLoder is not { } loader) return;
+        if (CoreSetting.m_kResourceLoader is not { } loader) return;
         long before = fresnelLoad;
         fresnelLoad = loader.LoadUObjectAsync("fresneldata.asset", static asset => { if (asset is RD_RenderFresnelPoolAsset pool) m_kRenderFresnelMap = pool.BuildMap(); });
         if (before > 0) loader.UnLoadUObjectByID(before);

@@ -1,5 +1,6 @@
 using System.Numerics;
 using System.Reflection;
+using Engine;
 using Engine.Scenes;
 using Engine.UI;
 
@@ -69,8 +70,16 @@ public static class ReflectionCache {
         if (propertyGetters.TryGetValue((from.GetType(), names), out var getter)) return getter(from);
         object? at = from;
         for (int i = 0; i < names.Count && at != null; i++)
-            at = GetPropertyInfo(at.GetType(), names[i]) is { } property ? property.GetValue(at) : GetFieldInfo(at.GetType(), names[i])?.GetValue(at);
+            at = GetPropertyInfo(at.GetType(), names[i]) is { } property ? property.GetValue(at) : FieldOrWarning(at.GetType(), names[i])?.GetValue(at);
         return at switch { float f => f, double d => (float)d, int i => i, _ => 0 };
+    }
+
+    // Told once, since it is asked for in each frame.
+    static FieldInfo? FieldOrWarning(Type type, string name) {
+        bool isNew = !fieldCache.ContainsKey((type, name));
+        var field = GetFieldInfo(type, name);
+        if (field == null && isNew) Log.Warning($"{type.Name} has no \"{name}\", so what is bound to it stays at 0. Another component of the object is named with its class: {{ \"type\": \"Slider\", \"asset\": \"#id\" }}");
+        return field;
     }
 
     /// <summary>A property; its first letter may be small.</summary>

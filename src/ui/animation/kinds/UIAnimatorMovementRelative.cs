@@ -12,7 +12,7 @@ public sealed partial class UIAnimatorMovementRelative() : UIAnimatorRelativeBas
     /// <summary>False: it stays at its depth.</summary>
     [Stored] public bool IncludeZ;
 
-    Vector3 Place {
+    private protected override Vector3 Place {
         get => RectTransform is { } rect ? new(rect.AnchoredPosition, rect.LocalPosition.Z) : Target?.Transform.LocalPosition ?? default;
         set {
             if (RectTransform is { } rect) {
@@ -22,19 +22,12 @@ public sealed partial class UIAnimatorMovementRelative() : UIAnimatorRelativeBas
         }
     }
 
-    private protected override bool IsUnknown => InitialPosition == TargetPosition && RelativePosition != default;
-
-    public override void RecordPostions() {
-        var here = Place;
-        var there = here + (IncludeZ ? RelativePosition : RelativePosition with { Z = 0 });
-        (InitialPosition, TargetPosition) = CurrentPosAsTarget ? (there, here) : (here, there);
-    }
-
-    public override void RelativeMoveReset() => Place = CurrentPosAsTarget ? TargetPosition : InitialPosition;
+    private protected override Vector3 Way => IncludeZ ? RelativePosition : RelativePosition with { Z = 0 };
+    private protected override (Vector3 From, Vector3 To) Recorded { get => (InitialPosition, TargetPosition); set => (InitialPosition, TargetPosition) = value; }
 
     protected override void Interpolate(float[] args) {
-        var place = Vector3X.LerpUnclamped(InitialPosition, TargetPosition, args);
-        Place = IncludeZ ? place : place with { Z = Place.Z };
+        var place = Vector3X.LerpUnclamped(Ends.From, Ends.To, args);
+        Put(IncludeZ ? place : place with { Z = Place.Z });
     }
 
     public override string GetTypeSuffix() => "MoveRel";

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Engine.UI;
 
@@ -10,6 +11,9 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
     /// <summary>At the end it is back at its beginning.</summary>
     [Stored] public bool IsFinishResetPos;
 
+    (Vector3 From, Vector3 To)? found;                  // worked out where it stood, and again when somebody has moved it since
+    Vector3 left;                                       // where this one has put it last
+
     private protected UIAnimatorRelativeBase(int channels) : base(channels) { }
 
     /// <summary>The target, if it is a rectangle.</summary>
@@ -18,19 +22,27 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
     /// <summary>It stays where its end has left it.</summary>
     public bool NeedLockEditor => CurrentPosAsTarget || IsFinishResetPos ? isDriven : true;
 
-    /// <summary>Both ends were never worked out.</summary>
-    private protected abstract bool IsUnknown { get; }
+    /// <summary>What is moved, as it is now.</summary>
+    private protected abstract Vector3 Place { get; set; }
+    /// <summary>How far it goes.</summary>
+    private protected abstract Vector3 Way { get; }
+    /// <summary>Both ends, where somebody has said them; else they are equal.</summary>
+    private protected abstract (Vector3 From, Vector3 To) Recorded { get; set; }
 
-    /// <summary>Works out both ends from where it stands now.</summary>
-    public abstract void RecordPostions();
+    private protected (Vector3 From, Vector3 To) Ends => IsRecorded ? Recorded : found ?? Recorded;
+    bool IsRecorded => Recorded.From != Recorded.To;
+    bool WasMoved => Place != left;
+
+    /// <summary>Works out both ends from where it stands now, and keeps them.</summary>
+    public void RecordPostions() => Recorded = EndsFromHere();
     /// <summary>Puts it back to where it stood.</summary>
-    public abstract void RelativeMoveReset();
+    public void RelativeMoveReset() => Put(CurrentPosAsTarget ? Ends.To : Ends.From);
 
     public override void OnTargetChanged() { }
     public override void OnRemove() { }
 
     public override bool Play(bool init) {
-        if (IsUnknown) RecordPostions();
+        FollowElement();
         return base.Play(init);
     }
 
@@ -45,6 +57,7 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
     }
 
     public override void ResetToInitialState(bool init) {
+        FollowElement();
         base.ResetToInitialState(init);
         if (!NeedLockEditor) Rest();
     }
@@ -52,10 +65,22 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
     protected override void OnDriven(bool isDriven) { if (!isDriven) Rest(); }
 
     protected override void InternalInterpolate(float t) {
-        if (IsUnknown) RecordPostions();
+        if (found == null) FollowElement();
         base.InternalInterpolate(t == 1 && IsFinishResetPos ? 0 : t);
     }
 
-    // One that never moved it has nowhere to put it.
-    void Rest() { if (!IsUnknown) RelativeMoveReset(); }
+    private protected void Put(Vector3 place) {
+        Place = place;
+        left = Place;
+    }
+
+    void FollowElement() {
+        if (IsRecorded || found != null && !WasMoved) return;
+        (found, left) = (EndsFromHere(), Place);
+    }
+
+    (Vector3 From, Vector3 To) EndsFromHere() => CurrentPosAsTarget ? (Place + Way, Place) : (Place, Place + Way);
+
+    // One that never moved it has nowhere to put it, nor one that somebody else has moved it away from.
+    void Rest() { if (IsRecorded || found != null && !WasMoved) RelativeMoveReset(); }
 }

@@ -9,16 +9,10 @@ public sealed partial class UIAnimatorRotationRelative() : UIAnimatorRelativeBas
     /// <summary>How far, in degrees.</summary>
     [Stored] public Vector3 RelativeRotation;
 
-    Vector3 Angles { get => Target?.Transform.LocalEulerAngles ?? default; set { if (Target is { } o) o.Transform.LocalEulerAngles = value; } }
+    private protected override Vector3 Place { get => Target?.Transform.LocalEulerAngles ?? default; set { if (Target is { } o) o.Transform.LocalEulerAngles = value; } }
+    private protected override Vector3 Way => RelativeRotation;
+    private protected override (Vector3 From, Vector3 To) Recorded { get => (InitialRotation, TargetRotation); set => (InitialRotation, TargetRotation) = value; }
 
-    private protected override bool IsUnknown => InitialRotation == TargetRotation && RelativeRotation != default;
-
-    public override void RecordPostions() {
-        Vector3 here = Angles, there = here + RelativeRotation;
-        (InitialRotation, TargetRotation) = CurrentPosAsTarget ? (there, here) : (here, there);
-    }
-
-    public override void RelativeMoveReset() => Angles = CurrentPosAsTarget ? TargetRotation : InitialRotation;
-    protected override void Interpolate(float[] args) => Angles = Vector3X.LerpUnclamped(InitialRotation, TargetRotation, args);
+    protected override void Interpolate(float[] args) => Put(Vector3X.LerpUnclamped(Ends.From, Ends.To, args));
     public override string GetTypeSuffix() => "RotRel";
 }

@@ -8,7 +8,6 @@ public abstract class DynamicAtlasHandler(Component display) : IDisposable {
     const string Arrow = " >";
 
     IDynamicAtlasRefrencePool? _pool;
-    bool _isDestroyed;
 
     /// <summary>What shows the cell.</summary>
     public Component display { get; } = display;
@@ -16,13 +15,11 @@ public abstract class DynamicAtlasHandler(Component display) : IDisposable {
     public IDynamicAtlasRefrencePool? refrencePool => _pool;
     public void SetRefrencePool(IDynamicAtlasRefrencePool? pool) => _pool = pool;
 
-    /// <summary>Its display was gone when it was last brought up to date.</summary>
-    public bool IsDestroyed() => _isDestroyed;
+    /// <summary>Its display is gone.</summary>
+    public bool IsDestroyed() => !display.Alive();
 
     /// <summary>Shows the cell as it is now.</summary>
-    public void Update(IDynamicAtlas? atlas, int index) {
-        if (display.Alive()) Show(atlas, index); else _isDestroyed = true;
-    }
+    public void Update(IDynamicAtlas? atlas, int index) { if (display.Alive()) Show(atlas, index); }
 
     /// <summary>Shows nothing, as long as its display is there.</summary>
     public void Blank() { if (display.Alive()) ShowNothing(); }

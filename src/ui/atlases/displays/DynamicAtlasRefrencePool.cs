@@ -2,9 +2,12 @@ namespace Client.UI;
 
 /// <summary>Brings all its displays up to date when the atlas has another texture. Tells of those whose display is gone.</summary>
 public sealed class DynamicAtlasRefrencePool<T> : IDynamicAtlasRefrencePool where T : IDynamicAtlas {
+    const int LeastLook = 64;
+
     readonly Dictionary<DynamicAtlasHandler, int> _handlerDic = [];
     readonly List<DynamicAtlasHandler> _handlerList = [];
     readonly Action<DynamicAtlasHandler>? forget;
+    int nextLook = LeastLook;                           // so many displays at the next look for those that are gone
     bool isDisposed;
 
     public DynamicAtlasRefrencePool(T atlas, Action<DynamicAtlasHandler>? forget = null) {
@@ -22,6 +25,11 @@ public sealed class DynamicAtlasRefrencePool<T> : IDynamicAtlasRefrencePool wher
         if (_handlerDic.TryGetValue(display, out int known)) {
             if (known == index) return;
         } else {
+            // An atlas that stays as it is never tells of its displays, so they are looked through each time there are twice as many.
+            if (_handlerList.Count >= nextLook) {
+                DropGone();
+                nextLook = Math.Max(LeastLook, 2 * _handlerList.Count);
+            }
             display.SetRefrencePool(this);
             _handlerList.Add(display);
         }
@@ -44,6 +52,10 @@ public sealed class DynamicAtlasRefrencePool<T> : IDynamicAtlasRefrencePool wher
 
     void Refresh() {
         foreach (var handler in _handlerList) handler.Update(atlasT, _handlerDic[handler]);
+        DropGone();
+    }
+
+    void DropGone() {
         for (int i = _handlerList.Count - 1; i >= 0; i--) {
             if (_handlerList[i] is not { } handler || !handler.IsDestroyed()) continue;
             RemoveHandler(handler);

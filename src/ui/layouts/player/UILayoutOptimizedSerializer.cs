@@ -113,6 +113,7 @@ public static class UILayoutOptimizedSerializer {
     }
 
     static string Unpack(string text) {
+        if (string.IsNullOrWhiteSpace(text)) return "{}";
         using var from = new GZipStream(new MemoryStream(Convert.FromBase64String(text)), CompressionMode.Decompress);
         var bytes = new byte[MostBytes + 1];
         int length = from.ReadAtLeast(bytes, bytes.Length, throwOnEndOfStream: false);

@@ -80,18 +80,20 @@ public sealed partial class DropDownNew : Component {
 
     // ---- options ----
 
-    /// <summary>A cell shows the option with this number from now on.</summary>
+    /// <summary>A cell shows the option with this number from now on, and no longer the one before.</summary>
     public void AddItemDropDownSwitchComponent(Transform kTransform, int iIndex) {
         foreach (var option in kTransform.SceneObject.GetAllBelow<DropDownNewSwtich>()) {
             option.Init();
+            foreach (var (index, shown) in m_kDropDownNewSwtichList) if (shown == option) m_kDropDownNewSwtichList.Remove(index);
             m_kDropDownNewSwtichList[iIndex] = option;
         }
     }
 
-    /// <summary>Changes the look of an option.</summary>
-    public void SetDropDownState(int iIndex, DropDownState eDropDownState) => m_kDropDownNewSwtichList[iIndex].SetDropDownState(eDropDownState);
+    /// <summary>Changes the look of an option. One that has scrolled away gets its look when it is shown again.</summary>
+    public void SetDropDownState(int iIndex, DropDownState eDropDownState) => Shown(iIndex)?.SetDropDownState(eDropDownState);
     /// <summary>Whether an option can be changed by the player.</summary>
-    public void SetCanEdit(int iIndex, bool bCanEdit) => m_kDropDownNewSwtichList[iIndex].SetCanEdit(bCanEdit);
+    public void SetCanEdit(int iIndex, bool bCanEdit) => Shown(iIndex)?.SetCanEdit(bCanEdit);
+    DropDownNewSwtich? Shown(int index) => m_kDropDownNewSwtichList.TryGetValue(index, out var option) && option.Alive() ? option : null;
     /// <summary>What stands in the head.</summary>
     public void SetSelectName(string? kName) { if (m_kSelectNameText.Alive()) m_kSelectNameText.Text = kName ?? ""; }
 

@@ -12,6 +12,7 @@ public sealed partial class DropDownNewSwtich : Component, IPointerHover {
     [Stored] public UIGraphicSwitchGroup? m_kEditGraphicSwitch;
 
     DropDownNew.DropDownState m_eNowDropDownState;
+    internal DropDownNew.DropDownState State => m_eNowDropDownState;
 
     /// <summary>Begins as a normal one.</summary>
     public void Init() {

@@ -4,7 +4,7 @@ using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>Its text writes itself whenever it is shown.</summary>
+/// <summary>Its text writes itself whenever it is shown; one that comes later, when it is there.</summary>
 public sealed partial class UITextWriter : Component {
     /// <summary>Seconds for the whole text, at most one letter a frame; and seconds before it begins.</summary>
     [Stored] public float useTime = 3, delayTime;
@@ -28,6 +28,7 @@ public sealed partial class UITextWriter : Component {
         if (!isWriting || !tmpText.Alive()) return;
         if (wait > 0) { wait -= Time.Delta; return; }
         int most = tmpText.CharacterCount;
+        if (most == 0) return;
         if (tmpText.VisibleCharacters >= most) { isWriting = false; return; }
         timer += Time.Delta;
         if (timer < useTime / most) return;

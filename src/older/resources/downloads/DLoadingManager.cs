@@ -1,0 +1,237 @@
+using System.Collections;
+using Client.Content;
+using Engine;
+using Vexmoor.Base;
+using Vexmoor.MuliThreadJobWork;
+using ZkAsset;
+
+namespace Vexmoor.ZkAsset;
+
+/// <summary>
+/// Fetches what the older layer misses: large files in pieces, small ones some at a time, those of a package in one request.
+/// Who asks for a file that is on its way hears of its end too. Main thread.
+/// </summary>
+public sealed class DLoadingManager {
+    const uint LargeFile = 5_000_000, SmallFile = 102_400;
+    const int m_iBatchQueueThreshold = 32;
+    const float m_fBatchQueueWaitTime = 0.2f, DownloadTimeout = 30, DownloadStuckTime = 15;
+    const int MaxRetryCount = 10, ReqTimeout = 30_000;
+
+    static readonly Wait requestPause = Wait.RealSeconds(0.5f);
+
+    public enum DownloadCheckType { Timeout, Stuck, Failed }
+    public sealed record DownloadCheckResult(string Key, DownloadCheckType Type, FileMeta Meta, string Message);
+
+    readonly Dictionary<string, DownloadTaskInfo> loading = [];                     // by long name, as it is when the file is whole
+    readonly List<(FileMeta Meta, RemoteMeta Source)> m_kDownQueue = [];            // small ones
+    float m_fUpdatePerSecond;
+    double firstEnqueueTime;
+
+    /// <summary>A file has come.</summary>
+    public event Action<FileMeta>? Onfinish;
+
+    /// <summary>The manifest can be read; with the server's version and bytes, if it has sent any.</summary>
+    public event Action<AppVersion, byte[]?>? OnManifestReady;
+
+    /// <summary>The list of packages has come.</summary>
+    public event Action<string>? finishDynamicInfoAction;
+
+    /// <summary>A download takes too long, or nothing comes.</summary>
+    public event Action<DownloadCheckResult>? OnDownloadCheckResult;
+
+    public DLoadingManager() => Directory.CreateDirectory(AppConst.ABPath);
+
+    /// <summary><see cref="OnManifestReady"/> was told, or needn't be.</summary>
+    public bool ready { get; private set; }
+
+    /// <summary>It is known what there is.</summary>
+    public bool IsReady() => AppConst.UseResources || ResourceManager.Instance.manifest != null;
+
+    static string KeyOf(FileMeta meta) => FileMeta.Whole(meta.GetLongName());
+
+    public bool IsLoading(FileMeta meta) => loading.ContainsKey(KeyOf(meta));
+
+    // ---- what there is ----
+
+    /// <summary>Tells at the end of the frame that the manifest can be read.</summary>
+    public void StartReqManifest(bool isUpdate) {
+        ready = AppConst.UseResources;
+        if (!ready) CoroutineManager.Instance.StartCoroutineRequestInternal(Prepare(), false);
+    }
+
+    IEnumerator Prepare() {
+        yield return Wait.EndOfFrame;
+        ready = true;
+        OnManifestReady?.Invoke(default, null);
+    }
+
+    /// <summary>Asks the network which packages there are, one server after another. The callback runs at the end, whether one has told or not.</summary>
+    public void StartReqDynamicInfoFile(Action? whenEnded = null) {
+        Log.Info("StartReqDynamicInfoFile");
+        if (AppConst.UseResources) {
+            ready = true;
+            whenEnded?.Invoke();
+            return;
+        }
+        Log.Info("start StartReqDynamicInfoFile");
+        CoroutineManager.Instance.StartCoroutineRequestInternal(ReqDynamicInfoFile(whenEnded), false);
+    }
+
+    IEnumerator ReqDynamicInfoFile(Action? whenEnded) {
+        string? text = null;
+        for (int i = 0; i < MaxRetryCount && text == null; i++) {
+            if (i > 0) yield return requestPause;
+            yield return HttpRequestUtils.DownloadTextCoroutine([ResourceManager.GetDownDynamicInfoUrl()], (_, answer) => text = answer, ReqTimeout, 1);
+            if (text == null) CdnNetManager.Instance.OnNetUnReachable(); else finishDynamicInfoAction?.Invoke(text);
+        }
+        whenEnded?.Invoke();
+    }
+
+    // ---- bundles ----
+
+    /// <summary>True when a bundle is here with all that it needs. Else it fetches them, and calls back when all have ended.</summary>
+    public bool CheckBundleLoadServer(AssetBundleInfo bundle, Action whenEnded) {
+        var missing = new List<(FileMeta Meta, string Slot)>();
+        foreach (var info in ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "").Prepend(bundle))
+            if (info.GetFileMeta() is { } meta && !ResourceManager.IsHere(meta)) missing.Add((meta, info.slotKey!));
+        int left = missing.Count;
+        foreach (var (meta, slot) in missing) DownLoad(meta, slot, true, _ => { if (--left == 0) whenEnded(); });
+        return missing.Count == 0;
+    }
+
+    /// <summary>Fetches a bundle that others have found missing or damaged. The callback runs at its end.</summary>
+    public void ReDownLoad(AssetBundleInfo bundle, Action<FileMeta>? callback) => DoDownLoadBundle(bundle, true, callback);
+
+    public void DownLoadAssetBundle(AssetBundleInfo bundle, bool isHigh) => DoDownLoadBundle(bundle, isHigh, null);
+    public void DoDownLoadBundle(AssetBundleInfo bundle, bool high, Action<FileMeta>? callback) { if (bundle.GetFileMeta() is { } meta) DownLoad(meta, bundle.slotKey!, high, callback); }
+
+    /// <summary>A file that all players need.</summary>
+    public void LoadEx(FileMeta meta, bool high) => DownLoad(meta, AppConst.Common, high, null);
+
+    /// <summary>What a file is asked for by; true when that is a package.</summary>
+    public static bool GetRemoteDownKey(FileMeta meta, out string key) {
+        bool isPackage = meta.pkgName.Length > 0;
+        key = isPackage ? meta.pkgName : meta.GetLongName();
+        return isPackage;
+    }
+
+    public void DownLoadFMetas(List<FileMeta> fileMetas, string slot) { foreach (var meta in fileMetas) DownLoad(meta, slot, false, null); }
+
+    /// <summary>Fetches a file of a slot. The callback runs at its end; the record then says whether it is here.</summary>
+    public void DownLoad(FileMeta meta, string slot, bool high, Action<FileMeta>? callback) {
+        if (!Track(meta, callback)) return;
+        bool isPackage = GetRemoteDownKey(meta, out string key);
+        var source = new RemoteMeta { filename = key, variant = slot };
+        if (isPackage) {
+            // The slot may be that of a language that nobody speaks now.
+            var others = (ResourceManager.Instance.GetSlotBySlotKey(slot) as AssetManifestSlot)?.GetFileMetasByPkgName(meta.pkgName) ?? [];
+            List<FileMeta> files = [meta, .. others.Where(other => !ResourceManager.IsHere(other) && Track(other, null))];
+            loading[KeyOf(meta)].Job = Add(RS_JobWorkerResource.DownLoad(source, files, OnDownFinish, true), high);
+        } else if (meta.len > LargeFile) RS_JobWorkerResource.DownLoadLarge(meta, source, high, OnDownFinish);
+        else if (meta.len is 0 or >= SmallFile) loading[KeyOf(meta)].Job = DoWorkOneJob(meta, source, OnDownFinish, high)?.m_iGuid ?? -1;
+        else {
+            if (m_kDownQueue.Count == 0) firstEnqueueTime = Time.Real;
+            m_kDownQueue.Add((meta, source));
+        }
+    }
+
+    /// <summary>Fetches one file, whatever its size. Answers the job, by whose number others may hear of its progress.</summary>
+    public static MJ_JobWorker? DoWorkOneJob(FileMeta meta, RemoteMeta source, Action<FileMeta>? callback, bool isHigh) {
+        var job = RS_JobWorkerResource.DownLoad(meta, source, callback);
+        Add(job, isHigh);
+        return job;
+    }
+
+    static int Add(MJ_JobWorker? job, bool high) {
+        if (job == null) return -1;
+        int number = job.m_iGuid;
+        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(job, high);
+        return number;
+    }
+
+    /// <summary>Hears once a second how many percent of its file a job has.</summary>
+    public void RegisterInvokeCall(MJ_JobWorker job, Action<int> action) {
+        foreach (var task in loading.Values) if (task.Job == job.m_iGuid) task.Progress += action;
+    }
+
+    // False when it is on its way already.
+    bool Track(FileMeta meta, Action<FileMeta>? callback) {
+        bool isNew = !loading.TryGetValue(KeyOf(meta), out var task);
+        if (isNew) loading.Add(KeyOf(meta), task = new(meta));
+        if (callback != null) task!.Callbacks.Add(callback);
+        return isNew;
+    }
+
+    void OnDownFinish(FileMeta meta) {
+        if (!loading.Remove(KeyOf(meta), out var task)) return;
+        if (meta.loaded) Onfinish?.Invoke(meta); else Utils.Res_Debug.LogError($"Download file {meta.GetLongName()} failed");
+        foreach (var callback in task.Callbacks) callback(meta);
+    }
+
+    // ---- single files ----
+
+    public void ReqDownCdnFiles(string fileName, Action<int>? onProgress, Action<string>? onComplete, string? md5) => ReqDownCdnFilesToPath(fileName, null, onProgress, onComplete, md5);
+
+    /// <summary>Fetches a file by name into a folder, without one into that of the films. Progress is told in percent, the end with the path, or an empty one.</summary>
+    public void ReqDownCdnFilesToPath(string fileName, string? savePath, Action<int>? onProgress, Action<string>? onComplete, string? md5) {
+        if (string.IsNullOrEmpty(fileName)) {
+            onProgress?.Invoke(-1);
+            GS_Debug.LogError("can not down cdn file without filename");
+            return;
+        }
+        string name = Path.GetFileName(fileName);
+        var meta = new FileMeta { name = name, longName = name, md5 = md5 ?? "" };
+        meta.SetLocalPathPrefix(string.IsNullOrEmpty(savePath) ? AppConst.VideosPath : savePath);
+        if (!Track(meta, done => {
+            onProgress?.Invoke(100);
+            onComplete?.Invoke(done.loaded ? done.GetLocalPersistentPath() : "");
+        })) return;
+        var task = loading[KeyOf(meta)];
+        task.Progress = onProgress;
+        task.Job = DoWorkOneJob(meta, new RemoteMeta { filename = string.IsNullOrEmpty(md5) ? fileName : md5 }, OnDownFinish, true)?.m_iGuid ?? -1;
+    }
+
+    // ---- every frame ----
+
+    public void Update(float dt) {
+        if ((m_fUpdatePerSecond += dt) < 1) return;
+        m_fUpdatePerSecond = 0;
+        foreach (var (key, task) in loading.ToArray()) Check(key, task, Time.Real);
+    }
+
+    void Check(string key, DownloadTaskInfo task, double now) {
+        float progress = task.Meta.GetDynamicResProcess();
+        if (progress > task.LastProgress) {
+            ResourceManager.Instance.OnDownLoadingProcess(task.Job, progress, (int)((progress - task.LastProgress) * task.Meta.len));
+            (task.LastProgress, task.LastProgressTime) = (progress, now);
+        }
+        task.Progress?.Invoke((int)(progress * 100));
+        if (task.IsTold) return;
+        if (now - task.StartTime > DownloadTimeout) {
+            task.IsTold = true;
+            OnDownloadCheckResult?.Invoke(new(key, DownloadCheckType.Timeout, task.Meta, $"Download timeout: {key}   {DownloadTimeout}"));
+        } else if (now - task.LastProgressTime > DownloadStuckTime) {
+            task.LastProgressTime = now;
+            OnDownloadCheckResult?.Invoke(new(key, DownloadCheckType.Stuck, task.Meta, "Download stuck: " + key));
+        }
+    }
+
+    /// <summary>Small files start together, when there are enough of them or the first has waited a moment.</summary>
+    public void EndUpdate() {
+        if (m_kDownQueue.Count == 0 || m_kDownQueue.Count < m_iBatchQueueThreshold && Time.Real - firstEnqueueTime < m_fBatchQueueWaitTime) return;
+        foreach (var batch in m_kDownQueue.Chunk(m_iBatchQueueThreshold))
+            MuliThreadJobWork.MuliThreadJobWork.Instance.AddMultiJobCallback(RS_JobWorkerResource.DownLoadMiniFile([.. batch.Select(static file => file.Meta)], [.. batch.Select(static file => file.Source)], OnDownFinish), true);
+        m_kDownQueue.Clear();
+    }
+
+    sealed class DownloadTaskInfo(FileMeta meta) {
+        public readonly FileMeta Meta = meta;
+        public readonly List<Action<FileMeta>> Callbacks = [];
+        public readonly double StartTime = Time.Real;
+        public double LastProgressTime = Time.Real;
+        public float LastProgress;
+        public bool IsTold;
+        public int Job = -1;                            // of those that are fetched by one of their own
+        public Action<int>? Progress;
+    }
+}
