@@ -8,7 +8,7 @@ local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
 
-local hint, hintTime, veil = nil, 0, nil
+local hint, hintTime, veil, goal = nil, 0, nil, nil
 local isReady, isPlaying = false, false
 
 -- ---- what joins several parts ----
@@ -52,9 +52,12 @@ end
 local function teach()
     if not hint then
         local canvas = ui.canvas("First steps", 5)
-        local plate = ui.plate(canvas.transform, 0, -48, 1480, 56, ui.ink, { 0.5, 0 })
-        keys.follow(ui.label(plate.transform, 22, 0, 0, 1480, ui.paper, TextAlign.centre, { 0.5, 0.5 }),
-            function(label) label.text = keys.tell(words[touch.init and "touchHint" or Input.usesPad and "padHint" or keys.isPointing and "hint" or "turnHint"]) end)
+        local plate, wide = ui.plate(canvas.transform, 0, -48, 0, 0, ui.ink, { 0.5, 0 }), math.min(1480, canvas.transform.size.x - 96)
+        keys.follow(ui.label(plate.transform, 22, 0, 0, wide, ui.paper, TextAlign.centre, { 0.5, 0.5 }), function(label)
+            label.text = keys.tell(words[touch.init and "touchHint" or Input.usesPad and "padHint" or keys.isPointing and "hint" or "turnHint"])
+            local high = label:measure(label.text, wide).y
+            label.transform.size, plate.transform.size = { wide, high }, { wide + 40, high + 26 }
+        end)
         hint = canvas.sceneObject:get(UIGroup)
         hint.blocksPointer = false
     end
@@ -100,6 +103,7 @@ function Launch.Init()
         figure.byJobs = true
         for _, part in ipairs(parts) do if part.init then part.init() end end
         veil = ui.veil()
+        goal = ui.label(veil.transform, 40, 0, 0, 1000, ui.paper, TextAlign.centre, { 0.5, 0.5 })
         isReady = true
     end)
 end
@@ -118,6 +122,7 @@ function LateUpdate()
     if not isReady then return end
     if roles.isOpen then roles.watch(Time.delta) elseif not tools.isFlying then eye.move(Time.delta, isPlaying) end
     things.follow()
+    goal.text, goal.alpha = coast.goal and words[coast.goal] or goal.text, coast.veil
     veil.colour = Colour(0.08, 0.1, 0.16, math.max(hero.veil, coast.veil, arrival.veil))
 end
 

@@ -10,6 +10,8 @@ enum WindowNews { CloseAsked, FocusGained, FocusLost, PutAway, Back, MemoryLow, 
 
 /// <summary>The window and its events.</summary>
 static unsafe class SdlWindow {
+    const int LeastWidth = 640, LeastHeight = 360;      // in a smaller window nobody reads a thing
+
     static Action<WindowNews>? tell;
 
     /// <summary>Opens a window that OpenGL 4.5 can draw into.</summary>
@@ -33,6 +35,7 @@ static unsafe class SdlWindow {
         var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
         var window = SDL_CreateWindow(title, width, height, flags);
         if (window != null) {
+            SDL_SetWindowMinimumSize(window, Math.Min(width, LeastWidth), Math.Min(height, LeastHeight));
             if (!offScreen) SDL_AddEventWatch(&KeepMoving, 0);
             return (nint)window;
         }

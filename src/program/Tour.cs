@@ -114,7 +114,7 @@ sealed class Tour(string folder) {
         Keep("settings");
         Click("返回");
         App.RunFrames(15);
-        Click("重新开始");
+        Click("回到标题");
         App.RunFrames(5);
         if (!App.RunUntil(() => GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not come back after a restart");
         App.RunFrames(60);

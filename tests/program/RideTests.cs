@@ -3,6 +3,7 @@ using Client.Scripts;
 using Client.Stage;
 using Engine;
 using Engine.Graphics;
+using Engine.Inputs;
 using Engine.Scenes;
 
 namespace Client.Tests;
@@ -32,6 +33,46 @@ public sealed class RideTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Also on a machine that makes five pictures a second, and when the game ends before the coast has come.</summary>
+    [Fact]
+    public void On_the_coast_stairs_carry_her_the_sea_stops_her_and_her_place_is_kept() {
+        run.Start();
+        Do("require('bay.menu').onStart()");
+        Do("require('bay.coast').travel 'cove'");
+        Assert.True(App.RunUntil(static () => Is("require('bay.coast').veil == 1"), 10));
+        Do("require('bay.map').open()");
+        Assert.True(Is("not require('bay.map').isOpen"));
+        Assert.True(App.RunUntil(IsThere, 60));
+        Walk(180, 60);
+        Assert.True(Is("hero.y < 0 and hero.y > -0.6 and hero.veil == 0 and hero.speed < 0.2"), Place);
+
+        Do("require('bay.coast').travel 'mill'");
+        Assert.True(App.RunUntil(IsThere, 60));
+        Walk(0, 30);
+        Assert.True(Is("hero.y > 77.2 and hero.speed < 0.2"), Place);
+        App.RunFrames(60);
+        string before = Place;
+        run.End();
+
+        run.Start();
+        App.RunFrames(12, 1);
+        run.End();
+        run.Start();
+        Assert.True(App.RunUntil(static () => IsThere() && Is("hero.z > 300"), 60), Place);
+        Assert.Equal(before, Place);
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    static void Walk(int way, int frames) {
+        Do($"require('bay.eye').yaw = {way}");
+        SimulatedInput.Press(Key.W);
+        App.RunFrames(frames, 0.2f);
+        SimulatedInput.Release(Key.W);
+    }
+
+    static string Place => (string)LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("local hero = require 'bay.hero' return ('%.1f %.1f %.1f'):format(hero.x, hero.y, hero.z)")![0]!;
+
     static int Sectors() {
         var all = new List<LevelStreamingSectorLoader>();
         WorldStreamFacade.Instance.World!.GetAllSectorLoaders(all);
@@ -39,6 +80,6 @@ public sealed class RideTests : IDisposable {
     }
 
     static bool IsThere() => Is("not require('bay.coast').isAway()");
-    static bool Is(string condition) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return " + condition) is [true, ..];
+    static bool Is(string condition) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("local hero = require 'bay.hero' return " + condition) is [true, ..];
     static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(line);
 }

@@ -6,6 +6,7 @@ using Engine;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Scenes;
+using Engine.Sounds;
 
 namespace Client.Tests;
 
@@ -49,6 +50,23 @@ public sealed class TownTests : IDisposable {
         App.RunFrames(90);
         Assert.InRange(Camera.Main!.Transform.Position.Z, 26, 27.2f);
         Assert.True(Vector3.Distance(Hero + new Vector3(0, 1.45f, 0), Camera.Main.Transform.Position) > 1.8f, "it is too close to her");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    [Fact]
+    public void Everybody_near_is_heard_and_another_skin_may_come_before_the_last_hat() {
+        run.Start();
+        App.RunFrames(300);
+        int heard = Scene.FindAll<SoundObject>().Count(static one => one.SceneObject.Get<RD_VisibleBase>() != null && !IsBelow(one.Transform, Scene.FindObject("Hero")!.Transform));
+        Assert.True(heard > 3, $"steps of {heard} people");
+
+        foreach (string skin in (ReadOnlySpan<string>)["tan", "dark", "fair"]) {
+            Do($"hero.figure:wear('hat', 'cap_red') hero.figure:wear('skin', '{skin}')");
+            App.RunFrames(2);
+            Do("hero.figure:wear('hat', nil)");
+        }
+        Assert.True(App.RunUntil(static () => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("local one = require('bay.hero').figure return one.isReady and one.visual ~= nil") is [true, ..], 10));
         run.End();
         Assert.Empty(run.Errors);
     }

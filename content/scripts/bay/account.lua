@@ -121,7 +121,7 @@ function account.play(go)
 end
 
 -- The platform's services tell the functions of this table how things ended.
-GameLogic = {}
+GameLogic = GameLogic or {}
 
 function GameLogic.LoginCallBack(info)
     account.isAsking = false

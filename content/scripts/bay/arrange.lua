@@ -51,7 +51,7 @@ local function build()
     local isSmall = LC_OnHookHelper.IsMobile()          -- there it stands below the bar and beside the quest
     local page = ui.plate(canvas.transform, isSmall and 64 or 0, isSmall and 56 or 0, 560, 488, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "arrange", 30, 40, 24, 480, ui.accent)
-    ui.text(page.transform, "arrangeHint", 18, 40, 72, 480, ui.quiet)
+    ui.text(page.transform, isSmall and "arrangeTouchHint" or "arrangeHint", 18, 40, 72, 480, ui.quiet)
     ui.text(page.transform, "partSize", 22, 40, 120, 160)
     size = ui.slider(page.transform, 200, 116, 320, 0, function(value) if chosen and not isShowing then chosen:SetScale(0.5 + value * 1.5) end end)
     ui.text(page.transform, "partAlpha", 22, 40, 172, 160)

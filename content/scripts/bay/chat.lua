@@ -17,7 +17,7 @@ local function nameOf(who)
 end
 
 -- What others write is no markup.
-local function plain(text) return (text:gsub("<([%a/#])", "< %1"):gsub("[\r\n]", " ")) end
+local function plain(text) return (text:gsub("<", "<\u{2060}"):gsub("[\r\n]", " ")) end
 
 local function titleOf(one) return one.kind == talk.group and words[one.with] or nameOf(one.with) end
 
@@ -97,7 +97,7 @@ function talk.on.said(message)
     if message.sender_id == me then return end
     if isGroup then open(message.sender_id, talk.player) end       -- so that she can be answered alone
     if chat.isOpen then showTalks() return end
-    sign.label.text, shownFor, sign.object.active = keys.sign "Chat" .. titleOf(one) .. " · " .. lineOf(message), glance, true
+    sign.label.text, shownFor, sign.object.active = keys.sign "Chat" .. (isGroup and titleOf(one) .. " · " or "") .. lineOf(message), glance, true
 end
 
 function talk.on.history(with, messages)

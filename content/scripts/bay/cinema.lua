@@ -29,7 +29,7 @@ function cinema.showRound()
     round = Asset.load("films/round", ObjectTemplate):instantiate()
     find("lanterns.avi", function(path) if round then round:getBelow(MediaPlayer360):SetUrl(path, true) end end)
     if not back then
-        local canvas = ui.canvas("Film all round", 61)
+        local canvas = ui.canvas("Film all round", 61, LC_OnHookHelper.IsMobile() and 620)
         back = canvas.sceneObject
         back:add(UIAutoHide)                            -- nothing lies over the film while nobody moves
         ui.place(ui.button(canvas.transform, "back", 0, 0, 0, cinema.leaveRound, true), 0, 32, 240, 56, { 0.5, 1 })
@@ -49,7 +49,7 @@ end
 -- ---- the panel ----
 
 local function build()
-    local canvas = ui.canvas("Films", 60)
+    local canvas = ui.canvas("Films", 60, LC_OnHookHelper.IsMobile() and 820)
     local object = Asset.load("ui/film", ObjectTemplate):instantiate(canvas.transform)
     panel = { canvas = canvas, controls = object:get(PlayerController) }
     object:get(UIContainer):GetButton(0).clicked:add(function() panel.controls:ToggleMute() end)

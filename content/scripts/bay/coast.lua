@@ -9,9 +9,13 @@ local ahead <const>, fade <const>, longest <const> = 36, 0.35, 10       -- metre
 local streams <const> = WS_WorldStreamProxy
 local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
 local stop, isThere, waited                             -- where she is going, whether all of it has come, and how long ago
+local from, isOpen                                      -- where she was; whether the coast is there at all
 
 function coast.init()
-    local function whenThere() GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish) end       -- the splash screen goes
+    local function whenThere()
+        isOpen = true
+        GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
+    end
     coast.update(0)
     streams.InitDelegate()
     streams.CustomTracePosition = function() return here end
@@ -26,14 +30,28 @@ end
 -- A ride to one of the places: the picture comes back when everything round it is there.
 function coast.travel(name)
     ways.stop()
-    stop, isThere = stops[name], nil
+    stop, isThere, coast.goal = stops[name], nil, name
 end
 
--- To where she was last time. Out on the coast there is no ground yet when the game begins.
+-- On her way she counts as being there: maps and the town's server know no other place.
+local function leave()
+    from = from or { hero.x, hero.y, hero.z }           -- she may have changed her mind on the way
+    hero.x, hero.z = stop[1], stop[2]
+    hero.y = stop[4] or TqSpace.GetHighestWalkHeight(stop[1], stop[2])
+    hero.transform.position = { hero.x, hero.y, hero.z }
+    here = Vector3(hero.x, hero.y, hero.z)              -- small things are there only close by, also in height
+    soon = here
+end
+
+-- To where she was last time. Out on the coast there is no ground yet when the game begins, on a slow machine for a long time.
 function coast.comeBack(x, y, z, face)
     if hero.stand(x, y, z, face) then return end
-    stop, isThere, waited, coast.veil = { x, z, face, y }, true, 0, 1
-    here, soon = Vector3(x, y, z), Vector3(x, y, z)
+    stop, isThere, coast.veil = { x, z, face, y }, nil, 1
+    leave()
+end
+
+local function arrive()
+    stop, from, eye.yaw, coast.goal = nil, nil, hero.face, nil
 end
 
 function coast.isAway() return stop ~= nil end
@@ -41,16 +59,19 @@ function coast.isAway() return stop ~= nil end
 local function ride(delta)
     if isThere == nil then
         coast.veil = math.min(1, coast.veil + delta / fade)
-        if coast.veil < 1 then return end
+        if coast.veil < 1 or not isOpen then return end
         isThere = false
-        here = Vector3(stop[1], TqSpace.GetHighestWalkHeight(stop[1], stop[2]), stop[2])          -- small things are there only close by, also in height
-        soon = here
         local place = stop
+        if hero.x ~= place[1] or hero.z ~= place[2] then leave() end
         streams.WaitForPlace(function() if stop == place then isThere, waited = true, 0 end end)       -- she may have changed her mind
     elseif isThere then                                 -- the ground can be touched a moment after it is seen
-        local floor = stop[4] or ground.below(stop[1], 400, stop[2], 450)
-        waited = waited + delta
-        if floor and hero.stand(stop[1], floor, stop[2], stop[3]) or waited > longest then stop, eye.yaw = nil, hero.face end
+        local floor = stop[4] and ground.below(stop[1], stop[4] + 1, stop[2], 4) or ground.below(stop[1], 400, stop[2], 450)
+        waited = waited + math.min(delta, 0.1)          -- a machine that is slow has fewer chances in a second
+        if floor and hero.stand(stop[1], floor, stop[2], stop[3]) then arrive()
+        elseif waited > longest then
+            hero.x, hero.y, hero.z = from[1], from[2], from[3]
+            arrive()
+        end
     end
 end
 

@@ -82,6 +82,16 @@ local function clouded(colour, share)
     return { colour[1] + (grey * 0.94 - colour[1]) * share, colour[2] + (grey - colour[2]) * share, colour[3] + (grey * 1.08 - colour[3]) * share, 1 }
 end
 
+-- Other scenes have the same materials: what is written here is put back at the end.
+local before = {}
+local function paint(material, name, value)
+    local own = before[material] or {}
+    before[material] = own
+    local isColour = type(value) == "table"
+    if own[name] == nil then own[name] = isColour and material:getColour(name) or material:getFloat(name) end
+    if isColour then material:setColour(name, value) else material:setFloat(name, value) end
+end
+
 local function apply()
     readHour()
     day.wet = mood.wet
@@ -92,24 +102,24 @@ local function apply()
     air.ambientIntensity = 0.95 * mood.light
     local haze = clouded(now.air, cover * 0.85)
     air.fogColour = haze
-    sky:setColour("_Above", clouded(now.above, cover * 0.85))
-    sky:setColour("_Horizon", cover > 0 and clouded(now.horizon, cover * 0.85) or now.horizon)
-    sky:setColour("_Cloud", clouded(now.cloud, cover * 0.9))
-    sky:setColour("_Shade", clouded(now.shade, cover * 0.9))
-    sky:setColour("_Sun", now.sun)
-    sky:setFloat("_Cover", cover)
-    sky:setFloat("_Stars", now.stars)
-    water:setColour("_Near", clouded(now.near, cover * 0.45))
-    water:setColour("_Far", clouded(now.far, cover * 0.45))
-    water:setColour("_Sky", clouded(now.mirror, cover * 0.8))
+    paint(sky, "_Above", clouded(now.above, cover * 0.85))
+    paint(sky, "_Horizon", cover > 0 and clouded(now.horizon, cover * 0.85) or now.horizon)
+    paint(sky, "_Cloud", clouded(now.cloud, cover * 0.9))
+    paint(sky, "_Shade", clouded(now.shade, cover * 0.9))
+    paint(sky, "_Sun", now.sun)
+    paint(sky, "_Cover", cover)
+    paint(sky, "_Stars", now.stars)
+    paint(water, "_Near", clouded(now.near, cover * 0.45))
+    paint(water, "_Far", clouded(now.far, cover * 0.45))
+    paint(water, "_Sky", clouded(now.mirror, cover * 0.8))
     local bright = math.min(1, (now.mirror[1] + now.mirror[2] + now.mirror[3]) / 2.1) * (0.6 + 0.4 * mood.light)
-    water:setColour("_Foam", { 0.918 * bright, 0.965 * bright, 0.949 * bright, 1 })
-    for _, material in ipairs(soft) do material:setColour("_Color", { bright, bright, math.min(1, bright * 1.1), 1 }) end
-    water:setFloat("_Waves", 1 + cover * 1.2)
+    paint(water, "_Foam", { 0.918 * bright, 0.965 * bright, 0.949 * bright, 1 })
+    for _, material in ipairs(soft) do paint(material, "_Color", { bright, bright, math.min(1, bright * 1.1), 1 }) end
+    paint(water, "_Waves", 1 + cover * 1.2)
 
     local lit = math.max(now.lamps, cover * 1.1)
-    window:setColour("_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })
-    lantern:setColour("_Glow", { math.min(1, 0.35 + 0.65 * lit), 0.6 * math.min(1.15, 0.35 + 0.65 * lit), 0.27 * math.min(1.15, 0.35 + 0.65 * lit), 1 })
+    paint(window, "_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })
+    paint(lantern, "_Glow", { math.min(1, 0.35 + 0.65 * lit), 0.6 * math.min(1.15, 0.35 + 0.65 * lit), 0.27 * math.min(1.15, 0.35 + 0.65 * lit), 1 })
     local stored = lit > 1.15 and "dusk" or "day"       -- of the coast, with its lamps or without
     if day.stored ~= stored then
         day.stored = stored
@@ -198,6 +208,15 @@ function day.set(hour, weather, cover)
     snow.isSnow = weather == "snow"
     if cover then snow.snowGenerated = cover end
     apply()
+end
+
+function day.close()
+    for material, values in pairs(before) do
+        for name, value in pairs(values) do
+            if type(value) == "number" then material:setFloat(name, value) else material:setColour(name, value) end
+        end
+    end
+    before = {}
 end
 
 -- The lightning is seen first. Its light is off in between, and for all but a storm.

@@ -60,7 +60,11 @@ end
 function figure:embody()
     if self.former then giveBack(self.visual, self.handle) else self.former = { self.visual, self.handle } end
     self.isReady, self.visual, self.treads = false, nil, nil
-    self.handle = UT_PrefabPoolManager.Instance:AllocAsyncToID(models, "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab"), function(id) self:arrive(id) end, self.transform, false)
+    self.bodies = (self.bodies or 0) + 1
+    local number = self.bodies
+    self.handle = UT_PrefabPoolManager.Instance:AllocAsyncToID(models, "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab"), function(id)
+        if number == self.bodies then self:arrive(id) end
+    end, self.transform, false)
 end
 
 function figure:arrive(id)
@@ -92,7 +96,9 @@ end
 
 -- Everything new is put on together, once all of it is there.
 function figure:expect()
+    local number = self.bodies
     self.visual:RegisterAllAssetsLoadedCallback(function()
+        if number ~= self.bodies then return end        -- an answer for a body that has gone
         self.isReady = true
         self:show()
         if not self.former then return end
@@ -177,7 +183,7 @@ function figure:close()
     if self.former then giveBack(self.former[1], self.former[2]) end
     RD_Utils.RemoveUnitInfo(self.id)
     self.object:destroy()
-    self.visual = nil
+    self.visual, self.isReady, self.bodies = nil, false, 0
 end
 
 return figure

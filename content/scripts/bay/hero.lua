@@ -3,10 +3,12 @@ local ground, sounds, figure, looks = require "bay.ground", require "bay.sounds"
 
 -- Veil: how much hides the picture while the sea brings her back. Others: the places of those whom she walks round.
 local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {} }
+local wades <const>, bank <const>, short <const>, longest <const> = -0.5, 1.2, 1 / 30, 1          -- metres: how deep, and what is higher is a pier; seconds of a way, and the most that a frame counts
 local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const>, radius <const>, deep <const>, away <const> = 1.5, 4, 6.4, 4.6, 13, 0.3, -0.6, 0.62
 local state, landed, leavesGhosts
 local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land" }
 local vx, vy, vz = 0, 0, 0
+local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
 local dry, untilDry, wet                                -- the last place with dry feet; wet: seconds since she fell into the sea
 
 local waving = 0                                        -- seconds left
@@ -28,6 +30,7 @@ end
 function hero.init()
     hero.figure = figure.make(looks.mine(), true)
     hero.transform = hero.figure.transform
+    if WorldServer.Address then hero.x, hero.z = hero.x + math.random() * 1.2 - 0.6, hero.z + math.random() * 6 - 3 end       -- others arrive there, too
     hero.figure:whenReady(function(visual) visual:SetDefaultRenderLayer(UT_Layer.ID_PLAYER) end)      -- marks of the player are drawn on her alone
     LC_WorldManager.Instance:SetPlayer(hero.transform)
     RD_RenderEffectController.Instance:SetPlayer(hero.transform)       -- areas of the map look their own way
@@ -85,26 +88,26 @@ local function keepApart(x, z)
     return x, z
 end
 
--- Where to go, in the world, up to 1 long.
-function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
-    if wet then
-        swim(delta)
-        wantX, wantZ, wantsJump = 0, 0, false
-    end
-    local want = math.min(1, math.sqrt(wantX * wantX + wantZ * wantZ))
-    local top = (isSlow and walk or isFast and sprint or run) * want
-    if want > 0.01 then
-        local to = math.deg(math.atan(wantX, wantZ))
-        hero.face = hero.face + ((to - hero.face + 540) % 360 - 180) * math.min(1, delta * 14)
-    end
+-- From a shore she wades no deeper than this. Whoever falls off a pier still has to be fetched. Out on the coast ground may be on its way: she waits for it.
+local function isTooDeep(x, z)
+    if under < wades then return false end
+    local floor = ground.below(x, hero.y + 0.5, z, 60)
+    if not floor then return isOut end
+    return floor < wades and under - floor < bank
+end
+
+-- One short way. Gives the height of the ground, and its name.
+local function go(delta, top, wantsJump)
     local grip = math.min(1, delta * (vy == 0 and 14 or 3))
     local s, c = math.sin(math.rad(hero.face)), math.cos(math.rad(hero.face))
     vx, vz = vx + (s * top - vx) * grip, vz + (c * top - vz) * grip
 
     local dx, dz = ground.slide(hero.x, hero.y, hero.z, vx * delta, vz * delta, radius)
-    hero.x, hero.z = keepApart(hero.x + dx, hero.z + dz)
+    local x, z = keepApart(hero.x + dx, hero.z + dz)
+    if not isTooDeep(x, z) then hero.x, hero.z = x, z end
     local floor, on = ground.below(hero.x, hero.y + 0.5, hero.z, 60)
     floor = floor or -20
+    under, isOut = floor, on == "PooledColliderObject"
 
     local isDown = vy <= 0 and hero.y - floor < (vy == 0 and 0.45 or 0.02)
     if isDown then
@@ -122,13 +125,32 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
         hero.y = math.max(floor, hero.y + vy * delta)
         if hero.y == floor and vy < 0 then isDown, landed, vy = true, vy < -3 and 0.22 or nil, 0 end
     end
+    return floor, on
+end
+
+-- Where to go, in the world, up to 1 long. A long frame is walked in short ways: a step that lifts her has to come before the wall behind it.
+function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
+    if wet then
+        swim(delta)
+        wantX, wantZ, wantsJump = 0, 0, false
+    end
+    local want = math.min(1, math.sqrt(wantX * wantX + wantZ * wantZ))
+    local top = (isSlow and walk or isFast and sprint or run) * want
+    if want > 0.01 then
+        local to = math.deg(math.atan(wantX, wantZ))
+        hero.face = hero.face + ((to - hero.face + 540) % 360 - 180) * math.min(1, delta * 14)
+    end
+    local fromX, fromZ, floor, on = hero.x, hero.z, nil, nil
+    local ways = math.max(1, math.ceil(math.min(delta, longest) / short - 0.01))
+    for number = 1, ways do floor, on = go(math.min(delta, longest) / ways, top, wantsJump and number == 1) end
 
     if hero.y < deep and not wet then
         wet = 0
         sounds.splash(hero.transform)
     end
 
-    hero.speed = math.sqrt(vx * vx + vz * vz)
+    -- How far she came, not how far she would like to: legs stand still before a wall.
+    if delta > 0 then hero.speed = math.min(math.sqrt(vx * vx + vz * vz), math.sqrt((hero.x - fromX) ^ 2 + (hero.z - fromZ) ^ 2) / math.min(delta, longest)) end
     landed = landed and landed > delta and landed - delta or nil
     if vy ~= 0 then play("Jump")
     elseif landed and hero.speed < 0.5 then play("Land")

@@ -22,7 +22,7 @@ end
 
 function line.init()
     if not WorldServer.Address then return end
-    plate = ui.plate(ui.canvas("Connection", 6).transform, -24, 24, 104, 36, ui.ink, { 1, 1 })
+    plate = ui.plate(ui.canvas("Connection", 6).transform, -24, 300, 104, 36, ui.ink, { 1, 1 })
     plate.pointerTarget = false
     label = ui.label(plate.transform, 18, -14, 5, 190, ui.paper, TextAlign.right, { 1, 1 })
     for number = 1, 3 do

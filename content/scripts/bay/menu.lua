@@ -23,6 +23,7 @@ local above <const> = { places = function() return "pause" end, keys = function(
 
 -- One page back; from the first one into the game.
 function menu.leave()
+    if ui.closeList() then return end
     if above[menu.page] then show(above[menu.page]()) elseif menu.page == "pause" then menu.hide() end
 end
 
@@ -109,12 +110,13 @@ end
 
 -- Where the boat and the cart go.
 local function places()
-    local page = ui.plate(canvas.transform, 0, 0, 480, 224 + #coast.places * 72, ui.ink, { 0.5, 0.5 })
-    ui.text(page.transform, "travel", 44, 48, 32, 400)
+    local apart = LC_OnHookHelper.IsMobile() and 62 or 72        -- a phone is low
+    local page = ui.plate(canvas.transform, 0, 0, 480, 212 + #coast.places * apart, ui.ink, { 0.5, 0.5 })
+    ui.text(page.transform, "travel", 44, 48, 24, 400)
     for number, name in ipairs(coast.places) do
-        ui.button(page.transform, name, 48, 48 + number * 72, 384, function() menu.hide(); coast.travel(name) end)
+        ui.button(page.transform, name, 48, 100 + (number - 1) * apart, 384, function() menu.hide(); coast.travel(name) end)
     end
-    ui.button(page.transform, "back", 48, 120 + #coast.places * 72, 200, menu.open)
+    ui.button(page.transform, "back", 48, 116 + #coast.places * apart, 200, menu.open)
     return page.sceneObject
 end
 

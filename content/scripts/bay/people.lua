@@ -5,7 +5,7 @@ local sounds, plates, words, eye = require "bay.sounds", require "bay.plates", r
 local map, coast, ground = require "bay.map", require "bay.coast", require "bay.ground"
 
 local people = {}
-local world
+local world, hasArrived
 local bodies = {}
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const>, treads <const> = 0.2, 0.4           -- seconds between two words of where somebody is, and between two looks at what is underfoot
@@ -88,7 +88,8 @@ function people.init()
         keepApart()
     end)
     world.Arrived:add(function()
-        if world.IsKnown then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
+        if world.IsKnown and not hasArrived then coast.comeBack(world.X, world.Y, world.Z, world.Face) end       -- after a lost line the server hears where she is
+        hasArrived = true
         things.recall(function(deed) return world:Done(deed) end)
     end)
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks

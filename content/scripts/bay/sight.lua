@@ -107,6 +107,7 @@ function sight.init()
     looker.m_OnOcclusionChange = function(id, isInWay) inWay[id] = isInWay or nil end
     looker:OnTargetCreate()
     sign = ui.sign(ui.canvas("Pointed at", 12).transform, 20, 400)
+    HUD_Helper.HUDKeepFree(sign.place)
     MyInput.GetUnitType = typeOf
     MyInput.TouchRaycastPos, MyInput.TouchScreenPos = meet, click
     for name, type in pairs { chat = enum_CursorType.Chat, greet = enum_CursorType.ChatFinal, use = enum_CursorType.Door } do LC_CursorManager.Instance:RefreshCursorType(type, "cursor-" .. name .. ".png") end

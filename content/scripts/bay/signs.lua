@@ -1,13 +1,13 @@
 -- Signs over places and things, also those that move: a picture, words, and a button to tap. Hundreds cost no more than one.
 --     signs.add(boat.transform, "cove", "boat", function() … end)
 -- The second is a key of "bay.words", the third a picture in content/game/hud/panels. They are there as soon as all is loaded.
-local words = require "bay.words"
+local words, eye = require "bay.words", require "bay.eye"
 local panels <const>, kind <const>, picture <const>, text <const> = HUDUberMeshUIUtils, 1, 3, 4
 
 local signs = {}
 local sign = {}
 sign.__index = sign
-local waiting, byId = {}, {}
+local waiting, byId, areAway = {}, {}, false
 
 function sign:alive() return not self.isClosed end
 
@@ -55,7 +55,15 @@ function sign:close()
     self.id, self.isClosed = nil, true
 end
 
+-- While somebody speaks to her nothing lies over the face.
+local function giveWay()
+    if areAway == eye.isListening then return end
+    areAway = eye.isListening
+    for id in pairs(byId) do panels.Fade(id, areAway and 1 or 0, areAway and 0 or 1, 0.3) end
+end
+
 function signs.update()
+    giveWay()
     while #waiting > 0 and panels.IsReady() and hang(waiting[#waiting]) do waiting[#waiting] = nil end
 end
 

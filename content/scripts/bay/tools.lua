@@ -17,7 +17,7 @@ local flight <const> = 3                                -- its number among the 
 
 local function say(text) return function() print(text) end end
 
-GameLogic = {}
+GameLogic = GameLogic or {}                             -- the title has functions there, too
 
 -- Where she is, all the time.
 function GameLogic.OpenOldGMCallBack(flag)
@@ -54,7 +54,8 @@ function services.NW_NetworkManager.SendMessageToGameServer(key, value)
 end
 
 function services.NW_NetworkManager.SendReconnectReq()
-    if NW_VUVNetworkManager.Instance:IsConnected() then NW_VUVNetworkManager.Instance:ReConnected() else print "The game isn't connected to a server" end
+    local server = NW_VUVNetworkManager.Instance:GetGameServerAddress()         -- it counts as connected until it has tried
+    if server and #server > 0 then NW_VUVNetworkManager.Instance:ReConnected() else print "The game isn't connected to a server" end
 end
 
 -- The places of the coast count as scenes.

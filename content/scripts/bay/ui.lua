@@ -4,6 +4,8 @@ local words, sounds = require "bay.words", require "bay.sounds"
 -- Controls: those made since somebody put an empty list there, each with what a key does to it.
 local ui = { controls = {}, ink = "#1C2333E6", slate = "#2A3349", paper = "#F4EFE6", quiet = "#A9A7C4", accent = "#FFB45A", night = "#141A28" }
 
+local narrowest <const> = 1296                          -- units; only in a window that is narrower still letters shrink with its width
+
 function ui.place(element, x, y, width, height, corner)
     local rect = element.rect or element.transform
     corner = corner or { 0, 1 }
@@ -16,8 +18,7 @@ end
 
 function ui.canvas(name, order, tall)
     local canvas = SceneObject(name):add(Canvas)
-    tall = tall or 1080
-    canvas.referenceSize, canvas.sortingOrder = { tall * 16 / 9, tall }, order or 0
+    canvas.referenceSize, canvas.sortingOrder = { tall and tall * 16 / 9 or narrowest, tall or 1080 }, order or 0
     canvas.sceneObject:add(UIGroup)
     return canvas
 end
@@ -132,15 +133,27 @@ function ui.toggle(above, x, y, isOn, changed)
     return toggle
 end
 
+local fields, lists = setmetatable({}, { __mode = "k" }), setmetatable({}, { __mode = "k" })
+
 function ui.choice(above, x, y, width, options, number, changed)
     local list = control(above, DropDown, "DropDown", x, y, width, 44, function(list) list.value = (list.value + 1) % #options end, function(list, way) list.value = (list.value + way) % #options end)
     list:setOptions(options)
     list.value = number - 1
     list.changed:add(function(value) changed(value + 1) end)
+    lists[list] = true
     return list
 end
 
-local fields = setmetatable({}, { __mode = "k" })
+-- What is open over a page goes before the page does. False when there was none.
+function ui.closeList()
+    for list in pairs(lists) do
+        if list:alive() and list.isOpen then
+            list:close()
+            return true
+        end
+    end
+    return false
+end
 
 -- Keys are letters now.
 function ui.isWriting()

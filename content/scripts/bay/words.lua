@@ -5,7 +5,7 @@
 local texts = {
     english = {
         title = "Lantern Bay", start = "Go ashore", resume = "Go on", settings = "Settings", leave = "Leave", back = "Back", done = "Close", more = "Read on",
-        sound = "Sound", window = "Full screen", language = "Language", picture = "Picture", ink = "Lines of ink", again = "Start again",
+        sound = "Sound", window = "Full screen", language = "Language", picture = "Picture", ink = "Lines of ink", again = "To the title",
         grade1 = "Very simple", grade2 = "Simple", grade3 = "Good", grade4 = "Rich", grade5 = "Richest",
         time = "Time of day", passes = "Moves on", dawn = "Morning", noon = "Noon", evening = "Evening", night = "Night",
         weather = "Weather", changes = "Changes", clear = "Clear", mist = "Mist", rain = "Rain", storm = "Storm", snow = "Snow",
@@ -26,7 +26,7 @@ local texts = {
         badWord = "That wasn't sent: it has a word that isn't said here.", nobodyHears = "That wasn't sent: nobody can be reached just now.", notSent = "That wasn't sent: nobody there can get it.", talksElsewhere = "You have joined the talk somewhere else, so it is silent here.",
         bag = "Bag", all = "All", sea = "Sea", food = "Food", tools = "Tools", keepsakes = "Keepsakes", shells = "Shells", owned = "You have %d",
         tasks = "Quests", shop = "Shop", price = "%d coins", handOver = "Hand over", taskDone = "Done", allDone = "Nobody needs anything today",
-        arrange = "Arrange the screen", arrangeHint = "Drag the framed parts. Click one to change its size.", partSize = "Size", partAlpha = "Opacity", arrangeText = "The arrangement as text",
+        arrange = "Arrange the screen", arrangeHint = "Drag the framed parts. Click one to change its size.", arrangeTouchHint = "Drag the framed parts. Tap one to change its size.", partSize = "Size", partAlpha = "Opacity", arrangeText = "The arrangement as text",
         takeOver = "Take over", keep = "Keep it", asBefore = "As before", asMade = "As it was made",
         almanac = "Almanac", days = "Months", ticket = "Ticket", sky = "Sky", newTicket = "New ticket", guideTicket = "Today's ticket is yours: scratch it!", skyHint = "Turn the wheel, or spread two fingers",
         film = "Choose a film", wholePicture = "Over the whole picture", allRound = "All round",
@@ -55,7 +55,7 @@ local texts = {
     },
     chinesesimplified = {
         title = "灯笼湾", start = "上岸", resume = "继续", settings = "设置", leave = "离开", back = "返回", done = "关闭", more = "继续阅读",
-        sound = "声音", window = "全屏", language = "语言", picture = "画质", ink = "墨线", again = "重新开始",
+        sound = "声音", window = "全屏", language = "语言", picture = "画质", ink = "墨线", again = "回到标题",
         grade1 = "最低", grade2 = "低", grade3 = "中", grade4 = "高", grade5 = "最高",
         time = "时间", passes = "自然流逝", dawn = "清晨", noon = "正午", evening = "傍晚", night = "夜晚",
         weather = "天气", changes = "自然变化", clear = "晴", mist = "雾", rain = "雨", storm = "暴风雨", snow = "雪",
@@ -76,7 +76,7 @@ local texts = {
         badWord = "没有发送：里面有这里不说的词。", nobodyHears = "没有发送：现在联系不上任何人。", notSent = "没有发送：对方收不到。", talksElsewhere = "你已在别处进入聊天，这里不再收到消息。",
         bag = "背包", all = "全部", sea = "海滩", food = "食物", tools = "工具", keepsakes = "纪念品", shells = "贝壳", owned = "拥有 %d 件",
         tasks = "任务", shop = "商店", price = "%d 枚", handOver = "交付", taskDone = "已完成", allDone = "今天没人需要帮忙",
-        arrange = "调整界面", arrangeHint = "拖动带框的部分，点选后可调整大小。", partSize = "大小", partAlpha = "不透明度", arrangeText = "界面布局文本",
+        arrange = "调整界面", arrangeHint = "拖动带框的部分，点选后可调整大小。", arrangeTouchHint = "拖动带框的部分，轻点后可调整大小。", partSize = "大小", partAlpha = "不透明度", arrangeText = "界面布局文本",
         takeOver = "采用", keep = "保存", asBefore = "恢复上次", asMade = "恢复默认",
         almanac = "历书", days = "月份", ticket = "刮刮卡", sky = "星空", newTicket = "再来一张", guideTicket = "今天的刮刮卡是你的，刮开看看！", skyHint = "滚动滚轮，或张开两指",
         film = "选一部影片", wholePicture = "全屏观看", allRound = "全景观看",

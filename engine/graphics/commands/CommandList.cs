@@ -21,6 +21,7 @@ public sealed unsafe partial class CommandList : IDisposable {
     int used;
     long recording = ++lastRecording;                   // differs after each run: places in the memory are then old
     static long lastRecording;
+    static int recorded;                                // lists with commands that haven't run yet
     bool isPooled;
 
     CommandList(bool isImmediate) => this.isImmediate = isImmediate;
@@ -57,6 +58,7 @@ public sealed unsafe partial class CommandList : IDisposable {
     /// <summary>Forgets all commands.</summary>
     public void Clear() {
         if (commands.Count == 0 && used == 0) return;
+        if (commands.Count > 0) recorded--;
         commands.Clear(); targets.Clear(); copies.Clear(); buffers.Clear(); draws.Clear(); sets.Clear(); objects.Clear(); lines.Clear();
         used = 0;
         recording = ++lastRecording;
@@ -269,6 +271,7 @@ public sealed unsafe partial class CommandList : IDisposable {
             if (!programs.File.IsError) { programs.WarnOfPass(pass); return false; }
             pass = 0;
         }
+        if (source is { Draw: null, Renderer: null } && material.FindLook(source.Lightmap, draw.Data == Drawables.Data.WithMaterials) is { } look && Prepare(ref draw, look, programs, pass, source, state)) return true;
         ulong form = (draw.Mask.Clip != null ? ShaderFile.Clipped : 0) | (draw.IsListed ? ShaderFile.Listed : 0);
         ulong keywords = source.Keywords(programs.File) | form | (draw.Data?.Keywords(programs.File) ?? 0);
         if (GlContext.Current is { } context) {
@@ -286,6 +289,40 @@ public sealed unsafe partial class CommandList : IDisposable {
         if (programs.File.Passes[pass].Fragment == null) draw.State.HideColour = true;
         draw.Values = source is { Draw: null, Renderer: null, Lightmap: null } ? MaterialValues(programs.File, keywords, material, source) : Values(programs.File, keywords, source);
         return true;
+    }
+
+    // Program, state and values are all there. False when the program isn't.
+    bool Prepare(ref DrawCommand draw, Look look, ProgramSet programs, int pass, in ValueSource source, PassState? state) {
+        var file = programs.File;
+        if (pass >= file.Passes.Count || !look.Follow()) return false;
+        ulong keywords = look.Keywords | file.GlobalKeywords | (draw.Mask.Clip != null ? ShaderFile.Clipped : 0) | (draw.IsListed ? ShaderFile.Listed : 0) | (draw.Data?.Keywords(file) ?? 0);
+        if (look.FindProgram(GlContext.Current!, programs, pass, keywords) is not { } program) return false;
+        draw.Program = program;
+        draw.State = look.State(pass);
+        if (state != null) {
+            draw.State = state.Over(file.Passes[pass].State).Read(source);
+            draw.State.HideColour |= file.Passes[pass].Fragment == null;
+        }
+        draw.Values = Values(look, keywords);
+        return true;
+    }
+
+    int Values(Look look, ulong keywords) {
+        if (look.KeptKey == (recording, look.Changes)) {
+            if (sets[look.KeptSet].Keywords == keywords) return look.KeptSet;
+            sets.Add(sets[look.KeptSet] with { Keywords = keywords });
+        } else {
+            var place = look.PlaceOn(Shelf(GlContext.Current!));
+            var set = new ValueSet { File = look.File, Keywords = keywords, Buffer = place.Buffer, Constants = place.Offset, Objects = objects.Count };
+            if (place.Buffer == 0) {
+                set.Constants = Room(look.File.ConstantBytes, 256);
+                look.Write(memory.AsSpan(set.Constants, look.File.ConstantBytes));
+            }
+            foreach (ref readonly var bound in look.Objects) objects.Add(bound);
+            sets.Add(set);
+        }
+        (look.KeptKey, look.KeptSet) = ((recording, look.Changes), sets.Count - 1);
+        return look.KeptSet;
     }
 
     // The values of a material alone are kept once, however many draws follow.
@@ -322,6 +359,7 @@ public sealed unsafe partial class CommandList : IDisposable {
     void Add<T>(CommandKind kind, List<T> to, in T command) {
         MainThread.Check();
         if (isPooled) throw new ObjectDisposedException(nameof(CommandList));
+        if (commands.Count == 0) recorded++;
         commands.Add((kind, to.Count));
         to.Add(command);
         if (isImmediate) Run();

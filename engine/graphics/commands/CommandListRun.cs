@@ -13,22 +13,40 @@ public sealed unsafe partial class CommandList {
 
     static readonly Dictionary<string, byte[]> names = [];              // of lists, as graphics debuggers want them
     static GpuStream? stream;
+    static GpuShelf? shelf;
     static int streamGeneration;
     static GpuBuffer? nothing;                          // read in place of buffers that were not set
 
     internal static GpuStream Stream(GlContext context) {
-        if (streamGeneration != GlContext.Generation) (stream, streamGeneration, cameraIsOld) = (new(context.Gl), GlContext.Generation, true);
+        FollowContext(context);
         return stream!;
+    }
+
+    /// <summary>Where constants stay from frame to frame.</summary>
+    internal static GpuShelf Shelf(GlContext context) {
+        FollowContext(context);
+        return shelf!;
+    }
+
+    static void FollowContext(GlContext context) {
+        if (streamGeneration != GlContext.Generation) (stream, shelf, streamGeneration, cameraIsOld) = (new(context.Gl), new(context.Gl), GlContext.Generation, true);
     }
 
     /// <summary>At the end of a frame: the memory of its commands may be used again, and the next one begins with the screen.</summary>
     internal static void EndFrame() {
-        if (GlContext.Current is { } context) Stream(context).EndFrame();
+        if (GlContext.Current is { } context) {
+            Stream(context).EndFrame();
+            Look.EndFrame();
+            Shelf(context).EndFrame(isAllRun: recorded == 0);
+        }
         ViewLight.EndFrame();
         (colourTarget, depthTarget, targetMip, viewport) = (null, null, 0, default);
     }
 
-    internal static void Forget() => (colourTarget, depthTarget, nothing, Trace) = (null, null, null, null);
+    internal static void Forget() {
+        (colourTarget, depthTarget, nothing, Trace) = (null, null, null, null);
+        Look.Forget();
+    }
 
     void Execute() {
         if (Trace is { } trace) trace.AddRange(lines);
@@ -224,7 +242,7 @@ public sealed unsafe partial class CommandList {
     void Bind(GlContext context, in ValueSet set, GpuStream.Place place) {
         var file = set.File;
         if (file.ConstantBytes > 0) {
-            var (buffer, offset) = set.Constants < 0 ? (Nothing.GlId, 0) : (place.Buffer, place.Offset + set.Constants);
+            var (buffer, offset) = set.Constants < 0 ? (Nothing.GlId, 0) : set.Buffer != 0 ? (set.Buffer, set.Constants) : (place.Buffer, place.Offset + set.Constants);
             if (GlslWriter.IsLarge(file)) context.UseStorage(GlslWriter.ValueStorage, buffer, offset, file.ConstantBytes);
             else if (context.UseConstants(GlslWriter.ValueConstants, buffer, offset, file.ConstantBytes)) GpuMemory.MaterialChanges++;
         }

@@ -47,7 +47,8 @@ internal struct DrawCommand {
 internal struct ValueSet {
     public ShaderFile File;
     public ulong Keywords;
-    public int Constants;                               // in the memory of the list
+    public uint Buffer;                                 // where the constants stay; 0: they are in the memory of the list
+    public int Constants;                               // from there on
     public int Objects;                                 // textures, images and buffers, in the order of the file
 }
 

@@ -51,20 +51,6 @@ public sealed unsafe partial class Mesh {
         return VertexCount > 0;
     }
 
-    /// <summary>The same within the time that loads may take of each frame, for meshes made at run time. Those out of bundles are ready when their load is done.</summary>
-    public Operation PrepareSoon() => new Sending(this);
-
-    sealed class Sending : Operation {
-        readonly IGetsReady mesh;
-
-        public Sending(Mesh mesh) {
-            this.mesh = mesh;
-            Begin();
-        }
-
-        protected override bool Advance(bool wait) => LoadTime.Run(wait, mesh.GetReady);
-    }
-
     bool IGetsReady.GetReady(LoadTime time) {
         if (!IsChanged) return true;
         if (time.IsUp) return false;
@@ -82,12 +68,14 @@ public sealed unsafe partial class Mesh {
     bool TryShare(GL gl) {
         int count = VertexCount, indexCount = 0;
         foreach (var p in parts) indexCount += p.Count;
-        if (!MayShare || Skin != null || count is 0 or > MeshPage.MostVertices || indexCount is 0 or > MeshPage.MostIndices) return false;
-        Span<VertexFormat> formats = stackalloc VertexFormat[Kinds];
+        bool skinned = Skin != null;
+        if (!MayShare || skinned && (Skin!.Indices.Length < count * 4 || Skin.Weights.Length < count * 4) || count is 0 or > MeshPage.MostVertices || indexCount is 0 or > MeshPage.MostIndices) return false;
+        Span<VertexFormat> formats = stackalloc VertexFormat[Kinds + 2];
         for (int i = 0; i < Kinds; i++) {
             if (streams[i].Count != 0 && streams[i].Count != count) return false;
             formats[i] = FormatOf(i);
         }
+        formats[(int)BonesLocation] = formats[(int)WeightsLocation] = skinned ? new(4, 4, true) : default;
         page = MeshPage.Take(gl, formats, count, indexCount, out pageVertex, out pageIndex);
         (generation, pageVertices, pageIndices) = (GlContext.Generation, count, indexCount);
         for (int i = 0; i < Kinds; i++) {
@@ -95,6 +83,10 @@ public sealed unsafe partial class Mesh {
             int bytes = count * formats[i].Stride;
             fixed (byte* from = i == (int)VertexData.Colour ? LinearColours(streams[i], 0, bytes) : streams[i].Data)
                 gl.NamedBufferSubData(page.VertexBuffer, page.PlaceOf(i, pageVertex, formats[i].Stride), (nuint)bytes, from);
+        }
+        if (skinned) {
+            fixed (byte* from = Skin!.Indices) gl.NamedBufferSubData(page.VertexBuffer, page.PlaceOf((int)BonesLocation, pageVertex, 4), (nuint)count * 4, from);
+            fixed (byte* from = Skin.Weights) gl.NamedBufferSubData(page.VertexBuffer, page.PlaceOf((int)WeightsLocation, pageVertex, 4), (nuint)count * 4, from);
         }
         PlaceParts();
         for (int i = 0; i < parts.Length; i++)
@@ -253,14 +245,8 @@ public sealed unsafe partial class Mesh {
         fixed (byte* from = Skin!.Indices) gl.NamedBufferSubData(vertices, at, (nuint)count * 4, from);
         fixed (byte* from = Skin.Weights) gl.NamedBufferSubData(vertices, at + count * 4, (nuint)count * 4, from);
         if (!newLayout) return;
-        gl.EnableVertexArrayAttrib(own!.Id, BonesLocation);
-        gl.VertexArrayAttribIFormat(own!.Id, BonesLocation, 4, VertexAttribIType.UnsignedByte, 0);
-        gl.VertexArrayAttribBinding(own!.Id, BonesLocation, BonesLocation);
-        gl.VertexArrayVertexBuffer(own!.Id, BonesLocation, vertices, at, 4);
-        gl.EnableVertexArrayAttrib(own!.Id, WeightsLocation);
-        gl.VertexArrayAttribFormat(own!.Id, WeightsLocation, 4, VertexAttribType.UnsignedByte, true, 0);
-        gl.VertexArrayAttribBinding(own!.Id, WeightsLocation, WeightsLocation);
-        gl.VertexArrayVertexBuffer(own!.Id, WeightsLocation, vertices, at + count * 4, 4);
+        own!.Read(gl, BonesLocation, new(4, 4, true), vertices, at);
+        own.Read(gl, WeightsLocation, new(4, 4, true), vertices, at + count * 4);
     }
 
     // Zeros, or white in floats or bytes.

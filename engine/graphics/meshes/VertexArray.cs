@@ -26,7 +26,9 @@ internal sealed class VertexArray {
     /// <summary>From now on it reads this kind from there.</summary>
     public void Read(GL gl, uint kind, VertexFormat format, uint buffer, int offset) {
         gl.EnableVertexArrayAttrib(Id, kind);
-        gl.VertexArrayAttribFormat(Id, kind, format.Width, format.IsBytes ? VertexAttribType.UnsignedShort : VertexAttribType.Float, format.IsBytes, 0);
+        if (kind == Mesh.BonesLocation) gl.VertexArrayAttribIFormat(Id, kind, 4, VertexAttribIType.UnsignedByte, 0);
+        else if (kind == Mesh.WeightsLocation) gl.VertexArrayAttribFormat(Id, kind, 4, VertexAttribType.UnsignedByte, true, 0);
+        else gl.VertexArrayAttribFormat(Id, kind, format.Width, format.IsBytes ? VertexAttribType.UnsignedShort : VertexAttribType.Float, format.IsBytes, 0);
         gl.VertexArrayAttribBinding(Id, kind, kind);
         gl.VertexArrayVertexBuffer(Id, kind, buffer, offset, (uint)format.Stride);
     }

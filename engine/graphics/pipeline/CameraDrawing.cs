@@ -106,7 +106,8 @@ internal static class CameraDrawing {
 
     static RenderTexture PictureOf(Camera camera, RenderPipeline pipeline) {
         float scale = Gpu.SaveWork ? Math.Min(1, pipeline.Scale) : pipeline.Scale;
-        if (camera.Target.Alive() || scale == 1 && !pipeline.Hdr) return camera.Picture;
+        if (camera.FullSize && !camera.Target.Alive()) ShowShared();
+        if (camera.Target.Alive() || camera.FullSize || scale == 1 && !pipeline.Hdr) return camera.Picture;
         var screen = RenderTexture.Screen;
         int width = Math.Max(1, (int)MathF.Round(screen.Width * scale)), height = Math.Max(1, (int)MathF.Round(screen.Height * scale));
         if (shared.Alive()) return shared;

@@ -19,7 +19,7 @@ internal static unsafe class Drawables {
         public ShaderValues? SharedValues;              // the same for others like it
         public long MaterialVersion, ValuesVersion;
         public int BoundsVersion, OwnVersion;
-        public int Layer, LightmapIndex, Queue;
+        public int Layer, LightmapIndex, Queue, Group;
         public uint RenderLayers;
         public ShadowMode Shadows;
         public bool Mirrored;
@@ -194,24 +194,24 @@ internal static unsafe class Drawables {
         if (!material.Alive()) material = null;
         if (material != slot.Material || mesh != slot.Mesh || (material?.Version ?? 0) != slot.MaterialVersion) {
             (slot.Material, slot.Mesh, slot.MaterialVersion, slot.Queue) = (material, mesh, material?.Version ?? 0, material?.Queue ?? 0);
-            Keys[s] = Key(material, mesh, slot.Part, slot.Mirrored);
-            slot.ValuesVersion = -1;                    // another shader may take other values from the instance
-        }
+            (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material?.Group ?? 0);
+            slot.ValuesVersion = -1;                    // it may set other values of the instance, or its shader take others
+        } else if (material != null && material.Group != slot.Group) (Keys[s], slot.Group) = (Key(material, mesh, slot.Part, slot.Mirrored), material.Group);
         if (renderer != null) FollowValues(s, ref slot, renderer);
         return isChanged;
     }
 
-    // Queue, room for the depth that each camera puts in, material, mesh and part, mirrored, room for the slot.
+    // Queue, room for the depth that each camera puts in, group of the material, mirrored, mesh and part, room for the slot.
     static ulong Key(Material? material, Mesh? mesh, int part, bool mirrored) =>
         material == null || mesh == null ? 0
-        : (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Id & 8191) << 34 | (ulong)(mesh.Id * 4 + part & 8191) << 21 | (mirrored ? 1ul << 20 : 0);
+        : (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Group & 8191) << 34 | (mirrored ? 1ul << 33 : 0) | (ulong)(mesh.Id * 4 + part & 8191) << 20;
 
     static void FollowValues(int s, ref Slot slot, Renderer renderer) {
         if (slot.ValuesVersion == (renderer.GivenValues?.Version ?? 0) && slot.OwnVersion == renderer.OwnVersion) return;
         renderer.GiveOwnValues();
         var values = renderer.GivenValues;
         (slot.ValuesVersion, slot.OwnVersion) = (values?.Version ?? 0, renderer.OwnVersion);
-        Data.SetValues(s, values, slot.Material?.Shader.File);
+        Data.SetValues(s, values, slot.Material);
         slot.OwnValues = values is { IsEmpty: false } && slot.Material != null && !AreInstanceValues(values, slot.Material.Shader.File) ? values : null;
     }
 

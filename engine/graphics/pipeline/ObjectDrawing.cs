@@ -84,7 +84,7 @@ public sealed unsafe partial class CommandList {
 
         public void Add(int number, in Drawables.Slot slot) {
             var own = filter.Material.Alive() ? Drawables.ValuesFor(slot, filter.Material) : slot.OwnValues;
-            if (slot.Mesh != mesh || slot.Material != material || slot.Part != part || slot.Mirrored != mirrored || own != values || values != null || TwoSided != isTwoSided || Lightmap != lightmap) {
+            if (slot.Mesh != mesh || slot.Material != material && !IsLike(slot.Material!) || slot.Part != part || slot.Mirrored != mirrored || own != values || values != null || TwoSided != isTwoSided || Lightmap != lightmap) {
                 Close();
                 if (slot.Material != material) isWanted = filter.Material != null || HasPass(slot.Material!);
                 (mesh, material, part, mirrored, values, isTwoSided, lightmap) = (slot.Mesh, slot.Material, slot.Part, slot.Mirrored, own, TwoSided, Lightmap);
@@ -98,7 +98,7 @@ public sealed unsafe partial class CommandList {
 
         public void Close() {
             if (count == 0) return;
-            Passes(new() { Mesh = mesh, Part = part, Count = count, Mirrored = mirrored, Data = Drawables.Data, Places = first }, material!, null, values);
+            Passes(new() { Mesh = mesh, Part = part, Count = count, Mirrored = mirrored, Data = filter.Material is null ? Drawables.Data.WithMaterials : Drawables.Data, Places = first }, material!, null, values);
             count = 0;
         }
 
@@ -111,6 +111,8 @@ public sealed unsafe partial class CommandList {
             (isTwoSided, lightmap) = (TwoSided, null);
             Passes(draw, material, null, values);
         }
+
+        readonly bool IsLike(Material other) => filter.Material is not null || other.SlotLook is { } look && look == material?.SlotLook;
 
         readonly bool HasPass(Material of) {
             foreach (var pass in of.Shader.File.Passes) if (filter.Tags.Contains(pass.Tag)) return true;

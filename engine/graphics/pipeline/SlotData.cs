@@ -20,10 +20,11 @@ internal struct InstanceRecord {
 /// <summary>
 /// Places and instance values of all renderers. A place is copied into each draw that shows it. The values lie in arrays
 /// by slot in a buffer that stays on the GPU, 16 bytes each; what has changed is sent once a frame. A value that a
-/// renderer does not set has the mark for that.
+/// renderer does not set has the mark for that. A value that materials set, too, has a second array in which theirs stands for each slot that
+/// sets none itself: so what differs in nothing else is drawn together, whatever its materials are.
 /// </summary>
 internal sealed unsafe class SlotData : InstanceData {
-    struct Column { public int Name; public int First, Last; }      // the changed slots
+    struct Column { public int Name; public bool IsMixed; public int First, Last; }         // the changed slots
     struct UInt4 { public uint X, Y, Z, W; }
 
     readonly List<Column> columns = [];
@@ -33,6 +34,19 @@ internal sealed unsafe class SlotData : InstanceData {
     int generation = -1;
     bool isNew = true;
 
+    /// <summary>The same with the values of the slots' own materials.</summary>
+    public InstanceData WithMaterials { get; }
+
+    public SlotData() => WithMaterials = new Mixed(this);
+
+    sealed class Mixed(SlotData data) : InstanceData {
+        public override uint Buffer => data.buffer;
+        public override uint Places => GlslWriter.NoAddress;
+        public override bool HasAny(ShaderFile file) => file.InstanceCount > 0;
+        public override uint AddressOf(ShaderValue value) => data.Find(value.Id, true) is >= 0 and var at ? (uint)(at * data.room) | GlslWriter.IsLinear : data.AddressOf(value);
+        public void Change() => AddressesChanged();
+    }
+
     /// <summary>The places, by slot.</summary>
     public InstanceRecord* Records { get; private set; }
 
@@ -40,7 +54,7 @@ internal sealed unsafe class SlotData : InstanceData {
     public override uint Places => GlslWriter.NoAddress;
     /// <summary>Always, so that no program changes when the first renderer sets a value.</summary>
     public override bool HasAny(ShaderFile file) => file.InstanceCount > 0;
-    public override uint AddressOf(ShaderValue value) => Find(value.Id) is >= 0 and var at ? (uint)(at * room) : GlslWriter.NoAddress;
+    public override uint AddressOf(ShaderValue value) => Find(value.Id, false) is >= 0 and var at ? (uint)(at * room) : GlslWriter.NoAddress;
 
     public void SetRoom(int slots) {
         Records = (InstanceRecord*)NativeMemory.AlignedRealloc(Records, (nuint)(slots * sizeof(InstanceRecord)), 64);
@@ -62,20 +76,31 @@ internal sealed unsafe class SlotData : InstanceData {
 
     public void SetPlace(int slot, in Matrix4 m) => Records[slot] = new(m, slot);
 
-    /// <summary>All instance values that a renderer sets, as its shader takes them; the others are marked as not set.</summary>
-    public void SetValues(int slot, ShaderValues? given, ShaderFile? file) {
-        if (given != null)
-            foreach (var e in given.Entries) if (e.Count is > 0 and <= 4 && file?.Find(e.Id) is { Use: ValueUse.Instance }) Need(e.Id);
+    /// <summary>All instance values that a renderer or its material sets, as its shader takes them; the others are marked as not set.</summary>
+    public void SetValues(int slot, ShaderValues? given, Material? material) {
+        var file = material?.Shader.File;
+        if (given != null) foreach (var e in given.Entries) if (e.Count is > 0 and <= 4 && file?.Find(e.Id) is { Use: ValueUse.Instance }) Need(e.Id, false);
+        if (material != null) foreach (var e in material.Entries) if (e.Count is > 0 and <= 4 && file!.Find(e.Id) is { MayDiffer: true } known) Need(e.Id, true, known.IsColour);
         for (int i = 0; i < columns.Count; i++) {
+            var column = columns[i];
             var value = new UInt4 { X = GlslWriter.NotSet };
-            if (given != null && given.TryGet(columns[i].Name, out var e) && e.Count is > 0 and <= 4) {
-                value = default;
-                bool asFloat = file?.Find(columns[i].Name)?.Numbers.IsFloat ?? e.Kind != ValueKind.Int;
-                var from = given.Numbers(e);
-                for (int k = 0; k < from.Length; k++) (&value.X)[k] = asFloat ? BitConverter.SingleToUInt32Bits(ShaderValues.ToFloat(from[k], e.Kind)) : (uint)ShaderValues.ToInt(from[k], e.Kind);
-            }
+            if (given != null && given.TryGet(column.Name, out var e) && e.Count is > 0 and <= 4) value = Read(given, e, file?.Find(column.Name), column.IsMixed);
+            else if (column.IsMixed && material != null && file!.Find(column.Name) is { MayDiffer: true } known && material.TryGet(column.Name, out e) && e.Count is > 0 and <= 4) value = Read(material, e, known, true);
             Put(i, slot, value);
         }
+    }
+
+    // As linear colours, or as they were set.
+    static UInt4 Read(ShaderValues from, in ShaderValues.Entry e, ShaderValue? known, bool isLinear) {
+        var value = default(UInt4);
+        bool asFloat = known?.Numbers.IsFloat ?? e.Kind != ValueKind.Int;
+        var numbers = from.Numbers(e);
+        for (int k = 0; k < numbers.Length; k++) {
+            float number = ShaderValues.ToFloat(numbers[k], e.Kind);
+            if (isLinear && k < 3 && known is { IsColour: true }) number = Colour.ToLinear(number);
+            (&value.X)[k] = asFloat ? BitConverter.SingleToUInt32Bits(number) : (uint)ShaderValues.ToInt(numbers[k], e.Kind);
+        }
+        return value;
     }
 
     public void Send() {
@@ -87,6 +112,7 @@ internal sealed unsafe class SlotData : InstanceData {
             gl.NamedBufferStorage(buffer, (nuint)(room * columns.Count * sizeof(UInt4)), values, BufferStorageMask.DynamicStorageBit);
             (isNew, generation) = (false, GlContext.Generation);
             AddressesChanged();
+            ((Mixed)WithMaterials).Change();
         } else
             for (int i = 0; i < columns.Count; i++) {
                 int first = columns[i].First, count = columns[i].Last - first + 1;
@@ -103,19 +129,29 @@ internal sealed unsafe class SlotData : InstanceData {
         (c.First, c.Last) = (Math.Min(c.First, slot), Math.Max(c.Last, slot));
     }
 
-    int Find(int name) {
-        for (int i = 0; i < columns.Count; i++) if (columns[i].Name == name) return i;
+    int Find(int name, bool isMixed) {
+        for (int i = 0; i < columns.Count; i++) if (columns[i].Name == name && columns[i].IsMixed == isMixed) return i;
         return -1;
     }
 
-    void Need(int name) {
-        if (Find(name) >= 0) return;
+    void Need(int name, bool isMixed, bool isColour = false) {
+        if (Find(name, isMixed) >= 0) return;
         var old = values;
         values = Make(room, columns.Count + 1);
         new Span<UInt4>(old, room * columns.Count).CopyTo(new(values, room * columns.Count));
         NativeMemory.AlignedFree(old);
-        columns.Add(new() { Name = name, First = int.MaxValue, Last = -1 });
+        if (isMixed && Find(name, false) is >= 0 and var given) TakeOver(values + given * room, values + columns.Count * room, isColour);
+        columns.Add(new() { Name = name, IsMixed = isMixed, First = int.MaxValue, Last = -1 });
         isNew = true;
+    }
+
+    // What renderers have set until now.
+    void TakeOver(UInt4* from, UInt4* to, bool isColour) {
+        for (int s = 0; s < room; s++) {
+            to[s] = from[s];
+            if (!isColour || to[s].X == GlslWriter.NotSet) continue;
+            for (int k = 0; k < 3; k++) (&to[s].X)[k] = BitConverter.SingleToUInt32Bits(Colour.ToLinear(BitConverter.UInt32BitsToSingle((&to[s].X)[k])));
+        }
     }
 
     static UInt4* Make(int slots, int columns) {

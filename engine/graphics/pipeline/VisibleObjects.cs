@@ -111,7 +111,7 @@ public sealed unsafe class VisibleObjects {
             Queue.MarkFirst(first);
             for (int q = first; q < Queue.Count; q++) {
                 var material = Queue[q].Material;
-                Add(new(s, q, material.Queue), (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Id & 8191) << 34);
+                Add(new(s, q, material.Queue), (ulong)Math.Clamp(material.Queue, 0, 8191) << 51 | (ulong)(material.Group & 8191) << 34);
             }
         }
         if (areNew) {
@@ -138,7 +138,7 @@ public sealed unsafe class VisibleObjects {
 
     void Add(Item item, ulong key) {
         if (keyCount == room) Make(room * 2);
-        ulong depth = (ulong)Math.Clamp((int)(MathF.Log2(Math.Max(1, Distance(item.Slot))) * 1.6f), 0, 15);
+        ulong depth = IsShadow ? 0 : (ulong)Math.Clamp((int)(MathF.Log2(Math.Max(1, Distance(item.Slot))) * 1.6f), 0, 15);
         keys[keyCount++] = key | depth << 47 | (uint)items.Count & 0xFFFFF;
         items.Add(item);
     }

@@ -17,6 +17,9 @@ internal static class GlslWriter {
     /// <summary>The address of an array that a draw does not bring.</summary>
     public const uint NoAddress = uint.MaxValue;
 
+    /// <summary>A bit of an address: colours are linear there.</summary>
+    public const uint IsLinear = 1u << 31;
+
     static readonly string camera = $$"""
         layout(std140, binding = 0) uniform engine_Camera {
             mat4 toView; mat4 toClip; mat4 fromClip; vec3 position; float time; vec2 size; float near; float far;
@@ -129,8 +132,8 @@ internal static class GlslWriter {
                 .Append("uintBitsToFloat(engine_Data[at]), uintBitsToFloat(engine_Data[at + 1u]), uintBitsToFloat(engine_Data[at + 2u]), uintBitsToFloat(engine_Data[at + 3u]));\n");
         else {
             string part = "d." + "xyzw"[..type.Rows];
-            part = v.IsColour ? "vec4(toLinear(uintBitsToFloat(d.rgb)), uintBitsToFloat(d.a))" : type.IsFloat ? $"uintBitsToFloat({part})" : type.Base == 'i' ? $"{v.Type}({part})" : part;
-            text.Append($"        uvec4 d = engine_Data[engine_At[{index}] + engine_Number];\n        if (d.x != 0x{NotSet:X}u) {v.Name} = {part};\n");
+            part = v.IsColour ? $"engine_At[{index}] > 0x7FFFFFFFu ? uintBitsToFloat(d) : vec4(toLinear(uintBitsToFloat(d.rgb)), uintBitsToFloat(d.a))" : type.IsFloat ? $"uintBitsToFloat({part})" : type.Base == 'i' ? $"{v.Type}({part})" : part;
+            text.Append($"        uvec4 d = engine_Data[(engine_At[{index}] & 0x7FFFFFFFu) + engine_Number];\n        if (d.x != 0x{NotSet:X}u) {v.Name} = {part};\n");
         }
         text.Append("    }\n#endif\n");
     }

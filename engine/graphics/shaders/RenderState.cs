@@ -75,6 +75,12 @@ internal sealed class PassState {
         StencilStep = StateNumber.Read(StencilStep, 0, values),
     };
 
+    /// <summary>Adds the names of the values that it is taken from.</summary>
+    public void AddNames(List<int> to) {
+        foreach (var number in (ReadOnlySpan<StateNumber?>)[Cull, DepthTest, DepthWrite, BlendSource, BlendTarget, StencilReference, StencilTest, StencilStep])
+            if (number is { NameId: not 0 and var name }) to.Add(name);
+    }
+
     static string? Count(ReadOnlySpan<string> words, int count, string form) => words.Length == count + 1 ? null : "expected " + form;
 
     static string? Number(string word, string[] names, ref StateNumber? to) {

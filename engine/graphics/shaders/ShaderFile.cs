@@ -31,6 +31,17 @@ internal sealed class ShaderFile {
         return null;
     }
 
+    /// <summary>The bits of the keywords that are on for every shader.</summary>
+    public ulong GlobalKeywords {
+        get {
+            var global = (GlobalValues)ShaderValues.Global;
+            if (globalVersion != global.KeywordVersion) (globalKeywords, globalVersion) = (KeywordBits(global.KeywordList), global.KeywordVersion);
+            return globalKeywords;
+        }
+    }
+    ulong globalKeywords;
+    long globalVersion = -1;
+
     /// <summary>The bits of those keywords that this shader knows.</summary>
     public ulong KeywordBits(List<string> keywords) {
         ulong bits = 0;

@@ -26,7 +26,11 @@ internal sealed class ShaderValue {
         Type.EndsWith("2DArray", StringComparison.Ordinal) ? TextureTarget.Texture2DArray : Type.EndsWith("Cube", StringComparison.Ordinal) ? TextureTarget.TextureCubeMap : TextureTarget.Texture2D;
     TextureTarget target;
 
-    public NumberType Numbers => NumberType.Of(Type)!.Value;
+    public NumberType Numbers => numbers.Rows > 0 ? numbers : numbers = NumberType.Of(Type)!.Value;
+    NumberType numbers;
+    /// <summary>Each thing can have its own: those of renderers and their materials lie in arrays by slot.</summary>
+    public bool MayDiffer => Use == ValueUse.Instance && Numbers.Columns == 1;
+    public bool IsConstant => Use is ValueUse.Constant or ValueUse.Instance;
     public ValueKind Kind => Use is ValueUse.Texture or ValueUse.Image ? ValueKind.Texture : IsColour ? ValueKind.Colour : Numbers.Kind;
 }
 

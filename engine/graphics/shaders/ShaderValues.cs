@@ -21,7 +21,7 @@ public partial class ShaderValues : Asset {
     int used;
 
     /// <summary>For every shader.</summary>
-    public static ShaderValues Global { get; } = new() { Name = "Global" };
+    public static ShaderValues Global { get; } = new GlobalValues { Name = "Global" };
 
     /// <summary>Differs whenever something was set.</summary>
     internal long Version { get; private protected set; } = Interlocked.Increment(ref lastVersion);

@@ -7,41 +7,55 @@ internal readonly struct ValueSource(ShaderValues? draw, ShaderValues? renderer,
     public readonly ShaderValues? Draw = draw, Renderer = renderer, Material = material, Lightmap = lightmap;
 
     public bool Find(int id, out ShaderValues from, out ShaderValues.Entry entry) {
+        if (FindOwn(id, out from, out entry)) return true;
+        from = ShaderValues.Global;
+        return from.TryGet(id, out entry);
+    }
+
+    /// <summary>The same without those for every shader.</summary>
+    public bool FindOwn(int id, out ShaderValues from, out ShaderValues.Entry entry) {
         if (Draw != null && Draw.TryGet(id, out entry)) { from = Draw; return true; }
         if (Renderer != null && Renderer.TryGet(id, out entry)) { from = Renderer; return true; }
         if (Material != null && Material.TryGet(id, out entry)) { from = Material; return true; }
         if (Lightmap != null && Lightmap.TryGet(id, out entry)) { from = Lightmap; return true; }
-        from = ShaderValues.Global;
-        return from.TryGet(id, out entry);
+        (from, entry) = (ShaderValues.Global, default);
+        return false;
     }
 
     public int Int(int id, int missing) => Find(id, out var from, out var e) && e.Count > 0 ? ShaderValues.ToInt(from.Numbers(e)[0], e.Kind) : missing;
 
     /// <summary>Keywords that are on in any of them, as bits of this shader.</summary>
-    public ulong Keywords(ShaderFile file) =>
-        file.KeywordBits(ShaderValues.Global.KeywordList) | Bits(file, Draw) | Bits(file, Renderer) | Bits(file, Material) | Bits(file, Lightmap);
+    public ulong Keywords(ShaderFile file) => file.GlobalKeywords | OwnKeywords(file);
 
-    static ulong Bits(ShaderFile file, ShaderValues? values) => values == null ? 0 : file.KeywordBits(values.KeywordList);
+    /// <summary>The same without those for every shader.</summary>
+    public ulong OwnKeywords(ShaderFile file) => Bits(file, Draw) | Bits(file, Renderer) | Bits(file, Material) | Bits(file, Lightmap);
+
+    static ulong Bits(ShaderFile file, ShaderValues? values) => values == null || values.KeywordList.Count == 0 ? 0 : file.KeywordBits(values.KeywordList);
 
     /// <summary>Writes the constant block of a shader.</summary>
     public void Pack(ShaderFile file, Span<byte> to) {
         foreach (var v in file.Values) {
-            if (v.Use is not (ValueUse.Constant or ValueUse.Instance)) continue;
-            var type = v.Numbers;
-            int length = Math.Max(1, v.Length), stride = v.Length > 0 ? (type.Size + 15) / 16 * 16 : 0;
+            if (!v.IsConstant) continue;
             bool found = Find(v.Id, out var from, out var e) && e.Count > 0;
-            var bits = found ? from.Numbers(e) : v.Default;
-            int width = found ? Math.Max(1, e.Width) : v.Default.Length;
-            var kind = found ? e.Kind : type.IsFloat ? ValueKind.Float : ValueKind.Int;
-            if (type.Base == 'f' && kind != ValueKind.Int && type.Columns == 1 && !v.IsColour && v.Length == 0 && width >= type.Rows) {     // most of them
-                MemoryMarshal.AsBytes(bits[..type.Rows]).CopyTo(to[v.Offset..]);
-                continue;
-            }
-            for (int i = 0; i < length; i++) {
-                // Beyond the entries that were set, arrays have the default.
-                var element = !found ? bits : i * width < bits.Length ? bits.Slice(i * width, Math.Min(width, bits.Length - i * width)) : v.Default;
-                Write(v, type, element, i * width < bits.Length ? kind : type.IsFloat ? ValueKind.Float : ValueKind.Int, to[(v.Offset + i * stride)..]);
-            }
+            Pack(v, found ? from : null, e, to);
+        }
+    }
+
+    /// <summary>Writes one value to its place in the constant block; without a giver its default.</summary>
+    public static void Pack(ShaderValue v, ShaderValues? from, in ShaderValues.Entry e, Span<byte> to) {
+        var type = v.Numbers;
+        int length = Math.Max(1, v.Length), stride = v.Length > 0 ? (type.Size + 15) / 16 * 16 : 0;
+        var bits = from != null ? from.Numbers(e) : v.Default;
+        int width = from != null ? Math.Max(1, e.Width) : v.Default.Length;
+        var kind = from != null ? e.Kind : type.IsFloat ? ValueKind.Float : ValueKind.Int;
+        if (type.Base == 'f' && kind != ValueKind.Int && type.Columns == 1 && !v.IsColour && v.Length == 0 && width >= type.Rows) {         // most of them
+            MemoryMarshal.AsBytes(bits[..type.Rows]).CopyTo(to[v.Offset..]);
+            return;
+        }
+        for (int i = 0; i < length; i++) {
+            // Beyond the entries that were set, arrays have the default.
+            var element = from == null ? bits : i * width < bits.Length ? bits.Slice(i * width, Math.Min(width, bits.Length - i * width)) : v.Default;
+            Write(v, type, element, i * width < bits.Length ? kind : type.IsFloat ? ValueKind.Float : ValueKind.Int, to[(v.Offset + i * stride)..]);
         }
     }
 

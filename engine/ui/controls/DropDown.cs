@@ -83,7 +83,11 @@ public partial class DropDown : Selectable, IPointerClick {
         if (open.GetBelow<ScrollView>() is { } scroll) scroll.Position = new(0, 1 - chosen);
     }
 
-    void Close() {
+    /// <summary>Whether its list is seen.</summary>
+    public bool IsOpen => open.Alive();
+
+    /// <summary>The list goes, and nothing is chosen.</summary>
+    public void Close() {
         open.Destroy();
         cover.Destroy();
         (open, cover) = (null, null);

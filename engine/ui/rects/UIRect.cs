@@ -20,7 +20,15 @@ public partial class UIRect : Transform {
     [Stored] public Vector2 AnchorMax { get => anchorMax; set => Change(ref anchorMax, value); }
 
     /// <summary>The point that it turns about and is placed by, as a fraction of itself.</summary>
-    [Stored] public Vector2 Pivot { get => pivot; set => Change(ref pivot, value); }
+    [Stored]
+    public Vector2 Pivot {
+        get => pivot;
+        set {
+            var before = pivot;
+            Change(ref pivot, value);
+            if (pivot != before) Redraw();              // what is drawn counts from there
+        }
+    }
 
     /// <summary>The place of the pivot, seen from the anchors.</summary>
     [Stored] public Vector2 AnchoredPosition {
@@ -237,6 +245,11 @@ public partial class UIRect : Transform {
         } else if (!areaMoved) return;
         var area = Area;
         foreach (var child in Children) if (child is UIRect rect) rect.Follow(area, false);
+    }
+
+    void Redraw() {
+        if (!SceneObject.IsLive) return;
+        foreach (var c in SceneObject.Components) if (c is Graphic { IsCreated: true, IsGone: false } graphic) graphic.MarkGeometry();
     }
 
     void TellSize() {

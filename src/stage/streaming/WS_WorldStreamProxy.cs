@@ -7,7 +7,6 @@ using Vexmoor;
 using Vexmoor.CustomScene.Runtime;
 using Vexmoor.CustomScene.Runtime.Rendering;
 using Vexmoor.GPUDrivenTerrain;
-using DeviceTools = Zk.DeviceTools;
 using ZkQS;
 
 namespace Client.Stage;
@@ -38,7 +37,10 @@ public static class WS_WorldStreamProxy {
     /// <summary>Takes this device for an emulator. The next world does without what those can't.</summary>
     public static bool m_bForceEnumator { get; set { field = value; Facade.CompatibleMode = value; } }
 
-    public static bool IsEmulator() => DeviceTools.IsRunOnEmulator() || m_bForceEnumator;
+    /// <summary>Tells whether this device is only played by another one; set by whoever can tell.</summary>
+    public static Func<bool> RunsOnEmulator = static () => false;
+
+    public static bool IsEmulator() => RunsOnEmulator() || m_bForceEnumator;
     public static bool IsStreamingWorld() => Facade.World != null;
 
     // ---- start and end ----

@@ -14,9 +14,9 @@ static class HudCanvas {
         var eye = new SceneObject("UICamera", root).Add<Camera>();
         eye.Transform.Position = new(0, Below, 0);
         (eye.Orthographic, eye.HalfHeight, eye.Near, eye.Far, eye.Order) = (true, 540, 1, 200, 100);
-        (eye.Clear, eye.Layers, eye.PostProcessing, eye.Shadows) = (CameraClear.Depth, UT_Layer.MASK_UI, false, false);
+        (eye.Clear, eye.Layers, eye.PostProcessing, eye.Shadows, eye.FullSize) = (CameraClear.Depth, UT_Layer.MASK_UI, false, false, true);
         var canvas = new SceneObject("HUDNode", root) { Layer = UT_Layer.ID_UI }.Add<Canvas>();
-        (canvas.Mode, canvas.Camera, canvas.ReferenceSize) = (CanvasMode.Camera, eye, new(1920, 1080));
+        (canvas.Mode, canvas.Camera, canvas.ReferenceSize) = (CanvasMode.Camera, eye, new(1296, 1080));
         return (canvas, eye);
     }
 }

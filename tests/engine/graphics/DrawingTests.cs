@@ -150,7 +150,8 @@ public sealed class DrawingTests : EngineTest {
         MeshRenderer Square(string name, float far, Transform? parent = null) {
             var r = new SceneObject(name, parent).Add<MeshRenderer>();
             r.Transform.Position = new(2, 2, far);
-            (r.Mesh, r.Material) = (quad, new Material(Shader.Find("Unlit/Colour")) { Name = name, Queue = 3000 });
+            (r.Mesh, r.Material) = (quad, new Material(Shader.Find("Standard")) { Name = name, Queue = 3000 });
+            r.Material.SetFloat("_Gloss", far / 100);   // else they would become one draw
             return r;
         }
         var group = new SceneObject("group").Add<SortingGroup>();

@@ -158,6 +158,20 @@ public sealed class LightTests : EngineTest {
         Assert.True(c.B > 0.95f && c.R < 0.1f, $"{c}");
     }
 
+    [Fact]
+    public void What_lies_over_a_coarse_picture_can_be_sharp() {
+        RenderPipeline.Current = new() { Scale = 0.1f };
+        var over = new SceneObject("over").Add<Camera>();
+        over.Transform.SetPose(eye.Transform.Position, eye.Transform.Rotation);
+        (over.Clear, over.Order, over.Layers, over.FullSize) = (CameraClear.Depth, 1, 1 << 8, true);
+        (eye.Layers, eye.Clear, eye.Background) = (0, CameraClear.Colour, new(0, 0, 0));
+        Thing("Quad", new(3, 0, 0), new(0.18f, 40, 1), Quaternion.Euler(90, 0, 0)).SceneObject.Layer = 8;      // three pixels wide
+        App.RunFrames(1);
+        Assert.True(Brightness(new(3, 0, 0)) > 0.3f);
+        Assert.Equal(0, Brightness(new(3.2f, 0, 0)), 0.01f);
+        Assert.Equal(0, Brightness(new(2.8f, 0, 0)), 0.01f);
+    }
+
     sealed class Recorder : RenderFeature {
         public readonly List<string> Seen = [];
         protected internal override void OnCreated() => Seen.Add("created");

@@ -41,6 +41,14 @@ public class GraphicTests : EngineTest {
         Assert.Contains(image.Mesh.Vertices, v => v.UV1 is { X: 1, Y: 1, W: 1 } && v.UV0 is { X: 1, Y: 1, W: 1 });
     }
 
+    [Fact]
+    public void An_image_stays_in_its_rectangle_when_the_pivot_moves() {
+        var image = NewImage(ImageKind.Simple, 100, 50);
+        Assert.Equal(Vector3.Zero, image.Mesh.Vertices.Select(v => v.Position).MinBy(p => p.X + p.Y));
+        image.Rect.Pivot = Vector2.One;
+        Assert.Equal(new Vector3(-100, -50, 0), image.Mesh.Vertices.Select(v => v.Position).MinBy(p => p.X + p.Y));
+    }
+
     [Theory]
     [InlineData(FillKind.Horizontal, 0.3f, 99, 50, 10, 50)]
     [InlineData(FillKind.Vertical, 0.3f, 50, 99, 50, 10)]

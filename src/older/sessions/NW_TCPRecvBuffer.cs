@@ -1,4 +1,4 @@
-namespace Client.Net;
+namespace Client.Older;
 
 /// <summary>What has arrived and isn't read yet. One thread fills it, another one reads.</summary>
 public sealed class NW_TCPRecvBuffer {

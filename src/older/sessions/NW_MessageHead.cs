@@ -1,4 +1,4 @@
-namespace Client.Net;
+namespace Client.Older;
 
 /// <summary>What stands before each message of <see cref="NW_ConnectSession"/>: its size with this head, and its kind.</summary>
 public sealed class NW_MessageHead {

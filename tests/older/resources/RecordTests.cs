@@ -4,7 +4,7 @@ using Vexmoor;
 using Vexmoor.ZkAsset;
 using ZkAsset;
 
-namespace Content.Tests;
+namespace Client.Tests.Older;
 
 public sealed class RecordTests : IDisposable {
     readonly FileWorld world = new();

@@ -5,7 +5,7 @@ using Vexmoor;
 using Vexmoor.ZkAsset;
 using ZkAsset;
 
-namespace Content.Tests;
+namespace Client.Tests.Older;
 
 public sealed class ManifestTests : IDisposable {
     readonly FileWorld world = new();

@@ -1,4 +1,4 @@
-namespace Client.Net;
+namespace Client.Older;
 
 public static class NW_Helper {
     /// <summary>Writes the bytes from an offset on.</summary>

@@ -1,4 +1,4 @@
-namespace Client.Net;
+namespace Client.Older;
 
 /// <summary>First in, first out, in one array that doubles when it is full. For one thread at a time.</summary>
 public sealed class CircularQueue<T>(int initialCapacity) {

@@ -1,11 +1,11 @@
 using System.Net;
 using System.Net.Sockets;
-using Client.Net;
+using Client.Older;
 using Engine;
 using Engine.Tests;
-using static Client.Net.NW_ConnectSession;
+using static Client.Older.NW_ConnectSession;
 
-namespace Client.Tests.Net;
+namespace Client.Tests.Older;
 
 public sealed class SessionTests : EngineTest {
     [Fact]

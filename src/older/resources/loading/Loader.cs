@@ -1,3 +1,5 @@
+using Client.Content;
+
 namespace ZkAsset;
 
 /// <summary>
@@ -6,6 +8,8 @@ namespace ZkAsset;
 /// </summary>
 public sealed partial class Loader : IDisposable {
     static readonly List<Loader> active = [];
+
+    static Loader() => (NewResourceManager.RequestBegins, NewResourceManager.RequestEnds) = (Note, Finished);
 
     readonly HashSet<long> pending = [];
     List<long> finished = [];

@@ -3,7 +3,7 @@ using System.Net.Sockets;
 using System.Text;
 using Engine;
 
-namespace Client.Net;
+namespace Client.Older;
 
 /// <summary>A plain TCP link with whole messages. Its owner calls <see cref="OnUpdate"/> in each frame; there the messages arrive.</summary>
 public class NW_ConnectSession {

@@ -1,7 +1,7 @@
 using Brenk.Common;
 using Brenk.Common.Security;
 
-namespace Client.Tests.Net;
+namespace Client.Tests.Older;
 
 public sealed class MarshallingTests {
     [Theory]

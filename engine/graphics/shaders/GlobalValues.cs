@@ -1,0 +1,24 @@
+namespace Engine.Graphics;
+
+/// <summary>The values for every shader. They know when each of them has changed, so that only what reads it is written anew.</summary>
+internal sealed class GlobalValues : ShaderValues {
+    long[] changes = new long[256];                     // by the number of the name
+    long lastOfAll;
+
+    /// <summary>Differs whenever a keyword may have changed.</summary>
+    public long KeywordVersion { get; private set; }
+
+    /// <summary>Differs whenever one of these was set.</summary>
+    public long LastChange(int[] names) {
+        long last = lastOfAll;
+        foreach (int name in names) if (name < changes.Length) last = Math.Max(last, changes[name]);
+        return last;
+    }
+
+    private protected override void Changed(int id) {
+        base.Changed(id);
+        if (id == 0) { lastOfAll = KeywordVersion = Version; return; }
+        if (id >= changes.Length) Array.Resize(ref changes, Math.Max(id + 1, changes.Length * 2));
+        changes[id] = Version;
+    }
+}

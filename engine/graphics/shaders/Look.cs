@@ -1,0 +1,207 @@
+using System.Runtime.InteropServices;
+
+namespace Engine.Graphics;
+
+/// <summary>
+/// What a shader finds in a material, looked up once and kept until the material changes: its constants, which stay in a buffer on the GPU, its
+/// textures and buffers, and the program and render state of each pass. A draw only names it. Whoever writes shaders or sets values does nothing
+/// for it; a material that changes in every frame has none, and is written with each list of commands.
+/// Materials share a look when they have the same textures, and the same of all values that their shader declares with "uniform"; what it declares
+/// with "instance" may differ. So declare colours and the like as "instance": a crowd in a hundred colours is then one draw.
+/// </summary>
+internal sealed unsafe class Look {
+    const int KeptFrames = 120;                         // after its last draw
+
+    /// <summary>Numbers begin anew after so many: then two may have the same, and things are only sorted less well.</summary>
+    public const int MostNumbers = 4096;
+
+    static readonly Dictionary<(ShaderFile File, int Hash), Look> all = [];
+    static readonly List<Look> unused = [];
+    static int generation, lastNumber;
+
+    public readonly ShaderFile File;
+    /// <summary>Those of the material, and of what it is drawn with.</summary>
+    public readonly ulong Keywords;
+
+    public readonly int Number = ++lastNumber & (MostNumbers - 1);
+
+    readonly (ShaderFile, int) key;
+    readonly ulong passes;                              // those that are on
+    readonly RenderState[] states;                      // of the passes
+    readonly byte[] constants;
+    readonly BoundObject[] objects;                     // in the order of the file
+    readonly ShaderValue[] openConstants;               // not given by the material: those for every shader count, or the default
+    readonly (int At, int Name)[] openObjects;
+    readonly int[] constantNames, objectNames, stateNames;
+    readonly List<(int Pass, ulong Keywords, ShaderProgram Program)> programs = [];
+
+    GpuShelf.Place place;
+    long globalsSeen = -1, constantsChange = -1, objectsChange = -1, statesChange;
+    int lastUse, changedIn;
+
+    /// <summary>Another one must take its place.</summary>
+    public bool IsOld { get; private set; }
+
+    /// <summary>Differs when its constants or objects have changed.</summary>
+    public int Changes { get; private set; }
+
+    // Where the list that is being recorded keeps it.
+    public (long Recording, int Changes) KeptKey;
+    public int KeptSet;
+
+    Look(ShaderFile file, int hash, in Draft draft) {
+        (File, Keywords, passes, key) = (file, draft.Keywords, draft.Passes, (file, hash));
+        (states, constants, objects) = (draft.States, draft.Constants.AsSpan(0, file.ConstantBytes).ToArray(), [.. draft.Objects]);
+        (openConstants, openObjects, stateNames) = ([.. draft.OpenConstants], [.. draft.OpenObjects], [.. draft.OpenStates]);
+        (constantNames, objectNames) = ([.. draft.OpenConstants.Select(static v => v.Id)], [.. draft.OpenObjects.Select(static o => o.Name)]);
+        statesChange = Globals.LastChange(stateNames);
+    }
+
+    static GlobalValues Globals => (GlobalValues)ShaderValues.Global;
+
+    /// <summary>The look of a material with what it is drawn with, such as a lightmap. Things in slots bring its instance values themselves.</summary>
+    public static Look Of(ShaderFile file, Material material, ShaderValues? others, bool isOfSlots) {
+        if (generation != GlContext.Generation) { Forget(); generation = GlContext.Generation; }
+        draft.Fill(file, new(null, null, material, others), isOfSlots);
+        draft.Passes = material.PassesOn;
+        int hash = draft.Hash(file);
+        for (; all.TryGetValue((file, hash), out var known); hash++) if (known.Equals(draft)) return known;
+        var made = new Look(file, hash, draft);
+        all.Add((file, hash), made);
+        return made;
+    }
+
+    /// <summary>Ends those that nobody has drawn with for some time.</summary>
+    public static void EndFrame() {
+        if (Time.Frame % KeptFrames != 0) return;
+        foreach (var look in all.Values) if (Time.Frame - look.lastUse > KeptFrames) unused.Add(look);
+        foreach (var look in unused) look.End();
+        unused.Clear();
+    }
+
+    public static void Forget() {
+        foreach (var look in all.Values) look.IsOld = true;
+        all.Clear();
+    }
+
+    void End() {
+        IsOld = true;
+        all.Remove(key);
+        LeaveShelf();
+    }
+
+    /// <summary>Before each use: takes over what has changed for every shader. False when it is old.</summary>
+    public bool Follow() {
+        lastUse = Time.Frame;
+        if (globalsSeen == ShaderValues.Global.Version) return !IsOld;
+        globalsSeen = ShaderValues.Global.Version;
+        if (stateNames.Length > 0 && Globals.LastChange(stateNames) != statesChange) { End(); return false; }
+        if (Globals.LastChange(constantNames) is var constant && constant != constantsChange) {
+            (constantsChange, changedIn) = (constant, Time.Frame);
+            Changes++;
+            LeaveShelf();
+        }
+        if (Globals.LastChange(objectNames) is var change && change != objectsChange) {
+            objectsChange = change;
+            Changes++;
+            foreach (var (at, name) in openObjects) {
+                ShaderValues.Global.TryGet(name, out var e);
+                objects[at] = new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes };
+            }
+        }
+        return !IsOld;
+    }
+
+    public ReadOnlySpan<BoundObject> Objects => objects;
+
+    /// <summary>The render state of a pass as its file says it.</summary>
+    public ref readonly RenderState State(int pass) => ref states[pass];
+
+    /// <summary>None when it doesn't compile.</summary>
+    public ShaderProgram? FindProgram(GlContext context, ProgramSet set, int pass, ulong keywords) {
+        foreach (ref readonly var p in CollectionsMarshal.AsSpan(programs)) if (p.Keywords == keywords && p.Pass == pass) return p.Program;
+        var found = set.Find(context, pass, keywords);
+        if (found != null) programs.Add((pass, keywords, found));
+        return found;
+    }
+
+    /// <summary>Its place on the GPU; none while its constants change from frame to frame, or when they are too many.</summary>
+    public GpuShelf.Place PlaceOn(GpuShelf shelf) {
+        if (place.Buffer != 0 || changedIn == Time.Frame || GlslWriter.IsLarge(File)) return place;
+        place = shelf.Take(File.ConstantBytes);
+        Write(new((void*)place.Memory, File.ConstantBytes));
+        return place;
+    }
+
+    /// <summary>Writes its constants as they are now.</summary>
+    public void Write(Span<byte> to) {
+        constants.CopyTo(to);
+        foreach (var v in openConstants) {
+            bool found = ShaderValues.Global.TryGet(v.Id, out var e) && e.Count > 0;
+            ValueSource.Pack(v, found ? ShaderValues.Global : null, e, to);
+        }
+    }
+
+    void LeaveShelf() {
+        if (place.Buffer != 0 && generation == GlContext.Generation && GlContext.Current is { } context) CommandList.Shelf(context).Give(place);
+        place = default;
+    }
+
+    bool Equals(in Draft other) => !IsOld && Keywords == other.Keywords && passes == other.Passes && constants.AsSpan().SequenceEqual(other.Constants.AsSpan(0, File.ConstantBytes))
+        && openConstants.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(other.OpenConstants)) && openObjects.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(other.OpenObjects))
+        && stateNames.AsSpan().SequenceEqual(CollectionsMarshal.AsSpan(other.OpenStates)) && states.AsSpan().SequenceEqual(other.States) && HasObjects(other);
+
+    bool HasObjects(in Draft other) {
+        for (int i = 0, open = 0; i < objects.Length; i++) {
+            if (open < openObjects.Length && openObjects[open].At == i) { open++; continue; }
+            var (a, b) = (objects[i], other.Objects[i]);
+            if (!ReferenceEquals(a.Object, b.Object) || a.Offset != b.Offset || a.Bytes != b.Bytes) return false;
+        }
+        return true;
+    }
+
+    static Draft draft = new();
+
+    // What a look is made of, in memory that is used again and again.
+    struct Draft() {
+        public ulong Keywords, Passes;
+        public byte[] Constants = new byte[1024];
+        public RenderState[] States = [];
+        public readonly List<BoundObject> Objects = [];
+        public readonly List<ShaderValue> OpenConstants = [];
+        public readonly List<(int At, int Name)> OpenObjects = [];
+        public readonly List<int> OpenStates = [];
+
+        public void Fill(ShaderFile file, in ValueSource source, bool isOfSlots) {
+            Objects.Clear(); OpenConstants.Clear(); OpenObjects.Clear(); OpenStates.Clear();
+            Keywords = source.OwnKeywords(file);
+            if (Constants.Length < file.ConstantBytes) Constants = new byte[file.ConstantBytes * 2];
+            Constants.AsSpan(0, file.ConstantBytes).Clear();
+            foreach (var v in file.Values) {
+                bool isOwn = source.FindOwn(v.Id, out var from, out var e);
+                if (v.IsConstant) {
+                    if (isOwn && e.Count > 0 && !(isOfSlots && v.MayDiffer && e.Count <= 4)) ValueSource.Pack(v, from, e, Constants); else OpenConstants.Add(v);
+                } else {
+                    if (!isOwn) OpenObjects.Add((Objects.Count, v.Id));
+                    Objects.Add(new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes });
+                }
+            }
+            States = new RenderState[file.Passes.Count];
+            for (int i = 0; i < States.Length; i++) {
+                var pass = file.Passes[i];
+                States[i] = pass.State.Read(source);
+                if (pass.Fragment == null) States[i].HideColour = true;
+                pass.State.AddNames(OpenStates);
+            }
+            for (int i = OpenStates.Count - 1; i >= 0; i--) if (source.FindOwn(OpenStates[i], out _, out var e) && e.Count > 0) OpenStates.RemoveAt(i);
+        }
+
+        public readonly int Hash(ShaderFile file) {
+            var hash = new HashCode();
+            hash.Add(Keywords);
+            hash.AddBytes(Constants.AsSpan(0, file.ConstantBytes));
+            foreach (var o in Objects) hash.Add(o.Object == null ? 0 : System.Runtime.CompilerServices.RuntimeHelpers.GetHashCode(o.Object));
+            return hash.ToHashCode();
+        }
+    }
+}

@@ -1,0 +1,96 @@
+using System.Numerics;
+using Engine.Assets;
+using Engine.Graphics;
+using Engine.Maths;
+using Engine.Scenes;
+
+namespace Engine.Tests;
+
+/// <summary>Four squares in a row, each with a material of its own, stand until all that their draws need is kept. Then something changes.</summary>
+public sealed class LookTests : EngineTest {
+    static readonly Colour red = new(1, 0, 0), green = new(0, 1, 0), blue = new(0, 0, 1);
+
+    readonly MeshRenderer[] shown = new MeshRenderer[4];
+
+    public LookTests() : base(new AppOptions { Mode = AppMode.OffScreen, Width = 64, Height = 16 }) {
+        var eye = new SceneObject("eye").Add<Camera>();
+        (eye.Orthographic, eye.HalfHeight, eye.Clear, eye.Background, eye.Smooth) = (true, 0.5f, CameraClear.Colour, Colour.Black, false);
+        eye.Transform.Position = new(2, 0.5f, -5);
+        for (int i = 0; i < 4; i++) {
+            shown[i] = new SceneObject("square").Add<MeshRenderer>();
+            (shown[i].Mesh, shown[i].Material) = (Asset.BuiltIn<Mesh>("Quad"), new Material(Shader.Find("Unlit/Texture")));
+            shown[i].Transform.Position = new(i + 0.5f, 0.5f, 0);
+        }
+    }
+
+    string Seen() {
+        App.RunFrames(1);
+        var picture = Texture2D.CopyOf(RenderTexture.Screen);
+        return string.Concat(Enumerable.Range(0, 4).Select(i => {
+            var c = picture.GetPixel(i * 16 + 8, 8);
+            return ((c.R > 0.5f ? 1 : 0) + (c.G > 0.5f ? 2 : 0) + (c.B > 0.5f ? 4 : 0)) switch { 0 => '.', 1 => 'r', 2 => 'g', 4 => 'b', 7 => 'w', _ => '?' };
+        }));
+    }
+
+    static Texture2D Plain(Colour colour) {
+        var texture = new Texture2D(1, 1);
+        texture.SetPixel(0, 0, colour);
+        texture.Upload();
+        return texture;
+    }
+
+    Material this[int i] => shown[i].Material!;
+
+    [Fact]
+    public void Whatever_changes_is_seen_in_the_next_picture_and_stays() {
+        this[0].SetColour("_Color", red);
+        After("rwww", () => { });
+        After("rgww", () => this[1].SetColour("_Color", green));
+        After("rgwb", () => shown[3].Values.SetColour("_Color", blue));
+        After("rgbb", () => ShaderValues.Global.SetColour("_Color", blue));         // only for who has none
+        After("rggb", () => { this[2].SetTexture("_MainTex", Plain(green)); ShaderValues.Global.Clear(); });
+        After("rg.b", () => ShaderValues.Global.SetColour("_Color", blue));
+        After("rgwb", () => { this[2].SetTexture("_MainTex", null); ShaderValues.Global.Clear(); });
+        After("wgwb", () => this[0].Clear());
+        After("wgwr", () => { shown[3].Values.Clear(); this[3].SetColour("_Color", red); });
+        After("wgwg", () => { this[3].Shader = Shader.Find("Unlit/Colour")!; this[3].SetColour("_Color", green); });
+        After("w.wg", () => this[1].SetPass("Forward", false));
+
+        void After(string expected, Action change) {
+            change();
+            Assert.Equal(expected, Seen());
+            App.RunFrames(4);
+            Assert.Equal(expected, Seen());
+        }
+    }
+
+    [Fact]
+    public void Things_that_differ_only_in_instance_values_are_one_draw() {
+        Colour[] colours = [red, green, blue, Colour.White];
+        for (int i = 0; i < 4; i++) this[i].SetColour("_Color", colours[i]);
+        App.RunFrames(5);
+        Assert.Equal("rgbw", Seen());
+        Assert.Equal(1, Gpu.LastFrame.Draws);
+        this[2].SetTexture("_MainTex", Plain(Colour.White));
+        App.RunFrames(5);
+        Assert.Equal("rgbw", Seen());
+        Assert.InRange(Gpu.LastFrame.Draws, 2, 3);
+    }
+
+    [Fact]
+    public void A_list_that_waits_keeps_the_values_of_its_recording() {
+        this[0].SetColour("_Color", red);
+        App.RunFrames(5);
+        var target = new RenderTexture(16, 16);
+        using var list = CommandList.Take();
+        list.SetTarget(target);
+        list.SetCamera(Matrix4.Identity, Matrix4.Identity);
+        list.Draw(Asset.BuiltIn<Mesh>("Quad")!, Matrix4.Pose(default, Quaternion.Identity, new(2, 2, 1)), this[0]);
+        for (int i = 0; i < 4; i++) {                   // others would take its place
+            this[i].SetColour("_Color", green);
+            App.RunFrames(3);
+        }
+        list.Run();
+        Assert.Equal(red, Texture2D.CopyOf(target).GetPixel(8, 8));
+    }
+}
