@@ -183,15 +183,27 @@ public sealed partial class Camera : Component {
     /// <summary>Draws now, into its target, also when it is not enabled.</summary>
     public void Render() {
         MainThread.Check();
-        Guard.Raise(Drawing, this);
-        if (this.Alive()) CameraDrawing.Draw(this);
+        if (isDrawing) {
+            if (!hasTold) Log.Warning($"\"{Name}\" is being drawn: who is told of that can't draw it once more", this);
+            hasTold = true;
+            return;
+        }
+        isDrawing = true;
+        try {
+            Guard.Raise(Drawing, this);
+            if (this.Alive()) CameraDrawing.Draw(this);
+        } finally { isDrawing = false; }
     }
+    bool isDrawing, hasTold;
 
     /// <summary>In its turn of the frame, unless somebody has switched it off by then.</summary>
     internal void DrawInFrame() {
         if (!EnabledInTree) return;
-        Guard.Raise(Drawing, this);
-        if (EnabledInTree) CameraDrawing.Draw(this, inTurn: true);
+        isDrawing = true;
+        try {
+            Guard.Raise(Drawing, this);
+            if (EnabledInTree) CameraDrawing.Draw(this, inTurn: true);
+        } finally { isDrawing = false; }
     }
 
     /// <summary>Lays an image over this frame's picture, under what later cameras add. The area goes from 0 to 1; no image: the plain colour.</summary>
