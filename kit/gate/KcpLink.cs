@@ -6,6 +6,7 @@ namespace Gate;
 sealed class KcpLink : Link {
     static readonly TimeSpan s_interval = TimeSpan.FromMilliseconds(10), s_patience = TimeSpan.FromSeconds(6), s_patienceOfTheSilent = TimeSpan.FromSeconds(60), s_lastWords = TimeSpan.FromSeconds(5);
     static readonly byte[] s_reset = [6, 0];
+    const int MostWaiting = 48 * 1024; // datagrams of about a kilobyte
 
     readonly Loop _loop;
     readonly Action<byte[]> _send;
@@ -42,6 +43,7 @@ sealed class KcpLink : Link {
     protected override void Send(byte[] data) {
         _kcp.Send(data);
         _kcp.Flush(Time);
+        if (_kcp.WaitingToSend > MostWaiting) Vanish();
     }
 
     void Update() {

@@ -36,6 +36,9 @@ sealed class Session : RpcChannel {
     /// <summary>Who the client says it is, on its connection for services.</summary>
     public string? CallerId { get; set; }
 
+    /// <summary>Whether the client has shown the services that it is a player's.</summary>
+    public bool IsLoggedIn { get; set; }
+
     /// <summary>Whether the client runs on this machine.</summary>
     public bool IsLocal => _link.Peer is IPEndPoint peer && IPAddress.IsLoopback(peer.Address);
 

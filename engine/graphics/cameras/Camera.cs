@@ -185,9 +185,18 @@ public sealed partial class Camera : Component {
     /// <summary>Draws now, into its target, also when it is not enabled.</summary>
     public void Render() {
         MainThread.Check();
-        Guard.Raise(Drawing, this);
-        if (this.Alive()) CameraDrawing.Draw(this);
+        if (isDrawing) {
+            if (!hasTold) Log.Warning($"\"{Name}\" is being drawn: who is told of that can't draw it once more", this);
+            hasTold = true;
+            return;
+        }
+        isDrawing = true;
+        try {
+            Guard.Raise(Drawing, this);
+            if (this.Alive()) CameraDrawing.Draw(this);
+        } finally { isDrawing = false; }
     }
+    bool isDrawing, hasTold;
 
     /// <summary>Something hides all that cameras bring to the screen, so they draw only now and then, to have everything ready when it goes.</summary>
     public static bool AreHidden { get; set; }
@@ -195,8 +204,11 @@ public sealed partial class Camera : Component {
     /// <summary>In its turn of the frame, unless somebody has switched it off by then.</summary>
     internal void DrawInFrame() {
         if (!EnabledInTree || AreHidden && !Target.Alive() && Time.Frame % FramesHidden != 0) return;
-        Guard.Raise(Drawing, this);
-        if (EnabledInTree) CameraDrawing.Draw(this, inTurn: true);
+        isDrawing = true;
+        try {
+            Guard.Raise(Drawing, this);
+            if (EnabledInTree) CameraDrawing.Draw(this, inTurn: true);
+        } finally { isDrawing = false; }
     }
 
     /// <summary>Lays an image over this frame's picture, under what later cameras add. The area goes from 0 to 1; no image: the plain colour.</summary>
