@@ -28,7 +28,7 @@ static class GateConsole {
         arguments.End();
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
         if (game) PracticeGame.PrepareRecords();
-        using HostedGame? town = people == null ? null : new HostedGame(Town.Of(Read(people)), storage ?? "", new NoteLog(traffic, LogLevel.Warning));
+        using HostedGame? town = people == null ? null : OpenTown(Read(people), storage ?? "", traffic);
 
         PracticeGate gate;
         try {
@@ -48,6 +48,14 @@ static class GateConsole {
         new Thread(() => ReadCommands(gate, isAttached)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
         return 0;
+    }
+
+    static HostedGame OpenTown(string people, string storage, Traffic traffic) {
+        try {
+            return new HostedGame(Town.Of(people), storage, new NoteLog(traffic, LogLevel.Warning));
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException) {
+            throw new NotationException($"The town can't open: {e.Message}");
+        }
     }
 
     // The gate is of use without them, too.

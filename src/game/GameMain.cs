@@ -82,8 +82,8 @@ public sealed partial class GameMain : Component {
 
     /// <summary>The game can be seen: the splash screen goes.</summary>
     public void OnEnterLoginPanel(GlobalEventArgBase? arg) {
-        if (!SplashScreen.Alive()) SplashScreen = Transform.Find("NodeRoot/UINode/SplashScreen")?.SceneObject;
-        if (SplashScreen.Alive()) SplashScreen.Active = false;
+        Hurry(false);
+        if (Splash is { } splash) splash.Active = false;
         if (_loginReateEvent != null) GlobalEventManager.UnregisterEvent(GlobalEventType.InitFinish, ref _loginReateEvent);
     }
 

@@ -60,7 +60,7 @@ public sealed partial class GameAround : Component {
     }
 
     void Open() {
-        RD_RenderSetting.m_kResourceLoder = CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
+        CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
         if (Effects) {
             RD_RenderSetting.DeallocByID = static (type, id, destroy) => UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)type, id, destroy);
             CoreSetting.m_kPoolNode = new SceneObject("Idle objects").Transform;
@@ -110,6 +110,6 @@ public sealed partial class GameAround : Component {
             RD_RenderSetting.DeallocByID = null;        // the pool goes with the scene
             RD_GfxManager.Instance.Uninit();
             CoreSetting.m_kPoolNode = null;
-        } else (RD_RenderSetting.m_kResourceLoder, CoreSetting.m_kResourceLoader) = (null, null);
+        } else CoreSetting.m_kResourceLoader = null;
     }
 }
