@@ -48,6 +48,7 @@ sealed class HostedGame : IGateGame, IDisposable {
         for (long last = Stopwatch.GetTimestamp(); !_ends; Thread.Sleep(s_rest)) {
             long now = Stopwatch.GetTimestamp();
             world.Update((float)Stopwatch.GetElapsedTime(last, now).TotalSeconds);
+            foreach (HostedClient client in _clients.Values) client.Deliver();
             last = now;
         }
     }

@@ -28,6 +28,8 @@ sealed class KcpLink : Link {
 
     public override string Transport => "KCP";
 
+    public override long Waiting => _kcp.WaitingToSend * 1024L;
+
     public void Hear() => _heard = Time;
 
     public void Receive(byte[] datagram) {

@@ -183,6 +183,29 @@ sealed class Session : RpcChannel {
         SendFrame(2 + body.Length, index, body);
     }
 
+    /// <summary>How many bytes the client hasn't taken yet.</summary>
+    public long Waiting => _link.Waiting;
+
+    /// <summary>All of them in one go, which costs hardly more than one.</summary>
+    public void Send((string Method, IMessage Message)[] messages) {
+        if (messages.Length == 1 || IsForServices || _gate.Weather.Bad > 0) {
+            foreach ((string method, IMessage message) in messages) Send(method, message);
+            return;
+        }
+        if (_link.Silent || !_link.IsOpen) return;
+        using var frames = new MemoryStream();
+        Span<byte> head = stackalloc byte[6];
+        foreach ((string method, IMessage message) in messages) {
+            _gate.Traffic.Call($"gate -> {Name}", method, message);
+            byte[] body = message.ToByteArray();
+            BinaryPrimitives.WriteInt32LittleEndian(head, 2 + body.Length);
+            BinaryPrimitives.WriteUInt16LittleEndian(head[4..], (ushort)MethodIndex(method));
+            frames.Write(head);
+            frames.Write(body);
+        }
+        SendChannelData(frames.GetBuffer(), 0, (int)frames.Length, false);
+    }
+
     public void SendBad(BadFrame bad) {
         _gate.Traffic.Note($"a bad frame for {Name}: {bad.What}");
         SendFrame(bad.Length, bad.Method, bad.Body);

@@ -22,6 +22,8 @@ sealed class TcpLink : Link {
 
     public override string Transport => "TCP";
 
+    public override long Waiting => Interlocked.Read(ref _waiting);
+
     public void Start() {
         _ = ReceiveAsync();
         _ = SendAsync();
