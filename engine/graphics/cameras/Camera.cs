@@ -20,6 +20,8 @@ public sealed partial class Camera : Component {
     static readonly Comparison<Camera> drawingOrder = static (a, b) =>
         (a.Target == null) != (b.Target == null) ? (a.Target == null).CompareTo(b.Target == null) : a.Order != b.Order ? a.Order.CompareTo(b.Order) : a.Stamp.CompareTo(b.Stamp);
 
+    const int FramesHidden = 16;
+
     float? aspect;
     Matrix4? worldToView, projection;
 
@@ -196,9 +198,12 @@ public sealed partial class Camera : Component {
     }
     bool isDrawing, hasTold;
 
+    /// <summary>Something hides all that cameras bring to the screen, so they draw only now and then, to have everything ready when it goes.</summary>
+    public static bool AreHidden { get; set; }
+
     /// <summary>In its turn of the frame, unless somebody has switched it off by then.</summary>
     internal void DrawInFrame() {
-        if (!EnabledInTree) return;
+        if (!EnabledInTree || AreHidden && !Target.Alive() && Time.Frame % FramesHidden != 0) return;
         isDrawing = true;
         try {
             Guard.Raise(Drawing, this);
@@ -225,7 +230,7 @@ public sealed partial class Camera : Component {
 
     internal static void Reveal() => Revealing?.Invoke();
 
-    internal static void Forget() { all.Clear(); Drawing = null; Revealing = null; }
+    internal static void Forget() { all.Clear(); Drawing = null; Revealing = null; AreHidden = false; }
 
     /// <inheritdoc/>
     protected override void OnEnabled() => all.Add(this);
