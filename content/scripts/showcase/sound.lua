@@ -106,14 +106,8 @@ end
 AudioManager.SetListenerTarget(walker)                  -- heard is what is round it, turned like the picture
 DebugDraw.showShapes = true
 
-local isLoaded = false
-
 function Update(delta)
     walk(delta)
-    if not isLoaded and GameSound.IsReady then
-        isLoaded = true
-        AudioManager.PreloadBank { "Town", "Common" }   -- they stay, whoever comes and goes
-    end
     if untilSwitch then
         untilSwitch = untilSwitch - delta
         if untilSwitch < 0 then
