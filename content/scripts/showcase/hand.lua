@@ -95,6 +95,14 @@ local function tips(page)
         tips[number] = one.sceneObject:add(MouseSuspensionTip)
         tips[number].m_view, tips[number].mIsShowTips, tip.sceneObject.active = tip.sceneObject, true, false
     end
+    -- Over this panel the cursor is a cup.
+    local cursors = ui.place(Asset.load("showcase/cup-cursor", ObjectTemplate):instantiate(plate):get(UIRect), 412, 12, 140, 64)
+    cursors.sceneObject:getBelow(UI_CursorNode):SetAttachCursor()
+    cursors.sceneObject:get(UI_CursorAttach):SetAttachCursor()
+    local hover = plate.sceneObject:add(ClickEvent)
+    hover.highlightedTint, hover.pressedTint = "#FFFFFF", "#FFFFFF"
+    hover.OnClickEnter:add(function() LC_CursorManager.Instance:SetCursorAttach(true) end)
+    hover.OnClickExit:add(function() LC_CursorManager.Instance:SetCursorAttach(false) end)
     local at, pointer = 0, PointerEvent()
     parts.update(page, function(delta)
         time = time + delta
