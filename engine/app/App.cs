@@ -9,6 +9,9 @@ namespace Engine;
 public static class App {
     // Stopped in the opposite order.
     static readonly Func<EnginePart>[] partsInOrder = [
+        static () => new ScenePart(),
+        static () => new AssetPart(),
+        static () => new Net.NetPart(),
         static () => new Graphics.GraphicsPart(),
         static () => new Inputs.InputPart(),
         static () => new UI.UIPart(),
@@ -36,7 +39,7 @@ public static class App {
     /// <summary>Starts the engine. Everything works after it; no frame has run. Throws <see cref="StartException"/> when this machine can't.</summary>
     public static void Start(AppOptions options) {
         if (IsStarted) throw new InvalidOperationException("The engine is running: call App.Stop first");
-        Options = options;
+        (Options, AppState.Run) = (options, new());
         Device = options.Device;
         (exitCode, quitAsked, stopAsked, ended, HasFocus, IsPaused, FrameRate, RunInBackground) = (0, false, false, false, true, false, 0, true);
         MainThread.Claim();
@@ -51,8 +54,6 @@ public static class App {
                 Screen.TakeSize(size.X, size.Y);
             }
             IsStarted = true;
-            Scene.StartAll();
-            Bundle.StartBuiltIn();
             foreach (var make in partsInOrder) {
                 var part = make();
                 parts.Add(part);                        // before it starts, so that a half-started one is stopped too
@@ -248,7 +249,7 @@ public static class App {
     }
 
     static void End() {
-        Operation.Forget();
+        Operation.Forget();                             // what was loaded goes while everything that holds it still stands
         Guard.Run(Bundle.CloseAll);
         Guard.Run(Asset.ReleaseUnused);
         for (int i = parts.Count - 1; i >= 0; i--) Guard.Run(parts[i].Stop);
@@ -256,14 +257,6 @@ public static class App {
         foreach (var signal in signals) signal.Dispose();
         signals.Clear();
         Guard.Run(Settings.Save);
-        FrameLoop.Clear();
-        Routine.Forget();
-        Net.Connections.ForgetRoutes();
-        AssetReader.Forget();
-        Asset.LoadBudget = Asset.UsualLoadBudget;
-        Component.ClearSteps();
-        Life.Forget();
-        Layers.Reset();
         if (Screen.Window != 0) SdlWindow.Close(Screen.Window);
         Screen.Reset();
         Log.Flush();

@@ -48,9 +48,6 @@ sealed class Surface {
         return (face.A, face.A + face.AB, face.A + face.AC);
     }
 
-    /// <summary>Which triangle of the mesh it was.</summary>
-    public int SourceOf(int index) => sources[index];
-
     /// <summary>The first triangle whose front a ray meets. Distances are in lengths of its direction.</summary>
     public bool Meets(Vector3 from, Vector3 way, ref float distance, out Vector3 front) {
         int met = -1;

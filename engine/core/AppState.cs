@@ -5,6 +5,9 @@ static class AppState {
     /// <summary>True from the start of the parts to the end.</summary>
     public static bool IsStarted;
 
+    /// <summary>Another one with each start; see <see cref="PerRun{T}"/>.</summary>
+    public static volatile object Run = new();
+
     /// <summary>What the program was started with.</summary>
     public static AppOptions Options = new();
 

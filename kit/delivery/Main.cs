@@ -5,10 +5,12 @@ using Delivery;
 using Kit;
 
 const string help = """
-    delivery serve FOLDER [--port 8123] [--fault KIND]
+    delivery serve FOLDER [--port 8123] [--fault KIND] [--speed N] [--attached]
                                                offers what the others made to this machine
 
       --fault    every answer goes wrong: NotFound, ShortBody, WholeFile, Silence, SilentBody, WrongBytes, WrongRange or Endless
+      --speed    bytes a second for each answer, to see how a game fares with a slow line
+      --attached ends with its input, for programs that start it
 
     delivery VFS [--folder FOLDER]             offers every file of a built game, for games that miss some; VFS.delivery without a folder
 
@@ -26,6 +28,8 @@ try {
     if (args[0] is "patch" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
     int port = int.Parse(words.Option("--port") ?? "8123", NumberStyles.None, CultureInfo.InvariantCulture);
     var fault = words.Option("--fault") is not { } kind ? DeliveryFault.None : Enum.TryParse(kind, ignoreCase: true, out DeliveryFault known) ? known : throw new FormatException($"There is no fault {kind}");
+    int speed = int.Parse(words.Option("--speed") ?? "0", NumberStyles.None, CultureInfo.InvariantCulture);
+    bool isAttached = words.Flag("--attached");
     string? folder = words.Option("--folder"), named = words.Word();
     if (named == "serve") folder = words.Word() ?? "delivery";
     words.End();
@@ -35,18 +39,16 @@ try {
         content.AddGame(named);
         content.Write();
     }
-    using var server = new DeliveryServer(folder!, port);
+    using var server = new DeliveryServer(folder!, port) { Speed = speed };
     server.Served += Console.WriteLine;
     if (fault != DeliveryFault.None) server.Misbehave(fault);
     Console.WriteLine($"{server.Address} serves {folder}; Ctrl+C ends it");
     var end = new ManualResetEventSlim();
     Console.CancelKeyPress += (_, e) => { e.Cancel = true; end.Set(); };
     using var terminated = PosixSignalRegistration.Create(PosixSignal.SIGTERM, _ => end.Set());         // the web host would only stop answering
+    if (isAttached) new Thread(() => { while (Console.ReadLine() != null) { } end.Set(); }) { IsBackground = true }.Start();
     end.Wait();
     return 0;
-} catch (AggregateException e) when (e.InnerException is IOException taken) {
-    Console.Error.WriteLine(taken.Message);             // the port, for example
-    return 2;
 } catch (Exception e) when (e is FormatException or IOException or InvalidDataException or UnauthorizedAccessException or CryptographicException) {
     Console.Error.WriteLine(e.Message);
     return 2;

@@ -24,14 +24,15 @@ static class GateConsole {
         string? people = arguments.Option("--town"), storage = arguments.Option("--store");
         int webPort = Ports.Port(arguments.Option("--web") ?? $"{(port == 0 ? 0 : port + 1)}");
         string? notices = arguments.Option("--notices");
+        bool isAttached = arguments.Flag("--attached");
         arguments.End();
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
         if (game) PracticeGame.PrepareRecords();
-        using HostedGame? town = people == null ? null : new HostedGame(Town.Of(Read(people)), storage ?? "", new NoteLog(traffic, LogLevel.Warning));
+        using HostedGame? town = people == null ? null : OpenTown(Read(people), storage ?? "", traffic);
 
         PracticeGate gate;
         try {
-            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic, address, storage == null ? null : storage + ".chat") { Game = town ?? (IGateGame?)(game ? new PracticeGame { World = new MarkerWorld(markers, 8) } : null) };
+            gate = new PracticeGate(port, file == null ? new Script() : ReadScript(file), weather, traffic, address, storage == null ? null : storage + ".chat") { Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null) };
         } catch (SocketException e) {
             throw new NotationException($"Port {port} cannot be used: {e.Message}. Try --port.");
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
@@ -44,9 +45,17 @@ static class GateConsole {
             pressed.Cancel = true;
             gate.Dispose();
         };
-        new Thread(() => ReadCommands(gate)) { IsBackground = true }.Start();
+        new Thread(() => ReadCommands(gate, isAttached)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
         return 0;
+    }
+
+    static HostedGame OpenTown(string people, string storage, Traffic traffic) {
+        try {
+            return new HostedGame(Town.Of(people), storage, new NoteLog(traffic, LogLevel.Warning));
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException) {
+            throw new NotationException($"The town can't open: {e.Message}");
+        }
     }
 
     // The gate is of use without them, too.
@@ -55,7 +64,7 @@ static class GateConsole {
             var web = new PracticeWeb(address, port, notices, traffic.Note);
             traffic.Note($"the web services (sign-in, notices) are on port {web.Port}");
             return web;
-        } catch (SocketException e) {
+        } catch (IOException e) {
             traffic.Note($"there are no web services, since port {port} cannot be used: {e.Message}. Try --web.");
             return null;
         }
@@ -79,7 +88,7 @@ static class GateConsole {
     }
 
     /// <summary>Without a keyboard, as in the background, the gate just runs on.</summary>
-    static void ReadCommands(PracticeGate gate) {
+    static void ReadCommands(PracticeGate gate, bool isAttached) {
         while (Console.ReadLine()?.Trim() is { } line) {
             try {
                 if (line == "quit") gate.Dispose();
@@ -89,5 +98,6 @@ static class GateConsole {
                 Console.WriteLine(e.Message);
             }
         }
+        if (isAttached) gate.Dispose();
     }
 }

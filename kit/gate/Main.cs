@@ -5,7 +5,8 @@ try {
     return args.FirstOrDefault() switch {
         "session" => SessionConsole.Run(new Arguments(args[1..])),
         "connect" => ClientConsole.Run(new Arguments(args[1..])),
-        "key" => PrintKey(),
+        "key" => Print(PracticeKey.PublicPem),
+        "signature" => Print(Convert.ToBase64String(PracticeUsers.Issue(args.ElementAtOrDefault(1) ?? throw new FormatException("Whose signature?")))),
         "help" or "--help" or "-h" => PrintHelp(),
         _ => GateConsole.Run(new Arguments(args)),
     };
@@ -14,8 +15,8 @@ try {
     return 2;
 }
 
-static int PrintKey() {
-    Console.WriteLine(PracticeKey.PublicPem);
+static int Print(string text) {
+    Console.WriteLine(text);
     return 0;
 }
 
@@ -43,7 +44,7 @@ static int PrintHelp() {
           --quiet                      no line for each call
           --game                       a game behind the gate: accounts, avatars, and entities around them,
                                        as ./play showcase/boats shows them
-          --markers CLASS              what the client calls these entities
+          --markers CLASS              what the client calls these entities; none, and there are none
           --town FILE                  the town of ./play as a server for many: FILE says who lives there, as
                                        content/people/town.txt does. Players come with ./play --join 127.0.0.1:20000,
                                        and talk with each other there
@@ -54,6 +55,7 @@ static int PrintHelp() {
                                        are seen at once
           --store FILE                 where the town keeps what its guests have done, and in FILE.chat what they
                                        have said; without it, nowhere
+          --attached                   ends with its input, for programs that start it
         Loss and order are the weather of KCP only; TCP mends them before anybody sees them.
 
         Client
@@ -65,6 +67,7 @@ static int PrintHelp() {
         {ClientConsole.Help}
 
           gate key                     prints the public key that a client of practice gates needs
+          gate signature NAME          prints what a player has after the login, for services that ask who she is
 
         Commands of the gate, at its prompt (for all clients) or in a script:
         {Command.Help}

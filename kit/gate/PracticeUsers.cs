@@ -49,6 +49,9 @@ static class PracticeUsers {
     /// <summary>Shows that the bearer may have that entity.</summary>
     public static byte[] Right(Mailbox mailbox) => Encoding.ASCII.GetBytes(Sign("mailbox", mailbox.IntoString()));
 
+    /// <summary>Shows the services that the bearer plays the entity with that id.</summary>
+    public static byte[] RightToCall(string? id) => Encoding.ASCII.GetBytes(Sign("caller", id ?? ""));
+
     static string Sign(params string[] what) => Convert.ToHexStringLower(HMACSHA256.HashData(s_secret, Encoding.UTF8.GetBytes(string.Join('|', what))));
 
     /// <summary>The same id for the same player, always.</summary>

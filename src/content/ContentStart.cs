@@ -1,7 +1,6 @@
 using Client.Base;
 using Engine.Assets;
 using Engine.Scenes;
-using Vexmoor.ZkAsset;
 
 namespace Client.Content;
 
@@ -15,8 +14,6 @@ public static class ContentStart {
         steps.Add("UT_PrefabPoolManager.UpdateLogic", static () => UT_PrefabPoolManager.Instance.UpdateLogic());
         steps.Add("NewResourceManager.UpdateEnd", static () => NewResourceManager.Instance.UpdateEnd());
 
-        steps.Add("ResHandlerPool.DisposeAllHandler", static () => ResHandlerPool.Instance.DisposeAllHandler());
-        steps.Add("ResourceProfile.Clear", static () => ResourceProfile.Instance.Clear());
         steps.Add("Asset.UnloadUnused", static () => Asset.UnloadUnused());
         steps.Add("NewResourceManager.Uninit", static () => NewResourceManager.Instance.Uninit());
         steps.Add("CdnNetManager.Uninit", static () => CdnNetManager.Instance.Uninit());

@@ -1,21 +1,29 @@
 using Client.Base;
+using Client.Content;
 using Client.Scripts;
 using Client.Sdk;
 using Client.Stage;
 using Client.Tools;
 using Engine.UI;
+using UIAnimation;
 using Vexmoor;
 using ZkQS;
+using DeviceTools = Zk.DeviceTools;
 
 namespace Client.Game;
 
 /// <summary>What the game itself does at the start, in each frame and at the end, but for what belongs to the start sequence.</summary>
 public static class GameStart {
+    const int AnimationReports = 1;
+
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         LA_LuaManager.AddCalls = static state => new LA_CustomPInvokeCalls(state).OnDispose;
         SkillIndicatorCom.WalkHeight = static place => UT_Utils.FindGround(place, true);
 
+        WS_WorldStreamProxy.RunsOnEmulator = DeviceTools.IsRunOnEmulator;
+        UIAnimationExternalDependency.TimePerFrame = static time => QorvSDKUtil.FloatLogValue(AnimationReports, "动效单帧耗时", time / 1000);
+        UIAnimationExternalDependency.AverageTimePerFrame = static time => QorvSDKUtil.FloatLogValue(AnimationReports, "动效平均耗时", time / 1000);
         QorvSDKUtil.FrameRate = static () => QS_ProfilerRecord.Instance.fps;
         QorvSDKUtil.DownloadedSize = static () => UT_ResourceLoadManager.Instance.GetDownLoadBundleSize();
 
@@ -28,6 +36,13 @@ public static class GameStart {
         steps.Add("ResolutionManager.Init", static () => ResolutionManager.Instance.Init());
         steps.Add("LC_WindowsHookManager.Init", static () => LC_WindowsHookManager.Instance.Init());
         steps.Add("RecoveryAndroidCreatorSceneScaffold.Register", RecoveryAndroidCreatorSceneScaffold.Register);
+
+        steps.AtStart(UT_Utils.Init);
+        steps.AtRestart(static () => {
+            UT_ResourceLoadManager.Instance.ForgetScripts();
+            UT_PrefabPoolManager.Instance.ForgetDestroyed();
+        });
+        steps.AtEnd(UT_Utils.UnInit);
 
         steps.Add("UT_NetworkLimitManager.OnUpdate", static () => UT_NetworkLimitManager.Instance.OnUpdate());
         steps.Add("UT_ResourceLoadManager.AsyncLoadCallBackUpdate", UT_ResourceLoadManager.AsyncLoadCallBackUpdate);

@@ -8,6 +8,7 @@ using Engine.Assets;
 using Engine.Graphics;
 using Engine.Scenes;
 using OffScreenParticle;
+using Vexmoor.Base;
 using Vexmoor;
 using ZkAsset;
 using ZkQS;
@@ -52,7 +53,7 @@ public static class StageStart {
         steps.Add("RD_Utils.LateUpdate", RD_Utils.LateUpdate);
         steps.Add("RD_Utils.PostTickAnimators", static () => RD_Utils.PostTickAnimators(Time.Delta));
         steps.Add("RD_Utils.UnInit", RD_Utils.UnInit);
-        steps.Add("CaptureBlurManager.Init", static () => RD_RenderSetting.m_kResourceLoder?.LoadUObjectAsync("dualkawaseblur.mat", static asset => {
+        steps.Add("CaptureBlurManager.Init", static () => CoreSetting.m_kResourceLoader?.LoadUObjectAsync("dualkawaseblur.mat", static asset => {
             if (asset is Material material) CaptureBlurManager.Instance.Init(material);
             else GS_Debug.LogError("[Tq5StartupProcess] 加载 dualkawaseblur.mat 失败: handle.Asset 为 null");
         }));
@@ -76,8 +77,8 @@ public static class StageStart {
         steps.Add("LC_WorldManager.UnInit", static () => Scene.Find<LC_WorldManager>(true)?.UnInit());
     }
 
-    static void LoadBudget<T>(string name, Action<T> take) where T : Asset => NewResourceManager.Instance.AsyncLoadAsset(name, handle => {
-        if (handle.GetAsset<T>() is { } asset) take(asset);
+    static void LoadBudget<T>(string name, Action<T> take) where T : Asset => CoreSetting.m_kResourceLoader!.LoadUObjectAsync(name, loaded => {
+        if (loaded is T asset) take(asset);
         else Log.Error($"[Tq5StartupProcess] Failed to load {name[..^6]} Asset: {name}");
-    }, LoadGroupTag.Top);
+    });
 }

@@ -69,10 +69,15 @@ local function note(page)
     local cross = ui.place(SceneObject("Close", sheet.transform):add(Image), 308, 12, 40, 40)
     cross.sprite, cross.colour = Asset.load("UI/Round", Sprite), "#C8563C"
     text(cross.transform, "×", 26, 0, 1, 40, ui.paper, TextAlign.centre)
+    local sounds = sheet.sceneObject:add(UIBGMController)     -- what is heard with it
+    sounds.openSoundName = "Play_Open"
     cross.sceneObject:add(ExtendButton).clicked:add(function() sheet.sceneObject.active, wait = false, 0 end)
     local open = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(plate):get(Button), 28, 76, 200, 48)
     open.sceneObject:getBelow(Label).text = "Read it 看看"
-    open.clicked:add(function() sheet.sceneObject.active, wait = true, 0 end)
+    open.clicked:add(function()
+        sheet.sceneObject.active, wait = true, 0
+        if sounds.isPlayOpenSound and GameSound.IsReady then AudioManager.PostEvent(sounds.openSoundName) end
+    end)
     parts.update(page, function(delta)
         wait = wait + delta
         if wait > 3 then sheet.sceneObject.active, wait = not sheet.sceneObject.active, 0 end

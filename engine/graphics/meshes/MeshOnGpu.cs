@@ -51,20 +51,6 @@ public sealed unsafe partial class Mesh {
         return VertexCount > 0;
     }
 
-    /// <summary>The same within the time that loads may take of each frame, for meshes made at run time. Those out of bundles are ready when their load is done.</summary>
-    public Operation PrepareSoon() => new Sending(this);
-
-    sealed class Sending : Operation {
-        readonly IGetsReady mesh;
-
-        public Sending(Mesh mesh) {
-            this.mesh = mesh;
-            Begin();
-        }
-
-        protected override bool Advance(bool wait) => LoadTime.Run(wait, mesh.GetReady);
-    }
-
     bool IGetsReady.GetReady(LoadTime time) {
         if (!IsChanged) return true;
         if (time.IsUp) return false;

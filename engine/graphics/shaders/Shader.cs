@@ -29,8 +29,6 @@ public sealed class Shader : Asset {
     public int PassCount => File.Passes.Count;
     /// <summary>The name of a pass.</summary>
     public string PassName(int pass) => File.Passes[pass].Name;
-    /// <summary>The first pass with this name, or -1.</summary>
-    public int FindPass(string name) => File.Passes.FindIndex(p => p.Name == name);
 
     /// <summary>The values that its file declares.</summary>
     public KnownValue[] KnownValues => [.. File.Values.Where(static v => v.Use <= ValueUse.Image && !v.Name.StartsWith("engine_", StringComparison.Ordinal)).Select(static v => new KnownValue(v.Name, v.Kind))];

@@ -5,10 +5,9 @@ using Vexmoor;
 namespace Client.Content;
 
 /// <summary>The folders of one run. Whatever is known of their files belongs to this object, and goes with it.</summary>
-sealed class ContentFolders(AppOptions run, string? vfs = null, string? patch = null) {
+sealed class ContentFolders(string? vfs = null, string? patch = null) {
     string? madePatch, madeTemporary;
 
-    public AppOptions Run => run;
     public string Vfs { get; } = vfs ?? Path.Combine(Folders.Shipped, "VFS");
     public string Patch => Made(ref madePatch, patch ?? Path.Combine(AppConst.ExternalDataPath, "patch"));
 
@@ -16,7 +15,7 @@ sealed class ContentFolders(AppOptions run, string? vfs = null, string? patch = 
     public string TemporaryPatch => Made(ref madeTemporary, patch != null ? patch + "_temp" : Path.Combine(AppConst.ExternalDataPath, string.Create(CultureInfo.InvariantCulture, $"patch_temp_{Environment.ProcessId}")));
 
     /// <summary>The same with shipped content from elsewhere.</summary>
-    public ContentFolders With(string otherVfs) => new(run, otherVfs, patch);
+    public ContentFolders With(string otherVfs) => new(otherVfs, patch);
 
     static string Made(ref string? made, string path) {
         if (made == null) Directory.CreateDirectory(path);

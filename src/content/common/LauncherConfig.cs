@@ -1,6 +1,5 @@
 using System.Collections.Concurrent;
 using System.Globalization;
-using System.Runtime.CompilerServices;
 using System.Text.Json;
 using Engine;
 
@@ -15,9 +14,9 @@ public static class LauncherConfig {
 
     public static readonly string DefaultIMAppId = "", DefaultGMEAppId = "";
 
-    static readonly ConditionalWeakTable<AppOptions, Layers> s_runs = [];
+    static readonly PerRun<Layers> s_layers = new(static () => new());
 
-    static Layers Current => s_runs.GetValue(App.Options, static _ => new Layers());
+    static Layers Current => s_layers.Value;
 
     /// <summary>The player goes on with the content that is there.</summary>
     public static bool SkipUpdate;

@@ -17,10 +17,9 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     readonly Dictionary<ushort, DynamicResPackage> _dynamicResInfo = [];
     readonly HashSet<ushort> _builtinDynamicList = [], _installedDynamicList = [];
     readonly Dictionary<ushort, HashSet<int>> _downloadingDynamicIds = [];         // with the groups that wait for each
-    readonly Dictionary<int, HashSet<ushort>> _groupDynamicIds = [];
-    readonly Dictionary<ushort, HashSet<int>> _dynamicInGroups = [];
+    // Nobody of an earlier run waits any more.
+    readonly PerRun<(Dictionary<int, HashSet<ushort>> IdsOf, Dictionary<ushort, HashSet<int>> GroupsOf)> _groups = new(static () => ([], []));
     HashSet<ushort> _firstDownloadDynamicList = [];
-    AppOptions? _run;
     bool _patchAllDynamicRes, _installedListDirty;
     Action<int>? _onDynamicGroupDownloadFinish, _onDynamicGroupError;
     Action<int, float>? _onDynamicGroupDownloadingSize;
@@ -32,11 +31,6 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     public override bool Init() {
         if (IsInited) return true;
         AssetMetaMapper.IsPackageInstalled = IsDynamicResInstalled;
-        if (_run != App.Options) {                      // nobody of an earlier run waits any more
-            _run = App.Options;
-            _groupDynamicIds.Clear();
-            _dynamicInGroups.Clear();
-        }
         _builtinDynamicList.Clear();
         _installedDynamicList.Clear();
         ReadBuiltIn(RuntimeUtils.CombinationFullVFSPath(BuiltInName), "[LoadLocalBuiltInDynamic11] ");
@@ -178,8 +172,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         foreach (ushort id in ids) {
             if (!_dynamicResInfo.TryGetValue(id, out var package)) continue;
             known++;
-            SetOf(_groupDynamicIds, groupId).Add(id);
-            SetOf(_dynamicInGroups, id).Add(groupId);
+            SetOf(_groups.Value.IdsOf, groupId).Add(id);
+            SetOf(_groups.Value.GroupsOf, id).Add(groupId);
             if (IsDynamicResInstalled(id)) OnPackageComplete(id);
             else if (_downloadingDynamicIds.TryGetValue(id, out var waiting)) waiting.Add(groupId);
             else Begin(id, package, groupId, isHigh);
@@ -198,6 +192,9 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         package.CalculateMetaDiff();
         if (DownloadManager.Instance.GetPatchMetaContainer() == null) {
             AssetLogger.ReleaseLogError($"[DynamicResManager] It isn't known what package {id} needs: there is no list of the delivery network");
+            OnPackageFailed(id);
+        } else if (package.Unlisted != 0) {
+            AssetLogger.ReleaseLogError($"[DynamicResManager] Package {id} needs {FileNameCache.GetFileName(package.Unlisted)}, which is neither here nor on the list of the delivery network");
             OnPackageFailed(id);
         } else if (package.NeedDownloadSize == 0) OnPackageComplete(id);
         else if (package.DownloadGroups.Sum(static g => g.PatchMetas.Count) != package.DiffMetas.Count) OnPackageFailed(id);      // some lie in no package file
@@ -227,13 +224,13 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         _downloadingDynamicIds.Remove(id);
         _installedListDirty |= _installedDynamicList.Add(id);
         Call(() => _onDynamicResDownloadFinish?.Invoke(GetDynamicKeyById(id) ?? ""), "OnDynamicResDownLoadCellFinishAction Error:");
-        foreach (int group in _dynamicInGroups.GetValueOrDefault(id)?.ToArray() ?? [])
-            if (_groupDynamicIds[group].All(IsDynamicResInstalled)) Call(() => _onDynamicGroupDownloadFinish?.Invoke(group), "OnDynamicGroupDownloadFinish Error:");
+        foreach (int group in _groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? [])
+            if (_groups.Value.IdsOf[group].All(IsDynamicResInstalled)) Call(() => _onDynamicGroupDownloadFinish?.Invoke(group), "OnDynamicGroupDownloadFinish Error:");
     }
 
     void OnPackageFailed(ushort id) {
         _downloadingDynamicIds.Remove(id);
-        foreach (int group in _dynamicInGroups.GetValueOrDefault(id)?.ToArray() ?? []) Call(() => _onDynamicGroupError?.Invoke(group), "OnDynamicGroupError: ");
+        foreach (int group in _groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? []) Call(() => _onDynamicGroupError?.Invoke(group), "OnDynamicGroupError: ");
     }
 
     // Much of it happens inside the call that asks.
@@ -245,7 +242,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     public bool StopDownloadDynamicRes(int groupId, string[]? keys) {
         if (LauncherConfig.FullAssets) return true;
         var files = new HashSet<string>();
-        foreach (ushort id in _groupDynamicIds.GetValueOrDefault(groupId) ?? []) {
+        foreach (ushort id in _groups.Value.IdsOf.GetValueOrDefault(groupId) ?? []) {
             if (!_downloadingDynamicIds.TryGetValue(id, out var waiting) || !waiting.Remove(groupId) || waiting.Count > 0) continue;
             _downloadingDynamicIds.Remove(id);
             _dynamicResInfo[id].Attempts++;
@@ -257,7 +254,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     // ---- once a second ----
 
     public void UpdatePerSecond() {
-        if (_downloadingDynamicIds.Count > 0) foreach (var (group, ids) in _groupDynamicIds.ToArray()) ReportProgress(group, [.. ids]);       // who hears of it may ask for more
+        if (_downloadingDynamicIds.Count > 0) foreach (var (group, ids) in _groups.Value.IdsOf.ToArray()) ReportProgress(group, [.. ids]);       // who hears of it may ask for more
         Save();
     }
 

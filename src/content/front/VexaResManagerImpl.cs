@@ -42,5 +42,8 @@ public class VexaResManagerImpl : IVexaResManagerImpl {
 
     public virtual UnmanagedDataView CreateUnmanagedDataView(string name) => NewResourceManager.Instance.LoadDataViewFromFile(name);
     public virtual void DestroyUnmanagedDataView(ref UnmanagedDataView dataView) => NewResourceManager.Instance.ReleaseUnmanagedView(ref dataView);
-    public virtual IVexaResLoader CreateLoader(string name) => new VexaResLoaderImpl(name);
+    public virtual IVexaResLoader CreateLoader(string name) => MakeLoader(name);
+
+    /// <summary>The area that has loaders sets it.</summary>
+    internal static Func<string, IVexaResLoader> MakeLoader = static name => throw new InvalidOperationException($"Nobody has brought loaders, such as {name}");
 }

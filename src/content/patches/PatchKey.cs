@@ -11,12 +11,10 @@ namespace Client.Content;
 static class PatchKey {
     public const string FileName = "patch-key.pem", PinFileName = "patch-key.sha256";
 
-    static volatile Known? s_known;
-
-    sealed record Known(AppOptions Run, RsaPublicKey Key);
+    static readonly PerRun<RsaPublicKey> s_key = new(Read);
 
     /// <summary>Read once a run. Throws when it is missing, or not the one that the digest names.</summary>
-    public static RsaPublicKey Get() => (s_known is { } known && known.Run == App.Options ? known : s_known = new(App.Options, Read())).Key;
+    public static RsaPublicKey Get() => s_key.Value;
 
     /// <summary>The same in its binary form.</summary>
     public static byte[] GetSpki() {

@@ -8,20 +8,20 @@ namespace Vexmoor.Runtime.NewRuntimeSystem;
 
 /// <summary>The signed list that is in force, and which of its files are here and right. Without one, no patched file may be used. Any thread.</summary>
 public static class PatchManifestGate {
-    static volatile Layer? s_active;
+    // What an earlier run of the program has accepted says nothing about this one.
+    static readonly PerRun<Layer?> s_active = new();
     static int s_loadFailures;
 
-    // What an earlier run of the program has accepted says nothing about this one.
-    sealed record Layer(AppOptions Run, PatchManifest Manifest, ConcurrentDictionary<string, bool> Present);
+    sealed record Layer(PatchManifest Manifest, ConcurrentDictionary<string, bool> Present);
 
-    static Layer? Current => s_active is { } layer && layer.Run == App.Options ? layer : null;
+    static Layer? Current => s_active.Value;
 
     public static void Activate(PatchManifest manifest, IEnumerable<string> verifiedPresent) {
         ArgumentNullException.ThrowIfNull(manifest);
-        s_active = new(App.Options, manifest, new(verifiedPresent.Where(manifest.Contains).Distinct().Select(static path => KeyValuePair.Create(path, true)), StringComparer.Ordinal));
+        s_active.Value = new(manifest, new(verifiedPresent.Where(manifest.Contains).Distinct().Select(static path => KeyValuePair.Create(path, true)), StringComparer.Ordinal));
     }
 
-    public static void Deactivate() => s_active = null;
+    public static void Deactivate() => s_active.Value = null;
 
     public static bool IsActive => Current != null;
     public static PatchManifest? Active => Current?.Manifest;

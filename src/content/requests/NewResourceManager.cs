@@ -14,9 +14,12 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
     /// <summary>Hears once after the start whether the bundles that everything needs are there. Set it before <see cref="Init"/>.</summary>
     public Action<bool>? OnInitRetCallback;
 
+    /// <summary>Hear of each request by its number when it begins, and when it is done or given up.</summary>
+    internal static Action<long>? RequestBegins, RequestEnds;
+
     readonly Dictionary<long, ResHandle> _handleMap = new(128);
     readonly Dictionary<string, int> _preLoaded = new(StringComparer.OrdinalIgnoreCase);      // how often each is kept
-    AppOptions? _run;
+    readonly PerRun<bool> _isOfThisRun = new();
     long _nextHandleId;
     float _updatePerSecond, _updatePerHalfMinute;
 
@@ -24,8 +27,11 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     public override bool Init() {
         AssetLogger.ReleaseLog("NewResourceManager.Init: " + IsInited);
-        if (_run != App.Options) ForgetRun();
-        if (IsInited) return true;
+        if (!_isOfThisRun.Value) ForgetRun();
+        if (IsInited) {
+            OnInitRetCallback?.Invoke(true);
+            return true;
+        }
         PatchedCache.Instance.Init();
         AssetLoader.Instance.Init();
         SceneLoadManager.Instance.Init();
@@ -39,7 +45,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     // Another run of the engine has begun: what the last one left has no objects any more.
     void ForgetRun() {
-        _run = App.Options;
+        _isOfThisRun.Value = true;
         Uninit();
         CloseAllFile();
         foreach (var handle in _handleMap.Values) handle.Reset();
@@ -140,7 +146,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         var handle = CreateHandle();
         long id = handle.HandleId;
         (handle.Callback, handle.AssetName, handle.Priority) = (callback, resName, priority);
-        Loader.Note(id);
+        RequestBegins?.Invoke(id);
         if (resName.EndsWith(TemplateEnd, StringComparison.Ordinal)) {
             handle.Type = HandleType.Prefab;
             PrefabPoolManager.Instance.TryGetInstanceFromPool(resName, tag == LoadGroupTag.UI ? PrefabType.PT_UI : PrefabType.PT_DEFAULT, priority, id, handle.OnComplete);
@@ -176,7 +182,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         else if (handle.Type == HandleType.Prefab) PrefabPoolManager.Instance.RecycleSceneNode(handle.HandleId);
         else handle.Element?.Dispose();
         _handleMap.Remove(handle.HandleId);
-        Loader.Finished(handle.HandleId);
+        RequestEnds?.Invoke(handle.HandleId);
         handle.Reset();
     }
 

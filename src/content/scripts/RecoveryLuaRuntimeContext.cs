@@ -7,29 +7,23 @@ namespace Client.Content;
 
 /// <summary>The scripts, and the small files that go with them. Content that was opened comes first; without any, the shipped one. Any thread.</summary>
 public static class RecoveryLuaRuntimeContext {
-    static readonly Lock SyncRoot = new();
-    static volatile State? s_state;
+    static readonly PerRun<State> s_state = new(LoadShipped);
 
     // The reader is there without the resolver when only the scripts are refused.
-    sealed record State(AppOptions Run, IRecoveryContentReader? Reader, RecoveryLuaSourceResolver? Resolver, string? Error);
+    sealed record State(IRecoveryContentReader? Reader, RecoveryLuaSourceResolver? Resolver, string? Error);
 
     /// <summary>Takes the scripts of a content root. The error is a code that says why they can't run.</summary>
     public static bool TryInitialize(IRecoveryContentReader? contentReader, out string? error) {
-        lock (SyncRoot) s_state = Load(contentReader);
-        error = s_state.Error;
+        s_state.Value = Load(contentReader);
+        error = Current.Error;
         return error == null;
     }
 
-    static State Current {
-        get {
-            if (s_state is { } known && known.Run == App.Options) return known;
-            lock (SyncRoot) return s_state is { } made && made.Run == App.Options ? made : s_state = LoadShipped();
-        }
-    }
+    static State Current => s_state.Value;
 
     static State LoadShipped() {
         try { return Load(new RecoveryFileContentReader(Path.Combine(Folders.Shipped, "Recovery"), requireExistingRoot: false)); }
-        catch (RecoveryPolicyException e) { return new(App.Options, null, null, "recovery_manifest_load_failed:" + e.GetType().Name); }
+        catch (RecoveryPolicyException e) { return new(null, null, "recovery_manifest_load_failed:" + e.GetType().Name); }
     }
 
     static State Load(IRecoveryContentReader? reader) {
@@ -41,8 +35,8 @@ public static class RecoveryLuaRuntimeContext {
             manifest.Validate();
             if (RecoveryBuildIdentity.Compute(manifest) != manifest.compiled_identity_sha256) throw new RecoveryPolicyException("recovery_build_identity_mismatch");
             accepted = reader;
-            return new(App.Options, reader, new(manifest, reader), null);
-        } catch (RecoveryPolicyException e) { return new(App.Options, accepted, null, e.Code); } catch (Exception e) { return new(App.Options, accepted, null, "recovery_manifest_load_failed:" + e.GetType().Name); }
+            return new(reader, new(manifest, reader), null);
+        } catch (RecoveryPolicyException e) { return new(accepted, null, e.Code); } catch (Exception e) { return new(accepted, null, "recovery_manifest_load_failed:" + e.GetType().Name); }
     }
 
     static RecoveryCompatibilityManifest ReadManifest(IRecoveryContentReader reader) {

@@ -60,7 +60,7 @@ public sealed partial class Tq5StartupProcess {
         RD_RenderSetting.ModelCamera = static () => Scene.Find<Client.UI.UIModelRenderManager>()?.m_kModelCamera;
         UT_DebugShapeDrawer.m_kCamera = world.m_kMainCamera;
         RD_RenderSetting.DeallocByID = static (type, id, destroy) => UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)type, id, destroy);
-        RD_RenderSetting.m_kResourceLoder = CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
+        CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
         RD_RenderSetting.PostEffectRequestEventID = GlobalEventType.PostEffectRequest;
         RD_RenderSetting.GetBattleAnimCurveByIdx = UT_Utils.GetBattleAnimCurveByIdx;
         RD_RenderSetting.GetStateIndexMappingName = (states, effects, bindPoints, textures, hudSprites) => {

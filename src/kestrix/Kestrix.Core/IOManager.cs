@@ -66,7 +66,7 @@ public sealed class IOManager : IExecutor {
     /// <summary>With an interval, <see cref="Poll"/> takes at least so many milliseconds.</summary>
     public void SetPollInterval(ulong milliseconds) => _pollInterval = milliseconds;
 
-    /// <summary>Called once in every poll.</summary>
+    /// <summary>Called once in every poll, also after a stop and the next start.</summary>
     public void SetTickFunc(Action? callback) => _tickFunc = callback;
 
     /// <summary>Switches new connections to another transport.</summary>
@@ -200,7 +200,6 @@ public sealed class IOManager : IExecutor {
         }
         Log.Info($"IOManager stopped, remain callbacks: {PendingCallCount}");
         TimerManager.Instance.RemoveAllTimer();
-        _tickFunc = null;
         WriteWhatIsLeft();
         RemoveConsoleHandler();
     }

@@ -1,6 +1,5 @@
 using System.Collections;
 using System.Globalization;
-using System.Runtime.CompilerServices;
 using System.Text;
 using Client.Content;
 using Engine;
@@ -15,14 +14,14 @@ public static class EdgeSetBootstrap {
     const string FolderName = "tq5-edge";
     const double RefreshBudgetSeconds = 4;
 
-    static readonly ConditionalWeakTable<AppOptions, Run> runs = [];
+    static readonly PerRun<Run> present = new(static () => new());
 
     sealed class Run {
         public string FrontOrigin = "";
         public bool IsConfigured, HasRefreshed;
     }
 
-    static Run Present => runs.GetValue(App.Options, static _ => new());
+    static Run Present => present.Value;
 
     public static void Configure(OriginsTrust? trust, string frontOrigin) {
         var run = Present;

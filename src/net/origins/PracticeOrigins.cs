@@ -13,7 +13,22 @@ namespace Client.Net;
 public static class PracticeOrigins {
     const int ConnectLimit = 3000, AnswerLimit = 10_000;         // milliseconds: once it is reached, a busy machine may take its time
 
+    // Of the pair that every practice gate has.
+    const string PracticeKey = """
+        -----BEGIN RSA PUBLIC KEY-----
+        MIIBCgKCAQEAnYU2JFcry4NQbwd/28dPxrZvK9NXS58DCU3e9Wor55XqiKdt7DLy
+        bTmHhPICizb05L5h+mWrSwlGGiMyqRnfrJeoEAsKYm0hHok99+s2EyDnSfpBu497
+        uQwpW9P/Z6rzGJ2MHmFU56dHaghTwuEZHw0YdBk5fYCha5EgjDl1mvnFmCO2WO3w
+        Rsz3J5zWFbZ9cpfbnvqKAixvzZ3yepLGQt43ZzOAYrxZzf/2bKJPFa5lahf1tVJW
+        YhP/7DZc6wqewSIve4q7CjqC6RRjN2E+Cf5nMFLUCfIpeRMu6Y1BBgYOdMjet6oa
+        ygfalO4ZWTsmiiMHM8jmXpNT4eDVzYBV+wIDAQAB
+        -----END RSA PUBLIC KEY-----
+        """;
+
     static readonly string[] hosts = ["web1", "web2", "web3", "web4", "web5", "content", "api", "web", "login", "publisher"];
+
+    /// <summary>Shows that a gate is the one that this game belongs to: "gate_key" in the build's settings, and that of practice gates without it.</summary>
+    public static string GateKey => LauncherConfig.GetBuildConfig("gate_key") is { Length: > 0 } own ? own : PracticeKey;
 
     /// <summary>Where a gate has them, as host:port: one port above its own.</summary>
     public static string Beside(string gate) => int.TryParse(gate[(gate.LastIndexOf(':') + 1)..], out int port) ? $"{gate[..gate.LastIndexOf(':')]}:{port + 1}" : gate;

@@ -1,5 +1,4 @@
 using System.Collections;
-using System.Runtime.CompilerServices;
 using Client.Content;
 using Engine;
 using Engine.Net;
@@ -12,11 +11,11 @@ namespace Client.Net;
 public static class RegionalBootstrap {
     const string Region = "na";
 
-    static readonly ConditionalWeakTable<AppOptions, Places> runs = [];
+    static readonly PerRun<Places> known = new(Begin);
 
     sealed record Places(string Web, string Content);
 
-    static Places Known => runs.GetValue(App.Options, static _ => Begin());
+    static Places Known => known.Value;
 
     static Places Begin() {
         var places = new Places(DeploymentOrigins.Web[0], DeploymentOrigins.Content);

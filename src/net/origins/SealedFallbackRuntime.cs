@@ -1,5 +1,4 @@
 using System.Collections;
-using System.Runtime.CompilerServices;
 using Engine;
 using Engine.Net;
 
@@ -7,15 +6,15 @@ namespace Client.Net;
 
 /// <summary>The one session of a run that knows where the operator's services are.</summary>
 public static class SealedFallbackRuntime {
-    static readonly ConditionalWeakTable<AppOptions, SealedRuntimeSession> sessions = [];
+    static readonly PerRun<SealedRuntimeSession?> session = new();
     static readonly Lock initializationLock = new();
 
-    static SealedRuntimeSession? Present => sessions.TryGetValue(App.Options, out var session) ? session : null;
+    static SealedRuntimeSession? Present => session.Value;
     static SealedRuntimeSession Session => Present ?? throw new InvalidOperationException("Session routing is not initialized");
 
     /// <summary>Later calls change nothing.</summary>
     public static void Initialize(string region, string primaryOrigin, IEnumerable<string> imageOrigins) {
-        lock (initializationLock) if (Present == null) sessions.Add(App.Options, new(region, primaryOrigin, imageOrigins));
+        lock (initializationLock) session.Value ??= new(region, primaryOrigin, imageOrigins);
     }
 
     public static string? RewriteUrl(string? url) => Session.RewriteUrl(url);

@@ -18,7 +18,7 @@ public static class AndroidAnalytics {
     static List<Happening> happened = [];
     static readonly List<TrackEventInfo> onTheirWay = [];       // sent at once, and not stored yet
     static Task writing = Task.CompletedTask, sending = Task.CompletedTask;
-    static AppOptions? run;
+    static readonly PerRun<bool> hasBegun = new();
     static CancellationTokenSource stop = new();
     static Timer? _timer;
     static string dbPersistantPath = "";
@@ -59,8 +59,8 @@ public static class AndroidAnalytics {
 
     // Each run of the program has its own folder, and an end.
     static void Begin() {
-        if (ReferenceEquals(run, App.Options)) return;
-        (run, stop, dbPersistantPath) = (App.Options, new(), Folders.Persistent);
+        if (hasBegun.Value) return;
+        (hasBegun.Value, stop, dbPersistantPath) = (true, new(), Folders.Persistent);
         App.Quitting += OnDestroy;
     }
 

@@ -11,15 +11,15 @@ public static class ZkSDKAnalytics {
 
     static string serverId = "", serverName = "", roleId = "", roleName = "", userId = "", unionId = "", userName = "";
     static int roleLevel;
-    static AppOptions? started;
+    static readonly PerRun<bool> hasStarted = new();
 
     /// <summary>The channel by which the player has signed in.</summary>
     public static string ChannelId { get; private set; } = "";
 
     /// <summary>From now on events are sent. The first start on a machine is an event of its own. Only the first call in a run counts.</summary>
     public static void Init() {
-        if (ReferenceEquals(started, App.Options)) return;
-        started = App.Options;
+        if (hasStarted.Value) return;
+        hasStarted.Value = true;
         AndroidAnalytics.Init();
         InstallActive();
         foreach (string function in (ReadOnlySpan<string>)["onResume", "onPause", "OnDataReport"]) ZkSDKProxy.RegisterCallback(function, new LifeCycleCallback());

@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using System.Text.Json;
 using Engine;
 
@@ -6,17 +5,18 @@ namespace Zk;
 
 /// <summary>Texts by key in a file of their own, written at every change. Any thread.</summary>
 sealed class PreferenceStore(string path, bool isSecret) {
-    static readonly ConditionalWeakTable<AppOptions, PreferenceStore> plain = [], secrets = [];
+    static readonly PerRun<PreferenceStore> plain = new(static () => new(Folders.Persistent + "/platform.json", isSecret: false));
+    static readonly PerRun<PreferenceStore> secrets = new(static () => new(Folders.Private + "/platform-secrets.json", isSecret: true));
 
     readonly Lock access = new();
     Dictionary<string, string>? values;
     bool isBehind;                                      // the file lacks what couldn't be written
 
     /// <summary>What may be known.</summary>
-    public static PreferenceStore Plain => plain.GetValue(App.Options, static _ => new(Folders.Persistent + "/platform.json", isSecret: false));
+    public static PreferenceStore Plain => plain.Value;
 
     /// <summary>What only the player's own account on this machine can read.</summary>
-    public static PreferenceStore Secrets => secrets.GetValue(App.Options, static _ => new(Folders.Private + "/platform-secrets.json", isSecret: true));
+    public static PreferenceStore Secrets => secrets.Value;
 
     /// <summary>None when there is no value, or the file can't be read at the moment.</summary>
     public string? Get(string key) { lock (access) return Load()?.GetValueOrDefault(key); }

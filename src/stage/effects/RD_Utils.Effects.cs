@@ -5,6 +5,7 @@ using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
 using OffScreenParticle;
+using Vexmoor.Base;
 using Vexmoor;
 using Pool = Client.Content.UT_PrefabPoolManager;
 
@@ -88,7 +89,7 @@ public static partial class RD_Utils {
     }
 
     static void Deliver(long id, Action<RD_Gfx?, long>? callback) {
-        var gfx = id > 0 ? RD_RenderSetting.m_kResourceLoder?.GetIDObjectByType<RD_Gfx>(id) : null;
+        var gfx = id > 0 ? CoreSetting.m_kResourceLoader?.GetIDObjectByType<RD_Gfx>(id) : null;
         if (gfx.Alive()) {
             gfx.m_kResHandle = id;
             var before = gfx.Transform.Position;

@@ -3,6 +3,7 @@ using Client.Base;
 using Client.Content;
 using Engine;
 using Engine.Scenes;
+using Vexmoor.Base;
 using Vexmoor;
 using PrefabType = Client.Content.UT_PrefabPoolManager.PrefabType;
 
@@ -39,11 +40,11 @@ public sealed partial class RD_Visible_UniversalAnimator {
             FigureLog.Error($"part type: {type} 's prefabName is null or empty");
             return;
         }
-        if (type == RoleModelPartType.Head) wantsHead = true;
-        if (RD_RenderSetting.m_kResourceLoder?.IsAssetValid(prefabName) != true) {
+        if (CoreSetting.m_kResourceLoader?.IsAssetValid(prefabName) != true) {
             Log.Error($"[RodavadEzovPartSkipped] {prefabName} part {type}");
             return;
         }
+        if (type == RoleModelPartType.Head) wantsHead = true;
         if (m_kLoadingPartPrefabs.TryGetValue(type, out var loading)) {
             if (loading.Name == prefabName) return;
             CancelRequest(type);
@@ -98,20 +99,26 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     void OnModel(RoleModelPartType type, string name, LODLevels level, long id) {
         if (!m_kLoadingPartPrefabs.Remove(type) || id < 0) {
-            if (id < 0) FigureLog.Error($"{Name}: the part {name} can't be loaded");
+            if (id < 0) GiveUp(type, $"{Name}: the part {name} can't be loaded");
             return;
         }
-        var instance = RD_RenderSetting.m_kResourceLoder?.GetIDObject(id) as SceneObject;
+        var instance = CoreSetting.m_kResourceLoader?.GetIDObject(id) as SceneObject;
         instance?.Transform.ResetLocal();
         if (instance?.Get<RD_Visible_UniversalAnimator>() is { } visual) Receive(type, visual, level);
         else if (instance?.GetBelow<RD_Renderer>(true) is { } part) Receive(type, part, level, instance.Transform);
         else {
-            FigureLog.Error($"prefab: {name} has no visible or renderer");
+            GiveUp(type, $"prefab: {name} has no visible or renderer");
             Pool.DeallocByID(PrefabType.PT_MODEL, id, false);
             return;
         }
         m_kNewPartPrefabs[type] = new(id, name);
         if (type == RoleModelPartType.Mount) TakeRideController(name);
+    }
+
+    // The rest is shown without it.
+    void GiveUp(RoleModelPartType type, string why) {
+        FigureLog.Error(why);
+        if (type == RoleModelPartType.Head) wantsHead = false;
     }
 
     void Receive(RoleModelPartType type, RD_Visible_UniversalAnimator visual, LODLevels level) {
@@ -201,7 +208,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
     }
 
     // Somebody without a head, or a head without a body, is rather not there.
-    bool LooksWhole() => m_kRenderer is { HasMesh: true } && (!wantsHead || m_kPartVisibles.ContainsKey(RoleModelPartType.Head) || m_kPartRenderers.TryGetValue(RoleModelPartType.Head, out var head) && head.HasMesh);
+    bool LooksWhole() => m_kRenderer is { HasMesh: true } && (!wantsHead || m_kPartVisibles.ContainsKey(RoleModelPartType.Head) || m_kPartRenderers.TryGetValue(RoleModelPartType.Head, out var head) && (head.HasMesh || !head.IsLoading()));
 
     // ---- taking them off ----
 
@@ -237,7 +244,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         if (!part.Alive() || IsEnding) return;
         part.Release();
         part.LinkRootAnimator(m_rootDOTS, false);
-        if (RD_RenderSetting.m_kResourceLoder?.GetIDObject(id) != part.SceneObject) part.OnReleaseToPool();
+        if (CoreSetting.m_kResourceLoader?.GetIDObject(id) != part.SceneObject) part.OnReleaseToPool();
     }
 
     void TakeOffGfx(RoleModelPartType type) {
@@ -268,6 +275,6 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     static IEnumerator GiveBackLater(long id) {
         yield return null;
-        Pool.DeallocByID(PrefabType.PT_MODEL, id, !RD_RenderSetting.m_kResourceLoder?.GetIDObject(id).Alive() ?? true);
+        Pool.DeallocByID(PrefabType.PT_MODEL, id, !CoreSetting.m_kResourceLoader?.GetIDObject(id).Alive() ?? true);
     }
 }

@@ -22,7 +22,7 @@ public static class RD_RenderSetting {
     public static Func<Camera?>? ModelCamera;
 
     public static Transform? m_kGfxNode;
-    public static IResourceLoad? m_kResourceLoder;
+    public static IResourceLoad? m_kResourceLoder { get => CoreSetting.m_kResourceLoader; set => CoreSetting.m_kResourceLoader = value; }
     public static Func<Transform?>? GetMainCamerTr, GetPlayerTr;
     public static int PostEffectRequestEventID;
     public static Func<int, Curve?>? GetBattleAnimCurveByIdx;

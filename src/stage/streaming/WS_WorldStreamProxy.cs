@@ -7,7 +7,6 @@ using Vexmoor;
 using Vexmoor.CustomScene.Runtime;
 using Vexmoor.CustomScene.Runtime.Rendering;
 using Vexmoor.GPUDrivenTerrain;
-using DeviceTools = Zk.DeviceTools;
 using ZkQS;
 
 namespace Client.Stage;
@@ -38,7 +37,10 @@ public static class WS_WorldStreamProxy {
     /// <summary>Takes this device for an emulator. The next world does without what those can't.</summary>
     public static bool m_bForceEnumator { get; set { field = value; Facade.CompatibleMode = value; } }
 
-    public static bool IsEmulator() => DeviceTools.IsRunOnEmulator() || m_bForceEnumator;
+    /// <summary>Tells whether this device is only played by another one; set by whoever can tell.</summary>
+    public static Func<bool> RunsOnEmulator = static () => false;
+
+    public static bool IsEmulator() => RunsOnEmulator() || m_bForceEnumator;
     public static bool IsStreamingWorld() => Facade.World != null;
 
     // ---- start and end ----
@@ -63,7 +65,7 @@ public static class WS_WorldStreamProxy {
             Log.Info("World streaming compatible mode is enabled");
         }
         Log.Info($"!!!!!!!!!! IsEmulator:{!isEmulator} {isEmulator}");
-        GPUDrivenTerrainBase.EnableASTC = () => !isEmulator && !Gpu.IsSoftware;           // where packing only costs time
+        GPUDrivenTerrainBase.EnableASTC = () => !isEmulator && App.Device.IsPhone && !Gpu.IsSoftware;         // desktop cards mostly unpack it again, to 190 MB
         if (isEmulator) {
             var format = Gpu.Supports(TextureFormat.Rgb565, asTarget: true) ? TextureFormat.Rgb565 : TextureFormat.Rgba8;
             GPUDrivenTerrainBase.RVTTextureFormat = () => format;

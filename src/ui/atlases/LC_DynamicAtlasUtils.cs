@@ -3,6 +3,7 @@ using Client.Stage;
 using Engine;
 using Engine.Graphics;
 using Engine.UI;
+using Vexmoor.Base;
 
 namespace Client.UI;
 
@@ -25,7 +26,7 @@ public sealed class LC_DynamicAtlasUtils {
         var request = new object();
         wanted.AddOrUpdate(component, request);
         if (DynamicAtlasConst.SetTextureAtlas(component, ATLAS_NAME, textureName)) return 0;
-        long id = RD_RenderSetting.m_kResourceLoder?.LoadUObjectToID(textureName, loadType, loaded => Take(component, request, loaded)) ?? 0;
+        long id = CoreSetting.m_kResourceLoader?.LoadUObjectToID(textureName, loadType, loaded => Take(component, request, loaded)) ?? 0;
         if (id > 0) _handleIdList.Add(id);
         return id;
     }
@@ -36,15 +37,15 @@ public sealed class LC_DynamicAtlasUtils {
             DynamicAtlasConst.ClearTextureAtlas(component);
             wanted.Remove(component);
         }
-        if (_handleIdList.Remove(handleId)) RD_RenderSetting.m_kResourceLoder?.UnLoadUObjectByID(handleId);
+        if (_handleIdList.Remove(handleId)) CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(handleId);
     }
 
     void Take(RawImage image, object request, long id) {
         if (id <= 0) return;
         if (!image.Alive() || !_handleIdList.Contains(id)) {
             _handleIdList.Remove(id);
-            RD_RenderSetting.m_kResourceLoder?.UnLoadUObjectByID(id);
+            CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(id);
         } else if (wanted.TryGetValue(image, out object? last) && last == request)          // else it wants another one by now
-            (image.Texture, image.UV) = (RD_RenderSetting.m_kResourceLoder?.GetIDObject(id) as Texture2D, new(0, 0, 1, 1));
+            (image.Texture, image.UV) = (CoreSetting.m_kResourceLoader?.GetIDObject(id) as Texture2D, new(0, 0, 1, 1));
     }
 }

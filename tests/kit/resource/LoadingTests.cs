@@ -521,6 +521,7 @@ public sealed class LoadingTests : ResourceTest {
         Assert.Equal(["disposed", "cancelled"], told);
         Assert.Null(early.GetObject<Texture2D>());
 
+        Client.Older.OlderStart.Join(new());
         using var loader = front.CreateLoader("harbour");
         loader.BeginRecord(false);
         var sail = front.CreateAssetAsync("sail.png", null, Vexmoor.EVexaResType.Texture);

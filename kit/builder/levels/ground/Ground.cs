@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Stage;
 using Engine;
 using Engine.Maths;
 

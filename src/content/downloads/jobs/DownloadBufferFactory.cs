@@ -13,10 +13,7 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
     readonly Lock _bufferLock = new();
     Queue<byte[]> _bufferQueue = new();
     int _currentCount;
-    long _usedMemorySize, _allocatedMemorySize;
-
-    internal long UsedMemorySize => Interlocked.Read(ref _usedMemorySize);
-    internal long AllocatedMemorySize => Interlocked.Read(ref _allocatedMemorySize);
+    long _usedMemorySize;
 
     public override bool Init() {
         if (IsInited) return true;
@@ -27,7 +24,6 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
     public void InitializeManagedBufferPool() {
         var buffers = new Queue<byte[]>(PoolSize);
         for (int i = 0; i < PoolSize; i++) buffers.Enqueue(new byte[BufferSize]);
-        Interlocked.Add(ref _allocatedMemorySize, PoolBytes);
         lock (_bufferLock) (_bufferQueue, _currentCount) = (buffers, 0);
     }
 
@@ -36,10 +32,7 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
         lock (_bufferLock) {
             if (_bufferQueue.TryDequeue(out byte[]? buffer)) _currentCount = Math.Min(_currentCount + 1, PoolSize);
             else if (!forceAllocate || _usedMemorySize >= MostBytes) return null;
-            else {
-                buffer = new byte[BufferSize];
-                Interlocked.Add(ref _allocatedMemorySize, BufferSize);
-            }
+            else buffer = new byte[BufferSize];
             Interlocked.Add(ref _usedMemorySize, BufferSize);
             return buffer;
         }
@@ -61,10 +54,7 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
 
     /// <summary>Corrects the counters, after the launcher has lent more than the pool has.</summary>
     public void TrimExcess() {
-        lock (_bufferLock) {
-            if (_allocatedMemorySize > PoolBytes) Interlocked.Exchange(ref _allocatedMemorySize, PoolBytes);
-            Interlocked.Exchange(ref _usedMemorySize, (long)_currentCount * BufferSize);
-        }
+        lock (_bufferLock) Interlocked.Exchange(ref _usedMemorySize, (long)_currentCount * BufferSize);
     }
 
     public int GetExcessBufferCount() { lock (_bufferLock) return Math.Max(0, _currentCount - PoolSize); }

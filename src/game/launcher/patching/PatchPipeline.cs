@@ -8,7 +8,7 @@ namespace Client.Game;
 
 /// <summary>Runs a chain of works, one after the other, and tells how it ended. One at a time in the whole program; each object serves for one run.</summary>
 public abstract class PatchPipeline {
-    static AppOptions? _working;                        // the run of the program that has one
+    static readonly PerRun<bool> _isWorking = new();
     /// <summary>The program must be started again after the update.</summary>
     protected static bool _needRestart;
 
@@ -39,11 +39,11 @@ public abstract class PatchPipeline {
 
     /// <summary>A second one at the same time is refused with <see cref="AbortPipelineErrorCode.PATCH_BUSY"/>. After the player has chosen to quit, nobody is called back.</summary>
     public virtual void Start(Action<bool, AbortPipelineErrorCode>? complete) {
-        if (_working == App.Options) {
+        if (_isWorking.Value) {
             Answers.Give(complete, false, AbortPipelineErrorCode.PATCH_BUSY);
             return;
         }
-        (_working, _complete, _begun) = (App.Options, complete, false);
+        (_isWorking.Value, _complete, _begun) = (true, complete, false);
         Host.StartRoutine(Run());
         if (!_begun) End(AbortPipelineErrorCode.PATCH_ABORT_ERROR);         // its object isn't active
     }
@@ -76,7 +76,7 @@ public abstract class PatchPipeline {
     }
 
     void End(AbortPipelineErrorCode error) {
-        (_working, _error) = (null, error);
+        (_isWorking.Value, _error) = (false, error);
         var complete = _complete;
         _complete = null;                               // once, also when it throws
         Answers.Give(complete, _error == AbortPipelineErrorCode.None, _error);

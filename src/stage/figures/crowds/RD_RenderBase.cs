@@ -4,6 +4,7 @@ using Engine;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
+using Vexmoor.Base;
 using ZkAsset;
 
 namespace Game.Render;
@@ -119,7 +120,7 @@ public partial class RD_RenderBase : Component {
         m_bDissolveActive = true;
         if (texturePath.Length == 0) return;
         ForgetDissolveTexture();
-        m_iDissolveAsyncId = RD_RenderSetting.m_kResourceLoder?.LoadUObjectToID(texturePath, (int)LoadType.Texture, id => OnDissolveTexture(id, material)) ?? 0;
+        m_iDissolveAsyncId = CoreSetting.m_kResourceLoader?.LoadUObjectToID(texturePath, (int)LoadType.Texture, id => OnDissolveTexture(id, material)) ?? 0;
     }
 
     public virtual void CloseDissolve() {
@@ -137,13 +138,13 @@ public partial class RD_RenderBase : Component {
 
     void OnDissolveTexture(long id, Material material) {
         if (!m_bDissolveActive || !material.Alive()) return;            // it was given back when that ended
-        var texture = RD_RenderSetting.m_kResourceLoder?.GetIDObject(id) as Texture2D;
+        var texture = CoreSetting.m_kResourceLoader?.GetIDObject(id) as Texture2D;
         material.SetTexture(ProName_DissolveTex, texture);
         if (texture == null) ForgetDissolveTexture();
     }
 
     void ForgetDissolveTexture() {
-        if (m_iDissolveAsyncId > 0) RD_RenderSetting.m_kResourceLoder?.UnLoadUObjectByID(m_iDissolveAsyncId);
+        if (m_iDissolveAsyncId > 0) CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(m_iDissolveAsyncId);
         m_iDissolveAsyncId = 0;
     }
 

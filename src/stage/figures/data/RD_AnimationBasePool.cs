@@ -1,5 +1,6 @@
 using Engine;
 using MemoryPack;
+using Vexmoor.Base;
 using Vexmoor.Runtime.Resource;
 
 namespace Client.Stage;
@@ -63,7 +64,7 @@ public abstract class RD_AnimationBasePool<T, TData, TWrapData>
 
     /// <summary>Reads a file of records into the pool.</summary>
     protected TWrapData? _readFile(string dataPath, bool isRole) {
-        if (RD_RenderSetting.m_kResourceLoder?.LoadUserData(dataPath) is not { } bytes) return null;
+        if (CoreSetting.m_kResourceLoader?.LoadUserData(dataPath) is not { } bytes) return null;
         var data = MemoryPackSerializer.Deserialize<TData>(bytes);
         var wrap = m_kPool.Get();
         (wrap.m_kData, wrap.m_bIsRole) = (data, isRole);

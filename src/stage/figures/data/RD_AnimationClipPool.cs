@@ -32,7 +32,7 @@ public sealed class RD_AnimationClipPool : RD_AnimationBasePool<RD_AnimationClip
     public override void Update(bool bIsForce) => base.Update(false);
 
     /// <summary>The clip behind a number; none when it failed to load.</summary>
-    internal static MotionClip? Find(long handlerID) => RD_RenderSetting.m_kResourceLoder?.GetIDObject(handlerID) is MotionClip clip && clip.Alive() ? clip : null;
+    internal static MotionClip? Find(long handlerID) => CoreSetting.m_kResourceLoader?.GetIDObject(handlerID) is MotionClip clip && clip.Alive() ? clip : null;
 
     long Ask(string clipPath, bool isRole, Action<long>? callback, bool recordRef, out bool exist) {
         exist = m_kWrapDataMap.TryGetValue(clipPath, out var wrap);
@@ -43,7 +43,7 @@ public sealed class RD_AnimationClipPool : RD_AnimationBasePool<RD_AnimationClip
             return id;
         }
         if (!m_kLoadingClipPaths.TryGetValue(clipPath, out long handler)) {
-            handler = RD_RenderSetting.m_kResourceLoder!.LoadUObjectToID(clipPath, (int)LoadType.Anim, _onLoaded);
+            handler = CoreSetting.m_kResourceLoader!.LoadUObjectToID(clipPath, (int)LoadType.Anim, _onLoaded);
             m_kLoadingContexts.Add(handler, new(clipPath, isRole, ListPool<Action<long>?>.Pop(), ListPool<bool>.Pop()));
             m_kLoadingClipPaths.Add(clipPath, handler);
         }
@@ -73,7 +73,7 @@ public sealed class RD_AnimationClipPool : RD_AnimationBasePool<RD_AnimationClip
 
     protected override void _onRealRelease(RD_AnimationClipWrap wrap) {
         base._onRealRelease(wrap);
-        if (wrap.m_iHandlerID > 0) RD_RenderSetting.m_kResourceLoder?.UnLoadUObjectByID(wrap.m_iHandlerID);
+        if (wrap.m_iHandlerID > 0) CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(wrap.m_iHandlerID);
         wrap.m_iHandlerID = -1;
     }
 }

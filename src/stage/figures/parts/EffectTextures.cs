@@ -1,5 +1,6 @@
 using Engine;
 using Engine.Graphics;
+using Vexmoor.Base;
 using ZkAsset;
 
 namespace Client.Stage;
@@ -13,25 +14,25 @@ sealed class EffectTextures {
     public bool IsOpen => loads.Count > 0;
 
     public void Load(string path, Material material) {
-        long id = RD_RenderSetting.m_kResourceLoder!.LoadUObjectToID(path, (int)LoadType.Texture, done => Arrived(done, material));
+        long id = CoreSetting.m_kResourceLoader!.LoadUObjectToID(path, (int)LoadType.Texture, done => Arrived(done, material));
         if (id > 0) loads.Add((id, material));
     }
 
     void Arrived(long id, Material material) {
         if (!loads.Contains((id, material))) return;        // it has ended meanwhile, and given the texture back
-        if (material.Alive() && RD_RenderSetting.m_kResourceLoder!.GetIDObject(id) is Texture texture) {
+        if (material.Alive() && CoreSetting.m_kResourceLoader!.GetIDObject(id) is Texture texture) {
             material.SetTexture(name, texture);
             return;
         }
         if (material.Alive()) material.SetTexture(name, null);
         loads.Remove((id, material));
-        RD_RenderSetting.m_kResourceLoder!.UnLoadUObjectByID(id);
+        CoreSetting.m_kResourceLoader!.UnLoadUObjectByID(id);
     }
 
     public void Close() {
         foreach (var (id, material) in loads) {
-            if (material.Alive() && material.GetTexture(name) is { } texture && texture == RD_RenderSetting.m_kResourceLoder!.GetIDObject(id)) material.SetTexture(name, null);
-            RD_RenderSetting.m_kResourceLoder!.UnLoadUObjectByID(id);
+            if (material.Alive() && material.GetTexture(name) is { } texture && texture == CoreSetting.m_kResourceLoader!.GetIDObject(id)) material.SetTexture(name, null);
+            CoreSetting.m_kResourceLoader!.UnLoadUObjectByID(id);
         }
         loads.Clear();
     }

@@ -3,6 +3,7 @@ using Engine;
 using Engine.Graphics;
 using Engine.Motion;
 using Engine.Scenes;
+using Vexmoor.Base;
 using Vexmoor.DOTSAnimation;
 using ZkAsset;
 using LODLevels = Client.Stage.RD_VisibleBase.LODLevels;
@@ -54,13 +55,13 @@ public sealed partial class RD_Renderer {
             TryGetCurrentLODDotsSkeletonName(path, out m_kDOTSSkeletonBytes);
             TryLoadDOTSSkeleton(m_bIsSplitFrame, m_iAnimationChoice);
         }
-        m_iMeshLoadingID = RD_RenderSetting.m_kResourceLoder!.LoadUObjectAsync(data.meshLODPath[path], mesh => OnMesh(mesh as Mesh, load, level));
+        m_iMeshLoadingID = CoreSetting.m_kResourceLoader!.LoadUObjectAsync(data.meshLODPath[path], mesh => OnMesh(mesh as Mesh, load, level));
         if (m_iMeshLoadingID == None) FinishLoad();
         for (int i = 0; i < m_kMaterials.Count; i++) {
             int slot = i;
             string? name = TexturesOf(i) is { needMainTexture: true } textures && path < textures.textureLODPath.Count ? textures.textureLODPath[path] : null;
             if (!string.IsNullOrEmpty(name)) TellHair("Request", i, name);
-            m_kTextures[i].Loading = string.IsNullOrEmpty(name) ? None : RD_RenderSetting.m_kResourceLoder.LoadUObjectToID(name, (int)LoadType.Texture, id => OnTexture(slot, id, load));
+            m_kTextures[i].Loading = string.IsNullOrEmpty(name) ? None : CoreSetting.m_kResourceLoader.LoadUObjectToID(name, (int)LoadType.Texture, id => OnTexture(slot, id, load));
             if (m_kTextures[i].Loading == None) FinishLoad();
         }
     }
@@ -73,7 +74,7 @@ public sealed partial class RD_Renderer {
     // The first level from the wanted one on that is whole; at worst the coarsest mesh that there is. -1 for none.
     int _getAvailableLODIndex(LODLevels wanted, out LODLevels actual) {
         actual = LODLevels.None;
-        var loader = RD_RenderSetting.m_kResourceLoder!;
+        var loader = CoreSetting.m_kResourceLoader!;
         var meshes = m_kData!.meshLODPath;
         bool IsThere(List<string> names, int at) => at < names.Count && names[at].Length > 0 && loader.IsAssetValid(names[at]);
         for (var level = wanted == LODLevels.LOD2WithoutParts ? LODLevels.LOD2 : wanted; level <= LODLevels.LOD2; level++) {
@@ -128,7 +129,7 @@ public sealed partial class RD_Renderer {
             FigureLog.Error("RD_Renderer: sceneNode is null when texture loaded");
             return;
         }
-        var texture = RD_RenderSetting.m_kResourceLoder!.GetIDObject(id) as Texture;
+        var texture = CoreSetting.m_kResourceLoader!.GetIDObject(id) as Texture;
         TellHair("Loaded", slot, texture?.Name, texture as Texture2D);
         if (slot < m_kMaterials.Count) {
             m_kMaterials[slot].SetTexture(baseMap, texture);
@@ -178,7 +179,7 @@ public sealed partial class RD_Renderer {
 
     static void TryUnload(ref long id) {
         if (id <= 0) return;
-        RD_RenderSetting.m_kResourceLoder?.UnLoadUObjectByID(id);
+        CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(id);
         id = None;
     }
 

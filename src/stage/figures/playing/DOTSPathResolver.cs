@@ -1,4 +1,5 @@
 using Engine;
+using Vexmoor.Base;
 
 namespace Client.Stage;
 
@@ -14,7 +15,7 @@ public static class DOTSPathResolver {
     public static string? ResolvePath(string? originalPath, bool canUseDOTS) {
         if (!EnableDOTS || !canUseDOTS || originalPath == null || !originalPath.EndsWith(PREFAB_SUFFIX, StringComparison.Ordinal) || originalPath.Contains(DOTS_SUFFIX)) return originalPath;
         string candidate = originalPath.Replace(PREFAB_SUFFIX, DOTS_SUFFIX);
-        if (RD_RenderSetting.m_kResourceLoder?.IsAssetValid(candidate) == true) return candidate;
+        if (CoreSetting.m_kResourceLoader?.IsAssetValid(candidate) == true) return candidate;
         if (EnableDOTSCheckLog) Log.Error(string.Format(null, ERROR_LOG_FORMAT, candidate));
         return originalPath;
     }

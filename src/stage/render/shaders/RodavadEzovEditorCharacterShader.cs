@@ -1,4 +1,3 @@
-using Client.Base;
 using Engine;
 using Engine.Graphics;
 using Vexmoor;
@@ -10,7 +9,7 @@ public static class RodavadEzovEditorCharacterShader {
     const string Folder = "Assets/Editor/Resources/ArtRes/Bundle/Shader/TqBase/", Skinning = "GPUSKIN_ON";
 
     /// <summary>Finds an asset of the network test by its path; set by whoever has them.</summary>
-    public static Func<string, Shader?> FindTestAsset { get; set; } = static _ => StandIn.Answer<Shader?>("The list of network-test assets", null);
+    public static Func<string, Shader?> FindTestAsset { get; set; } = static _ => null;
 
     public static bool IsActive => true;
 

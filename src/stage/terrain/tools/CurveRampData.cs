@@ -1,5 +1,7 @@
 using Engine;
 
+namespace Client.Stage;
+
 /// <summary>A ramp or a road: where it leads, and how wide it is.</summary>
 [Stored]
 public sealed partial class CurveRampData {

@@ -1,6 +1,8 @@
 using System.Numerics;
 using Engine;
 
+namespace Client.Stage;
+
 /// <summary>A point of a ramp, in the world.</summary>
 [Stored]
 public sealed partial class CurveRampPoint {

@@ -1,9 +1,10 @@
 using System.Numerics;
-using Client.Stage;
 using Engine;
 using Engine.Cameras;
 using Engine.Maths;
 using Engine.Scenes;
+
+namespace Client.Stage;
 
 /// <summary>Carves a ramp or a road into a terrain: flat across its inner width, and from there to its outer width back to the ground that was there.</summary>
 public sealed partial class TerrainCurveRampTool : Component {

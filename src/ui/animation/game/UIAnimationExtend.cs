@@ -1,6 +1,5 @@
 using Client.Audio;
 using Client.Scripts;
-using Client.Sdk;
 using Client.Stage;
 using Engine;
 using Engine.Graphics;
@@ -16,8 +15,6 @@ namespace Client.UI;
 
 /// <summary>What the game gives to the animations of its interface: sounds, scripts, puppets, the camera, and how much the machine can take.</summary>
 public static class UIAnimationExtend {
-    const int ReportChannel = 1;
-
     static bool isInit;
 
     /// <summary>Once, at the start. Scripts may put others in their places later.</summary>
@@ -35,8 +32,6 @@ public static class UIAnimationExtend {
         Hooks.SpineReset = static (puppet, trackIndex) => SpineEnd(puppet, trackIndex, PuppetStill.Start);
         Hooks.SpineFinish = static (puppet, trackIndex) => SpineEnd(puppet, trackIndex, PuppetStill.End);
         Hooks.SpineClear = static puppet => { if (puppet is null) Log.Error("[UIAnimationExtend] SpineClear: skeletonObject is null, check UIAnimTrigger_Skeleton config"); };
-        Hooks.TimePerFrame = static time => QorvSDKUtil.FloatLogValue(ReportChannel, "动效单帧耗时", time / 1000);
-        Hooks.AverageTimePerFrame = static time => QorvSDKUtil.FloatLogValue(ReportChannel, "动效平均耗时", time / 1000);
         Hooks.GetEffectQualityLevel = static () => QS_QualitySystem.Instance.GetDriverDetialLevel() switch { 0 or 1 => Level.Low, 2 => Level.Medium, _ => Level.High };
     }
 

@@ -8,6 +8,7 @@ using Engine.Maths;
 using Engine.Native;
 using Engine.Scenes;
 using Engine.UI;
+using Vexmoor.Base;
 
 namespace Client.UI;
 
@@ -41,7 +42,7 @@ public sealed partial class MUIBlockBuffer : Component {
         get {
             if (bInit) return _uiBlockMaterial.Alive() ? _uiBlockMaterial : null;
             bInit = true;
-            taskID = RD_RenderSetting.m_kResourceLoder?.LoadUObjectAsync("uiblockmat.mat", asset => {
+            taskID = CoreSetting.m_kResourceLoader?.LoadUObjectAsync("uiblockmat.mat", asset => {
                 _uiBlockMaterial = asset as Material;
                 if (_uiBlockMaterial == null) Log.Error("UIBlock初始化失败");
             }) ?? 0;
@@ -62,7 +63,7 @@ public sealed partial class MUIBlockBuffer : Component {
 
     protected override void OnDestroyed() {
         if (Instance == this) Instance = null;
-        if (taskID > 0) RD_RenderSetting.m_kResourceLoder?.UnLoadUObjectByID(taskID);
+        if (taskID > 0) CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(taskID);
     }
 
     /// <summary>Before a camera draws the world. True: there was something to draw.</summary>

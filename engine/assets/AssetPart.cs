@@ -1,0 +1,11 @@
+namespace Engine.Assets;
+
+/// <summary>Opens what is shipped with the program. What was loaded has been given back when it stops.</summary>
+sealed class AssetPart : EnginePart {
+    public override void Start() => Bundle.StartBuiltIn();
+
+    public override void Stop() {
+        AssetReader.Forget();
+        Asset.LoadBudget = Asset.UsualLoadBudget;
+    }
+}
