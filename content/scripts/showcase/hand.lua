@@ -41,6 +41,7 @@ local function drops(page)
             if over == places[number] then over = nil end
         end
     end
+    Scene.findObject "Canvas":add(UIDragRoot)            -- what is on its way floats over this one
     local function put(place, picture) place.sprite, place.colour = picture, "#FFFFFF" end
     for number, thing in ipairs(things) do
         local y = 76 + (number - 1) * 108
@@ -74,6 +75,7 @@ local function note(page)
     cross.sceneObject:add(ExtendButton).clicked:add(function() sheet.sceneObject.active, wait = false, 0 end)
     local open = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(plate):get(Button), 28, 76, 200, 48)
     open.sceneObject:getBelow(Label).text = "Read it 看看"
+    open.sceneObject:add(CDButtoner).cooldownTime = 1    -- it rests after each click
     open.clicked:add(function()
         sheet.sceneObject.active, wait = true, 0
         if sounds.isPlayOpenSound and GameSound.IsReady then AudioManager.PostEvent(sounds.openSoundName) end
