@@ -103,17 +103,12 @@ local function walk(delta)
     end
 end
 
+AudioManager.PreloadBank { "Town.bnk", "Common.bnk" }   -- they stay, whoever comes and goes
 AudioManager.SetListenerTarget(walker)                  -- heard is what is round it, turned like the picture
 DebugDraw.showShapes = true
 
-local isLoaded = false
-
 function Update(delta)
     walk(delta)
-    if not isLoaded and GameSound.IsReady then
-        isLoaded = true
-        AudioManager.PreloadBank { "Town", "Common" }   -- they stay, whoever comes and goes
-    end
     if untilSwitch then
         untilSwitch = untilSwitch - delta
         if untilSwitch < 0 then

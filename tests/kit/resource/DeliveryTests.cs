@@ -224,10 +224,10 @@ public sealed class DeliveryTests : ResourceTest {
         Serve();
         foreach (string pack in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(pack);
         Restart();
-        server!.Dispose();
-        server = null;
+        int port = new Uri(server!.Address).Port;
+        server.Dispose();
         Assert.True(Load("sign.txt").IsError);          // and is still held
-        Serve();
+        server = new DeliveryServer(Folder + "/delivery", port);
         Assert.Equal("Lantern Bay", Load("sign.txt").Asset);
     }
 
