@@ -22,7 +22,20 @@ public static class CrowdBench {
     sealed class Square(string id) : BaseSpace(id);
 
     [Bench("gamehost/crowd", "1,000 players who see each other in groups of 50, 20 moves a second: the share of one core, and the bytes of a move")]
-    public static void Run(BenchReport report) {
+    public static void Run(BenchReport report) => With(Groups, GroupSize, (players, moveAll) => {
+        Gate.Messages = Gate.Bytes = 0;
+        moveAll();
+        report.Line($"a move is told to {Gate.Messages / players} clients, with {Gate.Bytes / Gate.Messages} bytes each");
+        report.Line($"{report.Time(moveAll) * MovesPerSecond:0.0%} of one core");
+        report.Allocated("all move once", moveAll);
+    });
+
+    [Bench("gamehost/sight-of-others", "One player who moves 20 times a second in sight of 10, 50 and 300 others: the share of one core")]
+    public static void RunSights(BenchReport report) {
+        foreach (int others in (int[])[10, 50, 300]) With(1, others + 1, (players, moveAll) => report.Line($"{others,3} others: {report.Time(moveAll) * MovesPerSecond / players:0.000%}"));
+    }
+
+    static void With(int groups, int groupSize, Action<int, Action> measure) {
         Bench.Kestrix.Client.Runtime.Start();
         var server = new GameServer();
         T Make<T>(T entity) where T : ServerEntity {
@@ -33,9 +46,9 @@ public static class CrowdBench {
         }
         Square square = Make(new Square("square"));
         var random = new Random(5);
-        Player[] players = [.. Enumerable.Range(0, Groups * GroupSize).Select(_ => Make(new Player(IdManager.GenerateId())))];
+        Player[] players = [.. Enumerable.Range(0, groups * groupSize).Select(_ => Make(new Player(IdManager.GenerateId())))];
         for (int i = 0; i < players.Length; i++) {
-            square.Enter(players[i], 100 * (i / GroupSize) + random.Next(20), 0, random.Next(20), 0, 0, 0);
+            square.Enter(players[i], 100 * (i / groupSize) + random.Next(20), 0, random.Next(20), 0, 0, 0);
             players[i].AddAOI("primary", 30);
             players[i].OnClientAttachedInternal();
         }
@@ -44,11 +57,7 @@ public static class CrowdBench {
             step = -step;
             foreach (Player player in players) player.ChangeTransform(player.Position.X + step, 0, player.Position.Z, 0, 0, 0);
         }
-        Gate.Messages = Gate.Bytes = 0;
-        MoveAll();
-        report.Line($"a move is told to {Gate.Messages / players.Length} clients, with {Gate.Bytes / Gate.Messages} bytes each");
-        report.Line($"{report.Time(MoveAll) * MovesPerSecond:0.0%} of one core");
-        report.Allocated("all move once", MoveAll);
+        measure(players.Length, MoveAll);
         foreach (Player player in players) player.Destroy(false);
         square.Destroy(false);
         server.ChannelManager.Shutdown();

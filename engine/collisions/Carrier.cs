@@ -112,7 +112,7 @@ sealed class Carrier {
         }
         HoldBack();
         Rest();
-        if (!IsInWorld(Solver.Position.ToVector())) {
+        if (!IsInWorld(Solver.Position.ToVector()) || !float.IsFinite(Solver.Orientation.ToQuaternion().LengthSquared())) {
             if (!isAtEnd) Log.Warning($"\"{transform.Path}\" was pushed out of the world: it stays where it was", Body);
             isAtEnd = true;
             (Solver.Position, Solver.Orientation, Velocity, Turning) = (before.ToSolver(), transform.Rotation.ToSolver(), default, default);

@@ -25,7 +25,7 @@ public enum BodyAxes {
 
 /// <summary>Hands its object over to the simulation, with all colliders here and below, down to the next body.</summary>
 public sealed partial class RigidBody : Component {
-    const float Lightest = 1e-4f, Heaviest = 1e9f, ToDegrees = 180 / MathF.PI;
+    const float Lightest = 1e-4f, Heaviest = 1e9f, ToDegrees = 180 / MathF.PI, FastestTurn = 1e6f;
 
     Vector3 velocity, turning;                          // while it is not enabled
 
@@ -53,7 +53,7 @@ public sealed partial class RigidBody : Component {
     /// <summary>In degrees a second about the axes of the world.</summary>
     public Vector3 AngularVelocity {
         get => (Carrier?.Turning ?? turning) * ToDegrees;
-        set { if (IsFinite(value)) if (Carrier != null) { Carrier.Turning = value / ToDegrees; Carrier.Wake(); } else turning = value / ToDegrees; }
+        set { if (IsFinite(value, FastestTurn)) if (Carrier != null) { Carrier.Turning = value / ToDegrees; Carrier.Wake(); } else turning = value / ToDegrees; }
     }
 
     /// <inheritdoc/>
@@ -71,8 +71,8 @@ public sealed partial class RigidBody : Component {
         carrier?.End();
     }
 
-    bool IsFinite(Vector3 value) {
-        if (Calc.IsFinite(value)) return true;
+    bool IsFinite(Vector3 value, float fastest = float.MaxValue) {
+        if (Calc.IsFinite(value) && value.Length() <= fastest) return true;
         Log.Warning($"\"{Name}\" can't move at {value}: it keeps its velocity", this);
         return false;
     }

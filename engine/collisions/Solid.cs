@@ -6,9 +6,11 @@ namespace Engine.Collisions;
 
 /// <summary>A box with rounded edges about its own middle. Without a size it is a ball, with a height alone a capsule.</summary>
 readonly struct Solid(Vector3 half, float radius) : ISupportMappable {
+    const float Largest = 1e6f;                         // as far as the world goes; beyond it nothing can be reckoned
+
     /// <summary>Half the size of what is rounded.</summary>
-    public readonly Vector3 Half = half;
-    public readonly float Radius = radius;
+    public readonly Vector3 Half = Vector3.MinNumber(half, new(Largest));
+    public readonly float Radius = float.MinNumber(radius, Largest);
 
     public static Solid Capsule(float radius, float height) => new(new(0, Math.Max(0, height / 2 - radius), 0), radius);
 

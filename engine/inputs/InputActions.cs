@@ -32,7 +32,7 @@ public sealed partial class InputActions : Asset {
     /// <summary>Of all actions at once; true while one of them is.</summary>
     public bool Enabled {
         get => Maps.Exists(static m => m.Enabled);
-        set { for (int i = 0; i < Maps.Count; i++) Maps[i].Enabled = value; }
+        set { if (!value || this.Alive()) for (int i = 0; i < Maps.Count; i++) Maps[i].Enabled = value; }
     }
 
     /// <summary>The first with this name.</summary>

@@ -50,12 +50,15 @@ static class Connections {
         }
     }
 
+    static ReadOnlySpan<byte> KeyOf(X509Certificate2 certificate) => certificate.PublicKey.ExportSubjectPublicKeyInfo();
+
     static bool IsTrusted(object sender, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors errors) {
         if (errors == SslPolicyErrors.None) return true;
         if (errors != SslPolicyErrors.RemoteCertificateChainErrors || certificate is not X509Certificate2 shown) return false;
         if (!routes.TryGetValue(((SslStream)sender).TargetHostName, out var route)) return false;
         using var own = new X509Chain { ChainPolicy = { TrustMode = X509ChainTrustMode.CustomRootTrust, RevocationMode = X509RevocationMode.NoCheck } };
-        own.ChainPolicy.CustomTrustStore.Add(route.Trusted);
+        // Whoever renews a certificate keeps the key.
+        own.ChainPolicy.CustomTrustStore.Add(KeyOf(shown).SequenceEqual(KeyOf(route.Trusted)) ? shown : route.Trusted);
         return own.Build(shown);
     }
 }

@@ -5,9 +5,18 @@ namespace Engine.Scenes;
 /// who is new waits for the next time. An error in one does not stop the others, and nothing is allocated.
 /// </summary>
 struct Listeners<T> where T : Delegate {
+    const int Few = 32;                                 // so many are looked through
+
     T?[] items;
     int end, holes, running;
     bool isOver;
+    Places? places;                                     // of many listeners
+
+    /// <summary>Where each was added last, and where before that, or -1.</summary>
+    sealed class Places {
+        public readonly Dictionary<T, int> Last = [];
+        public int[] Before = [];
+    }
 
     public readonly bool IsEmpty => end == holes;
 
@@ -16,17 +25,40 @@ struct Listeners<T> where T : Delegate {
         items ??= new T?[2];
         if (end == items.Length) Array.Resize(ref items, end * 2);
         items[end++] = listener;
+        if (places != null) Note(end - 1);
     }
 
     /// <summary>Takes out the one that was added last of equal ones.</summary>
     public void Remove(T? listener) {
-        for (int i = end - 1; i >= 0; i--) {
-            if (items[i] is not { } one || !one.Equals(listener)) continue;
-            items[i] = null;
-            holes++;
-            if (running == 0) Close();
-            return;
+        int at = listener == null ? -1 : end - holes > Few ? Find(listener) : Search(listener);
+        if (at < 0) return;
+        items[at] = null;
+        holes++;
+        if (running == 0) Close();
+    }
+
+    readonly int Search(T listener) {
+        int at = end - 1;
+        while (at >= 0 && !listener.Equals(items[at])) at--;
+        return at;
+    }
+
+    int Find(T listener) {
+        if (places == null) {
+            places = new();
+            for (int i = 0; i < end; i++) if (items[i] != null) Note(i);
         }
+        int at = places.Last.GetValueOrDefault(listener, -1);
+        while (at >= 0 && items[at] == null) at = places.Before[at];       // gone with its owner
+        int before = at < 0 ? -1 : places.Before[at];
+        if (before < 0) places.Last.Remove(listener); else places.Last[listener] = before;
+        return at;
+    }
+
+    readonly void Note(int at) {
+        if (places!.Before.Length < items.Length) Array.Resize(ref places.Before, items.Length);
+        places.Before[at] = places.Last.GetValueOrDefault(items[at]!, -1);
+        places.Last[items[at]!] = at;
     }
 
     public void Clear() {
@@ -59,10 +91,10 @@ struct Listeners<T> where T : Delegate {
     }
 
     void Close() {
-        if (holes == 0) return;
+        if (holes * 2 <= end) return;                   // else thousands that go one by one would each move all that are left
         int to = 0;
         for (int i = 0; i < end; i++) if (items[i] is { } one) items[to++] = one;
         items.AsSpan(to, end - to).Clear();
-        (end, holes) = (to, 0);
+        (end, holes, places) = (to, 0, null);
     }
 }

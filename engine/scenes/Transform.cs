@@ -8,7 +8,8 @@ public unsafe class Transform : Component {
 
     static readonly List<Transform> noChildren = [];   // stays empty: most objects never get a list of their own
 
-    List<Transform> children = noChildren;
+    List<Transform> children = noChildren;              // a place is empty where one has gone, until somebody wants them in a row
+    int holes, firstHoles;                              // empty places, and how many of them lie before all children
     Pose* memory = Scenes.Pose.Take();
     Transform? parent;
     int height;                                         // so many levels below it, or fewer
@@ -19,6 +20,9 @@ public unsafe class Transform : Component {
         get { if (TransformJobs.AreWriting) TransformJobs.Finish(); return memory; }
         set => memory = value;
     }
+
+    /// <summary>Rises with every transform that goes, or takes the place of another.</summary>
+    internal static int PosesLost { get; private set; }
 
     /// <summary>The memory behind all these members; fixed until the object is destroyed.</summary>
     internal Pose* Pose => pose;
@@ -31,15 +35,24 @@ public unsafe class Transform : Component {
     public Transform? Parent => parent;
 
     /// <summary>The number of direct children.</summary>
-    public int ChildCount => children.Count;
+    public int ChildCount => children.Count - holes;
 
     /// <summary>A direct child, counted from 0.</summary>
-    public Transform Child(int index) => (uint)index < (uint)children.Count ? children[index] : throw NoChild(index);
+    public Transform Child(int index) {
+        if ((uint)index >= (uint)ChildCount) throw NoChild(index);
+        if (holes > firstHoles) CloseHoles();
+        return children[firstHoles + index];
+    }
 
     ArgumentOutOfRangeException NoChild(int index) =>
-        new(nameof(index), index, children.Count == 0 ? $"\"{Name}\" has no children" : $"The children of \"{Name}\" are 0 to {children.Count - 1}");
+        new(nameof(index), index, ChildCount == 0 ? $"\"{Name}\" has no children" : $"The children of \"{Name}\" are 0 to {ChildCount - 1}");
 
-    internal List<Transform> Children => children;
+    internal List<Transform> Children {
+        get {
+            if (holes > 0) CloseHoles();
+            return children;
+        }
+    }
 
     /// <summary>Of a root object: where its scene last had it.</summary>
     internal int RootIndex { get => index; set => index = value; }
@@ -73,8 +86,8 @@ public unsafe class Transform : Component {
     public int SiblingIndex {
         get {
             if (parent == null) return SceneObject.Scene?.IndexOf(SceneObject) ?? 0;
-            if (index >= parent.children.Count || parent.children[index] != this) index = parent.children.IndexOf(this);
-            return index;
+            if (parent.holes > 0) parent.CloseHoles();
+            return parent.PlaceOf(this);
         }
         set {
             MainThread.Check();
@@ -99,7 +112,7 @@ public unsafe class Transform : Component {
             var name = slash < 0 ? rest : rest[..slash];
             rest = slash < 0 ? default : rest[(slash + 1)..];
             Transform? next = null;
-            foreach (var child in at.children)
+            foreach (var child in at.Children)
                 if (!child.SceneObject.IsLeaving && name.SequenceEqual(child.SceneObject.Name)) { next = child; break; }
             if (next == null) return null;
             at = next;
@@ -256,7 +269,7 @@ public unsafe class Transform : Component {
 
     void GatherMoved(List<Transform> into) {
         if (watchers > 0) TakeIfMoved(into);
-        foreach (var child in children) if (child.leadsToWatched) child.GatherMoved(into);
+        foreach (var child in Children) if (child.leadsToWatched) child.GatherMoved(into);
     }
 
     void TakeIfMoved(List<Transform> into) {
@@ -284,13 +297,14 @@ public unsafe class Transform : Component {
 
     /// <summary>Takes over the place of another transform, which then tests as missing.</summary>
     internal virtual void Replace(Transform old) {
+        PosesLost++;
         Scenes.Pose.Give(pose);
         pose = old.pose;
         old.pose = Scenes.Pose.Lost;
         parent = old.parent;
         (index, height) = (old.index, old.height);
         if (parent != null) parent.children[old.SiblingIndex] = this;
-        (children, old.children) = (old.children, noChildren);
+        (children, old.children) = (old.Children, noChildren);
         foreach (var child in children) child.parent = this;
         old.parent = null;
         leadsToWatched = old.leadsToWatched;
@@ -313,7 +327,7 @@ public unsafe class Transform : Component {
         if (levels + height > MostLevels) throw new InvalidOperationException($"\"{Name}\" can't go there: no tree may have more than {MostLevels} levels");
         static int Levels(Transform from) {
             int most = 0;
-            foreach (var child in from.children) most = Math.Max(most, Levels(child));
+            foreach (var child in from.Children) most = Math.Max(most, Levels(child));
             return most + 1;
         }
     }
@@ -325,6 +339,7 @@ public unsafe class Transform : Component {
         for (var t = parent; t != null && t.height <= above; t = t.parent) t.height = ++above;
         if (parent != null) {
             if (parent.children == noChildren) parent.children = [];
+            if (parent.holes * 2 > parent.children.Count) parent.CloseHoles();
             index = parent.children.Count;
             parent.children.Add(this);
         }
@@ -336,15 +351,40 @@ public unsafe class Transform : Component {
     }
 
     internal void Unhang() {
-        if (parent != null) parent.children.RemoveAt(SiblingIndex);
+        if (parent != null) parent.Leave(parent.PlaceOf(this));
         else SceneObject.Scene?.RemoveRoot(SceneObject);
         parent = null;
         pose->Parent = null;
         Touch();
     }
 
+    int PlaceOf(Transform child) {
+        if ((uint)child.index >= (uint)children.Count || children[child.index] != child) child.index = children.IndexOf(child);
+        return child.index;
+    }
+
+    // Others don't move up at once: of thousands that go one by one, each would move all that are left.
+    void Leave(int place) {
+        children[place] = null!;
+        holes++;
+        while (firstHoles < children.Count && children[firstHoles] == null) firstHoles++;
+        if (holes == children.Count) {
+            children.Clear();
+            holes = firstHoles = 0;
+        }
+    }
+
+    void CloseHoles() {
+        bool areFew = holes * 16 < children.Count;      // then looking for one costs less than telling all their new places
+        if (holes == firstHoles) children.RemoveRange(0, holes);
+        else children.RemoveAll(static child => child == null);
+        holes = firstHoles = 0;
+        if (!areFew) for (int i = 0; i < children.Count; i++) children[i].index = i;
+    }
+
     /// <summary>The pose is lost: from now on it reads as that of the origin.</summary>
     internal void DropPose() {
+        PosesLost++;
         ForgetWatchers();
         if (pose == Scenes.Pose.Lost) return;
         Scenes.Pose.Give(pose);

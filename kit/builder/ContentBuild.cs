@@ -85,6 +85,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
             new PanelImporter(),
             new TextImporter(),
         ];
+        cache.Meanings.Follow(files);
         var results = new Imported?[files.Length];
         var work = files.Select((path, index) => (Path: path, Index: index, By: importers.First(i => i.Takes(path)))).ToLookup(static w => w.By.NeedsMainThread);
         var others = Task.Run(() => Parallel.ForEach(work[false], w => results[w.Index] = Import(w.Path, w.By, files.Length)));
@@ -96,7 +97,7 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     Imported? Import(string path, IImporter importer, int all) {
         string key = $"{importer.GetType().Name} {importer.Version}{(importer is TextImporter or PartImporter ? " " + typesKey : "")} {importer.KeyOf(path)}";
         if (cache.Find(path, key) is { } known) return known;
-        var source = new Source(root, path);
+        var source = new Source(root, path, cacheFolder: cacheFolder);
         try { importer.Import(source); }
         catch (ContentException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }
         catch (ShaderException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }

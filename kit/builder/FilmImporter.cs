@@ -28,12 +28,11 @@ sealed class FilmImporter : IImporter {
     }
 
     /// <summary>Puts the films of their folder among the files of the game, and gives their paths there.</summary>
-    public static List<string> CopyTo(string vfs, List<Imported> imported) {
+    public static List<string> CopyTo(StoredFiles vfs, List<Imported> imported) {
         var paths = new List<string>();
         foreach (var film in imported.SelectMany(static i => i.Assets).Where(static a => a.Path.StartsWith(Folder, StringComparison.Ordinal) && a.Kind == nameof(VideoClip))) {
             string path = "Videos/" + film.Path[Folder.Length..].Replace(Text, ".avi");
-            Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(vfs, path))!);
-            File.WriteAllBytes(Path.Combine(vfs, path), film.Data());
+            vfs.Put(path, film.Hash, to => File.WriteAllBytes(to, film.Data()));
             paths.Add(path);
         }
         return paths;

@@ -20,7 +20,9 @@ sealed record ImportedAsset(string File, long Position, int Length, string Path,
 sealed class ImportCache(string root, string folder) {
     const int Format = 2;
 
-    /// <summary>The kept result; none when the file, one that it uses, or the importer has changed.</summary>
+    public FileMeanings Meanings { get; } = new(root, folder);
+
+    /// <summary>The kept result; none when the file, what another one says that it uses, or the importer has changed.</summary>
     public Imported? Find(string path, string importer) {
         string file = FileOf(path);
         if (!File.Exists(file)) return null;
@@ -28,7 +30,7 @@ sealed class ImportCache(string root, string folder) {
             using var from = new BinaryReader(File.OpenRead(file));
             if (from.ReadInt32() != Format || from.ReadString() != importer) return null;
             var read = List(from, static r => new Stamp(r.ReadString(), r.ReadInt64(), r.ReadInt64()));
-            if (read.Exists(s => Stamp.Of(root, s.Path) != s)) return null;
+            if (Stamp.Of(root, path) != read[0] || read.Exists(s => Stamp.Of(root, s.Path) != s && !Meanings.IsSame(s))) return null;
             var references = List(from, static r => new Reference(r.ReadInt32(), r.ReadString(), r.ReadString(), r.ReadString()));
             var assets = List(from, r => new ImportedAsset(file, r.ReadInt64(), r.ReadInt32(), r.ReadString(), r.ReadString(), r.ReadString(), r.ReadBoolean(), r.ReadString()));
             return new(path, file, read, references, assets);

@@ -51,17 +51,15 @@ sealed class SoundBuild(string root, string cacheFolder, string game) {
     }
 
     /// <summary>Puts them among the files of the game, and gives their paths there.</summary>
-    public List<string> CopyTo(string vfs) {
+    public List<string> CopyTo(StoredFiles vfs) {
         if (Key.Length == 0) return [];
         var files = Directory.EnumerateFiles(banks, "*", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(banks, f).Replace('\\', '/')).Order(StringComparer.Ordinal).ToList();
         var paths = platforms.SelectMany(platform => files.Select(file => $"Audio/GeneratedSoundBanks/{platform}/{file}")).ToList();
-        foreach (string path in paths) {
-            Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(vfs, path))!);
-            File.Copy(Path.Combine(banks, path.Split('/', 4)[3]), Path.Combine(vfs, path));
-        }
+        var digestOf = files.ToDictionary(static f => f, f => Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(Path.Combine(banks, f)))));
+        foreach (string path in paths) vfs.Put(path, digestOf[path.Split('/', 4)[3]], to => File.Copy(Path.Combine(banks, path.Split('/', 4)[3]), to));
         const string mapping = "Audio/WwiseBankMapping.json";
-        var digests = files.GroupBy(LanguageOf).ToDictionary(static l => l.Key, l => l.ToDictionary(static f => Path.GetFileName(f), f => Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(Path.Combine(banks, f))))));
-        File.WriteAllBytes(Path.Combine(vfs, mapping), JsonSerializer.SerializeToUtf8Bytes(platforms.ToDictionary(static p => p, _ => digests)));
+        var digests = files.GroupBy(LanguageOf).ToDictionary(static l => l.Key, l => l.ToDictionary(static f => Path.GetFileName(f), f => digestOf[f]));
+        vfs.Put(mapping, null, to => File.WriteAllBytes(to, JsonSerializer.SerializeToUtf8Bytes(platforms.ToDictionary(static p => p, _ => digests))));
         return [.. paths, mapping];
     }
 

@@ -1,3 +1,4 @@
+using System.Security.Cryptography;
 using System.Text;
 using Engine;
 using Engine.Assets;
@@ -5,7 +6,7 @@ using Engine.Assets;
 namespace Builder;
 
 /// <summary>A file of the content folder while it is imported. Paths count from that folder, with "/".</summary>
-sealed class Source(string root, string path, byte[]? made = null) {
+sealed class Source(string root, string path, byte[]? made = null, string? cacheFolder = null) {
     public readonly List<Stamp> Read = [Stamp.Of(root, path)];
     public readonly List<Output> Outputs = [];
     public readonly List<Reference> References = [];
@@ -26,6 +27,19 @@ sealed class Source(string root, string path, byte[]? made = null) {
         if (!full.StartsWith(System.IO.Path.GetFullPath(root) + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal)) return null;
         Read.Add(Stamp.Of(root, other));
         return File.Exists(full) ? File.ReadAllBytes(full) : null;
+    }
+
+    /// <summary>A step that takes long. What it gave is kept, and used again as long as the key is the same: that says all that the step depends on.</summary>
+    public byte[] Once(string step, string key, Func<byte[]> make) {
+        if (cacheFolder == null) return make();
+        string file = System.IO.Path.Combine(cacheFolder, $"{path}.{step}");
+        byte[] mark = SHA256.HashData(Encoding.UTF8.GetBytes(key));
+        if (File.Exists(file) && File.ReadAllBytes(file) is var kept && kept.AsSpan().StartsWith(mark)) return kept[mark.Length..];
+        byte[] result = make();
+        Directory.CreateDirectory(System.IO.Path.GetDirectoryName(file)!);
+        File.WriteAllBytes(file + ".new", [.. mark, .. result]);
+        File.Move(file + ".new", file, overwrite: true);
+        return result;
     }
 
     /// <summary>Adds an asset. One of several in a file has a part name. It is asked for by its path without ending, unless given here.</summary>

@@ -1,20 +1,18 @@
 using System.Net;
 using System.Net.Http.Headers;
 using System.Text;
-using Microsoft.AspNetCore.Builder;
-using Microsoft.AspNetCore.Hosting;
+using Kit;
 using Microsoft.AspNetCore.Http;
 using Microsoft.AspNetCore.Http.Features;
-using Microsoft.Extensions.Logging;
 
 namespace Delivery;
 
-/// <summary>Serves the files of a folder to this machine: whole, a range, or several ranges in one answer with a part for each.</summary>
+/// <summary>Serves the files of a folder: whole, a range, or several ranges in one answer with a part for each.</summary>
 sealed class DeliveryServer : IDisposable {
     const string Boundary = "THIS_IS_A_PART";
     const int Block = 1 << 16;
 
-    readonly WebApplication app;
+    readonly WebServer web;
     readonly string folder;
     readonly CancellationTokenSource end = new();
     int answered, faulty;
@@ -22,18 +20,15 @@ sealed class DeliveryServer : IDisposable {
     volatile DeliveryFault fault;
 
     /// <summary>With port 0 it takes one that is free.</summary>
-    public DeliveryServer(string folder, int port = 0) {
+    public DeliveryServer(string folder, int port = 0, IPAddress? listeners = null) {
         this.folder = Path.GetFullPath(folder) + Path.DirectorySeparatorChar;
-        var builder = WebApplication.CreateEmptyBuilder(new());
-        builder.Logging.ClearProviders();
-        builder.WebHost.UseKestrelCore().ConfigureKestrel(options => options.Listen(IPAddress.Loopback, port));
-        app = builder.Build();
-        app.Run(Answer);
-        Task.Run(() => app.StartAsync()).Wait();         // on a thread that nobody waits on
-        Address = app.Urls.First();
+        web = new(listeners ?? IPAddress.Loopback, port, Answer);
     }
 
-    public string Address { get; }
+    public string Address => web.Address;
+
+    /// <summary>How fast each answer comes, in bytes a second; 0 for as fast as it can.</summary>
+    public int Speed { get; init; }
 
     /// <summary>Requests so far.</summary>
     public int Answered => Volatile.Read(ref answered);
@@ -51,12 +46,8 @@ sealed class DeliveryServer : IDisposable {
     }
 
     public void Dispose() {
-        if (end.IsCancellationRequested) return;
         end.Cancel();                                   // those that are kept waiting
-        Task.Run(async () => {
-            await app.StopAsync(new CancellationToken(true));
-            await app.DisposeAsync();
-        }).Wait();
+        web.Dispose();
     }
 
     async Task Answer(HttpContext context) {
@@ -125,6 +116,7 @@ sealed class DeliveryServer : IDisposable {
             if (count == 0) return;
             await body.Write(buffer.AsMemory(0, count), true);
             Interlocked.Add(ref sent, count);
+            if (Speed > 0) await Task.Delay((int)(1000L * count / Speed), CancellationToken.None);
             left -= count;
         }
     }

@@ -1,3 +1,6 @@
+using System.Diagnostics;
+using System.Numerics;
+using System.Runtime.InteropServices;
 using System.Text;
 using Kestrix.Common;
 using Kestrix.Common.Network;
@@ -8,10 +11,22 @@ using MessagePack;
 
 namespace Gate;
 
-/// <summary>One client of the gate, as the game's server reaches it.</summary>
+/// <summary>
+/// One client of the gate, as the game's server reaches it. Of those who move in its sight it hears where each is now, not each step on the
+/// way: in a crowd, or over a slow line, whoever is farther away comes less often.
+/// </summary>
 sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender {
+    const int MostPlaces = 64;
+    const byte SystemMessage = 8;
+    const long MostWaiting = 1 << 20;
+    static readonly TimeSpan s_pace = TimeSpan.FromMilliseconds(50);
+
+    readonly List<(string Method, IMessage Message)> _news = [];
+    readonly Dictionary<string, Place> _places = []; // by entities that have moved since their last news
     ChannelSC? _channel;
     bool _hasLeft;
+    volatile bool _isUnderWay; // the last places, on the gate's thread
+    long _lastPlaces;
 
     public string SessionId { get; } = IdManager.GenerateId();
     public ByteString BinarySessionId => field ??= ByteString.CopyFrom(IdManager.StrToBin(SessionId));
@@ -34,7 +49,39 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
         Owner?.OnLoseClientInternal();
     }
 
-    void Send(string method, IMessage message) => session.After(TimeSpan.Zero, () => session.Send(method, message));
+    void Send(string method, IMessage message) => _news.Add((method, message));
+
+    /// <summary>Sends what has happened since the last time. The game calls it again and again.</summary>
+    public void Deliver() {
+        bool hasPlaces = _places.Count > 0 && !_isUnderWay && session.Waiting < MostWaiting && Stopwatch.GetElapsedTime(_lastPlaces) > s_pace;
+        if (hasPlaces) TakePlaces();
+        if (_news.Count == 0) return;
+        (string, IMessage)[] news = [.. _news];
+        _news.Clear();
+        session.After(TimeSpan.Zero, () => {
+            session.Send(news);
+            if (hasPlaces) _isUnderWay = false;
+        });
+    }
+
+    void TakePlaces() {
+        (_isUnderWay, _lastPlaces) = (true, Stopwatch.GetTimestamp());
+        Vector3 here = (Owner as ArenaEntity)?.Position ?? default;
+        IEnumerable<KeyValuePair<string, Place>> first = _places.Count <= MostPlaces ? _places : _places.OrderBy(place => place.Value.Distance(here) / ++place.Value.Waits).Take(MostPlaces);
+        foreach ((string entity, Place place) in first.ToArray()) {
+            _places.Remove(entity);
+            Sync(entity, 0, place.OpType, ByteString.CopyFrom(place.Bytes), ByteString.Empty);
+        }
+    }
+
+    /// <summary>Where an entity is, and how often others have gone before it.</summary>
+    sealed class Place {
+        public byte[] Bytes = [];
+        public byte OpType;
+        public int Waits;
+
+        public float Distance(Vector3 from) => Vector3.Distance(from, MemoryMarshal.Read<Vector3>(Bytes.AsSpan(1)));
+    }
 
     static ByteString Text(string text) => ByteString.CopyFrom(Encoding.UTF8.GetBytes(text));
 
@@ -48,8 +95,20 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
         Send("createClientEntity", new ClientEntityInfo { Type = Text(typeName), EntityId = Text(entityId), Info = ByteString.CopyFrom(properties) });
 
     public void SyncPropertiesToClient(string ownerEntityId, uint propertyId, byte opType, ReadOnlyMemory<byte> propertyData) => Sync(ownerEntityId, propertyId, opType, ByteString.CopyFrom(propertyData.Span), ByteString.Empty);
-    public void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) => Sync(ownerEntityId, 0, opType, Text(methodName), ByteString.CopyFrom(data.Span));
-    public void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) => Sync(ownerEntityId, 0, opType, ByteString.CopyFrom(data.Span), ByteString.Empty);
+
+    public void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) {
+        if (methodName == "DelegateDestroyEntity" && new MessagePackReader(data).ReadString() is { } gone) _places.Remove(gone);
+        Sync(ownerEntityId, 0, opType, Text(methodName), ByteString.CopyFrom(data.Span));
+    }
+
+    public void SyncArenaRawMessageToClient(string ownerEntityId, byte opType, ReadOnlyMemory<byte> data) {
+        if (data.Length == 0 || data.Span[0] != UpdateSysMessageId.POS_DIR || opType != SystemMessage) {
+            Sync(ownerEntityId, 0, opType, ByteString.CopyFrom(data.Span), ByteString.Empty);
+            return;
+        }
+        if (!_places.TryGetValue(ownerEntityId, out Place? place)) _places[ownerEntityId] = place = new Place { Bytes = new byte[data.Length], OpType = opType };
+        data.Span.CopyTo(place.Bytes);
+    }
 
     void Sync(string ownerEntityId, uint propertyId, byte opType, ByteString name, ByteString value) =>
         Send("propertySync2Client", new PropertySyncClientMessage { Ownerid = Text(ownerEntityId), Propertyid = (int)propertyId, Optype = opType, Name = name, Value = value });
@@ -68,6 +127,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
 
     public void NotifyGateDisconnect(DisconnectClientReason reason, byte[]? customData) {
         Send("disconnectClient", new DisconnectClientInfo { Reason = (int)reason, CustomData = ByteString.CopyFrom(customData ?? []) });
+        Deliver();
         LoseConnection();
     }
 

@@ -4,6 +4,7 @@ using Kestrix.Core;
 using Kestrix.GameHost;
 using Kestrix.Logging;
 using Kestrix.Protocol;
+using MessagePack;
 using static Kestrix.Protocol.ConnectServerReq;
 using static Kestrix.Protocol.ConnectServerResp;
 
@@ -47,12 +48,16 @@ sealed class HostedGame : IGateGame, IDisposable {
         for (long last = Stopwatch.GetTimestamp(); !_ends; Thread.Sleep(s_rest)) {
             long now = Stopwatch.GetTimestamp();
             world.Update((float)Stopwatch.GetElapsedTime(last, now).TotalSeconds);
+            foreach (HostedClient client in _clients.Values) client.Deliver();
             last = now;
         }
     }
 
     public bool Answer(Session session, IMessage call) {
         switch (call) {
+            case ConnectServerReq { Type: ReqType.ReConnection } request:
+                IOManager.Instance.ExecuteAsync(() => Return(session, request));
+                return true;
             case ConnectServerReq request:
                 string? player = request.Type == ReqType.NewConnection ? PracticeUsers.Check(request.Token.Memory) : null;
                 session.Send("connectResponse", new ConnectServerResp { Type = player == null ? RespType.ConnectRefused : RespType.Connected });
@@ -72,7 +77,26 @@ sealed class HostedGame : IGateGame, IDisposable {
     /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>
     void Enter(Session session, string player) {
         if (_clients.Remove(session, out HostedClient? before)) before.Leave();
+        session.Note($"is {player}, who comes in");
         _world.Enter(_clients[session] = new HostedClient(session), player);
+    }
+
+    /// <summary>The verdict goes first: what the client has from before ends with it.</summary>
+    void Return(Session session, ConnectServerReq request) {
+        (string? id, string? right) = (Read<Mailbox>(request.EntityInfo)?.Id, Read<string>(request.Auth));
+        bool isRight = id != null && right != null && _world.Server.GetEntity(id) is AvatarEntity figure && figure.VerifyAuth(right);
+        session.After(TimeSpan.Zero, () => session.Send("connectResponse", new ConnectServerResp { Type = isRight ? RespType.Reconnected : RespType.ReconnectRefused }));
+        if (!isRight) return;
+        HostedClient client = _clients[session] = new HostedClient(session);
+        if (!_world.Return(client, id!, right!)) client.NotifyGateDisconnect(DisconnectClientReason.LOGIC_ERROR, null);
+    }
+
+    static T? Read<T>(ByteString bytes) where T : class {
+        try {
+            return MessagePackSerializer.Deserialize<T?>(bytes.Memory);
+        } catch (MessagePackSerializationException) {
+            return null;
+        }
     }
 
     void With(Session session, Action<HostedClient> what) => IOManager.Instance.ExecuteAsync(() => {
@@ -80,7 +104,9 @@ sealed class HostedGame : IGateGame, IDisposable {
     });
 
     public void Leave(Session session) => IOManager.Instance.ExecuteAsync(() => {
-        if (_clients.Remove(session, out HostedClient? client)) client.Leave();
+        if (!_clients.Remove(session, out HostedClient? client)) return;
+        client.Leave();
+        session.Note("has left");
     });
 
     /// <summary>Everybody is saved when this returns.</summary>

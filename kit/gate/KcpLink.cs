@@ -6,6 +6,7 @@ namespace Gate;
 sealed class KcpLink : Link {
     static readonly TimeSpan s_interval = TimeSpan.FromMilliseconds(10), s_patience = TimeSpan.FromSeconds(6), s_patienceOfTheSilent = TimeSpan.FromSeconds(60), s_lastWords = TimeSpan.FromSeconds(5);
     static readonly byte[] s_reset = [6, 0];
+    const int MostWaiting = 48 * 1024; // datagrams of about a kilobyte
 
     readonly Loop _loop;
     readonly Action<byte[]> _send;
@@ -27,6 +28,8 @@ sealed class KcpLink : Link {
 
     public override string Transport => "KCP";
 
+    public override long Waiting => _kcp.WaitingToSend * 1024L;
+
     public void Hear() => _heard = Time;
 
     public void Receive(byte[] datagram) {
@@ -42,6 +45,7 @@ sealed class KcpLink : Link {
     protected override void Send(byte[] data) {
         _kcp.Send(data);
         _kcp.Flush(Time);
+        if (_kcp.WaitingToSend > MostWaiting) Vanish();
     }
 
     void Update() {

@@ -18,6 +18,9 @@ abstract class Link : IConnection {
 
     public abstract string Transport { get; }
 
+    /// <summary>About how many bytes the client hasn't taken yet. For any thread.</summary>
+    public abstract long Waiting { get; }
+
     /// <summary>The client's address.</summary>
     public required EndPoint Peer { get; init; }
 

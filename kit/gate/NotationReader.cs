@@ -74,7 +74,8 @@ sealed class NotationReader(string text, IMessage? call) {
         return value?.GetType() == type ? value : throw new NotationException($"${name} is not of the right type here.");
     }
 
-    byte[] ReadBytes() {
+    byte[] ReadBytes(int level = 0) {
+        if (level > MostLevels) throw new NotationException($"Values may be nested {MostLevels} levels deep.");
         if (Peek() == '"') return Encoding.UTF8.GetBytes(ReadText());
         string word = ReadWord();
         if (word.StartsWith("0x", StringComparison.Ordinal)) return Hex(word);
@@ -91,7 +92,7 @@ sealed class NotationReader(string text, IMessage? call) {
                 BinaryPrimitives.WriteUInt32LittleEndian(output.GetSpan(4), number);
                 output.Advance(4);
                 TryTake(',');
-                if (Peek() != ')') output.Write(ReadBytes());
+                if (Peek() != ')') output.Write(ReadBytes(level + 1));
                 Expect(')');
                 return output.WrittenSpan.ToArray();
             default: throw new NotationException($"'{word}' is no bytes. Write \"text\", 0x0A0B, pack(1, \"two\") or typed(1, 0x0A0B).");

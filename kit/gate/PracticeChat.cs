@@ -17,14 +17,14 @@ sealed class PracticeChat {
     // What clients are told, as their own numbers say it.
     const int Done = 0, BadLogin = 2, BadRequest = 3, NotThere = 5, BadWord = 80001;
     const uint Player = 1, Group = 2, Text = 0, Voice = 2;
-    const int MostKept = 200, MostVoices = 100, LongestText = 500, LongestExtra = 200, LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50;
+    const int MostKept = 200, MostVoices = 100, LongestText = 500, LongestExtra = 200, LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50, LongestHistory = 8 << 20;
 
     static readonly TimeSpan s_pause = TimeSpan.FromSeconds(1);
 
     readonly PracticeGate _gate;
     readonly Dictionary<Session, string> _players = [];
     readonly HashSet<string> _known = [];
-    readonly Dictionary<string, HashSet<string>> _groups = [];                  // by their ids: who is in
+    readonly Dictionary<string, HashSet<string>> _groups = [];                  // by players: where each is in
     readonly Dictionary<string, List<Said>> _said = [];                         // by who talks: two players, or a group
     readonly Dictionary<(string Player, string Talk), string> _cleared = [];    // the last message that a player wants to forget
     readonly Dictionary<string, List<Said>> _letters = [];                      // to players who are away
@@ -53,6 +53,9 @@ sealed class PracticeChat {
         }
     }
 
+    /// <summary>Reads what is asked, and nothing else: whatever came with it would be kept, and sent to everybody.</summary>
+    public static Google.Protobuf.MessageParser<Ask> Asks { get; } = Ask.Parser.WithDiscardUnknownFields(true);
+
     static ulong Now => (ulong)DateTimeOffset.UtcNow.ToUnixTimeSeconds();
 
     string NewId => $"{Now}-{++_last}";
@@ -61,7 +64,7 @@ sealed class PracticeChat {
 
     public byte[] Answer(Session session, string method, byte[] request) {
         try {
-            return Answer(session, method, Ask.Parser.ParseFrom(request)).ToByteArray();
+            return Answer(session, method, Asks.ParseFrom(request)).ToByteArray();
         } catch (InvalidProtocolBufferException e) {
             session.Note($"asks the chat for something that can't be read: {e.Message}");
             return new Answer { Code = BadRequest }.ToByteArray();
@@ -76,8 +79,8 @@ sealed class PracticeChat {
                 Leave(session);
                 return new();
             case "join": return new() { Code = Join(player, ask.Target) };
-            case "quit": return new() { Code = _groups.GetValueOrDefault(ask.Target)?.Remove(player) == true ? Done : NotThere };
-            case "groups": return new() { Groups = { GroupsOf(player).Order(StringComparer.Ordinal) } };
+            case "quit": return new() { Code = Quit(player, ask.Target) ? Done : NotThere };
+            case "groups": return new() { Groups = { _groups.GetValueOrDefault(player, []).Order(StringComparer.Ordinal) } };
             case "send": return Send(player, ask.Message);
             case "history": return History(player, ask);
             case "clear":
@@ -113,19 +116,27 @@ sealed class PracticeChat {
     public void Leave(Session session) => _players.Remove(session);
 
     int Join(string player, string group) {
-        if (group.Length is 0 or > LongestId || GroupsOf(player).Count() >= MostGroups) return BadRequest;
-        if (!_groups.TryGetValue(group, out HashSet<string>? members)) _groups[group] = members = [];
-        members.Add(player);
+        if (group.Length is 0 or > LongestId) return BadRequest;
+        if (!_groups.TryGetValue(player, out HashSet<string>? groups)) _groups[player] = groups = [];
+        if (groups.Count >= MostGroups) return BadRequest;
+        groups.Add(group);
         return Done;
     }
 
-    IEnumerable<string> GroupsOf(string player) => _groups.Where(group => group.Value.Contains(player)).Select(static group => group.Key);
+    bool Quit(string player, string group) {
+        if (!IsIn(player, group)) return false;
+        _groups[player].Remove(group);
+        if (_groups[player].Count == 0) _groups.Remove(player);
+        return true;
+    }
+
+    bool IsIn(string player, string group) => _groups.TryGetValue(player, out HashSet<string>? groups) && groups.Contains(group);
 
     // ---- what they say
 
     Answer Send(string player, Said? said) {
         if (said == null || said.Parts.Count is 0 or > MostParts || said.Extra.Length > LongestExtra || !said.Parts.All(IsGood)) return new() { Code = BadRequest };
-        bool isThere = said.Kind == Group ? _groups.GetValueOrDefault(said.Target)?.Contains(player) == true : said.Kind == Player && said.Target != player && (_known.Contains(said.Target) || _answers.ContainsKey(said.Target));
+        bool isThere = said.Kind == Group ? IsIn(player, said.Target) : said.Kind == Player && said.Target != player && (_known.Contains(said.Target) || _answers.ContainsKey(said.Target));
         if (!isThere) return new() { Code = NotThere };
         (said.Id, said.Sender, said.Time) = (NewId, player, Now);
         if (said.Parts.Any(part => _never.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase)))) return new() { Code = BadWord, Messages = { said } };
@@ -163,7 +174,7 @@ sealed class PracticeChat {
     void Deliver(Said said) {
         var news = new Answer { Messages = { said } };
         foreach ((Session session, string player) in _players)
-            if (player != said.Sender && (said.Kind == Player ? player == said.Target : _groups[said.Target].Contains(player))) Push(session, player, "said", news);
+            if (player != said.Sender && (said.Kind == Player ? player == said.Target : IsIn(player, said.Target))) Push(session, player, "said", news);
         if (said.Kind == Player && !_players.ContainsValue(said.Target) && !_answers.ContainsKey(said.Target)) Hold(said);
     }
 
@@ -200,13 +211,15 @@ sealed class PracticeChat {
         if (_said.GetValueOrDefault(talk) is [.., var last]) _cleared[(player, talk)] = last.Id;
     }
 
-    /// <summary>The last ones, the oldest first.</summary>
+    /// <summary>The last ones, the oldest first; as many as fit into an answer.</summary>
     Answer History(string player, Ask ask) {
-        if (ask.Kind == Group && _groups.GetValueOrDefault(ask.Target)?.Contains(player) != true) return new() { Code = NotThere };
+        if (ask.Kind == Group && !IsIn(player, ask.Target)) return new() { Code = NotThere };
         string talk = Talk(player, ask.Target, ask.Kind);
         List<Said> all = _said.GetValueOrDefault(talk, []);
         int from = _cleared.TryGetValue((player, talk), out string? last) ? all.FindIndex(said => said.Id == last) + 1 : 0;
-        return new() { Messages = { all.Skip(from).TakeLast((int)Math.Min(ask.Count, MostKept)) } };
+        int first = Math.Max(from, all.Count - (int)Math.Min(ask.Count, MostKept)), next = all.Count;
+        for (int size = 0; next > first && (size += all[next - 1].CalculateSize()) < LongestHistory; next--) { }
+        return new() { Messages = { all.Skip(next) } };
     }
 
     // ---- from one run to the next

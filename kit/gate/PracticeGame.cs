@@ -99,7 +99,7 @@ sealed class PracticeGame : IGateGame {
         });
         if (KindOf(mailbox) == Account) Tell(session, EnterWorld, []);
         if (!IsAvatar(mailbox)) return;
-        session.Call("OnGetAuth", mailbox.Id, false, reconnect, right);
+        session.Call("OnGetAuth", mailbox.Id, false, reconnect, PracticeUsers.RightToCall(mailbox.Id));
         Tell(session, InWorld, []);
         World?.Show(session);
     }

@@ -42,9 +42,10 @@ sealed class PracticePages(PracticeAccounts accounts) {
 
     // ---- the game
 
-    // A game listens on this machine, and nowhere else.
+    // A game listens on this machine, and nowhere else. What is read here is what the browser gets: it may read a strange address otherwise.
     static string Back(Dictionary<string, string> query, string name, string data) =>
-        query.GetValueOrDefault("answer", "") is var game && game.StartsWith("http://127.0.0.1:", StringComparison.Ordinal) ? Escape($"{game}?funcName={name}&data={Uri.EscapeDataString(data)}") : "about:blank";
+        Uri.TryCreate(query.GetValueOrDefault("answer"), UriKind.Absolute, out Uri? game) && game is { Scheme: "http", Host: "127.0.0.1", UserInfo: "" }
+            ? Escape($"{game.GetLeftPart(UriPartial.Path)}?funcName={name}&data={Uri.EscapeDataString(data)}") : "about:blank";
 
     static string Tell(Dictionary<string, string> query, string name, string data) => $"<!DOCTYPE html><meta charset=utf-8><meta http-equiv=refresh content=\"0;url={Back(query, name, data)}\">";
 

@@ -21,18 +21,20 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) {
         switch (request.Service, request.Method) {
             case ("LoginService", "verifySdk"):
                 return PracticeUsers.CheckTicket(Read<LoginAgent.VerifyWithSdkRequest>(data).Ticket) is { } player
-                    ? Write(new LoginAgent.VerifyWithSdkResponse { Token = PracticeUsers.Issue(player) })
+                    ? Write(new LoginAgent.VerifyWithSdkResponse { Token = LogIn(session, player) })
                     : Write(new LoginAgent.VerifyWithSdkResponse { Ret = [false, $"tickets come from /sdk/login; without it, the only one here is {PracticeUsers.Ticket}"] });
             case ("LoginService", "verifyWithoutSdk"):
                 string? user = Read<LoginAgent.VerifyWithoutSdkRequest>(data).Username;
                 return session.IsLocal && !string.IsNullOrEmpty(user)
-                    ? Write(new LoginAgent.VerifyWithoutSdkResponse { Token = PracticeUsers.Issue(user) })
+                    ? Write(new LoginAgent.VerifyWithoutSdkResponse { Token = LogIn(session, user) })
                     : Write(new LoginAgent.VerifyWithoutSdkResponse { Ret = [false, "only players on this machine get in by name"] });
             case ("DirectoryService", "getServerInfos"):
                 var server = new LoginAgent.ServerInfo { ClusterId = PracticeGame.Cluster, ClusterName = "practice", Status = "ready", Addrs = [$"127.0.0.1:{gate.Port}"] };
                 return Write(new LoginAgent.GetServerInfosResponse { Total = 1, To = 1, Servers = [server] });
             case ("KestrixGate", "bind"):
-                session.CallerId = Read<GameClient.ClientBindRequest>(data).Id;
+                GameClient.ClientBindRequest bind = Read<GameClient.ClientBindRequest>(data);
+                session.CallerId = bind.Id;
+                if (PracticeUsers.RightToCall(bind.Id).AsSpan().SequenceEqual(bind.Auth)) session.IsLoggedIn = true;
                 return Write(new MicroResponse());
             case ("KestrixGate", "unbind"):
                 session.CallerId = null;
@@ -41,10 +43,12 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) {
                 return Write(new MicroResponse { Ret = [true, Convert.ToBase64String(Read<ClientRefreshAuthRequest>(data).OldAuth ?? [])] });
             case ("PushService", "unreliablePush"):
                 UnreliablePushRequest push = Read<UnreliablePushRequest>(data);
-                if (push.IsToClient) gate.Push(push.OrgType!, push.OrgIds!, push.Service!, push.Method!, push.Params!);
-                return Write(new UnreliablePushResponse { Status = true });
+                bool mayPush = MayPush(session, push.Service);
+                if (mayPush && push.IsToClient) gate.Push(push.OrgType!, push.OrgIds!, push.Service!, push.Method!, push.Params!);
+                return Write(new UnreliablePushResponse { Status = mayPush });
             case ("PushService", "commitAndPush"):
                 CommitAndPushReq reliable = Read<CommitAndPushReq>(data);
+                if (!MayPush(session, reliable.Service)) return Write(new MicroResponse { Ret = [false, "only players may push, and not in the chat's name"] });
                 gate.Push(PushType.PUSH_ORG_TYPE_ENTITY, [reliable.Owner!], reliable.Service!, reliable.Method!, reliable.Params!);
                 return Write(new MicroResponse());
             case (PracticeChat.Service, { } method): return _chat.Answer(session, method, data.ToArray());
@@ -53,6 +57,18 @@ sealed class PracticeServices(PracticeGate gate, string? chatFile) {
                 session.Note($"calls {request.Service}.{request.Method}, which this gate does not have; there will be no answer");
                 return null;
         }
+    }
+
+    static byte[] LogIn(Session session, string player) {
+        session.IsLoggedIn = true;
+        return PracticeUsers.Issue(player);
+    }
+
+    /// <summary>Whoever has logged in may send others what it likes, but the chat alone says who has said what.</summary>
+    static bool MayPush(Session session, string? service) {
+        if (session.IsLoggedIn && service != PracticeChat.Service) return true;
+        session.Note($"may not push in the name of {service}{(session.IsLoggedIn ? "" : ": it has not logged in")}");
+        return false;
     }
 
     static T Read<T>(ReadOnlyMemory<byte> data) => MessagePackSerializer.Deserialize<T>(data);

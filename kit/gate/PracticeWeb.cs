@@ -4,7 +4,8 @@ using System.Security.Cryptography.X509Certificates;
 using System.Text;
 using System.Text.Json;
 using System.Text.Json.Nodes;
-using Engine.Tests;
+using Kit;
+using Microsoft.AspNetCore.Http;
 
 namespace Gate;
 
@@ -18,22 +19,24 @@ sealed class PracticeWeb : IDisposable {
 
     const string Origin = "https://web1.bay.test", Pictures = "https://content.bay.test/notices/";
 
-    readonly TestServer _server;
+    readonly WebServer _server;
     readonly string _notices;
-    readonly Action<string> _note;
+    readonly Action<string> _note, _detail;
     readonly PracticeEvents _events = new();
     readonly PracticeAccounts _accounts = new();
     readonly PracticePages _pages;
 
     /// <param name="notices">A folder with notices.json and pictures; none for the ones that come with the gate.</param>
-    public PracticeWeb(IPAddress address, int port, string? notices, Action<string> note) {
+    /// <param name="note">Hears what went wrong.</param>
+    /// <param name="detail">Hears of each request and event; the same one without it.</param>
+    public PracticeWeb(IPAddress address, int port, string? notices, Action<string> note, Action<string>? detail = null) {
         _notices = notices ?? Path.Combine(Path.GetDirectoryName(typeof(PracticeWeb).Assembly.Location)!, "notices");
-        _note = note;
+        (_note, _detail) = (note, detail ?? note);
         _pages = new(_accounts);
-        _server = new TestServer(Answer, Certificate(), new IPEndPoint(address, port));
+        _server = new WebServer(address, port, Answer, Certificate());
     }
 
-    public int Port => int.Parse(_server.Address.Split(':')[1]);
+    public int Port => new Uri(_server.Address).Port;
 
     /// <summary>What has happened in games, in the order in which it came.</summary>
     public IReadOnlyList<JsonObject> Events => _events.All;
@@ -52,33 +55,40 @@ sealed class PracticeWeb : IDisposable {
         return X509CertificateLoader.LoadPkcs12(made.Export(X509ContentType.Pkcs12), null);
     }
 
-    Task Answer(TestServer.Question question, Stream to) {
-        string[] line = question.Line.Split(' ');
-        var address = new Uri(Origin + line[1]);
-        byte[]? body;
-        try { body = address.AbsolutePath == "/analytics" ? Analytics(question.Body) : Answer(address.AbsolutePath, Fields(address.Query.TrimStart('?')), Fields(Encoding.UTF8.GetString(question.Body)), question.Headers); } catch (Exception e) {                       // whoever writes notices.json makes mistakes
-            _note($"web: {address.AbsolutePath} can't be answered: {e.Message}");
-            return TestServer.Write(to, "500 Error");
+    async Task Answer(HttpContext context) {
+        HttpRequest request = context.Request;
+        string path = request.Path.Value!;
+        var body = new MemoryStream();
+        await request.Body.CopyToAsync(body);
+        byte[]? answer;
+        try {
+            answer = path == "/analytics" ? Analytics(body.ToArray()) : Answer(path, Fields(request.QueryString.Value!.TrimStart('?')), Fields(Encoding.UTF8.GetString(body.ToArray())), request.Headers);
+        } catch (Exception e) {                         // whoever writes notices.json makes mistakes
+            _note($"web: {path} can't be answered: {e.Message}");
+            context.Response.StatusCode = StatusCodes.Status500InternalServerError;
+            return;
         }
-        _note($"web: {line[0]} {address.AbsolutePath} {(body == null ? 404 : 200)}");           // values may be secrets
-        return body == null ? TestServer.Write(to, "404 Missing") : to.WriteAsync((byte[])[.. Encoding.ASCII.GetBytes($"HTTP/1.1 200 OK\r\nContent-Length: {body.Length}\r\nConnection: close\r\n\r\n"), .. body]).AsTask();
+        _detail($"web: {request.Method} {path} {(answer == null ? 404 : 200)}");         // values may be secrets
+        if (answer == null) context.Response.StatusCode = StatusCodes.Status404NotFound;
+        context.Response.ContentLength = answer?.Length ?? 0;
+        await context.Response.Body.WriteAsync(answer);
     }
 
-    byte[]? Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form, Dictionary<string, string> headers) => path switch {
+    byte[]? Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form, IHeaderDictionary headers) => path switch {
         "/sdk/health" => [],
         "/client/config" => Success(new JsonObject { ["features"] = new JsonObject { ["show_open_id"] = false, ["show_tip"] = false }, ["resources"] = new JsonObject { ["tip_content"] = "" } }),
         "/notice-list" => List(query.GetValueOrDefault("language", ""), query.GetValueOrDefault("notice_type", "")),
         "/notice-detail" => Detail(query.GetValueOrDefault("language", ""), query.GetValueOrDefault("id", "")),
         _ when path.EndsWith("/clientconfig.json", StringComparison.Ordinal) => Encoding.ASCII.GetBytes(Convert.ToBase64String(Encoding.UTF8.GetBytes($$"""{ "notice_url": "{{Origin}}" }"""))),
         _ when path.StartsWith("/notices/", StringComparison.Ordinal) && Path.Combine(_notices, Path.GetFileName(path)) is var file && File.Exists(file) => File.ReadAllBytes(file),
-        _ when _accounts.Answer(path, form, headers.GetValueOrDefault("Token", ""), headers.GetValueOrDefault("LangCode", "")) is { } answer => Json(answer),
+        _ when _accounts.Answer(path, form, headers["Token"].ToString(), headers["LangCode"].ToString()) is { } answer => Json(answer),
         _ => _pages.Answer(path, query, form) is { } page ? Encoding.UTF8.GetBytes(page) : null
     };
 
     // Games send events there, and people look at them.
     byte[] Analytics(byte[] body) {
         if (body.Length == 0) return Encoding.UTF8.GetBytes(_events.Page());
-        foreach (string line in _events.Take(body)) _note("event: " + line);
+        foreach (string line in _events.Take(body)) _detail("event: " + line);
         return Success([]);
     }
 

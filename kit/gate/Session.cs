@@ -36,6 +36,9 @@ sealed class Session : RpcChannel {
     /// <summary>Who the client says it is, on its connection for services.</summary>
     public string? CallerId { get; set; }
 
+    /// <summary>Whether the client has shown the services that it is a player's.</summary>
+    public bool IsLoggedIn { get; set; }
+
     /// <summary>Whether the client runs on this machine.</summary>
     public bool IsLocal => _link.Peer is IPEndPoint peer && IPAddress.IsLoopback(peer.Address);
 
@@ -108,7 +111,7 @@ sealed class Session : RpcChannel {
         }
         EnableConvertor(key.Key.ToByteArray(), true);
         CheckChannelUpdated();
-        _gate.Traffic.Note($"{Name} and the gate share a session key; all that follows is compressed and encrypted");
+        _gate.Traffic.Detail($"{Name} and the gate share a session key; all that follows is compressed and encrypted");
         return true;
     }
 
@@ -178,6 +181,29 @@ sealed class Session : RpcChannel {
         _gate.Traffic.Call($"gate -> {Name}", method, message);
         byte[] body = message.ToByteArray();
         SendFrame(2 + body.Length, index, body);
+    }
+
+    /// <summary>How many bytes the client hasn't taken yet.</summary>
+    public long Waiting => _link.Waiting;
+
+    /// <summary>All of them in one go, which costs hardly more than one.</summary>
+    public void Send((string Method, IMessage Message)[] messages) {
+        if (messages.Length == 1 || IsForServices || _gate.Weather.Bad > 0) {
+            foreach ((string method, IMessage message) in messages) Send(method, message);
+            return;
+        }
+        if (_link.Silent || !_link.IsOpen) return;
+        using var frames = new MemoryStream();
+        Span<byte> head = stackalloc byte[6];
+        foreach ((string method, IMessage message) in messages) {
+            _gate.Traffic.Call($"gate -> {Name}", method, message);
+            byte[] body = message.ToByteArray();
+            BinaryPrimitives.WriteInt32LittleEndian(head, 2 + body.Length);
+            BinaryPrimitives.WriteUInt16LittleEndian(head[4..], (ushort)MethodIndex(method));
+            frames.Write(head);
+            frames.Write(body);
+        }
+        SendChannelData(frames.GetBuffer(), 0, (int)frames.Length, false);
     }
 
     public void SendBad(BadFrame bad) {

@@ -4,10 +4,14 @@ using System.Threading.Channels;
 namespace Gate;
 
 sealed class TcpLink : Link {
+    const int MostWaiting = 48 << 20; // bytes: three of the longest frames
+
     readonly Socket _socket;
     readonly Loop _loop;
     readonly Weather _weather;
     readonly Channel<byte[]> _outgoing = Channel.CreateUnbounded<byte[]>();
+    readonly SemaphoreSlim _room = new(256); // blocks that the gate hasn't looked at yet
+    long _waiting;
     long _lastIn;
     long _lastOut;
 
@@ -17,6 +21,8 @@ sealed class TcpLink : Link {
     }
 
     public override string Transport => "TCP";
+
+    public override long Waiting => Interlocked.Read(ref _waiting);
 
     public void Start() {
         _ = ReceiveAsync();
@@ -28,7 +34,9 @@ sealed class TcpLink : Link {
         try {
             while (await _socket.ReceiveAsync(buffer).ConfigureAwait(false) is var count and > 0) {
                 byte[] block = buffer[..count];
+                await _room.WaitAsync().ConfigureAwait(false); // whoever talks faster than the gate listens has to wait
                 _loop.Post(() => _weather.Pass(_loop, ref _lastIn, () => {
+                    _room.Release();
                     if (IsOpen) Handler!.OnMessage(block, block.Length);
                 }));
             }
@@ -38,13 +46,19 @@ sealed class TcpLink : Link {
         _loop.Post(() => _weather.Pass(_loop, ref _lastIn, Abort));
     }
 
-    protected override void Send(byte[] data) => _weather.Pass(_loop, ref _lastOut, () => _outgoing.Writer.TryWrite(data));
+    /// <summary>A client that takes nothing while more and more waits for it is given up.</summary>
+    protected override void Send(byte[] data) {
+        if (Interlocked.Add(ref _waiting, data.Length) > MostWaiting) Vanish();
+        else _weather.Pass(_loop, ref _lastOut, () => _outgoing.Writer.TryWrite(data));
+    }
 
     /// <summary>Not on the loop: a client that stops reading must not hold up the others.</summary>
     async Task SendAsync() {
         try {
-            await foreach (byte[] data in _outgoing.Reader.ReadAllAsync().ConfigureAwait(false))
+            await foreach (byte[] data in _outgoing.Reader.ReadAllAsync().ConfigureAwait(false)) {
                 for (int sent = 0; sent < data.Length;) sent += await _socket.SendAsync(data.AsMemory(sent)).ConfigureAwait(false);
+                Interlocked.Add(ref _waiting, -data.Length);
+            }
             _socket.Shutdown(SocketShutdown.Both);
         } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
             // The receiving side notices too and ends the link.

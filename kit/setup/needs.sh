@@ -1,5 +1,31 @@
 # Shared by ./play and ./test: finds what the machine lacks, and installs it or says how.
 
+# alone LOCK COMMAND...: one at a time in this checkout; a second one waits. What the command leaves running, such as the compiler's
+# server, doesn't have the lock.
+alone() {
+    local lock=artifacts/$1.lock; shift
+    mkdir -p artifacts
+    command -v flock >/dev/null || { "$@"; return; }
+    {
+        flock -n 8 || { echo "Waiting for another one that builds or tests here" >&2; flock 8; }
+        { "$@"; } 8>&-
+    } 8>"$lock"
+}
+
+# patiently COMMAND...: waits while another package manager is at work, as one often is on a fresh machine.
+patiently() {
+    local said=$(mktemp) code tries
+    for tries in $(seq 120); do
+        code=0
+        "$@" >"$said" 2>&1 || code=$?
+        [ $code != 0 ] && grep -qE 'Could not get lock|Unable to (acquire|lock)|is locked by' "$said" || break
+        [ "$tries" != 1 ] || echo "Waiting for another package manager" >&2
+        sleep 5
+    done
+    cat "$said"; rm -f "$said"
+    return $code
+}
+
 # needs_dotnet: the SDK that global.json asks for.
 needs_dotnet() {
     if command -v dotnet >/dev/null && dotnet --version >/dev/null 2>&1; then return; fi
@@ -27,7 +53,7 @@ needs_libraries() {
         else echo "Some libraries are missing. Install them and run this again:  sudo $install" >&2; exit 1; fi
     fi
     echo "Installing ${missing[*]}"
-    { ${as}apt-get update -q && ${as}env DEBIAN_FRONTEND=noninteractive $install; } >/tmp/install.$$ 2>&1 || {
+    { patiently ${as}apt-get update -q && patiently ${as}env DEBIAN_FRONTEND=noninteractive $install; } >/tmp/install.$$ || {
         cat /tmp/install.$$ >&2; rm -f /tmp/install.$$
         echo "That failed. By hand:  sudo $install" >&2
         exit 1

@@ -1,7 +1,9 @@
 using Client.Scripts;
 using Engine;
+using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
+using Engine.Scenes;
 using Engine.UI;
 using GlobalEvent;
 
@@ -21,7 +23,7 @@ public sealed partial class GameMain {
     /// <summary>Starts the managers and the scripts; the scripts alone when everything else runs.</summary>
     void StartGame() {
         (m_kStartError, IsShown) = (null, false);
-        StartPace.Calm();
+        Hurry(Splash is { Active: true });
         Log.Written -= OnLogged;
         Log.Written += OnLogged;
         try {
@@ -30,6 +32,19 @@ public sealed partial class GameMain {
         } catch (Exception e) {
             Log.Exception(e);
             if (m_kStartError == null) Fail("The game can't start. Try again, or install the game again.\n\n{0}", e.Message);
+        }
+    }
+
+    SceneObject? Splash => SplashScreen.Alive() ? SplashScreen : SplashScreen = Transform.Find("NodeRoot/UINode/SplashScreen")?.SceneObject;
+
+    /// <summary>While the splash screen hides the game, all of each frame goes into loading it.</summary>
+    static void Hurry(bool isHidden) {
+        if (Camera.AreHidden = isHidden) {
+            StartPace.Hurry();
+            UT_ResourceUtils.OpenLoadMaxLimit();
+        } else {
+            StartPace.Calm();
+            UT_ResourceUtils.CloseLoadMaxLimit();
         }
     }
 
@@ -42,6 +57,7 @@ public sealed partial class GameMain {
 
     void Fail(string format, string message) {
         string what = string.Join('\n', message.Split('\n', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries).Take(3));
+        Hurry(false);
         m_kStartError = new(format, what.Length > LongestError ? what[..LongestError] + "…" : what);
         (Cursor.Locked, Cursor.Visible) = (false, true);
     }

@@ -82,8 +82,9 @@ public sealed partial class GameMain : Component {
 
     /// <summary>The game can be seen: the splash screen goes.</summary>
     public void OnEnterLoginPanel(GlobalEventArgBase? arg) {
-        if (!SplashScreen.Alive()) SplashScreen = Transform.Find("NodeRoot/UINode/SplashScreen")?.SceneObject;
-        if (SplashScreen.Alive()) SplashScreen.Active = false;
+        Hurry(false);
+        GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, true, true);          // what the start leaves behind goes back to the system while nobody looks
+        if (Splash is { } splash) splash.Active = false;
         if (_loginReateEvent != null) GlobalEventManager.UnregisterEvent(GlobalEventType.InitFinish, ref _loginReateEvent);
     }
 
@@ -103,6 +104,13 @@ public sealed partial class GameMain : Component {
 
     /// <summary>Starts the scripts anew with the next frame.</summary>
     public void RestartGame(bool isDeepClear) => (m_bIsNeedRestartGame, m_bIsDeepClear) = (true, isDeepClear);
+
+    /// <summary>Ends the scripts, as another scene takes the place of theirs. They begin anew when the main scene is loaded again.</summary>
+    public void EndGame() {
+        (m_bIsNeedRestartGame, m_kStartError, IsShown) = (false, null, false);
+        Log.Written -= OnLogged;
+        m_kTq5StartUpProcess.EndScripts();
+    }
 
     /// <summary>Characters move by jobs.</summary>
     public void OpenDotsAnimation(bool isOpen) => m_bEnableDOTS = DOTSPathResolver.EnableDOTS = isOpen;

@@ -1,4 +1,5 @@
 using Client.Base;
+using Client.Content;
 using Client.Scripts;
 using Client.Sdk;
 using Client.Stage;
@@ -35,6 +36,13 @@ public static class GameStart {
         steps.Add("ResolutionManager.Init", static () => ResolutionManager.Instance.Init());
         steps.Add("LC_WindowsHookManager.Init", static () => LC_WindowsHookManager.Instance.Init());
         steps.Add("RecoveryAndroidCreatorSceneScaffold.Register", RecoveryAndroidCreatorSceneScaffold.Register);
+
+        steps.AtStart(UT_Utils.Init);
+        steps.AtRestart(static () => {
+            UT_ResourceLoadManager.Instance.ForgetScripts();
+            UT_PrefabPoolManager.Instance.ForgetDestroyed();
+        });
+        steps.AtEnd(UT_Utils.UnInit);
 
         steps.Add("UT_NetworkLimitManager.OnUpdate", static () => UT_NetworkLimitManager.Instance.OnUpdate());
         steps.Add("UT_ResourceLoadManager.AsyncLoadCallBackUpdate", UT_ResourceLoadManager.AsyncLoadCallBackUpdate);

@@ -58,10 +58,8 @@ if (fresh == null) Log.Tell($"The log is {GS_Debug.m_kFilePath}");
 SceneLayers.Register();
 Areas.Join();
 (WorldServer.Address, WorldServer.Player) = (wanted.Join, wanted.Name);
-if (WorldServer.Address is { } town) {
-    Kestrix.Common.Utils.GatePublicKey = PracticeGate.Key ?? "";
-    if (PracticeGate.Key is { } key) PracticeOrigins.Use(PracticeOrigins.Beside(town), key);
-}
+Kestrix.Common.Utils.GatePublicKey = PracticeOrigins.GateKey;       // also for scripts that find a server by themselves
+if (WorldServer.Address is { } town) PracticeOrigins.Use(PracticeOrigins.Beside(town), PracticeOrigins.GateKey);
 ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();
@@ -90,7 +88,7 @@ if (load == null) {                                     // the player is told wh
 if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.Frames > 0) {
     shaders?.Finish();
     load?.Finish();
-    if (!wanted.Headless) Gpu.SaveWork = false;
+    if (!wanted.Headless) Gpu.SaveWork = wanted.IsQuick;
     if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, 60) && App.IsStarted) Log.Error("The game did not start within a minute");
     GameIsShown();
     if (wanted.Tour != null) {
@@ -101,7 +99,10 @@ if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.F
         }
     } else {
         int frames = wanted.Frames > 0 ? wanted.Frames : 300, due = Time.Frame + frames;
-        App.RunFrames(frames);
+        int whole = wanted.IsQuick ? Math.Min(frames, 20) : frames;
+        App.RunFrames(frames - whole);
+        if (!wanted.Headless) Gpu.SaveWork = false;
+        App.RunFrames(whole);
         if (Time.Frame < due) {
             Console.Error.WriteLine($"Ended {due - Time.Frame} frames early, when it was told to; there is no picture");
             return 1;

@@ -11,6 +11,7 @@ sealed record PlayOptions {
           scene              the game without it; showcase/NAME for one showcase
           --frames N         ends after N frames; the exit code tells whether an error was logged
           --picture FILE     draws without a display, in exact frames, and writes the last one as a PNG
+          --quick            saves work until the last frames of a picture, as a check may
           --tour FOLDER      plays the game by itself, without a display, and keeps pictures of the way
           --phone            as on a phone: fingers, or the mouse in their place, hold the stick on the screen
           --headless         draws nothing
@@ -23,14 +24,14 @@ sealed record PlayOptions {
     public string? Scene;
     public int Frames;
     public string? Picture, Tour, Join, Name;
-    public bool Headless, ShowHelp, HasSize, Figures, IsPhone;
+    public bool Headless, ShowHelp, HasSize, Figures, IsPhone, IsQuick;
     public int Width = 1280, Height = 720;
 
     public static PlayOptions Read(string[] args) {
         var words = new Arguments([.. args.Where(static word => !word.Contains("tq5ml") && !word.Contains("customacc"))]);      // the game itself reads these
         var read = new PlayOptions {
             ShowHelp = words.Flag("--help") | words.Flag("-h"),
-            Figures = words.Flag("--figures"), IsPhone = words.Flag("--phone"), Headless = words.Flag("--headless"),
+            Figures = words.Flag("--figures"), IsPhone = words.Flag("--phone"), Headless = words.Flag("--headless"), IsQuick = words.Flag("--quick"),
             Picture = words.Option("--picture"), Tour = words.Option("--tour"),
             Join = words.Option("--join"), Name = words.Option("--name")
         };

@@ -1,4 +1,6 @@
+using System.Collections;
 using System.Numerics;
+using Client.Game;
 using Client.Showcase;
 using Engine;
 using Engine.Assets;
@@ -30,6 +32,17 @@ public sealed class ShowcaseList : Component {
             if (strokes[i].Key == Key.F1) { if (panel.Alive()) Close(); else Open(); }
             else if (strokes[i].Key == Key.Escape) Close();
         }
+    }
+
+    /// <summary>Takes the place of what was there. A game that runs ends first, with the town and all that it has changed in it.</summary>
+    static IEnumerator Take(string scene) {
+        if (GameMain.Instance is { } running) {
+            running.EndGame();
+            foreach (var left in Scene.All.ToArray()) if (Scene.Unload(left) is { } end) yield return end;
+            (Time.Scale, Cursor.Locked, Cursor.Visible) = (1, false, true);
+            yield return Asset.UnloadUnused();
+        }
+        Scene.Load(scene);
     }
 
     void Close() {
@@ -65,7 +78,7 @@ public sealed class ShowcaseList : Component {
             button.Rect().At(Edge + i % columns * (ButtonWidth + Gap), Top + i / columns * (RowHeight + Gap), ButtonWidth, RowHeight);
             button.Clicked.Add(() => {
                 Close();
-                Scene.Load(scene);
+                StartRoutine(Take(scene));
             });
         }
         plate.SceneObject.Add<KeyboardFocus>();

@@ -1,6 +1,9 @@
 using System.Diagnostics;
 using Client.Bay;
 using Client.Net;
+using Kestrix.Client;
+using Kestrix.ClientForEngine;
+using Kestrix.Logging;
 using Kestrix.Tests.Runtime;
 
 namespace Client.Tests;
@@ -45,6 +48,27 @@ public sealed class TownServerTests : IDisposable {
         Assert.Equal((5, 90), (jonas.X, jonas.Face));
         jonas.Close();
         mira.Close();
+    }
+
+    /// <summary>The server gives each player what is needed to come back, and takes it: the same figure, without a new login.</summary>
+    [Fact]
+    public void Whoever_loses_the_line_can_take_it_up_again() {
+        Assert.True(typeof(global::Bay.GuestOnClient).Assembly.IsDefined(typeof(Kestrix.Common.EntityDefinitionAttribute), false)); // loads what the town makes of its players
+        VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
+        LoginAgent.AllowLoginByName = true;
+        int entered = 0;
+        using (var client = new VexmoorClient([WorldServer.Address!])) {
+            client.OnGateConnected += () => entered++;
+            client.VerifyWithoutSDK("Mira", (_, _) => client.ConnectToServer(1, "practice", [WorldServer.Address!], 10000));
+            for (int times = 1; times < 4; times++) {
+                if (times > 1) client.ReconnectToServer(10000);
+                for (long start = Stopwatch.GetTimestamp(); entered < times || !client.AllowReconnect;) {
+                    if (VexmoorClient.PollOnce() == 0) Thread.Sleep(1);
+                    Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 20, $"waited in vain for the {times}. time");
+                }
+            }
+        }
+        VexmoorClient.Uninitialize();
     }
 
     /// <summary>The server is started anew, somebody comes in twice, and somebody leaves before she is in: everybody is there once, and where she was.</summary>

@@ -188,6 +188,7 @@ public class BindingTests : EngineTest {
     [InlineData("search()")]
     [InlineData("assert(coroutine.resume(coroutine.create(search)))")]
     [InlineData("coroutine.wrap(function() coroutine.wrap(search)() end)()")]
+    [InlineData("while true do pcall(search) end")]
     public void An_endless_loop_ends_with_an_error_and_is_not_called_again(string call) {
         env.Patience = 50;
         env.Tick();
@@ -199,6 +200,36 @@ public class BindingTests : EngineTest {
         env.Tick();
         Assert.Equal(7, outer.Ask<int>());              // it has done nothing wrong
         Assert.Equal(1, First<int>("return calls"));
+    }
+
+    [Theory]
+    [InlineData("local function again() while true do pcall(again) end end again()")]
+    [InlineData("while true do coroutine.resume(coroutine.create(function() while true do end end)) end")]
+    [InlineData("while true do pcall(inner, function() while true do end end) end")]
+    [InlineData("while true do xpcall(coroutine.wrap(function() while true do end end), print) end")]
+    public void Nothing_that_a_script_catches_keeps_it_going(string code) {
+        env.Patience = 50;
+        env.Tick();
+        env.Global.Set("inner", (Action<Action>)(static step => step()));
+        Assert.Contains("this runs on and on", Error(code));
+        Assert.Equal(1, Run("return 1")[0]);
+    }
+
+    [Fact]
+    public void A_finaliser_that_never_ends_is_stopped() {
+        env.Patience = 50;
+        env.Tick();
+        var told = new List<string>();
+        Log.Written += (text, _, _) => told.Add(text);
+        Assert.Equal(1, Run("setmetatable({}, { __gc = function() while true do end end }) collectgarbage() return 1")[0]);
+        Assert.Contains(told, static text => text.Contains("test.lua:1: this runs on and on", StringComparison.Ordinal));
+    }
+
+    [Fact]
+    public void Recursion_without_end_is_told_with_its_place_and_not_called_again() {
+        var endless = First<LuaFunction>("local function f()\n return 1 + f() end\n return f");
+        Assert.Matches("test.lua:[12]: stack overflow", Assert.Throws<LuaException>(endless.Run).Message);        // the line, or where the function begins
+        endless.Run();
     }
 
     [Fact]

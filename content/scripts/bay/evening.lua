@@ -2,12 +2,13 @@
 -- Who misses what, and where it lies, stands in "people/town.txt"; what has happened already, in "bay.deeds".
 --     evening.greet "angler"            what he says now; he takes what he misses if she has it
 --     evening.moods.angler              what shows over his head
+--     evening.places.angler             where he is, if he is in sight
 --     evening.goal()                    what she looks for, how many lanterns burn, and of how many; no text once the feast has been
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun
 local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
 local things, sight, map, coast, hero, account = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast", require "bay.hero", require "bay.account"
 
-local evening = { moods = {} }
+local evening = { moods = {}, places = {} }
 local wishes = {}
 local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
 local untilHeard, hasBegun = 0, false
@@ -157,8 +158,17 @@ local function sound(delta)
     end
 end
 
+-- Marks go with those who walk about.
+local function follow()
+    for _, one in ipairs(wishes) do
+        local at = one.mark and (evening.places[one.who] or one.home)
+        if at then map.move(one.mark, at.x, at.z) end
+    end
+end
+
 function evening.update(delta, leads)
     sound(delta)
+    follow()
     local stop = coast.stops.feast
     if leads and not evening.isOver() and (hero.x - stop[1]) ^ 2 + (hero.z - stop[2]) ^ 2 < mole ^ 2 and evening.isFeast() then
         deeds.set("feast", 1)

@@ -34,7 +34,7 @@ end
 -- Round the place, farther out with each one, wherever one can stand. The same evening after evening.
 local function layOut(heap)
     local stop = coast.stops[heap.place]
-    local left, angle, far = heap.count, #heap.key * 1.7 + heap.count, 3
+    local left, angle, far = heap.count, #heap.key * 1.7 + heap.count, 6
     while left > 0 and far < heap.far do
         local x, z = stop[1] + math.sin(angle) * far, stop[2] + math.cos(angle) * far
         if TqSpace.IsWalkable(x, z) and lay(heap.key, x, z, heap.low, heap.high) then left = left - 1 end

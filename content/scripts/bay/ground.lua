@@ -1,6 +1,6 @@
 -- What a figure stands on and bumps into.
 local ground = {}
-local down <const> = Vector3(0, -1, 0)
+local down <const>, from <const> = Vector3(0, -1, 0), Vector3()
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT        -- people are passed round, not bumped into
 
 -- Where the sole of a foot touches: its middle and four places round it, so that nobody falls between two planks.
@@ -8,12 +8,14 @@ local sole <const> = { { 0, 0 }, { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0
 
 -- The height of the ground below a point, up to a depth, and the name of what lies there; nothing where there is none.
 function ground.below(x, y, z, depth)
-    local top, name
+    local top, on
     for _, place in ipairs(sole) do
-        local hit = Physics.hit(Ray(Vector3(x + place[1], y, z + place[2]), down), depth, solid)
-        if hit and (not top or hit.point.y > top) then top, name = hit.point.y, hit.collider.name end
+        from.x, from.y, from.z = x + place[1], y, z + place[2]
+        local hit = Physics.hit(Ray(from, down), depth, solid)
+        local height = hit and y - hit.distance
+        if hit and (not top or height > top) then top, on = height, hit end
     end
-    return top, name
+    return top, on and on.collider.name
 end
 
 -- The way that is left of a step: it ends at a wall, and slides along it.

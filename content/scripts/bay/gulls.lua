@@ -1,6 +1,7 @@
 -- Gulls that circle over the harbour: a few beats of the wings, then they glide. "sounds" lets one of them cry now and then.
 local gulls = {}
 local flock = {}
+local place <const>, turn <const> = {}, {}             -- one for all: the host copies what it gets
 
 function gulls.init()
     for i = 1, 4 do
@@ -16,12 +17,16 @@ function gulls.update(delta)
     for i, bird in ipairs(flock) do
         bird.angle = bird.angle + bird.speed / bird.radius * delta
         local s, c = math.sin(bird.angle), math.cos(bird.angle)
-        bird.transform.position = { 5 + bird.radius * s, bird.height + math.sin(time * 0.4 + i), 12 + bird.radius * c }
-        bird.transform.eulerAngles = { 0, math.deg(bird.angle) + 90, -22 }
+        place[1], place[2], place[3] = 5 + bird.radius * s, bird.height + math.sin(time * 0.4 + i), 12 + bird.radius * c
+        bird.transform.position = place
+        turn[1], turn[2], turn[3] = 0, math.deg(bird.angle) + 90, -22
+        bird.transform.eulerAngles = turn
         local beats = math.max(0, math.sin(time * 0.7 + i * 1.7))
         local wing = 8 + 30 * beats * math.sin(time * 11 + i)
-        bird.right.localEulerAngles = { 0, 0, wing }
-        bird.left.localEulerAngles = { 0, 0, -wing }
+        turn[2], turn[3] = 0, wing
+        bird.right.localEulerAngles = turn
+        turn[3] = -wing
+        bird.left.localEulerAngles = turn
     end
 end
 

@@ -16,6 +16,7 @@ local skins <const>, backs <const> = { "fair", "tan", "rosy", "brown", "dark" },
 local tools <const> = { ["Standby Sweeping"] = "broom_wood", ["Standby Fishing"] = "rod_wood", ["Standby Hammering"] = "hammer_iron" }
 
 local places, time = {}, 0
+local spot <const>, turn <const> = {}, { 0, 0, 0 }       -- one for all: the host copies what it gets
 
 -- The steps through the lists never meet again within so few people: no two are alike.
 local function look(number, act, holds)
@@ -100,7 +101,8 @@ local function stroll(one, delta)
     local drift = math.max(-0.5, math.min(0.5, (side(one) - one.z) * 3))
     one.z = one.z + drift * delta
     one.face = one.face + ((math.deg(math.atan(one.way * pace, drift)) - one.face + 540) % 360 - 180) * math.min(1, delta * 5)
-    one.figure.transform.eulerAngles = { 0, one.face, 0 }
+    turn[2] = one.face
+    one.figure.transform.eulerAngles = turn
 end
 
 -- Whoever comes by finds room.
@@ -138,7 +140,10 @@ function market.update(delta)
         if one.figure then
             if one.way then stroll(one, delta) end
             one.figure:giveWay(delta, one, eye, figure.isBefore(one, eye, hero))
-            if stepAside(one, others, delta) then one.figure.transform.position = { one.x + one.asideX, one.y, one.z + one.asideZ } end
+            if stepAside(one, others, delta) then
+                spot[1], spot[2], spot[3] = one.x + one.asideX, one.y, one.z + one.asideZ
+                one.figure.transform.position = spot
+            end
             if one.begins and time > one.begins then
                 one.begins = nil
                 one.figure:play(one.act, one.way and pace / 1.3 / one.look.size or one.pace)

@@ -17,7 +17,7 @@ local function body(neighbour)
     local one = figure.make(look)
     local object, size = one.object, look.size or 1
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
-    local mover, x, y, z, untilLook = object:add(AutoSmoothPosition), nil, nil, nil, 0
+    local mover, x, y, z, untilLook, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
     local body = { object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0 }
     body.plate = plates.add(object, body.height, who)
     map.follow(object.transform)
@@ -50,6 +50,16 @@ local function body(neighbour)
         if x ~= neighbour.X or y ~= neighbour.Y or z ~= neighbour.Z then
             x, y, z = neighbour.X, neighbour.Y, neighbour.Z
             mover:Set(x, y, z, told)
+            walks = told * 2
+        end
+        if walks > 0 then
+            walks = walks - delta
+            local now = object.transform.position
+            place.x, place.y, place.z = now.x, now.y, now.z
+        end
+        if turn[2] ~= neighbour.Face then
+            turn[2] = neighbour.Face
+            object.transform.eulerAngles = turn
         end
         untilLook = untilLook - delta
         if untilLook < 0 and speed > 0.15 then
@@ -57,9 +67,6 @@ local function body(neighbour)
             local floor, on = ground.below(x, y + 0.5, z, 2)
             if floor then one:tread(sounds.ground(on, floor)) end
         end
-        local now = object.transform.position
-        place.x, place.y, place.z = now.x, now.y, now.z
-        object.transform.eulerAngles = { 0, neighbour.Face, 0 }
     end
     return body
 end
@@ -113,6 +120,11 @@ end
 
 -- What shows other services of the town's server who the player is.
 function people.signature() return world.Signature end
+function people.name() return world.Name end
+
+-- How things stand with the town, in a word, and the milliseconds there and back; and what she does to come in again.
+function people.line() return world.Line, world.Ping end
+function people.comeBack() world:Return() end
 
 function people.close()
     if world then world:Close() end

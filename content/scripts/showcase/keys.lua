@@ -112,6 +112,14 @@ for i, name in ipairs { "Jump", "Use", "Bag" } do
     binder:ChangeActionName(name)
 end
 
+-- One more, which stands in a template with its key.
+local lamp, isLit = Asset.load("showcase/lamp-button", ObjectTemplate):instantiate(controls), false
+place(lamp:get(Image), 32, 376, 528, 44)
+lamp:get(Button).clicked:add(function()
+    isLit = not isLit
+    lamp:get(Image).colour, lamp:getBelow(Label).colour = isLit and accent or "#39445F", isLit and night or paper
+end)
+
 local keyboard = plate(page, 64, 592, 1792, 424, ink).transform
 for r, row in ipairs(rows) do
     local rest, x = 1744 - (#row - 1) * 8 - #row * 112, 24
@@ -126,7 +134,7 @@ end
 
 -- ---- what moves ----
 
-local steps <const> = { { 0.5, "w" }, { 0.4, "w", "d" }, { 0.1, "space" }, { 0.2, "i" }, { 0.4, "leftShift", "s" }, { 0.1, "e" } }
+local steps <const> = { { 0.5, "w" }, { 0.4, "w", "d" }, { 0.1, "space" }, { 0.2, "i" }, { 0.4, "leftShift", "s" }, { 0.1, "e" }, { 0.1, "l" } }
 local step, since, idle, isHeld = 1, 0, 9, false
 
 -- Where nobody is, the page plays by itself.

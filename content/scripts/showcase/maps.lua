@@ -98,6 +98,7 @@ function Update(delta)
     large:SetScale(scale, scale)
     covers.localScale = { scale, scale, 1 }
     if Input.wentDown(Key.space) then crowd(2000) end
+    large:SetFilterMask(time % 12 > 8 and 1 << MapObjType.TrsDoor or 0, time % 12 > 8)          -- now and then only the places
     if Input.wentDown(Key.l) then language = 3 - language; write() end
     panel:set(1, count + #places)
     panel:set(2, ("%.1f"):format(scale))

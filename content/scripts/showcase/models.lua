@@ -16,10 +16,21 @@ end
 
 local under = panel(1, 420, 160, "#2A3349", { skin = "fair", head = "head_fair", hair = "hair-long_red", top = "shirt_green", legs = "trousers_brown", over = "neckerchief_yellow", left = "basket_bread" }, "Idle")
 local over = panel(2, 980, 220, "#3A2E48", { skin = "tan", head = "head-broad_tan", hair = "hair-fringe_grey", hat = "cap_navy", face = "beard_grey", top = "shirt_cream", legs = "trousers_slate", right = "hammer_iron" }, "Standby Hammering")
-local time = 0
+local time, turn = 0, 0
+local stage = UIModelRenderManager.Instance
+
+-- Nearer, and back again, softly.
+local function move()
+    turn = turn + 1
+    if turn % 2 == 0 then return stage:ResumeModelCamera(1.5) end
+    local eye = stage.m_kModelCamera.transform
+    local at = eye.localPosition
+    stage:SetCameraChange(Vector3(at.x, at.y, at.z + 0.5), eye.localRotation, 1.5, 0, Vector4(0.4, 0, 0.2, 1))
+end
 
 function Update(delta)
     time = time + delta
+    if time // 3 > turn then move() end
     local x = over.x - 300 + 260 * math.cos(time * 0.5)
     ui.place(over.plate, x, over.y, 460, 720)
     local isOver = over.plate.rect:contains(Input.mousePosition)

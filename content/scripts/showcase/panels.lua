@@ -24,6 +24,7 @@ local function hang(guest)
     local id = panels.AddMeshUI(guest.head, 1)
     guest.id, byId[id] = id, guest
     panels.SetText(id, text, guest.ware[1])
+    if id % 3 == 0 then panels.SetActiveMask(id, 31) end            -- all but the button, the sixth node
     if pictures[guest.ware[3]] then panels.SetImage(id, picture, pictures[guest.ware[3]]) end
 end
 
@@ -32,6 +33,7 @@ local function begin()
         taps = taps + 1
         panel:set(3, byId[id].ware[1] .. (node == button and ", button" or ""))
         panels.Fade(id, 0.2, 1, 0.8)
+        panels.SetPanelPriority(id, 1)                              -- and in front of all others from now on
     end)
     panels.SetScene3DMode(true)
     panels.SetHud3DDistConfig(0.16, 0.9, 60)

@@ -115,8 +115,9 @@ local function crowd()
     end
 end
 
-local next = 0
+local next, spyglass = 0, Scene.findObject("Spyglass", true)
 function Update(delta)
+    spyglass.active = Input.isDown(Key.z)
     time, next = time + delta, next - delta
     if next < 0 then next = 3; act() end
     for i, one in ipairs(people) do

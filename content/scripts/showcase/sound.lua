@@ -26,7 +26,12 @@ end
 local panel = ui.plate(ui.canvas("Panel").transform, 32, 912, 1856, 136).transform
 for i, bus in ipairs(buses) do
     local left = 32 + (i - 1) * 272
-    ui.label(panel, 24, left, 16, 240).text = bus[1]
+    -- A click on the name switches it off and on; that is kept, like its volume.
+    local name = ui.label(panel, 24, left, 16, 240)
+    local function show() name.text = ("<link=mute>%s</link>"):format(bus[1]); name.colour = AudioManager.GetMuteState(bus[2]) and "#6E7590" or ui.paper end
+    name.pointerTarget = true
+    name.linkClicked:add(function() AudioManager.SetMuteState(bus[2], not AudioManager.GetMuteState(bus[2])); show() end)
+    show()
     ui.slider(panel, left, 68, 240, AudioManager.GetVolume(bus[2]) / 100, function(value) AudioManager.SetVolume(bus[2], value * 100) end)
 end
 local function button(y, text, press)
@@ -98,6 +103,7 @@ local function walk(delta)
     end
 end
 
+AudioManager.PreloadBank { "Town.bnk", "Common.bnk" }   -- they stay, whoever comes and goes
 AudioManager.SetListenerTarget(walker)                  -- heard is what is round it, turned like the picture
 DebugDraw.showShapes = true
 
@@ -111,7 +117,10 @@ function Update(delta)
         end
     end
     sinceBell = sinceBell + delta
-    if sinceBell > bellSeconds then ring() end
+    if sinceBell > bellSeconds then
+        ring()
+        AudioManager.Play3DSound("Play_Gull", Vector3(x + 6, 5, z + 4), 4000)          -- at a place where nothing stands
+    end
     bell.transform.localEulerAngles = { 30 * 0.4 ^ sinceBell * math.sin(sinceBell * 5.5), 0, 0 }
     local now = Sound.figures
     show(meters[1], now.peakLeft, delta)

@@ -20,6 +20,8 @@ public sealed partial class Camera : Component {
     static readonly Comparison<Camera> drawingOrder = static (a, b) =>
         (a.Target == null) != (b.Target == null) ? (a.Target == null).CompareTo(b.Target == null) : a.Order != b.Order ? a.Order.CompareTo(b.Order) : a.Stamp.CompareTo(b.Stamp);
 
+    const int FramesHidden = 16;
+
     float? aspect;
     Matrix4? worldToView, projection;
 
@@ -183,15 +185,30 @@ public sealed partial class Camera : Component {
     /// <summary>Draws now, into its target, also when it is not enabled.</summary>
     public void Render() {
         MainThread.Check();
-        Guard.Raise(Drawing, this);
-        if (this.Alive()) CameraDrawing.Draw(this);
+        if (isDrawing) {
+            if (!hasTold) Log.Warning($"\"{Name}\" is being drawn: who is told of that can't draw it once more", this);
+            hasTold = true;
+            return;
+        }
+        isDrawing = true;
+        try {
+            Guard.Raise(Drawing, this);
+            if (this.Alive()) CameraDrawing.Draw(this);
+        } finally { isDrawing = false; }
     }
+    bool isDrawing, hasTold;
+
+    /// <summary>Something hides all that cameras bring to the screen, so they draw only now and then, to have everything ready when it goes.</summary>
+    public static bool AreHidden { get; set; }
 
     /// <summary>In its turn of the frame, unless somebody has switched it off by then.</summary>
     internal void DrawInFrame() {
-        if (!EnabledInTree) return;
-        Guard.Raise(Drawing, this);
-        if (EnabledInTree) CameraDrawing.Draw(this, inTurn: true);
+        if (!EnabledInTree || AreHidden && !Target.Alive() && Time.Frame % FramesHidden != 0) return;
+        isDrawing = true;
+        try {
+            Guard.Raise(Drawing, this);
+            if (EnabledInTree) CameraDrawing.Draw(this, inTurn: true);
+        } finally { isDrawing = false; }
     }
 
     /// <summary>Lays an image over this frame's picture, under what later cameras add. The area goes from 0 to 1; no image: the plain colour.</summary>
@@ -213,7 +230,7 @@ public sealed partial class Camera : Component {
 
     internal static void Reveal() => Revealing?.Invoke();
 
-    internal static void Forget() { all.Clear(); Drawing = null; Revealing = null; }
+    internal static void Forget() { all.Clear(); Drawing = null; Revealing = null; AreHidden = false; }
 
     /// <inheritdoc/>
     protected override void OnEnabled() => all.Add(this);

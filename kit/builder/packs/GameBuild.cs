@@ -39,10 +39,13 @@ sealed class GameBuild(string target, string root) {
         if (Assets.Count == 0 && !imported.Exists(static i => i.Path.StartsWith(Scripts, StringComparison.Ordinal))) return;
         string key = KeyOf(imported, sounds.Key), keyFile = Path.Combine(target, "game.list");
         if (File.Exists(keyFile) && File.ReadLines(keyFile).First() == key && Directory.Exists(Path.Combine(target, "VFS"))) return;
+        Directory.CreateDirectory(target);
+        File.Delete(keyFile);                           // until all is there
         WriteScripts(imported);
         if (imported.SelectMany(static i => i.Assets).FirstOrDefault(static a => a.Path == "builtin/AppVersion.txt") is { } version)
             File.WriteAllBytes(Path.Combine(target, Path.GetFileName(AppConst.ResVersionPath)), version.Data());
-        Replace("VFS", folder => Write(folder, content.Needs(), [.. sounds.CopyTo(folder), .. FilmImporter.CopyTo(folder, imported)]));
+        var files = new StoredFiles(Path.Combine(target, "VFS"), Path.Combine(target, "vfs.list"));
+        Write(files, content.Needs(), [.. sounds.CopyTo(files), .. FilmImporter.CopyTo(files, imported)]);
         // With the names behind the keys, for tools.
         File.WriteAllLines(keyFile, [key, .. Assets.SelectMany(static a => new[] { a.Name, a.File }).Concat(["tqshaders", "tqfonts", CustomTMPConst.DataShortName]).Where(static n => n.Length > 0).Distinct().Select(static n => $"{MurmurHash.GetLowerHashCode(n):x16} {n}")]);
     }
@@ -86,19 +89,22 @@ sealed class GameBuild(string target, string root) {
 
     // ---- writing ----
 
-    void Write(string folder, Dictionary<string, List<string>> needs, List<string> others) {
-        foreach (string always in new[] { "tqshaders", "tqfonts" }) if (!Assets.Exists(a => a.File == always)) WriteEmpty(folder, always);
+    /// <summary>A file of the game that may go into a pack. Its key changes with its content.</summary>
+    readonly record struct Packed(ulong Name, string Key, long MostBytes, Func<byte[]> Data);
+
+    void Write(StoredFiles to, Dictionary<string, List<string>> needs, List<string> others) {
+        foreach (string always in new[] { "tqshaders", "tqfonts" }) if (!Assets.Exists(a => a.File == always)) WriteEmpty(to, always);
         var bundles = new List<IndexRecord>(emptyBundles);
         var files = new List<IndexRecord>();
         var packages = new SortedDictionary<ushort, (string Key, List<string> Files)>();
-        var packs = new Dictionary<(string Pack, bool IsBundle, ushort Package), List<(ulong Key, byte[] Data)>>();
+        var packs = new Dictionary<(string Pack, bool IsBundle, ushort Package), List<Packed>>();
         foreach (var file in Assets.GroupBy(static a => (a.File, a.Package, a.IsBundle)).OrderBy(static f => f.Key.File, StringComparer.Ordinal).ThenBy(static f => f.Key.Package)) {
             ulong key = MurmurHash.GetLowerHashCode(file.Key.File), pack = key;
-            byte[] data = file.Key.IsBundle ? BundleOf(key, file) : file.First().Source.Data();
+            var packed = new Packed(key, KeyOf(file), file.Sum(static a => (long)a.Source.Length), () => file.Key.IsBundle ? BundleOf(key, file) : file.First().Source.Data());
             if (!file.First().IsLoose) {
-                var (name, content) = RoomIn(packs, file.First().Pack, file.Key.IsBundle, file.Key.Package, data.Length);
+                var (name, content) = RoomIn(packs, file.First().Pack, file.Key.IsBundle, file.Key.Package, packed.MostBytes);
                 pack = MurmurHash.GetLowerHashCode(name);
-                content.Add((key, data));
+                content.Add(packed);
             }
             string? stored = null;
             foreach (var asset in file.Where(static a => a.Name.Length > 0)) {
@@ -107,33 +113,37 @@ sealed class GameBuild(string target, string root) {
                 stored ??= FileNameOf(record, asset.IsBundle);
             }
             if (stored == null) continue;
-            if (pack == key) {
-                Directory.CreateDirectory(Path.Combine(folder, stored[..2]));
-                File.WriteAllBytes(Path.Combine(folder, stored), data);
-            }
+            if (pack == key) to.Put(stored, packed.Key, path => File.WriteAllBytes(path, packed.Data()));
             if (file.First().PackageKey.Length == 0) continue;
             if (!packages.TryGetValue(file.Key.Package, out var package)) packages.Add(file.Key.Package, package = (file.First().PackageKey, []));
             package.Files.Add(stored);
         }
-        WriteGlyphs(folder, files);
+        WriteGlyphs(to, files);
         foreach (var ((name, isBundle, package), content) in packs)
-            PackFiles.WritePack(Path.Combine(folder, $"{MurmurHash.GetLowerHashCode(name) ^ package:x}.{(isBundle ? "bundle" : "bytes")}"), content);
-        PackFiles.WriteIndex(Path.Combine(folder, AssetMetaMapper.FileName), bundles, files, others);
+            to.Put($"{MurmurHash.GetLowerHashCode(name) ^ package:x}.{(isBundle ? "bundle" : "bytes")}", HashOf(string.Join('\n', content.Select(static f => $"{f.Name} {f.Key}"))),
+                path => PackFiles.WritePack(path, content.ConvertAll(static f => (f.Name, f.Data()))));
+        to.Put(AssetMetaMapper.FileName, null, path => PackFiles.WriteIndex(path, bundles, files, others));
         var launcher = content.LauncherBundles(needs).Select(MurmurHash.GetLowerHashCode).ToHashSet();
-        PackFiles.WriteRecords(Path.Combine(folder, LauncherAssetInfo.FileName), [.. bundles.Where(b => launcher.Contains(b.File) && b.Package == GameAsset.Base)]);
-        PackFiles.WriteManifest(Path.Combine(folder, Tq5Manifest.FileName), [.. needs.Select(static n => (MurmurHash.GetLowerHashCode(n.Key), n.Value.Select(MurmurHash.GetLowerHashCode).ToArray()))]);
-        PackFiles.WritePackages(Path.Combine(folder, DynamicResManager.PackagesName), [.. packages.Select(static p => (p.Key, p.Value.Key, p.Value.Files))]);
+        to.Put(LauncherAssetInfo.FileName, null, path => PackFiles.WriteRecords(path, [.. bundles.Where(b => launcher.Contains(b.File) && b.Package == GameAsset.Base)]));
+        to.Put(Tq5Manifest.FileName, null, path => PackFiles.WriteManifest(path, [.. needs.Select(static n => (MurmurHash.GetLowerHashCode(n.Key), n.Value.Select(MurmurHash.GetLowerHashCode).ToArray()))]));
+        to.Put(DynamicResManager.PackagesName, null, path => PackFiles.WritePackages(path, [.. packages.Select(static p => (p.Key, p.Value.Key, p.Value.Files))]));
         // All of them come with this game. One that is to come later is taken out of the list, and its files out of the folder.
-        File.WriteAllText(Path.Combine(folder, DynamicResManager.BuiltInName), string.Join('\n', new ushort[] { 0, GameAsset.Base }.Concat(packages.Keys)));
-        GameFiles.WriteRecords(folder);
+        to.Put(DynamicResManager.BuiltInName, null, path => File.WriteAllText(path, string.Join('\n', new ushort[] { 0, GameAsset.Base }.Concat(packages.Keys))));
+        to.Keep(PatchMetaContainer.BuiltInFileName);
+        to.Take(GameFiles.WriteRecords);
     }
 
+    static string KeyOf(IEnumerable<GameAsset> file) => HashOf(string.Join('\n', file.Select(static a => $"{a.Path}\t{a.Source.Path}\t{a.Name}\t{a.Source.Kind}\t{a.Source.Compress}\t{a.Source.Hash}")));
+
+    // The number rises when files are written otherwise.
+    static string HashOf(string text) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes("1\n" + text)), 0, 16);
+
     // One pack for each folder and package, and more when it grows large.
-    static (string Name, List<(ulong, byte[])> Content) RoomIn(Dictionary<(string, bool, ushort), List<(ulong Key, byte[] Data)>> packs, string folder, bool isBundle, ushort package, int bytes) {
+    static (string Name, List<Packed> Content) RoomIn(Dictionary<(string, bool, ushort), List<Packed>> packs, string folder, bool isBundle, ushort package, long bytes) {
         for (int i = 1; ; i++) {
             string name = $"{folder}_{(isBundle ? "bundles" : "files")}{i}";
             if (!packs.TryGetValue((name, isBundle, package), out var content)) packs.Add((name, isBundle, package), content = []);
-            if (content.Count == 0 || content.Sum(static f => (long)f.Data.Length) + bytes <= LargestPack) return (name, content);
+            if (content.Count == 0 || content.Sum(static f => f.MostBytes) + bytes <= LargestPack) return (name, content);
         }
     }
 
@@ -164,7 +174,7 @@ sealed class GameBuild(string target, string root) {
     }
 
     // Characters that fonts have drawn beforehand, by the layer that each font names.
-    void WriteGlyphs(string folder, List<IndexRecord> files) {
+    void WriteGlyphs(StoredFiles to, List<IndexRecord> files) {
         var layers = new SortedDictionary<int, GlyphTable>();
         foreach (var font in Assets.Where(static a => a.Source.Kind == nameof(Font))) {
             int layer = ContentNode.Read(font.Source.Path, font.Source.Data()).Get("prebakedLayer")?.Int ?? -1;
@@ -174,11 +184,9 @@ sealed class GameBuild(string target, string root) {
         ulong key = MurmurHash.GetLowerHashCode(CustomTMPConst.DataShortName);
         var record = new IndexRecord(key, ZkAsset.LoadType.MMapFile, GameAsset.Base, key, key);
         files.Add(record);
-        string file = Path.Combine(folder, FileNameOf(record, false));
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        File.WriteAllBytes(file, DataFileWriter.Write(new CustomTMP_CoreManifest.Source {
+        to.Put(FileNameOf(record, false), null, path => File.WriteAllBytes(path, DataFileWriter.Write(new CustomTMP_CoreManifest.Source {
             fontAssets = [.. Enumerable.Range(0, layers.Keys.Last() + 1).Select(layer => new CustomTMP_TMPFontAssetData.Source { glyphTable = Characters(layers.GetValueOrDefault(layer)) })]
-        }));
+        })));
     }
 
     static Dictionary<uint, CustomTMP_TMPCharacterUnionData.Source> Characters(GlyphTable? table) => (table?.Glyphs ?? []).ToDictionary(static g => (uint)g.CodePoint, static g => new CustomTMP_TMPCharacterUnionData.Source {
@@ -190,12 +198,10 @@ sealed class GameBuild(string target, string root) {
     });
 
     // The runtime loads it at its start, whether the game has such assets or not.
-    void WriteEmpty(string folder, string name) {
+    void WriteEmpty(StoredFiles to, string name) {
         ulong key = MurmurHash.GetLowerHashCode(name);
         var record = new IndexRecord(key, ZkAsset.LoadType.AssetBundle, GameAsset.Base, key, key);
         emptyBundles.Add(record);
-        string file = Path.Combine(folder, FileNameOf(record, true));
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        File.WriteAllBytes(file, BundleOf(key, []));
+        to.Put(FileNameOf(record, true), HashOf(name), path => File.WriteAllBytes(path, BundleOf(key, [])));
     }
 }

@@ -29,11 +29,14 @@ static class GameFiles {
         foreach (string path in paths) if (File.Exists(Path.Combine(vfs, path))) yield return new(path, GameAsset.Base, path, () => File.ReadAllBytes(Path.Combine(vfs, path)));
     }
 
-    /// <summary>Writes down what the game comes with, so that a launcher can tell what a patch changes.</summary>
-    public static void WriteRecords(string vfs) {
-        var records = new PatchMetaContainer("builder");
-        foreach (var file in In(vfs)) records.AddData(RecordOf(file, file.Read()));
-        records.SaveToPath(Path.Combine(vfs, PatchMetaContainer.BuiltInFileName));
+    /// <summary>Writes down what the game comes with, so that a launcher can tell what a patch changes. What isn't new has its record from before.</summary>
+    public static void WriteRecords(string vfs, Func<string, bool> isNew) {
+        string path = Path.Combine(vfs, PatchMetaContainer.BuiltInFileName);
+        PatchMetaContainer records = new("builder"), before = new("before");
+        if (File.Exists(path)) before.Load(path, false, "before");
+        foreach (var file in In(vfs)) records.AddData((isNew(file.Place) ? null : before.DeserializePatchMeta(FileNameCache.TryGetIndex(file.Name))) ?? RecordOf(file, file.Read()));
+        before.Clear();
+        records.SaveToPath(path);
     }
 
     public static PatchMeta RecordOf(GameFile file, byte[] data) {

@@ -15,7 +15,7 @@ sealed class ChatJournal(string path, Action<string> note) {
         if (!File.Exists(path)) return all;
         using FileStream file = File.OpenRead(path);
         try {
-            while (file.Position < file.Length) all.Add(Ask.Parser.ParseDelimitedFrom(file));
+            while (file.Position < file.Length) all.Add(PracticeChat.Asks.ParseDelimitedFrom(file));
         } catch (InvalidProtocolBufferException) {
             note($"{path} can be read up to its entry {all.Count}; what comes after that is forgotten");
         }

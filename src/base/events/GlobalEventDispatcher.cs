@@ -34,35 +34,35 @@ public sealed class GlobalEventDispatcher<T> {
     }
 
     sealed class EventHandlerList {
-        readonly List<QorvEventHandler<T>> _eventList = new(50);
-
-        int position;
-        bool anyDead;
+        readonly LinkedList<QorvEventHandler<T>> _eventList = [];
+        readonly Dictionary<QorvEventHandler<T>, LinkedListNode<QorvEventHandler<T>>> places = [];
+        readonly List<QorvEventHandler<T>> dead = [];
 
         public bool IsInvoking { get; private set; }
 
         public void Add(QorvEventHandler<T> handler) {
-            if (!Revive(handler)) _eventList.Add(handler);
+            if (!Revive(handler)) places.Add(handler, _eventList.AddLast(handler));
         }
 
         public void InsertFirst(QorvEventHandler<T> handler) {
-            if (Revive(handler)) return;
-            _eventList.Insert(0, handler);
-            if (IsInvoking) position++;             // the running pass goes on where it was
+            if (!Revive(handler)) places.Add(handler, _eventList.AddFirst(handler));
         }
 
         public void Remove(QorvEventHandler<T> handler) {
-            if (!IsInvoking) _eventList.Remove(handler);
-            else if (_eventList.Contains(handler)) {
-                handler.IsAlive = false;            // the running pass removes it at its end
-                anyDead = true;
+            if (!places.TryGetValue(handler, out var place)) return;
+            if (IsInvoking) {
+                handler.IsAlive = false;                // the running pass removes it at its end
+                dead.Add(handler);
+                return;
             }
+            _eventList.Remove(place);
+            places.Remove(handler);
         }
 
         public void Invoke(T? arg) {
             IsInvoking = true;
-            for (position = 0; position < _eventList.Count; position++) {
-                var handler = _eventList[position];
+            for (var place = _eventList.First; place != null; place = place.Next) {
+                var handler = place.Value;
                 if (Callbacks.HasEnded(handler.Action)) Remove(handler);
                 if (!handler.IsAlive) continue;
                 try {
@@ -71,15 +71,14 @@ public sealed class GlobalEventDispatcher<T> {
                     Log.Error($"EntityEventComponnet.DispatchEvent error: {e.Message}, \nstack: {e.StackTrace}");
                 }
             }
-            if (anyDead) _eventList.RemoveAll(static handler => !handler.IsAlive);
-            anyDead = false;
             IsInvoking = false;
+            foreach (var handler in dead) if (!handler.IsAlive) Remove(handler);
+            dead.Clear();
         }
 
         bool Revive(QorvEventHandler<T> handler) {
-            if (!_eventList.Contains(handler)) return false;
             handler.IsAlive = true;
-            return true;
+            return places.ContainsKey(handler);
         }
     }
 }

@@ -37,6 +37,7 @@ sealed class LogFile {
     public void Append(string path, List<Entry> entries) {
         lock (m_kStreamLock) {
             try {
+                if (!File.Exists(path)) Close();        // somebody has cleared the folder
                 m_kFileStream ??= Open(path);
                 foreach (var entry in entries) {
                     Write(TimeLine(entry.Time), m_kFileStream);

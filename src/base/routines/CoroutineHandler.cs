@@ -13,7 +13,12 @@ public sealed class CoroutineHandler {
     public Action<CoroutineHandler>? Finish;
     public bool isFinish;
 
-    readonly CoroutineManager manager;
+    readonly CoroutineManager? manager;
+
+    CoroutineHandler(IEnumerator refused) {
+        (refused as IDisposable)?.Dispose();
+        isFinish = true;
+    }
 
     internal CoroutineHandler(CoroutineManager manager, long id, IEnumerator it) {
         this.manager = manager;
@@ -21,11 +26,14 @@ public sealed class CoroutineHandler {
         this.it = it;
     }
 
-    internal void Start() => self = manager.StartRoutine(Drive(it!));
+    /// <summary>Of a routine that may not begin any more.</summary>
+    internal static CoroutineHandler Refused(IEnumerator steps) => new(steps);
+
+    internal void Start() => self = manager!.StartRoutine(Drive(it!));
 
     public void Dispose() {
         self?.Stop();
-        manager.KillCoroutine(id);
+        manager?.KillCoroutine(id);
         Finish = null;
         it = null;
         self = null;
@@ -37,7 +45,7 @@ public sealed class CoroutineHandler {
             do yield return steps.Current;
             while (steps.MoveNext());
         } finally {
-            manager.KillCoroutine(id);
+            manager!.KillCoroutine(id);
             (steps as IDisposable)?.Dispose();
         }
     }

@@ -14,6 +14,7 @@ public sealed class CoroutineManager : Component {
     static long _id;
     static CoroutineManager? _instance;
 
+    bool isLeaving;
     List<CoroutineHandler> _watting = null!;
     List<CoroutineHandler> _running = null!;
     Dictionary<long, CoroutineHandler> _mapping = null!;
@@ -21,7 +22,7 @@ public sealed class CoroutineManager : Component {
     /// <summary>The one that woke up last; made on a lasting object when no scene has brought one.</summary>
     public static CoroutineManager Instance {
         get {
-            if (!_instance.Alive())
+            if (!_instance.Alive() && _instance is not { isLeaving: true })
                 _instance = new SceneObject(nameof(CoroutineManager)) { Scene = Scene.Persistent }.Add<CoroutineManager>();
             return _instance;
         }
@@ -37,6 +38,7 @@ public sealed class CoroutineManager : Component {
     /// before the others when front is set.
     /// </summary>
     public CoroutineHandler StartCoroutineRequestInternal(IEnumerator enumerator, bool front) {
+        if (isLeaving) return CoroutineHandler.Refused(enumerator);
         var handler = new CoroutineHandler(this, ++_id, enumerator);
         if (!enumerator.MoveNext()) {
             handler.isFinish = true;
@@ -80,7 +82,9 @@ public sealed class CoroutineManager : Component {
     }
 
     protected override void OnDestroyed() {
+        isLeaving = true;                               // what they start as they end would keep the program from ending
         foreach (long id in _mapping.Keys.ToArray()) KillCoroutine(id);         // those too that still wait for a place
+        if (_instance == this) _instance = null;
     }
 
     void Run(CoroutineHandler handler) {

@@ -77,6 +77,8 @@ public static partial class Html2EngineRich {
         return null;
     }
 
+    const int WidestPage = 1920;                        // pixels: no page is wider, whatever a notice says
+
     static (string Opening, string Closing) StyleToTMP(string style) {
         string opening = "", closing = "";
         void Add(string open, string close) => (opening, closing) = (opening + open, close + closing);
@@ -90,7 +92,7 @@ public static partial class Html2EngineRich {
             Add($"<align={(value == "justify" ? "justified" : value)}>", "</align>");
         }
         if (Padding.Match(style) is { Success: true } padding) {
-            int pixels = padding.Groups[1].Value.ToInt();
+            int pixels = Math.Min(padding.Groups[1].Value.ToInt(), WidestPage);
             if (pixels > 0) Add(new string('\t', (pixels - 1) / 30 + 1), "");
         }
         return (opening, closing);

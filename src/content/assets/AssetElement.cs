@@ -92,6 +92,13 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
         _thisLoader!.LoadBundle(BundleLoadFinish, AssetHash);
     }
 
+    /// <summary>Its download has failed, and everybody was told: somebody else wants it now, when it may work.</summary>
+    internal bool TryAgain() {
+        if (!_isError || _thisLoader?.TryAgain() != true) return false;
+        (_isError, _assetRequest, _checkAssetComplete, LoadDelayCount) = (false, null, false, 0);
+        return true;
+    }
+
     /// <summary>The file and all that it needs are there, or failed.</summary>
     public void BundleLoadFinish(BundleLoader loader) {
         if (loader != _thisLoader || _isError) return;      // it has ended meanwhile

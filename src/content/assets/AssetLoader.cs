@@ -49,11 +49,13 @@ public class AssetLoader : Singleton<AssetLoader> {
     /// <summary>
     /// The element of a path, with one more user; none, after a callback without one, when the path is unknown. A smaller
     /// priority starts earlier. For an asset that is there, the callback comes with the next frame.
+    /// One whose download has failed is fetched anew.
     /// </summary>
     public AssetElement? LoadAssetByPriority(string assetPath, int priority, Action<AssetElement?>? callback) {
         ulong key = MurmurHash.GetLowerHashCode(assetPath);
         if (_assetRecord.TryGetValue(key, out var known)) {
             known.AddRef();
+            if (known.TryAgain()) _pendingAsset.Enqueue(known, priority);
             if (!known.IsDone || known.MustFail) known.AddPending(callback);
             else if (callback != null) _delayedCallbacks.Add(new(known, callback));
             return known;

@@ -65,6 +65,18 @@ public sealed class BundleLoader : IRecycle {
         AsyncLoadBundle();
     }
 
+    /// <summary>Makes it ready for a new start, if its download or that of something it needs has failed for good.</summary>
+    internal bool TryAgain() {
+        bool hasFailed = _downloadFailedCount > 0;
+        foreach (var needed in _allDependency) hasFailed |= needed.TryAgain();
+        if (LoadStep != LoaderState.ELoaderBundleError || !hasFailed) return false;
+        _bundleLoaded?.Unload(true);
+        (LoadStep, _bundleLoaded, _downloadFailedCount) = (LoaderState.ELoaderInit, null, 0);
+        ReleaseDependencies();
+        BundleLoaderDependency.Instance.Watch(this);
+        return true;
+    }
+
     /// <summary>One callback for each key.</summary>
     public void AddToAssetCallback(Action<BundleLoader>? callback, ulong assetHash) { if (callback != null && assetHash != 0) _callBackToAssetDict.TryAdd(assetHash, callback); }
 
@@ -235,6 +247,10 @@ public sealed class BundleLoader : IRecycle {
         _bundleLoaded?.Unload(true);
         (BundleHash, LoadStep, _bundleLoaded, _bundleCreateRequest, _checkIsComplete, _downloadFailedCount, _refs) = (0, LoaderState.ELoaderInit, null, null, false, 0, 0);
         _callBackToAssetDict.Clear();
+        ReleaseDependencies();
+    }
+
+    void ReleaseDependencies() {
         if (_allDependency.Count == 0) return;
         var needed = ListPool<BundleLoader>.Pop(_allDependency.Count);
         needed.AddRange(_allDependency);

@@ -28,9 +28,11 @@ public class BundleLoaderDependency : Singleton<BundleLoaderDependency> {
         var loader = _loaderPool.Get();
         (loader.BundleHash, loader.IsBundle) = (bundleHash, isBundle);
         _loaderRecord.Add(bundleHash, loader);
-        _needCheck.Add((loader, loader.Generation));
+        Watch(loader);
         return loader;
     }
+
+    internal void Watch(BundleLoader loader) => _needCheck.Add((loader, loader.Generation));
 
     public bool HasRecord(ulong bundleHash) => _loaderRecord.ContainsKey(bundleHash);
 

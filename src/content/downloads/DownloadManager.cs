@@ -66,7 +66,7 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         _needDownloadMetas.Clear();
         _patchMetaContainer?.Clear();
         _patchMetaContainer = null;
-        try { Directory.Delete(RuntimeConst.TemporaryPatchPath, recursive: true); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        try { if (Directory.Exists(RuntimeConst.TemporaryPatchPath)) Directory.Delete(RuntimeConst.TemporaryPatchPath, recursive: true); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogWarning($"The folder for downloads stays: {e.Message}");      // the next start deletes it
         }
         base.Uninit();
@@ -196,6 +196,7 @@ public partial class DownloadManager : Singleton<DownloadManager> {
     // ---- every frame ----
 
     public void Update() {
+        if (!IsInited) return;                          // the launcher still works: nothing is known that could come in the background
         while (ended.TryDequeue(out var file)) if (file.Run == run) OnDownloadComplete(file);
         while (queues.TryTake(_runningJobsCount, out var queue)) {
             Execute(queue!);

@@ -193,6 +193,9 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         if (DownloadManager.Instance.GetPatchMetaContainer() == null) {
             AssetLogger.ReleaseLogError($"[DynamicResManager] It isn't known what package {id} needs: there is no list of the delivery network");
             OnPackageFailed(id);
+        } else if (package.Unlisted != 0) {
+            AssetLogger.ReleaseLogError($"[DynamicResManager] Package {id} needs {FileNameCache.GetFileName(package.Unlisted)}, which is neither here nor on the list of the delivery network");
+            OnPackageFailed(id);
         } else if (package.NeedDownloadSize == 0) OnPackageComplete(id);
         else if (package.DownloadGroups.Sum(static g => g.PatchMetas.Count) != package.DiffMetas.Count) OnPackageFailed(id);      // some lie in no package file
         else Download(id, package, groupId, isHigh);

@@ -9,6 +9,8 @@ public sealed class DynamicResPackage(int[] files) {
     public readonly List<PatchMeta> DiffMetas = [];
     public readonly List<DownloadMetaGroup> DownloadGroups = [];
     public uint TotalSize, DownloadedSize;
+    /// <summary>A file that is neither here nor on the list of the delivery network; 0 for none.</summary>
+    public int Unlisted { get; private set; }
     bool _metaDiffCalculated;
     uint _needDownloadSize;
 
@@ -28,9 +30,11 @@ public sealed class DynamicResPackage(int[] files) {
         DiffMetas.Clear();
         DownloadGroups.Clear();
         _needDownloadSize = 0;
-        if (Files.Length == 0 || DownloadManager.Instance.GetPatchMetaContainer() is not { IsEmpty: false } container) return;
         // What counts as patched needn't be hashed again while the game runs.
         int[] unknown = Array.FindAll(Files, static file => !LauncherUtils.IsFilePatched(FileNameCache.GetFileName(file)));
+        var container = DownloadManager.Instance.GetPatchMetaContainer();
+        Unlisted = Array.Find(unknown, file => container?.GetOrDeserializePatchMeta(file) == null && !LauncherUtils.IsShippedFilePresent(FileNameCache.GetFileName(file)!));
+        if (Files.Length == 0 || container is not { IsEmpty: false }) return;
         foreach (var meta in PatchMetaCalculateUtils.CalculateNeedDownloadMetas(unknown, container, out _, true, true)) {
             if (PatchMetaCalculateUtils.ValidateFile(RuntimeUtils.CombinationFullVFSPath(meta.FileName), meta)) continue;       // it came with the program
             DiffMetas.Add(meta);

@@ -72,6 +72,12 @@ public static class LauncherUtils {
     public static bool IsFileExistInLocal(string fileName, ushort dynamicResId) =>
         IsFilePatched(fileName) || DynamicResManager.Instance.IsBuiltinRes(dynamicResId);
 
+    /// <summary>A file of content lies in the shipped folder, alone or in a pack.</summary>
+    public static bool IsShippedFilePresent(string fileName) =>
+        File.Exists(RuntimeUtils.CombinationFullVFSPath(fileName))
+        || ulong.TryParse(Path.GetFileNameWithoutExtension(fileName), NumberStyles.HexNumber, CultureInfo.InvariantCulture, out ulong key)
+        && AssetMetaMapper.Instance.GetAssetMetaByBundleHash(key) is { CombineVfs: true } meta && IsRodavadEzovLocalFilePresent(meta);
+
     // A shipped file that was lost counts as missing when it can be fetched again.
     static bool IsExistInLocal(AssetMeta meta) =>
         IsRodavadEzovLocalFilePresent(meta) || IsFileExistInLocal(meta.FileName, meta.DynamicResId) && (IsFilePatched(meta.FileName) || DownloadManager.Instance.GetPatchMeta(meta.FileName) == null);

@@ -22,7 +22,11 @@ public class OnDemandResManager : Singleton<OnDemandResManager> {
         if (_batchTimer < BatchInterval) return;
         _batchTimer = 0;
         if (_waitDownloadFiles.Count == 0) return;
-        try { StartBatch(); } catch (Exception e) { AssetLogger.ReleaseLogError("OnDemandResManager Update Error: " + e.Message); }
+        try { StartBatch(); } catch (Exception e) {
+            AssetLogger.ReleaseLogError("OnDemandResManager Update Error: " + e.Message);
+            _waitDownloadFiles.UnionWith(taken);        // they come with the next batch
+            taken.Clear();
+        }
     }
 
     // A report may ask for the same file again: that goes into the next batch.

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Engine;
 using Engine.Scenes;
 using Vexmoor;
@@ -43,10 +44,10 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     bool m_bInited;
     float updateCheck;
 
-    /// <summary>Takes the resource loader of the core settings. Only the first call counts.</summary>
     /// <summary>Copies that wait for the next request, and all that there are.</summary>
     public (int Idle, int All) Counts => (m_kPooledSceneNodeMap.Values.Sum(static idle => idle.Count), m_kAllSceneNodes.Count);
 
+    /// <summary>Takes the resource loader of the core settings. Only the first call counts.</summary>
     public override void Init() {
         if (m_bInited) return;
         m_kResourceLoader = CoreSetting.m_kResourceLoader;
@@ -65,7 +66,10 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
 
     /// <summary>The same, with the copy itself; without one when it failed.</summary>
     public long AllocAsyncToSceneNode(PrefabType type, string? resName, Action<SceneObject?, long>? callback, Transform? parent = null, bool autoActive = true) =>
-        AllocAsyncToID(type, resName, callback == null ? null : id => callback(id > 0 ? m_kResourceLoader!.GetIDObject(id) as SceneObject : null, id), parent, autoActive);
+        AllocAsyncToID(type, resName, callback == null ? null : id => {
+            if (Callbacks.HasEnded(callback)) DeallocByID(type, id, false);
+            else callback(id > 0 ? m_kResourceLoader!.GetIDObject(id) as SceneObject : null, id);
+        }, parent, autoActive);
 
     long Alloc(PrefabType type, string? resName, Action<long>? callback, Transform? parent, Vector3 position, Quaternion rotation, bool autoActive) {
         if (string.IsNullOrEmpty(resName)) GS_Debug.LogError("UT_PrefabPoolManager Try Alloc SceneNode But ResName IsNullOrEmpty ");
@@ -159,7 +163,8 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
             if (!m_kCallbackDataDic.Remove(id, out var data)) continue;
             if (m_kResourceLoader!.GetIDObject(id).Alive()) {
                 try { data.pooledSceneNode.OnGet(); } catch (Exception e) { Log.Exception(e); }       // whoever waits must hear of it all the same
-                Call(data.callback, id);
+                if (Callbacks.HasEnded(data.callback)) DeallocByID((PrefabType)data.pooledSceneNode.loadType, id, false);       // its scripts have ended: nobody else gives it back
+                else Call(data.callback, id);
             } else {
                 Forget(id, data.pooledSceneNode);
                 Call(data.callback, -1);
@@ -234,6 +239,11 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         node.Release();
         m_kResourceLoader!.UnLoadUObjectByID(id);
         return true;
+    }
+
+    /// <summary>After the scripts have ended: copies that were destroyed in place of being given back leave their records.</summary>
+    internal void ForgetDestroyed() {
+        foreach (long id in m_kAllSceneNodes.Where(node => node.Value.m_inUse && !m_kResourceLoader!.GetIDObject(node.Key).Alive()).Select(static node => node.Key).ToArray()) DestroySceneNodeById(id);
     }
 
     /// <summary>Lets go of all idle copies.</summary>

@@ -28,7 +28,10 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
     public override bool Init() {
         AssetLogger.ReleaseLog("NewResourceManager.Init: " + IsInited);
         if (!_isOfThisRun.Value) ForgetRun();
-        if (IsInited) return true;
+        if (IsInited) {
+            OnInitRetCallback?.Invoke(true);
+            return true;
+        }
         PatchedCache.Instance.Init();
         AssetLoader.Instance.Init();
         SceneLoadManager.Instance.Init();

@@ -80,8 +80,7 @@ public sealed class ResHandle : IDisposable {
         var callback = Callback;
         long id = HandleId;
         Callback = null;
-        callback?.Invoke(this);
-        NewResourceManager.RequestEnds?.Invoke(id);
+        try { callback?.Invoke(this); } finally { NewResourceManager.RequestEnds?.Invoke(id); }
     }
 
     internal void Reset() {

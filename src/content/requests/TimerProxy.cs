@@ -10,6 +10,9 @@ public static class TimerProxy {
 
     public static void OnTick() { if (_timerManager is { } other) other.OnTick(); else TimerManager.Instance.OnTick(); }
 
+    /// <summary>For a scene that may have nobody else around it who drives them.</summary>
+    public static void OnTickAlone() { if (!NewResourceManager.Instance.IsInited) OnTick(); }
+
     public static Vexmoor.Base.Timer? AddTimer(Action? callback, float delay, int repeatCount, bool useRealTime) =>
         _timerManager is { } other ? other.AddTimer(callback, delay, repeatCount, useRealTime) : TimerManager.Instance.AddTimer(callback, delay, repeatCount, useRealTime);
 

@@ -37,10 +37,10 @@ public partial struct Skeleton : IJobData {
     readonly void IJobData.CheckForJobs() {
         if (!IsValid) return;
         int bones = boneNames.Count;                    // of these, jobs take an entry for each bone
-        JobCheck.Whole(parentboneIDs, bones);
-        JobCheck.Whole(BoneUpdateOrder, bones);
-        JobCheck.Whole(bindPose, bones);
-        JobCheck.Whole(initLocalMatrix, bones);
+        JobCheck.Each(parentboneIDs, bones);
+        JobCheck.Each(BoneUpdateOrder, bones);
+        JobCheck.Each(bindPose, bones);
+        JobCheck.Each(initLocalMatrix, bones);
         JobCheck.Whole(bindPointIDs);
         JobCheck.Whole(BoneNameOrder);
         JobCheck.Texts(boneNames);
@@ -66,8 +66,13 @@ public partial struct AnimationClipInfo : IJobData {
 static class JobCheck {
     const int MostLevels = 64;                          // walks through trees call themselves, on the small stacks of workers
 
-    public static void Whole<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array, int least = 0) where TTypeInfo : struct, ITypeInfo<T> =>
-        Require(array.IsWhole && array.HasRoomFor(least), "an array leads out of the layer");
+    public static void Whole<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array) where TTypeInfo : struct, ITypeInfo<T> => Require(array.IsWhole, "an array leads out of the layer");
+
+    /// <summary>It has an entry for each of so many things.</summary>
+    public static void Each<T, TTypeInfo>(TVexaArray<T, TTypeInfo> array, int things) where TTypeInfo : struct, ITypeInfo<T> {
+        Whole(array);
+        Require(array.Count >= things, "an array is too short");
+    }
 
     /// <summary>They are read in the middle of a frame, where nobody expects a fault.</summary>
     public static void Texts(TVexaArray<StringOffset, StringOffsetTypeInfo> texts) {

@@ -40,6 +40,14 @@ public struct TVexaArray<T, TTypeInfo> : IByteBufferObject, IEnumerable<T> where
     /// <summary>True when so many elements would lie inside the buffer.</summary>
     internal readonly bool HasRoomFor(int count) => !IsValid || Offset.Value + (long)Header + (long)count * Stride <= Offset.Length;
 
+    /// <summary>A copy of all elements. A count that doesn't fit into the buffer is refused before any memory is taken for it.</summary>
+    public readonly T[] ToWholeArray() {
+        if (!IsWhole) throw new FormatException($"an array claims {Count} elements, which don't fit into its file");
+        var copy = new T[Count];
+        for (int i = 0; i < copy.Length; i++) copy[i] = this[i];
+        return copy;
+    }
+
     public readonly Enumerator GetEnumerator() => new(this);
     readonly IEnumerator<T> IEnumerable<T>.GetEnumerator() => GetEnumerator();
     readonly IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();

@@ -23,6 +23,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     static readonly Queue<long> m_kResCallbackID = [];
     static readonly Dictionary<long, Action<EngineObject?>?> m_kObjCallback = new(24);
     static readonly Dictionary<long, Action<long>?> m_kIntCallBack = new(24);
+    static readonly HashSet<long> loadedByScripts = [];
     static int m_kResMaxCallback = 40;
     static UT_ResourceLoadManager? instance;
 
@@ -62,7 +63,13 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     static long LoadToID(string assetName, LoadType type, Action<long>? callback, LoadGroupTag tag) {
         long id = Resources.AsyncLoadAsset(assetName, type, _AsyncLoadAssetCallback, tag).HandleId;
         m_kIntCallBack[id] = callback;
+        if (callback?.Target is ICanEnd) loadedByScripts.Add(id);
         return id;
+    }
+
+    /// <summary>They have ended: what they have loaded by number goes with them.</summary>
+    internal void ForgetScripts() {
+        foreach (long id in loadedByScripts.ToArray()) UnLoadUObjectByID(id);
     }
 
     static void _AsyncLoadAssetCallback(ResHandle handle) => m_kResCallbackID.Enqueue(handle.HandleId);
@@ -108,6 +115,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
         m_kObjCallback.Remove(id);
         m_kIntCallBack.Remove(id);
         m_kUObjcetIDCallBacks.Remove(id);
+        loadedByScripts.Remove(id);
         ReleaseAsset(id);
     }
 

@@ -23,9 +23,14 @@ public sealed partial class Tq5StartupProcess {
     public void RestartGame(bool isDeepClear) {
         AppConst.LogLoad = true;
         var translator = Env?.Translator;
+        EndScripts();
+        _initGameLogicModule(false, false, translator);
+    }
+
+    /// <summary>The managers go on without them.</summary>
+    public void EndScripts() {
         _clearLuaEvn();
         restart.Run();
-        _initGameLogicModule(false, false, translator);
     }
 
     void _clearLuaEvn() {

@@ -12,6 +12,7 @@ using Vexmoor;
 using Vexmoor.Base;
 using Vexmoor.MuliThreadJobWork;
 using ZkAsset;
+using ZkQS;
 
 namespace Client.Game;
 
@@ -118,6 +119,8 @@ public sealed partial class Tq5StartupProcess {
         Line("device type", device.IsPhone ? "Handheld" : "Desktop");
         Line("memory in MB", device.MemoryMegabytes);
         Line("graphics tier", PCGpuTierDetector.GetTierName(PCGpuTierDetector.DetectTier()));
+        Line("quality level", QS_QualitySystem.Instance.GetDriverDetialLevel());
+        Line("hardware grade", QS_DevicesLevel.GetInstance().GetQualityLevel());
         GS_Debug.LogFormat(LogKind.Info, true, text.ToString());
     }
 }

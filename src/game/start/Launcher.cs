@@ -36,7 +36,7 @@ public sealed class Launcher : Component {
     }
 
     protected override void OnUpdate() {
-        NewResourceManager.Instance.Update(Time.Delta);
+        if (GameMain.Instance == null) NewResourceManager.Instance.Update(Time.Delta);         // a game that begins anew does so itself
         LauncherDownloader.Instance.Update();
     }
 

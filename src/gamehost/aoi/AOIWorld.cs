@@ -7,7 +7,8 @@ namespace Kestrix.GameHost.AOI.Internal;
 
 /// <summary>
 /// Knows which actors of one space see which, and tells each change once, when the operation that caused it is over. What a handler
-/// of <see cref="AOIEventCallback"/> changes is told after that, in order.
+/// of <see cref="AOIEventCallback"/> changes is told after that, in order. When handlers answer each other without end, the rest waits for
+/// the next <see cref="Update"/>.
 /// </summary>
 public sealed class AOIWorld {
     public delegate void AOIChangedCallback(string observer, string subject, bool isEnter);
@@ -17,6 +18,8 @@ public sealed class AOIWorld {
 
     internal const uint s_FolloweeMask = 0x80000000;
 
+    const int MostRounds = 1000, MostLevels = 64;
+
     readonly Dictionary<string, AOIActor> _actors = [];
     readonly List<AOIActor> _pendingUpdateActors = [];
     readonly LinkedList<AOINotification> _pendingCallbacks = new();
@@ -25,6 +28,7 @@ public sealed class AOIWorld {
     readonly Stopwatch _updatePositionStopWatch;
     readonly IAOIWorld _aoiWorldImpl;
     bool _invokingCallback;
+    int _rounds, _levels;
     bool _asking;
 
     /// <summary>One actor begins to see another, or no longer does.</summary>
@@ -80,6 +84,7 @@ public sealed class AOIWorld {
     /// <summary>Applies the moves that wait, when it is time.</summary>
     public void Update() {
         CheckNotAsking();
+        Deliver(); // what an earlier delivery has left
         if (!_usePassiveUpdate || _updatePositionStopWatch.ElapsedMilliseconds < _updatePositionInterval) return;
         _updatePositionStopWatch.Restart();
         foreach (AOIActor actor in _pendingUpdateActors) actor.ApplyPosChange();
@@ -158,10 +163,18 @@ public sealed class AOIWorld {
         if (!_invokingCallback) DeliverAll();
     }
 
+    /// <summary>Each round tells what the handlers of the round before have caused.</summary>
     void DeliverAll() {
+        if (_levels == MostLevels) return;
+        if (_levels++ == 0) _rounds = 0;
         bool outer = _invokingCallback;
         _invokingCallback = true;
-        while (_pendingCallbacks.First is { } node) {
+        for (int left = 0; _pendingCallbacks.First is { } node; left--) {
+            if (left == 0) {
+                left = _pendingCallbacks.Count;
+                if (++_rounds == MostRounds) Log.Error($"{node.Value.observer} and {node.Value.subject} come into sight and leave it again and again, by what is done when they do; the rest is told later");
+                if (_rounds >= MostRounds) break;
+            }
             (string observer, string subject, bool isEnter) = (node.Value.observer, node.Value.subject, node.Value.isEnter);
             _pendingCallbacks.RemoveFirst();
             node.Value.observer = node.Value.subject = "";
@@ -173,5 +186,6 @@ public sealed class AOIWorld {
             }
         }
         _invokingCallback = outer;
+        _levels--;
     }
 }

@@ -7,7 +7,8 @@ namespace Kestrix.GameHost.Fake;
 
 /// <summary>
 /// The documents of a server in the process, in memory and, if wanted, in one file of Extended JSON. The file is written at most once a
-/// second, and always whole: a program that dies leaves the last state or the one before. All databases share its collections.
+/// second, and always whole: a program that dies leaves the last state or the one before. One store at a time has the file. All databases
+/// share its collections.
 /// </summary>
 sealed class LocalStore : IStore {
     static readonly TimeSpan s_flushInterval = TimeSpan.FromSeconds(1);
@@ -19,7 +20,10 @@ sealed class LocalStore : IStore {
     readonly FakeServer _fakeServer;
     readonly string _storageFile;
     readonly bool _isFileStorage;
+    readonly Dictionary<string, Dictionary<string, byte[]>> _texts = []; // of each record, as the file has it
+    readonly HashSet<(string Collection, string Id)> _changed = [];
     BsonDocument _doc = [];
+    FileStream? _lock;
     bool _dirty;
     ulong _flushTimer;
     Task _writing = Task.CompletedTask;
@@ -31,13 +35,39 @@ sealed class LocalStore : IStore {
     }
 
     internal void InitLocalStore() {
-        if (!File.Exists(_storageFile)) Write("{}");
+        Lock();
         try {
-            _doc = StoreText.Read(File.ReadAllText(_storageFile, Encoding.UTF8));
-        } catch (Exception e) when (e is FormatException or BsonException or InvalidOperationException) {
-            throw new FormatException($"JsonDocument.Parse failed : {_storageFile}", e);
+            if (!File.Exists(_storageFile)) Write([]);
+            try {
+                _doc = StoreText.Read(File.ReadAllText(_storageFile, Encoding.UTF8));
+                foreach (BsonElement collection in _doc) _changed.UnionWith(collection.Value.AsBsonDocument.Names.Select(id => (collection.Name, id)));
+            } catch (Exception e) when (e is FormatException or BsonException or InvalidOperationException or InvalidCastException) {
+                throw new FormatException($"JsonDocument.Parse failed : {_storageFile}", e);
+            }
+        } catch {
+            Unlock();
+            throw;
         }
+        TakeChanges();
         _flushTimer = TimerManager.Instance.AddRepeatTimer(s_flushInterval, _ => FlushBeside());
+    }
+
+    /// <summary>Two servers on one file would each write over what the other one has noted.</summary>
+    void Lock() {
+        try {
+            _lock = new FileStream(LockFile, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+        } catch (IOException e) when (File.Exists(LockFile)) {
+            throw new IOException($"{_storageFile} is in use by another server", e);
+        }
+    }
+
+    string LockFile => _storageFile + ".lock";
+
+    void Unlock() {
+        if (_lock == null) return;
+        File.Delete(LockFile); // before it is free: nobody may take it and then lose it
+        _lock.Dispose();
+        _lock = null;
     }
 
     /// <summary>What lies in a file stays.</summary>
@@ -48,8 +78,18 @@ sealed class LocalStore : IStore {
     public void Flush() {
         EndWriting();
         if (!_isFileStorage || !_dirty) return;
-        Write(StoreText.Write(_doc));
+        Write(TakeChanges());
         _dirty = false;
+    }
+
+    /// <summary>Turns into text what has changed; all the rest is as it was. However much there is, the host's thread hardly notices.</summary>
+    KeyValuePair<string, byte[][]>[] TakeChanges() {
+        foreach ((string collection, string id) in _changed) {
+            if (!_texts.TryGetValue(collection, out Dictionary<string, byte[]>? records)) _texts[collection] = records = [];
+            records[id] = StoreText.WriteRecord(id, _doc[collection][id].AsBsonDocument);
+        }
+        _changed.Clear();
+        return [.. _texts.Select(collection => KeyValuePair.Create(collection.Key, collection.Value.Values.ToArray()))];
     }
 
     /// <summary>Nobody waits for the disk: the host's thread may draw a picture meanwhile.</summary>
@@ -57,9 +97,9 @@ sealed class LocalStore : IStore {
         if (!_writing.IsCompleted) return;
         EndWriting();
         if (!_dirty) return;
-        string json = StoreText.Write(_doc);
+        KeyValuePair<string, byte[][]>[] all = TakeChanges();
         _dirty = false;
-        _writing = Task.Run(() => Write(json));
+        _writing = Task.Run(() => Write(all));
     }
 
     /// <summary>What could not be written is tried again.</summary>
@@ -77,13 +117,17 @@ sealed class LocalStore : IStore {
     public void Shutdown() {
         if (_flushTimer != 0) TimerManager.Instance.RemoveTimer(_flushTimer);
         _flushTimer = 0;
-        Flush();
+        try {
+            Flush();
+        } finally {
+            Unlock();
+        }
     }
 
-    void Write(string json) {
+    void Write(KeyValuePair<string, byte[][]>[] all) {
         string written = _storageFile + ".tmp";
         using (FileStream file = File.Create(written)) {
-            file.Write(Encoding.UTF8.GetBytes(json));
+            StoreText.Write(file, all);
             file.Flush(flushToDisk: true);
         }
         File.Move(written, _storageFile, overwrite: true);
@@ -96,6 +140,7 @@ sealed class LocalStore : IStore {
         if (entityDoc == null) return;
         if (!_doc.Contains(collection)) _doc[collection] = new BsonDocument();
         _doc[collection].AsBsonDocument[id] = entityDoc;
+        if (_isFileStorage) _changed.Add((collection, id));
         _dirty = true;
     }
 

@@ -35,8 +35,9 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     LocalWorld(Func<GameServer, IGameServerListener> game, string storageFile, string? player, GameServerOptions? options) {
         _game = game;
         _ownsFramework = !IOManager.Instance.IsRunning();
-        if (_ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
+        if (_ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.BriselConsole); // else what goes wrong is for whoever runs the framework
         try {
+            if (!KestrixFramework.ServerRuntimePreCheck()) throw new InvalidOperationException("server runtime pre check failed: the log names the mistakes in the game's classes");
             options ??= new GameServerOptions { DisableFakeServerNoise = true };
             if (storageFile != "") options.FakeServerStorageFile = storageFile;
             (Client, _server) = HostAPI.CreateFakeServer(options);
@@ -62,6 +63,13 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
 
     /// <summary>Lets a client in that a gate has brought. Whoever stands in front of the gate knows that it is this player's.</summary>
     public void Enter(IClientProxy client, string player) => _server.OnNewConnection(client, player);
+
+    /// <summary>Lets a client in that comes back after a lost connection, and shows the right that its figure gave it. False when that figure has ended, or is another one's.</summary>
+    public bool Return(IClientProxy client, string figureId, string right) {
+        if (Server.OnReConnecetion(figureId, right, client) != BindEntityStatus.OK) return false;
+        ((AvatarEntity)client.Owner!).OnLoginInternal(true, true); // there are no services here that could vouch for it
+        return true;
+    }
 
     public FakeClient Client { get; }
     BaseGameClient IWorld.Client => Client;

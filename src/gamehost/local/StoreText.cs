@@ -1,3 +1,4 @@
+using System.Text;
 using MongoDB.Bson;
 using MongoDB.Bson.IO;
 using MongoDB.Bson.Serialization;
@@ -11,11 +12,35 @@ namespace Kestrix.GameHost.Fake;
 static class StoreText {
     static readonly JsonWriterSettings s_JsonWriterSetting = new() { Indent = true, IndentChars = "  ", NewLineChars = "\r\n", OutputMode = JsonOutputMode.CanonicalExtendedJson };
 
-    public static string Write(BsonDocument document) {
+    /// <summary>A record with its name, as it stands in a collection.</summary>
+    public static byte[] WriteRecord(string name, BsonDocument record) {
         using var text = new StringWriter();
-        using var writer = new Writer(text);
-        BsonSerializer.Serialize(writer, document);
-        return text.ToString();
+        using (var writer = new Writer(text)) {
+            writer.WriteStartDocument();
+            writer.WriteName(name);
+            BsonSerializer.Serialize(writer, record);
+            writer.WriteEndDocument();
+        }
+        // Without the braces around it; a line break within a text is written as \n, so these are all between the lines.
+        return Encoding.UTF8.GetBytes(text.ToString()[1..^1].Trim().Replace("\r\n", "\r\n  "));
+    }
+
+    /// <summary>The whole file: each collection with its records.</summary>
+    public static void Write(Stream file, IEnumerable<KeyValuePair<string, byte[][]>> collections) {
+        ReadOnlySpan<byte> between = "{"u8;
+        foreach ((string name, byte[][] records) in collections) {
+            file.Write(between);
+            file.Write(Encoding.UTF8.GetBytes($"\r\n  {new BsonString(name.StartsWith('$') ? "$" + name : name).ToJson()} : "));
+            ReadOnlySpan<byte> before = "{\r\n    "u8;
+            foreach (byte[] record in records) {
+                file.Write(before);
+                file.Write(record);
+                before = ",\r\n    "u8;
+            }
+            file.Write("\r\n  }"u8);
+            between = ","u8;
+        }
+        file.Write(between == "{"u8 ? "{}"u8 : "\r\n}"u8);
     }
 
     public static BsonDocument Read(string text) {

@@ -14,6 +14,8 @@ sealed class MeshUIGroup : IGivesWay {
     public float Distance, Scale;
     /// <summary>Less than 1 while it is behind a wall, or would lie under the interface or over names and faces.</summary>
     public float Shown = 1;
+    /// <summary>The same of its marks, which don't give way to names and faces.</summary>
+    public float MarksShown = 1;
     public float Wanted { get; set; } = 1;
     public bool IsBehindWall { get; set; }
 }

@@ -90,22 +90,23 @@ public sealed partial class MeshUIManager {
                 size = ScaleAt(group, distance, scale);
             }
             FadeAside(group, data, size, Vector3.Dot(group.m_kPrePos - eyePosition, ahead));
-            (data.m_kScale, data.alpha) = (new(group.Shown > 0 ? size : 0), group.Shown);
+            (data.m_kScale, data.alpha, data.marksAlpha) = (new(group.MarksShown > 0 ? size : 0), group.Shown, group.MarksShown);
             panels[count++] = panel.m_iPanelDataIdx;
         }
         jobs.m_iPanelDataCnt = count;
     }
 
-    // Under what one must be able to read there is no panel. Names, faces and other panels share the rest with it.
+    // Under what one must be able to read there is no panel. Names, faces and other panels share the rest with it, but for its marks.
     static void FadeAside(MeshUIGroup group, in PanelData data, float size, float depth) {
-        float wanted = group.Wanted, step = Time.Delta * FadesPerSecond;
+        float wanted = group.Wanted, marks = group.IsBehindWall ? 0 : 1, step = Time.Delta * FadesPerSecond;
         if (data.m_bInScreen) {
             var display = HUD_DisplayMgr.singleton;
             var box = size * group.m_kPanel.Extent + new Vector4(data.m_kScreenPos, data.m_kScreenPos.X, data.m_kScreenPos.Y);
-            if (display.Kept.Meet(box + PlateRoom.Slack(group.Shown))) wanted = 0;
+            if (display.Kept.Meet(box + PlateRoom.Slack(group.MarksShown))) wanted = marks = 0;
             else display.Room.Signs.Add((group, box, data.m_kWorldPos, depth));
         }
-        if (group.Shown != wanted) group.Shown += Math.Clamp(wanted - group.Shown, -step, step);
+        group.Shown += Math.Clamp(wanted - group.Shown, -step, step);
+        group.MarksShown += Math.Clamp(marks - group.MarksShown, -step, step);
     }
 
     // While eye and panel both go away, or both come nearer, the size waits a frame: else it trembles.

@@ -11,8 +11,12 @@ public sealed class GateConnector {
     /// <summary>Gates of other clusters, for players who are sent there. All clients of the process share them.</summary>
     static readonly Dictionary<int, string[]> _crossClusterGate = [];
 
+    /// <summary>So long a gate may take to bind an avatar that comes over a new connection. Nobody else watches over that: the game has been let in before.</summary>
+    internal static TimeSpan BindTimeout { get; set; } = TimeSpan.FromSeconds(10);
+
     readonly GameClient _gameClient;
     readonly GateClient _gateClient;
+    ulong _bindTimer;
     GateClient? _soulClient;
     int _clusterId;
     string[] _gateList = [];
@@ -25,7 +29,10 @@ public sealed class GateConnector {
         _gateClient = new GateClient(gameClient);
         _gateClient.ConnectResponseEvent += OnConnectResponse;
         _gateClient.ConnectFailEvent += OnConnectFail;
-        _gateClient.DisconnectEvent += () => Listener?.OnGateDisconnected();
+        _gateClient.DisconnectEvent += () => {
+            StopBindTimer();
+            Listener?.OnGateDisconnected();
+        };
         _gateClient.BindAccountEvent += OnBindAccount;
         _gateClient.BindAvatarEvent += OnBindAvatar;
         _gateClient.BindSoulEvent += OnBindSoul;
@@ -42,7 +49,23 @@ public sealed class GateConnector {
 
     public void ConnectGateBindAvatar(int clusterId, string[] gateList, BindInfo bindInfo) {
         Enter(clusterId, gateList);
-        ConnectSelected((ip, port) => _gateClient.BindAvatarConnect(ip, port, bindInfo));
+        ConnectSelected((ip, port) => ConnectToBind(ip, port, bindInfo));
+    }
+
+    void ConnectToBind(string ip, int port, BindInfo bindInfo) {
+        _gateClient.BindAvatarConnect(ip, port, bindInfo);
+        _bindTimer = TimerManager.Instance.AddTimeout(BindTimeout, id => {
+            if (id != _bindTimer) return;
+            _bindTimer = 0;
+            Log.Error($"the gate at {ip}:{port} takes no avatar");
+            _gateClient.Disconnect(true);
+            Listener?.OnGateConnectFailed(GateConnectFailReason.NetworkError);
+        });
+    }
+
+    void StopBindTimer() {
+        if (_bindTimer != 0) TimerManager.Instance.RemoveTimer(_bindTimer);
+        _bindTimer = 0;
     }
 
     void Enter(int clusterId, string[] gateList) {
@@ -62,6 +85,7 @@ public sealed class GateConnector {
     }
 
     void ConnectSelected(Action<string, int> connect) {
+        StopBindTimer();
         if (_gateList.Length > 0 && GetSelectedGate() is ({ } ip, var port)) {
             connect(ip, port);
             return;
@@ -80,6 +104,7 @@ public sealed class GateConnector {
     }
 
     void OnConnectResponse(ConnectResult result) {
+        StopBindTimer();
         switch (result) {
             case ConnectResult.OK_CONNECTED or ConnectResult.OK_RECONNECTED: Listener?.OnGateConnected(); break;
             case ConnectResult.OK_SWITCHTOACCOUNT: Listener?.OnSwitchToAccount(); break;
@@ -89,6 +114,7 @@ public sealed class GateConnector {
     }
 
     void OnConnectFail() {
+        StopBindTimer();
         Log.Info($"Connect to gate: {_gateList[_selected]} fail");
         Listener?.OnGateConnectFailed(GateConnectFailReason.NetworkError);
     }
@@ -128,7 +154,7 @@ public sealed class GateConnector {
         }
         Log.Info("OnBindAvatar, old cluster");
         _gameClient.NotifyBindAvatar();
-        ConnectSelected((ip, port) => _gateClient.BindAvatarConnect(ip, port, bindInfo));
+        ConnectSelected((ip, port) => ConnectToBind(ip, port, bindInfo));
     }
 
     public void OnBindSoul(BindInfo bindInfo, List<SoulGateInfo>? gates) {
@@ -174,7 +200,10 @@ public sealed class GateConnector {
 
     public void SwitchToAccount() => _gateClient.SwitchToAccount();
 
-    public void DisconnectAvatar(bool noDisconnectCallBack) => _gateClient.Disconnect(noDisconnectCallBack);
+    public void DisconnectAvatar(bool noDisconnectCallBack) {
+        StopBindTimer();
+        _gateClient.Disconnect(noDisconnectCallBack);
+    }
 
     public void DisconnectSoul(bool noDisconnectCallBack) => _soulClient?.Disconnect(noDisconnectCallBack);
 

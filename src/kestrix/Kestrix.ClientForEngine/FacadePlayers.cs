@@ -10,9 +10,10 @@ public sealed partial class VexmoorClient {
     ulong _switchingTimerID;
     ulong _createAccountTimerID;
 
-    /// <summary>The facade of the account's client, if it has no account yet.</summary>
+    /// <summary>The facade of the account's client, if it has no account yet. A client may also do without one, as in a world in this process.</summary>
     public static VexmoorClient? BindAccount(ClientAccount account) {
-        if (FacadeOf(account) is { IsDisposed: false, _account: null } facade) {
+        if (FacadeOf(account) is not { } facade) return null;
+        if (facade is { IsDisposed: false, _account: null }) {
             facade._mixedLoginToken = null;
             facade._account = account;
             return facade;
@@ -22,7 +23,8 @@ public sealed partial class VexmoorClient {
     }
 
     public static VexmoorClient? BindAvatar(ClientAvatar avatar) {
-        if (FacadeOf(avatar) is { IsDisposed: false, _avatar: null } facade) {
+        if (FacadeOf(avatar) is not { } facade) return null;
+        if (facade is { IsDisposed: false, _avatar: null }) {
             facade._avatar = avatar;
             return facade;
         }

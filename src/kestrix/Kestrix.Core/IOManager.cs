@@ -66,7 +66,7 @@ public sealed class IOManager : IExecutor {
     /// <summary>With an interval, <see cref="Poll"/> takes at least so many milliseconds.</summary>
     public void SetPollInterval(ulong milliseconds) => _pollInterval = milliseconds;
 
-    /// <summary>Called once in every poll.</summary>
+    /// <summary>Called once in every poll, also after a stop and the next start.</summary>
     public void SetTickFunc(Action? callback) => _tickFunc = callback;
 
     /// <summary>Switches new connections to another transport.</summary>
@@ -126,13 +126,18 @@ public sealed class IOManager : IExecutor {
 
     bool IsOver(object run) => run != Run || _state == Stopped;
 
+    long _holdUp; // until when the last one lasted
+
     int HandlePendingCalls(int max) {
         int taken = 0;
         PendingCalls calls = _pendingCalls;
         for (; taken < max && !IsOver(calls) && calls.Queue.TryDequeue(out PendingCallInfo call); taken++) {
             Interlocked.Decrement(ref calls.Count);
             double wait = Stopwatch.GetElapsedTime(call.EnqueueTimestamp).TotalMilliseconds;
-            if (wait > LongWaitMs) Log.Warn($"Pending callback waited too long in queue: {wait:F2}ms");
+            if (wait > LongWaitMs && call.EnqueueTimestamp > _holdUp) {             // those that waited with it are no further news
+                _holdUp = Stopwatch.GetTimestamp();
+                Log.Warn($"Pending callback waited too long in queue: {wait:F2}ms");
+            }
             try {
                 RecoveryDispatchTiming.Invoke(call.Callback1, call.Callback2, call.State, wait);
             } catch (Exception e) {
@@ -200,7 +205,6 @@ public sealed class IOManager : IExecutor {
         }
         Log.Info($"IOManager stopped, remain callbacks: {PendingCallCount}");
         TimerManager.Instance.RemoveAllTimer();
-        _tickFunc = null;
         WriteWhatIsLeft();
         RemoveConsoleHandler();
     }

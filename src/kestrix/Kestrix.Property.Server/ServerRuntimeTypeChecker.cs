@@ -8,13 +8,10 @@ namespace Kestrix.Property.Server;
 
 /// <summary>The same for servers. There a container's flags also need fields inside it that have them.</summary>
 public static class ServerRuntimeTypeChecker {
-    // A field counts as the owner's only with this bit as well.
-    const uint OwnClientField = PropertyFlag.OWN_CLIENT | 1;
-
     static readonly (string Name, uint Parent, uint Child)[] s_rules = [
         ("PERSISTENT", PropertyFlag.PERSISTENT, PropertyFlag.PERSISTENT),
         ("OTHER_CLIENTS", PropertyFlag.OTHER_CLIENTS, PropertyFlag.OTHER_CLIENTS),
-        ("OWN_CLIENT", PropertyFlag.OWN_CLIENT, OwnClientField),
+        ("OWN_CLIENT", PropertyFlag.OWN_CLIENT, PropertyFlag.OWN_CLIENT),
         ("MIGRATABLE", PropertyFlag.MIGRATABLE, PropertyFlag.MIGRATABLE),
     ];
 
@@ -50,7 +47,7 @@ public static class ServerRuntimeTypeChecker {
         bool sound = true;
         foreach ((string name, uint parent, uint child) in s_rules) {
             if ((parentFlag & parent) == 0 || children.Any(property => (property.Property.Flag & child) == child)) continue;
-            Log.Error($"Type: `{parentField.DeclaringType}`, Field: `{parentField.Name}` Is Tagged With {name}, but No Child Field Is Tagged With {name}, Child Type: {type.Name}");
+            Log.Error($"Type: `{parentField.DeclaringType}`, Field: `{TypeFieldCache.Describe(parentField)?.Name ?? parentField.Name}` Is Tagged With {name}, but No Child Field Is Tagged With {name}, Child Type: {type.Name}");
             sound = false;
         }
         return sound;

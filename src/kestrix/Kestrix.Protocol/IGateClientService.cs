@@ -8,6 +8,8 @@ namespace Kestrix.Protocol;
 /// the operations that it handles.
 /// </summary>
 public class IGateClientService<T> : ProtobufHandler where T : IServiceStub, new() {
+    const ushort DisconnectClient = 5;
+
     protected readonly T _stub = new();
     readonly (MessageParser Parser, Action<object?> Call)[] _methods; // by method index, which counts from 1
 
@@ -38,6 +40,9 @@ public class IGateClientService<T> : ProtobufHandler where T : IServiceStub, new
         base.SetChannel(channel);
         _stub.SetChannel((ProtobufChannel)channel);
     }
+
+    /// <summary>A gate may turn somebody away at once. Whoever could forge that could cut the line as well.</summary>
+    public override EarlyCall Early(ushort index) => index == DisconnectClient ? EarlyCall.Heard : EarlyCall.Refused;
 
     /// <summary>Reads the message here, on the receiving thread: the bytes are overwritten by the next frame.</summary>
     public override bool DispatchProtobufRpc(ushort index, byte[] data, int offset, int length) {

@@ -50,8 +50,14 @@ public class ProtobufChannel : RpcChannel {
         }
         ushort index = BinaryPrimitives.ReadUInt16LittleEndian(data);
         if (_keyExchange?.Takes(index, IsConverted) == false) {
-            Refuse($"call {index} has come before the gate showed that it shares the session key");
-            return false;
+            switch (_keyExchange.Early(index, Handler as ProtobufHandler)) {
+                case EarlyCall.Refused:
+                    Refuse($"call {index} has come before the gate showed that it shares the session key");
+                    return false;
+                case EarlyCall.Ignored:
+                    Log.Info($"call {index} has come before there is a session key, and is ignored");
+                    return true;
+            }
         }
         if (Handler is not ProtobufHandler handler) {
             Log.Warn("OnParse failed, no protobuf handler found");

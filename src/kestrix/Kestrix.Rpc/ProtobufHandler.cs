@@ -11,6 +11,9 @@ public class ProtobufHandler : Handler {
 
     public override void SetChannel(Channel channel) => _channel = channel as RpcChannel;
 
+    /// <summary>What becomes of a call that comes before both sides share a session key, and has no part in agreeing on it.</summary>
+    public virtual EarlyCall Early(ushort index) => EarlyCall.Refused;
+
     /// <summary>False when the frame is refused.</summary>
     public virtual bool DispatchProtobufRpc(ushort index, byte[] data, int offset, int length) =>
         Fail($"DispatchProtobufRpc, index: {index}");

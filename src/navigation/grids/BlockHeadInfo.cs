@@ -23,7 +23,7 @@ public struct BlockHeadInfo {
     /// <summary>What is wrong with it in a file of that size; none when it can be read.</summary>
     internal readonly string? FaultIn(long fileSize, int headSize, int blockSize) {
         if (IsNull) return null;
-        if (NormalDataCount < 0 || NormalDataCount > (long)blockSize * blockSize || OtherHeightDataCount < 0) return "counts that can't be";
+        if (NormalDataCount != (long)blockSize * blockSize || OtherHeightDataCount < 0) return "counts that can't be";
         long size = 4L * NormalDataCount + 8L * OtherHeightDataCount;
         if (size > DynamicMapDataConst.MAX_BLOCK_SIZE_BYTES) return "too many cells";
         return NormalDataPos < headSize || NormalDataPos + size > fileSize ? "data outside the file" : null;

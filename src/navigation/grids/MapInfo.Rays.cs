@@ -21,9 +21,8 @@ public sealed unsafe partial class MapInfo {
     public bool RayHorizontal(float beginX, float beginY, int height, ref float endX, ref float endY, int skillLevel) {
         Vector2 begin = new(beginX, beginY), end = new(endX, endY);
         var (from, to) = (CellOf(begin), CellOf(end));
-        if (GetGrid(from.X, from.Z, height) is not { } first || GetGrid(to.X, to.Z, height) is not { } last) return false;
-        int meshY = first.GetMeshY();
-        if (skillLevel == Walker && !DynamicMapDataUtil.IsMeshYCanMove(meshY, last.GetMeshY())) return false;
+        if (MeshYOf(from.X, from.Z, height) is not { } meshY || MeshYOf(to.X, to.Z, height) is not { } last) return false;
+        if (skillLevel == Walker && !DynamicMapDataUtil.IsMeshYCanMove(meshY, last)) return false;
         if (!CanSkillPath(from.X, from.Z, height, skillLevel)) {
             (endX, endY) = (beginX, beginY);
             return false;
@@ -35,10 +34,19 @@ public sealed unsafe partial class MapInfo {
         for (var at = begin; ; at += step, left--) {
             if (left <= 0) at = end;
             var cell = CellOf(at);
-            if (GetGrid(cell.X, cell.Z, height) is not { } grid || skillLevel == Walker && !DynamicMapDataUtil.IsMeshYCanMove(meshY, grid.GetMeshY()) || !CanSkillPath(cell.X, cell.Z, height, skillLevel)) return false;
+            if (MeshYOf(cell.X, cell.Z, height) is not { } here || skillLevel == Walker && !DynamicMapDataUtil.IsMeshYCanMove(meshY, here) || !CanSkillPath(cell.X, cell.Z, height, skillLevel)) return false;
             (endX, endY) = (at.X, at.Y);
             if (cell == to) return true;
         }
+    }
+
+    // The height to stand at on a layer of a cell; none where there is no such layer. It takes no record, which nobody would give back.
+    int? MeshYOf(int x, int z, int height) {
+        if ((uint)x >= ColumnCount || (uint)z >= RowCount || height < 0) return null;
+        if (_grids != null) return _grids[x][z].GetMeshY();
+        var cell = GetGridNormalDataPtr(x, z, height);
+        if (cell == null) return null;
+        return GridData.getReplacerMeshY?.Invoke(x, z, height) is { } covered and not DynamicMapDataConst.INVALID_MESH_Y ? covered : cell->MeshY;
     }
 
     (int X, int Z) CellOf(Vector2 place) => (Pos2Index(place.X), Pos2Index(place.Y));

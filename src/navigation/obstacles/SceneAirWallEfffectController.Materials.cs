@@ -10,11 +10,16 @@ public sealed partial class SceneAirWallEfffectController {
     readonly Dictionary<int, Material> m_kMatDict = [];
     readonly Dictionary<int, long> m_kMatObjectIdDict = [];
     Material? m_kDefaultMat;
+    ResHandle? defaultHandle;
 
-    public void SetDefaultMaterial(string defaultAssetName) => NewResourceManager.Instance.AsyncLoadAsset(defaultAssetName, handle => {
-        m_kDefaultMat = handle.GetAsset<Material>();
-        UpdateAllReplacerMat();
-    });
+    public void SetDefaultMaterial(string defaultAssetName) {
+        var before = defaultHandle;
+        defaultHandle = NewResourceManager.Instance.AsyncLoadAsset(defaultAssetName, handle => {
+            m_kDefaultMat = handle.GetAsset<Material>();
+            UpdateAllReplacerMat();
+        });
+        before?.Dispose();
+    }
 
     /// <summary>Loads a material under a number, and says when it is there.</summary>
     public void SetMaterial(int matIndex, string matAssetName, Action<int>? callback) {

@@ -54,6 +54,12 @@ public sealed partial class PF_AStar : SingletonBehaviour<PF_AStar> {
         if (m_kMapInfo?.DynamicMapData is { } blocks) (blocks.MaxLoadBlockPerFrame, blocks.MaxCacheBlockCount) = (loadBlockPerFrame, maxCacheCount);
     }
 
+    /// <summary>How many blocks of the map are there at this moment.</summary>
+    public int LoadedBlockCount => m_kMapInfo?.DynamicMapData?.MapBlockDict.Count ?? 0;
+
+    /// <summary>The block with this place is there.</summary>
+    public bool IsBlockLoaded(float x, float z) => !IsPosInValid(x, z) && m_kMapInfo?.DynamicMapData?.MapBlockDict.ContainsKey(GetMapBlockIndex(x, z)) == true;
+
     public void UnLoadAllMapBlock() => m_kMapInfo?.DynamicMapData?.UnLoadAllMapBlock();
 
     public void ReInitGridDataPool() => GridDataPool.Instance.ReInit();

@@ -28,7 +28,7 @@ public static partial class TqSpace {
     /// <summary>One can stand there at any height.</summary>
     public static bool IsWalkable(float x, float z) => _sceneSpace?.GetHighestWalkHeight(null, CellAt((int)MathF.Floor(x), (int)MathF.Floor(z)), out _) == true;
 
-    public static float GetHighestWalkHeight(float x, float z) => _sceneSpace?.GetHighestWalkHeight(null, CellAt((int)x, (int)z), out float height) == true ? height : InValidHeight;
+    public static float GetHighestWalkHeight(float x, float z) => _sceneSpace?.GetHighestWalkHeight(null, new((int)(x - Corner.X), (int)(z - Corner.Z)), out float height) == true ? height : InValidHeight;
 
     /// <summary>The height to stand at that is nearest to the place's own; with "bSmooth" without steps from cell to cell.</summary>
     public static float GetNearlyWalkHeight(Vector3 pos, bool bSmooth) {

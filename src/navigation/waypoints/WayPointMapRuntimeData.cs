@@ -24,7 +24,7 @@ public sealed unsafe partial class WayPointMapRuntimeData : IWayPointNet, IDispo
 
     public WayPointMapRuntimeData() => search = new(this);
 
-    /// <summary>What can't be read is told in the log; the map then has what came before.</summary>
+    /// <summary>A file that is damaged is told in the log, and the map has no waypoints: half a net leads long ways round, or nowhere.</summary>
     public void ReadFromFile(FilePtrInfo? filePtr, string fileName) {
         if (filePtr == null) {
             GS_Debug.LogError("WayPointMapRuntimeData ReadFromFile filePtr is null!");
@@ -51,8 +51,12 @@ public sealed unsafe partial class WayPointMapRuntimeData : IWayPointNet, IDispo
         }
         try {
             int readSize = MapFiles.Read(filePtr, (int)tail, buffer, (int)left);
+            if (readSize == left && ReadLayers(new((void*)buffer, (int)left / 4), out var nodes) && ReadNodes(nodes)) return;
             if (readSize < left) GS_Debug.LogError("WayPointMapRuntimeData ReadFromFile Error! readSize:{0}, leftSizeBytes:{1}, fileSize:{2}", readSize, left, filePtr.FileSize);
-            else if (!ReadLayers(new((void*)buffer, (int)left / 4), out var nodes) || !ReadNodes(nodes)) GS_Debug.LogError("{0} ends in the middle of its waypoints", fileName);
+            else GS_Debug.LogError("{0} ends in the middle of its waypoints", fileName);
+            DropNodes();
+            GridLayerDict.Clear();
+            Width = Height = 0;
         } finally { MemoryBufferFactory.Instance.FreeBlock(buffer); }
     }
 

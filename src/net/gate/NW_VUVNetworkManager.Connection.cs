@@ -85,6 +85,7 @@ public sealed partial class NW_VUVNetworkManager {
             m_bIsFirstConnectKCP = false;
             if (status == NetworkStatus.Success) Verify(client, end);
             else if (status == NetworkStatus.ConnectFailed && isFirstKcp) VexmoorClient.SwitchToTcpNetworkProvider(success => {
+                if (success && startedWith is (var log, _, var redundancy)) startedWith = (log, false, redundancy); // the next Init may want KCP again
                 if (success && client == EngineClient) LogIn(client, 1, end);
                 else Fail();
             });

@@ -6,20 +6,19 @@ using Zk;
 
 namespace Client.Showcase;
 
-/// <summary>Scripts at the platform's services. They sign in at web services that run in this process, and "Ask" a module of the platform that thinks for a while.</summary>
+/// <summary>Scripts at the platform's services. They sign in at web services of a practice gate, and "Ask" a module of the platform that thinks for a while.</summary>
 public sealed class AccountShowcase : SceneScripts {
-    IDisposable? services;
+    PracticeGate? gate;
 
     protected override void Prepare(LuaTable globals) {
-        if (services == null && PracticeGate.OpenWeb() is { } web) {
-            services = web.Services;
-            PracticeOrigins.Use(web.Address, PracticeGate.Key!);
+        if (gate == null && (gate = PracticeGate.Open()) != null) {
+            PracticeOrigins.Use(gate.Services, PracticeOrigins.GateKey);
             AccountDesk.Start();
         }
         DesktopSDKBridge.Add(new HarbourOffice());
         var desk = new Desk();
         ZkSDKProxy.RegisterCallback(HarbourOffice.Function, desk);
-        globals.Set("HasServices", services != null);
+        globals.Set("HasServices", gate != null);
         globals.Set<Action<Action<string>>>("Ask", answer => {
             desk.Answer = answer;
             ZkSDKProxy.Call(HarbourOffice.Name, HarbourOffice.Function, Time.Frame.ToString());
@@ -29,7 +28,7 @@ public sealed class AccountShowcase : SceneScripts {
     protected override void OnDestroyed() {
         base.OnDestroyed();
         QorvSDKUtil.Instance.Uninit();
-        services?.Dispose();
+        gate?.Dispose();
     }
 
     /// <summary>A module as a game would add one: it is asked by name and answers when it is done.</summary>

@@ -3,6 +3,7 @@ using System.Diagnostics;
 using System.IO.Compression;
 using System.Net.Http.Headers;
 using Client.Base;
+using Client.Content;
 using Engine;
 using Engine.Scenes;
 using GlobalEvent;
@@ -44,7 +45,7 @@ public sealed class BaseShowcase : Component {
         var bell = GlobalEventManager.GetReuseArg(Bell.Id)!;
         bell.Init(1);
         GlobalEventManager.DispatchEvent(bell);
-        TimerManager.Instance.OnTick();
+        TimerProxy.OnTickAlone();
         var boat = HObjectPool<Boat>.Pop();
         boat.Position = frames;
         HObjectPool<Boat>.Push(boat);
@@ -133,9 +134,15 @@ public sealed class BaseShowcase : Component {
         const int size = 4 << 20, ranges = 4, part = size / ranges;
         var file = new byte[size];
         new Random(1).NextBytes(file);
-        using var server = new RangeServer(file, 4 << 20);
+        string served = Directory.CreateDirectory(folder + "/served").FullName;
+        File.WriteAllBytes(served + "/harbour.pack", file);
+        using var server = PracticeDelivery.Open(served, size);
+        if (server == null) {
+            Say("There is no delivery server beside this program");
+            yield break;
+        }
         var received = new byte[size];
-        var parts = Enumerable.Range(0, ranges).Select(i => Fetch(server.Address, received, i * part, part)).ToArray();
+        var parts = Enumerable.Range(0, ranges).Select(i => Fetch(server.Address + "/harbour.pack", received, i * part, part)).ToArray();
 
         var watch = Stopwatch.StartNew();
         long before = GlobalDownRateLimiter.Instance.GetTotalDownloadedBytes();

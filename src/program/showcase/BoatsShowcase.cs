@@ -32,13 +32,13 @@ public sealed partial class BoatsShowcase : Component {
     float lamp, restart, life = LifeSeconds;
 
     protected override void OnStart() {
-        gate = PracticeGate.Open(9);
+        gate = PracticeGate.OpenWithBoats();
         if (gate == null) {
             Say("There is no practice gate beside this program.");
             return;
         }
         LanternBoat.Harbour = this;
-        Kestrix.Common.Utils.GatePublicKey = gate.PublicKey;
+        Kestrix.Common.Utils.GatePublicKey = Client.Net.PracticeOrigins.GateKey;
         LoginAgent.AllowLoginByName = true;
         isOurs = !IOManager.Instance.IsRunning();
         if (isOurs) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);

@@ -1,16 +1,18 @@
+using Client.Audio;
 using Client.Content;
 using Client.Game;
 using Client.Stage;
 using Engine;
 using Engine.Scenes;
+using Vexmoor;
 using Vexmoor.Base;
 
 namespace Client.Showcase;
 
-/// <summary>The files, pools and effects of the game, for a scene that runs without it. What needs them begins when they are there.</summary>
+/// <summary>The files and managers of the game that a scene wants, also where no game runs around it. What needs them begins when they are there.</summary>
 public sealed partial class GameAround : Component {
     readonly GameFiles files = new();
-    bool isOpening, hasBegun;
+    bool isOpening;
 
     /// <summary>Inactive until then. It may leave the scene, and ends with it all the same.</summary>
     [Stored] public SceneObject? Then { get; set; }
@@ -18,32 +20,59 @@ public sealed partial class GameAround : Component {
     /// <summary>What begins then starts pools and effects by itself, and runs them.</summary>
     [Stored] public bool OnlyFiles { get; set; }
 
-    protected override void OnStart() => StartRoutine(files.Open());
+    /// <summary>Effects by name, out of their pool.</summary>
+    [Stored] public bool Effects { get; set; } = true;
+
+    /// <summary>Dressed people and animals, out of their pool.</summary>
+    [Stored] public bool Figures { get; set; }
+
+    /// <summary>Sounds and films.</summary>
+    [Stored] public bool Sound { get; set; }
+
+    /// <summary>Pictures are made as in the game.</summary>
+    [Stored] public bool Look { get; set; } = true;
+
+    /// <summary>All of it is there.</summary>
+    public bool HasBegun { get; private set; }
+
+    /// <summary>Comes once, as all of it is there.</summary>
+    public event Action? Begun;
+
+    protected override void OnStart() => StartRoutine(files.Open(Look));
 
     protected override void OnUpdate() {
         files.Update();
         if (!files.IsReady) return;
-        if (!isOpening) Open();
-        if (!hasBegun && (files.HasLook || !files.IsOurs)) {
-            hasBegun = true;
+        if (!isOpening) {
+            isOpening = true;
+            if (files.IsOurs) Open();
+        }
+        if (!HasBegun && (files.HasLook || !Look || !files.IsOurs)) {
+            HasBegun = true;
             if (Then.Alive()) Then.Active = true;
+            Begun?.Invoke();
         }
         if (!files.IsOurs || OnlyFiles) return;
         UT_ResourceLoadManager.AsyncLoadCallBackUpdate();
-        UT_PrefabPoolManager.Instance.UpdateLogic();
-        RD_GfxManager.Instance.Update();
+        if (Effects || Figures) UT_PrefabPoolManager.Instance.UpdateLogic();
+        if (Effects) RD_GfxManager.Instance.Update();
+        if (Sound) AudioManager.Update();
     }
 
     void Open() {
-        isOpening = true;
-        if (!files.IsOurs) return;
-        RD_RenderSetting.m_kResourceLoder = CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
-        RD_RenderSetting.DeallocByID = static (type, id, destroy) => UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)type, id, destroy);
-        CoreSetting.m_kPoolNode = new SceneObject("Idle objects").Transform;
-        if (!OnlyFiles) {
-            UT_PrefabPoolManager.Instance.Init();
-            RD_GfxManager.Instance.Init();
+        CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
+        if (Effects) {
+            RD_RenderSetting.DeallocByID = static (type, id, destroy) => UT_PrefabPoolManager.Instance.DeallocByID((UT_PrefabPoolManager.PrefabType)type, id, destroy);
+            CoreSetting.m_kPoolNode = new SceneObject("Idle objects").Transform;
         }
+        if (!OnlyFiles && (Effects || Figures)) UT_PrefabPoolManager.Instance.Init();
+        if (!OnlyFiles && Effects) RD_GfxManager.Instance.Init();
+        if (Figures) RD_Utils.Init();
+        if (Sound) {
+            AudioManager.Instance.Init();
+            VideoManager.Instance.Init();
+        }
+        if (!Effects) return;
         Load<RD_GfxAssetConfig>("gfxassetconfig.asset", static names => UT_PrefabPoolManager.Instance.rdGfxConfig = names);
         Load<RD_GfxLodConfig>("gfxlodconfig.asset", static config => RD_GfxLodManager.Instance.config = config);
         Load<RD_GfxLodOverrideTable>("gfxlodoverridetable.asset", static table => RD_GfxLodManager.Instance.overrideTable = table);
@@ -51,15 +80,36 @@ public sealed partial class GameAround : Component {
 
     static void Load<T>(string name, Action<T> take) where T : class => NewResourceManager.Instance.AsyncLoadAsset(name, handle => { if (handle.GetAsset<T>() is { } asset) take(asset); });
 
-    protected override void OnLateUpdate() { if (isOpening && files.IsOurs && !OnlyFiles) RD_GfxManager.Instance.LateUpdate(); }
+    protected override void OnLateUpdate() {
+        if (!isOpening || !files.IsOurs || OnlyFiles) return;
+        if (Figures) {
+            RD_Utils.TickAnimators(Time.Delta);
+            RD_Utils.LateUpdate();
+            RD_Utils.PostTickAnimators(Time.Delta);
+        }
+        if (Effects) RD_GfxManager.Instance.LateUpdate();
+    }
 
     protected override void OnDestroyed() {
         if (Then.Alive()) Then.DestroyNow();
-        if (isOpening && files.IsOurs) {
+        if (isOpening && files.IsOurs) Close();
+        files.Close();
+    }
+
+    void Close() {
+        if (Sound) {
+            VideoManager.Instance.SceneObject.DestroyNow();
+            AudioManager.Instance.Uninit();
+        }
+        if (Figures) {
+            DOTS_DotsAnimationProxy.UnInit();           // scripts may have begun it
+            RD_Utils.UnInit();
+            UT_PrefabPoolManager.Instance.UnInit();
+        }
+        if (Effects) {
             RD_RenderSetting.DeallocByID = null;        // the pool goes with the scene
             RD_GfxManager.Instance.Uninit();
             CoreSetting.m_kPoolNode = null;
-        }
-        files.Close();
+        } else CoreSetting.m_kResourceLoader = null;
     }
 }

@@ -1,9 +1,11 @@
 using System.Collections;
 using Client.Content;
 using Client.Game;
+using Client.Navigation;
 using Client.Stage;
 using Engine;
 using Engine.Graphics;
+using Engine.Scenes;
 using Vexmoor;
 using Vexmoor.MuliThreadJobWork;
 using ZkQS;
@@ -45,6 +47,7 @@ sealed class GameFiles {
 
     public void Close() {
         if (!isOurs || !IsReady) return;
+        Scene.Find<PF_AStar>(true)?.ClearData();         // its map lies in memory that goes before it
         RenderPipeline.Current = null;
         QS_LoadJson.LoadStringFromFile = null;
         ResMgr.Instance.Init(null);

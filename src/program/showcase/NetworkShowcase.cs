@@ -13,16 +13,16 @@ public class NetworkShowcase : SceneScripts {
     readonly Stopwatch real = Stopwatch.StartNew();
     readonly bool showedLog = GS_Debug.m_bShowLog;
     PracticeGate? gate;
-    IDisposable? services;
+    bool hasServices;
     double since;
 
     protected override void Prepare(LuaTable globals) {
         GS_Debug.m_bShowLog = false;                    // it has a line for each message
         since = Time.Game;
         real.Restart();
-        gate ??= PracticeGate.Open(0);
+        gate ??= PracticeGate.Open();
         if (gate == null) return;
-        Kestrix.Common.Utils.GatePublicKey = gate.PublicKey;
+        Kestrix.Common.Utils.GatePublicKey = PracticeOrigins.GateKey;
         globals.Set("Gate", gate.Address);
         globals.Set<Action>("RestartGate", gate.Restart);
         CollectReports(globals);
@@ -30,13 +30,12 @@ public class NetworkShowcase : SceneScripts {
 
     // What is measured here arrives where a game's makers would look for it.
     void CollectReports(LuaTable globals) {
-        if (services == null && PracticeGate.OpenWeb() is { } web) {
-            services = web.Services;
-            PracticeOrigins.Use(web.Address, gate!.PublicKey);
+        if (!hasServices && PracticeOrigins.Use(gate!.Services, PracticeOrigins.GateKey)) {
+            hasServices = true;
             NetworkService.Init(SceneObject);
             ZkSDKAnalytics.Init();
         }
-        if (services != null) globals.Set("Reports", () => PracticeGate.EventsOf(services));
+        if (hasServices) globals.Set("Reports", () => gate!.Events);
     }
 
     protected override void OnUpdate() {
@@ -56,7 +55,6 @@ public class NetworkShowcase : SceneScripts {
         base.OnDestroyed();
         NW_VUVNetworkManager.Instance.SceneObject.DestroyNow();     // with the framework, which the next scene may want otherwise
         gate?.Dispose();
-        services?.Dispose();
         GS_Debug.m_bShowLog = showedLog;
     }
 }

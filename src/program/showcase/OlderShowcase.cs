@@ -21,10 +21,9 @@ public sealed partial class OlderShowcase : Component {
     const string Scene = "older/islet";
     static readonly (string Slot, string Text)[] greetings = [("english", "Welcome ashore"), ("portuguese", "Bem-vindos ao porto"), ("indonesian", "Selamat datang")];
 
-    readonly Dictionary<string, byte[]> files = [];     // of the server, by checksum
-    readonly string before = AppConst.ABPath, folder = Directory.CreateTempSubdirectory("older").FullName;
+    readonly string before = AppConst.ABPath, folder = Directory.CreateTempSubdirectory("older").FullName, served = Directory.CreateTempSubdirectory("served").FullName;
     readonly bool isAlone = !NewResourceManager.Instance.IsInited;
-    RangeServer server = null!;
+    PracticeDelivery? server;
     Label greeting = null!;
     Image picture = null!;
     long greeted;
@@ -41,9 +40,14 @@ public sealed partial class OlderShowcase : Component {
         greeting = Pieces.Text(plate.Transform, "", 40);
         greeting.Rect.At(135, 20, 470, 90);
 
-        server = new(name => files.GetValueOrDefault(name), BytesPerSecond);
+        server = PracticeDelivery.Open(served, BytesPerSecond);
+        if (server == null) {
+            greeting.Text = "There is no delivery server beside this program";
+            Enabled = false;
+            return;
+        }
         AppConst.ABPath = folder;
-        CdnNetManager.Instance.SetConnectCdnUrl([server.Root]);
+        CdnNetManager.Instance.SetConnectCdnUrl([server.Address]);
         DownloadBufferFactory.Instance.Init();
         RS_JobFileWorker.InitJobSystem();
         SceneObject.Add<ResourceManagerSwitch>();
@@ -95,10 +99,12 @@ public sealed partial class OlderShowcase : Component {
     }
 
     protected override void OnDestroyed() {
+        Directory.Delete(served, true);
+        if (server == null) return;
+        server.Dispose();
         Manager.Uninit();                               // the switch would do it later, when the folder has gone
         AppConst.ABPath = before;
         CdnNetManager.Instance.SetConnectCdnUrl(null);
-        server.Dispose();
         Directory.Delete(folder, true);
         Bundle.Open(PathOf(Scene + ".scene"));
     }
@@ -121,9 +127,10 @@ public sealed partial class OlderShowcase : Component {
     }
 
     AssetManifestSlot Slot(string slot, params (string Name, byte[] Data, string Asset, LoadType Type)[] bundles) {
+        string place = Directory.CreateDirectory(served + new Uri(CdnNetManager.Instance.GetMainVersionDownUrl()).AbsolutePath + "/" + slot).FullName;
         FileMeta[] records = [.. bundles.Select(bundle => {
             string md5 = Convert.ToHexStringLower(MD5.HashData(bundle.Data));
-            files[md5] = bundle.Data;
+            File.WriteAllBytes(Path.Combine(place, md5), bundle.Data);
             string ending = "." + slot;
             return new FileMeta { name = bundle.Name, variantName = bundle.Name.Replace(ending, ""), md5 = md5, len = (uint)bundle.Data.Length, fileNames = [bundle.Asset], loadTypes = [(ushort)bundle.Type] };
         })];

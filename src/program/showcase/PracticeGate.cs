@@ -1,43 +1,65 @@
 using System.Net.Sockets;
-using System.Runtime.Loader;
+using System.Text.RegularExpressions;
+using Client.Net;
 
 namespace Client.Showcase;
 
-/// <summary>The practice gate: one that runs on this machine, or else one of our own. It lies beside a built program and is never shipped.</summary>
-sealed class PracticeGate : IDisposable {
+/// <summary>The practice gate with its web services: one that runs on this machine, or else one of our own.</summary>
+sealed partial class PracticeGate : IDisposable {
+    const string Program = "Gate";
     const int UsualPort = 20000;
 
-    readonly dynamic? own;
+    readonly string markers;
+    KitServer? own;
+    int events;
 
-    PracticeGate(Type type, int boats) {
-        PublicKey = (string)type.GetProperty("PublicKey")!.GetValue(null)!;
-        if (boats == 0 || !Answers(UsualPort)) own = Activator.CreateInstance(type, nameof(LanternBoat), boats);
-        Address = $"127.0.0.1:{own?.Port ?? UsualPort}";
+    PracticeGate(string markers, string port) {
+        this.markers = markers;
+        if (port == "0") Start(port, "0");
+        else Address = "127.0.0.1:" + port;
     }
 
-    public string PublicKey { get; }
-    public string Address { get; }
+    public string Address { get; private set; } = "";
 
-    /// <summary>None where there is no practice gate to load. Without boats to show it is always one of our own.</summary>
-    public static PracticeGate? Open(int boats) => Find() is { } type ? new(type, boats) : null;
+    /// <summary>Where its web services are.</summary>
+    public string Services { get; private set; } = "";
 
-    /// <summary>What clients of practice gates must know.</summary>
-    public static string? Key => (string?)Find()?.GetProperty("PublicKey")!.GetValue(null);
+    /// <summary>How many events of games these have got.</summary>
+    public int Events => Volatile.Read(ref events);
 
-    /// <summary>The web services of a practice gate, and where they are; none where there is no gate to load.</summary>
-    public static (IDisposable Services, string Address)? OpenWeb() => ((IDisposable, string)?)Find()?.GetMethod("OpenWeb")!.Invoke(null, null);
+    /// <summary>One with boats to show, which may be somebody else's; none where there is no practice gate to start.</summary>
+    public static PracticeGate? OpenWithBoats() => KitServer.Has(Program) ? new(nameof(LanternBoat), Answers(UsualPort) ? $"{UsualPort}" : "0") : null;
 
-    /// <summary>How many events of games these services have got.</summary>
-    public static int EventsOf(IDisposable services) => (int)Find()!.GetMethod("EventsOf")!.Invoke(null, [services])!;
+    /// <summary>One of our own; none where there is no practice gate to start.</summary>
+    public static PracticeGate? Open() => KitServer.Has(Program) ? new("none", "0") : null;
 
     /// <summary>Shows its services who a player is.</summary>
-    public static string SignatureOf(string player) => (string)Find()!.GetMethod("SignatureOf")!.Invoke(null, [player])!;
+    public static string SignatureOf(string player) => KitServer.Ask(Program, "signature", player);
 
-    static Type? Find() {
-        string here = AppContext.BaseDirectory.TrimEnd(Path.DirectorySeparatorChar);
-        string file = Path.GetFullPath(Path.Combine(here, "../../Gate", Path.GetFileName(here), "Gate.dll"));
-        return File.Exists(file) ? AssemblyLoadContext.Default.LoadFromAssemblyPath(file).GetType("Gate.InProcess") : null;
+    /// <summary>After its death, at the same place. Somebody else's gate is theirs to start.</summary>
+    public void Restart() {
+        if (own == null) return;
+        own.Dispose();
+        Start(PortOf(Address), PortOf(Services));
     }
+
+    void Start(string port, string web) {
+        own = new(Program, ["--game", "--quiet", "--markers", markers, "--port", port, "--web", web], GatePort, Hear);
+        Address = "127.0.0.1:" + own.Place;
+    }
+
+    void Hear(string line) {
+        if (WebPort.Match(line) is { Success: true } web) Services = "127.0.0.1:" + web.Groups[1].Value;
+        if (line.Contains("-- event: ", StringComparison.Ordinal)) Interlocked.Increment(ref events);
+    }
+
+    static string PortOf(string address) => address[(address.IndexOf(':') + 1)..];
+
+    [GeneratedRegex(@"the practice gate listens on port (\d+)")]
+    private static partial Regex GatePort { get; }
+
+    [GeneratedRegex(@"the web services .* on port (\d+)")]
+    private static partial Regex WebPort { get; }
 
     static bool Answers(int port) {
         try {
@@ -47,9 +69,6 @@ sealed class PracticeGate : IDisposable {
             return false;
         }
     }
-
-    /// <summary>After its death. Somebody else's gate is theirs to start.</summary>
-    public void Restart() => own?.Restart();
 
     public void Dispose() => own?.Dispose();
 }

@@ -27,6 +27,7 @@ static unsafe class Lua {
     [DllImport(library)] public static extern int lua_checkstack(nint s, int count);
     [DllImport(library)] public static extern nint lua_newthread(nint s);
     [DllImport(library)] public static extern nint lua_gethook(nint s);
+    [DllImport(library)] public static extern int lua_getinfo(nint s, byte* what, nint into);
     [DllImport(library)] public static extern void lua_sethook(nint s, delegate* unmanaged[Cdecl]<nint, nint, void> hook, int mask, int count);
 
     // ---- the stack
@@ -89,6 +90,13 @@ static unsafe class Lua {
     [DllImport(library), SuppressGCTransition] public static extern nint lua_tocfunction(nint s, int index);
     [DllImport(library), SuppressGCTransition] public static extern byte* lua_getupvalue(nint s, int function, int number);
     [DllImport(library)] public static extern byte* lua_setupvalue(nint s, int function, int number);
+
+    /// <summary>
+    /// As a hook, the library's own function for errors raises one at each step, however full the stack is. Its text is the number of the event.
+    /// </summary>
+    public static readonly delegate* unmanaged[Cdecl]<nint, nint, void> RaiseAtStep =
+        (delegate* unmanaged[Cdecl]<nint, nint, void>)NativeLibrary.GetExport(NativeLibrary.Load(library, typeof(Lua).Assembly, null), "luaL_error");
+    public const char RaisedAtStep = '\x03';
 
     public static void Pop(nint s, int count = 1) => lua_settop(s, -count - 1);
 

@@ -8,13 +8,16 @@ namespace Client.Scripts;
 public sealed unsafe partial class LuaEnv {
     const int ByCount = 8, StepsInLap = 100_000, MostLaps = 2000;   // a second or more of nothing but Lua: who waits for files or a busy machine takes fewer
 
-    /// <summary>How the error ends that a script gets then.</summary>
-    internal const string RunsOn = "this runs on and on: it was stopped and isn't called again";
+    const int SingleStops = 2;                          // in a frame: they end who runs on, and the next one all that wait for it, too
+
+    /// <summary>How the error ends that a script gets then, and that of a recursion without end.</summary>
+    internal const string RunsOn = "this runs on and on: it was stopped and isn't called again", CallsItself = ": this calls itself without end, and isn't called again";
 
     readonly Lock watching = new();
     Timer? watch;
     long lastFrame, firstLap;
-    int laps, lapsSeen;
+    int laps, lapsSeen, stops;
+    string stoppedAt = "";
 
     /// <summary>Milliseconds without a frame, after which a script that goes on and on gets an error.</summary>
     internal int Patience { get; set; } = 5000;
@@ -25,7 +28,7 @@ public sealed unsafe partial class LuaEnv {
     internal void NoteFrame() {
         lock (watching) {
             lastFrame = Environment.TickCount64;
-            laps = 0;
+            laps = stops = 0;
             watch ??= new Timer(static env => ((LuaEnv)env!).LookForFrame(), this, Patience, Math.Min(Patience, 1000));
         }
     }
@@ -53,8 +56,30 @@ public sealed unsafe partial class LuaEnv {
         lua_sethook(state, null, 0, 0);
         if (!env.IsLate) return;
         env.laps = 0;
-        lua_rawgeti(state, Registry, Slot.Stop);        // has Lua itself raise the error
-        lua_pcallk(state, 0, 0, 0, 0, 0);
+        env.stoppedAt = PlaceOf(state, place);
+        // Who catches the error gets the next one at once, until the host has control.
+        if (++env.stops > SingleStops) for (nint waiting = env.State; waiting != 0 && waiting != state; waiting = ResumedBy(waiting)) lua_sethook(waiting, RaiseAtStep, ByCount, 1);
+        lua_sethook(state, RaiseAtStep, ByCount, 1);
+    }
+
+    // Where that record has the line and the name of the script.
+    static string PlaceOf(nint state, nint record) {
+        fixed (byte* what = "Sl\0"u8) lua_getinfo(state, what, record);
+        return $"{Marshal.PtrToStringUTF8(record + 68)}:{*(int*)(record + 48)}";
+    }
+
+    /// <summary>Where a function begins.</summary>
+    internal string PlaceOf(LuaFunction function) {
+        byte* record = stackalloc byte[256];
+        function.Push(State);
+        fixed (byte* what = ">S\0"u8) lua_getinfo(State, what, (nint)record);
+        return $"{Marshal.PtrToStringUTF8((nint)record + 68)}:{*(int*)(record + 52)}";
+    }
+
+    /// <summary>The host has control. The first place says more than the last.</summary>
+    string TellStop(nint state) {
+        if (stops <= SingleStops || depth <= 1) lua_sethook(state, null, 0, 0);
+        return $"{stoppedAt}: {RunsOn}";
     }
 
     void EndWatch() {

@@ -18,8 +18,10 @@ public sealed unsafe partial class LuaEnv {
     Exception? raised;
     string raisedText = "";
 
+    /// <summary>The stack was so full that its own report didn't fit.</summary>
+    internal const int WhileExplaining = 5;
+
     internal LuaException TakeError(nint state, int status = 0) {
-        const int whileExplaining = 5;                  // the stack was so full that its own report didn't fit
         string message, stack = "";
         if (IsTable(state, -1)) {
             lua_rawgeti(state, -1, 1);
@@ -28,7 +30,8 @@ public sealed unsafe partial class LuaEnv {
             stack = Read.Text(state, -1)?.Trim() ?? "";
             Pop(state, 2);
         } else message = lua_type(state, -1) == Lua.String ? Read.Text(state, -1)! : $"error of type {TypeName(lua_type(state, -1))}";
-        if (status == whileExplaining) message = "stack overflow: " + message;
+        if (status == WhileExplaining) message = "stack overflow" + CallsItself;
+        if (message.EndsWith(RaisedAtStep)) message = TellStop(state);
         Pop(state);
         var inner = raised != null && message.EndsWith(raisedText, StringComparison.Ordinal) ? raised : null;
         raised = null;
@@ -42,6 +45,7 @@ public sealed unsafe partial class LuaEnv {
     /// </summary>
     public static int Raise(nint state, Exception e, int hidden = 0, string? takes = null) {
         var env = Of(state);
+        if (env.stops > SingleStops) lua_sethook(state, RaiseAtStep, ByCount, 1);
         (env.raised, env.raisedText) = (e, Text(e));
         lua_checkstack(state, 4);
         lua_createtable(state, 4, 0);

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using static Client.Scripts.Lua;
@@ -7,11 +8,14 @@ namespace Client.Scripts;
 // Of what the program has, scripts hold a few bytes, and the program holds a number of what scripts have. So neither collector
 // knows how much it could free: here each is told when the other side has grown.
 public sealed unsafe partial class LuaEnv {
-    const int StepOfCollector = 5, RoundIsOver = 1, StepsAtOnce = 4, SpareObjects = 10_000;
-    const long Spare = 64 << 20;
+    const int StepOfCollector = 5, SizeOfSteps = 11, SmallSteps = 9, RoundIsOver = 1, StepsAtOnce = 64, SpareObjects = 10_000;
+    const long Spare = 64 << 20, SpareScripts = 1 << 20;
+    static readonly long share = Stopwatch.Frequency / 4000;        // of a frame, for the scripts' collector: a quarter of a millisecond
 
     long leastHost = GC.GetTotalMemory(false), leastScripts = long.MaxValue;
-    int leastObjects, hostRounds, rounds, added;
+    long scriptsAfterRound;
+    int leastObjects, hostRounds, rounds, added;        // rounds: still to go because the program has grown
+    bool isGoingRound;
 
     /// <summary>Memory in use by the scripts, in bytes.</summary>
     public long Memory => State == 0 ? 0 : lua_gc(State, 3, 0, 0, 0) * 1024L + lua_gc(State, 4, 0, 0, 0);
@@ -28,7 +32,26 @@ public sealed unsafe partial class LuaEnv {
             GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
             rounds = 4;                                 // while its finalisers queue what goes
         }
-        Follow(State);
+        isGoingRound |= scripts > scriptsAfterRound + scriptsAfterRound / 2 + SpareScripts;
+        if (isGoingRound || rounds > 0 || HasHostGrown()) TakeShare();
+    }
+
+    /// <summary>
+    /// A round of the collector goes through all that scripts hold. It is spread over many frames; only scripts that make more
+    /// than that share keeps up with have it work between their own lines.
+    /// </summary>
+    void TakeShare() {
+        long end = Stopwatch.GetTimestamp() + share;
+        do Step(State); while (isGoingRound && Stopwatch.GetTimestamp() < end);
+        long room = isGoingRound ? 2 * scriptsAfterRound + 2 * SpareScripts - Memory : 0;
+        if (room > 1024) lua_gc(State, StepOfCollector, (int)-(room / 1024), 0, 0);
+    }
+
+    void Step(nint state) {
+        isGoingRound = lua_gc(state, StepOfCollector, 0, 0, 0) != RoundIsOver;
+        if (isGoingRound) return;
+        scriptsAfterRound = Memory;
+        if (rounds > 0 && --rounds == 0) (leastObjects, leastHost) = (Translator.Count, GC.GetTotalMemory(false));
     }
 
     /// <summary>Scripts that hold more than this get an error; 2 GB unless set.</summary>
@@ -45,24 +68,21 @@ public sealed unsafe partial class LuaEnv {
 
     /// <summary>Scripts get another object of the program: they may do so for long within one frame.</summary>
     internal void OnObjectAdded(nint state) {
-        if ((++added & 255) == 0 && State != 0) Follow(state);
+        if ((++added & 255) != 0 || State == 0 || rounds == 0 && !HasHostGrown()) return;
+        for (int i = 0; i < StepsAtOnce && rounds > 0; i++) Step(state);
     }
 
-    /// <summary>Has the scripts' collector work for a moment when the program has grown since its last round.</summary>
-    void Follow(nint state) {
-        if (rounds == 0) {
-            bool hasGrown = Translator.Count > 2 * leastObjects + SpareObjects;
-            if (hostRounds != GC.CollectionCount(0)) {  // else the figure would count what is garbage already
-                hostRounds = GC.CollectionCount(0);
-                long host = GC.GetTotalMemory(false);
-                leastHost = Math.Min(leastHost, host);
-                hasGrown |= host > leastHost + Math.Max(leastHost / 2, Spare);
-            }
-            if (!hasGrown) return;
-            rounds = 2;                                 // the second finds what was dropped during the first
+    /// <summary>Whether the program has grown since the scripts' collector last went round; it is to go round then.</summary>
+    bool HasHostGrown() {
+        bool hasGrown = Translator.Count > 2 * leastObjects + SpareObjects;
+        if (hostRounds != GC.CollectionCount(0)) {      // else the figure would count what is garbage already
+            hostRounds = GC.CollectionCount(0);
+            long host = GC.GetTotalMemory(false);
+            leastHost = Math.Min(leastHost, host);
+            hasGrown |= host > leastHost + Math.Max(leastHost / 2, Spare);
         }
-        for (int i = 0; i < StepsAtOnce && rounds > 0; i++) if (lua_gc(state, StepOfCollector, 0, 0, 0) == RoundIsOver) rounds--;
-        if (rounds == 0) (leastObjects, leastHost) = (Translator.Count, GC.GetTotalMemory(false));
+        if (hasGrown) rounds = 2;                       // the second finds what was dropped during the first
+        return hasGrown;
     }
 
     /// <summary>What finalisers and workers have queued.</summary>

@@ -7,8 +7,8 @@ public sealed partial class LuaException(string message, string luaStack = "", E
     /// <summary>The calls of the script that led to the error.</summary>
     public string LuaStack => luaStack;
 
-    /// <summary>The script ran on and on. Who called it from another script only hears of it.</summary>
-    internal bool IsEndless => InnerException == null && Message.EndsWith(LuaEnv.RunsOn, StringComparison.Ordinal);
+    /// <summary>The script ran on and on, or called itself without end. Who called it from another script only hears of it.</summary>
+    internal bool IsEndless => InnerException == null && (Message.EndsWith(LuaEnv.RunsOn, StringComparison.Ordinal) || Message.EndsWith(LuaEnv.CallsItself, StringComparison.Ordinal));
 
     /// <summary>The places in a text that tells the calls of scripts, the innermost first, as "bay/things.lua:12".</summary>
     internal static IEnumerable<string> Places(string calls) =>

@@ -186,6 +186,7 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
         try { Env.Check(status); }
         catch (LuaException e) {
             isEndless = e.IsEndless;
+            if (status == LuaEnv.WhileExplaining && Env.State != 0) throw new LuaException($"{Env.PlaceOf(this)}: {e.Message}");
             throw;
         }
     }

@@ -2,6 +2,6 @@ namespace Client.Scripts;
 
 /// <summary>What every state keeps at fixed places of its registry. They are the first that <c>luaL_ref</c> gives out.</summary>
 static class Slot {
-    public const int Raise = 4, Explain = 5, Objects = 6, Classes = 7, Callbacks = 8, Get = 9, Set = 10, Finish = 11, Declare = 12, Limit = 13, Extend = 14, Stop = 15;
-    public const int Vector2 = 16, Vector3 = 17, Vector4 = 18, Quaternion = 19, X = 20, Y = 21, Z = 22, W = 23;
+    public const int Raise = 4, Explain = 5, Objects = 6, Classes = 7, Callbacks = 8, Get = 9, Set = 10, Finish = 11, Declare = 12, Limit = 13, Extend = 14;
+    public const int Vector2 = 15, Vector3 = 16, Vector4 = 17, Quaternion = 18, X = 19, Y = 20, Z = 21, W = 22;
 }

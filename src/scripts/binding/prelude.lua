@@ -1,5 +1,6 @@
 -- Runs first in every new state and builds what the host needs of Lua itself.
-local open, log, quit, search, relieve, hint, runs_on = ...
+local open, log, quit, search, relieve, hint, runs_on, calls_itself = ...
+local setmetatable <const> = setmetatable              -- scripts get another one
 
 -- ---- errors ----
 
@@ -29,6 +30,8 @@ end }
 
 local function explain(e)
     local text = type(e) == "string" and e or tostring(e)
+    -- So many calls aren't gone through once more.
+    if text:sub(-14) == "stack overflow" and text:sub(-16) ~= "C stack overflow" then return { text .. calls_itself, "" } end
     local fault = text:match("^values%.lua:%d+: (.*)")
     if fault then                                       -- a vector was given something else: say where, not what it is called in there
         local _, info = outside(2)
@@ -193,6 +196,26 @@ local function watch()
 end
 watch()
 
+-- Nothing can stop a finaliser that doesn't end, but a coroutine in it.
+local guarded = setmetatable({}, { __mode = "k" })
+function _G.setmetatable(object, meta)
+    local finish = meta and rawget(meta, "__gc")
+    if finish and not guarded[finish] and type(finish) == "function" then
+        function meta.__gc(dead)
+            local work = coroutine.create(finish)
+            local works, fault = coroutine.resume(work, dead)
+            if works then return end
+            if type(fault) == "string" and fault:sub(-1) == "\3" then
+                local at = debug.getinfo(work, 0, "Sl")
+                fault = ("%s:%d: %s"):format(at.short_src, at.currentline, runs_on)
+            end
+            error(fault, 0)
+        end
+        guarded[meta.__gc] = true
+    end
+    return setmetatable(object, meta)
+end
+
 -- This one could take everything at once.
 local rep = string.rep
 function string.rep(text, count, between)
@@ -202,13 +225,5 @@ end
 
 local function limit(kilobytes) most = kilobytes end
 
--- The host calls this between two steps of a script that doesn't come back.
-local function stop()
-    debug.sethook(function()
-        debug.sethook()
-        error(runs_on, 2)
-    end, "", 1)
-end
-
 return raise, explain, setmetatable({}, { __mode = "v" }), numbers, {},
-    function(t, k) return t[k] end, function(t, k, v) t[k] = v end, finish, declare, limit, extend, stop
+    function(t, k) return t[k] end, function(t, k, v) t[k] = v end, finish, declare, limit, extend

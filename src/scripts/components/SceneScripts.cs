@@ -1,3 +1,4 @@
+using Client.Content;
 using Engine;
 using Engine.Inputs;
 using Engine.Scenes;
@@ -26,7 +27,7 @@ public class SceneScripts : Component {
 
     protected override void OnUpdate() {
         if (restarts || Input.WentDown(Key.R) && !TextInput.IsOn) Restart();
-        TimerManager.Instance.OnTick();
+        TimerProxy.OnTickAlone();
         updater?.Update();
     }
 

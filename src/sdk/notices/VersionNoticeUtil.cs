@@ -34,13 +34,13 @@ public static class VersionNoticeUtil {
     static readonly List<Handle> open = [];
     static List<ResInfo> resWaitList = [], starting = [];
     static string m_sZone = "seaTest", m_noticeUrl = "";
-    static GetGmtResDelegate? _getGmtResFunc;
-    static GmtGetDelegate? _gmtGetFunc;
+    static readonly PerRun<GetGmtResDelegate?> _getGmtResFunc = new();
+    static readonly PerRun<GmtGetDelegate?> _gmtGetFunc = new();
     static bool hasSaidNone;
 
     /// <summary>Takes the ways to ask. Where the service is comes with the addresses of this zone.</summary>
     public static void Init(GetGmtResDelegate getGmtResFunc, GmtGetDelegate gmtGetFunc) {
-        (_getGmtResFunc, _gmtGetFunc, m_sZone) = (getGmtResFunc, gmtGetFunc, LauncherConfig.ZoneName);
+        (_getGmtResFunc.Value, _gmtGetFunc.Value, m_sZone) = (getGmtResFunc, gmtGetFunc, LauncherConfig.ZoneName);
         MappingServerManager.Instance.OnMappingData -= TakeOrigin;
         MappingServerManager.Instance.OnMappingData += TakeOrigin;
         TakeOrigin(MappingServerManager.Instance.GetServerMappingData());
@@ -63,7 +63,7 @@ public static class VersionNoticeUtil {
 
     /// <summary>Calls back with the notices of a type in a language; with none when there are none, or no service.</summary>
     public static void ShowNoticeList(string? language, string? noticeType, Action<List<VersionNotice>?>? callback) {
-        if (_gmtGetFunc is not { } get || m_noticeUrl.Length == 0) {
+        if (_gmtGetFunc.Value is not { } get || m_noticeUrl.Length == 0) {
             if (!hasSaidNone) Log.Info("No notices: this game has no service for them");
             hasSaidNone = true;
             Answers.Give(() => Call(callback, null, "ShowNoticeList"));
@@ -80,7 +80,7 @@ public static class VersionNoticeUtil {
     public static void ShowNoticeContent(VersionNotice notice, Action<VersionNotice>? contentCallback, Action<VersionNotice, int>? resCallback, Action<VersionNotice>? allDoneCallback) {
         var handle = new Handle(notice, allDoneCallback);
         open.Add(handle);
-        if (_gmtGetFunc is not { } get) { Fail(handle, "there is no service"); return; }
+        if (_gmtGetFunc.Value is not { } get) { Fail(handle, "there is no service"); return; }
         string url = FormFields.WithQuery(m_noticeUrl + m_noticeDetailPath, ("id", FormattableString.Invariant($"{notice.GetNoticeID()}")), ("language", notice.GetLanguage()));
         get(url, (isOk, text) => {
             if (!open.Contains(handle)) return;         // cleared meanwhile
@@ -178,7 +178,7 @@ public static class VersionNoticeUtil {
 
     static void GetRes(ResInfo wanted) {
         var (handle, usage, url, callback) = wanted;
-        if (_getGmtResFunc is not { } get) { Take(false, null); return; }
+        if (_getGmtResFunc.Value is not { } get) { Take(false, null); return; }
         get(url, Take, null, null, null);
 
         void Take(bool isOk, byte[]? bytes) {

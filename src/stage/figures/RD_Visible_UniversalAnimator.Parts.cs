@@ -40,11 +40,11 @@ public sealed partial class RD_Visible_UniversalAnimator {
             FigureLog.Error($"part type: {type} 's prefabName is null or empty");
             return;
         }
-        if (type == RoleModelPartType.Head) wantsHead = true;
         if (CoreSetting.m_kResourceLoader?.IsAssetValid(prefabName) != true) {
             Log.Error($"[RodavadEzovPartSkipped] {prefabName} part {type}");
             return;
         }
+        if (type == RoleModelPartType.Head) wantsHead = true;
         if (m_kLoadingPartPrefabs.TryGetValue(type, out var loading)) {
             if (loading.Name == prefabName) return;
             CancelRequest(type);
@@ -99,7 +99,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     void OnModel(RoleModelPartType type, string name, LODLevels level, long id) {
         if (!m_kLoadingPartPrefabs.Remove(type) || id < 0) {
-            if (id < 0) FigureLog.Error($"{Name}: the part {name} can't be loaded");
+            if (id < 0) GiveUp(type, $"{Name}: the part {name} can't be loaded");
             return;
         }
         var instance = CoreSetting.m_kResourceLoader?.GetIDObject(id) as SceneObject;
@@ -107,12 +107,18 @@ public sealed partial class RD_Visible_UniversalAnimator {
         if (instance?.Get<RD_Visible_UniversalAnimator>() is { } visual) Receive(type, visual, level);
         else if (instance?.GetBelow<RD_Renderer>(true) is { } part) Receive(type, part, level, instance.Transform);
         else {
-            FigureLog.Error($"prefab: {name} has no visible or renderer");
+            GiveUp(type, $"prefab: {name} has no visible or renderer");
             Pool.DeallocByID(PrefabType.PT_MODEL, id, false);
             return;
         }
         m_kNewPartPrefabs[type] = new(id, name);
         if (type == RoleModelPartType.Mount) TakeRideController(name);
+    }
+
+    // The rest is shown without it.
+    void GiveUp(RoleModelPartType type, string why) {
+        FigureLog.Error(why);
+        if (type == RoleModelPartType.Head) wantsHead = false;
     }
 
     void Receive(RoleModelPartType type, RD_Visible_UniversalAnimator visual, LODLevels level) {
@@ -202,7 +208,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
     }
 
     // Somebody without a head, or a head without a body, is rather not there.
-    bool LooksWhole() => m_kRenderer is { HasMesh: true } && (!wantsHead || m_kPartVisibles.ContainsKey(RoleModelPartType.Head) || m_kPartRenderers.TryGetValue(RoleModelPartType.Head, out var head) && head.HasMesh);
+    bool LooksWhole() => m_kRenderer is { HasMesh: true } && (!wantsHead || m_kPartVisibles.ContainsKey(RoleModelPartType.Head) || m_kPartRenderers.TryGetValue(RoleModelPartType.Head, out var head) && (head.HasMesh || !head.IsLoading()));
 
     // ---- taking them off ----
 

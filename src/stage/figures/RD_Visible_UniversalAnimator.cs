@@ -146,7 +146,7 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
             m_iWaitElapsedFrame = 0;
             return;
         }
-        if (!IsPosed() || !LooksWhole() || StillWaits()) return;
+        if (!IsPosed() || !LooksWhole() && m_iWaitElapsedFrame < waitTimeoutFrame || StillWaits()) return;        // a mesh that has failed doesn't hide the rest for good
         m_kTempShowKeys.AddRange(m_kWaitingAnimTickPreFlags.Keys);
         foreach (var type in m_kTempShowKeys) {
             ShowPart(type);

@@ -68,8 +68,12 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
             QualityManager.RegisterQualityListener(this);
             return;
         }
+        Fail("Initialize SubsceneManager failed");
+    }
+
+    void Fail(string why) {
         SetState(EWorldState.Failed);
-        StreamingLog.Log("Initialize SubsceneManager failed", LogLevel.Error);
+        StreamingLog.Log(why, LogLevel.Error);
         while (waiting.TryDequeue(out var callback)) WorldStreamFacade.Instance.WhileBusy(callback);        // nothing will come
     }
 
@@ -216,7 +220,12 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
 
     static string? ShadowMask(LevelSteamingLightmapSet set, int index) => index < (set.shadowMasks?.Length ?? 0) ? set.shadowMasks![index]?.ToLowerInvariant() : null;
 
+    // The last step of the start. What it reads wasn't checked as a whole.
     public void OnQualityListenerRegistered(int quality, SubsceneResourceGroup? group) {
+        try { Begin(quality, group); } catch (Exception e) when (worldState == EWorldState.Initializing) { Fail($"{StreamFileHelper.GetCoreFileName(SceneName)} is damaged: {e.Message}"); }
+    }
+
+    void Begin(int quality, SubsceneResourceGroup? group) {
         SubsceneManager!.InitializeGrassManager();
         BeginLight();
         ApplyQualityResources(quality, group);

@@ -19,7 +19,7 @@ public class SubsceneManager : IDisposable {
     readonly HashSet<Subscene> _subsceneToAdd = [], _subsceneToRemove = [];
     Action<bool, object?>? _onInitialized;
     object? _userObject;
-    string _terrainName = "";
+    string _terrainName = "", _levelName = "";
     IVexaResHandle? _terrainBytesHandle;
 
     public SubsceneManager(string sceneName, QualityManager qualityManager, bool compatibleMode) {
@@ -60,7 +60,7 @@ public class SubsceneManager : IDisposable {
     public void Initialize(string path, string assetName, Action<bool, object?>? callback, object? userObject) {
         _onInitialized = callback;
         _userObject = userObject;
-        AssetName = assetName;
+        (AssetName, _levelName) = (assetName, path);
         LoadingState = ELoadingState.Loading;
         DataManager!.Initialize(path, OnLevelLoaded);
     }
@@ -76,7 +76,7 @@ public class SubsceneManager : IDisposable {
         else AssetsHandle = handle;
     }
 
-    void OnAssetsLoaded(IVexaResHandle handle) {
+    void OnAssetsLoaded(IVexaResHandle handle) => Step(() => {
         if (!handle.IsComplete) {
             Log.Error("Load LevelStreaming Asset");
             EndInitialization(false);
@@ -91,9 +91,17 @@ public class SubsceneManager : IDisposable {
         _terrainName = LevelStreamingData.TerrainNames[0].ToString().ToLowerInvariant();
         SubsceneLoadingCallback.OnTerrainStartLoad?.Invoke();
         _terrainBytesHandle = SubsceneFiles.Request(_terrainName + ".vgdf", OnTerrainFileLoaded);
+    });
+
+    // A number that can't be, in the file of the world or of its terrain, ends the start: nobody must wait for it.
+    void Step(Action step) {
+        try { step(); } catch (Exception e) {
+            Log.Error($"{_levelName}{(_terrainName.Length > 0 ? $" or {_terrainName}.vgdf" : "")} is damaged: {e.Message}");
+            if (LoadingState != ELoadingState.Disposed) EndInitialization(false);
+        }
     }
 
-    void OnTerrainFileLoaded(UnmanagedDataView view) {
+    void OnTerrainFileLoaded(UnmanagedDataView view) => Step(() => {
         TerrainDataView = view;
         if (view.IsNull()) {
             Log.Error("terrainData dataView is Null, Skip Init GPUTerrain");
@@ -106,7 +114,7 @@ public class SubsceneManager : IDisposable {
         if (LoadingState == ELoadingState.Disposed) return;         // by whoever heard that all is there
         LoadingState = ELoadingState.Loaded;
         SubsceneLoadingCallback.OnTerrainLoaded?.Invoke(!view.IsNull());
-    }
+    });
 
     void RegisterTerrain() {
         string name = _terrainName + ".vgdf";

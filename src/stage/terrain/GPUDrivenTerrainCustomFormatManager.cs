@@ -88,10 +88,10 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
         var layers = terrainData.terrainSetterData;
         (setter.enableColorArray, setter.enableNormalArray, setter.enableMSEArray) = (layers.enableColorArray, layers.enableNormalArray, layers.enableMSEArray);
         (setter.atlasMipCount, setter.atlasMipmaps) = (layers.atlasMipCount, GetTexture2Ds(layers.atlasMipmaps, terrainCustomAssets, resources, GPUDrivenTextureType.AtlasMipmaps));
-        (setter.uvScale, setter.color) = ([.. layers.uvScale], [.. layers.color]);
-        (setter.metallic, setter.smoothness, setter.heightWeight, setter.normalPower) = ([.. layers.metallic], [.. layers.smoothness], [.. layers.heightWeight], [.. layers.normalPower]);
-        (setter.specular, setter.hasMask, setter.heightAOStart, setter.heightAOEnd) = ([.. layers.specular], [.. layers.hasMask], [.. layers.heightAOStart], [.. layers.heightAOEnd]);
-        (setter.normalScale, setter.useOpacityAsDensityParam) = ([.. layers.normalScale], [.. layers.useOpacityAsDensityParam]);
+        (setter.uvScale, setter.color) = (layers.uvScale.ToWholeArray(), layers.color.ToWholeArray());
+        (setter.metallic, setter.smoothness, setter.heightWeight, setter.normalPower) = (layers.metallic.ToWholeArray(), layers.smoothness.ToWholeArray(), layers.heightWeight.ToWholeArray(), layers.normalPower.ToWholeArray());
+        (setter.specular, setter.hasMask, setter.heightAOStart, setter.heightAOEnd) = (layers.specular.ToWholeArray(), layers.hasMask.ToWholeArray(), layers.heightAOStart.ToWholeArray(), layers.heightAOEnd.ToWholeArray());
+        (setter.normalScale, setter.useOpacityAsDensityParam) = (layers.normalScale.ToWholeArray(), layers.useOpacityAsDensityParam.ToWholeArray());
         controller.OnEnable();
         setter.Start(controller.terrainAsset.terrainMaterial);
         setter.OnEnable();

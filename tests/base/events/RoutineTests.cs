@@ -91,6 +91,25 @@ public sealed class RoutineTests : EngineTest {
     }
 
     [Fact]
+    public void A_routine_that_starts_the_next_one_as_it_ends_holds_up_nothing() {
+        int begun = 0;
+        var group = new CoroutineGroup();
+        IEnumerator Next() {
+            begun++;
+            try { yield return null; yield return null; } finally { group.StartCoroutine(Next(), false); }
+        }
+        group.StartCoroutine(Next(), false);
+        group.StopAllCoroutine();
+        Assert.Equal(2, begun);                         // the next one goes on
+        group.Dispose();
+        Assert.Equal(2, begun);
+        group = new();
+        group.StartCoroutine(Next(), false);
+        App.Stop();
+        Assert.InRange(begun, 3, 4);
+    }
+
+    [Fact]
     public void Routines_end_with_their_manager_also_those_that_wait() {
         int finished = 0;
         var here = manager;

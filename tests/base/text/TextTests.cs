@@ -16,6 +16,7 @@ public sealed class TextTests : EngineTest {
         "<align=center><color=#fff><u>x</u></color></align>")]
     [InlineData("<span style=\"background-color: blue\">a</span>", "<mark=blue>a</mark>")]
     [InlineData("<span style=\"text-align:justify;text-decoration: line-through;Color:red\">a</span>", "<s><align=justified>a</align></s>")]
+    [InlineData("<div style=\"padding-left: 2147483647px\">x</div>", "\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\tx")]
     [InlineData("<span style=\"padding-left: 45px\">a</span><span style=\"padding-left:30px\">b</span><span style=\"padding-left:0px\">c</span>", "\t\ta\tbc")]
     [InlineData("a</span>b", "ab")]
     [InlineData("<span>a</span>", "<span>a")]

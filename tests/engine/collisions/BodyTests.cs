@@ -271,6 +271,23 @@ public sealed class BodyTests : CollisionTest {
     }
 
     [Fact]
+    public void A_body_that_was_endless_for_a_moment_comes_back() {
+        var (ball, box) = (Body<SphereCollider>(new(0, 5, 0)), Body<BoxCollider>(new(9, 5, 0)));
+        ball.SceneObject.Get<SphereCollider>()!.Radius = float.PositiveInfinity;
+        box.Transform.LocalScale = new(1e25f);
+        Step(1);
+        ball.SceneObject.Get<SphereCollider>()!.Radius = 0.5f;
+        box.Transform.LocalScale = Vector3.One;
+        ball.AngularVelocity = new(1e15f, 0, 0);
+        foreach (var body in new[] { ball, box }) (body.UseGravity, body.Velocity, body.AngularVelocity) = (false, default, default);
+        ball.Transform.Position = new(1, 2, 3);
+        box.Transform.Position = new(9, 2, 3);
+        Step(2);
+        Assert.True(Vector3.Distance(ball.Transform.Position, new(1, 2, 3)) < 0.1f && Vector3.Distance(box.Transform.Position, new(9, 2, 3)) < 0.1f, $"{ball.Transform.Position} {box.Transform.Position}");
+        Warnings.Clear();
+    }
+
+    [Fact]
     public void A_body_pushed_to_infinity_stays_and_the_others_go_on() {
         Thing<BoxCollider>(new(0, -0.5f, 0), b => b.Size = new(40, 1, 40));
         var lost = Body<BoxCollider>(new(3, 0.5f, 0));

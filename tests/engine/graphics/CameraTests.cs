@@ -53,6 +53,16 @@ public sealed class CameraTests() : EngineTest(new AppOptions { Mode = AppMode.H
     }
 
     [Fact]
+    public void A_mirror_that_is_drawn_with_each_camera_is_not_drawn_within_itself() {
+        Eye();
+        var mirror = Eye(static c => (c.Enabled, c.Target) = (false, new(8, 8)));
+        int drawn = 0;
+        Camera.Drawing += camera => { if (camera == mirror) drawn++; mirror.Render(); };
+        App.RunFrames(2);
+        Assert.Equal(2, drawn);
+    }
+
+    [Fact]
     public void Cameras_are_listed_in_drawing_order() {
         var window = Eye(c => c.Order = -5);
         var first = Eye(c => c.Target = new(8, 8));

@@ -16,8 +16,8 @@ sealed class TestServer : IDisposable {
 
     public string Address => $"127.0.0.1:{((IPEndPoint)listener.LocalEndpoint).Port}";
 
-    public TestServer(Func<Question, Stream, Task> handler, X509Certificate2? certificate = null, IPEndPoint? at = null) {
-        (this.handler, this.certificate, listener) = (handler, certificate, new(at ?? new(IPAddress.Loopback, 0)));
+    public TestServer(Func<Question, Stream, Task> handler, X509Certificate2? certificate = null) {
+        (this.handler, this.certificate, listener) = (handler, certificate, new(IPAddress.Loopback, 0));
         listener.Start();
         _ = Task.Run(Accept);                           // not on the main thread, which the test may block
     }

@@ -178,14 +178,23 @@ public sealed class WebRequestTests : EngineTest {
         var names = new SubjectAlternativeNameBuilder();
         names.AddDnsName("game.example");
         wish.CertificateExtensions.Add(names.Build());
-        using var made = wish.CreateSelfSigned(DateTimeOffset.Now.AddDays(-1), DateTimeOffset.Now.AddDays(1));
-        using var certificate = X509CertificateLoader.LoadPkcs12(made.Export(X509ContentType.Pkcs12), null);
+        using var certificate = Made();
         using var server = new TestServer(static (q, to) => TestServer.Write(to, "200 OK", q.Headers["Host"]), certificate);
 
         WebRequest.RouteForTests("game.example", server.Address, certificate);
         WebRequest.RouteForTests("other.example", server.Address, certificate);
         Assert.Equal("game.example", Ended(Sent("https://game.example/")).Text);
+        using (var renewed = Made()) {
+            using var again = new TestServer(static (_, to) => TestServer.Write(to, "200 OK", "again"), renewed);
+            WebRequest.RouteForTests("game.example", again.Address, certificate);
+            Assert.Equal("again", Ended(Sent("https://game.example/")).Text);           // the same key
+        }
         Assert.False(Ended(Sent("https://other.example/")).Succeeded);                  // not the name on the certificate
         Assert.False(Ended(Sent($"https://{server.Address}/")).Succeeded);              // nobody trusts it there
+
+        X509Certificate2 Made() {
+            using var made = wish.CreateSelfSigned(DateTimeOffset.Now.AddDays(-1), DateTimeOffset.Now.AddDays(1));
+            return X509CertificateLoader.LoadPkcs12(made.Export(X509ContentType.Pkcs12), null);
+        }
     }
 }

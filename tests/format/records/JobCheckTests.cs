@@ -52,6 +52,7 @@ public unsafe class JobCheckTests {
         var stored = skeleton.ToUnmanaged().GetPtr(layer.Buffer);
         int last = skeleton.boneNames.Count - 1;
         if (last < 0) return;
+        Assert.All([skeleton.parentboneIDs.Count, skeleton.BoneUpdateOrder.Count, skeleton.bindPose.Count, skeleton.initLocalMatrix.Count], count => Assert.True(count > last));
         foreach (var numbers in new[] { stored->parentboneIDs, stored->BoneUpdateOrder }) if (numbers.IsValid()) Inside(layer, numbers.GetItemPtr(layer.Buffer, last));
         foreach (var matrices in new[] { stored->bindPose, stored->initLocalMatrix }) if (matrices.IsValid()) Inside(layer, matrices.GetItemPtr(layer.Buffer, last));
     }

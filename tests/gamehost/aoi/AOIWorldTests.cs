@@ -44,6 +44,25 @@ public class AOIWorldTests {
         Assert.Equal(["guard sees thief"], heard);
     }
 
+    /// <summary>Two gates that lead to each other: the world goes on, and so does the walker, a step further at each update.</summary>
+    [Fact]
+    public void HandlersThatAnswerEachOtherHoldUpNobody() {
+        var world = new AOIWorld(AOIAlogrithm.CrossLinkedList, 0);
+        int told = 0;
+        world.AOIEventCallback += (observer, subject, isEnter) => {
+            told++;
+            if (subject == "walker" && isEnter) world.MoveActor("walker", new Vector3(observer == "west gate" ? 100 : 0, 0, 0));
+        };
+        world.AddActor("west gate", default, false, null);
+        world.AddActor("east gate", new Vector3(100, 0, 0), false, null);
+        foreach (string gate in (string[])["west gate", "east gate"]) world.AddAOI(gate, AOIWorld.PRIMARY_AOI_NAME, new AOISettings { Radius = 5 });
+        world.AddActor("walker", new Vector3(1, 0, 0), false, null);
+        int before = told;
+        Assert.InRange(before, 100, 10_000);
+        world.Update();
+        Assert.InRange(told - before, 100, 10_000);
+    }
+
     sealed class Play {
         readonly Random _random;
         readonly double _awkward;

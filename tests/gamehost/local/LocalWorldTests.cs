@@ -84,7 +84,7 @@ public sealed class LocalWorldTests : IDisposable {
         BsonDocument stored = StoreText.Read(File.ReadAllText(_file));
         BsonDocument mira = stored["entities"].AsBsonDocument.Elements.Single().Value.AsBsonDocument;
         (mira["Coins"], mira["Bag"], mira["@"]["Oars"]["Strokes"]) = ("many", "none", new BsonArray());
-        File.WriteAllText(_file, StoreText.Write(stored));
+        File.WriteAllText(_file, stored.ToJson(new() { OutputMode = MongoDB.Bson.IO.JsonOutputMode.CanonicalExtendedJson }));
         using (LocalWorld world = LocalWorld.Start<Harbour>(_file, "Mira")) {
             var log = new LogCapture();
             Kestrix.Logging.Log.SetLogger(log);

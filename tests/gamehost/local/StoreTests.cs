@@ -98,6 +98,25 @@ public sealed class StoreTests : IDisposable {
     }
 
     [Fact]
+    public void AFileHasOneStoreAtATime() {
+        var store = new LocalStore(null!, FilePath);
+        store.SaveEntity("account", "mira", new BsonDocument { { "_id", "mira" }, { "says", "a\r\nb" } });
+        Assert.EndsWith("store.json is in use by another server", Assert.Throws<IOException>(() => new LocalStore(null!, FilePath)).Message);
+        store.Shutdown();
+        Assert.Equal(["store.json"], Directory.GetFiles(_folder).Select(Path.GetFileName));
+
+        // What doesn't change stays as it was.
+        var next = new LocalStore(null!, FilePath);
+        next.SaveEntity("account", "jonas", new BsonDocument("_id", "jonas"));
+        next.SaveEntity("entities", "1", new BsonDocument("_id", "1"));
+        next.Flush();
+        next.SaveEntity("account", "jonas", new BsonDocument { { "_id", "jonas" }, { "age", 7L } });
+        next.Shutdown();
+        BsonDocument all = StoreText.Read(File.ReadAllText(FilePath));
+        Assert.Equal(BsonDocument.Parse("{ account: { mira: { _id: 'mira', says: 'a\\r\\nb' }, jonas: { _id: 'jonas', age: NumberLong(7) } }, entities: { '1': { _id: '1' } } }"), all);
+    }
+
+    [Fact]
     public void AnEndedStoreWritesNoMore() {
         int timers = TimerManager.Instance.TotalTimerCount;
         var store = new LocalStore(null!, FilePath);

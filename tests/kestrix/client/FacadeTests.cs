@@ -378,4 +378,20 @@ public sealed class FacadeTests : IDisposable {
         Assert.Equal(2, client.Avatar!.GameClient.ClusterId);
         Assert.DoesNotContain("gate disconnected", _run.Heard);
     }
+
+    [Fact]
+    public void A_cluster_that_never_answers_is_a_failure() {
+        GateConnector.BindTimeout = TimeSpan.FromMilliseconds(200);
+        using var silent = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);
+        silent.Start();
+        try {
+            _run.Start();
+            VexmoorClient client = _run.EnterAsAccount("ada");
+            client.SetCrossGateList(2, [$"{silent.LocalEndpoint}"]);
+            _run.Gate.Do($"send bindAvatar avt{Pass("avatar")} clusterId=2");
+            _run.Until("gate failed GateConnectFailed");
+        } finally {
+            GateConnector.BindTimeout = TimeSpan.FromSeconds(10);
+        }
+    }
 }

@@ -3,6 +3,7 @@ using Kestrix.ClientForEngine;
 using Kestrix.Common;
 using Kestrix.Common.Entity;
 using Kestrix.Core;
+using Kestrix.GameHost;
 using Kestrix.Logging;
 using Kestrix.Property.Client;
 using Kestrix.Property.Common;
@@ -61,6 +62,30 @@ public sealed class HostileGateTests : IDisposable {
         Assert.Empty(calls.Except(["requestEncryptToken", "confirmEncryptKey"]));
         Assert.DoesNotContain("account created", _run.Heard);
         Assert.NotEqual(0, _run.Log.Count(LogLevel.Error));
+    }
+
+    /// <summary>A gate that is full turns players away before there is a key; the game hears why.</summary>
+    [Fact]
+    public void Whoever_is_turned_away_at_the_door_hears_why() {
+        _run.Start();
+        VexmoorClient client = _run.Client();
+        bool? verified = null;
+        client.VerifyWithoutSDK("ada", (success, _) => verified = success);
+        _run.Until(() => verified == true);
+        using var full = new PracticeGate(0, Script.Parse("on requestEncryptToken\n  send disconnectClient reason=9 customData=0x07\n  close"), new Weather(), new Traffic(new SharedText()));
+        client.ConnectToServer(1, "practice", [$"127.0.0.1:{full.Port}"], 5000);
+        _run.Until("gate failed GateConnectFailed");
+        Assert.Contains($"kicked {(DisconnectClientReason)9} 07", _run.Heard);
+    }
+
+    [Fact]
+    public void A_service_gate_may_beat_before_there_is_a_key() {
+        _run.Start();
+        using var eager = new PracticeGate(0, Script.Parse("on requestEncryptToken\n  send disconnectClient\n  send recvHeartbeat\n  send bindSoul\n  send responseEncryptToken"), new Weather(), new Traffic(new SharedText()));
+        NetworkStatus? services = null;
+        _run.Client([$"127.0.0.1:{eager.Port}"]).InitNetwork(1, status => services = status);
+        _run.Until(() => services != null);
+        Assert.Equal(NetworkStatus.Success, services);
     }
 
     [Fact]

@@ -219,11 +219,13 @@ public sealed class PropertyTests : IDisposable {
     }
 
     sealed class FlagHolder {
-        [Property(2)] public OnlyTwo? Bad;
-        [Property(2)] public BothBits? Good;
+        [Property(PropertyFlag.OWN_CLIENT)] public ForOthers? Bad;
+        [Property(PropertyFlag.OWN_CLIENT)] public ForHim? Good;
+        [Property(PropertyFlag.OWN_CLIENT)] public BothBits? AsGood;
     }
 
-    sealed class OnlyTwo : ServerObject { [Property(2)] public int X; }
+    sealed class ForOthers : ServerObject { [Property(PropertyFlag.OTHER_CLIENTS)] public int X; }
+    sealed class ForHim : ServerObject { [Property(PropertyFlag.OWN_CLIENT)] public int X; }
     sealed class BothBits : ServerObject { [Property(3)] public int X; }
 
     // ---- documents of servers ----

@@ -1,6 +1,7 @@
 using System.Net.Sockets;
 using Gate;
 using Kestrix.Common;
+using Kestrix.Common.Micro;
 using Kestrix.Core.Platform;
 using Kestrix.Protocol;
 using Kestrix.Tests.Protocol;
@@ -153,7 +154,22 @@ public class PracticeGateTests {
     }
 
     [Fact]
-    public void Values_in_values_have_an_end() => Assert.Throws<NotationException>(() => Script.Parse($"after 0s\n  push x pack({new string('[', 200_000)}"));
+    public void Values_in_values_have_an_end() {
+        foreach (string endless in (string[])[$"pack({new string('[', 200_000)}", string.Concat(Enumerable.Repeat("typed(1,", 200_000))])
+            Assert.Throws<NotationException>(() => Script.Parse($"after 0s\n  push x {endless}"));
+    }
+
+    [Fact]
+    public void Whoever_asks_and_never_reads_is_given_up() {
+        using PracticeGate gate = Open();
+        using var greedy = new System.Net.Sockets.TcpClient("127.0.0.1", gate.Port);
+        byte[] request = new MsRequest { Rid = 1, Service = "EchoService", Method = "x", Params = ByteString.CopyFrom(new byte[4 << 20]) }.ToByteArray();
+        byte[] frame = [.. BitConverter.GetBytes(2 + request.Length), .. BitConverter.GetBytes(IClientGateMicroServiceStub.MICRO_REQUEST), .. request];
+        Assert.ThrowsAny<IOException>(() => {
+            for (int i = 0; i < 100; i++) greedy.GetStream().Write(frame);
+        });
+        Assert.Contains("client 1 (services) is gone", _gateSaw.ToString());
+    }
 
     [Theory]
     [InlineData("on connectServer\n  send connectRespons type=Busy", "line 2: There is no call 'connectRespons'")]

@@ -191,6 +191,20 @@ public sealed class GameBuildTests : ResourceTest {
         }
         ResMgr.Instance.RecycleUnmanagedDataView(view);
         ResMgr.Instance.RecycleUnmanagedDataView(pieces);
+
+        // Who saves the scene with another blank in it waits for nothing: the land is made of what the scene says.
+        var states = States();
+        Put("town/yard.scene.json", File.ReadAllText(Folder + "/in/town/yard.scene.json").Replace("{ \"objects\"", "{\n  \"objects\""));
+        var told = new List<string>();
+        Assert.Empty(new ContentBuild(Folder + "/in", Folder + "/out", Folder + "/cache", "", told.Add).Run());
+        Assert.Contains("1 of 6 files", told[^1]);
+        Assert.Equal(states, States());
+        File.WriteAllText(Vfs + "/of-an-older-build", "");
+        Put("game/a/note.txt", "new");
+        Assert.Empty(Build());
+        Assert.False(File.Exists(Vfs + "/of-an-older-build"));
+
+        Dictionary<string, DateTime> States() => Directory.GetFiles(Vfs, "*", SearchOption.AllDirectories).Where(static f => !f.EndsWith(PatchMetaContainer.BuiltInFileName, StringComparison.Ordinal)).ToDictionary(static f => f, File.GetLastWriteTimeUtc);
     }
 
     [Theory]

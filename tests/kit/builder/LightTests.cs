@@ -20,7 +20,7 @@ public sealed class LightTests {
         var wall = new Surface(corners, [0, 1, 2, 0, 2, 3, 2, 1, 0, 3, 2, 0]);
         var name = ContentNode.Read("a", "\"wall\""u8.ToArray());
         var piece = new ScenePiece(name, [], new(64, 0, 64), Quaternion.Identity, Vector3.One);
-        return new(new(new GroundField(65, 0), whole, [piece], _ => wall), whole, sun, [.. lamps]);
+        return new(new(new GroundField(65, 0), whole, [piece], _ => (wall, [])), whole, sun, [.. lamps]);
     }
 
     static (float From, float To, float Sky) At(byte[] pixels, int x, int z) {

@@ -194,6 +194,44 @@ public sealed class DeliveryTests : ResourceTest {
     }
 
     [Fact]
+    public void A_package_that_is_neither_here_nor_on_the_list_does_not_count_as_installed() {
+        Put("game/harbour/sign.txt", "Lantern Bay");
+        Put("game/@120-lighthouse/log.txt", "all quiet");
+        Assert.Empty(Build());
+        File.WriteAllText(Path.Combine(Vfs, DynamicResManager.BuiltInName), "0\n1");
+        Restart();
+        Serve();
+        foreach (string pack in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(pack);
+        string list = Folder + "/patch/" + PatchMetaContainer.FileName;
+        byte[] whole = File.ReadAllBytes(list);
+        foreach (byte[] damaged in (byte[][])[whole[..(whole.Length / 2)], [], new byte[whole.Length]]) {
+            Resources.Uninit();
+            File.WriteAllBytes(list, damaged);
+            Restart();
+            var told = new List<string>();
+            var packages = DynamicResManager.Instance;
+            packages.RegisterActionCallBack(group => told.Add($"group {group}"), null, told.Add, null, group => told.Add($"error {group}"));
+            packages.StartDownloadDynamicGroup(1, ["lighthouse"], true);
+            Assert.Equal(["error 1"], told);
+            Assert.False(packages.IsDynamicResInstalled("lighthouse"));
+        }
+    }
+
+    [Fact]
+    public void What_failed_while_no_server_answered_comes_when_it_is_asked_for_again() {
+        Put("game/harbour/sign.txt", "Lantern Bay");
+        Start();
+        Serve();
+        foreach (string pack in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(pack);
+        Restart();
+        int port = new Uri(server!.Address).Port;
+        server.Dispose();
+        Assert.True(Load("sign.txt").IsError);          // and is still held
+        server = new DeliveryServer(Folder + "/delivery", port);
+        Assert.Equal("Lantern Bay", Load("sign.txt").Asset);
+    }
+
+    [Fact]
     public void Groups_that_share_packages_or_are_misspelt_all_hear_of_their_end() {
         Put("game/@120-lighthouse/log.txt", "all quiet");
         Put("game/@121-island/tree.txt", "a palm");

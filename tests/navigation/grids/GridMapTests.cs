@@ -61,6 +61,7 @@ public sealed unsafe class GridMapTests : NavigationTest {
     [InlineData("place", FirstBlock, 100_000)]
     [InlineData("head as cells", FirstBlock, 4)]
     [InlineData("cells", FirstBlock + 4, int.MaxValue)]
+    [InlineData("few cells", FirstBlock + 4, 1)]
     [InlineData("layers", FirstBlock + 12, 0x20000000)]
     public void A_file_that_is_cut_or_lies_is_refused(string what, int place, int? lie) {
         byte[] file = Bridge().Write();

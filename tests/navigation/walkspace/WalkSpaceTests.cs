@@ -74,6 +74,7 @@ public sealed class WalkSpaceTests : NavigationTest {
     public void A_map_may_lie_anywhere_in_the_world() {
         Use(Draw("12", out _), (-10, 20));
         Assert.Equal((1, 2, InValidHeight), (GetHighestWalkHeight(-10, 20), GetNearlyWalkHeight(new(-8.5f, 2, 20.5f), true), GetHighestWalkHeight(0, 0)));
+        Assert.Equal((1, 2), (GetHighestWalkHeight(-9.5f, 20.5f), GetHighestWalkHeight(-8.5f, 20.5f)));
         Assert.True(IsWalkable(-9.5f, 20.5f) && CanArriveTo(-10, 20, -9, 20) && DetectPosSafeDiagnal(-9.4f, 1, 20.5f));
         Assert.True(SearchWalkableAround(new(-8.5f, 2, 20.5f), 3, out var found, 1));
         Assert.Equal(new(-9.5f, 1, 20.5f), found);

@@ -66,11 +66,11 @@ public sealed class WayPointTests : NavigationTest {
     }
 
     [Fact]
-    public void A_file_that_is_cut_or_lies_gives_what_came_before() {
+    public void A_file_that_is_cut_or_lies_gives_no_waypoints() {
         int[] whole = Words([1 << 20, 5], net);
         for (int bytes = 0; bytes < whole.Length * 4; bytes += 4) {
             using var map = Read(whole, bytes);
-            Assert.True(map.WayPointNodeDict.Count < net.Length);
+            Assert.Empty(map.WayPointNodeDict);
             Errors.Clear();
         }
         foreach (int place in (int[])[0, 1, 15, 18, 23, 24]) {              // width, height, layers, waypoints, monsters, links

@@ -83,6 +83,35 @@ public sealed class PracticeWebTests : EngineTest {
             """));
     }
 
+    [Theory]
+    [InlineData("http://127.0.0.1:5/take", true)]
+    [InlineData("http://127.0.0.1:5@evil.example/take", false)]
+    [InlineData("http://127.0.0.1:5:6@evil.example/take", false)]
+    [InlineData("http://127.0.0.1.evil.example/take", false)]
+    [InlineData("https://evil.example/http://127.0.0.1:5", false)]
+    public void Who_signs_in_on_the_page_goes_back_to_a_game_on_this_machine(string answer, bool isGame) {
+        string page = new PracticePages(new()).Answer("/log-off", new() { ["answer"] = answer, ["info"] = Convert.ToHexString(Sealed("{}")) }, new() { ["sure"] = "yes" })!;
+        Assert.Contains(isGame ? "url=" + answer : "url=about:blank", page);
+
+        static byte[] Sealed(string text) {
+            using var aes = System.Security.Cryptography.Aes.Create();
+            aes.Key = "00000000000000000000000000000003"u8.ToArray();
+            return aes.EncryptEcb(System.Text.Encoding.UTF8.GetBytes(text), System.Security.Cryptography.PaddingMode.PKCS7);
+        }
+    }
+
+    [Theory]
+    [InlineData("GET / HTTP/1.1\r\nX: ", "431 ")]
+    [InlineData("POST /analytics HTTP/1.1\r\nHost: x\r\nContent-Length: 2000000000\r\n\r\n", "413 ")]
+    public void Requests_without_an_end_are_refused(string head, string answer) {
+        using var client = new System.Net.Sockets.TcpClient("127.0.0.1", web.Port);
+        using var stream = new System.Net.Security.SslStream(client.GetStream(), false, static (_, _, _, _) => true);
+        stream.AuthenticateAsClient("web1.bay.test");
+        stream.Write(System.Text.Encoding.ASCII.GetBytes(head + new string('a', 70_000)));
+        using var reader = new StreamReader(stream);
+        Assert.Contains(answer, reader.ReadLine());
+    }
+
     [Fact]
     public void Nothing_else_is_asked_for() {
         int answers = 0;

@@ -31,7 +31,7 @@ public sealed class AnimationDataTests : EngineTest {
         Assert.Equal(("a.anim", 3, true), (read.m_kStateDataMap["Walk"]!.m_kClipPath, read.m_kStateDataMap["Walk"]!.m_iSpeedMultiplier, read.m_kStateDataMap["Walk"]!.m_bPreloadClip));
         Assert.Null(MemoryPackSerializer.Deserialize<RD_AnimationControllerData>([none]));
         Assert.True(MemoryPackSerializer.Deserialize<RD_AnimationControllerData>([0])!.m_bUseClipPlayable);
-        foreach (byte[] broken in (byte[][])[[3, 0, 0, 0, 0, 1], file[..20], [1, 255, 255, 255, 127]])
+        foreach (byte[] broken in (byte[][])[[3, 0, 0, 0, 0, 1], file[..20], [1, 255, 255, 255, 127], [2, 1, 0, 0, 0, 0, 0, 0, 128, 255, 255, 255, 255, .. "Idle"u8, 0, 0, 0, 0]])
             Assert.ThrowsAny<Exception>(() => MemoryPackSerializer.Deserialize<RD_AnimationControllerData>(broken));
     }
 

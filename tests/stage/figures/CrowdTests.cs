@@ -1,5 +1,7 @@
 using System.Numerics;
 using Client.Stage;
+using Engine.Assets;
+using Engine.Graphics;
 using Engine.Tests;
 
 namespace Stage.Tests.Figures;
@@ -25,11 +27,31 @@ public sealed class CrowdTests : EngineTest {
             one.refTextureDict[dress] = i % 3 == 0 ? null : "coat";
             one.dataDict[dress * CharacterData.Vectors] = new(i % 3 == 1 ? 70 : 5, 8, 0, -1);
             return one;
-        }).ToList();
-        var batches = Enumerable.Range(0, 2).Select(index => new CharacterGpuConfigIndex(dress, index, null!, null!, people)).ToList();
-        foreach (var batch in batches) batch.Rebuild();
+        }).ToArray();
+        var batches = Enumerable.Range(0, 2).Select(index => new CharacterGpuConfigIndex(dress, index, null!, null!)).ToList();
+        foreach (var batch in batches) batch.Rebuild(people)();
         Assert.Equal([1000, 1000], batches.Select(static b => b.Built.Length));
         Assert.Equal(new Vector4(6, 8, 0, -1), batches[1].Built[999].Data1);        // 70 is the layer 6 of the second group
+    }
+
+    [Fact]
+    public void Who_changes_somebody_never_waits_for_a_late_worker() {
+        const int dress = (int)CharacterAnimationEnum.CharacterPartType.Dress;
+        var crowd = CharacterGpuManager.Instance;
+        crowd.Init();
+        crowd.RegConfig(dress, Asset.BuiltIn<Mesh>("Quad"), new Material(Shader.Find("Sprite")));
+        var gate = new ManualResetEventSlim();
+        GpuWorkerSwitcher.PostWorker(gate.Wait);
+        GpuWorkerSwitcher.SetFinish();
+        var counts = new List<int>();
+        for (int id = 1; id <= 4; id++) {
+            if (id < 4) crowd.RegInfo(id, dress, "coat", null, null); else crowd.UnRegInfo(1);
+            crowd.RefreshData();
+            counts.Add(crowd.InitCharacterGpuRenderInfo(dress)![0].Count);
+        }
+        gate.Set();
+        crowd.Uninit();
+        Assert.Equal([1, 2, 3, 2], counts);
     }
 
     [Fact]

@@ -38,11 +38,11 @@ public sealed class RoleTests : EngineTest {
     [Theory]
     [InlineData("nothing")]                             // no such part
     [InlineData("empty")]                               // its mesh never comes
-    public void A_body_without_a_head_is_not_shown(string head) {
+    public void A_head_that_cant_come_hides_nobody(string head) {
         wardrobe.Add("empty", hasMesh: false);
         var figure = wardrobe.Dress(head);
         wardrobe.Step(20);
-        Assert.False(IsSeen(figure));
+        Assert.True(IsSeen(figure));
         if (head == "nothing") Assert.Contains("nothing.prefab part Head", TakeError());
         figure.LoadPart((int)RoleModelPartType.Head, "head.prefab", 1, 0);
         figure.RegisterAllAssetsLoadedCallback(null);

@@ -41,7 +41,7 @@ sealed unsafe class LevelFiles : IVexaResManagerImpl {
         });
     }
 
-    public byte[]? this[string file] { set { if (value == null) files.Remove(file); else files[file] = value; } }
+    public byte[]? this[string file] { get => files.GetValueOrDefault(file); set { if (value == null) files.Remove(file); else files[file] = value; } }
 
     /// <summary>Everything that was asked for comes, also what is asked for meanwhile.</summary>
     public void Deliver(int most = int.MaxValue) { while (most > 0 && waiting.TryDequeue(out var handle)) if (handle.Arrive()) most--; }

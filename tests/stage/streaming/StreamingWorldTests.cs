@@ -169,6 +169,22 @@ public sealed class StreamingWorldTests : EngineTest {
         Scene.Find<LevelStreaming>()!.SceneObject.DestroyNow();
     }
 
+    [Fact]
+    public void One_wrong_number_keeps_nobody_waiting() {
+        const string core = "_core.zksf";
+        byte[] whole = new LevelFiles("", 2)[core]!;
+        for (int at = 16; at + 4 <= whole.Length; at += 4) {
+            byte[] damaged = [.. whole];
+            BitConverter.TryWriteBytes(damaged.AsSpan(at), int.MaxValue);
+            states.Clear();
+            Enter(new("", 2) { [core] = damaged });
+            Assert.True(states[^1] is EWorldState.Initialized or EWorldState.Failed, $"{at}: {states[^1]}");
+            Errors.Clear();
+            Scene.Find<LevelStreaming>()!.SceneObject.DestroyNow();
+            facade.DestroyView(facade.GetViewByIndex(0)!);
+        }
+    }
+
     /// <summary>After so many deliveries the scene is left, or the player is somewhere else: nothing stays, nobody is told too much.</summary>
     [Fact]
     public void Leaving_and_jumping_while_it_arrives() {

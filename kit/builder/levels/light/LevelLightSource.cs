@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Security.Cryptography;
 using System.Text.Json;
 using System.Text.Json.Serialization;
 using Client.Stage;
@@ -22,7 +23,7 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         IncludeFields = true, PropertyNamingPolicy = JsonNamingPolicy.CamelCase, DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull, Converters = { new JsonStringEnumConverter(), new VectorForm() }
     };
 
-    readonly Dictionary<string, (Mesh Mesh, Surface? Surface)> meshes = [];
+    readonly Dictionary<string, (Mesh Mesh, Surface? Surface, byte[] Key)> meshes = [];
     readonly Dictionary<string, Colour> glows = [];
 
     /// <summary>Also gives the pieces of all subscenes their light.</summary>
@@ -39,11 +40,12 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         if (sets.Count == 0) throw light.Get("sets")!.Fault("expected at least one set");
 
         foreach (var piece in subscenes.SelectMany(static s => s.Pieces)) lamps.AddRange(LampsOf(piece));
-        var baker = new LightBaker(new(field, whole, subscenes.SelectMany(static s => s.Pieces), m => MeshOf(m).Surface), whole, new(way), lamps);
+        var rays = new LightRays(field, whole, subscenes.SelectMany(static s => s.Pieces), m => MeshOf(m) is var (_, surface, key) ? (surface, key) : default);
+        var baker = new LightBaker(rays, whole, new(way), lamps);
         foreach (var (data, pieces) in subscenes) LightPieces(baker, data, pieces, sets.ConvertAll(static s => s.HasLamps));
 
         int side = (int)BitOperations.RoundUpToPowerOf2((uint)MathF.Ceiling(whole.Size.X / metres));
-        var shadowPixels = baker.Shadows(side);
+        var shadowPixels = file.Once("shadows", $"1 {rays.Key} {side} {string.Join(' ', way)}", () => baker.Shadows(side));
         var shadows = AddPages("shadow", side, shadowPixels);
         var lit = sets.Exists(static s => s.HasLamps) ? AddPages("lamps", side, baker.LampLight(side)) : null;
         var dark = sets.Exists(static s => !s.HasLamps) ? AddPages("dark", side, new byte[side * side * 4]) : null;
@@ -62,7 +64,7 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
                 }
             }
         }, form), compress: true);
-        foreach (var (mesh, _) in meshes.Values) mesh.DestroyNow();
+        foreach (var (mesh, _, _) in meshes.Values) mesh.DestroyNow();
     }
 
     string AddProbes(string name, string by, List<ProbeGrid> grids) {
@@ -90,7 +92,7 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
     }
 
     IEnumerable<Lamp> LampsOf(ScenePiece piece) {
-        var (mesh, _) = MeshOf(piece.Mesh);
+        var mesh = MeshOf(piece.Mesh).Mesh;
         for (int part = 0; part < Math.Min(mesh.PartCount, piece.Materials.Count); part++)
             if (GlowOf(piece.Materials[part]) is { R: > 0 } glow) foreach (var lamp in Lamp.In(mesh, part, glow)) yield return lamp.In(Matrix4.Pose(piece.Position, piece.Rotation, piece.Scale));
     }
@@ -101,10 +103,11 @@ sealed class LevelLightSource(Source file, string path, ContentNode light) {
         return glows[material.Text] = from.Get("colours")?.Get("_Glow")?.Colour ?? default;
     }
 
-    (Mesh Mesh, Surface? Surface) MeshOf(ContentNode node) {
+    (Mesh Mesh, Surface? Surface, byte[] Key) MeshOf(ContentNode node) {
         if (meshes.TryGetValue(node.Text, out var known)) return known;
-        var mesh = MeshImporter.Read(ContentNode.Read(node.Text, file.Open(node.Text) ?? throw node.Fault($"there is no file \"{node.Text}\"")));
-        return meshes[node.Text] = (mesh, Surface.Of(mesh));
+        byte[] text = file.Open(node.Text) ?? throw node.Fault($"there is no file \"{node.Text}\"");
+        var mesh = MeshImporter.Read(ContentNode.Read(node.Text, text));
+        return meshes[node.Text] = (mesh, Surface.Of(mesh), SHA256.HashData(text));
     }
 
     sealed class VectorForm : JsonConverter<Vector4> {

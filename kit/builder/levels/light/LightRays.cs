@@ -1,4 +1,6 @@
 using System.Numerics;
+using System.Runtime.InteropServices;
+using System.Security.Cryptography;
 using Engine;
 using Engine.Collisions;
 using Engine.Graphics;
@@ -20,8 +22,12 @@ sealed class LightRays {
     readonly float[] groundTop, top;                    // of each square
     readonly List<Thing>?[] things;
     readonly float highest;
+    readonly IncrementalHash key = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
 
-    public LightRays(GroundField field, Bounds whole, IEnumerable<ScenePiece> pieces, Func<ContentNode, Surface?> surfaceOf) {
+    /// <summary>Changes with whatever casts a shadow.</summary>
+    public string Key { get; }
+
+    public LightRays(GroundField field, Bounds whole, IEnumerable<ScenePiece> pieces, Func<ContentNode, (Surface? Surface, byte[] Key)> surfaceOf) {
         (this.field, corner, size) = (field, whole.Min, whole.Size);
         side = (int)MathF.Ceiling(Math.Max(size.X, size.Z) / Square);
         (groundTop, things) = (new float[side * side], new List<Thing>?[side * side]);
@@ -31,6 +37,9 @@ sealed class LightRays {
         top = [.. groundTop];
         foreach (var piece in pieces) Add(piece, surfaceOf(piece.Mesh));
         highest = top.Max();
+        key.AppendData(MemoryMarshal.AsBytes(field.Heights.AsSpan()));
+        key.AppendData(MemoryMarshal.AsBytes([corner, size]));
+        Key = Convert.ToHexString(key.GetHashAndReset());
     }
 
     float HighestIn(int x, int z) {
@@ -41,11 +50,13 @@ sealed class LightRays {
         return Tall(most);
     }
 
-    void Add(ScenePiece piece, Surface? surface) {
-        if (surface == null) return;
+    void Add(ScenePiece piece, (Surface? Surface, byte[] Key) mesh) {
+        if (mesh.Surface is not { } surface) return;
         var place = Matrix4.Pose(piece.Position, piece.Rotation, piece.Scale);
         var box = surface.Bounds.Transformed(place);
         if (box.Size.Y < Smallest) return;
+        key.AppendData(mesh.Key);
+        key.AppendData(MemoryMarshal.AsBytes([place]));
         var thing = new Thing(surface, place.Inverse, box.Min, box.Max);
         for (int z = Math.Max(0, SquareOf(box.Min.Z - corner.Z)); z <= Math.Min(side - 1, SquareOf(box.Max.Z - corner.Z)); z++)
             for (int x = Math.Max(0, SquareOf(box.Min.X - corner.X)); x <= Math.Min(side - 1, SquareOf(box.Max.X - corner.X)); x++) {

@@ -10,6 +10,8 @@ public struct DrawData {
     public int m_iSpriteOffset;
     public short m_iSpriteCount;
     public bool m_bIsChar;
+    /// <summary>A picture of its own, which stays when words give way.</summary>
+    internal bool isMark;
     /// <summary>Of an image the layer of its atlas, of a text its style.</summary>
     public byte m_iAtlas_SDFCfgId;
     public Colour m_kColor;

@@ -11,6 +11,8 @@ public struct PanelData {
     public Vector2 m_kScale;
     /// <summary>Less than 1 while it gives way.</summary>
     internal float alpha;
+    /// <summary>The same of its marks.</summary>
+    internal float marksAlpha;
     public int m_iPriority;
     public bool m_bInScreen;
     public int m_iMeshUIID;

@@ -54,7 +54,7 @@ unsafe struct MeshUIDrawParallel : IItemJob {
         byte* fonts = draw.m_bIsChar ? draw.m_kFontIdxArray.Pointer : null;
         float style = draw.m_bIsChar ? draw.m_iAtlas_SDFCfgId : -1;
         var colour = draw.m_kColor;
-        colour.A *= panel.alpha;
+        colour.A *= draw.isMark ? panel.marksAlpha : panel.alpha;
         int v = 4 * draw.m_iSpriteOffset;
         for (int k = 0; k < draw.m_iSpriteCount; k++, v += 4) {
             var (box, uv) = (at + scale * rects[k], uvs[k]);

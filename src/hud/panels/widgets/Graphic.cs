@@ -95,6 +95,7 @@ public abstract partial class Graphic {
         else if (m_iDrawDataIdx < 0) {
             InitJobData();
             SetDrawData();
+            if (m_iDrawDataIdx >= 0) m_MeshUIJobManagerInst.GetDrawData(m_iDrawDataIdx).isMark = IsMark;
         }
         return m_iDrawDataIdx;
     }
@@ -104,6 +105,8 @@ public abstract partial class Graphic {
         m_iDrawDataIdx = -1;
     }
 
+    /// <summary>It says something by itself, such as a bar or an icon.</summary>
+    private protected virtual bool IsMark => false;
     private protected virtual void InitJobData() { }
     private protected virtual void SetDrawData() { }
 

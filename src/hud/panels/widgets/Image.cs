@@ -23,6 +23,8 @@ public sealed partial class Image : Graphic {
     bool m_bHasValidRenderData;
     readonly Vector2[] m_kVertScratch = new Vector2[4];  // the grid lines, from the drawing corner
 
+    private protected override bool IsMark => m_kChilds.Count == 0 && !m_bClickable;
+
     Vector2 Padding => new(m_iHorizontalPadding, m_iVerticalPadding);
     Vector2 RenderSize => m_kRect.Size + Padding;
     public override Vector2 GetSize() => m_bIgnorePadding ? m_kRect.Size : RenderSize;

@@ -19,6 +19,9 @@ public sealed class EntityFactory(BaseContext context) {
     /// <summary>Makes all entity classes of marked libraries known.</summary>
     public void RegisterAllEntityTypes() => _entityTypes = s_entityClasses ??= FindEntityClasses();
 
+    /// <summary>Here the name stands for that class, whatever other games in this process call by it.</summary>
+    public void Use(string typeName, Type type) => _entityTypes = new(_entityTypes) { [typeName] = new EntityClass(type, Constructor(type)) };
+
     public bool HasClass(string name) => _entityTypes.ContainsKey(name);
 
     public void Reset() => _entityTypes = [];

@@ -18,6 +18,9 @@ public sealed class FrameworkOptions {
     /// <summary>No threads: all work runs in the polls.</summary>
     public bool WeiXinMiniGame;
 
+    /// <summary>A program in a terminal: Ctrl+C ends <see cref="KestrixFramework.RunForever"/> in order.</summary>
+    public bool ConsoleHost;
+
     /// <summary>Whether gate connections agree on a session key.</summary>
     public bool EnableGateEncrypt = true;
     public bool EnableJournal;

@@ -28,6 +28,7 @@ public static class KestrixFramework {
             LogOptions = options.LogManagerInitOptions,
             NetworkProvider = options.NetworkProvider,
             WeiXinMiniGame = options.WeiXinMiniGame,
+            ConsoleHost = options.ConsoleHost,
             EnableJournal = options.EnableJournal,
             ExceptionHandler = options.ExceptionHandler,
         });

@@ -25,6 +25,9 @@ public class IGateClientMicroService<T> : ProtobufHandler where T : IServiceStub
         Stub.SetChannel((ProtobufChannel)channel);
     }
 
+    /// <summary>A gate may register and beat from the first moment on; nothing of that is needed here.</summary>
+    public override EarlyCall Early(ushort index) => index is MICRO_REG_GATE_SERVER or MICRO_HEARTBEAT or MSG_RESPONSE_HEART_BEAT ? EarlyCall.Ignored : EarlyCall.Refused;
+
     public override bool DispatchProtobufRpc(ushort index, byte[] data, int offset, int length) {
         ReadOnlySpan<byte> body = data.AsSpan(offset, length);
         switch (index) {

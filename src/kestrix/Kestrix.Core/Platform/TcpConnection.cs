@@ -120,18 +120,17 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
             while (true) {
                 while (_sendQueue.TryRead(out SendItem item)) {
                     bool alone = _writePos == 0 && _sendQueue.IsEmpty;
-                    if (_writePos + item.ByteCount > WriteBufferSize) await FlushAsync();
-                    if (alone || item.ByteCount > WriteBufferSize) {
-                        try {
+                    try {
+                        if (_writePos + item.ByteCount > WriteBufferSize) await FlushAsync();
+                        if (alone || item.ByteCount > WriteBufferSize) {
                             await WriteAsync(item.Data, item.StartIndex, item.ByteCount);
-                        } finally {
-                            Release(item);
+                        } else {
+                            _writeBuf ??= IOManager.ArrayPool.Rent(WriteBufferSize);
+                            item.Data.AsSpan(item.StartIndex, item.ByteCount).CopyTo(_writeBuf.AsSpan(_writePos));
+                            _writePos += item.ByteCount;
                         }
-                    } else {
-                        _writeBuf ??= IOManager.ArrayPool.Rent(WriteBufferSize);
-                        item.Data.AsSpan(item.StartIndex, item.ByteCount).CopyTo(_writeBuf.AsSpan(_writePos));
-                        _writePos += item.ByteCount;
-                        Release(item);
+                    } finally {
+                        Release(item); // written or dropped
                     }
                 }
                 await FlushAsync();

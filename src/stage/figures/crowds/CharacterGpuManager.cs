@@ -19,6 +19,7 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
     readonly List<CharacterData> _entitiesSortedSet = [];
     readonly Texture2DRenderData[] _dataDict = new Texture2DRenderData[CharacterData.Parts];
     readonly Config[] _configs = new Config[CharacterData.Parts];
+    CharacterData[] _handedOver = [], _handedOverBefore = [];
     bool _dirty, _initialized, _needWaitJob;
     int lateFrame = -1;                                 // it waits once a frame
 
@@ -115,8 +116,15 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
         return character;
     }
 
-    // The worker reads them until it is done; nobody changes them before that.
-    void Settle() { if (_needWaitJob) WaitAll(float.PositiveInfinity); }
+    // The worker reads them until it is done. Whoever changes them before that doesn't wait for it: what it brings then isn't used.
+    void Settle() {
+        if (!_needWaitJob) return;
+        WaitAll(0);
+        if (!_needWaitJob) return;
+        (_needWaitJob, _dirty) = (false, true);
+        (_handedOver, _handedOverBefore) = (_handedOverBefore, _handedOver);
+        foreach (var config in _configs) foreach (var batch in config.List) batch.Abandon();
+    }
 
     // ---- putting together what is drawn ----
 
@@ -126,10 +134,30 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
     public void ReBuildDataAsync() {
         if (!_initialized || !_dirty) return;
         Settle();
-        (_dirty, _needWaitJob) = (false, true);
+        _dirty = false;
         AllocateBatches();
-        foreach (var config in _configs) foreach (var batch in config.List) GpuWorkerSwitcher.PostWorker(batch.Rebuild);
+        if (!GpuWorkerSwitcher.WaitFinish(0)) {         // on a busy machine nobody would be seen to move
+            Collect();
+            return;
+        }
+        _needWaitJob = true;
+        var characters = HandOver();
+        foreach (var config in _configs) foreach (var batch in config.List) GpuWorkerSwitcher.PostWorker(batch.Rebuild(characters));
         GpuWorkerSwitcher.SetFinish();
+    }
+
+    /// <summary>A list of its own for whoever collects, since this one goes on changing.</summary>
+    ArraySegment<CharacterData> HandOver() {
+        int count = _entitiesSortedSet.Count;
+        if (_handedOver.Length < count) _handedOver = new CharacterData[count * 2];
+        _entitiesSortedSet.CopyTo(_handedOver);
+        return new(_handedOver, 0, count);
+    }
+
+    void Collect() {
+        var characters = HandOver();
+        foreach (var config in _configs) foreach (var batch in config.List) batch.Rebuild(characters)();
+        ApplyBatch();
     }
 
     /// <summary>Takes over what the worker has done. If it is late, the picture of before is drawn once more.</summary>
@@ -150,8 +178,7 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
         AllocateBatches();
         _entitiesSortedSet.Sort(_compareCharacter);
         for (int i = 0; i < _entitiesSortedSet.Count; i++) _entitiesSortedSet[i].place = i;
-        foreach (var config in _configs) foreach (var batch in config.List) batch.Rebuild();
-        ApplyBatch();
+        Collect();
     }
 
     void ApplyBatch() { for (int part = 0; part < CharacterData.Parts; part++) foreach (var batch in _configs[part].List) batch.Apply(_dataDict[part]); }
@@ -162,7 +189,7 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
             while (config.List.Count < _dataDict[part].GroupCount && config.Mesh.Alive() && config.Material.Alive()) {
                 var own = config.Material.Copy();
                 if (config.Anchors.Alive()) own.SetTexture(parentAnchor, config.Anchors);
-                config.List.Add(new(part, config.List.Count, config.Mesh, own, _entitiesSortedSet));
+                config.List.Add(new(part, config.List.Count, config.Mesh, own));
             }
         }
     }

@@ -1,3 +1,4 @@
+using Client.Base;
 using MemoryPack;
 using MemoryPack.Formatters;
 
@@ -11,6 +12,7 @@ sealed class NamedRecordsAttribute<T> : MemoryPackCustomFormatterAttribute<Memor
 
     sealed class Format : MemoryPackFormatter<Dictionary<string, T?>> {
         readonly DictionaryFormatter<string, T?> own = new();
+        readonly PackedTextAttribute.Format text = new();
 
         public override void Serialize<TBufferWriter>(ref MemoryPackWriter<TBufferWriter> writer, scoped ref Dictionary<string, T?>? value) => own.Serialize(ref writer, ref value);
 
@@ -21,8 +23,9 @@ sealed class NamedRecordsAttribute<T> : MemoryPackCustomFormatterAttribute<Memor
             }
             value = new(count);
             for (; count > 0; count--) {
-                string name = reader.ReadString() ?? throw new MemoryPackSerializationException("A record has no name");
-                value[name] = reader.ReadPackable<T>();
+                string? name = null;
+                text.Deserialize(ref reader, ref name);
+                value[name ?? throw new MemoryPackSerializationException("A record has no name")] = reader.ReadPackable<T>();
             }
         }
     }

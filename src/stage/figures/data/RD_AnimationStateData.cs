@@ -1,3 +1,4 @@
+using Client.Base;
 using MemoryPack;
 
 namespace Client.Stage;
@@ -9,7 +10,7 @@ public sealed partial class RD_AnimationStateData {
     public int m_iStateNameHash;
     /// <summary>Seconds.</summary>
     public float m_kClipLength;
-    public string? m_kClipPath;
+    [PackedText] public string? m_kClipPath;
     /// <summary>The parameter of the figure whose value is the speed of this state; 0 for none.</summary>
     public int m_iSpeedMultiplier;
     /// <summary>The figure isn't shown before the clip is there.</summary>

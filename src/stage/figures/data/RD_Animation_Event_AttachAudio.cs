@@ -1,3 +1,4 @@
+using Client.Base;
 using MemoryPack;
 
 namespace Client.Stage;
@@ -16,6 +17,8 @@ public sealed partial class RD_Animation_Event_AttachAudio : RD_Animation_Event_
     public int m_iMaxPlayingCount = 3;
     public float m_fVolume = 1;
     public int m_iLoopCount = 1;
+
+    static partial void StaticConstructor() => PackedTextAttribute.Register();
 
     /// <summary>What is played; none when it names nothing.</summary>
     internal string? Sound => m_kAudioResNameList is [{ Length: > 0 } first, ..] ? first : null;

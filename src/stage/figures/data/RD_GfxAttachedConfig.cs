@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using MemoryPack;
 
 namespace Client.Stage;
@@ -16,7 +17,7 @@ public sealed partial class RD_GfxAttachedConfig {
         AM_ROTATE = 4
     }
 
-    public string? m_kGfxResName = "", m_kDummyNodeName = "";
+    [PackedText] public string? m_kGfxResName = "", m_kDummyNodeName = "";
     public uint m_uiAttachMode;
     public float m_fGfxLifeTime, m_fPlaySpeed = 1;
     /// <summary>It begins again each time that the state does.</summary>

@@ -15,6 +15,7 @@ public sealed class LC_CursorManager : Singleton<LC_CursorManager> {
         public string m_sCursorPath = path;
         public float m_fCursorSizeRatio = ratio;
         internal Texture? Picture;
+        internal long Load;
     }
 
     const int FOCUS_RESTORE_FRAMES = 3, m_iOriH = 32;
@@ -68,11 +69,14 @@ public sealed class LC_CursorManager : Singleton<LC_CursorManager> {
     public void RefreshCursorType(int eCursorType, string sPath) {
         if (!m_kCursorDic.TryGetValue((enum_CursorType)eCursorType, out var wanted)) return;
         wanted.m_sCursorPath = sPath;
-        CoreSetting.m_kResourceLoader?.LoadUObjectAsync(sPath, asset => {
+        if (CoreSetting.m_kResourceLoader is not { } loader) return;
+        long before = wanted.Load;
+        wanted.Load = loader.LoadUObjectAsync(sPath, asset => {
             if (wanted.m_sCursorPath != sPath) return;
             if ((wanted.Picture = asset as Texture) == null) Log.Warning($"The cursor \"{sPath}\" is no picture");
             if ((int)m_eCurCursorType == eCursorType) Show();
         });
+        if (before > 0) loader.UnLoadUObjectByID(before);
     }
 
     // Only when it is another one: the system takes its time.

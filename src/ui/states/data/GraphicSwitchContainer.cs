@@ -1,3 +1,4 @@
+using Client.Base;
 using MemoryPack;
 
 namespace Client.UI;
@@ -8,5 +9,5 @@ sealed partial class GraphicSwitchContainer {
     public int version = 1;
     public List<SwitchData?>? switches = [];
 
-    static partial void StaticConstructor() => MemoryPackFormatterProvider.Register(new StateTextAttribute.Format());
+    static partial void StaticConstructor() => PackedTextAttribute.Register();
 }

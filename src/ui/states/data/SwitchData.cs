@@ -1,3 +1,4 @@
+using Client.Base;
 using MemoryPack;
 
 namespace Client.UI;
@@ -6,9 +7,9 @@ namespace Client.UI;
 [MemoryPackable]
 sealed partial class SwitchData {
     /// <summary>The name of the property.</summary>
-    [StateText] public string? type;
+    [PackedText] public string? type;
     /// <summary>An <see cref="ArrayWrapper{T}"/> as Base64.</summary>
-    [StateText] public string? jsonData;
+    [PackedText] public string? jsonData;
     /// <summary>Where the values stand among the references of the element, if they are assets; -1 for none.</summary>
     public int[]? referenceIndices;
 }

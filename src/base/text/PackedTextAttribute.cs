@@ -2,13 +2,19 @@ using System.Runtime.InteropServices;
 using System.Text;
 using MemoryPack;
 
-namespace Client.UI;
+namespace Client.Base;
 
-/// <summary>Texts of states, in either form. The number of letters that stands beside the bytes isn't trusted.</summary>
-sealed class StateTextAttribute : MemoryPackCustomFormatterAttribute<StateTextAttribute.Format, string> {
+/// <summary>
+/// Texts in packed records, in either form. No length is trusted: the package itself reads outside of the data for some, which ends the process.
+/// </summary>
+[AttributeUsage(AttributeTargets.Field | AttributeTargets.Property)]
+public sealed class PackedTextAttribute : MemoryPackCustomFormatterAttribute<PackedTextAttribute.Format, string> {
     static readonly Format format = new();
 
     public override Format GetFormatter() => format;
+
+    /// <summary>For lists of texts, which take no attribute.</summary>
+    public static void Register() => MemoryPackFormatterProvider.Register(format);
 
     public sealed class Format : MemoryPackFormatter<string> {
         static readonly UTF8Encoding strict = new(false, throwOnInvalidBytes: true);

@@ -1,0 +1,100 @@
+-- A large map that is never there as a whole: blocks of it come round who walks, and go again behind. The way is found from waypoint to waypoint while
+-- she is on it. The plan below shows in gold what is there at the moment.
+local Panel = require "showcase.panel"
+
+local map <const>, tile <const>, west <const>, south <const>, wide <const>, deep <const> = "coastdata.bytes", 16, -640, -376, 115, 62
+local places <const> = { { 91, 311 }, { 2, -9 }, { -418, 18 } }
+local pace <const> = 70                                 -- metres a second: it is far
+local panel = Panel("Across the coast", "blocks that are there", "of the way found", "metres walked")
+local finder = PF_AStar.Instance
+
+-- ---- the plan: for it alone the whole map is there once ----
+
+finder:TryInitMap(map)
+local heights = {}
+for i = 0, wide * deep - 1 do
+    local x, z = west + (i % wide) * tile + tile // 2, south + i // wide * tile + tile // 2
+    if finder:IsWalkableXZHeight(x, z, 0) then
+        local isThere, y = finder:GetMeshYByXZ(x, z, 0)
+        heights[i] = isThere and y or nil
+    end
+end
+finder:ClearData()
+
+local grid = SceneObject("Plan"):add(SceneGrid)
+grid.transform.position = { west, 0, south }
+grid:SetParams(Vector3(0, 0, 0), wide, deep, tile)
+local here <const>, away <const> = Colour(1, 0.71, 0.35, 0.95), Colour(0.3, 0.42, 0.62, 0.6)
+
+local function paint()
+    for i, y in pairs(heights) do
+        local column, row = i % wide, i // wide
+        grid:SetGridInfo(column, row, y, finder:IsBlockLoaded(west + (column + 0.5) * tile, south + (row + 0.5) * tile) and here or away)
+    end
+    grid:ComputeMesh(false)
+    panel:set(1, finder.LoadedBlockCount)
+end
+
+-- ---- the way ----
+
+finder:TryInitDynamicMap(map, false)
+finder:TryInitMonsterMap(map)                           -- its waypoints
+finder:SetMapBlockLoadParam(1, 16)
+
+local walker = Asset.load("people/hero", ObjectTemplate):instantiate()
+walker.transform.localScale = { 30, 30, 30 }
+walker.transform:find("Spot").sceneObject.active = false
+walker:get(Animator):play("Walk")
+local line = SceneObject("Way"):add(LineRenderer)
+line.material, line.startWidth, line.endWidth = Asset.load("materials/throw", Material), 5, 5
+
+local function heightAt(x, z) return heights[(x - west) // tile + (z - south) // tile * wide | 0] or 0 end
+
+local x, z, place, walked = places[2][1] + 0.5, places[2][2] + 0.5, 0, 0
+local way, at, isWhole = {}, 1, true
+
+-- The points so far come with each part that is found, and once more at the end.
+local function take(_, share, points)
+    way, isWhole = {}, share == 1
+    for i = 1, #points do way[i] = { points[i].x + 0.5, points[i].MeshY / 100, points[i].z + 0.5 } end
+    line.pointCount = #way
+    for i, point in ipairs(way) do line:setPoint(i - 1, { point[1], point[2] + 8, point[3] }) end
+    panel:set(2, ("%.0f %%"):format(100 * share))
+end
+
+local function ask()
+    place = place % #places + 1
+    way, at, isWhole = {}, 1, false
+    local goal = places[place]
+    finder:FindPathAsync(Vector3(x, heightAt(x, z), z), Vector3(goal[1] + 0.5, heightAt(goal[1], goal[2]), goal[2] + 0.5), take)
+end
+
+local function walk(far)
+    while far > 0 and way[at] do
+        local dx, dz = way[at][1] - x, way[at][3] - z
+        local left = math.sqrt(dx * dx + dz * dz)
+        local step = math.min(far, left)
+        if left > 0 then
+            x, z = x + dx / left * step, z + dz / left * step
+            walker.transform.eulerAngles = { 0, math.deg(math.atan(dx, dz)), 0 }
+        end
+        walked, far = walked + step, far - step
+        if step == left then at = at + 1 end
+    end
+    walker.transform.position = { x, heightAt(x, z), z }
+end
+
+local untilPaint = 0
+function Update(delta)
+    finder:SetLocalPlayerPos(x, z)                      -- blocks come round her, and the next part of the way is found when she gets there
+    finder:DoUpdate(delta)                              -- in the game this happens by itself
+    if isWhole and not way[at] then ask() end
+    walk(pace * delta)
+    panel:set(3, ("%.0f"):format(walked))
+    untilPaint = untilPaint - delta
+    if untilPaint > 0 then return end
+    untilPaint = 0.3
+    paint()
+end
+
+function Close() finder:ClearData() end

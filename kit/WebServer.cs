@@ -1,0 +1,53 @@
+using System.Net;
+using System.Net.Sockets;
+using System.Security.Cryptography.X509Certificates;
+using Microsoft.AspNetCore.Builder;
+using Microsoft.AspNetCore.Hosting;
+using Microsoft.AspNetCore.Http;
+using Microsoft.Extensions.Logging;
+
+namespace Kit;
+
+/// <summary>The web side of the servers here: Kestrel with nothing around it, and limits for what strangers send.</summary>
+sealed class WebServer : IDisposable {
+    const int HeadLimit = 64 << 10, BodyLimit = 4 << 20;
+    static readonly TimeSpan headTime = TimeSpan.FromSeconds(10);
+
+    readonly WebApplication app;
+    int ended;
+
+    /// <summary>With port 0 it takes one that is free. With a certificate it speaks over TLS only.</summary>
+    public WebServer(IPAddress address, int port, RequestDelegate answer, X509Certificate2? certificate = null) {
+        var builder = WebApplication.CreateEmptyBuilder(new());
+        builder.Logging.ClearProviders();
+        builder.WebHost.UseKestrelCore().UseKestrelHttpsConfiguration().ConfigureKestrel(options => {
+            options.Limits.MaxRequestLineSize = options.Limits.MaxRequestHeadersTotalSize = HeadLimit / 2;
+            options.Limits.MaxRequestBodySize = BodyLimit;
+            options.Limits.RequestHeadersTimeout = headTime;
+            options.Listen(address, port, place => { if (certificate != null) place.UseHttps(certificate); });
+        });
+        app = builder.Build();
+        app.Run(answer);
+        Task.Run(() => app.StartAsync()).GetAwaiter().GetResult();         // on a thread that nobody waits on
+        Address = app.Urls.First();
+    }
+
+    /// <summary>Whom a server hears: "local" is this machine alone, "any" is everybody, and there are the machine's own addresses.</summary>
+    public static IPAddress Listeners(string text) => text switch {
+        "local" => IPAddress.Loopback,
+        "any" => Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any,
+        _ => IPAddress.TryParse(text, out IPAddress? address) ? address : throw new FormatException($"'{text}' is no address. Write local, any or one like 192.168.0.7."),
+    };
+
+    /// <summary>With its scheme and port.</summary>
+    public string Address { get; }
+
+    /// <summary>Ends at once, also for those who are being answered.</summary>
+    public void Dispose() {
+        if (Interlocked.Exchange(ref ended, 1) != 0) return;
+        Task.Run(async () => {
+            await app.StopAsync(new CancellationToken(true));
+            await app.DisposeAsync();
+        }).Wait();
+    }
+}

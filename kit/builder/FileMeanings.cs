@@ -1,0 +1,61 @@
+using System.Collections.Concurrent;
+using System.Globalization;
+using System.Security.Cryptography;
+using System.Text.Json;
+
+namespace Builder;
+
+/// <summary>
+/// What the files of the content say, whatever blanks, line ends and comments stand between it. So a file that others are made of may be saved,
+/// put back or written more neatly, and nothing but itself is made anew.
+/// </summary>
+sealed class FileMeanings {
+    const string ListName = "meanings.list";            // a line for each file: its path, what it says, and each state that said so
+
+    readonly string root, list;
+    readonly ConcurrentDictionary<string, (string Meaning, HashSet<Stamp> States)> known = new(StringComparer.Ordinal);
+
+    public FileMeanings(string root, string cacheFolder) {
+        (this.root, list) = (root, Path.Combine(cacheFolder, ListName));
+        if (!File.Exists(list)) return;
+        foreach (string line in File.ReadLines(list))
+            if (line.Split('\t') is [var path, var meaning, .. var states]) known[path] = (meaning, [.. states.Select(state => StateOf(path, state))]);
+    }
+
+    /// <summary>Whether a file still says what it said in this state.</summary>
+    public bool IsSame(Stamp before) => before.Length >= 0 && known.TryGetValue(before.Path, out var now) && now.States.Contains(before) && now.States.Contains(Stamp.Of(root, before.Path));
+
+    /// <summary>Reads those that have changed since the last time.</summary>
+    public void Follow(IEnumerable<string> files) {
+        var all = files.ToHashSet(StringComparer.Ordinal);
+        foreach (string gone in known.Keys.Where(path => !all.Contains(path)).ToList()) known.TryRemove(gone, out _);
+        int changed = 0;
+        Parallel.ForEach(all, path => {
+            var state = Stamp.Of(root, path);
+            if (state.Length < 0 || known.TryGetValue(path, out var before) && before.States.Contains(state)) return;
+            string meaning = MeaningOf(path);
+            if (before.Meaning == meaning) before.States.Add(state); else known[path] = (meaning, [state]);
+            Interlocked.Increment(ref changed);
+        });
+        if (changed == 0) return;
+        Directory.CreateDirectory(Path.GetDirectoryName(list)!);
+        File.WriteAllLines(list, known.Select(static file => $"{file.Key}\t{file.Value.Meaning}\t{string.Join('\t', file.Value.States.Select(static s => $"{s.Length}:{s.Written}"))}"));
+    }
+
+    static Stamp StateOf(string path, string text) =>
+        text.Split(':') is [var length, var written] ? new(path, long.Parse(length, CultureInfo.InvariantCulture), long.Parse(written, CultureInfo.InvariantCulture)) : default;
+
+    string MeaningOf(string path) {
+        byte[] bytes = File.ReadAllBytes(Path.Combine(root, path));
+        if (!path.EndsWith(".json", StringComparison.Ordinal)) return Convert.ToHexString(SHA256.HashData(bytes), 0, 16);
+        using var said = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
+        try {
+            var reader = new Utf8JsonReader(bytes.AsSpan().StartsWith("\uFEFF"u8) ? bytes.AsSpan(3) : bytes, new JsonReaderOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
+            while (reader.Read()) {
+                said.AppendData([(byte)reader.TokenType, .. BitConverter.GetBytes(reader.ValueSpan.Length)]);
+                said.AppendData(reader.ValueSpan);
+            }
+        } catch (JsonException) { said.AppendData(bytes); }          // whoever reads it tells what is wrong
+        return Convert.ToHexString(said.GetHashAndReset(), 0, 16);
+    }
+}

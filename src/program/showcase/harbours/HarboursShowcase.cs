@@ -1,0 +1,158 @@
+using System.Diagnostics;
+using System.Numerics;
+using Engine;
+using Engine.Maths;
+using Engine.Scenes;
+using Engine.UI;
+using Kestrix.ClientForEngine;
+using Kestrix.Common;
+using Kestrix.Common.Entity;
+using Kestrix.Core;
+using Kestrix.GameHost;
+using Kestrix.GameHost.Fake;
+using Kestrix.Logging;
+using MessagePack;
+
+namespace Client.Showcase;
+
+/// <summary>
+/// Two hosts share a bay. The player waits in the queue, chooses a boat, and sails from one host to the other and back; what its hosts
+/// replicate to it is compared with what they have.
+/// </summary>
+public sealed partial class HarboursShowcase : Component {
+    const int MostPolls = 100, MostLines = 10;
+    const float PatienceSeconds = 5, LoadSeconds = 4;
+
+    /// <summary>The boat, and the lamps of the quays in the west and the east.</summary>
+    [Stored] public SceneObject? Boat { get; set; }
+    [Stored] public SceneObject? West { get; set; }
+    [Stored] public SceneObject? East { get; set; }
+
+    readonly Stopwatch real = Stopwatch.StartNew();
+    readonly List<string> lines = [];
+    readonly FakeClient client = new(new MiniGate(), false);
+    FerryHosts hosts = null!;
+    FerryLine? line;
+    LoginInfo? boat;
+    Rect place = new(24, 24, 420, 0);
+    double since;
+    float other, load;
+    bool isOurs;
+
+    protected override void OnStart() {
+        isOurs = !IOManager.Instance.IsRunning();
+        if (isOurs) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.Engine);
+        since = Time.Game;
+        hosts = new(Say);
+        hosts.Services.Moved += Follow;
+        Connect(hosts.First);
+        var account = hosts.First.CreateEntity<FerryAccount>(nameof(FerryAccount));
+        account.SetClient(line!);
+        account.OnBecomePlayerInternal();
+        Say("The first host opens its door.");
+    }
+
+    void Connect(GameServer host) => line = new(client, host, reason => Say($"Sent on: {reason}"));
+
+    /// <summary>The boat lives on another host by now.</summary>
+    void Follow(LoginInfo info) {
+        boat = info;
+        Mailbox mailbox = MessagePackSerializer.Deserialize<Mailbox>(info.BinaryMailbox);
+        Connect(hosts[mailbox.ServerName!]);
+        BindEntityStatus status = hosts[mailbox.ServerName!].OnBindAvatar(mailbox.Id!, info.Auth!, line!, false, true);
+        if (status == BindEntityStatus.OK) Say($"The host in the {mailbox.ServerName} has the boat.");
+        else Engine.Log.Error($"The host in the {mailbox.ServerName} doesn't give the boat back: {status}");
+    }
+
+    ClientAvatarEntity? Player => client.ClientContext.EntityManager.Entities().OfType<ClientAvatarEntity>().FirstOrDefault();
+    Ferry? OnHost => line?.Owner as Ferry;
+
+    protected override void OnUpdate() {
+        KeepRealTime();
+        hosts.Update(Time.Delta);
+        for (int i = 0; i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
+        if (line?.Owner is FerryAccount account) ComeIn(account);
+        if (Player is not FerryOnClient ferry) return;
+        Compare(ferry);
+        if ((load += Time.Delta) > LoadSeconds) Load(1);
+        Show(ferry);
+    }
+
+    /// <summary>Without a display frames are faster than life, but the queue isn't.</summary>
+    void KeepRealTime() {
+        if (App.Options.Mode == AppMode.Window) return;
+        int ahead = (int)((Time.Game - since) * 1000 - real.ElapsedMilliseconds);
+        if (ahead > 0) Thread.Sleep(Math.Min(ahead, 50));
+    }
+
+    void ComeIn(FerryAccount account) {
+        if (Player is not ClientAccount me) return;
+        if (account.CurrentLoginPhase == LoginPhase.INIT && load == 0) {
+            me.CallServer("Login", MessagePackSerializer.Serialize(new MixedLoginToken { Username = "Mira" }));
+            Say("Waiting in the queue");
+            load = 1;
+        } else if (account.Choice is { } boats && load == 1) {
+            me.CallServer("Choose", boats[1]);
+            Say($"One of {boats.Count} boats is chosen.");
+            load = 0;
+        }
+    }
+
+    /// <summary>What the player's client has must be what the host has, a moment later at most.</summary>
+    void Compare(FerryOnClient ferry) {
+        bool isSame = OnHost is not { } there || there.Id != ferry.Id || !there.IsClientReady()
+            || (there.Flag, there.Trips, there.Visits.Count, there.GetComponentByClass<FerryHold>()!.Crates) == (ferry.Flag, ferry.Trips, ferry.Visits?.Count ?? -1, ferry.Hold.Crates);
+        other = isSame ? 0 : other + Time.Delta;
+        if (other > PatienceSeconds) {
+            Engine.Log.Error($"The boat on the client isn't what its host has: {ferry.Flag}, {ferry.Trips} trips, {ferry.Visits?.Count} quays, {ferry.Hold.Crates} crates");
+            other = 0;
+        }
+    }
+
+    void Load(int crates) {
+        load = 0;
+        (Player as FerryOnClient)?.CallServer("Load", Player is FerryOnClient { Hold.Crates: > 4 } ? -crates * 4 : crates);
+    }
+
+    /// <summary>The line breaks, and the player comes back over another one.</summary>
+    void Break() {
+        if (OnHost is not { } there) return;
+        line!.LoseConnection();
+        Connect(there.GameServer);
+        Say($"The line is cut; back with {there.GameServer.OnReConnecetion(there.Id, there.Auth, line)}.");
+    }
+
+    // ---- the picture
+
+    void Show(FerryOnClient ferry) {
+        Boat!.Active = true;
+        Transform shown = Boat.Transform;
+        shown.SetLocalPose(Vector3.Lerp(shown.LocalPosition, ferry.Position, 1 - MathF.Exp(-8 * Time.Delta)), Quaternion.Slerp(shown.LocalRotation, Quaternion.Euler(0, ferry.Yaw, 0), 1 - MathF.Exp(-3 * Time.Delta)));
+        FerryKeeperOnClient[] keepers = [.. client.ClientContext.EntityManager.Entities().OfType<FerryKeeperOnClient>()];
+        West!.Active = keepers.Any(static keeper => keeper.IsLit && keeper.Position.X < 0);
+        East!.Active = keepers.Any(static keeper => keeper.IsLit && keeper.Position.X > 0);
+    }
+
+    void Say(string what) {
+        lines.Add(what);
+        if (lines.Count > MostLines) lines.RemoveAt(0);
+    }
+
+    protected override void OnGui() => place = Gui.Window(84, place, _ => {
+        Gui.Label(Player is FerryOnClient ferry ? $"{ferry.Flag} flag, {ferry.Trips} trips, {ferry.Hold.Crates} crates" : "Not in yet");
+        for (int i = 0; i < MostLines; i++) Gui.Label(i < lines.Count ? lines[i] : "");
+        using (Gui.Row()) {
+            if (Gui.Button("Load a crate 装货", width: Gui.Full)) Load(1);
+            if (Gui.Button("Cut the line 断线", width: Gui.Full)) Break();
+        }
+        Gui.DragWindow();
+    }, "Two hosts 两台服务器", minWidth: 420);
+
+    protected override void OnDestroyed() {
+        hosts.Close();
+        client.CleanAvatarEntities();
+        client.CleanSoulEntitites();
+        client.Shutdown();
+        if (isOurs) VexmoorClient.Uninitialize();
+    }
+}

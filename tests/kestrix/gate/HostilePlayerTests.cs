@@ -1,0 +1,67 @@
+using Gate;
+using GateChat;
+using Google.Protobuf;
+using Kestrix.ClientForEngine;
+using Kestrix.Common.Micro;
+using Kestrix.Common.Micro.Internal;
+using Kestrix.Tests.Client;
+using MessagePack;
+
+namespace Kestrix.Tests.Gate;
+
+/// <summary>What one player can do to the others through the gate's services: nothing.</summary>
+public sealed class HostilePlayerTests : IDisposable {
+    readonly RunningClient _run = new();
+
+    public HostilePlayerTests() => _run.Start();
+
+    public void Dispose() => _run.Dispose();
+
+    /// <summary>Somebody who has reached the services, and hasn't said who it is.</summary>
+    VexmoorClient Stranger() {
+        VexmoorClient client = _run.Client();
+        NetworkStatus? services = null;
+        client.InitNetwork(1, status => services = status);
+        _run.Until(() => services == NetworkStatus.Success);
+        return client;
+    }
+
+    byte[] Call(VexmoorClient client, string service, string method, byte[] request) {
+        byte[]? answer = null;
+        client.CallService(service, method, request, (_, body) => answer = body ?? []);
+        _run.Until(() => answer != null, $"{service}.{method}");
+        return answer!;
+    }
+
+    Answer Chat(VexmoorClient client, string method, Ask ask) => Answer.Parser.ParseFrom(Call(client, "ChatService", method, ask.ToByteArray()));
+
+    [Fact]
+    public void What_the_chat_does_not_know_it_does_not_pass_on() {
+        VexmoorClient client = Stranger();
+        Assert.Equal(0, Chat(client, "login", new Ask { User = "ada", Sign = Convert.ToBase64String(PracticeUsers.Issue("ada")) }).Code);
+        Chat(client, "join", new Ask { Target = "harbour" });
+        // A text with something more behind it, in a field that no message has.
+        byte[] more = [0x9A, 0x06, 0x80, 0x80, 0x40, .. new byte[1 << 20]];
+        var ask = new Ask { Message = new Said { Target = "harbour", Kind = 2, Parts = { Part.Parser.ParseFrom([.. new Part { Text = "hi" }.ToByteArray(), .. more]) } } };
+        for (int i = 0; i < 3; i++) Assert.Equal(0, Chat(client, "send", ask).Code);
+        Answer history = Chat(client, "history", new Ask { Target = "harbour", Kind = 2, Count = 3 });
+        Assert.Equal(["hi", "hi", "hi"], history.Messages.Select(said => said.Parts[0].Text));
+        Assert.InRange(history.CalculateSize(), 1, 1000);
+    }
+
+    [Fact]
+    public void Only_players_push_and_never_in_the_chats_name() {
+        _run.EnterAsAvatar("ada");
+        VexmoorClient stranger = Stranger();
+        bool Push(string service, string method) => MessagePackSerializer.Deserialize<UnreliablePushResponse>(Call(stranger, "PushService", "unreliablePush",
+            MessagePackSerializer.Serialize(new UnreliablePushRequest { IsToClient = true, OrgType = PushType.PUSH_ORG_TYPE_WORLD, OrgIds = [], Service = service, Method = method, Params = [] }))).Status;
+        Assert.False(Push("News", "lie"));
+        bool? verified = null;
+        stranger.VerifyWithoutSDK("eve", (success, _) => verified = success);
+        _run.Until(() => verified == true);
+        Assert.False(Push("ChatService", "said"));
+        Assert.True(Push("News", "truth"));
+        _run.Until("push News truth ");
+        Assert.Single(_run.Heard, line => line.StartsWith("push", StringComparison.Ordinal));
+    }
+}
