@@ -85,6 +85,7 @@ function people.init()
     deeds.keep(world)
     world.Came:add(function(neighbour)
         bodies[neighbour] = body(neighbour)
+        evening.places[neighbour.Who] = bodies[neighbour].place
         things.add(bodies[neighbour])
         sight.add(bodies[neighbour])
         keepApart()
@@ -95,6 +96,7 @@ function people.init()
         looks.giveBack(bodies[neighbour].look)
         bodies[neighbour].plate:close()
         bodies[neighbour].figure:close()
+        if evening.places[neighbour.Who] == bodies[neighbour].place then evening.places[neighbour.Who] = nil end
         bodies[neighbour] = nil
         keepApart()
     end)

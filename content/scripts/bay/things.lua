@@ -95,7 +95,8 @@ function things.update(delta, isPlaying)
     for _, thing in ipairs(all) do
         if thing.update then thing:update(delta) end
         local far = away(thing)
-        if far < thing.reach ^ 2 and far < best then near, best = thing, far end
+        local counts = far * (thing.weight or thing.plate and 0.5 or 1)         -- whoever stands beside somebody before a door means him
+        if far < thing.reach ^ 2 and counts < best then near, best = thing, counts end
     end
     if before then before.isNear = nil end
     if near then near.isNear = true end
