@@ -26,6 +26,7 @@ public static class WorldBench {
             return () => { Step(all[count / 2]); Frame(); };
         });
         Grow(report, "renderers in sight", 1000, static (count, _) => { Cubes(count, new(0, 0, 60)); return Frame; });
+        Grow(report, "renderers in sight, each with its own material", 1000, static (count, _) => { Cubes(count, new(0, 0, 60), ownMaterials: true); return Frame; });
         Grow(report, "walking figures", 25, static (count, _) => { Figures(count); return Frame; });
         Grow(report, "labels that stay", 250, static (count, _) => { Labels(count); return Frame; });
         Grow(report, "labels, one of them changes", 250, static (count, _) => {
@@ -51,6 +52,9 @@ public static class WorldBench {
             for (int i = 0; i < count; i++) all[i] = new SceneObject();
             foreach (var o in all) o.DestroyNow();
         });
+        Grow(report, "listeners to the pointer that come and go in the same order", 250, Listeners);
+        Grow(report, "handlers of one event that come and go", 250, Handlers);
+        Grow(report, "children of one parent that end in any order", 1000, Children);
         Grow(report, "entities that walk and see 50 m far", 250, static (count, random) => {
             var world = new AOIWorld(AOIAlogrithm.CrossLinkedList, 0);
             var places = new Vector3[count];
@@ -68,6 +72,34 @@ public static class WorldBench {
         }, "looking each one up by its id");
     }
 
+    internal static Action Listeners(int count, RandomSource random) {
+        var (trigger, all) = (new UIEvent(), Enumerable.Range(0, count).Select(static _ => (Action)new Box().Open).ToList());
+        return () => {
+            foreach (var listener in all) trigger.Add(listener);
+            foreach (var listener in all) trigger.Remove(listener);
+        };
+    }
+
+    internal static Action Handlers(int count, RandomSource random) {
+        var (events, all) = (new GlobalEvent.GlobalEventDispatcher<object>(), Enumerable.Range(0, count).Select(static _ => new GlobalEvent.QorvEventHandler<object>(static _ => { })).ToList());
+        return () => {
+            foreach (var handler in all) events.RegisterEvent(1, handler, false);
+            foreach (var handler in all) events.UnregisterEvent(1, handler);
+        };
+    }
+
+    internal static Action Children(int count, RandomSource random) {
+        var (parent, other) = (new SceneObject().Transform, new SceneObject().Transform);
+        Transform[] all = [.. Enumerable.Range(0, count).Select(_ => new SceneObject("", parent).Transform)];
+        new Random(1).Shuffle(all);
+        return () => {
+            foreach (var child in all) child.SetParent(other, keepWorldPose: false);
+            (parent, other) = (other, parent);
+        };
+    }
+
+    sealed class Box { public void Open() => s_steps++; }
+
     sealed class Idle : Component;
 
     static void Frame() => App.RunFrames(1);
@@ -77,6 +109,17 @@ public static class WorldBench {
 
     // There and back, so that nothing leaves its place for good.
     static void Step(Transform t) => t.Position += new Vector3((s_steps++ / 4096 & 1) == 0 ? 0.01f : -0.01f, 0, 0);
+
+    /// <summary>How many times as much 16 times as many cost.</summary>
+    internal static double Growth(BenchReport report, int number, Func<int, RandomSource, Action> build) {
+        string folder = Directory.CreateTempSubdirectory("bench").FullName;
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder });
+        try { return report.Time(build(number * 16, new(1))) / report.Time(build(number, new(1))); }
+        finally {
+            App.Stop();
+            Directory.Delete(folder, true);
+        }
+    }
 
     static void Grow(BenchReport report, string what, int number, Func<int, RandomSource, Action> build) =>
         Grow(report, what, number, (count, random) => (build(count, random), static () => { }), "");
@@ -106,11 +149,12 @@ public static class WorldBench {
         report.Line($"{what}: {string.Join("; ", costs.Select(static c => $"{c.Count:N0} {c.Cost}, each {BenchReport.Text(c.Cost.Best / c.Count)}"))}: {growth}");
     }
 
-    static List<Transform> Cubes(int count, Vector3 middle) {
+    static List<Transform> Cubes(int count, Vector3 middle, bool ownMaterials = false) {
         var (all, mesh, material) = (new List<Transform>(), Asset.BuiltIn<Mesh>("Cube"), new Material(Engine.Graphics.Shader.Find("Unlit/Colour")));
         for (int i = 0; i < count; i++) {
             var cube = new SceneObject().Add<MeshRenderer>();
-            (cube.Mesh, cube.Material) = (mesh, material);
+            (cube.Mesh, cube.Material) = (mesh, ownMaterials ? material.Copy() : material);
+            if (ownMaterials) cube.Material.SetColour("_Color", new(i % 7 / 7f, i % 11 / 11f, i % 13 / 13f));
             cube.Transform.Position = middle + new Vector3(i % 50 - 25, i / 50 % 30 - 15, i / 1500);
             all.Add(cube.Transform);
         }

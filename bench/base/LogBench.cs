@@ -47,7 +47,7 @@ public static class LogBench {
 
     static (Action<string>, Action) Library(string path) {
         var file = new FileTarget {
-            FileName = path, Layout = @"${date:format=yyyy-MM-dd HH\:mm\:ss.fff}${newline}类型:${level}${newline}${message}",
+            FileName = path, Layout = @"${longdate}${newline}类型:${level}${newline}${message}",
             Encoding = Encoding.UTF8, LineEnding = LineEndingMode.LF, KeepFileOpen = true, AutoFlush = false
         };
         var setting = new LoggingConfiguration();

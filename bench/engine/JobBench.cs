@@ -16,7 +16,7 @@ public static unsafe class JobBench {
         public int Compare(int a, int b) => values[a].CompareTo(values[b]);
     }
 
-    [Bench("engine/jobs", "Job.Each over 10 million floats and over 1,000, beside the parallel loop of the base library")]
+    [Bench("engine/jobs", "Job.Each over few and many floats, beside what one writes for as many: a plain loop, or the parallel one of the base library")]
     public static void Run(BenchReport report) {
         using var values = new NativeArray<float>(Count);
         float* all = values.Pointer;
@@ -25,12 +25,12 @@ public static unsafe class JobBench {
             values.Span.Fill(5);
             return sum;
         }
-        foreach (int count in (ReadOnlySpan<int>)[Count, 1000]) {
+        void Loop(int from, int to) { for (int i = from; i < to; i++) all[i] = MathF.Sqrt(all[i]) * 3 + 1; }
+        foreach (int count in (ReadOnlySpan<int>)[1000, 10_000, 100_000, Count]) {
             Result();
             void Ours() => Job.Each(new Grow { Values = all }, count).Wait();
-            report.Compare($"{count:N0} items", Ours, "Parallel.ForEach over ranges", () => Parallel.ForEach(Partitioner.Create(0, count), range => {
-                for (int i = range.Item1; i < range.Item2; i++) all[i] = MathF.Sqrt(all[i]) * 3 + 1;
-            }), Result);
+            if (count < Count) report.Compare($"{count:N0} items", Ours, "a plain loop", () => Loop(0, count), Result);
+            else report.Compare($"{count:N0} items", Ours, "Parallel.ForEach over ranges", () => Parallel.ForEach(Partitioner.Create(0, count), range => Loop(range.Item1, range.Item2)), Result);
             report.Allocated($"{count:N0} items", Ours, 10);
         }
     }

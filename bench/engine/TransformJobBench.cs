@@ -10,8 +10,7 @@ public static class TransformJobBench {
     struct Swing : ITransformJob {
         public float Angle;
         public readonly void Run(int index, TransformAccess transform) {
-            transform.LocalPosition = new(0, MathF.Sin(Angle + index), 0);
-            transform.LocalRotation = Quaternion.Euler(0, Angle, 0);
+            transform.SetLocalPose(new(0, MathF.Sin(Angle + index), 0), Quaternion.Euler(0, Angle, 0));
         }
     }
 
@@ -25,15 +24,12 @@ public static class TransformJobBench {
                 character.Position = new(i, 0, 0);
                 for (int p = 0; p < 20; p++) points.Add(new SceneObject("point", character).Transform);
             }
+            Transform[] all = [.. Enumerable.Range(0, points.Count).Select(i => points[i]!)];
             float angle = 0;
             void ByJob() => Job.Each(new Swing { Angle = angle += 0.01f }, points, writes: true).Wait();
-            report.Compare("10,000 transforms", ByJob, "one by one", () => {
+            report.Compare("10,000 transforms", ByJob, "a plain loop", () => {
                 angle += 0.01f;
-                for (int i = 0; i < points.Count; i++) {
-                    var t = points[i]!;
-                    t.LocalPosition = new(0, MathF.Sin(angle + i), 0);
-                    t.LocalRotation = Quaternion.Euler(0, angle, 0);
-                }
+                for (int i = 0; i < all.Length; i++) all[i].SetLocalPose(new(0, MathF.Sin(angle + i), 0), Quaternion.Euler(0, angle, 0));
             }, () => { angle = 0; return (points[77]!.LocalPosition, points[77]!.LocalRotation); });
             report.Allocated("10,000 transforms", ByJob);
         } finally {

@@ -16,14 +16,13 @@ public static class RendererBench {
         report.Line($"{bare.Difference():0.00%} of the picture differs");
     });
 
-    [Bench("graphics/renderers", "10,000 mesh renderers with 20 materials, beside bare OpenGL that draws the same in one call")]
-    public static void Run(BenchReport report) => InScene((bare, moving) => {
-        long Ours() { App.RunFrames(1); return Gpu.LastFrame.Triangles; }
-        report.Compare("a frame where nothing moves", Ours, "bare OpenGL", bare.Frame);
-        report.Compare("a frame where all move", () => {
+    [Bench("graphics/renderers", "10,000 mesh renderers with 20 materials: what a frame costs for each")]
+    public static void Run(BenchReport report) => InScene((_, moving) => {
+        report.Line($"a frame where nothing moves: {report.Time(() => App.RunFrames(1)) / Count} each");
+        report.Line($"a frame where all move: {report.Time(() => {
             foreach (var t in moving) t.LocalPosition += new Vector3(0, 0, 1e-5f);
-            return Ours();
-        }, "bare OpenGL", bare.Frame);
+            App.RunFrames(1);
+        }) / Count} each");
         report.Line($"{Gpu.LastFrame.Draws} draws, {Gpu.LastFrame.Triangles} triangles");
         report.Allocated("a frame", () => App.RunFrames(1), 20);
     });

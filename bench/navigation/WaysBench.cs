@@ -11,7 +11,7 @@ namespace Bench;
 public static class WaysBench {
     const int Size = 240, Loops = 1000, Crowd = 100;
 
-    [Bench("navigation", "a way of more than 200 m among walls, beside the library's own search; a crowd that asks for ways; places asked from a script")]
+    [Bench("navigation", "a way of more than 200 m among walls: its first part in detail, and the whole of it by the search over all cells; a crowd that asks for ways; places asked from a script")]
     public static void Run(BenchReport report) {
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Directory.CreateTempSubdirectory("bench").FullName });
         try {
@@ -62,10 +62,9 @@ public static class WaysBench {
         Vector3 from = new(5.5f, 0, 5.5f), to = new(Size - 5.5f, 0, Size - 5.5f);
         report.Line($"{TqSpace.FindWay(from, to)!.Zip(TqSpace.FindWay(from, to)!.Skip(1), Vector3.Distance).Sum():0} m");
         var space = TqSpace.Space!;
-        report.Compare("a way, its first part in detail", () => {
-            TqSpace.GenericFindPathWithShareArr(from, to, 0.1f);
-            return path.GetInt(1) > 1;
-        }, "the library's search over all cells", () => space.AStarFindPath(null, from.ToSpacePos(), to.ToSpacePos(), out _, false, int.MaxValue, int.MaxValue, false));
+        report.Time("a way, its first part in detail", () => TqSpace.GenericFindPathWithShareArr(from, to, 0.1f));
+        if (path.GetInt(1) <= 1) throw new InvalidOperationException("no way");
+        report.Time("the whole way over all cells", () => space.AStarFindPath(null, from.ToSpacePos(), to.ToSpacePos(), out _, false, int.MaxValue, int.MaxValue, false));
     }
 
     // Each to another place of its own, anywhere behind the walls.

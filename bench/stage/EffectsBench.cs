@@ -117,7 +117,7 @@ public static class EffectsBench {
                 if ((frame[i] += steps) >= count[i]) frame[i] = from[i] + (frame[i] - count[i]) % (count[i] - from[i]);
             }
         });
-        report.Line($"{ours.Best / (loop.Best / Environment.ProcessorCount):0.0} times as long as the loop divided by the cores");
+        report.Line($"{ours.Best / (loop.Best / Environment.ProcessorCount):0.0} times as long as the loop divided by the cores, a bound that nobody reaches");
     }
 
     const int Figures = 256;

@@ -1,3 +1,5 @@
+using System.Diagnostics;
+
 namespace Engine.Jobs;
 
 /// <summary>Gives work to other threads. A job begins as soon as the one given as "after" is done. Any thread; allocates nothing.</summary>
@@ -11,8 +13,21 @@ public static unsafe class Job {
         return Workers.Schedule(&Once<T>, &record, sizeof(T), 1, 1, after);
     }
 
-    /// <summary>Runs a job for every index below the count. Each batch of neighbours stays on one thread.</summary>
+    /// <summary>
+    /// Runs a job for every index below the count. Each batch of neighbours stays on one thread. What would be over before another
+    /// thread has woken is done inside the call.
+    /// </summary>
     public static JobHandle Each<T>(in T job, int count, int batch = 64, JobHandle after = default) where T : unmanaged, IItemJob {
+        var record = job;
+        if (count > 0 && count * Cost<T>.OfItem < MostAtOnce && after.IsDone) {
+            try { Items<T>(&record, 0, count); } catch (Exception e) { Log.Exception(e); }
+            return default;
+        }
+        return Beside(record, count, batch, after);
+    }
+
+    /// <summary>The same, never inside the call: others may go on with what the job waits for.</summary>
+    internal static JobHandle Beside<T>(in T job, int count, int batch, JobHandle after) where T : unmanaged, IItemJob {
         var record = job;
         return Workers.Schedule(&Items<T>, &record, sizeof(T), count, batch, after);
     }
@@ -25,6 +40,20 @@ public static unsafe class Job {
 
     static void Items<T>(void* record, int from, int to) where T : unmanaged, IItemJob {
         var job = *(T*)record;                          // a copy of its own can live in registers
+        long start = Stopwatch.GetTimestamp();
         for (int i = from; i < to; i++) job.Run(i);
+        Cost<T>.Note(Stopwatch.GetTimestamp() - start, to - from);
+    }
+
+    static readonly float MostAtOnce = Stopwatch.Frequency * 20e-6f;
+
+    /// <summary>What an item of a job takes, in ticks of the clock. Whoever reads or writes it at the same time as others only gets an older figure.</summary>
+    static class Cost<T> {
+        public static float OfItem = float.PositiveInfinity;        // unknown: to threads, since it may take long
+
+        public static void Note(long ticks, int items) {
+            float now = (float)ticks / items;
+            OfItem = now > OfItem || !float.IsFinite(OfItem) ? now : OfItem + (now - OfItem) / 4;
+        }
     }
 }

@@ -24,6 +24,13 @@ public readonly unsafe struct TransformAccess {
     public Quaternion LocalRotation { get => pose->Rotation; set => Change()->Rotation = value; }
     /// <summary>The size within the parent.</summary>
     public Vector3 LocalScale { get => pose->Scale; set => Change()->Scale = value; }
+    /// <summary>Sets place and turn within the parent.</summary>
+    public void SetLocalPose(Vector3 position, Quaternion rotation) {
+        var changed = Change();
+        changed->Position = position;
+        changed->Rotation = rotation;
+    }
+
     /// <summary>The place in the world.</summary>
     public Vector3 Position {
         get => Pose.WorldOf(pose).C3.AsVector3();

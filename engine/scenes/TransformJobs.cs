@@ -26,7 +26,7 @@ public static unsafe class TransformJobs {
         var poses = live ? list.Poses() : list.Copies();
         AreWriting = others;
         if (live) Pose.TouchMany();                     // whoever reads a pose from now on looks again
-        var handle = Job.Each(new Items<T> { Job = job, Poses = poses, Writes = writes }, list.Count, batch, after);
+        var handle = Job.Beside(new Items<T> { Job = job, Poses = poses, Writes = writes }, list.Count, batch, after);
         if (live && !handle.IsDone) {
             if (count == writing.Length) Array.Resize(ref writing, count * 2);
             writing[count++] = handle;

@@ -13,7 +13,7 @@ sealed class Figures {
     readonly long beginStamp = Stopwatch.GetTimestamp();
     readonly double[] frames = new double[100_000];
     Moment? title, step;
-    long frameStart, memory;
+    long frameStart, memory, titleMemory;
     int count;
 
     /// <summary>Seconds since Main began, and what of them went to others.</summary>
@@ -23,7 +23,7 @@ sealed class Figures {
         (JitInfo.GetCompilationTime(currentThread: true) + GC.GetTotalPauseDuration()).TotalSeconds, Gpu.DriverSeconds);
 
     /// <summary>The game, or the scene that was asked for, can be seen.</summary>
-    public void GameStarted() => title = Now;
+    public void GameStarted() => (title, titleMemory) = (Now, Environment.WorkingSet);
 
     /// <summary>The player has made a step.</summary>
     public void StepMade() => step = Now;
@@ -42,11 +42,12 @@ sealed class Figures {
         double before = (begin - Process.GetCurrentProcess().StartTime.ToUniversalTime()).TotalSeconds;       // with the build, when ./play had to build
         Print("title", title, before);
         Print("step", step, before);
+        if (title != null) Console.WriteLine(FormattableString.Invariant($"memory  {titleMemory >> 20} MB when the game could be seen, {Environment.WorkingSet >> 20} MB now; {GC.GetTotalMemory(false) >> 20} MB of it managed"));
         if (count <= Warm) return;
         long bytes = (GC.GetAllocatedBytesForCurrentThread() - memory) / (count - Warm);
         var times = frames[Warm..count];
         Array.Sort(times);
-        Console.WriteLine(FormattableString.Invariant($"frames  {times.Length}: median {times[times.Length / 2]:0.00} ms, longest {times[^1]:0.00} ms ({times[^1] / times[times.Length / 2]:0.0} times), {bytes} bytes of new memory each"));
+        Console.WriteLine(FormattableString.Invariant($"frames  {times.Length}: median {times[times.Length / 2]:0.00} ms, longest {times[^1]:0.00} ms ({times[^1] / times[times.Length / 2]:0.0} times), {bytes} bytes of new memory each, {Gpu.LastFrame.Draws} draws, {Environment.WorkingSet >> 20} MB"));
     }
 
     static void Print(string name, Moment? reached, double before) {

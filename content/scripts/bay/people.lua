@@ -155,6 +155,11 @@ function people.note(deed, value) world:Note(deed, value) end
 
 -- What shows other services of the town's server who the player is.
 function people.signature() return world.Signature end
+function people.name() return world.Name end
+
+-- How things stand with the town, in a word, and the milliseconds there and back; and what she does to come in again.
+function people.line() return world.Line, world.Ping end
+function people.comeBack() world:Return() end
 
 function people.close()
     if world then world:Close() end

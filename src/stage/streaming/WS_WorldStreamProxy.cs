@@ -65,7 +65,7 @@ public static class WS_WorldStreamProxy {
             Log.Info("World streaming compatible mode is enabled");
         }
         Log.Info($"!!!!!!!!!! IsEmulator:{!isEmulator} {isEmulator}");
-        GPUDrivenTerrainBase.EnableASTC = () => !isEmulator && !Gpu.IsSoftware;           // where packing only costs time
+        GPUDrivenTerrainBase.EnableASTC = () => !isEmulator && App.Device.IsPhone && !Gpu.IsSoftware;         // desktop cards mostly unpack it again, to 190 MB
         if (isEmulator) {
             var format = Gpu.Supports(TextureFormat.Rgb565, asTarget: true) ? TextureFormat.Rgb565 : TextureFormat.Rgba8;
             GPUDrivenTerrainBase.RVTTextureFormat = () => format;
