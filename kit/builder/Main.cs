@@ -63,7 +63,7 @@ if (isSource) {
     foreach (var fault in faults) Console.Error.WriteLine($"{Path.Combine(root, fault.File)}({fault.Line}): error CONTENT: {fault.Text}");
     isWell = faults.Count == 0;
     if (isWell && command == "") {
-        new PatchKeys(options.GetValueOrDefault("--key")).WritePublicHalf(target);
+        PatchKeys.ForBuild(options.GetValueOrDefault("--key")).WritePublicHalf(target);
         ContentTree.Write(target);
         if (program != null && options.TryGetValue("--editors", out string? project)) new EditorFiles(Path.GetFullPath(project), Path.GetFullPath(program), typesKey).Renew(Console.Error.WriteLine);
     }
