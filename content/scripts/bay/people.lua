@@ -119,6 +119,15 @@ function people.note(deed, value) world:Note(deed, value) end
 -- What shows other services of the town's server who the player is.
 function people.signature() return world.Signature end
 
+-- Guests, or those who live here.
+function people.count(areGuests)
+    local count = 0
+    for neighbour in pairs(bodies) do
+        if (neighbour.Who == "hero") == areGuests then count = count + 1 end
+    end
+    return count
+end
+
 function people.close()
     if world then world:Close() end
 end
