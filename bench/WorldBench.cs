@@ -26,6 +26,7 @@ public static class WorldBench {
             return () => { Step(all[count / 2]); Frame(); };
         });
         Grow(report, "renderers in sight", 1000, static (count, _) => { Cubes(count, new(0, 0, 60)); return Frame; });
+        Grow(report, "renderers in sight, each with its own material", 1000, static (count, _) => { Cubes(count, new(0, 0, 60), ownMaterials: true); return Frame; });
         Grow(report, "walking figures", 25, static (count, _) => { Figures(count); return Frame; });
         Grow(report, "labels that stay", 250, static (count, _) => { Labels(count); return Frame; });
         Grow(report, "labels, one of them changes", 250, static (count, _) => {
@@ -148,11 +149,12 @@ public static class WorldBench {
         report.Line($"{what}: {string.Join("; ", costs.Select(static c => $"{c.Count:N0} {c.Cost}, each {BenchReport.Text(c.Cost.Best / c.Count)}"))}: {growth}");
     }
 
-    static List<Transform> Cubes(int count, Vector3 middle) {
+    static List<Transform> Cubes(int count, Vector3 middle, bool ownMaterials = false) {
         var (all, mesh, material) = (new List<Transform>(), Asset.BuiltIn<Mesh>("Cube"), new Material(Engine.Graphics.Shader.Find("Unlit/Colour")));
         for (int i = 0; i < count; i++) {
             var cube = new SceneObject().Add<MeshRenderer>();
-            (cube.Mesh, cube.Material) = (mesh, material);
+            (cube.Mesh, cube.Material) = (mesh, ownMaterials ? material.Copy() : material);
+            if (ownMaterials) cube.Material.SetColour("_Color", new(i % 7 / 7f, i % 11 / 11f, i % 13 / 13f));
             cube.Transform.Position = middle + new Vector3(i % 50 - 25, i / 50 % 30 - 15, i / 1500);
             all.Add(cube.Transform);
         }

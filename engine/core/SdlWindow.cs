@@ -35,8 +35,10 @@ static unsafe class SdlWindow {
         var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
         var window = SDL_CreateWindow(title, width, height, flags);
         if (window != null) {
-            SDL_SetWindowMinimumSize(window, Math.Min(width, LeastWidth), Math.Min(height, LeastHeight));
-            if (!offScreen) SDL_AddEventWatch(&KeepMoving, 0);
+            if (!offScreen) {
+                SDL_SetWindowMinimumSize(window, Math.Min(width, LeastWidth), Math.Min(height, LeastHeight));
+                SDL_AddEventWatch(&KeepMoving, 0);
+            }
             return (nint)window;
         }
         string text = $"No window for OpenGL 4.5 can be opened ({SDL_GetError()}). Update the graphics driver; on Debian, install libegl1 and libgl1-mesa-dri.";

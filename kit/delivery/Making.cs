@@ -29,14 +29,20 @@ static class Making {
           --channel  the setting "Channel", for code; games ask for it at the address of their setting "client_config"
         """;
 
+    /// <summary>What a server offers, unless somebody names another folder.</summary>
+    public static string UsualFolder => Beside("delivery_folder") ?? "delivery";
+
+    // "settings.json" beside the servers names files from there.
+    static string? Beside(string setting) => LauncherConfig.GetOwnBuildConfig(setting) is { Length: > 0 } path ? Path.Combine(AppContext.BaseDirectory, path) : null;
+
     /// <summary>Gives the exit code.</summary>
     public static int Run(string command, Arguments words) {
         if (command == "lighten") return TakeOut(words);
-        string folder = words.Option("--folder") ?? "delivery";
+        string folder = words.Option("--folder") ?? UsualFolder;
         string zone = words.Option("--zone") ?? LauncherConfig.ZoneName;
         var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", zone);
         if (words.Option("--server") is { } servers) tree.Servers = servers.Split(' ', StringSplitOptions.RemoveEmptyEntries);
-        var keys = new PatchKeys(words.Option("--key"));
+        var keys = new PatchKeys(words.Option("--key") ?? Beside("patch_private_key"));
         string? wanted = words.Option("--number"), channel = words.Option("--channel");         // options first: their values look like words
         return command switch {
             "patch" => MakePatch(tree, keys, wanted, words),

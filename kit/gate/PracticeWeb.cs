@@ -21,15 +21,17 @@ sealed class PracticeWeb : IDisposable {
 
     readonly WebServer _server;
     readonly string _notices;
-    readonly Action<string> _note;
+    readonly Action<string> _note, _detail;
     readonly PracticeEvents _events = new();
     readonly PracticeAccounts _accounts = new();
     readonly PracticePages _pages;
 
     /// <param name="notices">A folder with notices.json and pictures; none for the ones that come with the gate.</param>
-    public PracticeWeb(IPAddress address, int port, string? notices, Action<string> note) {
+    /// <param name="note">Hears what went wrong.</param>
+    /// <param name="detail">Hears of each request and event; the same one without it.</param>
+    public PracticeWeb(IPAddress address, int port, string? notices, Action<string> note, Action<string>? detail = null) {
         _notices = notices ?? Path.Combine(Path.GetDirectoryName(typeof(PracticeWeb).Assembly.Location)!, "notices");
-        _note = note;
+        (_note, _detail) = (note, detail ?? note);
         _pages = new(_accounts);
         _server = new WebServer(address, port, Answer, Certificate());
     }
@@ -66,7 +68,7 @@ sealed class PracticeWeb : IDisposable {
             context.Response.StatusCode = StatusCodes.Status500InternalServerError;
             return;
         }
-        _note($"web: {request.Method} {path} {(answer == null ? 404 : 200)}");         // values may be secrets
+        _detail($"web: {request.Method} {path} {(answer == null ? 404 : 200)}");         // values may be secrets
         if (answer == null) context.Response.StatusCode = StatusCodes.Status404NotFound;
         context.Response.ContentLength = answer?.Length ?? 0;
         await context.Response.Body.WriteAsync(answer);
@@ -86,7 +88,7 @@ sealed class PracticeWeb : IDisposable {
     // Games send events there, and people look at them.
     byte[] Analytics(byte[] body) {
         if (body.Length == 0) return Encoding.UTF8.GetBytes(_events.Page());
-        foreach (string line in _events.Take(body)) _note("event: " + line);
+        foreach (string line in _events.Take(body)) _detail("event: " + line);
         return Success([]);
     }
 

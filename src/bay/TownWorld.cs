@@ -57,6 +57,18 @@ public sealed class TownWorld : ITownView {
     /// <summary>Shows the other services of the same server who the player is. Empty before it has let her in, and in a town of her own.</summary>
     public string Signature => (world as JoinedWorld)?.Signature ?? "";
 
+    /// <summary>How things stand with the server of a town elsewhere: "In", "Seeking", "Lost", "Refused", "Elsewhere" or "SentAway". In a town of her own she is always in.</summary>
+    public string Line => ((world as JoinedWorld)?.Line ?? WorldLine.In).ToString();
+
+    /// <summary>Milliseconds there and back; -1 while nothing comes.</summary>
+    public int Ping => (world as JoinedWorld)?.Ping ?? 0;
+
+    /// <summary>The player wants to come in again after she was refused or sent away.</summary>
+    public void Return() => (world as JoinedWorld)?.Return();
+
+    /// <summary>By which name they know her.</summary>
+    public string Name => (world as JoinedWorld)?.Name ?? "";
+
     /// <summary>Whether the player has been here before.</summary>
     public bool IsKnown => Player is { Place.Length: 4 };
 

@@ -47,7 +47,7 @@ sealed class Figures {
         long bytes = (GC.GetAllocatedBytesForCurrentThread() - memory) / (count - Warm);
         var times = frames[Warm..count];
         Array.Sort(times);
-        Console.WriteLine(FormattableString.Invariant($"frames  {times.Length}: median {times[times.Length / 2]:0.00} ms, longest {times[^1]:0.00} ms ({times[^1] / times[times.Length / 2]:0.0} times), {bytes} bytes of new memory each"));
+        Console.WriteLine(FormattableString.Invariant($"frames  {times.Length}: median {times[times.Length / 2]:0.00} ms, longest {times[^1]:0.00} ms ({times[^1] / times[times.Length / 2]:0.0} times), {bytes} bytes of new memory each, {Gpu.LastFrame.Draws} draws, {Environment.WorkingSet >> 20} MB"));
     }
 
     static void Print(string name, Moment? reached, double before) {

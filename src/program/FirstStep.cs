@@ -2,6 +2,7 @@ using System.Numerics;
 using Engine;
 using Engine.Inputs;
 using Engine.Scenes;
+using Engine.UI;
 
 namespace Client;
 
@@ -28,6 +29,8 @@ sealed class FirstStep {
             from = hero.Position;
             SimulatedInput.Click(start.X, start.Y);
             SimulatedInput.Press(Key.W);
+        } else if (Scene.FindAll<Label>().Exists(static label => label.Text is "I agree" or "同意") && Tour.PlaceOf("I agree", "同意") is { } agree) {
+            SimulatedInput.Click(agree.X, agree.Y);     // where players have accounts
         } else if (!hero.Alive() || Vector3.Distance(hero.Position, from) > Far) {
             SimulatedInput.Release(Key.W);
             End();

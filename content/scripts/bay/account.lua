@@ -16,7 +16,7 @@ end
 
 -- One line for the title.
 function account.status()
-    if not AccountDesk.IsOpen then return words.alone end
+    if not AccountDesk.IsOpen then return WorldServer.Address and words.noAccount or words.alone end
     if account.isAsking then return words.asking end
     return account.name ~= "" and words.signedIn:format(account.name) or words.nobody
 end

@@ -118,6 +118,20 @@ function people.note(deed, value) world:Note(deed, value) end
 
 -- What shows other services of the town's server who the player is.
 function people.signature() return world.Signature end
+function people.name() return world.Name end
+
+-- How things stand with the town, in a word, and the milliseconds there and back; and what she does to come in again.
+function people.line() return world.Line, world.Ping end
+function people.comeBack() world:Return() end
+
+-- Guests, or those who live here.
+function people.count(areGuests)
+    local count = 0
+    for neighbour in pairs(bodies) do
+        if (neighbour.Who == "hero") == areGuests then count = count + 1 end
+    end
+    return count
+end
 
 function people.close()
     if world then world:Close() end

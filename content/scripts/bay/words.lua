@@ -45,7 +45,10 @@ local texts = {
             neighbour = { "Agnes", "Neighbour" }, watchman = { "Rolf", "Watchman", "Light" }, friend = { "Finn/Sami", "Old friend" }, hero = { "Guest", "Just arrived" }
         },
         teaSign = "Tea house", fishSign = "Fresh fish",
-        account = "Account", alone = "You play alone, without an account.", nobody = "Nobody has signed in yet.", signedIn = "Signed in as %s", asking = "The harbour office looks you up ...", welcome = "Welcome ashore, %s!",
+        lineSeeking = "The town doesn't answer yet. The game goes on trying.", lineLost = "The line to the town is lost. You will be back as soon as the town answers.",
+        lineRefused = "The town doesn't let you in.     {Use} try again", lineElsewhere = "You have come ashore from somewhere else, so you left here.     {Use} come back",
+        lineSentAway = "The town has ended your visit.     {Use} come back",
+        account = "Account", alone = "You play alone, without an account.", noAccount = "You play without an account.", nobody = "Nobody has signed in yet.", signedIn = "Signed in as %s", asking = "The harbour office looks you up ...", welcome = "Welcome ashore, %s!",
         agreement = "Before you come ashore", agree = "I agree", notNow = "Not now", cancel = "Cancel", confirm = "That is me",
         realName = "Who are you?", realNameWhy = "The harbour office must know how old its guests are. It asks only once.", nameHint = "Name", numberHint = "Number of your identity card",
         mustLeave = "That was all for today. The bay waits for you.", refused = "That did not work.", signedOut = "You have signed out.", bound = "You can sign in that way from now on.",
@@ -95,7 +98,10 @@ local texts = {
             neighbour = { "周奶奶", "邻居" }, watchman = { "老罗", "守夜人", "灯塔" }, friend = { "阿飞/阿明", "老朋友" }, hero = { "客人", "初来乍到" }
         },
         teaSign = "茶馆", fishSign = "鲜鱼",
-        account = "账号", alone = "单人游玩，无需账号。", nobody = "还没有登录。", signedIn = "已登录：%s", asking = "港务处正在查找你……", welcome = "欢迎上岸，%s！",
+        lineSeeking = "小镇还没有回应，游戏会继续尝试。", lineLost = "与小镇的连接断开了，小镇一有回应你就会回来。",
+        lineRefused = "小镇没有让你进来。     {Use} 再试一次", lineElsewhere = "你从别处上了岸，因此离开了这里。     {Use} 回来",
+        lineSentAway = "小镇结束了你的来访。     {Use} 回来",
+        account = "账号", alone = "单人游玩，无需账号。", noAccount = "无需账号即可游玩。", nobody = "还没有登录。", signedIn = "已登录：%s", asking = "港务处正在查找你……", welcome = "欢迎上岸，%s！",
         agreement = "上岸之前", agree = "同意", notNow = "以后再说", cancel = "取消", confirm = "确认",
         realName = "实名认证", realNameWhy = "港务处需要知道客人的年龄，只问这一次。", nameHint = "姓名", numberHint = "身份证号码",
         mustLeave = "今天就到这里，海湾等你回来。", refused = "没有成功。", signedOut = "已退出登录。", bound = "以后可以用这种方式登录了。",

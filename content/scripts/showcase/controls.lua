@@ -196,3 +196,4 @@ parts.pages(Scene.findObject("Page").transform, {
 })
 
 Update = parts.step
+function Close() LC_CursorManager.Instance:SetCursorAttach(false) end

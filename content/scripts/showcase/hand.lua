@@ -41,6 +41,7 @@ local function drops(page)
             if over == places[number] then over = nil end
         end
     end
+    Scene.findObject "Canvas":add(UIDragRoot)            -- what is on its way floats over this one
     local function put(place, picture) place.sprite, place.colour = picture, "#FFFFFF" end
     for number, thing in ipairs(things) do
         local y = 76 + (number - 1) * 108
@@ -74,6 +75,7 @@ local function note(page)
     cross.sceneObject:add(ExtendButton).clicked:add(function() sheet.sceneObject.active, wait = false, 0 end)
     local open = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(plate):get(Button), 28, 76, 200, 48)
     open.sceneObject:getBelow(Label).text = "Read it 看看"
+    open.sceneObject:add(CDButtoner).cooldownTime = 1    -- it rests after each click
     open.clicked:add(function()
         sheet.sceneObject.active, wait = true, 0
         if sounds.isPlayOpenSound and GameSound.IsReady then AudioManager.PostEvent(sounds.openSoundName) end
@@ -95,6 +97,14 @@ local function tips(page)
         tips[number] = one.sceneObject:add(MouseSuspensionTip)
         tips[number].m_view, tips[number].mIsShowTips, tip.sceneObject.active = tip.sceneObject, true, false
     end
+    -- Over this panel the cursor is a cup.
+    local cursors = ui.place(Asset.load("showcase/cup-cursor", ObjectTemplate):instantiate(plate):get(UIRect), 412, 12, 140, 64)
+    cursors.sceneObject:getBelow(UI_CursorNode):SetAttachCursor()
+    cursors.sceneObject:get(UI_CursorAttach):SetAttachCursor()
+    local hover = plate.sceneObject:add(ClickEvent)
+    hover.highlightedTint, hover.pressedTint = "#FFFFFF", "#FFFFFF"
+    hover.OnClickEnter:add(function() LC_CursorManager.Instance:SetCursorAttach(true) end)
+    hover.OnClickExit:add(function() LC_CursorManager.Instance:SetCursorAttach(false) end)
     local at, pointer = 0, PointerEvent()
     parts.update(page, function(delta)
         time = time + delta

@@ -103,6 +103,7 @@ local function walk(delta)
     end
 end
 
+AudioManager.PreloadBank { "Town.bnk", "Common.bnk" }   -- they stay, whoever comes and goes
 AudioManager.SetListenerTarget(walker)                  -- heard is what is round it, turned like the picture
 DebugDraw.showShapes = true
 

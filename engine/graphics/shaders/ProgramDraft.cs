@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
@@ -14,9 +15,14 @@ internal sealed class ProgramDraft {
 
     public ProgramDraft(GlContext context, List<(ShaderType, string)> stages) {
         (this.context, this.stages) = (context, stages);
-        var gl = context.Gl;
-        program = gl.CreateProgram();
-        if (wasKept = ProgramCache.Load(context, program, stages)) return;
+        long start = Stopwatch.GetTimestamp();
+        program = context.Gl.CreateProgram();
+        wasKept = ProgramCache.Load(context, program, stages);
+        if (!wasKept) Begin(context.Gl);
+        Gpu.DriverTime += Stopwatch.GetTimestamp() - start;
+    }
+
+    void Begin(GL gl) {
         gl.ProgramParameter(program, ProgramParameterPName.BinaryRetrievableHint, 1);
         foreach (var (type, text) in stages) {
             uint shader = gl.CreateShader(type);
@@ -33,6 +39,11 @@ internal sealed class ProgramDraft {
 
     /// <summary>Waits for the driver. Without a program it tells what it says, and of which stage; 0 means of all together.</summary>
     public ShaderProgram? Finish(out ShaderType stage, out string fault) {
+        long start = Stopwatch.GetTimestamp();
+        try { return Take(out stage, out fault); } finally { Gpu.DriverTime += Stopwatch.GetTimestamp() - start; }
+    }
+
+    ShaderProgram? Take(out ShaderType stage, out string fault) {
         (stage, fault) = (0, "");
         var gl = context.Gl;
         if (!wasKept && gl.GetProgram(program, ProgramPropertyARB.LinkStatus) == 0) {

@@ -52,7 +52,13 @@ internal readonly struct ValueSource(ShaderValues? draw, ShaderValues? renderer,
             MemoryMarshal.AsBytes(bits[..type.Rows]).CopyTo(to[v.Offset..]);
             return;
         }
-        for (int i = 0; i < length; i++) {
+        int first = 0;
+        if (from != null && v.Length > 0 && type.Base == 'f' && kind != ValueKind.Int && !v.IsColour && type.Rows == 4 && width == type.Count) {         // they lie there as they are given
+            first = Math.Min(length, bits.Length / width);
+            MemoryMarshal.AsBytes(bits[..(first * width)]).CopyTo(to[v.Offset..]);
+        }
+        if (v.Default.Length == 0) length = Math.Min(length, (bits.Length + width - 1) / Math.Max(1, width));         // beyond lies nothing
+        for (int i = first; i < length; i++) {
             // Beyond the entries that were set, arrays have the default.
             var element = from == null ? bits : i * width < bits.Length ? bits.Slice(i * width, Math.Min(width, bits.Length - i * width)) : v.Default;
             Write(v, type, element, i * width < bits.Length ? kind : type.IsFloat ? ValueKind.Float : ValueKind.Int, to[(v.Offset + i * stride)..]);

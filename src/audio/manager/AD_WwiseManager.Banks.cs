@@ -55,7 +55,7 @@ public sealed partial class AD_WwiseManager {
         if (preloadbankList is not { Count: > 0 }) return;
         m_kDynamicPermanentBank.Clear();
         m_kDynamicPermanentBank.AddRange(preloadbankList);
-        foreach (string bankName in preloadbankList) LoadBankAsync(bankName);
+        CallAfterInit(() => { foreach (string bankName in m_kDynamicPermanentBank) LoadBankAsync(bankName); });        // a scene may come sooner than its sounds
     }
 
     public bool IsPermanentBank(string bankName) => m_kPermanentBank.Contains(bankName) || m_kDynamicPermanentBank.Contains(bankName);

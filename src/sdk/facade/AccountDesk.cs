@@ -1,3 +1,4 @@
+using Client.Net;
 using Engine;
 using Zk;
 
@@ -9,6 +10,7 @@ namespace Client.Sdk;
 /// </summary>
 public static class AccountDesk {
     static readonly AgreementModule agreement = new();
+    static readonly PerRun<WorldTicket?> ticket = new();
 
     /// <summary>Players can sign in.</summary>
     public static bool IsOpen => QorvSDKUtil._proxy != null;
@@ -20,6 +22,13 @@ public static class AccountDesk {
             string? id = LoginToken.AccountOf(ZkSDKLogin.Token);
             return QorvSDKUtil.Instance.GetHistoryAccount(100).FirstOrDefault(account => account.accountId == id)?.name ?? "";
         }
+    }
+
+    /// <summary>Shows servers of worlds who is signed in; none for nobody.</summary>
+    internal static WorldTicket? Ticket() {
+        if (!IsOpen || ZkSDKLogin.Token.Length == 0 && !ZkSDKLogin.IsLogin()) return null;
+        if (ticket.Value?.Text == ZkSDKLogin.Token) return ticket.Value;
+        return ticket.Value = LoginToken.AccountOf(ZkSDKLogin.Token) is { } account ? new(account, PlayerName, ZkSDKLogin.Token) : null;
     }
 
     /// <summary>The player agrees to what was shown.</summary>

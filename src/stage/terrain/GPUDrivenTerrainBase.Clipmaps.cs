@@ -18,6 +18,7 @@ public partial class GPUDrivenTerrainBase {
 
     protected internal bool enableHorizonViewRVT, enableSRGB, enableASTC, enableAccurateLod, refreshBakeOnce, horizonBake = true;
     protected internal readonly List<ClipmapVT> clipmapVTs = [];
+    readonly Queue<(int Index, int X, int Y)> waitingPatches = [];      // of the levels: new ground is baked a patch a frame, and blended as it is seen until then
     protected internal int ClipmapLevelCount = _CLIPMAP_MAX_LEVEL_COUNT, ClipmapPatchCount = 4, ClipmapBasePatchSize = 24, ClipmapBaseRVTPixelsPerMeter = 16, horizonRTPixelsPerMeter = 1;
     protected internal readonly Vector4[] LTRBs = new Vector4[_CLIPMAP_MAX_LEVEL_COUNT];        // left, top, right, bottom of what each level shows
     protected internal readonly float[] splatLod = new float[16];
@@ -41,7 +42,7 @@ public partial class GPUDrivenTerrainBase {
         }
     }
 
-    /// <summary>Each frame: begins to choose nodes, and bakes the ground that has come near.</summary>
+    /// <summary>Each frame: begins to choose nodes, and bakes of the ground that has come near. Without a view it bakes all of it.</summary>
     public void RuntimeBake(RenderView view) {
         ScheduleBuildLODJob(view);
         if (!terrainMaterial.Alive()) return;
@@ -50,19 +51,40 @@ public partial class GPUDrivenTerrainBase {
         RecreateClipmapVTs();
         using var commands = CommandList.Take("Terrain bake");
         for (int i = 0; i < clipmapVTs.Count; i++) {
-            var (level, scrolling, drawn, packed) = clipmapVTs[i];
+            var scrolling = clipmapVTs[i].RVTScrollingManager;
             scrolling.flushPatches |= refreshBakeOnce;
             if (refreshBakeOnce) (scrolling.lastPatchX, scrolling.lastPos) = (-65535, new(float.NegativeInfinity));
             if (scrolling.GetRegions(centerPosition) is { } regions)
-                foreach (var region in regions)
-                    if (packed != null) RuntimeBake(commands, packed, region, scrolling.patchSize, level);
-                    else RuntimeBake(commands, drawn!, region, scrolling.patchSize, level);
-            LTRBs[i] = Shown(scrolling, LTRBs[i]);
+                foreach (var region in regions) AddPatches(i, region, scrolling.patchSize);
         }
+        for (bool isFirst = true; (isFirst || view == null) && waitingPatches.Count > 0;) isFirst &= !BakePatch(commands);
+        for (int i = 0; i < clipmapVTs.Count; i++) LTRBs[i] = Shown(i, clipmapVTs[i].RVTScrollingManager, LTRBs[i]);
         refreshBakeOnce = false;
         terrainMaterial.SetVectors(ShaderConstants.ClipmapLTRBs, LTRBs);
         HorizonBake(commands);
         commands.Run();
+    }
+
+    void AddPatches(int index, in ScrollingManager.WorldRegionToUVRegion region, int size) {
+        for (int z = (int)region.LT_World.Z; z < region.RB_World.Z; z += size)
+            for (int x = (int)region.LT_World.X; x < region.RB_World.X; x += size) waitingPatches.Enqueue((index, x / size, z / size));
+    }
+
+    // False when it has left the window meanwhile.
+    bool BakePatch(CommandList commands) {
+        var (index, x, y) = waitingPatches.Dequeue();
+        var (level, scrolling, drawn, packed) = clipmapVTs[index];
+        int half = scrolling.patchCount / 2;
+        if (x < scrolling.lastPatchX - half || x >= scrolling.lastPatchX + half || y < scrolling.lastPatchY - half || y >= scrolling.lastPatchY + half) return false;
+        var region = new ScrollingManager.IndexRegion(x, y, x + 1, y + 1).ConvertToWorldRegionToUVRegion(scrolling.patchSize, scrolling.patchCount);
+        if (packed != null) RuntimeBake(commands, packed, region, scrolling.patchSize, level);
+        else RuntimeBake(commands, drawn!, region, scrolling.patchSize, level);
+        return true;
+    }
+
+    bool IsWaiting(int index) {
+        foreach (var patch in waitingPatches) if (patch.Index == index) return true;
+        return false;
     }
 
     // Where the camera looks at the ground; nowhere when it looks level or up.
@@ -72,12 +94,12 @@ public partial class GPUDrivenTerrainBase {
     }
 
     // Half the window without the last two texels; what still waits to be baked was not shown before either.
-    Vector4 Shown(ScrollingManager scrolling, Vector4 before) {
+    Vector4 Shown(int index, ScrollingManager scrolling, Vector4 before) {
         int size = scrolling.patchSize;
         float x = MathF.Floor(scrolling.lastPos.X / size + 0.5f) * size, z = MathF.Floor(scrolling.lastPos.Y / size + 0.5f) * size;
         float half = ClipmapPatchCount * (1 - 4f / side) * size * 0.5f;
         var window = new Vector4(x - half, z - half, x + half, z + half);
-        return scrolling.IsWaiting ? new(Vector2.Max(new(window.X, window.Y), new(before.X, before.Y)), Math.Min(window.Z, before.Z), Math.Min(window.W, before.W)) : window;
+        return scrolling.IsWaiting || IsWaiting(index) ? new(Vector2.Max(new(window.X, window.Y), new(before.X, before.Y)), Math.Min(window.Z, before.Z), Math.Min(window.W, before.W)) : window;
     }
 
     /// <summary>Makes the levels anew when the settings ask for others.</summary>
@@ -139,6 +161,8 @@ public partial class GPUDrivenTerrainBase {
             packed.DestroyNow();
         }
         clipmapVTs.Clear();
+        waitingPatches.Clear();
+        Array.Clear(LTRBs);
         ASTC_encoder?.Dispose();
         ASTC_encoder = null;
     }
