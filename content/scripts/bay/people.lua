@@ -161,6 +161,15 @@ function people.name() return world.Name end
 function people.line() return world.Line, world.Ping end
 function people.comeBack() world:Return() end
 
+-- Guests, or those who live here.
+function people.count(areGuests)
+    local count = 0
+    for neighbour in pairs(bodies) do
+        if (neighbour.Who == "hero") == areGuests then count = count + 1 end
+    end
+    return count
+end
+
 function people.close()
     if world then world:Close() end
 end
