@@ -40,7 +40,7 @@ end
 local function readShells()
     local texts = { "Out of a drawer in the lighthouse. No two are alike.", "来自灯塔的抽屉，没有两枚是一样的。" }
     for number = 1, shells.count do
-        things[#things + 1] = { key = "shell " .. number, kind = "shells", shell = number, names = { "Shell No. " .. number, "贝壳 " .. number .. " 号" }, texts = texts, colour = "#FFFFFF", first = 1 }
+        things[#things + 1] = { key = "shell " .. number, kind = "shells", shell = number, names = { "Shell No. " .. number, "贝壳 " .. number .. " 号" }, texts = texts, colour = "#FFFFFF" }
     end
 end
 
@@ -49,17 +49,19 @@ function bag.thing(key)
     for _, thing in ipairs(things) do if thing.key == key then return thing end end
 end
 
--- What has come and gone since the first evening is among her deeds.
-local function count(thing) return thing.first + (thing.shell and 0 or deeds.get("bag " .. thing.key)) end
+local function count(thing) return thing.shell and 1 or deeds.has(thing.key) end
 
 function bag.count(key) return count(bag.thing(key)) end
 
 -- One more of something, or so many; less than none takes them out.
-function bag.add(key, number) deeds.add("bag " .. key, number or 1) end
+function bag.add(key, number) deeds.give(key, number or 1) end
 
--- As on the first evening.
-function bag.empty()
-    for _, thing in ipairs(things) do if not thing.shell then deeds.set("bag " .. thing.key, 0) end end
+-- What she arrives with on the first evening.
+function bag.pack()
+    for _, thing in ipairs(things) do
+        if not thing.shell and thing.first ~= count(thing) then bag.add(thing.key, thing.first - count(thing)) end
+    end
+    deeds.set("packed", 1)
 end
 
 -- Everything in it, in a line.
@@ -138,8 +140,9 @@ local function show(number)
     if #shown > 0 then choose(1) else tell() end
 end
 
--- Something has come or gone while it is open.
+-- Something has come or gone, perhaps while it is open.
 local function refresh()
+    if deeds.isKnown and deeds.get "packed" == 0 then bag.pack() end
     if not window.isOpen then return end
     local before = shown[chosen]
     show(kind)

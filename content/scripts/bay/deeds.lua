@@ -1,28 +1,32 @@
--- What the player has done, and what she has: numbers by name. The town keeps them, so they are there the next time, wherever she plays.
+-- What the player has done, and what she has with her: numbers by name. The town keeps them, so they are there the next time, wherever she plays.
 --     deeds.get "lit angler"            0 for never
 --     deeds.set("lit angler", 1)
---     deeds.follow(call)                calls that whenever one of them is another one, and when she has arrived
-local deeds, followers, town, isTold = {}, {}, nil, true
+--     deeds.has "Shell"   deeds.give("Shell", -2)
+--     deeds.follow(call)                calls that whenever one of them is another one
+local deeds, followers, town, isTold = { isKnown = false }, {}, nil, true       -- isKnown: the town has told all that it kept of her
 
--- The town that keeps them, as "bay.people" has it.
-function deeds.keep(world)
-    town = world
-    deeds.tell()
-end
+function deeds.keep(world) town = world end
 
-function deeds.get(name) return town and town:Done(name) or 0 end
+function deeds.recall() deeds.isKnown, isTold = true, false end
+
+function deeds.get(name) return town:Done(name) end
 
 function deeds.set(name, value)
-    if deeds.get(name) == value then return end
     town:Note(name, value)
-    deeds.tell()
+    isTold = false
 end
 
 function deeds.add(name, number) deeds.set(name, deeds.get(name) + number) end
 
-function deeds.follow(call) followers[#followers + 1] = call end
+function deeds.has(thing) return town:Has(thing) end
 
-function deeds.tell() isTold = false end
+-- False when she has too few.
+function deeds.give(thing, number)
+    isTold = false
+    return town:Give(thing, number)
+end
+
+function deeds.follow(call) followers[#followers + 1] = call end
 
 -- Once a frame, however much has changed.
 function deeds.update()

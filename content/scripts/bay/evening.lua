@@ -142,7 +142,7 @@ function evening.anew()
         deeds.set("lit " .. one.who, 0)
     end
     deeds.set("feast", 0)
-    bag.empty()
+    bag.pack()
     coast.travel "town"
 end
 

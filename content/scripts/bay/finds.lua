@@ -34,26 +34,19 @@ end
 -- Round the place, farther out with each one, wherever one can stand. The same evening after evening.
 local function layOut(heap)
     local stop = coast.stops[heap.place]
-    local left, angle, far = heap.count, #heap.key * 1.7 + heap.count, 6
+    local left, angle, far = heap.count, #heap.thing * 1.7 + heap.count, 6
     while left > 0 and far < heap.far do
         local x, z = stop[1] + math.sin(angle) * far, stop[2] + math.cos(angle) * far
-        if TqSpace.IsWalkable(x, z) and lay(heap.key, x, z, heap.low, heap.high) then left = left - 1 end
+        if TqSpace.IsWalkable(x, z) and lay(heap.thing, x, z, heap.low, heap.high) then left = left - 1 end
         angle, far = angle + 2.4, far + apart * heap.far / 60
     end
 end
 
 local function read()
-    local number = 0
-    for line in (Asset.load("people/finds", TextAsset).text .. "\n"):gmatch "(.-)\r?\n" do
-        number = number + 1
-        local key, rest = line:match "^(%a+#?%x*) (.*)"
-        local count, place, far, low, high = (rest or ""):match "^(%d+) (%a+) (%d+) (%-?[%d.]+) (%-?[%d.]+)$"
-        local isKnown = key and bag.thing(key)
-        if isKnown and coast.stops[place] then
-            heaps[#heaps + 1] = { key = key, count = tonumber(count), place = place, far = tonumber(far), low = tonumber(low), high = tonumber(high) }
-        elseif isKnown and rest:match "^%-?[%d.]+ %-?[%d.]+$" then
-            lay(key, tonumber(rest:match "^%S+"), tonumber(rest:match "%S+$"), 0.2, 9)
-        elseif key then Log.error(("people/finds.txt:%d: \"%s\" is no find"):format(number, line)) end
+    for _, row in ipairs(Asset.rows "people/finds") do
+        if not row.place then lay(row.thing, row.x, row.z, 0.2, 9)
+        elseif coast.stops[row.place] then heaps[#heaps + 1] = row
+        else Log.error(("people/finds.txt:%d: nobody travels to \"%s\""):format(row.line, row.place)) end
     end
 end
 

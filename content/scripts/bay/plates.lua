@@ -19,19 +19,12 @@ local function own(names, which)
     return list[(which - 1) % #list + 1] or ""
 end
 
--- Name, title and guild.
-local function called(who)
-    local names, all = folk.of[who] and folk.of[who].name, {}
-    for name in (names and names[words.number()] or words.guest):gmatch "[^,]+" do all[#all + 1] = name:match "^%s*(.-)%s*$" end
-    return table.unpack(all)
-end
-
-function plate:name() return own(called(self.who), self.which) end
+function plate:name() return self.called or own(folk.called(self.who), self.which) end
 
 local function write(one)
-    local _, title, guild = called(one.who)
+    local _, title, guild = folk.called(one.who)
     HUD_Helper.HUDSetName(one.id, one:name())
-    HUD_Helper.HUDSetTitle(one.id, title or "")
+    HUD_Helper.HUDSetTitle(one.id, not one.called and title or "")
     HUD_Helper.HUDSetGuildName(one.id, guild or "")
 end
 
@@ -62,6 +55,13 @@ function plates.add(object, height, who, isPlayer)
         HUD_Helper.HUDShowTitleLine(one.id, false)
     end
     return words.follow(one, write)
+end
+
+-- Another player has a name of her own, and needs no title. What she has put into it is no markup.
+function plate:call(name)
+    self.called = name:gsub("[<\r\n]", "")
+    HUD_Helper.HUDSetName(self.id, self.called)
+    HUD_Helper.HUDSetTitle(self.id, "")
 end
 
 function plate:say(text, seconds)

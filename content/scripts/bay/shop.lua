@@ -34,16 +34,12 @@ local function open(sign, picture, x, y, z)
 end
 
 local function read()
-    local number, stall = 0, nil
-    for line in (Asset.load("ui/shop", TextAsset).text .. "\n"):gmatch "(.-)\r?\n" do
-        number = number + 1
-        local sign, picture, x, y, z = line:match "^%[(%a+) (%S+) (%S+) (%S+) (%S+)%]$"
-        local key, price = line:match "^(%a+#?%x*) (%d+)$"
-        if sign then stall = open(sign, picture, tonumber(x), tonumber(y), tonumber(z))
-        elseif key and stall and bag.thing(key) then
-            stall[#stall + 1] = { thing = bag.thing(key), price = tonumber(price) }
+    for _, row in ipairs(Asset.rows "ui/shop") do
+        local stall = open(row.sign, row.picture, row.x, row.y, row.z)
+        for _, good in ipairs(row.below or {}) do
+            stall[#stall + 1] = { thing = bag.thing(good.thing), price = good.price }
             all[#all + 1] = stall[#stall]
-        elseif line:match "^[^#]" then Log.error(("ui/shop.txt:%d: \"%s\" can't be sold"):format(number, line)) end
+        end
     end
 end
 

@@ -6,14 +6,8 @@ local tasks = {}
 local all, list, window = {}, nil, nil
 
 local function read()
-    local number = 0
-    for line in (Asset.load("ui/tasks", TextAsset).text .. "\n"):gmatch "(.-)\r?\n" do
-        number = number + 1
-        local key, wanted, coins, who, rest = line:match "^(%a+#?%x*) (%d+) (%d+) (%a+) | (.*)"
-        if key and bag.thing(key) and folk.of[who] then
-            local name, text, chineseName, chineseText = rest:match "(.-) | (.-) | (.-) | (.*)"
-            all[#all + 1] = { key = key, wanted = tonumber(wanted), coins = tonumber(coins), who = folk.of[who], names = { name, chineseName }, texts = { text, chineseText } }
-        elseif line:match "^%a" then Log.error(("ui/tasks.txt:%d: \"%s\" is no quest"):format(number, line)) end
+    for _, row in ipairs(Asset.rows "ui/tasks") do
+        all[#all + 1] = { key = row.thing, wanted = row.count, coins = row.coins, who = folk.of[row.who], names = row.name, texts = row.text }
     end
 end
 
