@@ -7,10 +7,10 @@ local hour <const> = 300                                -- seconds; they are sho
 local all, near = {}, nil
 local hint
 
--- How far she is from it, squared; far too far from another storey.
+-- How far she is from it, squared; far too far from another storey, unless one reaches down for it.
 local function away(thing)
     local dx, dz = thing.place.x - hero.x, thing.place.z - hero.z
-    return math.abs(thing.place.y - hero.y) < 3 and dx * dx + dz * dz or math.huge
+    return math.abs(thing.place.y - hero.y) < (thing.deep or 3) and dx * dx + dz * dz or math.huge
 end
 
 local function isInReach(thing) return away(thing) < thing.reach ^ 2 end

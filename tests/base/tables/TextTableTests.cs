@@ -13,11 +13,11 @@ public class TextTableTests {
 
         """;
 
-    static TextTable Read(string rows) => new((Forms + rows).ReplaceLineEndings("\n"), static path => path == "ui/things" ? "# all\n#= <key>\n[sea]\nLantern 1\nRope#FF8800 2\n" : null);
+    static TextTable Read(string rows) => new((Forms + rows).ReplaceLineEndings("\n"), static path => path == "ui/things" ? "# all\n#= <key>\n[sea]\nLantern 1\nRope#FF8800 2\nBoat 3\n" : null);
 
     [Fact]
     public void Rows_have_their_values_under_the_names_of_their_form() {
-        var table = Read("[quay -2.5]\r\nRope#FF8800 12 | A rope | 绳子\r\n    wants Lantern at mill\n    walks 1 2 3 > 4 5 -6.5 | 0 0 0\n\nLantern 3 | Its last line | has no end");
+        var table = Read("[quay -2.5]\r\nRope#FF8800 12 | A rope | 绳子\r\n    wants Boat at mill\n    walks 1 2 3 > 4 5 -6.5 | 0 0 0\n\nLantern 3 | Its last line | has no end");
         Assert.Empty(table.Faults);
         Assert.Equal([6, 7, 11], table.Rows.Select(static r => r.Line));
         Assert.Equal(("quay", -2.5), (table.Rows[0].Values["stall"], table.Rows[0].Values["x"]));
