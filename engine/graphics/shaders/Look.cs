@@ -87,6 +87,7 @@ internal sealed unsafe class Look {
     void End() {
         IsOld = true;
         all.Remove(key);
+        Array.Clear(objects);                           // a material may still know it, and would keep their memory
         LeaveShelf();
     }
 

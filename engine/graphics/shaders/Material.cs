@@ -52,7 +52,7 @@ public sealed partial class Material : ShaderValues {
     internal int KeptSet;
 
     // Its looks, by what it is drawn with.
-    struct KnownLook { public ShaderValues? Others; public bool IsOfSlots; public ShaderFile File; public long Version, OthersVersion; public int Since; public Look? Look; }
+    struct KnownLook { public long Others; public bool IsOfSlots; public ShaderFile File; public int Since; public Look? Look; }
     readonly List<KnownLook> looks = [];
     const int MostLooks = 32;
 
@@ -65,23 +65,23 @@ public sealed partial class Material : ShaderValues {
     private protected override void Changed(int id) {
         base.Changed(id);
         SlotLook = null;
+        looks.Clear();
     }
 
     /// <summary>All that a draw takes from it, together with a lightmap or the like; none in the first frame after a change, which may be followed by others.</summary>
     internal Look? FindLook(ShaderValues? others, bool isOfSlots) {
         if (GlContext.Current == null) return null;
-        var (file, othersVersion) = (Shader.File, others?.Version ?? 0);
+        var file = Shader.File;
+        long version = others?.Version ?? 0;            // no other values ever have the same, and whose they are doesn't matter
         foreach (ref var known in CollectionsMarshal.AsSpan(looks)) {
-            if (known.Others != others || known.IsOfSlots != isOfSlots) continue;
-            if (known.Version != Version || known.OthersVersion != othersVersion || known.File != file)
-                known = new() { Others = others, IsOfSlots = isOfSlots, File = file, Version = Version, OthersVersion = othersVersion, Since = Time.Frame };
+            if (known.Others != version || known.IsOfSlots != isOfSlots || known.File != file) continue;
             if (known.Look is { IsOld: false }) return known.Look;
             known.Look = known.Since == Time.Frame ? null : Look.Of(file, this, others, isOfSlots);
             if (isOfSlots) SlotLook = known.Look;
             return known.Look;
         }
         if (looks.Count == MostLooks) looks.Clear();
-        looks.Add(new() { Others = others, IsOfSlots = isOfSlots, File = file, Version = Version, OthersVersion = othersVersion, Since = Time.Frame });
+        looks.Add(new() { Others = version, IsOfSlots = isOfSlots, File = file, Since = Time.Frame });
         return null;
     }
 
