@@ -1,4 +1,5 @@
 using System.Net;
+using System.Net.Sockets;
 using System.Security.Cryptography.X509Certificates;
 using Microsoft.AspNetCore.Builder;
 using Microsoft.AspNetCore.Hosting;
@@ -30,6 +31,13 @@ sealed class WebServer : IDisposable {
         Task.Run(() => app.StartAsync()).GetAwaiter().GetResult();         // on a thread that nobody waits on
         Address = app.Urls.First();
     }
+
+    /// <summary>Whom a server hears: "local" is this machine alone, "any" is everybody, and there are the machine's own addresses.</summary>
+    public static IPAddress Listeners(string text) => text switch {
+        "local" => IPAddress.Loopback,
+        "any" => Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any,
+        _ => IPAddress.TryParse(text, out IPAddress? address) ? address : throw new FormatException($"'{text}' is no address. Write local, any or one like 192.168.0.7."),
+    };
 
     /// <summary>With its scheme and port.</summary>
     public string Address { get; }

@@ -21,6 +21,9 @@ public unsafe class Transform : Component {
         set => memory = value;
     }
 
+    /// <summary>Rises with every transform that goes, or takes the place of another.</summary>
+    internal static int PosesLost { get; private set; }
+
     /// <summary>The memory behind all these members; fixed until the object is destroyed.</summary>
     internal Pose* Pose => pose;
 
@@ -294,6 +297,7 @@ public unsafe class Transform : Component {
 
     /// <summary>Takes over the place of another transform, which then tests as missing.</summary>
     internal virtual void Replace(Transform old) {
+        PosesLost++;
         Scenes.Pose.Give(pose);
         pose = old.pose;
         old.pose = Scenes.Pose.Lost;
@@ -380,6 +384,7 @@ public unsafe class Transform : Component {
 
     /// <summary>The pose is lost: from now on it reads as that of the origin.</summary>
     internal void DropPose() {
+        PosesLost++;
         ForgetWatchers();
         if (pose == Scenes.Pose.Lost) return;
         Scenes.Pose.Give(pose);

@@ -7,7 +7,7 @@ using Microsoft.AspNetCore.Http.Features;
 
 namespace Delivery;
 
-/// <summary>Serves the files of a folder to this machine: whole, a range, or several ranges in one answer with a part for each.</summary>
+/// <summary>Serves the files of a folder: whole, a range, or several ranges in one answer with a part for each.</summary>
 sealed class DeliveryServer : IDisposable {
     const string Boundary = "THIS_IS_A_PART";
     const int Block = 1 << 16;
@@ -20,9 +20,9 @@ sealed class DeliveryServer : IDisposable {
     volatile DeliveryFault fault;
 
     /// <summary>With port 0 it takes one that is free.</summary>
-    public DeliveryServer(string folder, int port = 0) {
+    public DeliveryServer(string folder, int port = 0, IPAddress? listeners = null) {
         this.folder = Path.GetFullPath(folder) + Path.DirectorySeparatorChar;
-        web = new(IPAddress.Loopback, port, Answer);
+        web = new(listeners ?? IPAddress.Loopback, port, Answer);
     }
 
     public string Address => web.Address;

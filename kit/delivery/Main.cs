@@ -1,20 +1,23 @@
 using System.Globalization;
+using System.Net;
 using System.Runtime.InteropServices;
 using System.Security.Cryptography;
+using Client.Content;
 using Delivery;
 using Kit;
 
 const string help = """
-    delivery serve FOLDER [--port 8123] [--fault KIND] [--speed N] [--attached]
-                                               offers what the others made to this machine
+    delivery serve FOLDER [--port 8123] [--listen any] [--fault KIND] [--speed N] [--attached]
+                                               offers what the others made
 
+      --listen   for whom: "local" is this machine alone, as without it, "any" is everybody
       --fault    every answer goes wrong: NotFound, ShortBody, WholeFile, Silence, SilentBody, WrongBytes, WrongRange or Endless
       --speed    bytes a second for each answer, to see how a game fares with a slow line
       --attached ends with its input, for programs that start it
 
     delivery VFS [--folder FOLDER]             offers every file of a built game, for games that miss some; VFS.delivery without a folder
 
-    A game fetches from here when the file "Tq5BuildSetting.json" beside its content says
+    A game fetches from here when the file "settings.json" beside it says
     { "content_server": "http://127.0.0.1:8123" }
     With "FirstDownloadDynamicRes": "1" in there, packages from 100 on come while one plays, and not before.
     """;
@@ -25,13 +28,14 @@ try {
         Console.WriteLine($"{Making.Help}\n\n{help}");
         return args.Length == 0 ? 2 : 0;
     }
-    if (args[0] is "patch" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
-    int port = int.Parse(words.Option("--port") ?? "8123", NumberStyles.None, CultureInfo.InvariantCulture);
+    if (args[0] is "open" or "patch" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
+    int port = int.Parse(words.Option("--port") ?? LauncherConfig.GetBuildConfig("delivery_port", "8123"), NumberStyles.None, CultureInfo.InvariantCulture);
     var fault = words.Option("--fault") is not { } kind ? DeliveryFault.None : Enum.TryParse(kind, ignoreCase: true, out DeliveryFault known) ? known : throw new FormatException($"There is no fault {kind}");
     int speed = int.Parse(words.Option("--speed") ?? "0", NumberStyles.None, CultureInfo.InvariantCulture);
+    IPAddress listeners = WebServer.Listeners(words.Option("--listen") ?? LauncherConfig.GetBuildConfig("listen", "local"));
     bool isAttached = words.Flag("--attached");
     string? folder = words.Option("--folder"), named = words.Word();
-    if (named == "serve") folder = words.Word() ?? "delivery";
+    if (named == "serve") folder = words.Word() ?? Making.UsualFolder;
     words.End();
     if (named != "serve") {
         if (!Directory.Exists(named)) throw new FormatException($"There is no folder {named}");
@@ -39,7 +43,7 @@ try {
         content.AddGame(named);
         content.Write();
     }
-    using var server = new DeliveryServer(folder!, port) { Speed = speed };
+    using var server = new DeliveryServer(folder!, port, listeners) { Speed = speed };
     server.Served += Console.WriteLine;
     if (fault != DeliveryFault.None) server.Misbehave(fault);
     Console.WriteLine($"{server.Address} serves {folder}; Ctrl+C ends it");

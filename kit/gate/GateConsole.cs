@@ -1,6 +1,8 @@
 using System.Net;
 using System.Net.Sockets;
+using System.Runtime.InteropServices;
 using Bay;
+using Client.Content;
 using Kestrix.Logging;
 using Kit;
 
@@ -9,8 +11,8 @@ namespace Gate;
 /// <summary>The gate in a terminal.</summary>
 static class GateConsole {
     public static int Run(Arguments arguments) {
-        int port = Ports.Port(arguments.Option("--port") ?? "20000");
-        IPAddress address = Ports.Address(arguments.Option("--listen") ?? "local");
+        int port = Ports.Port(arguments.Option("--port") ?? ServerSettings.Get("town_port") ?? "20000");
+        IPAddress address = WebServer.Listeners(arguments.Option("--listen") ?? ServerSettings.Get("listen") ?? "local");
         string? file = arguments.Option("--script");
         var weather = new Weather {
             Loss = Script.ParseShare(arguments.Option("--loss") ?? "0"),
@@ -18,12 +20,13 @@ static class GateConsole {
             Bad = Script.ParseShare(arguments.Option("--bad") ?? "0"),
             Delay = Script.ParseTime(arguments.Option("--delay") ?? "0s"),
         };
-        var traffic = new Traffic(Console.Out) { Quiet = arguments.Flag("--quiet") };
+        bool isQuiet = arguments.Flag("--quiet"), tellsCalls = arguments.Flag("--calls");
         string markers = arguments.Option("--markers") ?? "LanternBoat";
         bool game = arguments.Flag("--game");
-        string? people = arguments.Option("--town"), storage = arguments.Option("--store");
+        string? people = arguments.Option("--town") ?? (game || file != null ? null : ServerSettings.GetPath("town")), storage = arguments.Option("--store") ?? ServerSettings.GetPath("store");
+        var traffic = new Traffic(Console.Out) { Quiet = isQuiet || people != null && !tellsCalls, IsBrief = people != null && !tellsCalls };
         int webPort = Ports.Port(arguments.Option("--web") ?? $"{(port == 0 ? 0 : port + 1)}");
-        string? notices = arguments.Option("--notices");
+        string? notices = arguments.Option("--notices") ?? ServerSettings.GetPath("notices");
         bool isAttached = arguments.Flag("--attached");
         arguments.End();
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
@@ -41,10 +44,16 @@ static class GateConsole {
         using PracticeWeb? web = OpenWeb(address, webPort, notices, traffic);
         traffic.Note($"the practice gate listens on port {gate.Port}, {(IPAddress.IsLoopback(address) ? "for this machine only" : $"at {address}")}; type help or quit");
         if (weather.Loss + weather.Reorder + weather.Bad + weather.Delay.TotalSeconds > 0) traffic.Note($"the weather: {weather}");
+        if (!IPAddress.IsLoopback(address) && !(PracticeKey.IsOwn && PracticeUsers.HasOwnSecret))
+            traffic.Note($"WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. \"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
         Console.CancelKeyPress += (_, pressed) => {
             pressed.Cancel = true;
             gate.Dispose();
         };
+        using var terminated = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal => {         // so service managers end it
+            signal.Cancel = true;
+            gate.Dispose();
+        });
         new Thread(() => ReadCommands(gate, isAttached)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
         return 0;
@@ -61,7 +70,7 @@ static class GateConsole {
     // The gate is of use without them, too.
     static PracticeWeb? OpenWeb(IPAddress address, int port, string? notices, Traffic traffic) {
         try {
-            var web = new PracticeWeb(address, port, notices, traffic.Note);
+            var web = new PracticeWeb(address, port, notices, traffic.Note, traffic.Detail);
             traffic.Note($"the web services (sign-in, notices) are on port {web.Port}");
             return web;
         } catch (IOException e) {

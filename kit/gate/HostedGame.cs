@@ -77,6 +77,7 @@ sealed class HostedGame : IGateGame, IDisposable {
     /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>
     void Enter(Session session, string player) {
         if (_clients.Remove(session, out HostedClient? before)) before.Leave();
+        session.Note($"is {player}, who comes in");
         _world.Enter(_clients[session] = new HostedClient(session), player);
     }
 
@@ -103,7 +104,9 @@ sealed class HostedGame : IGateGame, IDisposable {
     });
 
     public void Leave(Session session) => IOManager.Instance.ExecuteAsync(() => {
-        if (_clients.Remove(session, out HostedClient? client)) client.Leave();
+        if (!_clients.Remove(session, out HostedClient? client)) return;
+        client.Leave();
+        session.Note("has left");
     });
 
     /// <summary>Everybody is saved when this returns.</summary>

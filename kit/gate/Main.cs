@@ -6,6 +6,7 @@ try {
         "session" => SessionConsole.Run(new Arguments(args[1..])),
         "connect" => ClientConsole.Run(new Arguments(args[1..])),
         "key" => Print(PracticeKey.PublicPem),
+        "new-key" => Print(PracticeKey.Make(args.ElementAtOrDefault(1) == "patches" ? 3072 : 2048)),
         "signature" => Print(Convert.ToBase64String(PracticeUsers.Issue(args.ElementAtOrDefault(1) ?? throw new FormatException("Whose signature?")))),
         "help" or "--help" or "-h" => PrintHelp(),
         _ => GateConsole.Run(new Arguments(args)),
@@ -41,7 +42,8 @@ static int PrintHelp() {
           --reorder SHARE              datagrams that are overtaken by later ones
           --delay TIME                 one way: --delay 150ms
           --bad SHARE                  frames that follow a broken one
-          --quiet                      no line for each call
+          --quiet                      no line for each call, as with --town
+          --calls                      one for each, also with --town
           --game                       a game behind the gate: accounts, avatars, and entities around them,
                                        as ./play showcase/boats shows them
           --markers CLASS              what the client calls these entities; none, and there are none
@@ -66,7 +68,13 @@ static int PrintHelp() {
         It takes commands from the keyboard or a pipe:
         {ClientConsole.Help}
 
-          gate key                     prints the public key that a client of practice gates needs
+          gate key                     prints the public key that clients need, as "gate_key" in their settings
+          gate new-key [patches]       prints a new private key, for "gate_private_key" or for patches
+
+        What "settings.json" beside the gate says holds without an option: "town", "store", "notices", "listen",
+        "town_port", "gate_private_key" (a file with it) and "login_secret", which signs what shows servers who
+        somebody is. Without these two the gate has those of practice gates, which everybody knows.
+
           gate signature NAME          prints what a player has after the login, for services that ask who she is
 
         Commands of the gate, at its prompt (for all clients) or in a script:

@@ -4,13 +4,6 @@ using System.Net.Sockets;
 namespace Gate;
 
 static class Ports {
-    /// <summary>An address of this machine, or "local" or "any".</summary>
-    public static IPAddress Address(string text) => text switch {
-        "local" => IPAddress.Loopback,
-        "any" => Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any,
-        _ => IPAddress.TryParse(text, out IPAddress? address) ? address : throw new NotationException($"'{text}' is no address. Write local, any or one like 192.168.0.7."),
-    };
-
     public static int Port(string text) => int.TryParse(text, out int port) && port is >= 0 and <= 65535 ? port : throw new NotationException($"'{text}' is no port.");
 
     /// <summary>Both transports on one port; 0 takes any that is free for both.</summary>

@@ -69,12 +69,12 @@ sealed class PracticeGate : IDisposable {
     void Welcome(Link link) {
         var session = new Session(this, link, ++_clients);
         _sessions.Add(session);
-        Traffic.Note($"{session.Name} connected over {link.Transport}");
+        Traffic.Detail($"{session.Name} connected over {link.Transport}");
         link.Ended = () => {
             _sessions.Remove(session);
             Game?.Leave(session);
             Services.Leave(session);
-            Traffic.Note($"{session.Name} is gone");
+            Traffic.Detail($"{session.Name} is gone");
         };
     }
 

@@ -1,14 +1,38 @@
 using System.Security.Cryptography;
+using Client.Content;
 
 namespace Gate;
 
-/// <summary>The key pair of practice gates. Everybody knows it, so no real gate may use it and no client of players may trust it.</summary>
+/// <summary>
+/// The key pair of a gate: the operator's own, or that of practice gates. Everybody knows the latter, so no gate that strangers reach may
+/// use it and no client of players may trust it.
+/// </summary>
 static class PracticeKey {
+    const string Setting = "gate_private_key";
+
+    /// <summary>Whether it is the operator's own.</summary>
+    public static bool IsOwn => ServerSettings.Get(Setting) != null;
+
     public static RSA Load() {
-        using Stream file = typeof(PracticeKey).Assembly.GetManifestResourceStream("practice-key.pem")!;
         var key = RSA.Create();
-        key.ImportFromPem(new StreamReader(file).ReadToEnd());
-        return key;
+        try {
+            key.ImportFromPem(ServerSettings.Get(Setting) is { } own ? ProgramSettings.Key(AppContext.BaseDirectory, Setting, own) : Practice());
+            _ = key.ExportParameters(true);
+            return key;
+        } catch (Exception e) when (e is ArgumentException or CryptographicException) {
+            throw new FormatException($"\"{Setting}\" in {ProgramSettings.FileName} is no private key: {e.Message}", e);
+        }
+    }
+
+    static string Practice() {
+        using var file = new StreamReader(typeof(PracticeKey).Assembly.GetManifestResourceStream("practice-key.pem")!);
+        return file.ReadToEnd();
+    }
+
+    /// <summary>A new pair as PEM text.</summary>
+    public static string Make(int bits) {
+        using var key = RSA.Create(bits);
+        return key.ExportPkcs8PrivateKeyPem();
     }
 
     /// <summary>What a client needs in its configuration to talk to a practice gate.</summary>

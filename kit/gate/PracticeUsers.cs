@@ -15,7 +15,13 @@ static class PracticeUsers {
     /// <summary>Stands in for a ticket of the platform's SDK.</summary>
     public const string Ticket = "practice-ticket", TicketUser = "ada";
 
-    static readonly byte[] s_secret = "everybody knows this secret"u8.ToArray();
+    const string SecretSetting = "login_secret";
+
+    /// <summary>Whether what is signed here can't be made by anybody else.</summary>
+    public static bool HasOwnSecret => ServerSettings.Get(SecretSetting) != null;
+
+    // Whoever knows it can come in as anybody.
+    static byte[] Secret => field ??= Encoding.UTF8.GetBytes(ServerSettings.Get(SecretSetting) ?? "everybody knows this secret");
 
     /// <summary>The login token of that player, as the login service hands it out.</summary>
     public static byte[] Issue(string user) {
@@ -41,7 +47,7 @@ static class PracticeUsers {
 
     /// <summary>Whose ticket it is; none if it is nobody's.</summary>
     public static string? CheckTicket(string? ticket) {
-        if (ticket == Ticket) return TicketUser;
+        if (ticket == Ticket && !HasOwnSecret) return TicketUser;
         string[] parts = (ticket ?? "").Split('.');
         return parts.Length == 3 && parts[2] == Sign("ticket", $"{parts[0]}.{parts[1]}") ? JsonNode.Parse(Base64Url.DecodeFromChars(parts[1]))!["name"]!.ToString() : null;
     }
@@ -52,7 +58,7 @@ static class PracticeUsers {
     /// <summary>Shows the services that the bearer plays the entity with that id.</summary>
     public static byte[] RightToCall(string? id) => Encoding.ASCII.GetBytes(Sign("caller", id ?? ""));
 
-    static string Sign(params string[] what) => Convert.ToHexStringLower(HMACSHA256.HashData(s_secret, Encoding.UTF8.GetBytes(string.Join('|', what))));
+    static string Sign(params string[] what) => Convert.ToHexStringLower(HMACSHA256.HashData(Secret, Encoding.UTF8.GetBytes(string.Join('|', what))));
 
     /// <summary>The same id for the same player, always.</summary>
     public static string IdOf(string user, string kind) => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes($"{kind}|{user}")).AsSpan(0, 12));

@@ -21,15 +21,17 @@ sealed class PracticeWeb : IDisposable {
 
     readonly WebServer _server;
     readonly string _notices;
-    readonly Action<string> _note;
+    readonly Action<string> _note, _detail;
     readonly PracticeEvents _events = new();
     readonly PracticeAccounts _accounts = new();
     readonly PracticePages _pages;
 
     /// <param name="notices">A folder with notices.json and pictures; none for the ones that come with the gate.</param>
-    public PracticeWeb(IPAddress address, int port, string? notices, Action<string> note) {
+    /// <param name="note">Hears what went wrong.</param>
+    /// <param name="detail">Hears of each request and event; the same one without it.</param>
+    public PracticeWeb(IPAddress address, int port, string? notices, Action<string> note, Action<string>? detail = null) {
         _notices = notices ?? Path.Combine(Path.GetDirectoryName(typeof(PracticeWeb).Assembly.Location)!, "notices");
-        _note = note;
+        (_note, _detail) = (note, detail ?? note);
         _pages = new(_accounts);
         _server = new WebServer(address, port, Answer, Certificate());
     }
@@ -66,7 +68,7 @@ sealed class PracticeWeb : IDisposable {
             context.Response.StatusCode = StatusCodes.Status500InternalServerError;
             return;
         }
-        _note($"web: {request.Method} {path} {(answer == null ? 404 : 200)}");         // values may be secrets
+        _detail($"web: {request.Method} {path} {(answer == null ? 404 : 200)}");         // values may be secrets
         if (answer == null) context.Response.StatusCode = StatusCodes.Status404NotFound;
         context.Response.ContentLength = answer?.Length ?? 0;
         await context.Response.Body.WriteAsync(answer);
@@ -86,7 +88,7 @@ sealed class PracticeWeb : IDisposable {
     // Games send events there, and people look at them.
     byte[] Analytics(byte[] body) {
         if (body.Length == 0) return Encoding.UTF8.GetBytes(_events.Page());
-        foreach (string line in _events.Take(body)) _note("event: " + line);
+        foreach (string line in _events.Take(body)) _detail("event: " + line);
         return Success([]);
     }
 
@@ -96,8 +98,8 @@ sealed class PracticeWeb : IDisposable {
         var found = new JsonArray();
         foreach (JsonNode notice in Notices().Where(n => type == "" || n["type"]!.ToString() == type))
             found.Add(new JsonObject {
-                ["language"] = language, ["notice_type"] = (int)notice["type"]!, ["channel_code"] = "", ["id"] = (long)notice["id"]!, ["priority"] = (long?)notice["priority"] ?? 0, ["auto_show"] = true,
-                ["title"] = Words(notice, language)["title"]!.ToString(), ["open_from"] = 0, ["open_to"] = 0, ["show_type"] = (bool?)notice["once"] == true ? 1 : 0,
+                ["language"] = language, ["notice_type"] = (int)notice["type"]!, ["channel_code"] = "", ["id"] = (long)notice["id"]!, ["priority"] = (long?)notice["priority"] ?? 0, ["auto_show"] = (bool?)notice["opens"] ?? true,
+                ["title"] = Words(notice, language)["title"]!.ToString(), ["open_from"] = Seconds(notice["from"]), ["open_to"] = Seconds(notice["to"]), ["show_type"] = (bool?)notice["once"] == true ? 1 : 0,
                 ["tab_image"] = notice["picture"] is { } picture ? Pictures + picture : "", ["bg_image"] = "", ["resource_list"] = new JsonArray()
             });
         return Success(new JsonObject { ["notice_list"] = found });
@@ -110,6 +112,8 @@ sealed class PracticeWeb : IDisposable {
     }
 
     IEnumerable<JsonNode> Notices() => JsonNode.Parse(File.ReadAllText(Path.Combine(_notices, "notices.json")), null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!.AsArray()!;
+
+    static long Seconds(JsonNode? day) => day == null ? 0 : DateTimeOffset.Parse(day.ToString(), System.Globalization.CultureInfo.InvariantCulture, System.Globalization.DateTimeStyles.AssumeUniversal).ToUnixTimeSeconds();
 
     static JsonNode Words(JsonNode notice, string language) => notice[language] ?? notice["en"] ?? throw new FormatException($"notice {notice["id"]} has no text in English");
 

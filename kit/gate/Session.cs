@@ -111,7 +111,7 @@ sealed class Session : RpcChannel {
         }
         EnableConvertor(key.Key.ToByteArray(), true);
         CheckChannelUpdated();
-        _gate.Traffic.Note($"{Name} and the gate share a session key; all that follows is compressed and encrypted");
+        _gate.Traffic.Detail($"{Name} and the gate share a session key; all that follows is compressed and encrypted");
         return true;
     }
 

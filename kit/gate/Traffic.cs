@@ -11,8 +11,16 @@ sealed class Traffic(TextWriter output) {
     /// <summary>Leaves out the calls; notes are still printed.</summary>
     public bool Quiet { get; set; }
 
+    /// <summary>Leaves out what only makers want to know.</summary>
+    public bool IsBrief { get; init; }
+
     public void Call(string way, string method, IMessage message) {
         if (!Quiet) Print($"{way}  {method}  {NotationWriter.Write(message)}".TrimEnd());
+    }
+
+    /// <summary>Something that happens all the time.</summary>
+    public void Detail(string text) {
+        if (!IsBrief) Note(text);
     }
 
     public void Note(string text) => Print("-- " + text);

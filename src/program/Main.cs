@@ -58,10 +58,8 @@ if (fresh == null) Log.Tell($"The log is {GS_Debug.m_kFilePath}");
 SceneLayers.Register();
 Areas.Join();
 (WorldServer.Address, WorldServer.Player) = (wanted.Join, wanted.Name);
-if (WorldServer.Address is { } town) {
-    Kestrix.Common.Utils.GatePublicKey = PracticeOrigins.GateKey;
-    PracticeOrigins.Use(PracticeOrigins.Beside(town), PracticeOrigins.GateKey);
-}
+Kestrix.Common.Utils.GatePublicKey = PracticeOrigins.GateKey;       // also for scripts that find a server by themselves
+if (WorldServer.Address is { } town) PracticeOrigins.Use(PracticeOrigins.Beside(town), PracticeOrigins.GateKey);
 ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();

@@ -11,6 +11,7 @@ public static class SdkStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         LanguageMain.Changed = QorvSDKUtil.UpdateLanguage;
+        (WorldTicket.SignedIn, WorldTicket.Installation) = (AccountDesk.Ticket, DeviceTools.GetDeviceId);
         steps.Add("Loom.Initialize", Loom.Initialize);
         steps.Add("VersionNoticeUtil.Init", static () => {
             GMTManager.Instance.Init();

@@ -7,7 +7,7 @@ local isPhone <const> = LC_OnHookHelper.IsMobile()
 local most <const>, rows <const>, glance <const>, again <const> = 80, isPhone and 5 or 7, 7, 5     -- lines of a talk, talks in the list, seconds
 local talks, order, now = {}, {}, nil                   -- by whom they are with
 local panel, field, view, lines, buttons, sign = nil, nil, nil, nil, {}, nil
-local me, signature, wait, shownFor, isIn, wantsField = nil, nil, 0, 0, false, false
+local me, name, signature, wait, shownFor, isIn, wantsField = nil, nil, nil, 0, 0, false, false
 local used, look, isElsewhere = nil, 0, false            -- the signature that let her in
 
 -- Whoever plays without a name has a long number in its place.
@@ -44,7 +44,7 @@ local function keep(one)
     one.isKept = true
     local ids = {}
     for _, each in ipairs(order) do if each.isKept then ids[#ids + 1] = each.with end end
-    Settings.setText("talks." .. me, table.concat(ids, "\n"))
+    Settings.setText("talks." .. WorldServer.Player, table.concat(ids, "\n"))
 end
 
 -- ---- what is seen ----
@@ -194,9 +194,9 @@ function chat.leave()
 end
 
 -- Only a town on a server has others to talk with. Who she is its login says, a moment later.
-function chat.init(getSignature)
+function chat.init(getSignature, getName)
     if not WorldServer.Address then return end
-    me, signature = WorldServer.Player, getSignature
+    me, name, signature = WorldServer.Player, getName, getSignature
     for _, group in ipairs(groups) do open(group, talk.group) end
     for with in Settings.getText("talks." .. me, ""):gmatch "[^\n]+" do open(with, talk.player).isKept = true end
     now = order[1]
@@ -220,7 +220,7 @@ function chat.update(delta)
         local mine = signature()
         if mine == "" then wait = 1 else
             if chat.hasAsked then talk.leave() end
-            chat.hasAsked, used = true, mine
+            chat.hasAsked, used, me = true, mine, name()
             talk.enter(me, mine)
         end
     end

@@ -1,14 +1,16 @@
--- How far away the town is, when it is on a server: three bars and the time there and back, in the upper right corner.
-local ui, words = require "bay.ui", require "bay.words"
+-- The line to a town on a server. In the upper right corner: three bars and the time there and back. Whoever isn't in reads why, and how to come back.
+local ui, words, keys, people = require "bay.ui", require "bay.words", require "bay.keys", require "bay.people"
 
 local line = {}
-local pause <const>, good <const>, fair <const> = 3, 80, 200            -- seconds; milliseconds
+local pause <const>, patience <const>, good <const>, fair <const> = 1, 3, 80, 200        -- seconds; milliseconds
 local colours <const> = { "#E0705A", "#FFB45A", "#9FD08A" }
 local dim <const> = "#F4EFE633"
+local waits <const> = { Refused = true, Elsewhere = true, SentAway = true }              -- until she wants to come in again
 local plate, label, bars = nil, nil, {}
-local wait, shown = 1, nil
+local notice, text
+local wait, away, shown, told = 0, 0, nil, nil
 
--- Only what has changed is written. None while nothing is known.
+-- Only what has changed is written.
 local function show(milliseconds)
     if milliseconds == shown then return end
     shown = milliseconds
@@ -18,6 +20,25 @@ local function show(milliseconds)
     plate.transform.size = { isAway and 220 or 104, 36 }
     for number, bar in ipairs(bars) do bar.colour = number <= grade and colours[grade] or dim end
     plate.sceneObject.active = true
+end
+
+local function refresh()
+    if not told then return end
+    text.text = keys.tell(words["line" .. told])
+    local room = text:measure(text.text, 1100)
+    text.rect.size, notice.transform.size = { room.x + 2, room.y }, { room.x + 64, room.y + 30 }
+end
+
+-- Why she isn't in; nothing when she is.
+local function tell(why)
+    if why == told then return end
+    told = why
+    notice.sceneObject.active = why ~= nil
+    refresh()
+end
+
+local function comeBack()
+    if waits[told] then people.comeBack() end
 end
 
 function line.init()
@@ -31,17 +52,23 @@ function line.init()
         bars[number] = ui.place(bar, 6 + number * 8, 27 - number * 6, 5, number * 6)
     end
     plate.sceneObject.active = false
+
+    notice = ui.plate(ui.canvas("Line", 105).transform, 0, 212, 640, 64, ui.ink, { 0.5, 1 })     -- also over the title
+    text = keys.follow(ui.label(notice.transform, 24, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 }), refresh)
+    notice.sceneObject:add(Button).clicked:add(comeBack)
+    notice.sceneObject.active = false
 end
 
 function line.update(delta)
     if not plate then return end
+    local how, milliseconds = people.line()
+    away = how == "In" and 0 or away + delta
+    tell((waits[how] or away > patience) and how or nil)            -- a moment is no news
+    if waits[how] and keys.went "Use" then comeBack() end
     wait = wait - delta
     if wait > 0 then return end
-    wait = math.huge                                    -- until there is an answer
-    NetworkProbe.Measure(WorldServer.Address, function(milliseconds)
-        wait = pause
-        show(milliseconds)
-    end)
+    wait = pause
+    if how ~= "In" then show(-1) elseif milliseconds >= 0 then show(milliseconds) end
 end
 
 return line

@@ -7,7 +7,8 @@ namespace Client.Content;
 
 /// <summary>
 /// Switches of the build, looked up by name. Later layers replace earlier ones: built-in values, the settings file of this
-/// build, its service addresses, what the delivery network sends, single keys of the launcher. Written on the main thread.
+/// build, its service addresses, the settings beside the program, what the delivery network sends, single keys of the launcher.
+/// Written on the main thread.
 /// </summary>
 public static class LauncherConfig {
     const string SettingsName = "Tq5BuildSetting", ServicesName = "SdkEnv";
@@ -98,10 +99,10 @@ public static class LauncherConfig {
     /// <summary>Gives every local key its local value again. Keys that only the network has stay.</summary>
     public static void LoadDefaultBuildConfig() => Current.TakeLocal();
 
-    /// <summary>Reads the settings file that lies beside the content, if there is one.</summary>
+    /// <summary>Reads the settings file that lies in the content, if there is one, and what stands beside the program.</summary>
     public static void LoadLocalBuildConfig() => Current.ReadSettings();
 
-    /// <summary>Reads the addresses of services that lie beside the content, if there are any.</summary>
+    /// <summary>Reads the addresses of services that lie in the content, if there are any.</summary>
     public static void LoadLocalSdkEnv() => Current.ReadServices();
 
     /// <summary>Takes over what the delivery network sent; false, and nothing changes, when that can't be read.</summary>
@@ -125,9 +126,13 @@ public static class LauncherConfig {
     public static bool TryParseJsonToDict(string text, Dictionary<string, string> values, string? file = null) {
         var members = new Dictionary<string, JsonElement>();
         if (!TryParseJsonToDict(text, members, file)) return false;
+        Take(members, values);
+        return true;
+    }
+
+    static void Take(Dictionary<string, JsonElement> members, Dictionary<string, string> values) {
         foreach (var (name, value) in members)
             values[name] = value.ValueKind == JsonValueKind.Array ? string.Join(';', value.EnumerateArray().Select(TextOf)) : TextOf(value);
-        return true;
     }
 
     /// <summary>The members of an object as they are.</summary>
@@ -162,8 +167,8 @@ public static class LauncherConfig {
         };
 
         public Layers() {
-            ReadSettings();
             ReadServices();
+            ReadSettings();
             TakeLocal();
         }
 
@@ -171,7 +176,10 @@ public static class LauncherConfig {
 
         public void TakeLocal() { foreach (var (key, value) in local) Effective[key] = value; }
 
-        public void ReadSettings() { if (TextBeside(SettingsName) is { } text) TryParseJsonToDict(text, local, SettingsName + ".json"); }
+        public void ReadSettings() {
+            if (TextBeside(SettingsName) is { } text) TryParseJsonToDict(text, local, SettingsName + ".json");
+            try { Take(ProgramSettings.Read(Folders.Program), local); } catch (FormatException e) { Log.Error($"None of these settings hold: {e.Message}"); }
+        }
 
         public void ReadServices() {
             if (TextBeside(ServicesName) is not { } text) return;

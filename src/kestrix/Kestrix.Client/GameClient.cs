@@ -69,6 +69,9 @@ public sealed partial class GameClient : BaseGameClient {
         GateConnector.Shutdown();
     }
 
+    /// <summary>Why the login service has refused the player; none when it let her in or didn't answer.</summary>
+    public string? Refusal => _loginAgent.Refusal;
+
     public override void VerifyWithSdk(string ticket, Action<bool> cb) => _loginAgent.VerifyWithSdk(ticket, cb);
 
     public override void VerifyWithoutSdk(string username, Action<bool> cb) => _loginAgent.VerifyWithoutSdk(username, cb);

@@ -20,6 +20,9 @@ public sealed partial class LoginAgent(GameClient gameClient) {
     /// </summary>
     public static bool AllowLoginByName { get; set; }
 
+    /// <summary>Why the service has refused the last login; none when it let the player in or didn't answer.</summary>
+    public string? Refusal { get; private set; }
+
     /// <summary>With a ticket of the platform's SDK.</summary>
     public void VerifyWithSdk(string ticket, Action<bool> callback) {
         int login = ++_logins;
@@ -43,6 +46,7 @@ public sealed partial class LoginAgent(GameClient gameClient) {
     void Verified(string call, int login, RpcStatus status, MicroResponse? response, byte[]? token, Action<bool> callback) {
         bool success = ServiceUtil.IsResponseOk(status, response, out string message);
         if (success && token == null) (success, message) = (false, "the service sent no token");
+        Refusal = success || status != RpcStatus.SUCCESS || response == null ? null : message;
         if (success) {
             if (login > _tokenOf) (_gameClient.Token, _tokenOf) = (token, login); // replies may overtake each other
             Log.Info($"token length: {token!.Length}");

@@ -126,13 +126,18 @@ public sealed class IOManager : IExecutor {
 
     bool IsOver(object run) => run != Run || _state == Stopped;
 
+    long _holdUp; // until when the last one lasted
+
     int HandlePendingCalls(int max) {
         int taken = 0;
         PendingCalls calls = _pendingCalls;
         for (; taken < max && !IsOver(calls) && calls.Queue.TryDequeue(out PendingCallInfo call); taken++) {
             Interlocked.Decrement(ref calls.Count);
             double wait = Stopwatch.GetElapsedTime(call.EnqueueTimestamp).TotalMilliseconds;
-            if (wait > LongWaitMs) Log.Warn($"Pending callback waited too long in queue: {wait:F2}ms");
+            if (wait > LongWaitMs && call.EnqueueTimestamp > _holdUp) {             // those that waited with it are no further news
+                _holdUp = Stopwatch.GetTimestamp();
+                Log.Warn($"Pending callback waited too long in queue: {wait:F2}ms");
+            }
             try {
                 RecoveryDispatchTiming.Invoke(call.Callback1, call.Callback2, call.State, wait);
             } catch (Exception e) {

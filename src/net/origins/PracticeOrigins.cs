@@ -25,28 +25,54 @@ public static class PracticeOrigins {
         -----END RSA PUBLIC KEY-----
         """;
 
+    static readonly PerRun<string> used = new(static () => "");     // where the ones in use are
+
     static readonly string[] hosts = ["web1", "web2", "web3", "web4", "web5", "content", "api", "web", "login", "publisher"];
 
-    /// <summary>Shows that a gate is the one that this game belongs to: "gate_key" in the build's settings, and that of practice gates without it.</summary>
-    public static string GateKey => LauncherConfig.GetBuildConfig("gate_key") is { Length: > 0 } own ? own : PracticeKey;
+    /// <summary>Shows that a gate is the one that this game belongs to: "gate_key" in the settings, and that of practice gates without it.</summary>
+    public static string GateKey {
+        get {
+            if (LauncherConfig.GetOwnBuildConfig("gate_key") is not { Length: > 0 } own) return PracticeKey;
+            try { return ProgramSettings.Key(Folders.Program, "gate_key", own); } catch (FormatException e) {
+                Log.Error($"No server lets anybody in: {e.Message}");
+                return "";
+            }
+        }
+    }
 
     /// <summary>Where a gate has them, as host:port: one port above its own.</summary>
     public static string Beside(string gate) => int.TryParse(gate[(gate.LastIndexOf(':') + 1)..], out int port) ? $"{gate[..gate.LastIndexOf(':')]}:{port + 1}" : gate;
 
-    /// <summary>Uses them from now on. False, and nothing changes, when nobody answers there who has the key of practice gates.</summary>
-    public static bool Use(string services, string publicKey) {
+    /// <summary>Uses them from now on. False, and nothing changes, when nobody answers there who has that key.</summary>
+    public static bool Use(string services, string publicKey) => Take(Find(services, publicKey));
+
+    /// <summary>The same without a wait. Tells on the main thread whether they are in use.</summary>
+    public static void UseSoon(string services, string publicKey, Action<bool> told) {
+        if (used.Value == services) told(true);
+        else Task.Run(() => {
+            var found = Find(services, publicKey);
+            MainThread.Post(() => told(Take(found)));
+        });
+    }
+
+    static (string Services, IPEndPoint Place, X509Certificate2 Certificate)? Find(string services, string publicKey) {
         try {
             int colon = services.LastIndexOf(':');
             var place = new IPEndPoint(Dns.GetHostAddresses(services[..colon].Trim('[', ']')).First(), int.Parse(services[(colon + 1)..]));
-            var certificate = Meet(place, publicKey);
-            foreach (string host in hosts) WebRequest.RouteForTests(host + ".bay.test", place.ToString(), certificate);
-            foreach (var (key, value) in (ReadOnlySpan<(string, string)>)[("mapping_servers", "https://web1.bay.test"), ("sdk_analytics_url", "https://web1.bay.test/analytics"), ("sdk", "on"), ("sdk_pages", place.ToString()), ("im_app_id", "1")])
-                if (LauncherConfig.GetBuildConfig(key).Length == 0) LauncherConfig.UpdateBuildConfig(key, value);
-            return true;
+            return (services, place, Meet(place, publicKey));
         } catch (Exception e) when (e is SocketException or IOException or TimeoutException or System.Security.Authentication.AuthenticationException or FormatException or ArgumentException) {
-            Log.Tell($"No practice web services at {services}: {e.Message}");
-            return false;
+            Log.Tell($"No web services at {services}: {e.Message}");
+            return null;
         }
+    }
+
+    static bool Take((string Services, IPEndPoint Place, X509Certificate2 Certificate)? found) {
+        if (found is not var (services, place, certificate)) return false;
+        foreach (string host in hosts) WebRequest.RouteForTests(host + ".bay.test", place.ToString(), certificate);
+        foreach (var (key, value) in (ReadOnlySpan<(string, string)>)[("mapping_servers", "https://web1.bay.test"), ("sdk_analytics_url", "https://web1.bay.test/analytics"), ("sdk", "on"), ("sdk_pages", place.ToString()), ("im_app_id", "1")])
+            if (LauncherConfig.GetBuildConfig(key).Length == 0) LauncherConfig.UpdateBuildConfig(key, value);
+        used.Value = services;
+        return true;
     }
 
     static X509Certificate2 Meet(IPEndPoint place, string publicKey) {

@@ -2,44 +2,70 @@ using Kestrix.Client;
 using Kestrix.ClientForEngine;
 using Kestrix.Common;
 using Kestrix.Common.Entity;
+using Kestrix.Common.Micro;
 using Kestrix.Core;
 using Kestrix.GameHost;
 using Kestrix.Logging;
 
 namespace Client.Net;
 
-/// <summary>A world on a server elsewhere. After a lost connection the player comes in again as soon as somebody answers.</summary>
+/// <summary>
+/// A world on a server elsewhere. Whatever keeps the player out or ends her visit, she comes in again as soon as somebody answers. Only
+/// who was refused or sent away waits until she wants to.
+/// </summary>
 sealed class JoinedWorld : BaseGameClientListener, IWorld {
     const int Cluster = 1, MostPolls = 100;
+    const long MostEntry = 10_000, MostSilence = 15_000, BetweenQuestions = 3000, LongestFrame = 500;       // milliseconds
     static readonly TimeSpan pause = TimeSpan.FromSeconds(2);
 
     readonly string[] address;
     readonly string player;
-    readonly bool ownsFramework;
+    readonly bool ownsFramework, needsTicket;           // on this machine a name is enough
     readonly GameClient client;
-    bool isAnswered, isIn, isOver;                      // answered: somebody is there who can let her in
+    WorldTicket? ticket;
+    long last = Now, silence, question;                 // silence: since she asked to come in, or since the server last answered
+    int attempt;
+    bool isAnswered, isEntering, wasIn, isOver;         // answered: somebody is there who can let her in
 
     public JoinedWorld(string address, string player) {
-        (this.address, this.player) = ([address], player);
+        (this.address, this.player, Name, needsTicket) = ([address], player, player, !WorldServer.IsHere(address));
         ownsFramework = !IOManager.Instance.IsRunning();
         if (ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
-        LoginAgent.AllowLoginByName = true;
+        LoginAgent.AllowLoginByName = !needsTicket;
         client = new GameClient.Builder().SetMicroGateList(this.address).Build();
         client.Listener = this;
-        client.Start(false);
+        if (!client.Start(false)) Line = WorldLine.Refused;         // without a key; the log says so
     }
 
     public BaseGameClient Client => client;
 
+    /// <summary>How things stand between the player and the server.</summary>
+    public WorldLine Line { get; private set; } = WorldLine.Seeking;
+
+    /// <summary>Milliseconds there and back on the way that she plays on; -1 while nothing comes.</summary>
+    public int Ping { get; private set; } = -1;
+
     /// <summary>What the login has given the player; empty before.</summary>
     public string Signature => Convert.ToBase64String(client.Token ?? []);
 
-    public ClientAvatarEntity? Player => isIn && client.GlobalAvatarId is { } id ? client.GetEntity(id) as ClientAvatarEntity : null;
+    /// <summary>Who the player is there: a ticket has another name than her game.</summary>
+    public string Name { get; private set; }
+
+    public ClientAvatarEntity? Player => Line == WorldLine.In && client.GlobalAvatarId is { } id ? client.GetEntity(id) as ClientAvatarEntity : null;
+
+    static long Now => Environment.TickCount64;
 
     public void Update(float seconds) {
-        if (!ownsFramework) return;
-        for (int i = 0; i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
+        for (int i = 0; ownsFramework && i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
+        if (isOver) return;
+        long now = Now;
+        silence += Math.Min(now - last, LongestFrame);              // while the game itself stood still nobody could answer it
+        last = now;
+        if (isEntering && silence > MostEntry) Lose("nobody says whether she may come in");
+        else if (Line == WorldLine.In) Listen();
     }
+
+    // ---- the way in
 
     public override void OnMicroServiceConnected() {
         isAnswered = true;
@@ -48,44 +74,90 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
 
     public override void OnMicroServiceDisconnected() => isAnswered = false;
 
+    /// <summary>Once more, after a refusal or when she was sent away.</summary>
+    public void Return() {
+        if (Line is not (WorldLine.Refused or WorldLine.Elsewhere or WorldLine.SentAway)) return;
+        Line = WorldLine.Seeking;
+        ComeIn();
+    }
+
     void ComeIn() {
-        if (!isAnswered || isIn || isOver) return;
-        client.VerifyWithoutSdk(player, isKnown => {
-            if (isKnown) client.ConnectServer(Cluster, address);
-            else if (isAnswered) Log.Error($"{address[0]} lets nobody in by the name of {player}");
+        if (!isAnswered || isEntering || isOver || Line is not (WorldLine.Seeking or WorldLine.Lost)) return;
+        (isEntering, silence) = (true, 0);
+        int mine = ++attempt;
+        if (!needsTicket) client.VerifyWithoutSdk(player, isKnown => Verified(mine, isKnown));
+        else WorldTicket.Ask(address[0], found => {
+            if (mine != attempt) return;
+            ticket = found;
+            if (found == null) {
+                Lose("there is no ticket for her");
+                return;
+            }
+            Name = found.Name;
+            client.VerifyWithSdk(found.Text, isKnown => Verified(mine, isKnown));
         });
     }
 
-    public override void OnGateConnected() => isIn = true;
+    void Verified(int mine, bool isKnown) {
+        if (mine != attempt) return;
+        if (isKnown) client.ConnectServer(Cluster, address);
+        else if (client.Refusal is { } why) {
+            Log.Error($"{address[0]} doesn't let her in: {why}");
+            Leave(WorldLine.Refused);
+        } else Lose("nobody answers the login");
+    }
+
+    public override void OnGateConnected() => (Line, isEntering, wasIn, silence, question) = (WorldLine.In, false, true, 0, 0);
 
     public override void OnGateConnectFailed(GateConnectFailReason reason) => Lose($"no way in: {reason}");
 
     public override void OnGateDisconnected() => Lose("the connection is lost");
 
-    void Lose(string what) {
-        if (isOver) return;
-        Log.Warn($"{address[0]}: {what}");
-        isIn = false;
-        ForgetWorld();
-        TimerManager.Instance.AddTimer(pause, _ => ComeIn());
+    // ---- while she is in
+
+    // A line that dies without a word is like one on which nobody talks, so she asks.
+    void Listen() {
+        if (silence > MostSilence) {
+            Lose("it has fallen silent");
+            isAnswered = false;
+            _ = client.ReconnectMsGate(true);
+        } else if (last - question > BetweenQuestions && isAnswered) {
+            long asked = question = last;
+            client.CallServiceRaw("EchoService", "echo", [], (status, _) => {
+                if (status == RpcStatus.SUCCESS && Line == WorldLine.In) (silence, Ping) = (0, (int)(Now - asked));
+            });
+            if (needsTicket && WorldTicket.SignedIn() is { } now && now.Account != ticket?.Account) {       // she plays as somebody else from now on
+                Leave(WorldLine.Seeking);
+                ComeIn();
+            }
+        }
     }
 
-    /// <summary>What is still on its way from there finds nobody, and needs nobody.</summary>
-    void ForgetWorld() {
-        client.DisconnectGameGate(true);
-        client.CleanAllEntities();
+    void Lose(string what) {
+        if (isOver || Line is not (WorldLine.Seeking or WorldLine.Lost or WorldLine.In)) return;
+        Log.Warn($"{address[0]}: {what}");
+        Leave(wasIn ? WorldLine.Lost : WorldLine.Seeking);
+        TimerManager.Instance.AddTimer(pause, _ => ComeIn());
     }
 
     /// <summary>The server has sent the player away, mostly because she came in from somewhere else.</summary>
     public override void OnNotifyDisconnect(int reason, byte[] customData) {
-        Log.Warn($"{address[0]} has ended the visit: {(DisconnectClientReason)reason}");
-        isOver = true;
-        ForgetWorld();
+        var why = (DisconnectClientReason)reason;
+        Log.Warn($"{address[0]} has ended the visit: {why}");
+        Leave(why is DisconnectClientReason.BE_KICKED or DisconnectClientReason.BE_RECONNECTED ? WorldLine.Elsewhere : WorldLine.SentAway);
+    }
+
+    /// <summary>What is still on its way from there finds nobody, and needs nobody.</summary>
+    void Leave(WorldLine line) {
+        (Line, isEntering, Ping) = (line, false, -1);
+        attempt++;
+        client.DisconnectGameGate(true);
+        client.CleanAllEntities();
     }
 
     public void Dispose() {
         isOver = true;
-        ForgetWorld();
+        Leave(Line);
         client.Shutdown();
         if (ownsFramework) VexmoorClient.Uninitialize();
     }

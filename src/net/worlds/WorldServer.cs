@@ -1,3 +1,4 @@
+using System.Net;
 using Client.Content;
 using Engine;
 
@@ -14,6 +15,12 @@ public static class WorldServer {
     public static string? Address {
         get => field ?? (LauncherConfig.GetBuildConfig("town_server") is { Length: > 0 } address ? address : null);
         set;
+    }
+
+    /// <summary>Whether an address is on this machine.</summary>
+    public static bool IsHere(string address) {
+        string host = address[..Math.Max(0, address.LastIndexOf(':'))].Trim('[', ']');
+        return host == "localhost" || IPAddress.TryParse(host, out var ip) && IPAddress.IsLoopback(ip);
     }
 
     /// <summary>Who plays there. Until somebody gives a name, each game that runs on this machine is a player of its own, and the same one the next time.</summary>

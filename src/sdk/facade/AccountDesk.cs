@@ -1,3 +1,4 @@
+using Client.Net;
 using Engine;
 using Zk;
 
@@ -9,6 +10,7 @@ namespace Client.Sdk;
 /// </summary>
 public static class AccountDesk {
     static readonly AgreementModule agreement = new();
+    static readonly PerRun<WorldTicket?> ticket = new();
 
     /// <summary>Players can sign in.</summary>
     public static bool IsOpen => QorvSDKUtil._proxy != null;
@@ -20,6 +22,13 @@ public static class AccountDesk {
             string? id = LoginToken.AccountOf(ZkSDKLogin.Token);
             return QorvSDKUtil.Instance.GetHistoryAccount(100).FirstOrDefault(account => account.accountId == id)?.name ?? "";
         }
+    }
+
+    /// <summary>Shows servers of worlds who is signed in; none for nobody.</summary>
+    internal static WorldTicket? Ticket() {
+        if (!IsOpen || ZkSDKLogin.Token.Length == 0 && !ZkSDKLogin.IsLogin()) return null;
+        if (ticket.Value?.Text == ZkSDKLogin.Token) return ticket.Value;
+        return ticket.Value = LoginToken.AccountOf(ZkSDKLogin.Token) is { } account ? new(account, PlayerName, ZkSDKLogin.Token) : null;
     }
 
     /// <summary>The player agrees to what was shown.</summary>
@@ -48,12 +57,17 @@ public static class AccountDesk {
         Hear();
         DesktopSDKBridge.Add(agreement);
         if (ZkSDK.Initialized) QorvSDKProxy.OnInitSDKCallback(new(ResultCode.SUCCESS, "", ""));
-        else ZkSDK.InitSDK(SdkSettings.PagesHost is { Length: > 0 } pages ? new() { ["webHost"] = pages, ["fennixLoginHost"] = pages } : []);
+        else {
+            QorvSDKUtil.Instance.InitHttpDns();         // the package says whether it is used
+            ZkSDK.InitSDK(SdkSettings.PagesHost is { Length: > 0 } pages ? new() { ["webHost"] = pages, ["fennixLoginHost"] = pages } : []);
+        }
     }
 
     static void HearStart(bool isOk) {
         QorvSDKUtil.Instance.InitSDKCallback(isOk);
-        if (!isOk) QorvSDKUtil._proxy = null;
+        if (isOk) return;
+        QorvSDKUtil._proxy?.UninitSDK();                // or it would hear of sign-ins that another one has begun
+        QorvSDKUtil._proxy = null;
     }
 
     internal static void Show(string what, string? text = "") { if (IsOpen) QorvSDKUtil.Instance.Tell("AccountScreen", what, text ?? ""); }
@@ -61,15 +75,29 @@ public static class AccountDesk {
     // ---- what the services want of the player
 
     static bool hears;
+    static ZkSDKBaseRet? verdict;
 
     static void Hear() {
         if (hears) return;
         hears = true;
         RealNameManager.ShowRealNameEvent += static _ => Show("realName");
         RealNameManager.ShowRemainTimeEvent += static told => Show("remaining", told.msg);
-        RealNameManager.ShowExitGameEvent += static told => Show("exit", told.msg);
-        RealNameManager.VerifyRetEvent += static told => Show(told.code == ResultCode.SUCCESS ? "verified" : "refused", told.msg);
+        RealNameManager.ShowExitGameEvent += static told => {
+            verdict = null;
+            Show("exit", told.msg);
+        };
+        // The first word only says that there is an answer. What it comes to stands a moment later.
+        RealNameManager.VerifyRetEvent += static told => {
+            if (verdict == null) MainThread.Post(TellVerdict);
+            verdict = told;
+        };
         ZkSDKWebHandle.OnMessageRetEvent += static message => { if (message.funcName == "logOffSuccess" && IsOpen) ForgetAccount(); };
+    }
+
+    static void TellVerdict() {
+        if (verdict is not { } told) return;
+        verdict = null;
+        Show(told.code == ResultCode.SUCCESS ? "verified" : "refused", told.msg);
     }
 
     static void ForgetAccount() {

@@ -15,6 +15,9 @@ sealed class Ground {
         Bend = 70;                                      // how far the edges of hills are bent, each way
     const int Tile = 32;                                // points a side that are worked out together
 
+    internal static readonly string[] Names = ["corner", "size", "lowest", "highest", "seed", "shore", "hills", "islands", "places", "roads", "rivers", "fields", "woods", "low", "meshes"],
+        HillNames = ["at", "size", "turn", "height", "soft"], AreaNames = ["at", "size", "turn"], NamesOfPlace = ["at", "radius", "height", "turn"], NamesOfWay = ["width", "points"], LowNames = ["from", "to", "below", "slope"];
+
     public Vector2 Corner { get; }
     public float Size { get; }
     public float Lowest { get; }
@@ -43,26 +46,26 @@ sealed class Ground {
         !Array.Exists(places, p => Vector2.Distance(p.Centre, place) < p.Radius) && !Array.Exists(low, l => Vector2.Clamp(place, l.From - Vector2.One, l.To + Vector2.One) == place);
 
     public Ground(ContentNode rules) {
-        rules.Allow("corner", "size", "lowest", "highest", "seed", "shore", "hills", "islands", "places", "roads", "rivers", "fields", "woods", "low", "meshes");
+        rules.Allow(Names);
         (Corner, Size) = (Place(Needed(rules, "corner")), Needed(rules, "size").Number);
         if (!(Size > 0)) throw rules.Get("size")!.Fault("expected a size above 0");
         (Lowest, Tall) = (Needed(rules, "lowest").Number, Needed(rules, "highest").Number - Needed(rules, "lowest").Number);
         if (!(Tall > 0)) throw rules.Get("highest")!.Fault("expected more than \"lowest\"");
         seed = rules.Get("seed")?.Int ?? 0;
         shore = new(Points(Needed(rules, "shore")), 12);
-        hills = [.. All(rules, "hills", "at", "size", "turn", "height", "soft").Select(static h => new Hill(h, false)), .. All(rules, "islands", "at", "size", "turn", "height", "soft").Select(static h => new Hill(h, true))];
+        hills = [.. All(rules, "hills", HillNames).Select(static h => new Hill(h, false)), .. All(rules, "islands", HillNames).Select(static h => new Hill(h, true))];
         places = [.. (rules.Get("places")?.Members ?? []).Select(static p => {
-            p.Value.Allow("at", "radius", "height", "turn");
+            p.Value.Allow(NamesOfPlace);
             return new GroundPlace(p.Name, p.Value);
         })];
-        fields = [.. All(rules, "fields", "at", "size", "turn").Select(static f => new GroundArea(f))];
-        woods = [.. All(rules, "woods", "at", "size", "turn").Select(static w => new GroundArea(w))];
-        low = [.. All(rules, "low", "from", "to", "below", "slope").Select(static l => (Place(Needed(l, "from")), Place(Needed(l, "to")), Needed(l, "below").Number, l.Get("slope")?.Number ?? 0.6f))];
+        fields = [.. All(rules, "fields", AreaNames).Select(static f => new GroundArea(f))];
+        woods = [.. All(rules, "woods", AreaNames).Select(static w => new GroundArea(w))];
+        low = [.. All(rules, "low", LowNames).Select(static l => (Place(Needed(l, "from")), Place(Needed(l, "to")), Needed(l, "below").Number, l.Get("slope")?.Number ?? 0.6f))];
         foreach (var place in places) if (float.IsNaN(place.Height)) place.Height = Bare(place.Centre, place);
-        rivers = [.. All(rules, "rivers", "width", "points").Select(static r => new GroundWay("", new(Points(Needed(r, "points")), 12), Needed(r, "width").Number))];
+        rivers = [.. All(rules, "rivers", NamesOfWay).Select(static r => new GroundWay("", new(Points(Needed(r, "points")), 12), Needed(r, "width").Number))];
         // Later roads lead over the ground that earlier ones have changed, so that they meet.
         foreach (var (name, road) in rules.Get("roads")?.Members ?? []) {
-            road.Allow("width", "points");
+            road.Allow(NamesOfWay);
             roads = [.. roads, Paved(name, road)];
         }
     }

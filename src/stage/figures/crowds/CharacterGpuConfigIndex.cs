@@ -8,7 +8,7 @@ namespace Client.Stage;
 sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Material mat) {
     static readonly ValueName dataVector = "_DataVector", atlasArray = "_AtlasArray", dataArray = "_DataArray", instances = "CharacterInstances";
 
-    Collection collection = new(typePart, index);
+    Collection collection = new(typePart, index), other = new(typePart, index);       // the other one may still be the worker's
     GpuBuffer? buffer;
 
     public Mesh Mesh => mesh;
@@ -26,8 +26,8 @@ sealed class CharacterGpuConfigIndex(int typePart, int index, Mesh mesh, Materia
         return collection.Run;
     }
 
-    /// <summary>The worker is late, and what it still brings isn't wanted any more.</summary>
-    public void Abandon() => collection = new(typePart, index);
+    /// <summary>The worker is late, and what it still brings isn't wanted any more. It gets nothing new before it is done with that.</summary>
+    public void Abandon() => (collection, other) = (other, collection);
 
     /// <summary>One place to collect in, which nobody else writes to.</summary>
     sealed class Collection {

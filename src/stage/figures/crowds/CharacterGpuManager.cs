@@ -19,7 +19,7 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
     readonly List<CharacterData> _entitiesSortedSet = [];
     readonly Texture2DRenderData[] _dataDict = new Texture2DRenderData[CharacterData.Parts];
     readonly Config[] _configs = new Config[CharacterData.Parts];
-    CharacterData[] _handedOver = [];
+    CharacterData[] _handedOver = [], _handedOverBefore = [];
     bool _dirty, _initialized, _needWaitJob;
     int lateFrame = -1;                                 // it waits once a frame
 
@@ -122,7 +122,7 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
         WaitAll(0);
         if (!_needWaitJob) return;
         (_needWaitJob, _dirty) = (false, true);
-        _handedOver = [];
+        (_handedOver, _handedOverBefore) = (_handedOverBefore, _handedOver);
         foreach (var config in _configs) foreach (var batch in config.List) batch.Abandon();
     }
 

@@ -1,0 +1,41 @@
+using System.Text.Json;
+
+namespace Client.Content;
+
+/// <summary>
+/// "settings.json" beside a program: what whoever runs games and servers has to say. It is JSON with a value for each name; games and
+/// servers read the same form. A value may also be the name of a file beside it, where the text is long.
+/// </summary>
+static class ProgramSettings {
+    public const string FileName = "settings.json";
+
+    static readonly JsonDocumentOptions written = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+
+    /// <summary>All of them; none without such a text. Throws a <see cref="FormatException"/> that says what is wrong where.</summary>
+    public static Dictionary<string, JsonElement> Read(string folder) {
+        string file = Path.Combine(folder, FileName);
+        try {
+            if (!File.Exists(file)) return [];
+            using var text = JsonDocument.Parse(File.ReadAllText(file), written);
+            if (text.RootElement.ValueKind != JsonValueKind.Object) throw new FormatException($"{file} must begin with {{ and end with }}");
+            var found = new Dictionary<string, JsonElement>();
+            foreach (var one in text.RootElement.EnumerateObject()) found[one.Name] = one.Value.Clone();
+            return found;
+        } catch (JsonException e) {
+            throw new FormatException($"{file} can't be understood from line {(e.LineNumber ?? 0) + 1} on. Each setting is written as \"name\": \"value\", with a comma before the next one", e);
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            throw new FormatException($"{file} can't be read: {e.Message}", e);
+        }
+    }
+
+    /// <summary>A key as PEM text, where the setting has that or the name of a file with it. Throws a <see cref="FormatException"/> when there is none.</summary>
+    public static string Key(string folder, string name, string value) {
+        if (value.Contains("-----BEGIN ", StringComparison.Ordinal)) return value;
+        try {
+            string text = File.ReadAllText(Path.Combine(folder, value));
+            return text.Contains("-----BEGIN ", StringComparison.Ordinal) ? text : throw new FormatException($"\"{name}\" in {FileName} names {value}, which holds no key");
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException) {
+            throw new FormatException($"\"{name}\" in {FileName} must be a key or a file with one: {e.Message}", e);
+        }
+    }
+}

@@ -1,0 +1,17 @@
+namespace Client.Net;
+
+/// <summary>How things stand between a player and the server of her world.</summary>
+public enum WorldLine {
+    /// <summary>She is in.</summary>
+    In,
+    /// <summary>She hasn't been in yet. The game goes on trying.</summary>
+    Seeking,
+    /// <summary>She was in, and the line is lost. The game goes on trying.</summary>
+    Lost,
+    /// <summary>The server doesn't let her in.</summary>
+    Refused,
+    /// <summary>She has come in from somewhere else, and plays there.</summary>
+    Elsewhere,
+    /// <summary>The server has ended her visit.</summary>
+    SentAway
+}
