@@ -132,18 +132,10 @@ public sealed partial class TextTable {
             return true;
         }
 
-        // From here on; a word stands between blanks, not in a "Boat". The end of the line when it is missing.
-        int Find(Part next) {
-            for (int from = at; line.IndexOf(next.Text, from, StringComparison.Ordinal) is >= 0 and var found; from = found + 1) {
-                int end = found + next.Text.Length;
-                if (!next.IsWord || (found == 0 || char.IsWhiteSpace(line[found - 1])) && (end == line.Length || char.IsWhiteSpace(line[end]))) return found;
-            }
-            return line.Length;
-        }
-
         // Texts go on to what stands behind them in the form, words also to a blank.
         string Take(Part part) {
-            int end = Part + 1 < form.Parts.Count && form.Parts[Part + 1] is { Kind: null } next ? Find(next) : line.Length;
+            string? next = Part + 1 < form.Parts.Count && form.Parts[Part + 1] is { Kind: null } mark ? mark.IsWord ? $" {mark.Text} " : mark.Text : null;
+            int end = next == null ? line.Length : line.IndexOf(next, at, StringComparison.Ordinal) is >= 0 and var found ? found : line.Length;
             if (part.Kind is not ("text" or "places")) {
                 int blank = at;
                 while (blank < end && !char.IsWhiteSpace(line[blank])) blank++;

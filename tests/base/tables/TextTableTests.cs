@@ -13,7 +13,7 @@ public class TextTableTests {
 
         """;
 
-    static TextTable Read(string rows) => new((Forms + rows).ReplaceLineEndings("\n"), static path => path == "ui/things" ? "# all\n#= <key>\n[sea]\nLantern 1\nRope#FF8800 2\nBoat 3\n" : null);
+    static TextTable Read(string rows) => new((Forms + rows).ReplaceLineEndings("\n"), static path => path == "ui/things" ? "# all\n#= <key>\n[sea]\nLantern 1\nBoat 1\nRope#FF8800 2\n" : null);
 
     [Fact]
     public void Rows_have_their_values_under_the_names_of_their_form() {
@@ -23,6 +23,7 @@ public class TextTableTests {
         Assert.Equal(("quay", -2.5), (table.Rows[0].Values["stall"], table.Rows[0].Values["x"]));
         Assert.Equal(("Rope#FF8800", 12), (table.Rows[1].Values["thing"], table.Rows[1].Values["price"]));
         Assert.Equal(["A rope", "绳子"], (List<object>)table.Rows[1].Values["name"]);
+        Assert.Equal("Boat", table.Rows[1].Below[0].Values["thing"]);
         Assert.Equal(["mill", "1 2 3 > 4 5 -6.5 | 0 0 0"], [table.Rows[1].Below[0].Values["place"], table.Rows[1].Below[1].Values["way"]]);
         Assert.Equal("has no end", ((List<object>)table.Rows[2].Values["name"])[1]);
     }
