@@ -173,8 +173,13 @@ sealed class Tour(string folder) {
 
     void Greet(string who, string deed) {
         for (int tries = 0; tries < 6 && !Is($"require('bay.deeds').get '{deed} {who}' > 0"); tries++) {
-            GoTo(() => Place($"require('bay.evening').places.{who} or require('bay.folk').of.{who}.home"), MathF.Max(0.7f, 1.1f - tries * 0.1f));
-            Press(Key.E);
+            Vector3 Where() => Place($"require('bay.evening').places.{who} or require('bay.folk').of.{who}.home");
+            GoTo(Where, 1.1f);
+            if (tries % 2 == 0) Press(Key.E);
+            else {                                      // somebody else is nearer
+                var at = Camera.Main!.WorldToScreen(Where() + new Vector3(0, 1.1f, 0));
+                SimulatedInput.Click(at.X, at.Y);
+            }
             App.RunFrames(8);
         }
         if (!Is($"require('bay.deeds').get '{deed} {who}' > 0")) Log.Error($"The {who} was greeted in vain, and isn't \"{deed}\"");
