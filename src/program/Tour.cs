@@ -14,6 +14,8 @@ namespace Client;
 sealed class Tour(string folder) {
     const float Stride = 1 / 20f; // seconds of a frame while she is only on her way
 
+    LayerMask seen; // by the camera, as the game has it
+
     public void Play() {
         Directory.CreateDirectory(folder);
         SaveWork();
@@ -302,14 +304,18 @@ sealed class Tour(string folder) {
         if (!App.IsStarted) throw new OperationCanceledException("There is no picture of a game that has ended");
         if (!Gpu.IsPresent) return;                     // nothing is drawn; the way is the same
         (Gpu.SaveWork, RenderPipeline.Current.Scale) = (false, 1);
+        Camera.Main!.Layers = seen;
         App.RunFrames(2);
         PictureFile.Save(Path.Combine(folder, name + ".png"));
         SaveWork();
     }
 
-    /// <summary>Nobody looks until the next picture.</summary>
-    static void SaveWork() {
-        if (Gpu.IsPresent) (Gpu.SaveWork, RenderPipeline.Current.Scale) = (true, 0.2f);
+    /// <summary>Nobody looks until the next picture: the world goes on, and isn't drawn.</summary>
+    void SaveWork() {
+        if (!Gpu.IsPresent) return;
+        (Gpu.SaveWork, RenderPipeline.Current.Scale) = (true, 0.2f);
+        if (Camera.Main!.Layers.Bits != 0) seen = Camera.Main.Layers;
+        Camera.Main.Layers = default;
     }
 
     static void Press(Key key) => Hold(2, key);
