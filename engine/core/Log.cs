@@ -61,8 +61,10 @@ public static class Log {
     public static void Error(string text, EngineObject? about = null) => Write(LogKind.Error, With(text, about));
 
     /// <summary>Code threw; the program goes on.</summary>
-    public static void Exception(Exception e, EngineObject? about = null) =>
-        Write(LogKind.Exception, With($"{e.GetType().Name}: {e.Message}", about), e.ToString());
+    public static void Exception(Exception e, EngineObject? about = null) {
+        string stack = e.ToString(), head = $"{e.GetType()}: {e.Message}";
+        Write(LogKind.Exception, With($"{e.GetType().Name}: {e.Message}", about), stack.StartsWith(head, StringComparison.Ordinal) ? stack[head.Length..].TrimStart('\r', '\n') : stack);
+    }
 
     /// <summary>Writes one line of any kind, with the place it came from if that is known.</summary>
     public static void Write(LogKind kind, string text, string stack = "") {
@@ -140,7 +142,7 @@ public static class Log {
                 if (isError != toError || lines.Length > 1 << 16) PrintBatch(lines, toError);
                 toError = isError;
                 if (isError) lines.Append(line.Kind).Append(": ");
-                lines.AppendLine(Plain(line.Text));
+                lines.AppendLine(Plain(times > 1 ? line.Text.Split('\n', 2)[0] : line.Text));
                 if (times > 1) lines.AppendLine($"({times} times)");
                 else if (isError && line.Stack.Length > 0) lines.AppendLine(line.Stack);
             }

@@ -1,10 +1,12 @@
+using System.Globalization;
+
 namespace Engine;
 
-/// <summary>Writes files that are always the old one or the new one, also when the program or the machine ends in the middle.</summary>
+/// <summary>Writes files that are always the old one or the new one, also when the program or the machine ends in the middle, or another program writes the same file.</summary>
 public static class WholeFile {
     /// <summary>Replaces the file, or makes it. Throws what files throw; the old one is then still there.</summary>
     public static void Write(string path, ReadOnlySpan<byte> bytes) {
-        string made = path + ".tmp";
+        string made = string.Create(CultureInfo.InvariantCulture, $"{path}.{Environment.ProcessId}.tmp");
         var file = File.Create(made);
         try {
             using (file) {
@@ -17,4 +19,7 @@ public static class WholeFile {
             throw;
         }
     }
+
+    /// <summary>The same, but leaves a file alone that is so already: waiting for the disk takes a while.</summary>
+    public static void Update(string path, ReadOnlySpan<byte> bytes) { if (!File.Exists(path) || new FileInfo(path).Length != bytes.Length || !bytes.SequenceEqual(File.ReadAllBytes(path))) Write(path, bytes); }
 }

@@ -12,7 +12,7 @@ public static partial class Spelling {
         var all = known.Distinct().Select(name => (Name: name, Bare: Bare(name))).ToList();
         int most = Math.Max(1, bare.Length / 4);
         var near = all.FindAll(one => Math.Abs(one.Bare.Length - bare.Length) <= most && Steps(bare, one.Bare) <= most);
-        if (near.Count > 0) return $": write \"{near.MinBy(one => (Steps(bare, one.Bare), Steps(wrong, one.Name))).Name}\"";
+        if (near.Count > 0) return $": write \"{near.MinBy(one => (Steps(bare, one.Bare), -Alike(bare, one.Bare), Steps(wrong, one.Name))).Name}\"";
         var words = Word().Matches(bare).Select(static w => w.Value).ToList();
         var like = all.FindAll(one => words.Exists(w => one.Bare.Contains(w, StringComparison.OrdinalIgnoreCase))).OrderBy(one => Steps(bare, one.Bare)).Take(Few).Select(static one => one.Name).ToList();
         return like.Count == 0 ? "" : $"; like it {(like.Count == 1 ? "is" : "are")} {string.Join(", ", like)}";
@@ -23,6 +23,13 @@ public static partial class Spelling {
 
     [GeneratedRegex("[A-Z]?[a-z]{3,}")]
     private static partial Regex Word();
+
+    // Among those that are equally near, the one that begins likewise was meant: a letter is forgotten more often than mistaken.
+    static int Alike(string a, string b) {
+        int same = 0;
+        while (same < a.Length && same < b.Length && char.ToUpperInvariant(a[same]) == char.ToUpperInvariant(b[same])) same++;
+        return same;
+    }
 
     // Letters to put in, take out, exchange or swap with the next one. Upper and lower case are the same.
     static int Steps(string from, string to) {

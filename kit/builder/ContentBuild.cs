@@ -17,15 +17,18 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
 
     readonly ImportCache cache = new(root, cacheFolder);
     readonly SoundBuild sounds = new(root, cacheFolder, game);
-    readonly List<Fault> faults = [];
+    readonly List<Fault> faults = [], notes = [];
     int importedCount;
+
+    /// <summary>What is wrong in what was built all the same.</summary>
+    public IEnumerable<Fault> Notes => Sorted(notes);
 
     /// <summary>Empty when all is well; else no bundle was touched.</summary>
     public List<Fault> Run() {
         var clock = Stopwatch.StartNew();
         var build = new GameBuild(target, game);
         var imported = Import(build);
-        if (faults.Count > 0) return Sorted();
+        if (faults.Count > 0) return Sorted(faults);
         var all = ShaderList.AddTo(imported, cacheFolder);
         int written = sounds.Write();
         build.Write(all, sounds);
@@ -37,19 +40,19 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     /// <summary>All that is wrong; writes no bundle.</summary>
     public List<Fault> Check() {
         Import(new GameBuild(target, game));
-        return Sorted();
+        return Sorted(faults);
     }
 
     List<Imported> Import(GameBuild build) {
         var imported = ImportAll([.. SourceFiles()]);
         CheckReferences(imported);
-        if (faults.Count == 0) faults.AddRange(sounds.Check());
+        faults.AddRange(sounds.Check());
         if (faults.Count == 0 && sounds.Names() is { } names) imported.Add(names);
         if (faults.Count == 0) faults.AddRange(build.Check(imported));
         return imported;
     }
 
-    List<Fault> Sorted() => [.. faults.OrderBy(static f => f.File, StringComparer.Ordinal).ThenBy(static f => f.Line)];
+    static List<Fault> Sorted(List<Fault> found) => [.. found.Distinct().OrderBy(static f => f.File, StringComparer.Ordinal).ThenBy(static f => f.Line)];
 
     IEnumerable<string> SourceFiles() =>
         Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories).Select(f => Path.GetRelativePath(root, f).Replace('\\', '/'))
@@ -102,9 +105,13 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
         catch (ContentException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }
         catch (ShaderException e) { source.Faults.Add(new(e.File, e.Line, e.Text)); }
         catch (Exception e) when (e is IOException or InvalidDataException or NotSupportedException or UnauthorizedAccessException) { source.Faults.Add(new(path, 1, e.Message)); }
+        if (source.Notes.Count > 0) {
+            lock (notes) notes.AddRange(source.Notes);
+            key += " noted";                            // so it is read again, and told again, until it is mended
+        }
         if (source.Faults.Count > 0) {
             lock (faults) faults.AddRange(source.Faults);
-            return null;
+            return new(path, "", source.Read, source.References, []);
         }
         var saved = cache.Save(source, key);
         tell($"content: {Interlocked.Increment(ref importedCount)}/{all} {path}");
@@ -116,18 +123,24 @@ sealed class ContentBuild(string root, string target, string cacheFolder, string
     void CheckReferences(List<Imported> imported) {
         var byPath = imported.SelectMany(static i => i.Assets).ToLookup(static a => a.Path);
         var builtIn = imported.SelectMany(static i => i.Assets).Where(static a => BundleOf(a) == "builtin").ToLookup(NameIn);
-        // With a broken file among them, nobody knows what the files that are there would give.
-        bool isWhole = faults.Count == 0;
+        // Nobody knows what a broken file would give.
+        var broken = faults.Select(static f => f.File).ToHashSet();
+        bool MayGive(string text) => text.Contains('.') ? File.Exists(Path.Combine(root, text.Split('#')[0])) || broken.Any(b => MakesOthers(b) && Path.GetDirectoryName(b) == Path.GetDirectoryName(text)) : broken.Any(static b => b.StartsWith("builtin/", StringComparison.Ordinal));
+        bool MakesOthers(string path) => importers.First(i => i.Takes(path)) is not (TextImporter or ScriptImporter);
+        var scripts = imported.Select(static i => i.Path).Where(static p => p.EndsWith(".lua", StringComparison.Ordinal)).ToHashSet();
         foreach (var file in imported)
             foreach (var reference in file.References) {
+                if (reference.Kind == Reference.Script) {
+                    if (!scripts.Contains(reference.Text)) faults.Add(new(file.Path, reference.Line, $"expected a script: there is no \"{reference.Text}\"{Spelling.Hint(reference.Text, scripts)}"));
+                    continue;
+                }
                 var type = StoredType.FindClass(reference.Kind, typeof(EngineObject))!;
                 bool Fits(ImportedAsset a) => StoredType.FindClass(a.Kind, typeof(Asset)) is { } kind && type.IsAssignableFrom(kind);
                 if (byPath[reference.Text].Any(Fits) || builtIn[reference.Text].Any(Fits) || Asset.BuiltIn(reference.Text, type) != null) continue;
-                if (!isWhole && (!reference.Text.Contains('.') || File.Exists(Path.Combine(root, reference.Text.Split('#')[0])))) continue;
+                if (broken.Count > 0 && MayGive(reference.Text)) continue;
                 string found = byPath[reference.Text].FirstOrDefault() is { } other ? $"\"{reference.Text}\" gives {other.Kind}" : $"there is no \"{reference.Text}\"{Spelling.Hint(reference.Text, imported.SelectMany(static i => i.Assets).Where(Fits).Select(a => BundleOf(a) == "builtin" ? NameIn(a) : a.Path).Concat(Asset.NamesOf(type)))}";
                 faults.Add(new(file.Path, reference.Line, $"expected a {type.Name}: {found}"));
             }
-        if (faults.Count > 0) return;
         var materials = new MaterialCheck(shader => byPath[shader].Concat(builtIn[shader]).FirstOrDefault(static a => a.Kind == nameof(Shader)));
         foreach (var asset in imported.SelectMany(static i => i.Assets)) if (asset.Kind == nameof(Material)) faults.AddRange(materials.Faults(asset));
     }

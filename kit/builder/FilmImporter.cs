@@ -10,7 +10,9 @@ sealed class FilmImporter : IImporter {
     public const string Folder = "videos/";
     const string Text = ".film.json";
 
-    enum Drawing { Boat, Lanterns }
+    internal enum Drawing { Boat, Lanterns }
+
+    internal static readonly string[] Names = ["shows", "width"];
 
     public int Version => 3;
 
@@ -19,7 +21,7 @@ sealed class FilmImporter : IImporter {
     public void Import(Source file) => file.Add(typeof(VideoClip), file.Path.EndsWith(Text, StringComparison.Ordinal) ? Draw(file) : file.Bytes);
 
     static byte[] Draw(Source file) {
-        file.Node.Allow("shows", "width");
+        file.Node.Allow(Names);
         var shows = file.Node.Get("shows") ?? throw file.Node.Fault("\"shows\" is missing: Boat or Lanterns");
         var width = file.Node.Get("width");
         int pixels = width?.Int ?? 640;

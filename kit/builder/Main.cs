@@ -61,9 +61,10 @@ if (isSource) {
     var faults = command == "check" ? build.Check() : build.Run();
     // In the form that the build shows as errors, and editors open at the line.
     foreach (var fault in faults) Console.Error.WriteLine($"{Path.Combine(root, fault.File)}({fault.Line}): error CONTENT: {fault.Text}");
-    isWell = faults.Count == 0;
+    foreach (var note in build.Notes) Console.Error.WriteLine($"{Path.Combine(root, note.File)}({note.Line}): warning CONTENT: {note.Text}");
+    isWell = faults.Count == 0 && (command != "check" || !build.Notes.Any());
     if (isWell && command == "") {
-        new PatchKeys(options.GetValueOrDefault("--key")).WritePublicHalf(target);
+        PatchKeys.ForBuild(options.GetValueOrDefault("--key")).WritePublicHalf(target);
         ContentTree.Write(target);
         if (program != null && options.TryGetValue("--editors", out string? project)) new EditorFiles(Path.GetFullPath(project), Path.GetFullPath(program), typesKey).Renew(Console.Error.WriteLine);
     }

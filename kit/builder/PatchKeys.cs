@@ -12,16 +12,25 @@ namespace Builder;
 sealed class PatchKeys {
     readonly RSA rsa = RSA.Create();
 
-    /// <summary>Takes a PEM file, of which the public half is enough to build a game; without one, the pair of this machine.</summary>
+    /// <summary>Takes a PEM file, of which the public half is enough to build a game; without one, the pair of this machine, which builds have made.</summary>
     public PatchKeys(string? file = null) {
-        rsa.ImportFromPem(File.ReadAllText(file ?? OwnPair()));
+        file ??= OwnFile;
+        if (!File.Exists(file)) throw new FileNotFoundException($"There is no key {file}: --key names the one that players' games trust");
+        rsa.ImportFromPem(File.ReadAllText(file));
         if (rsa.KeySize != PatchManifestVerifier.ModulusBits) throw new CryptographicException($"{file}: patches are signed with RSA keys of {PatchManifestVerifier.ModulusBits} bits, not {rsa.KeySize}");
     }
 
+    /// <summary>For a build: the first one on a machine makes the pair.</summary>
+    public static PatchKeys ForBuild(string? file) {
+        if (file == null && !File.Exists(OwnFile)) MakeOwnPair();
+        return new(file);
+    }
+
     // Every program of the build lies three folders below its output.
-    static string OwnPair() {
-        string file = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../../keys/patch-key-private.pem"));
-        if (File.Exists(file)) return file;
+    static string OwnFile => Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../../keys/patch-key-private.pem"));
+
+    static void MakeOwnPair() {
+        string file = OwnFile;
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         string made = $"{file}.{Environment.ProcessId}";
         using (var pair = RSA.Create(PatchManifestVerifier.ModulusBits)) {
@@ -32,12 +41,19 @@ sealed class PatchKeys {
         }
         // Another build may have been faster, and its pair is the one then.
         try { File.Move(made, file); } catch (IOException) when (File.Exists(file)) { File.Delete(made); }
-        return file;
+    }
+
+    string PublicHalf => rsa.ExportSubjectPublicKeyInfoPem() + "\n";
+
+    /// <summary>Throws unless the game with this content takes what these keys sign.</summary>
+    public void MustFit(string content) {
+        string trusted = Path.Combine(content, PatchKey.FileName);
+        if (File.ReadAllText(trusted) != PublicHalf) throw new CryptographicException($"Players' games would refuse this: they trust {trusted}, and this is signed with another key. --key names the private half of theirs");
     }
 
     /// <summary>Puts the public half into a content folder, for the game to trust.</summary>
     public void WritePublicHalf(string content) {
-        Write(Path.Combine(content, PatchKey.FileName), rsa.ExportSubjectPublicKeyInfoPem() + "\n");
+        Write(Path.Combine(content, PatchKey.FileName), PublicHalf);
         Write(Path.Combine(content, PatchKey.PinFileName), Convert.ToHexStringLower(SHA256.HashData(rsa.ExportSubjectPublicKeyInfo())) + "\n");
     }
 

@@ -12,6 +12,9 @@ sealed class Source(string root, string path, byte[]? made = null, string? cache
     public readonly List<Reference> References = [];
     public readonly List<Fault> Faults = [];
 
+    /// <summary>What is wrong, but doesn't keep the rest from being used.</summary>
+    public readonly List<Fault> Notes = [];
+
     public string Path => path;
 
     public byte[] Bytes => field ??= made ?? File.ReadAllBytes(System.IO.Path.Combine(root, path));
@@ -52,6 +55,7 @@ sealed class Source(string root, string path, byte[]? made = null, string? cache
         Outputs.AddRange(written.Outputs);
         References.AddRange(written.References.Select(r => r with { Line = 1, By = other }));
         Faults.AddRange(written.Faults.Select(f => new Fault(path, 1, f.Text)));
+        Notes.AddRange(written.Notes.Select(f => new Fault(path, 1, f.Text)));
     }
 
     /// <summary>Likewise in place of another file, which gives no such asset itself.</summary>
@@ -69,7 +73,10 @@ readonly record struct Stamp(string Path, long Length, long Written) {
 sealed record Output(string Path, string RequestName, string Kind, bool Compress, byte[] Data);
 
 /// <summary>A text in a file that names an asset of some class. Only one of the file's own assets may need it: the one that is named then.</summary>
-sealed record Reference(int Line, string Text, string Kind, string By = "");
+sealed record Reference(int Line, string Text, string Kind, string By = "") {
+    /// <summary>The kind of a script, which is found by its module's name and needs no bundle.</summary>
+    public const string Script = "script";
+}
 
 /// <summary>Something that is wrong in a file.</summary>
 sealed record Fault(string File, int Line, string Text);

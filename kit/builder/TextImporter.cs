@@ -1,3 +1,5 @@
+using Client.Base;
+using Client.Scripts;
 using Engine;
 using Engine.Assets;
 using Engine.Scenes;
@@ -6,7 +8,7 @@ namespace Builder;
 
 /// <summary>Everything that bundles hold as it is. Objects, scenes and data assets are checked against the classes of the program.</summary>
 sealed class TextImporter : IImporter {
-    public int Version => 2;
+    public int Version => 3;
     public bool Takes(string path) => true;
 
     public void Import(Source file) {
@@ -22,8 +24,17 @@ sealed class TextImporter : IImporter {
         if (kind != typeof(TextAsset)) {
             StoredRecord.Visit(StoredRecord.ClassOf(file.Node, kind), file.Node, checker, "type");
             checker.Finish(null);
-        }
+        } else if (file.Path.EndsWith(".json", StringComparison.Ordinal)) CheckEnding(file);
+        else if (TextTable.IsTable(file.Text)) file.Notes.AddRange(new TextTable(file.Text, other => TextOf(file.Open(other + ".txt"))).Faults.Select(f => new Fault(file.Path, f.Line, f.Text)));
         file.Add(kind, file.Bytes, compress: true);
+    }
+
+    static string? TextOf(byte[]? file) => file == null ? null : System.Text.Encoding.UTF8.GetString(file);
+
+    // One that nobody knows makes a text of it, and what was to be there is missing.
+    static void CheckEnding(Source file) {
+        string name = Path.GetFileNameWithoutExtension(file.Path), ending = Path.GetExtension(name);
+        if (ending.Length > 1 && Spelling.Hint(ending[1..], ContentEndings.All) is var hint && hint.StartsWith(": write", StringComparison.Ordinal)) file.Notes.Add(new(file.Path, 1, $"no content ends in \"{ending}.json\"{hint}"));
     }
 
     /// <summary>Notes every fault, and what the file refers to.</summary>
@@ -42,6 +53,9 @@ sealed class TextImporter : IImporter {
         /// <summary>Looks whether objects that are referred to are there.</summary>
         public void Finish(ObjectPlan? plan) {
             var ids = new Dictionary<string, ObjectPlan.Item>();
+            foreach (var (type, node, _) in plan?.Items.SelectMany(static i => i.Components) ?? [])
+                if (typeof(SceneScripts).IsAssignableFrom(type) && node.Get("module") is { IsText: true, Text.Length: > 0 } module)
+                    file.References.Add(new(module.Line, $"scripts/{module.Text.Replace('.', '/')}.lua", Builder.Reference.Script));
             foreach (var item in plan?.Items ?? [])
                 if (item.Id != null && !ids.TryAdd(item.Id, item)) Fault(item.Node.Get("id")!.Fault($"two objects of this file have the id \"{item.Id}\""));
             foreach (var (node, type) in inside)

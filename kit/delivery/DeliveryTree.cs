@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.IO.Compression;
 using System.Text.Json.Nodes;
 using Client.Content;
 using Client.Game;
@@ -16,22 +17,36 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
 
     public string HotfixFile(int number) => Path.Combine(Root, string.Create(CultureInfo.InvariantCulture, $"lua_hotfix/{number}/hotfix.lua"));
 
-    /// <summary>One more than the highest that is there.</summary>
+    /// <summary>One more than the highest that is there. Players take only higher ones.</summary>
     public uint NextPatch(uint game) {
         string patches = Path.GetDirectoryName(Path.GetDirectoryName(PackageFolder(game, 0)))!;
-        return Directory.Exists(patches) ? Directory.EnumerateDirectories(patches, "P*").Max(static path => uint.TryParse(Path.GetFileName(path).AsSpan(1), NumberStyles.None, CultureInfo.InvariantCulture, out uint number) ? number : 0) + 1 : 1;
+        return Directory.Exists(patches) ? Directory.EnumerateDirectories(patches, "P*").Select(static path => uint.TryParse(Path.GetFileName(path).AsSpan(1), NumberStyles.None, CultureInfo.InvariantCulture, out uint number) ? number : 0).DefaultIfEmpty().Max() + 1 : 1;
     }
 
-    /// <summary>From now on games hear of this version. Only those with this content take it.</summary>
-    public void WriteFeed(string version, string baseTree) {
+    /// <summary>The last patch changes something in the game that players have installed.</summary>
+    public bool HasChanges(uint game) {
+        string records = Path.Combine(PackageFolder(game, NextPatch(game) - 1), PatchMetaContainer.FileName);
+        if (!File.Exists(records)) return false;
+        using var archive = ZipFile.OpenRead(records);
+        using var count = new BinaryReader(archive.Entries[0].Open());
+        return count.ReadUInt32() > 2;                  // the signed list and its signature are always there
+    }
+
+    string FeedFile => Path.Combine(folder, AndroidQaCdnUpdates.FeedOf(AndroidQaCdnUpdates.FolderOf(region), region));
+
+    /// <summary>Whether games hear of any version.</summary>
+    public bool HasFeed => File.Exists(FeedFile);
+
+    /// <summary>From now on games hear of this version. Only those with this content take it. Without a patch they are as new as it gets.</summary>
+    public void WriteFeed(string version, string baseTree, bool hasPatch = true) {
         var places = new JsonArray();
         for (int i = 0; i < Servers.Count; i++) places.Add(new JsonObject { ["cdn_url"] = $"{Servers[i].TrimEnd('/')}/{AndroidQaCdnUpdates.FolderOf(region)}", ["weight"] = Servers.Count - i });
         var feed = new JsonObject {
             ["schema"] = AndroidQaCdnUpdates.Schema, ["region"] = region, ["platform"] = "android", ["application_identifier"] = Product.Identifier,
             ["resource_revision"] = AndroidQaCdnUpdates.Revision, ["base_tree_sha256"] = baseTree,
-            ["data"] = new JsonObject { ["client_config"] = new JsonObject { ["latest_version"] = version, ["cdn_list"] = places, ["enable_update"] = true } }
+            ["data"] = new JsonObject { ["client_config"] = new JsonObject { ["latest_version"] = version, ["cdn_list"] = places, ["enable_update"] = hasPatch } }
         };
-        string file = Path.Combine(folder, AndroidQaCdnUpdates.FeedOf(AndroidQaCdnUpdates.FolderOf(region), region)), made = file + ".new";
+        string file = FeedFile, made = file + ".new";
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         File.WriteAllText(made, feed.ToJsonString(new() { WriteIndented = true }));
         File.Move(made, file, overwrite: true);

@@ -9,7 +9,9 @@ namespace Delivery;
 /// <summary>The commands that make something for players' games to fetch.</summary>
 static class Making {
     public const string Help = """
-        delivery patch SHIPPED NEW [--number 2]    a patch that brings players from one built content folder to another
+        delivery open SHIPPED                      tells games with this content that there is no patch yet; a release does so by itself
+        delivery patch SHIPPED NEW [--number 2]    a patch that brings players from one built content folder to another; with SHIPPED
+                                                   once more, or an older NEW, it takes them back
         delivery hotfix NUMBER SCRIPT.lua          a script that games run when their server names its number
         delivery code NUMBER SHIPPED NAME.dll …    assemblies that games load at their start in place of their own: those that SHIPPED
                                                    has a mark of, "TidecoreSnapshot/NAME.mv.bytes"
@@ -22,7 +24,7 @@ static class Making {
           --number   of the patch; one more than the last without it
           --folder   what a server offers, "delivery" without it
           --server   how games reach it, "http://127.0.0.1:8123" without it; several with blanks between them
-          --key      the private key (PEM) that it is signed with; that of this machine's own builds without it
+          --key      the private key (PEM) that it is signed with, whose other half SHIPPED has; that of this machine's own builds without it
           --region   "na" or "asia"
           --zone     the setting "ZoneCode" of the game, when it has another than usual
           --channel  the setting "Channel", for code; games ask for it at the address of their setting "client_config"
@@ -41,24 +43,35 @@ static class Making {
         string zone = words.Option("--zone") ?? LauncherConfig.ZoneName;
         var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", zone);
         if (words.Option("--server") is { } servers) tree.Servers = servers.Split(' ', StringSplitOptions.RemoveEmptyEntries);
+        if (command == "open") return Open(tree, words);
         var keys = new PatchKeys(words.Option("--key") ?? Beside("patch_private_key"));
         string? wanted = words.Option("--number"), channel = words.Option("--channel");         // options first: their values look like words
         return command switch {
             "patch" => MakePatch(tree, keys, wanted, words),
             "older" => MakeOlder(Path.Combine(folder, zone, Vexmoor.AppConst.os_system), keys, words),
-            "code" => MakeCode(new(folder, keys, tree.Servers, zone, channel ?? LauncherConfig.ChannelName), words),
+            "code" => MakeCode(new(folder, keys, tree.Servers, zone, channel ?? LauncherConfig.ChannelName), keys, words),
             _ => MakeHotfix(tree, keys, words)
         };
+    }
+
+    // What has been published stays.
+    static int Open(DeliveryTree tree, Arguments words) {
+        string shipped = FolderIn(words);
+        words.End();
+        var (engine, game) = PatchBuild.VersionOf(shipped);
+        if (!tree.HasFeed) tree.WriteFeed($"{engine}.{game}.0", PatchBuild.TreeDigestOf(shipped), hasPatch: false);
+        return 0;
     }
 
     static int MakePatch(DeliveryTree tree, PatchKeys keys, string? wanted, Arguments words) {
         string shipped = FolderIn(words), next = FolderIn(words);
         words.End();
-        uint patch = wanted == null ? tree.NextPatch(1) : uint.TryParse(wanted, NumberStyles.None, CultureInfo.InvariantCulture, out uint number) && number > 0 ? number : throw new FormatException("Patches are numbered from 1 on");
+        uint least = tree.NextPatch(PatchBuild.VersionOf(shipped).Game), patch = least;
+        if (wanted != null && (!uint.TryParse(wanted, NumberStyles.None, CultureInfo.InvariantCulture, out patch) || patch < least)) throw new FormatException($"The next patch can have the number {least} or a higher one: players don't take others");
         var build = new PatchBuild(tree, keys, shipped, next);
         string? version = build.Write(patch);
         foreach (string left in build.Left) Console.Error.WriteLine($"warning: a patch can't bring {left}");
-        Console.WriteLine(version == null ? "Nothing is different" : $"Patch {version}: {build.Count} files, {build.Bytes / 1024.0 / 1024:0.0} MB");
+        Console.WriteLine(version == null ? "Nothing is different" : build.Count == 0 ? $"Patch {version} takes players back to {shipped}" : $"Patch {version}: {build.Count} files, {build.Bytes / 1024.0 / 1024:0.0} MB");
         return 0;
     }
 
@@ -74,7 +87,7 @@ static class Making {
         return 0;
     }
 
-    static int MakeCode(CodeBuild build, Arguments words) {
+    static int MakeCode(CodeBuild build, PatchKeys keys, Arguments words) {
         uint number = NumberIn(words, "Updates of code");
         string shipped = FolderIn(words);
         int count = 0;
@@ -85,6 +98,7 @@ static class Making {
         }
         words.End();
         if (count == 0) throw new FormatException("Which assemblies shall be replaced?");
+        keys.MustFit(shipped);
         build.Write(PatchBuild.VersionOf(shipped).Engine, number);
         Console.WriteLine($"Code {number}: {count} assemblies");
         return 0;

@@ -29,13 +29,17 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
 
     public long Bytes { get; private set; }
 
-    /// <summary>Gives the version that players get; none when nothing is different.</summary>
+    /// <summary>
+    /// Gives the version that players get; none when they have all of it. Without a difference it takes back what an earlier patch has changed.
+    /// Nothing is written when players would refuse it, or get only a part of the scripts.
+    /// </summary>
     public string? Write(uint patch) {
+        keys.MustFit(shipped);
         FindChangedFiles();
         FindChangedScripts();
         FindWhatIsLeft();
-        if (changed.Count == 0) return null;
         var (engine, game) = VersionOf(shipped);
+        if (changed.Count == 0 && !tree.HasChanges(game)) return null;
         string version = string.Create(CultureInfo.InvariantCulture, $"{engine}.{game}.{patch}"), folder = tree.PackageFolder(game, patch);
         if (Directory.Exists(folder)) Directory.Delete(folder, true);
         Directory.CreateDirectory(folder);
@@ -66,6 +70,7 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
 
     // Scripts are replaced by the last part of their name.
     void FindChangedScripts() {
+        var lost = new List<string>();
         string folder = Path.Combine(next, Scripts);
         if (!Directory.Exists(folder)) return;
         var scripts = Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories).ToLookup(static file => Path.GetFileNameWithoutExtension(file).ToLowerInvariant());
@@ -74,9 +79,10 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
                 string path = Path.GetRelativePath(folder, file), before = Path.Combine(shipped, Scripts, path);
                 if (File.Exists(before) && File.ReadAllBytes(before).AsSpan().SequenceEqual(File.ReadAllBytes(file))) continue;
                 string name = $"LuaOverride/{same.Key}.lua";
-                if (same.Count() > 1) Left.Add($"{path}: another script has the same name in another folder, and would be replaced too");
+                if (same.Count() > 1) lost.Add(path);
                 else changed[name] = new(name, 0, name, () => File.ReadAllBytes(file));
             }
+        if (lost.Count > 0) throw new InvalidDataException($"Nothing was published, since players would get only a part of the scripts. A patch replaces them by the last part of their names, so these need names that no script in another folder has: {string.Join(", ", lost)}");
     }
 
     void FindWhatIsLeft() {
@@ -135,7 +141,9 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
         File.Delete(entry);
     }
 
-    string ReadTreeDigest() => File.ReadAllText(Path.Combine(shipped, ContentTree.DigestFile)).Trim();
+    string ReadTreeDigest() => TreeDigestOf(shipped);
+
+    internal static string TreeDigestOf(string content) => File.ReadAllText(Path.Combine(content, ContentTree.DigestFile)).Trim();
 
     // The first number counts for both.
     internal static (uint Engine, uint Game) VersionOf(string content) {

@@ -98,8 +98,8 @@ sealed class PracticeWeb : IDisposable {
         var found = new JsonArray();
         foreach (JsonNode notice in Notices().Where(n => type == "" || n["type"]!.ToString() == type))
             found.Add(new JsonObject {
-                ["language"] = language, ["notice_type"] = (int)notice["type"]!, ["channel_code"] = "", ["id"] = (long)notice["id"]!, ["priority"] = (long?)notice["priority"] ?? 0, ["auto_show"] = true,
-                ["title"] = Words(notice, language)["title"]!.ToString(), ["open_from"] = 0, ["open_to"] = 0, ["show_type"] = (bool?)notice["once"] == true ? 1 : 0,
+                ["language"] = language, ["notice_type"] = (int)notice["type"]!, ["channel_code"] = "", ["id"] = (long)notice["id"]!, ["priority"] = (long?)notice["priority"] ?? 0, ["auto_show"] = (bool?)notice["opens"] ?? true,
+                ["title"] = Words(notice, language)["title"]!.ToString(), ["open_from"] = Seconds(notice["from"]), ["open_to"] = Seconds(notice["to"]), ["show_type"] = (bool?)notice["once"] == true ? 1 : 0,
                 ["tab_image"] = notice["picture"] is { } picture ? Pictures + picture : "", ["bg_image"] = "", ["resource_list"] = new JsonArray()
             });
         return Success(new JsonObject { ["notice_list"] = found });
@@ -112,6 +112,8 @@ sealed class PracticeWeb : IDisposable {
     }
 
     IEnumerable<JsonNode> Notices() => JsonNode.Parse(File.ReadAllText(Path.Combine(_notices, "notices.json")), null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!.AsArray()!;
+
+    static long Seconds(JsonNode? day) => day == null ? 0 : DateTimeOffset.Parse(day.ToString(), System.Globalization.CultureInfo.InvariantCulture, System.Globalization.DateTimeStyles.AssumeUniversal).ToUnixTimeSeconds();
 
     static JsonNode Words(JsonNode notice, string language) => notice[language] ?? notice["en"] ?? throw new FormatException($"notice {notice["id"]} has no text in English");
 

@@ -42,5 +42,6 @@ namespace Client.Scripts;
 [Export(typeof(SearchByClass), Into = typeof(SceneObject))]
 [Export(typeof(SceneSearchByClass), Into = typeof(Scene))]
 [Export(typeof(AssetsByClass), Into = typeof(Asset))]
+[Export(typeof(WaysOfScripts), Into = typeof(NavigationSurface))]
 [Export(typeof(Input), typeof(Key), typeof(Touch), typeof(TouchPhase), typeof(TextInput), typeof(Cursor), typeof(SimulatedInput), typeof(Gestures), typeof(Gesture), typeof(Joystick), typeof(InputActions), typeof(ActionMap), typeof(InputAction), typeof(Interaction), typeof(ActionEvent))]
 static partial class Exports;

@@ -1,7 +1,10 @@
+using System.Numerics;
+using Client.Base;
 using Engine;
 using Engine.Assets;
 using Engine.Collisions;
 using Engine.Maths;
+using Engine.Navigation;
 using Engine.Scenes;
 
 namespace Client.Scripts;
@@ -53,6 +56,15 @@ static class RaysOfScripts {
     public static CastHit? Hit(Ray ray, float length = float.PositiveInfinity, int layers = Physics.DefaultLayers) => Physics.RayCast(ray, out var hit, length, layers) ? hit : null;
 }
 
+/// <summary>Ways for scripts.</summary>
+static class WaysOfScripts {
+    /// <summary>The corners of the way between two places, both included; none when there is no way at all.</summary>
+    public static List<Vector3>? Way(Vector3 from, Vector3 to, int areas = -1) {
+        var corners = new List<Vector3>();
+        return NavigationSurface.FindPath(from, to, corners, areas) == PathStatus.None ? null : corners;
+    }
+}
+
 /// <summary>Assets of the open bundles by their names.</summary>
 static class AssetsByClass {
     /// <summary>The first asset of that class under a name, in open bundles and among the built-in ones; none when there is none.</summary>
@@ -61,5 +73,31 @@ static class AssetsByClass {
         var builtIn = Asset.BuiltIn(name, type);
         if (builtIn == null) Log.Warning($"There is no {type.Name} \"{name}\"{Spelling.Hint(name, Asset.NamesOf(type))}");
         return builtIn;
+    }
+
+    /// <summary>The rows of a text table, "ui/shop" for ui/shop.txt, with their values under the names that its first lines give them. "line" is the place of a row, "below" has those that are indented below it. A row that can't be read is told, and left out.</summary>
+    public static LuaTable? Rows(string name) {
+        if (Load(name, typeof(TextAsset)) is not TextAsset text) return null;
+        var table = new TextTable(text.Text, static other => (Load(other, typeof(TextAsset)) as TextAsset)?.Text);
+        foreach (var fault in table.Faults) Log.Error($"{name}.txt:{fault.Line}: {fault.Text}");
+        return ListOf(LA_LuaManager.Instance.GetLuaGlobalEnv()!, table.Rows);
+    }
+
+    static LuaTable ListOf(LuaEnv env, List<TextTable.Row> rows) {
+        var list = env.NewTable();
+        for (int i = 0; i < rows.Count; i++) {
+            using var row = env.NewTable();
+            row.Set("line", rows[i].Line);
+            foreach (var (name, value) in rows[i].Values) {
+                if (value is not List<object> several) { row.Set(name, value); continue; }
+                using var values = env.NewTable();
+                for (int v = 0; v < several.Count; v++) values.Set(v + 1, several[v]);
+                row.Set(name, values);
+            }
+            using var below = ListOf(env, rows[i].Below);
+            row.Set("below", below);
+            list.Set(i + 1, row);
+        }
+        return list;
     }
 }

@@ -33,6 +33,19 @@ public sealed class LauncherTests : GameTest {
     }
 
     [Fact]
+    public void Two_windows_update_one_after_the_other() {
+        Assert.True(PatchTurn.TryTake(out var turn));
+        new SceneObject("Launcher").Add<Launcher>();
+        App.RunUntil(static () => false, 0.5f);
+        Assert.False(HasLooked());
+        turn!.Dispose();
+        Assert.True(App.RunUntil(HasLooked));
+        Errors.Clear();                                 // the fonts' data are missing
+
+        bool HasLooked() => Lines.Exists(static line => line.Contains("base manifest unavailable"));
+    }
+
+    [Fact]
     public void The_player_chooses_what_happens_without_an_update() {
         new SceneObject("Launcher").Add<Launcher>();    // the list that all updates build on is missing
         Assert.True(App.RunUntil(static () => AndroidQaCdnUpdates.LastResult == "base manifest unavailable"));

@@ -73,6 +73,7 @@ local function tell(text, buttons)
 end
 
 local screens, early = {}, nil                          -- what was asked before there was a place for it
+local waiting                                           -- shows what the sign-in waits for
 
 function screens.agreement(text)
     sheet("agreement", 560, function(above)
@@ -91,25 +92,27 @@ function screens.realName()
     end)
 end
 
-function screens.agreed() if not account.isAsking then back() end end
+-- A sign-in that waited for this has its own words, on a page for example.
+function screens.agreed() (account.isAsking and waiting or back)() end
 function screens.exit(text) tell(text ~= "" and text or words.mustLeave, { { "leave", App.quit } }) end
 function screens.refused(text) account.say(text ~= "" and text or words.refused) end
 screens.message, screens.remaining = account.say, account.say
 
 -- ---- signing in
 
-local function ask(how)
+local function ask(how, itsWords)
     if account.isAsking then AccountDesk.Cancel() end
-    account.isAsking = true
+    account.isAsking, waiting = true, itsWords
     refresh()
     how(QorvSDKUtil.Instance)
 end
 
 local function onPage()
+    local function inBrowser() tell(words.inBrowser, { { "cancel", cancel } }) end
     ask(function(platform)
-        tell(words.inBrowser, { { "cancel", cancel } })
+        inBrowser()
         platform:StartLogin(publisher, true)
-    end)
+    end, inBrowser)
 end
 
 -- Goes ashore, with whoever was there last or else as a guest.

@@ -5,6 +5,12 @@ local notices = {}
 local kind <const>, titlePicture <const>, once <const> = "1", 10001, 1
 local width <const>, edge <const>, pictureHeight <const>, textHeight <const>, textWidth <const> = 880, 40, 300, 300, 776
 
+-- Some wait until their time has come, or until somebody looks for them.
+local function isDue(notice)
+    local now <const>, from <const>, to <const> = os.time(), notice:GetStartTime(), notice:GetEndTime()
+    return notice:GetAutoShow() and now >= from and (to == 0 or now <= to)
+end
+
 local function wasRead(notice) return notice:GetShowType() == once and Settings.getInt("notice " .. notice:GetNoticeID()) == 1 end
 
 -- Gives the height of all that it has put there. On a phone less of the picture is seen, and longer texts scroll.
@@ -35,7 +41,7 @@ end
 function notices.open(canvas, show, done)
     VersionNoticeUtil.ShowNoticeList(words.platformCodes[words.number()], kind, function(list)
         local waiting = {}
-        for _, notice in ipairs(list or {}) do if not wasRead(notice) then waiting[#waiting + 1] = notice end end
+        for _, notice in ipairs(list or {}) do if isDue(notice) and not wasRead(notice) then waiting[#waiting + 1] = notice end end
         table.sort(waiting, function(a, b) return a:GetPriority() > b:GetPriority() end)
 
         -- The one before stays until there is something in its place.

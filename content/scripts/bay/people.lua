@@ -1,24 +1,31 @@
 -- Who else is in sight. The town is a world of its own, which knows who is where, also when nobody looks, and what the player has done;
--- "people/town.txt" says who lives there. Here they get their bodies.
+-- "people/town.txt" says who lives there, and "bay.evening" what becomes of it. Here they get their bodies.
 local hero, things, sight, diary, figure, looks = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary", require "bay.figure", require "bay.looks"
 local sounds, plates, words, eye = require "bay.sounds", require "bay.plates", require "bay.words", require "bay.eye"
-local map, coast, ground = require "bay.map", require "bay.coast", require "bay.ground"
+local map, coast, ground, day = require "bay.map", require "bay.coast", require "bay.ground", require "bay.day"
+local deeds, evening, tasks = require "bay.deeds", require "bay.evening", require "bay.tasks"
 
 local people = {}
 local world, hasArrived
+local settling = 0                                      -- seconds in which she may still find out that somebody stands where she has arrived
 local bodies = {}
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
-local told <const>, treads <const> = 0.2, 0.4           -- seconds between two words of where somebody is, and between two looks at what is underfoot
+local told <const>, treads <const>, apart <const> = 0.2, 0.4, 0.7       -- seconds between two words of where somebody is, and between two looks at what is underfoot; metres
 
 local function body(neighbour)
     local who = neighbour.Who
-    local look, voice = looks.take(who), (#who * 7 + who:byte(1) * 5) % 11 / 10
+    local isPlayer = who == "hero"
+    local look, voice = isPlayer and looks.read(neighbour.Look) or looks.take(who), (#who * 7 + who:byte(1) * 5) % 11 / 10
     local one = figure.make(look)
     local object, size = one.object, look.size or 1
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local mover, x, y, z, untilLook, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
     local body = { object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0 }
     body.plate = plates.add(object, body.height, who)
+    if isPlayer then
+        body.plate:call(neighbour.Name)
+        neighbour.Dressed:add(function() one:dress(looks.read(neighbour.Look)) end)
+    end
     map.follow(object.transform)
 
     function body:says() return "greet" end
@@ -26,19 +33,21 @@ local function body(neighbour)
         hero.wave()
         eye.listen(self.place)
         world:Greet(neighbour)
-        if who == "hero" then return end                -- another player, who says something or doesn't
-        self.plate:say((world:Done("greeted " .. who) > 0 and words.known or "") .. words[who])
+        if isPlayer then return end                     -- another player, who says something or doesn't
+        local says = tasks.greet(who) or evening.greet(who) or words.hero
+        self.plate:say(says, 2.5 + utf8.len(says) * 0.05)
         diary.talked(who)
-        people.note("greeted " .. who, 1)
+        deeds.add("greeted", 1)
     end
     neighbour.Waved:add(function()
-        if who == "hero" then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end
+        if isPlayer then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end
         body.busy = 2.2
         sounds.greet(object, voice)
         if not look.mount and look.rests ~= "Sitting" then one:play("Wave", 1, true) end
     end)
     function body:update(delta)
         self.busy = math.max(0, self.busy - delta)
+        self.plate.wish = evening.moods[who]
         local speed = neighbour.Speed
         if speed > 2.2 then one:play("Running0", speed / 4 / size)
         elseif speed > 0.15 then one:play("Walking", speed / 1.3 / size)
@@ -76,11 +85,38 @@ local function keepApart()
     end
 end
 
+-- Who arrives stands beside whoever is there. Two who arrive together both make room.
+local function stepAside()
+    local function isFree(x, z)
+        for _, body in pairs(bodies) do
+            if (body.place.x - x) ^ 2 + (body.place.z - z) ^ 2 < apart ^ 2 and math.abs(body.place.y - hero.y) < 2 then return false end
+        end
+        return true
+    end
+    if isFree(hero.x, hero.z) then return end
+    for try = 1, 24 do
+        local angle, far = math.random() * 2 * math.pi, apart * (1 + try / 6)
+        local dx, dz = ground.slide(hero.x, hero.y, hero.z, math.sin(angle) * far, math.cos(angle) * far, 0.3)
+        if isFree(hero.x + dx, hero.z + dz) and hero.stand(hero.x + dx, hero.y, hero.z + dz, hero.face) then return end
+    end
+end
+
+-- What the town keeps of her. What she had before it did comes along once.
+local function recall()
+    if world.Look == "" then looks.former() else looks.recall(world.Look) end
+    hero.figure:dress(looks.mine())
+end
+
 function people.init()
-    things.onUsed = people.note
     world = TownWorld(Asset.load("people/town", TextAsset).text)
+    deeds.keep(world)
+    day.follow(world)
+    looks.onChange = function(text) world.Look = text end
+    things.onDoor = function(number, isOpen) world:Swing(number, isOpen) end
+    world.DoorsChanged:add(function() things.recall(function(number) return world:IsOpen(number) end) end)
     world.Came:add(function(neighbour)
         bodies[neighbour] = body(neighbour)
+        evening.places[neighbour.Who] = bodies[neighbour].place
         things.add(bodies[neighbour])
         sight.add(bodies[neighbour])
         keepApart()
@@ -91,18 +127,26 @@ function people.init()
         looks.giveBack(bodies[neighbour].look)
         bodies[neighbour].plate:close()
         bodies[neighbour].figure:close()
+        if evening.places[neighbour.Who] == bodies[neighbour].place then evening.places[neighbour.Who] = nil end
         bodies[neighbour] = nil
         keepApart()
     end)
     world.Arrived:add(function()
-        if world.IsKnown and not hasArrived then coast.comeBack(world.X, world.Y, world.Z, world.Face) end       -- after a lost line the server hears where she is
-        hasArrived = true
-        things.recall(function(deed) return world:Done(deed) end)
+        if hasArrived then return end                   -- after a lost line the town hears where she is, and what she has done meanwhile
+        hasArrived, settling = true, 3
+        deeds.recall()
+        recall()
+        if world.IsKnown then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
     end)
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks
 end
 
-function people.update(delta) world:Update(delta, hero.x, hero.y, hero.z, hero.face, hero.speed) end
+function people.update(delta)
+    world:Update(delta, hero.x, hero.y, hero.z, hero.face, hero.speed)
+    if settling <= 0 or coast.isAway() then return end
+    settling = hero.speed > 0.5 and 0 or settling - delta
+    stepAside()
+end
 
 -- Somebody in sight begins to talk: they have numbers by their names. False when nobody has this one.
 function people.talk(number)
@@ -113,9 +157,6 @@ function people.talk(number)
     return all[number] ~= nil
 end
 
--- What the player has done is there the next time.
-function people.note(deed, value) world:Note(deed, value) end
-
 -- What shows other services of the town's server who the player is.
 function people.signature() return world.Signature end
 function people.name() return world.Name end
@@ -123,6 +164,15 @@ function people.name() return world.Name end
 -- How things stand with the town, in a word, and the milliseconds there and back; and what she does to come in again.
 function people.line() return world.Line, world.Ping end
 function people.comeBack() world:Return() end
+
+-- Guests, or those who live here.
+function people.count(areGuests)
+    local count = 0
+    for neighbour in pairs(bodies) do
+        if (neighbour.Who == "hero") == areGuests then count = count + 1 end
+    end
+    return count
+end
 
 function people.close()
     if world then world:Close() end

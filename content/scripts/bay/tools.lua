@@ -29,6 +29,11 @@ function GameLogic.OpenOldGMCallBack(flag)
     if flag == 0 then figures.set "" end
 end
 
+-- How many of a kind are in use, by the numbers that the table of figures has for them. None waits in a pool: a figure is made for whoever comes.
+local counts <const> = { [2] = function() return people.count(false) end, [3] = function() return people.count(true) + 1 end }
+function GetUnitNowCount(kind) return counts[kind] and counts[kind]() or 0 end
+function GetUnitPoolCount() return 0 end
+
 -- The camera leaves her, and goes where the keys lead it.
 function GameLogic.OpenGMCameraCallBack(flag)
     tools.isFlying = flag == 1

@@ -124,7 +124,7 @@ panel:link("Let the server die", function() if isIn then command("die") end end)
 
 local due, second, last, rate = 0, 0, 0, 0
 
-local ways = require "showcase.ways"
+local ways = require "showcase.hosts"
 
 function Update(dt)
     fly(dt)

@@ -1,4 +1,4 @@
--- The board of commands: every command of GMCallback has a button. What a command has to say, also that it can't do something here, stands in the log.
+-- The board of commands: each command of GMCallback that can do something here has a button. What it has to say stands in the log.
 local commands = {}
 
 -- What is asked for before the button: a text to write, or one of several.
@@ -12,14 +12,11 @@ local list = {
     { "Log", "ShowLogPanel" }, { "Profiler", "OpenProfilerPanel" }, { "Sound", "ToggleWwisePerformancePanel" }, { "Resources", "ShowResourceStatPanel" },
     { "Objects of the scene", "OpenRuntimeInspector" }, { "Messages", "SendMessage" }, { "Go to a scene", "SwitchScene" }, { "Overdraw", "OverDraw" },
     { "Memory: objects", "CaptureManagedMemory" }, { "Memory: scripts", "CaptureLuaMemory" }, { "Memory: all", "CaptureAllMemory" }, { "Version", "ShowCLVersion" },
-    { "Player's figures", "OpenBag" }, { "Free camera", "DebugCamera" }, { "What she has", "PrintPowerDetail" }, { "Mock", "GMGlobalMock" },
-    { "Connect anew", "DisconnectionTest" }, { "Text keys: show", "ShowLanguageKey" }, { "Text keys: hide", "HideLanguageKey" }, { "Character figures", "PrintChrProperity" },
+    { "Player's figures", "OpenBag" }, { "Free camera", "DebugCamera" }, { "What she has", "PrintPowerDetail" },
+    { "Connect anew", "DisconnectionTest" }, { "Text keys: show", "ShowLanguageKey" }, { "Text keys: hide", "HideLanguageKey" },
     { "Log file: write", "OpenLogFile" }, { "Log file: close", "UploadLogFile" }, { "Log files: delete", "DeleteAllLogFile" }, { "Platform", "GetCurPlatform" },
     { "Width: common", "GetCommonCanvasWidth" }, { "Width: desktop", "GetPCCanvasWidth" }, { "Width: window", "GetWindowCanvasWidth" }, { "Loads", "PrintResourceLoader" },
     { "Downloads", "GMCheckDownload" }, { "Record assets", "RecordAsset" }, { "First package", "UploadFirstPackageAssets" }, { "Empty the pools", "FastClearPrefabPool" },
-    { "Dragon comes", "GVETimelineBorn" }, { "Dragon falls", "GVETimelineDeath" }, { "Items: add", "AddItems" }, { "Items: remove", "RemoveItems" },
-    { "Enhance", "EnhanceEquippment" }, { "Crash: Java", "TriggerAndroidJavaCrash" }, { "Crash: Android", "TriggerAndroidNativeCrash" }, { "Crash: desktop", "TriggerPCCrash" },
-    { "Crash: forced", "TriggerPCForceCrash" }, { "Crash: phone", "TriggerIOSOcCrash" }, { "Crash: phone, native", "TriggerIOSNativeCrash" },
 
     { "Commands", "ShowEasyGM", { switch() }, function(open) return isOn(open) end },
     { "Wait for the screen", "SetVSync", { choose("never", "always", "every 2nd") }, function(every) return every end },
@@ -33,10 +30,7 @@ local list = {
     { "Variants", "SwitchMultiverse", { write() }, function(name) return { name } end },
     { "Load an asset", "TestLoadAssetItem", { write() }, function(name) return name end },
     { "Play a cutscene", "GVEPlayTimeline", { write() }, function(name) return name end },
-    { "Fetch a fix", "HotFixTest", { write() }, function(number) return math.tointeger(tonumber(number)) or 0 end },
     { "Talk", "TriggerDialog", { write() }, function(number) return { number } end },
-    { "Quality filter", "CloseQualityFilter", { switch() }, function(open) return { isOn(open) } end },
-    { "Lead somebody else", "ControlTagerAvatarGM", { write() }, function(who) return { who } end },
     { "Run a script", "ExcuteLuaFunction", { write() }, function(chunk) return { chunk } end },
     { "Debugger at", "DebugLuaStr", { write() }, function(address) return { address } end },
     { "Save platform", "SaveCurPlatform", { write() }, function(number) return math.tointeger(tonumber(number)) or 0 end },

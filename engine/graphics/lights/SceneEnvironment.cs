@@ -34,16 +34,20 @@ public sealed partial class Lightmap {
 
     static readonly ValueName colourName = "engine_Lightmap", directionName = "engine_LightDirection", maskName = "engine_ShadowMask", hasDirection = "engine_HasDirection";
     ShaderValues? values;
+    (Texture?, Texture?, Texture?, bool) given;         // to the values: they are asked for by every draw
 
     /// <summary>For the draws of what has this lightmap; null for an empty one.</summary>
     internal ShaderValues? Values {
         get {
             if (!Colour.Alive()) return null;
+            bool isDirected = Direction.Alive();
+            if (values != null && given == (Colour, Direction, ShadowMask, isDirected)) return values;
             if (values == null) (values = new()).SetKeyword("LIGHTMAP", true);
+            given = (Colour, Direction, ShadowMask, isDirected);
             values.SetTexture(colourName, Colour);
             values.SetTexture(directionName, Direction);
             values.SetTexture(maskName, ShadowMask);
-            values.SetInt(hasDirection, Direction.Alive() ? 1 : 0);
+            values.SetInt(hasDirection, isDirected ? 1 : 0);
             return values;
         }
     }

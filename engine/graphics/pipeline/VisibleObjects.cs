@@ -101,11 +101,12 @@ public sealed unsafe class VisibleObjects {
                 *slot.SeenAt = Time.Frame;
             }
             if (slot.Part >= 0) {
-                if (slot.Material == null) continue;
+                if (slot.Material == null || isShadow && !slot.Material.Shader.File.CastsShadows) continue;
                 Add(new(s, -1, slot.Queue), Drawables.Keys[s]);
                 if (slot.SharedValues != null) ((RendererDrawable)owner).Renderer.BeforeDraw();
                 continue;
             }
+            if (isShadow && owner is RendererDrawable { Renderer.CastsShadows: false }) continue;
             int first = Queue.Count;
             try { owner.Collect(Queue); } catch (Exception e) { Log.Exception(e, owner.Owner); }
             Queue.MarkFirst(first);

@@ -108,6 +108,13 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
     internal virtual ShaderValues? SharedValues => null;
     /// <summary>The same before it is enabled.</summary>
     internal virtual ShaderValues? FutureValues => SharedValues;
+    /// <summary>Any of its materials has a pass for shadows: without one it isn't asked what it would show to the sun.</summary>
+    internal bool CastsShadows {
+        get {
+            foreach (var material in Materials) if (material.Alive() && material.Shader.File.CastsShadows) return true;
+            return false;
+        }
+    }
     /// <summary>A view sees it. Only asked of those with shared values.</summary>
     internal virtual void BeforeDraw() { }
     /// <summary>Rises when the box in its own space may have changed.</summary>

@@ -37,7 +37,7 @@ internal sealed unsafe class Look {
 
     GpuShelf.Place place;
     long globalsSeen = -1, constantsChange = -1, objectsChange = -1, statesChange;
-    int lastUse, changedIn;
+    int lastUse, changedIn, lostSeen = Texture.Lost;
 
     /// <summary>Another one must take its place.</summary>
     public bool IsOld { get; private set; }
@@ -59,10 +59,10 @@ internal sealed unsafe class Look {
 
     static GlobalValues Globals => (GlobalValues)ShaderValues.Global;
 
-    /// <summary>The look of a material with what it is drawn with, such as a lightmap. Things in slots bring its instance values themselves.</summary>
-    public static Look Of(ShaderFile file, Material material, ShaderValues? others, bool isOfSlots) {
+    /// <summary>The look of a material with what else a draw has, such as values of its own or a lightmap. Things in slots bring its instance values themselves.</summary>
+    public static Look Of(ShaderFile file, in ValueSource source, Material material, bool isOfSlots) {
         if (generation != GlContext.Generation) { Forget(); generation = GlContext.Generation; }
-        draft.Fill(file, new(null, null, material, others), isOfSlots);
+        draft.Fill(file, source, isOfSlots);
         draft.Passes = material.PassesOn;
         int hash = draft.Hash(file);
         for (; all.TryGetValue((file, hash), out var known); hash++) if (known.Equals(draft)) return known;
@@ -87,12 +87,14 @@ internal sealed unsafe class Look {
     void End() {
         IsOld = true;
         all.Remove(key);
+        Array.Clear(objects);                           // a material may still know it, and would keep their memory
         LeaveShelf();
     }
 
     /// <summary>Before each use: takes over what has changed for every shader. False when it is old.</summary>
     public bool Follow() {
         lastUse = Time.Frame;
+        if (lostSeen != Texture.Lost && HasLost()) { End(); return false; }
         if (globalsSeen == ShaderValues.Global.Version) return !IsOld;
         globalsSeen = ShaderValues.Global.Version;
         if (stateNames.Length > 0 && Globals.LastChange(stateNames) != statesChange) { End(); return false; }
@@ -105,11 +107,17 @@ internal sealed unsafe class Look {
             objectsChange = change;
             Changes++;
             foreach (var (at, name) in openObjects) {
-                ShaderValues.Global.TryGet(name, out var e);
-                objects[at] = new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes };
+                objects[at] = ShaderValues.Global.TryGet(name, out var e) ? new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes } : default;
             }
         }
         return !IsOld;
+    }
+
+    // In place of a texture that has ended counts what the next of the draw's values has.
+    bool HasLost() {
+        lostSeen = Texture.Lost;
+        foreach (ref readonly var bound in objects.AsSpan()) if (bound.Object is Texture { IsGone: true }) return true;
+        return false;
     }
 
     public ReadOnlySpan<BoundObject> Objects => objects;

@@ -24,6 +24,10 @@ internal sealed class ShaderFile {
     public string Extensions = "";                      // must come first in GLSL
     public int ConstantBytes, InstanceCount;
 
+    /// <summary>It has a pass for shadows.</summary>
+    public bool CastsShadows => casts ??= Passes.Exists(static p => p.Tag == "Shadow");
+    bool? casts;
+
     public bool IsError => Name == "Error";
 
     public ShaderValue? Find(int id) {

@@ -6,10 +6,12 @@ namespace Engine.Motion;
 static class MotionImporter {
     const float UsualRate = 30, LongestSeconds = 3600;
 
+    internal static readonly string[] Names = ["duration", "loops", "rate", "straight", "curves", "events"], CurveNames = ["rotation", "position", "scale", "straight"], EventNames = ["time", "call", "argument"];
+
     public static byte[] Import(ContentNode file) => MotionFile.Write(Read(file));
 
     public static MotionData Read(ContentNode file) {
-        file.Allow("duration", "loops", "rate", "straight", "curves", "events");
+        file.Allow(Names);
         var curves = file.Get("curves") ?? throw file.Fault("expected \"curves\": for the path of each transform its keys");
         float duration = (file.Get("duration") ?? throw file.Fault("expected a \"duration\" in seconds")).Number, rate = file.Get("rate")?.Number ?? UsualRate;
         if (duration is not (>= 0 and <= LongestSeconds)) throw file.Get("duration")!.Fault($"expected 0 to {LongestSeconds} seconds");
@@ -21,7 +23,7 @@ static class MotionImporter {
         var values = new Channels[targets.Length];
         for (int i = 0; i < targets.Length; i++) {
             var (path, given) = curves.Members[i];
-            given.Allow("rotation", "position", "scale", "straight");
+            given.Allow(CurveNames);
             bool isStraight = given.Get("straight")?.Bool ?? straight;
             Vector3[]? Sampled(string name) => given.Get(name) is { } keys ? Sample(keys, duration, loops, isStraight, pictures) : null;
             var turns = Sampled("rotation") is { } angles ? Turns(angles) : null;
@@ -80,7 +82,7 @@ static class MotionImporter {
         var events = new ClipEvent[list.List.Count];
         for (int i = 0; i < events.Length; i++) {
             var e = list.List[i];
-            e.Allow("time", "call", "argument");
+            e.Allow(EventNames);
             float time = e.Get("time")?.Number ?? 0;
             if (time < 0 || time > duration) throw e.Fault($"this event lies at {time} s of {duration}");
             events[i] = new(time, (e.Get("call") ?? throw e.Fault("expected the name of a method to \"call\"")).Text, e.Get("argument")?.Int ?? 0);

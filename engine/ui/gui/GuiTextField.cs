@@ -53,7 +53,9 @@ public static partial class Gui {
 
     static void Focus(ControlId id, string text) {
         if (focus != id) editor.SetText(text);
+        bool isNew = focus == default;
         (focus, blinkStart) = (id, Time.RealAtFrameStart);
+        if (isNew) InputField.TellFocus(true);          // letters are no keys of the game now
     }
 
     static void DrawField(ControlId id, GuiStyle style, Rect place, Rect inner, TextLayout layout, bool isMine) {
@@ -97,5 +99,6 @@ public static partial class Gui {
         if (focus == default) return;
         (focus, textScroll) = (default, 0);
         if (Pointer.Selected == null) TextInput.Stop();
+        if (Pointer.Selected?.Get<InputField>() is not { IsOpen: true }) InputField.TellFocus(false);
     }
 }

@@ -10,7 +10,7 @@ sealed class GuiTree {
         public int End;                                 // behind everything in it
         public bool IsGroup, IsRow, IsScroll, IsPlaced; // placed: at a place of its own, out of the flow
         public Vector2 Wanted, Natural;                 // 0: as large as its content
-        public Vector2 Content;                         // of a scroll view: what it can show
+        public Vector2 Content;                         // what is in it needs so much; a scroll view can show it
         public float Least;                             // the width when all texts that can are broken
         public bool FullX, FullY;
         public Padding? Padding, Margin;
@@ -92,7 +92,8 @@ sealed class GuiTree {
             }
             node.Natural[axis] = (node.IsRow == (axis == 0) ? along : across) + (node.Padding?.Both(axis) ?? 0);
             if (axis == 0) node.Least = least + (node.Padding?.Both(0) ?? 0);
-            if (node.IsScroll) (node.Content[axis], node.Natural[axis]) = (axis == 0 ? node.Least : node.Natural.Y, 0);
+            node.Content[axis] = node.IsScroll && axis == 0 ? node.Least : node.Natural[axis];
+            if (node.IsScroll) node.Natural[axis] = 0;
         } else if (axis == 0) node.Least = node.Wraps == null ? node.Natural.X : 0;
         else if (node.Wraps is { } style)
             node.Natural.Y = node.Text!.Set(node.Words, style.Font ?? BuiltInFonts.Default, style.FontSize, style.Bold ? FontStyle.Bold : 0, style.RichText, Math.Max(1, node.Place.Width - style.Padding.Both(0))).Y + style.Padding.Both(1);
@@ -112,7 +113,7 @@ sealed class GuiTree {
         float first = (node.IsPlaced ? 0 : start) + (node.Padding?.Before(axis) ?? 0), inner = size - (node.Padding?.Both(axis) ?? 0);
         bool isAlong = node.IsRow == (axis == 0);
         int fullOnes = 0;
-        float left = inner - ((node.IsScroll ? node.Content : node.Natural)[axis] - (node.Padding?.Both(axis) ?? 0));
+        float left = inner - (node.Content[axis] - (node.Padding?.Both(axis) ?? 0));
         if (isAlong) for (int c = at + 1; c < node.End; c = all[c].End) if (!all[c].IsPlaced && (axis == 0 ? all[c].FullX : all[c].FullY)) fullOnes++;
         float gap = 0;
         bool isFirst = true;

@@ -44,10 +44,11 @@ public static class Pointer {
     /// <summary>Whether a pointer has moved far enough since its press to drag something; always true for an event that ignores the threshold.</summary>
     public static bool PassedThreshold(PointerEvent e) => e.IgnoresThreshold || Vector2.DistanceSquared(e.Position, e.PressPosition) >= (float)DragThreshold * DragThreshold;
 
-    /// <summary>Everything of the UI at a point of the screen, front to back.</summary>
+    /// <summary>Everything of the UI at a point of the screen, front to back. A window of the GUI, which hides what lies behind it, has no target.</summary>
     public static List<PointerHit> Cast(Vector2 screenPoint, List<PointerHit>? into = null) {
         into = SceneObject.Emptied(into);
-        PointerRay.Cast(screenPoint, into);
+        if (PointerPart.PanelAt?.Invoke(screenPoint) == true) into.Add(default);
+        else PointerRay.Cast(screenPoint, into);
         return into;
     }
 

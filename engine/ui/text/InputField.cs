@@ -51,6 +51,12 @@ public partial class InputField : Selectable, IPointerDrag {
     /// <summary>Some text field got or lost the keyboard.</summary>
     public static event Action<bool>? FocusChanged;
 
+    /// <summary>A text field of the GUI has the keyboard, or has it no longer.</summary>
+    internal static void TellFocus(bool hasFocus) => Guard.Raise(FocusChanged, hasFocus);
+
+    /// <summary>It has the keyboard.</summary>
+    internal bool IsOpen => isOpen;
+
     internal static void ForgetAll() => FocusChanged = null;
 
     /// <inheritdoc/>

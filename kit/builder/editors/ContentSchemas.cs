@@ -7,6 +7,7 @@ using Engine;
 using Engine.Assets;
 using Engine.Graphics;
 using Engine.Maths;
+using Engine.Motion;
 using Engine.Scenes;
 using Engine.Sounds;
 
@@ -17,6 +18,8 @@ sealed class ContentSchemas {
     readonly CodeSummaries summaries;
     readonly JsonObject definitions = [];
 
+    internal static readonly string[] Kinds = ["scene", "object", "asset", "mesh", "sound", "bank", "motion", "film", "part", "states", "ground", "level", "walk"];
+
     ContentSchemas(CodeSummaries summaries) => this.summaries = summaries;
 
     public static void Write(string target, CodeSummaries summaries) {
@@ -24,8 +27,10 @@ sealed class ContentSchemas {
         schemas.AddObjects();
         schemas.AddMeshes();
         schemas.AddSounds();
+        schemas.AddPeople();
+        schemas.AddGrounds();
         var options = new JsonSerializerOptions { Encoder = JavaScriptEncoder.UnsafeRelaxedJsonEscaping };
-        foreach (string kind in (string[])["scene", "object", "asset", "mesh", "sound", "bank"]) {
+        foreach (string kind in (string[])Kinds) {
             var file = new JsonObject { ["$schema"] = "http://json-schema.org/draft-07/schema#", ["allowComments"] = true, ["allowTrailingCommas"] = true, ["$ref"] = $"content.json#/definitions/{kind}" };
             File.WriteAllText(Path.Combine(target, kind + ".schema.json"), file.ToJsonString(options));
         }
@@ -105,7 +110,11 @@ sealed class ContentSchemas {
         if (type == typeof(Gradient)) return OrNull(List(new() { ["type"] = "array", ["minItems"] = 2, ["maxItems"] = 2 }, "Time and colour"));
         if (Widths.TryGetValue(type, out int width)) return Numbers(width);
         if (type.IsEnum) return Enumeration(type);
-        if (typeof(EngineObject).IsAssignableFrom(type)) return new() { ["type"] = new JsonArray("string", "null"), ["description"] = typeof(Asset).IsAssignableFrom(type) ? $"names a {type.Name}" : $"\"#id\" of a {type.Name} in this file" };
+        // Where a name could mean several, it stands together with the class.
+        if (typeof(EngineObject).IsAssignableFrom(type)) return new() {
+            ["type"] = new JsonArray("string", "null", "object"), ["properties"] = new JsonObject { ["type"] = Text(), ["asset"] = Text() }, ["required"] = new JsonArray("type", "asset"), ["additionalProperties"] = false,
+            ["description"] = typeof(Asset).IsAssignableFrom(type) ? $"names a {type.Name}" : $"\"#id\" of a {type.Name} in this file"
+        };
         if (type.IsArray) return OrNull(List(FormOf(type.GetElementType()!)));
         if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>)) return OrNull(List(FormOf(type.GenericTypeArguments[0])));
         if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(Dictionary<,>)) return new() { ["type"] = new JsonArray("object", "null"), ["additionalProperties"] = FormOf(type.GenericTypeArguments[1]) };
@@ -178,6 +187,78 @@ sealed class ContentSchemas {
             ["events"] = Map(List(Fields(BankText.ActionNames, new() { ["play"] = Ref("play"), ["stop"] = Text("An event"), ["set"] = Text("A parameter or group"), ["to"] = new JsonObject { ["type"] = new JsonArray("number", "string") }, ["fade"] = Number("Seconds"), ["delay"] = Number("Seconds") })))
         });
     }
+
+    // ---- motion, films and people ----
+
+    void AddPeople() {
+        var keys = List(Numbers(4), "Each a time and three numbers");
+        definitions["motion"] = Fields(MotionImporter.Names, new() {
+            ["duration"] = Number("Seconds"), ["loops"] = Bool(), ["rate"] = Number("Pictures a second, 30 without it"), ["straight"] = Bool("From key to key without a swing"),
+            ["curves"] = Map(Fields(MotionImporter.CurveNames, new() { ["rotation"] = keys.DeepClone().AsObject(), ["position"] = keys.DeepClone().AsObject(), ["scale"] = keys, ["straight"] = Bool() })),
+            ["events"] = List(Fields(MotionImporter.EventNames, new() { ["time"] = Number(), ["call"] = Text("A method"), ["argument"] = Whole() }, "call"))
+        }, "duration", "curves");
+        definitions["film"] = Fields(FilmImporter.Names, new() { ["shows"] = Enumeration(typeof(FilmImporter.Drawing)), ["width"] = Whole("Pixels, a multiple of 64") }, "shows");
+        definitions["part"] = Fields(PartImporter.Names, new() {
+            ["part"] = Text("Where it goes, such as Body, Hair, WeaponR"), ["bones"] = Text("A .bones.json file"), ["rigid"] = Bool("It hangs on a node and doesn't bend"), ["states"] = Text("What the figure can do, such as \"human\""),
+            ["role"] = Text(), ["pattern"] = Text("A picture over all of it"), ["shapes"] = List(new() { ["type"] = "object" }, "As those of meshes; \"both\" repeats one on the right side"), ["colours"] = Map(Map(Colour()))
+        }, "part", "bones", "shapes", "colours");
+        definitions["states"] = Map(Fields(StatesImporter.Names, new() {
+            ["clip"] = Text("A .motion.json file"), ["speed"] = Text("A parameter that it is multiplied with"), ["preload"] = Bool(),
+            ["effects"] = List(Fields(StatesImporter.EffectNames, new() {
+                ["show"] = Text("An effect"), ["bone"] = Text(), ["at"] = Number("Seconds after the beginning"), ["lasts"] = Number("Seconds"), ["stays"] = Bool("Where it began"), ["repeats"] = Bool(), ["curves"] = Map(List(Numbers(2)))
+            }, "show")),
+            ["sounds"] = List(Fields(StatesImporter.SoundNames, new() { ["play"] = Text("An event of a bank"), ["at"] = Number("Seconds after the beginning"), ["lasts"] = Number("Seconds"), ["always"] = Bool("It stays with the figure") }, "play"))
+        }, "clip"));
+    }
+
+    // ---- grounds and levels ----
+
+    void AddGrounds() {
+        var area = new Dictionary<string, JsonObject> { ["at"] = Numbers(2, "x and z"), ["size"] = Numbers(2), ["turn"] = Number("Degrees") };
+        JsonObject Areas() => List(Fields(Ground.AreaNames, area.ToDictionary(static a => a.Key, static a => a.Value.DeepClone().AsObject()), "at", "size"));
+        JsonObject Line(string third) => List(new() { ["type"] = "array", ["minItems"] = 2, ["maxItems"] = 3, ["items"] = Number() }, "x and z, perhaps with " + third);
+        JsonObject Hills() => List(Fields(Ground.HillNames, new(area.ToDictionary(static a => a.Key, static a => a.Value.DeepClone().AsObject())) { ["height"] = Number("Metres"), ["soft"] = Number("How wide its edge is, 0 to 1") }, "at", "size", "height"));
+        JsonObject Way() => Fields(Ground.NamesOfWay, new() { ["width"] = Number("Metres"), ["points"] = Line("a height") }, "width", "points");
+        definitions["ground"] = Fields(Ground.Names, new() {
+            ["corner"] = Numbers(2, "Its lowest x and z"), ["size"] = Number("Metres along each side"), ["lowest"] = Number("Over the sea"), ["highest"] = Number("Over the sea"), ["seed"] = Whole("Another one gives other details"),
+            ["shore"] = Line("the height of a cliff; the sea lies on its right"), ["hills"] = Hills(), ["islands"] = Hills(),
+            ["places"] = Map(Fields(Ground.NamesOfPlace, new() { ["at"] = Numbers(2, "x and z"), ["radius"] = Number("Metres that are level"), ["height"] = Number("Over the sea; as the ground is there without it"), ["turn"] = Number("Degrees") }, "at")),
+            ["roads"] = Map(Way()), ["rivers"] = List(Way()), ["fields"] = Areas(), ["woods"] = Areas(),
+            ["low"] = List(Fields(Ground.LowNames, new() { ["from"] = Numbers(2), ["to"] = Numbers(2), ["below"] = Number("The ground is no higher there"), ["slope"] = Number("Of its edges") }, "from", "to", "below")),
+            ["meshes"] = Map(Fields(GroundMesh.Names, new() { ["from"] = Numbers(2), ["to"] = Numbers(2), ["step"] = Number("Metres from point to point"), ["origin"] = Text("A place") }, "from", "to", "step"))
+        }, "corner", "size", "lowest", "highest");
+
+        var walk = Fields(WalkImporter.Names, new() {
+            ["scenes"] = List(Text(), "Whose colliders count"), ["from"] = Numbers(2), ["to"] = Numbers(2), ["lowest"] = Number("Nobody walks below that height"), ["reach"] = Map(Numbers(2, "One must get there on foot"))
+        }, "from", "to");
+        var solid = new JsonObject { ["type"] = new JsonArray("number", "boolean"), ["description"] = "The radius that one walks into, or true for its box" };
+        definitions["walk"] = walk.DeepClone().AsObject();
+        definitions["level"] = Fields(LevelImporter.Names, new() {
+            ["qualities"] = List(Text()), ["grass"] = Fields(["mesh", "material"], new() { ["mesh"] = Text(), ["material"] = Text() }, "material"),
+            ["terrain"] = Fields(TerrainSource.Names, new() {
+                ["size"] = Numbers(3), ["material"] = Text(), ["levels"] = Whole("Of detail"), ["heights"] = Text("A picture; black is low"), ["layers"] = List(Text(), "Kinds of ground, or square pictures")
+            }, "material"),
+            ["ground"] = Text("A .ground.json file"), ["scenes"] = Map(Text("The scene that stands at this place of the ground")),
+            ["growth"] = List(Fields(Growth.Names, new() {
+                ["mesh"] = Text(), ["close"] = Text("A mesh that comes on top near the player"), ["materials"] = List(Text()), ["apart"] = Number("Metres"), ["on"] = List(new() { ["enum"] = Names(Ground.Kinds) }), ["slope"] = Number("The steepest, in degrees"),
+                ["height"] = Numbers(2, "From and to, over the sea"), ["size"] = Numbers(2, "From and to"), ["share"] = Number("How many tries succeed, 0 to 1"), ["clumps"] = Number("Metres: how large the groups are"), ["solid"] = solid,
+                ["quality"] = Whole("The lowest that has it"), ["grass"] = Bool("Drawn by the thousand near the player"), ["road"] = Text("Along this one"), ["beside"] = Number("Metres from the road"),
+                ["sides"] = new() { ["enum"] = new JsonArray("left", "right", "both", "turns") }, ["from"] = Number("Metres along the road"), ["to"] = Number("Metres along the road"), ["turn"] = Number("Degrees"), ["layer"] = Layer()
+            }, "mesh", "apart", "materials")),
+            ["sectors"] = List(Fields(LevelImporter.SectorNames, new() {
+                ["centre"] = Numbers(3), ["size"] = Numbers(3), ["layer"] = Layer(), ["subscene"] = Text("The name of what stands there"), ["templates"] = List(Text(), "One for each quality, on top of those before it"),
+                ["objects"] = List(Fields(LevelImporter.ObjectNames, new() {
+                    ["mesh"] = Text(), ["materials"] = List(Text()), ["position"] = Numbers(3), ["rotation"] = Numbers(3), ["scale"] = Numbers(3), ["quality"] = Whole("The lowest that has it"),
+                    ["turn"] = Fields(SceneryMotion.TurnNames, new() { ["axis"] = new() { ["enum"] = new JsonArray("X", "Y", "Z") }, ["seconds"] = Number(), ["degrees"] = Number("To both sides; all round without it") }, "seconds"),
+                    ["move"] = Fields(SceneryMotion.MoveNames, new() { ["by"] = Numbers(3), ["seconds"] = Number("There and back") }, "by", "seconds")
+                }, "mesh")),
+                ["grass"] = Fields(GrassField.Names, new() { ["count"] = Whole(), ["seed"] = Whole(), ["colour"] = Colour(), ["height"] = Number() })
+            })),
+            ["walk"] = walk, ["light"] = new() { ["type"] = "object", ["description"] = "Stored light: \"metres\" a pixel, the way of the \"sun\", and \"sets\" by name" }
+        });
+    }
+
+    static JsonObject Layer() => new() { ["enum"] = Names(SectorGrid.Layers), ["description"] = "From how far away it is there" };
 
     // ---- parts of schemas ----
 

@@ -10,6 +10,8 @@ namespace Builder;
 sealed class GrassField {
     const int ChunkSide = 4;                            // chunks along each side of a sector
 
+    internal static readonly string[] Names = ["count", "seed", "colour", "height"];
+
     readonly List<GrassItemData.Source> items = [];
     readonly List<GrassChunkData.Source> chunks = [];
     readonly List<BvhTreeData.Source> trees = [];
@@ -19,7 +21,7 @@ sealed class GrassField {
 
     /// <summary>Spread evenly over the area; the same seed gives the same grass. The blade is the box of the mesh that all of it has.</summary>
     public static GrassData.Source Make(ContentNode grass, Bounds area, int mesh, Bounds blade) {
-        grass.Allow("count", "seed", "colour", "height");
+        grass.Allow(Names);
         var random = new Random(grass.Get("seed")?.Int ?? 0);
         float height = grass.Get("height")?.Number ?? area.Min.Y;
         var colour = grass.Get("colour")?.Colour ?? Colour.White;

@@ -19,6 +19,9 @@ namespace Builder;
 /// rules of a ground, of scenes that stand on it, and of what grows there.
 /// </summary>
 sealed class LevelImporter : IImporter {
+    internal static readonly string[] Names = ["qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors", "walk", "light"],
+        SectorNames = ["centre", "size", "layer", "subscene", "templates", "objects", "grass"], ObjectNames = ["mesh", "materials", "position", "rotation", "scale", "quality", "turn", "move"];
+
     public int Version => 20;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
@@ -42,7 +45,7 @@ sealed class LevelImporter : IImporter {
 
         public void Make() {
             var from = file.Node;
-            from.Allow("qualities", "grass", "terrain", "ground", "scenes", "growth", "sectors", "walk", "light");
+            from.Allow(Names);
             qualities = from.Get("qualities")?.List.ConvertAll(static q => q.Text) ?? ["all"];
             foreach (var sector in from.Get("sectors")?.List ?? []) AddWritten(sector);
             var ground = from.Get("ground") is { } rules ? new Ground(ContentNode.Read(rules.Text, Opened(rules))) : null;
@@ -83,13 +86,13 @@ sealed class LevelImporter : IImporter {
         // ---- sectors that are written down ----
 
         void AddWritten(ContentNode sector) {
-            sector.Allow("centre", "size", "layer", "subscene", "templates", "objects", "grass");
+            sector.Allow(SectorNames);
             var area = new Bounds(Vector(sector, "centre", default), Vector(sector, "size", Vector3.One) / 2);
             SubsceneData.Source? data = null;
             if (sector.Get("subscene") != null) {
                 var pieces = new SubscenePieces(scenery, BoxOf);
                 foreach (var item in sector.Get("objects")?.List ?? []) {
-                    item.Allow("mesh", "materials", "position", "rotation", "scale", "quality", "turn", "move");
+                    item.Allow(ObjectNames);
                     var turn = Vector(item, "rotation", default);
                     pieces.Add(new(Needed(item, "mesh"), item.Get("materials")?.List ?? [], Vector(item, "position", default), Quaternion.Euler(turn.X, turn.Y, turn.Z), Vector(item, "scale", Vector3.One), QualityOf(item)), item);
                 }

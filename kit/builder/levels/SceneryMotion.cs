@@ -10,18 +10,20 @@ namespace Builder;
 /// "move": { "by": [0, 0.3, 0], "seconds": 4 } goes there and back.
 /// </summary>
 static class SceneryMotion {
+    internal static readonly string[] TurnNames = ["axis", "seconds", "degrees"], MoveNames = ["by", "seconds"];
+
     /// <summary>None for what stands still. The box grows to all that is passed on the way.</summary>
     public static SimpleMotionData.Source? Of(ContentNode item, MeshRendererData.Source renderer, ref Bounds box) {
         var (turn, move) = (item.Get("turn"), item.Get("move"));
         if ((turn ?? move) is not { } any) return null;
         var made = For(renderer, any);
         if (turn != null) {
-            turn.Allow("axis", "seconds", "degrees");
+            turn.Allow(TurnNames);
             float degrees = turn.Get("degrees")?.Number ?? 360;
             Turn(made, turn.Get("axis")?.Enum<Axis>() ?? Axis.Y, Seconds(turn), degrees % 360 == 0 ? Steady(degrees) : Between(-degrees, degrees), ref box);
         }
         if (move != null) {
-            move.Allow("by", "seconds");
+            move.Allow(MoveNames);
             var by = (move.Get("by") ?? throw move.Fault("expected \"by\"")).Vector3;
             (made.EnableMotion, made.MotionDuration) = (true, Seconds(move));
             (made.MotionCurveX, made.MotionCurveY, made.MotionCurveZ) = (Between(0, by.X), Between(0, by.Y), Between(0, by.Z));

@@ -18,11 +18,13 @@ sealed class TerrainSource(Source file, string path) {
     const int MostCover = 2048, MostSlopes = 2048;      // pixels a side
     const float TileMetres = 5;
 
+    internal static readonly string[] Names = ["size", "material", "levels", "heights", "layers"];
+
     readonly AssetList assets = new(file);
 
     /// <summary>The ground comes from rules, which have checked their own part of the terrain, or from a picture of heights, or is flat.</summary>
     public GPUDrivenTerrainData.Source Make(ContentNode terrain, Bounds whole, GroundField? field = null) {
-        if (field == null) terrain.Allow("size", "material", "levels", "heights", "layers");
+        if (field == null) terrain.Allow(Names);
         var size = terrain.Get("size")?.Vector3 ?? whole.Size;
         if (!(size.X > 0 && size.Y >= 0 && size.Z > 0)) throw (terrain.Get("size") ?? terrain).Fault($"a terrain of {size.X} x {size.Y} x {size.Z} metres has no ground");
         float longest = Math.Max(size.X, size.Z);

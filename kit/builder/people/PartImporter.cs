@@ -17,6 +17,8 @@ sealed class PartImporter : IImporter {
     const string Target = "game/people_bundle/", Shader = "materials/character.glsl";
     const float LessDetail = 0.6f;
 
+    internal static readonly string[] Names = ["part", "bones", "rigid", "states", "role", "pattern", "shapes", "colours"];
+
     // How a shape says that the colours of the part dye it, and how much of that the shader reads in the opacity.
     static readonly Dictionary<string, int> dyes = new() { ["cloth"] = 204, ["trim"] = 153, ["skin"] = 102, ["hair"] = 51, ["eye"] = 26 };
 
@@ -26,7 +28,7 @@ sealed class PartImporter : IImporter {
 
     public void Import(Source file) {
         var from = file.Node;
-        from.Allow("part", "bones", "rigid", "states", "role", "pattern", "shapes", "colours");
+        from.Allow(Names);
         string name = AssetData.NameOf(file.Path), part = Needed(from, "part").Text;
         var bones = new Skeleton(file, Needed(from, "bones"));
         bool isRigid = from.Get("rigid")?.Bool ?? false, isFigure = part is "Body" or "Mount";

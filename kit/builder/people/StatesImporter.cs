@@ -15,6 +15,8 @@ namespace Builder;
 sealed class StatesImporter : IImporter {
     const string Target = "game/people_bundle/", DataTarget = "game/people/";
 
+    internal static readonly string[] Names = ["clip", "speed", "preload", "effects", "sounds"], SoundNames = ["play", "at", "lasts", "always"], EffectNames = ["show", "bone", "at", "lasts", "stays", "repeats", "curves"];
+
     public int Version => 2;
     public bool Takes(string path) => path.EndsWith(".states.json", StringComparison.Ordinal);
 
@@ -23,7 +25,7 @@ sealed class StatesImporter : IImporter {
         var (states, happenings) = (new RD_AnimationControllerData(), new RD_AnimationStateAdditionalDataMap());
         var clips = new HashSet<string>();
         foreach (var (state, node) in file.Node.Members) {
-            node.Allow("clip", "speed", "preload", "effects", "sounds");
+            node.Allow(Names);
             var clip = node.Get("clip") ?? throw node.Fault("expected the \"clip\" of this state");
             string called = $"{name}_{AssetData.NameOf(clip.Text)}".ToLowerInvariant();
             var motion = ContentNode.Read(clip.Text, file.Open(clip.Text) ?? throw clip.Fault($"there is no \"{clip.Text}\""));
@@ -44,7 +46,7 @@ sealed class StatesImporter : IImporter {
     }
 
     static RD_Animation_Event_AttachAudio? Sound(ContentNode node) {
-        node.Allow("play", "at", "lasts", "always");
+        node.Allow(SoundNames);
         return new() {
             m_kAudioResNameList = [(node.Get("play") ?? throw node.Fault("expected what to \"play\"")).Text], m_fTriggerStartTime = node.Get("at")?.Number ?? 0,
             m_fTriggerLength = node.Get("lasts")?.Number ?? 1, m_bLoopTrigger = true, m_bBindModel = node.Get("always")?.Bool ?? false
@@ -52,7 +54,7 @@ sealed class StatesImporter : IImporter {
     }
 
     static RD_Animation_Event_AttachGFX? Effect(ContentNode node) {
-        node.Allow("show", "bone", "at", "lasts", "stays", "repeats", "curves");
+        node.Allow(EffectNames);
         var mode = RD_GfxAttachedConfig.AttachMode.AM_BIND;
         if (node.Get("stays")?.Bool == true) mode = RD_GfxAttachedConfig.AttachMode.AM_ROTATE;
         return new() {

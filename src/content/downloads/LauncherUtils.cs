@@ -28,6 +28,7 @@ public static class LauncherUtils {
         PatchManifestRuntime.ForgetProof();             // or the next update would miss files that come later
         try {
             if (Directory.Exists(RuntimeConst.PatchPath)) Directory.Delete(RuntimeConst.PatchPath, recursive: true);
+            PatchArrivals.Clear();
             Directory.CreateDirectory(RuntimeConst.PatchPath);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogError($"ClearAllPatchCache 失败:{e}");

@@ -4,23 +4,34 @@ using ZkAsset;
 
 namespace Client.Content;
 
-/// <summary>The delivery network: one server, whose address the build setting "content_server" gives.</summary>
+/// <summary>The delivery network, whose servers the build setting "content_server" names, with blanks between them. They are asked one after the other.</summary>
 static class PatchServer {
     const int Block = 1 << 16;
 
-    public static string Address => LauncherConfig.GetBuildConfig("content_server").TrimEnd('/');
+    static string[] Addresses => LauncherConfig.GetBuildConfig("content_server").Split(' ', StringSplitOptions.RemoveEmptyEntries);
+
+    public static bool IsSet => Addresses.Length > 0;
 
     /// <summary>Saves a whole file, or a range of it, and throws when that doesn't come.</summary>
     public static async Task Save(string name, string path, long offset, long length, CancellationToken cancel) {
-        if (Address.Length == 0) throw new IOException("no content server is set");
+        if (!IsSet) throw new IOException("no content server is set");
         if (length == 0) {                              // no range means nothing
             Directory.CreateDirectory(Path.GetDirectoryName(path)!);
             File.Create(path).Dispose();
             return;
         }
         var range = length < 0 ? null : new RangeHeaderValue(offset, offset + length - 1);
-        string address = string.Join('/', name.Split('/').Select(Uri.EscapeDataString));
-        using var answer = await MultiCdnGateRouter.SharedInstance.ReqDataAsync($"{Address}/{address}", range, cancel).ConfigureAwait(false);
+        string place = string.Join('/', name.Split('/').Select(Uri.EscapeDataString));
+        string[] addresses = Addresses;
+        for (int i = 0; ; i++)
+            try {
+                await Save($"{addresses[i].TrimEnd('/')}/{place}", name, path, range, length, cancel).ConfigureAwait(false);
+                return;
+            } catch (Exception e) when ((e is IOException or HttpRequestException) && i + 1 < addresses.Length && !cancel.IsCancellationRequested) { AssetLogger.ReleaseLogWarning($"{addresses[i]}: {e.Message}"); }
+    }
+
+    static async Task Save(string address, string name, string path, RangeHeaderValue? range, long length, CancellationToken cancel) {
+        using var answer = await MultiCdnGateRouter.SharedInstance.ReqDataAsync(address, range, cancel).ConfigureAwait(false);
         if (answer.StatusCode != (range == null ? HttpStatusCode.OK : HttpStatusCode.PartialContent)) throw new IOException($"{name}: the server answered {(int)answer.StatusCode}");
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
         using var from = await answer.Content.ReadAsStreamAsync(cancel).ConfigureAwait(false);

@@ -69,7 +69,10 @@ public static class PatchManifestGate {
         return isRight;
     }
 
-    static bool IsFile(PatchManifestMember member, string fullPath) {
+    /// <summary>The patch in force has the same file, and it was found right.</summary>
+    internal static bool HasSame(PatchManifestMember member) => IsPatched(member.Path) && TryGetMember(member.Path, out var known) && known.Sha256Hex == member.Sha256Hex;
+
+    internal static bool IsFile(PatchManifestMember member, string fullPath) {
         try {
             var (digest, length) = Sha256Util.HashFile(fullPath);
             return member.Matches(digest, length);

@@ -49,10 +49,7 @@ public static partial class PatchManifestRuntime {
 
     static VerificationProof ReadProof() => VerificationProof.Parse(PrivateFiles.Read(ProofFile));
 
-    static void WriteProof(VerificationProof proof) => WriteChanged(ProofFile, proof.Serialize());
-
-    // Most starts have nothing new to say, and waiting for the disk takes a while.
-    static void WriteChanged(string name, byte[] bytes) { if (PrivateFiles.Read(name) is not { } known || !known.AsSpan().SequenceEqual(bytes)) PrivateFiles.Write(name, bytes); }
+    static void WriteProof(VerificationProof proof) => PrivateFiles.Write(ProofFile, proof.Serialize());
 
     /// <summary>The next check hashes everything.</summary>
     public static void ForgetProof() {
@@ -93,7 +90,7 @@ public static partial class PatchManifestRuntime {
             : throw new PatchManifestException(PatchManifestError.VersionMismatch, $"{manifest.Version} vs installed {GameVersionProxy.LocalVersion()}");
     }
 
-    static void WriteCounter(long value) => WriteChanged(CounterFile, Encoding.ASCII.GetBytes(value.ToString(CultureInfo.InvariantCulture)));
+    static void WriteCounter(long value) => PrivateFiles.Write(CounterFile, Encoding.ASCII.GetBytes(value.ToString(CultureInfo.InvariantCulture)));
 
     // ---- what goes ----
 

@@ -31,6 +31,7 @@ public static partial class PatchManifestRuntime {
     // ---- at the start: around the reading of the record of patched files ----
 
     public static void BeforeLoadPatched() {
+        PatchArrivals.TryGoOn();
         if (!Enabled) return;
         s_wasInterrupted = RegistryRecovery.RestoreInterruptedReplace(InPatch(PatchedCache.FileName), File.Exists, File.ReadAllBytes, File.Move, Warn);
     }
@@ -46,6 +47,7 @@ public static partial class PatchManifestRuntime {
             string? text = File.Exists(versionFile) ? File.ReadAllText(versionFile, Encoding.ASCII) : null;
             if (PatchLayerCheck.ExpectedFromVersionText(text, GameVersionProxy.LocalEngineVersion, GameVersionProxy.LocalGameVersion) is not { } expected) {
                 LastOutcome = "no-layer";
+                ForgetProof();                          // or the next update would miss files that somebody has deleted
                 AssetLogger.ReleaseLog("[PatchManifest] start outcome=no-layer");
                 return [];
             }

@@ -62,8 +62,8 @@ public class PatchedCache : Singleton<PatchedCache> {
     public void Save() {
         if (!RuntimeUtils.IsLauncherStage) return;
         List<string> names;
-        lock (_launcherFilesLock) names = [.. _launcherPatchedFiles.Select(FileNameCache.GetFileName).OfType<string>()];
-        WholeFile.Write(Path.Combine(RuntimeConst.PatchPath, FileName), PatchRegistryFile.Encode(names));
+        lock (_launcherFilesLock) names = [.. _launcherPatchedFiles.Select(FileNameCache.GetFileName).OfType<string>().Order(StringComparer.Ordinal)];
+        WholeFile.Update(Path.Combine(RuntimeConst.PatchPath, FileName), PatchRegistryFile.Encode(names));
         AssetLogger.ReleaseLog($"[PatchedCache] Saved {names.Count} launcher files to patchedInfo.bytes");
     }
 

@@ -13,7 +13,8 @@ static class PrivateFiles {
         }
     }
 
-    public static void Write(string name, byte[] bytes) => WholeFile.Write(PathOf(name), bytes);
+    /// <summary>Most starts have nothing new to say, and don't wait for the disk then.</summary>
+    public static void Write(string name, byte[] bytes) => WholeFile.Update(PathOf(name), bytes);
 
     public static void Delete(string name) => File.Delete(PathOf(name));
 

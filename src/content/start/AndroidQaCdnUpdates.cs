@@ -30,6 +30,7 @@ public static partial class AndroidQaCdnUpdates {
             Log.Warning("[AndroidCdnUpdate] " + LastResult);
             yield break;
         }
+        PatchArrivals.TryGoOn();                        // it may have what the feed offers
         string region = Region, installed = ReadInstalledVersion();
         Retain(installed);
         if (LauncherConfig.GetBuildConfig(ServersKey).Length == 0) {

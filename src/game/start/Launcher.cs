@@ -18,6 +18,8 @@ public sealed class Launcher : Component {
     bool _cdnChecking, _cdnChoicePending, _cdnRetry, _cdnUseInstalled;
     bool isUpdating;                                    // the pipeline runs
     StartText? _cdnPipelineError;
+    FileStream? turn;                                   // to change the patch folder
+    bool isWaiting;                                     // for another window of this game
     Action? tryAgain;                                   // for errors that another attempt may mend
 
     protected override void OnCreated() {
@@ -45,6 +47,8 @@ public sealed class Launcher : Component {
     // ---- the update ----
 
     IEnumerator LoadGameWithRecoveryCdn() {
+        _cdnChecking = true;
+        while (isWaiting = !PatchTurn.TryTake(out turn)) yield return Wait.RealSeconds(0.2f);
         while (true) {
             _cdnChecking = true;
             yield return AndroidQaCdnUpdates.Prepare();
@@ -104,6 +108,7 @@ public sealed class Launcher : Component {
         };
         resources.Init();
         ContentBundles.OpenPatched();
+        turn?.Dispose();                                // others may bring it up to date again
         yield return null;
     }
 
@@ -141,16 +146,15 @@ public sealed class Launcher : Component {
             _cdnRetry |= pressed == 1;
             _cdnUseInstalled |= pressed == 2;
         } else if ((_cdnChecking || isUpdating && LauncherUIProxy.Handler == null) && Time.Real >= StartDialog.PatienceSeconds)
-            Tq5Startup.DrawContentProgress(new StartText("Checking for game updates").Shown, new StartText("Installed content {0}", GameVersionProxy.LocalVersion()).Shown, -1, false);
+            Tq5Startup.DrawContentProgress(new StartText("Checking for game updates").Shown, (isWaiting ? new StartText("Another window of this game is at it") : new("Installed content {0}", GameVersionProxy.LocalVersion())).Shown, -1, false);
     }
 
-    static StartText UpdateResult {
-        get {
-            const string failed = "Content update could not be checked. ";
-            string result = AndroidQaCdnUpdates.LastResult;
-            return result.StartsWith(failed, StringComparison.Ordinal) ? new StartText(failed + "{0}", result[failed.Length..]) : result;
-        }
-    }
+    // Details are in the log.
+    static StartText UpdateResult => AndroidQaCdnUpdates.LastResult switch {
+        var result when result.Contains("rejected", StringComparison.Ordinal) => "The update server gave an answer that makes no sense. Nothing is wrong with your connection: try again later, or play with what is installed.",
+        var result when result.StartsWith("Content update", StringComparison.Ordinal) => "The update server can't be reached. Check your connection and try again, or play with what is installed.",
+        var result => result
+    };
 
     static StartText Title => new("{0} | Content {1}", App.Options.Product, GameVersionProxy.LocalVersion());
 }

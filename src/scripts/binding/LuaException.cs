@@ -2,7 +2,7 @@ using System.Text.RegularExpressions;
 
 namespace Client.Scripts;
 
-/// <summary>An error that left a script. The message begins with file and line; the stack is that of the script, then that of the program.</summary>
+/// <summary>An error that left a script. The message begins with file and line; the stack is that of the script, and with it that of the program where a fault lies there.</summary>
 public sealed partial class LuaException(string message, string luaStack = "", Exception? inner = null) : Exception(message, inner) {
     /// <summary>The calls of the script that led to the error.</summary>
     public string LuaStack => luaStack;
@@ -17,10 +17,22 @@ public sealed partial class LuaException(string message, string luaStack = "", E
     /// <summary>Modules go by the names that "require" takes.</summary>
     internal static string FileOf(string chunk) => chunk.EndsWith(".lua", StringComparison.Ordinal) ? chunk : chunk.Replace('.', '/') + ".lua";
 
+    /// <summary>A text about scripts with their files in place of their modules' names: "bay/things.lua:12".</summary>
+    internal static string WithFiles(string text) => Module().Replace(text, static m => $"{m.Groups[1].Value}{FileOf(m.Groups[2].Value)}:");
+
+    [GeneratedRegex(@"^(\s*)(\w+(?:\.\w+)*):(?=\d+: )", RegexOptions.Multiline)]
+    private static partial Regex Module();
+
     [GeneratedRegex(@"^\s+([^\s:\[\]]+):(\d+): in ", RegexOptions.Multiline)]
     private static partial Regex Call();
 
-    public override string StackTrace => luaStack.Length == 0 ? base.StackTrace ?? "" : $"{luaStack}\n{base.StackTrace}";
+    public override string StackTrace => luaStack.Length == 0 ? base.StackTrace ?? "" : IsOwnFault ? $"{luaStack}\n{InnerException}" : luaStack;
+
+    /// <summary>The program failed, not what the script asked of it.</summary>
+    bool IsOwnFault => InnerException is NullReferenceException or IndexOutOfRangeException or KeyNotFoundException or InvalidCastException or NotImplementedException;
+
+    /// <summary>Without the frames of the program, which tell a maker nothing.</summary>
+    public override string ToString() => $"{GetType()}: {Message}\n{StackTrace}";
 }
 
 /// <summary>A value of a script that doesn't fit; the error names the function and counts its arguments.</summary>

@@ -28,6 +28,30 @@ local raise = { __close = function(e)
     error(text, not e[3] and level or 0)
 end }
 
+-- What a class was asked for last and doesn't have, and where. Most faults with nothing come from there.
+local missed = {}
+
+local function names(...)
+    local all = {}
+    for _, part in ipairs { ... } do
+        for name in next, part do all[#all + 1] = tostring(name) end
+    end
+    return table.concat(all, " ")
+end
+
+local function miss(class, key, ...)
+    local _, info = outside(3)
+    if type(key) == "string" and info then missed = { class = class, key = key, place = ("%s:%d: "):format(info.short_src, info.currentline), ... } end
+end
+
+-- What may be meant by a name that gave nothing.
+local function meant(text)
+    local name = text:match "%(global '([%w_]+)'%)"
+    if name then return name:len() > 1 and hint(name, names(_G)):match '^: (write .*)' end
+    if not missed.place or not text:find "nil" or text:sub(1, #missed.place) ~= missed.place then return end
+    return ("%s has no %s%s"):format(missed.class, missed.key, hint(missed.key, names(table.unpack(missed))))
+end
+
 local function explain(e)
     local text = type(e) == "string" and e or tostring(e)
     -- So many calls aren't gone through once more.
@@ -37,7 +61,9 @@ local function explain(e)
         local _, info = outside(2)
         if info then text = ("%s:%d: %s"):format(info.short_src, info.currentline, (fault:gsub(" %(%a+ '[^']*'%)$", ""))) end
     end
-    return { text, debug.traceback("", 2) }
+    local more = meant(text)
+    local calls = debug.traceback("", 2):gsub("\n\t[^\n]*prelude%.lua:[^\n]*", ""):gsub("\n\t%[C%]: in function 'error'", "")
+    return { more and text .. "; " .. more or text, calls }
 end
 
 -- ---- classes of the host ----
@@ -77,7 +103,10 @@ local function finish(class, get, set, static_get, static_set, new, name, base, 
         local getter = get[key]
         if getter then return getter(object) end
         local member = class[key]
-        if member == nil and element then return element(object, key) end
+        if member == nil then
+            if element then return element(object, key) end
+            miss(name, key, get, class)
+        end
         return member
     end
     function meta.__newindex(object, key, value)
@@ -91,6 +120,7 @@ local function finish(class, get, set, static_get, static_set, new, name, base, 
         __index = function(_, key)
             local getter = static_get[key]
             if getter then return getter() end
+            miss(name, key, static_get, class)
         end,
         __newindex = function(_, key, value)
             local setter = static_set[key]

@@ -45,7 +45,7 @@ public class SceneScripts : Component {
         var globals = manager.GetLuaGlobalEnv()!.Global;
         globals.Set<Action>("Restart", () => restarts = true);
         Prepare(globals);
-        try { manager.DoRequire(Module); } catch (LuaException e) { Log.Exception(e); }
+        try { manager.DoRequire(Module); } catch (LuaException e) { Log.Write(LogKind.Exception, LuaException.WithFiles(e.Message), LuaException.WithFiles(e.StackTrace)); }
         updater = manager.InitLuaUpdater();
     }
 

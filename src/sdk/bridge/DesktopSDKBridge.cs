@@ -24,7 +24,10 @@ public sealed class DesktopSDKBridge : SDKBridge {
     internal static Action<string> Browser = App.OpenAddress;
 
     /// <summary>Opens a page in the system's browser and hears what it tells.</summary>
-    internal static void OpenPage(string url) => Browser(PageAnswers.Expect(url, static (funcName, data) => Answer(Platform, "OnRecieveJSCallback", new(ResultCode.SUCCESS, "", SdkJson.Write(new { funcName, data })))));
+    internal static void OpenPage(string url) {
+        string page = PageAnswers.PlaceOf(url);
+        Browser(PageAnswers.Expect(url, (funcName, data) => Answer(Platform, "OnRecieveJSCallback", new(ResultCode.SUCCESS, "", SdkJson.Write(new { funcName, data, page })))));
+    }
 
     public override void InitSDK(string objectName, string data) {
         LoadConfig();

@@ -7,13 +7,13 @@ namespace Zk;
 
 /// <summary>
 /// Hears what a page in the system's browser tells. The page is given an address of this machine with a secret in it, so no other page can
-/// speak for it; with the next page it is gone.
+/// speak for it. It is gone when the same page is opened anew.
 /// </summary>
 sealed class PageAnswers : IDisposable {
     const int LongestHead = 64 << 10;
 
     static readonly TimeSpan patience = TimeSpan.FromSeconds(5);
-    static PageAnswers? current;
+    static readonly Dictionary<string, PageAnswers> current = [];
 
     readonly TcpListener listener = new(IPAddress.Loopback, 0);
     readonly string path = "/" + CryptoUtil.RandomBase64Url(16);
@@ -29,10 +29,16 @@ sealed class PageAnswers : IDisposable {
 
     /// <summary>The page's address with the one to which it answers. The action gets the name of each message and its data, on any thread.</summary>
     public static string Expect(string page, Action<string, string> heard) {
-        current?.Dispose();
-        current = new(heard);
-        return $"{page}{(page.Contains('?') ? '&' : '?')}answer={Uri.EscapeDataString(current.Address)}";
+        var answers = new PageAnswers(heard);
+        lock (current) {
+            if (current.Remove(PlaceOf(page), out var before)) before.Dispose();
+            current.Add(PlaceOf(page), answers);
+        }
+        return $"{page}{(page.Contains('?') ? '&' : '?')}answer={Uri.EscapeDataString(answers.Address)}";
     }
+
+    /// <summary>Which page it is, whatever it is told.</summary>
+    public static string PlaceOf(string page) => page.Split('?')[0];
 
     public void Dispose() => listener.Dispose();
 

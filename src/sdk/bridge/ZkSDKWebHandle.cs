@@ -13,7 +13,7 @@ public static class ZkSDKWebHandle {
 
     public static void OnRecieveJSCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
         var message = SdkJson.ReadTexts(result.data ?? "");
-        OnMessageRetEvent?.Invoke(new() { funcName = message["funcName"] ?? "", data = message["data"] ?? "" });
+        OnMessageRetEvent?.Invoke(new() { funcName = message["funcName"] ?? "", data = message["data"] ?? "", page = message.GetValueOrDefault("page") });
     }
 
     sealed class WebviewCallback : ISDKCallback {

@@ -57,12 +57,17 @@ public static class AccountDesk {
         Hear();
         DesktopSDKBridge.Add(agreement);
         if (ZkSDK.Initialized) QorvSDKProxy.OnInitSDKCallback(new(ResultCode.SUCCESS, "", ""));
-        else ZkSDK.InitSDK(SdkSettings.PagesHost is { Length: > 0 } pages ? new() { ["webHost"] = pages, ["fennixLoginHost"] = pages } : []);
+        else {
+            QorvSDKUtil.Instance.InitHttpDns();         // the package says whether it is used
+            ZkSDK.InitSDK(SdkSettings.PagesHost is { Length: > 0 } pages ? new() { ["webHost"] = pages, ["fennixLoginHost"] = pages } : []);
+        }
     }
 
     static void HearStart(bool isOk) {
         QorvSDKUtil.Instance.InitSDKCallback(isOk);
-        if (!isOk) QorvSDKUtil._proxy = null;
+        if (isOk) return;
+        QorvSDKUtil._proxy?.UninitSDK();                // or it would hear of sign-ins that another one has begun
+        QorvSDKUtil._proxy = null;
     }
 
     internal static void Show(string what, string? text = "") { if (IsOpen) QorvSDKUtil.Instance.Tell("AccountScreen", what, text ?? ""); }
@@ -70,15 +75,29 @@ public static class AccountDesk {
     // ---- what the services want of the player
 
     static bool hears;
+    static ZkSDKBaseRet? verdict;
 
     static void Hear() {
         if (hears) return;
         hears = true;
         RealNameManager.ShowRealNameEvent += static _ => Show("realName");
         RealNameManager.ShowRemainTimeEvent += static told => Show("remaining", told.msg);
-        RealNameManager.ShowExitGameEvent += static told => Show("exit", told.msg);
-        RealNameManager.VerifyRetEvent += static told => Show(told.code == ResultCode.SUCCESS ? "verified" : "refused", told.msg);
+        RealNameManager.ShowExitGameEvent += static told => {
+            verdict = null;
+            Show("exit", told.msg);
+        };
+        // The first word only says that there is an answer. What it comes to stands a moment later.
+        RealNameManager.VerifyRetEvent += static told => {
+            if (verdict == null) MainThread.Post(TellVerdict);
+            verdict = told;
+        };
         ZkSDKWebHandle.OnMessageRetEvent += static message => { if (message.funcName == "logOffSuccess" && IsOpen) ForgetAccount(); };
+    }
+
+    static void TellVerdict() {
+        if (verdict is not { } told) return;
+        verdict = null;
+        Show(told.code == ResultCode.SUCCESS ? "verified" : "refused", told.msg);
     }
 
     static void ForgetAccount() {

@@ -1,3 +1,4 @@
+using Client.Base;
 using Microsoft.Data.Sqlite;
 using Zk;
 
@@ -11,6 +12,12 @@ public sealed class DesktopSdkWrap : QorvSDKProxy {
         Begin(callback);
         if (useAuto) ZkSDKLogin.IsLogin();
         ZkSDKLogin.DoLogin(channel, !useAuto && channel == LoginChannel.Guest, null);
+    }
+
+    /// <summary>Signs in with what the player has typed.</summary>
+    public void StartAccountLogin(string account, string password, LoginCallback? callback) {
+        Begin(callback);
+        ZkSDKLogin.DoLogin(LoginChannel.Account, false, new() { ["username"] = account, ["password"] = password });
     }
 
     public override void LoginWithToken(string token, LoginCallback? callback) {
@@ -39,6 +46,11 @@ public sealed class DesktopSdkWrap : QorvSDKProxy {
     }
 
     public override void DelHistoryAccount(string accountId) { try { ZkSDKLogin.DeleteAccountWithAccountId(accountId); } catch (Exception e) when (IsStoreFailure(e)) { } }
+
+    // This platform has no library that works on files. Whoever asks hears so at once.
+    public override void ReqStartDownFile(string url, string savePath, string hash, Action<float, float>? progressCallback, Action<bool>? callback) => Answers.Give(callback, false);
+    public override void VerifyZipFile(string path, string hash, Action<bool>? callback) => Answers.Give(callback, false);
+    public override void ReqUnzipFile(string savePath, string zipPath, Action<bool>? callback) => Answers.Give(callback, false);
 
     // Whoever waits for the sign-in before this one hears of its end first.
     static void Begin(LoginCallback? callback) {

@@ -16,11 +16,18 @@ public sealed partial class QorvSDKUtil {
 
     // ---- sign-in
 
-    /// <summary>Signs in with an account of the game. GameLogic.LoginCallBack hears how it ended. While one sign-in runs, others are ignored.</summary>
-    public void StartAccountLogin(string account, string password) => HttpNetworkManager.Instance.RequestRecoveryOfficialSdkTicket(account, password, (isOk, ticket) =>
-        SDKLoginCallback(isOk && !string.IsNullOrWhiteSpace(ticket)
-            ? new() { isSuccess = true, uid = account, token = ticket, name = account, loginType = (int)LoginChannel.Account }
-            : ISDKInterface.LoginCallbackInfo.DefaultError));
+    /// <summary>Signs in with a name and a password: at the platform, where it runs, else at the game's own web service. GameLogic.LoginCallBack hears how it ended.</summary>
+    public void StartAccountLogin(string account, string password) {
+        if (_proxy is DesktopSdkWrap platform) {
+            platform.StartAccountLogin(account, password, SDKLoginCallback);
+            return;
+        }
+        // While one sign-in runs there, others are ignored.
+        HttpNetworkManager.Instance.RequestRecoveryOfficialSdkTicket(account, password, (isOk, ticket) =>
+            SDKLoginCallback(isOk && !string.IsNullOrWhiteSpace(ticket)
+                ? new() { isSuccess = true, uid = account, token = ticket, name = account, loginType = (int)LoginChannel.Account }
+                : ISDKInterface.LoginCallbackInfo.DefaultError));
+    }
 
     /// <summary>Signs in by a way of the platform; see <see cref="LoginChannel"/>.</summary>
     public void StartLogin(int loginType, bool useAuto) => TryGetProxy()?.StartLogin(loginType, useAuto, SDKLoginCallback);

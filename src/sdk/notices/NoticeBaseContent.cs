@@ -6,5 +6,5 @@ public sealed class NoticeBaseContent {
     public int notice_type, show_type;
     public long id, priority, open_from, open_to;
     public bool auto_show;
-    public List<NoticeResource>? resource_list;
+    public List<NoticeResource?>? resource_list;
 }

@@ -68,7 +68,7 @@ public sealed class VersionNotice {
     public void SetNoticeBaseContent(NoticeBaseContent baseContent) {
         (m_sTitle, m_iStartTime, m_iEndTime, m_iPriority, m_iNoticeID) = (baseContent.title, baseContent.open_from, baseContent.open_to, baseContent.priority, baseContent.id);
         (m_sChannel, m_sLanguage, m_iType, m_bAutoShow, m_iShowType) = (baseContent.channel_code, baseContent.language, baseContent.notice_type, baseContent.auto_show, baseContent.show_type);
-        foreach (var res in baseContent.resource_list ?? []) m_kResMap[res.usage] = new() { usage = res.usage, file_type = res.file_type, download_url = res.download_url, uid = res.uid };
+        foreach (var res in baseContent.resource_list ?? []) if (res != null) m_kResMap[res.usage] = new() { usage = res.usage, file_type = res.file_type, download_url = res.download_url, uid = res.uid };
         AddImage(ResUsage.NormalTitle, baseContent.tab_image);
         AddImage(ResUsage.NormalBackground, baseContent.bg_image);
     }

@@ -10,6 +10,7 @@ public static class ZkSDK {
     const string TAG = "ZkSDK";
 
     static SceneObject? sceneNode;
+    static bool isAwaited;                              // the platform's answer to this start
 
     /// <summary>True once all services have started.</summary>
     public static bool Initialized { get; internal set; }
@@ -33,6 +34,7 @@ public static class ZkSDK {
     public static void InitSDK(Dictionary<string, object?> configParam) {
         if (GetSceneNode() != null) return;
         Initialized = false;
+        isAwaited = true;
         var node = sceneNode = new SceneObject("ZkSDK");
         try {
             Start(node, configParam);
@@ -40,6 +42,7 @@ public static class ZkSDK {
         } catch (Exception e) {
             Log.E(TAG, "The platform's services did not start: " + e);
             sceneNode = null;
+            isAwaited = false;                          // it may still say that all went well
             node.Destroy();
             OnInitRet(new(ResultCode.ERROR, e.Message, ""));
         }
@@ -75,6 +78,10 @@ public static class ZkSDK {
     }
 
     sealed class InitCallback : ISDKCallback {
-        void ISDKCallback.OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) => OnInitRet(result);
+        void ISDKCallback.OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
+            if (!isAwaited) return;
+            isAwaited = false;
+            OnInitRet(result);
+        }
     }
 }

@@ -87,6 +87,25 @@ public class GuiTests : EngineTest {
     }
 
     [Fact]
+    public void What_is_left_of_a_column_goes_to_what_fills_it() {
+        var small = new GuiStyle(GuiStyle.Button) { FontSize = 10 };
+        (small.Margin, small.Padding) = (new(), new());
+        Vector2 offset = default;
+        string pressed = "";
+        New(() => {
+            using (Gui.Area(new(0, 0, 300, 400)))
+            using (Gui.Column(null, 200, 200)) {
+                if (Gui.Button("a", small, Gui.Full, 20)) pressed += "a";
+                using (Gui.Scroll(ref offset)) for (int i = 0; i < 9; i++) if (Gui.Button($"{i}", small, Gui.Full, 50)) pressed += i;
+                if (Gui.Button("b", small, Gui.Full, 20)) pressed += "b";
+            }
+        });
+        App.RunFrames(1);
+        foreach (int y in (int[])[10, 30, 130, 190]) Click(50, y);
+        Assert.Equal("a02b", pressed);
+    }
+
+    [Fact]
     public void A_window_is_dragged_scrolled_and_can_end_itself() {
         var place = new Rect(50, 50, 200, 100);
         Vector2 offset = default;

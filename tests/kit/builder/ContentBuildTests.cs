@@ -95,6 +95,34 @@ public sealed class ContentBuildTests : IDisposable {
         Assert.False(File.Exists(folder + "/out/town.street.scene.bundle"));
     }
 
+    [Fact]
+    public void All_faults_are_told_in_one_run() {
+        Put("a.scene.json", "{ \"objects\": [ { \"components\": [\n { \"type\": \"Lamp\", \"brightnes\": 2,\n \"glass\": \"nowhere.png\" },\n { \"type\": \"SceneScripts\", \"module\": \"isle.nothere\" } ] } ] }");
+        Put("b.json", "{ \"type\": \"Material\",\n \"shader\": \"Standrd\" }");
+        Put("c.json", "{ \"type\": \"Material\", \"shader\": \"Standard\",\n \"numbers\": { \"_Glos\": 1 } }");
+        Put("scripts/isle/there.lua", "x = = 1");
+        string[] expected = [
+            "a.scene.json 2 Lamp has no \"brightnes\"", "a.scene.json 3 expected a Texture: there is no \"nowhere.png\"", "a.scene.json 4 expected a script: there is no \"scripts/isle/nothere.lua\"",
+            "b.json 2 expected a Shader: there is no \"Standrd\"", "c.json 2 the shader \"Standard\" has no \"_Glos\": write \"_Gloss\"", "scripts/isle/there.lua 1 unexpected symbol"
+        ];
+        var told = Build().ConvertAll(static f => $"{f.File} {f.Line} {f.Text}");
+        Assert.Equal(expected.Length, told.Count);
+        foreach (var (start, text) in expected.Zip(told)) Assert.StartsWith(start, text);
+    }
+
+    [Fact]
+    public void What_only_loses_itself_is_told_with_each_build_and_the_rest_is_built() {
+        Put("ui/shop.txt", "#= <thing> <price:count>\nLantern 3\nRope five");
+        Put("isle/x.lua", "return 1");
+        Put("isle/yard.scen.json", "{ \"objects\": [] }");
+        for (int i = 0; i < 2; i++) {
+            var build = new ContentBuild(folder + "/in", folder + "/out", folder + "/cache", "", told.Add);
+            Assert.Empty(build.Run());
+            Assert.Equal([("isle/x.lua", 1), ("isle/yard.scen.json", 1), ("ui/shop.txt", 3)], build.Notes.Select(static n => (n.File, n.Line)));
+        }
+        Assert.True(File.Exists(folder + "/out/ui.bundle"));
+    }
+
     [Theory]
     [InlineData("a.object.json", "{ \"components\": [\n { \"type\": \"Lamp\",\n \"brightnes\": 2 } ] }", 3, "Lamp has no \"brightnes\"")]
     [InlineData("a.object.json", "{ \"components\": [\n { \"type\": \"Lamp\",\n \"brightness\": \"2\" } ] }", 3, "expected a number")]

@@ -4,6 +4,7 @@ using Client.Base;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;
+using Engine.Inputs;
 using Engine.Scenes;
 
 namespace Kit.Tests;
@@ -45,14 +46,28 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
     }
 
     [Fact]
-    public void Examples_of_the_readme() {
+    public void Examples_that_run() {
         foreach (string from in (string[])["town", "coast", "materials", "people", "sounds", "scripts"])
             foreach (string file in Directory.GetFiles(Path.Combine(Project, "content", from), "*", SearchOption.AllDirectories).Where(static f => !f.EndsWith(".scene.json") && !f.EndsWith("mole.object.json"))) Put(Path.GetRelativePath(Path.Combine(Project, "content"), file), File.ReadAllBytes(file));
         var files = ReadmeFile().Matches(File.ReadAllText(Path.Combine(Project, "README.md")));
         Assert.Equal(4, files.Count);
         foreach (Match file in files) Put(file.Groups[1].Value, file.Groups[2].Value);
         Put("showcase/meadow.json", File.ReadAllBytes(Path.Combine(Project, "content/showcase/meadow.json")));
-        Assert.Empty(new ContentBuild(folder + "/in", folder + "/out", folder + "/cache", "", static _ => { }).Run());
+        // Each script of the other page is to be the module of this scene.
+        string scene = files[0].Groups[2].Value;
+        var modules = new List<string>();
+        foreach (Match block in AnyBlock().Matches(File.ReadAllText(Path.Combine(Project, "docs/making.md"))))
+            foreach (Match file in NamedFile().Matches(block.Groups[1].Value)) {
+                Put(file.Groups[1].Value, file.Groups[2].Value);
+                string name = Path.GetFileName(file.Groups[1].Value).Split('.')[0];
+                if (file.Groups[1].Value.EndsWith(".lua")) Put($"making/{name}.scene.json", scene.Replace("showcase.first", "making." + name));
+                else if (!file.Groups[1].Value.EndsWith(".scene.json")) continue;
+                modules.Add(name);
+            }
+        Assert.True(modules.Count > 5);
+        var build = new ContentBuild(folder + "/in", folder + "/out", folder + "/cache", "", static _ => { });
+        Assert.Empty(build.Run());
+        Assert.Empty(build.Notes);
 
         var bundles = Directory.GetFiles(folder + "/out", "*.bundle").Select(static f => Bundle.Open(f)!).ToList();
         var faults = new List<string>();
@@ -61,9 +76,20 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
         App.RunFrames(3);
         var before = Scene.FindObject("Sails")!.Transform.EulerAngles;
         App.RunFrames(30);
-        Log.Written -= Note;
-        Assert.Empty(faults);
         Assert.NotEqual(before, Scene.FindObject("Sails")!.Transform.EulerAngles);
+        foreach (string module in modules) {
+            Scene.Load("making/" + module)!.Finish();
+            App.RunFrames(5);
+            foreach (var key in (Key[])[Key.E, Key.T, Key.E, Key.N, Key.L, Key.C, Key.H]) {
+                SimulatedInput.Press(key);
+                App.RunFrames(2);
+                SimulatedInput.Release(key);
+                App.RunFrames(2);
+            }
+            if (faults.Count > 0) faults.Insert(0, module + ":");
+            Assert.Empty(faults);
+        }
+        Log.Written -= Note;
         foreach (var bundle in bundles) bundle.Unload(true);
 
         void Note(string text, string stack, LogKind kind) { if (kind != LogKind.Info) faults.Add(text + stack); }
@@ -72,8 +98,11 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
     [GeneratedRegex("```json\n(.*?)```", RegexOptions.Singleline)]
     private static partial Regex Block();
 
+    [GeneratedRegex("```(?:json|lua|text)\n(.*?)```", RegexOptions.Singleline)]
+    private static partial Regex AnyBlock();
+
     // "// door.mesh.json: what it shows", then the file.
-    [GeneratedRegex(@"^// ([\w/.]+)[^\n]*\n(.*?)(?=^// |\z)", RegexOptions.Singleline | RegexOptions.Multiline)]
+    [GeneratedRegex(@"^(?://|--) ([\w/.]+\.[\w]+)[^\n]*\n(.*?)(?=^// |\z)", RegexOptions.Singleline | RegexOptions.Multiline)]
     private static partial Regex NamedFile();
 
     [GeneratedRegex(@"`content/([\w/.-]+)`:\n\n```\w+\n(.*?)```", RegexOptions.Singleline)]

@@ -1,6 +1,7 @@
 using System.Text;
 using Client.Content;
 using Delivery;
+using Engine;
 using Tq5.Security;
 using Vexmoor.Runtime.NewRuntimeSystem;
 
@@ -50,6 +51,18 @@ public sealed class DownloadManagerTests : DownloadTest {
         Assert.All(all, static record => Assert.True(LauncherUtils.IsFilePatched(record.FileName)));
         Assert.Equal(4, First.Answered);                // the neighbours, the one that became urgent, the one that was left, and the large one
         Assert.Null(manager.GetPatchMeta("a"));
+    }
+
+    [Fact]
+    public void What_comes_by_itself_comes_also_after_a_slow_start() {
+        for (int i = 0; i < 90; i++) {                  // the launcher drives it before it has begun
+            App.RunFrames(1);
+            manager.Update();
+        }
+        PatchMeta[] later = [Record("hills", 0, 1000), Record("woods", 2000, 1000)];
+        foreach (var file in later) file.DynamicId = 999;
+        Begin(later);
+        Run(() => Array.TrueForAll(later, static file => LauncherUtils.IsFilePatched(file.FileName)));
     }
 
     [Fact]

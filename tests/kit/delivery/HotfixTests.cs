@@ -11,7 +11,7 @@ namespace Kit.Tests;
 public sealed class HotfixTests : ResourceTest {
     readonly DeliveryServer server;
     readonly List<string> applied = [];
-    readonly PatchKeys keys = new();
+    readonly PatchKeys keys = PatchKeys.ForBuild(null);
 
     public HotfixTests() {
         server = new(Directory.CreateDirectory(Folder + "/delivery").FullName);

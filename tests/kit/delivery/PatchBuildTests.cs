@@ -90,6 +90,28 @@ public sealed class PatchBuildTests : ResourceTest {
     }
 
     [Fact]
+    public void Nothing_is_published_as_long_as_a_changed_script_can_not_come() {
+        Put("scripts/town/lantern.lua", "return 'red'");
+        Put("scripts/shows/lantern.lua", "return 'a lantern'");
+        Publish();
+        Copy(Folder + "/out", Shipped);
+        Put("scripts/town/lantern.lua", "return 'blue'");
+        Put("scripts/town/gull.lua", "return 'caw'");
+        Publish();
+        var refused = Assert.Throws<InvalidDataException>(() => new PatchBuild(new(Folder + "/delivery"), new PatchKeys(), Shipped, Folder + "/out").Write(1));
+        Assert.Contains("town/lantern.lua", refused.Message);
+        Assert.False(Directory.Exists(Folder + "/delivery"));
+    }
+
+    [Fact]
+    public void Every_script_of_the_game_can_be_patched() {
+        string scripts = Path.GetFullPath(Path.Combine(SourceFile(), "../../../../content/scripts"));
+        Assert.Empty(Directory.GetFiles(scripts, "*.lua", SearchOption.AllDirectories).GroupBy(static file => Path.GetFileName(file).ToLowerInvariant()).Where(static same => same.Count() > 1).Select(static same => string.Join(' ', same)));
+
+        static string SourceFile([System.Runtime.CompilerServices.CallerFilePath] string file = "") => file;
+    }
+
+    [Fact]
     public void A_hotfix_opens_with_the_key_of_the_game() {
         byte[] envelope = new PatchKeys().SignHotfix(7, "return 7"u8.ToArray());
         Assert.Equal("return 7", Encoding.UTF8.GetString(SignedLuaHotfix.OpenEnvelope(PatchKey.Get(), envelope, 7, out _)!));

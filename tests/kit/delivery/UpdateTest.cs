@@ -67,9 +67,9 @@ public abstract class UpdateTest : ResourceTest {
         ContentTree.Write(Folder + "/out");
     }
 
-    protected static void Copy(string from, string to) {
+    protected static void Copy(string from, string to, string which = "*") {
         Directory.CreateDirectory(to);
-        foreach (string file in Directory.GetFiles(from, "*", SearchOption.AllDirectories)) {
+        foreach (string file in Directory.GetFiles(from, which, SearchOption.AllDirectories)) {
             string target = Path.Combine(to, Path.GetRelativePath(from, file));
             Directory.CreateDirectory(Path.GetDirectoryName(target)!);
             File.Copy(file, target, true);
@@ -114,7 +114,7 @@ public abstract class UpdateTest : ResourceTest {
     protected string Question() {
         Assert.True(App.RunUntil(static () => Box is { Active: true }, 20), "nothing is asked: " + Last);
         string text = Panel!.MsgBoxPanel.TxtMsg!.Text;
-        return Array.Find((string[])["PATCH_DOWNLOAD_FILE_ERROR", "PATCH_LOAD_REMOTE_CONFIG_ERROR", "PATCH_ABORT_ERROR", "PATCH_ERROR_AND_SKIP_TIPS", "PATCH_REPAIR_CLIENT_TIPS"], key => LauncherLanguage.Get(key) == text) ?? text;
+        return Array.Find((string[])["PATCH_DOWNLOAD_FILE_ERROR", "PATCH_LOAD_REMOTE_CONFIG_ERROR", "PATCH_ABORT_ERROR", "PATCH_ERROR_AND_SKIP_TIPS", "PATCH_REPAIR_CLIENT_TIPS", "PATCH_BUILD_CHECK_SUM_REMOTE_ERROR"], key => LauncherLanguage.Get(key) == text) ?? text;
     }
 
     protected static void Answer(bool ok) { if (ok) Panel!.OnOkClick(); else Panel!.OnCancelClick(); }

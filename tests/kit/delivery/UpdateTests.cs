@@ -1,3 +1,5 @@
+using System.IO.Compression;
+using System.Security.Cryptography;
 using Builder;
 using Client.Content;
 using Client.Game;
@@ -31,6 +33,74 @@ public sealed class UpdateTests : UpdateTest {
         Update(2);
         Assert.Equal(("patch 2", 0), (Sign(), packages));
         Assert.Empty(Complaints);
+
+        Dictionary<string, DateTime> times = Times();
+        Update(2);                                      // waiting for the disk takes a while
+        Assert.Equal(times, Times());
+
+        Dictionary<string, DateTime> Times() => Places.SelectMany(static place => Directory.GetFiles(place.Path, "*", SearchOption.AllDirectories)).ToDictionary(static file => file, File.GetLastWriteTimeUtc);
+    }
+
+    [Fact]
+    public void The_way_back_is_a_patch_too() {
+        Update(2);
+        Assert.Equal("1.1.3", new PatchBuild(Tree, new PatchKeys(), Folder + "/out", Folder + "/out").Write(3));
+        Assert.Null(new PatchBuild(Tree, new PatchKeys(), Folder + "/out", Folder + "/out").Write(4));
+        Update(3);
+        Assert.Equal("shipped", Sign());
+        Update(3);
+        Assert.Equal("shipped", Sign());
+        Assert.Empty(Complaints);
+    }
+
+    [Fact]
+    public void A_server_whose_list_can_not_be_read_is_passed_over() {
+        Update(1);
+        Offer(2);
+        Copy(Folder + "/delivery", Folder + "/broken");
+        string list = new DeliveryTree(Folder + "/broken", zone: LauncherConfig.ZoneName).PackageFolder(1, 2) + "/remotePatchMeta.data";
+        File.Delete(list);
+        using (var archive = ZipFile.Open(list, ZipArchiveMode.Create)) using (var entry = new StreamWriter(archive.CreateEntry("remotePatchMeta.data.temp").Open())) entry.Write("16 records that nobody can read");
+        using var broken = new DeliveryServer(Folder + "/broken");
+        LauncherConfig.UpdateBuildConfig("content_server", broken.Address);
+        Tree.Servers = [broken.Address];
+        Offer(2);
+        Copy(Folder + "/delivery/android", Folder + "/broken/android", "clientconfig.json");
+        StartLauncher();
+        for (int i = 0; i < LauncherPatchPipeline.MAX_TRY_COUNT; i++) {
+            Assert.Equal("PATCH_LOAD_REMOTE_CONFIG_ERROR", Question());
+            Answer(true);
+        }
+        Assert.Equal("PATCH_ERROR_AND_SKIP_TIPS", Question());
+        Answer(false);
+        RunToEnd();
+        Assert.Equal("patch 1", Sign());
+
+        LauncherConfig.UpdateBuildConfig("content_server", $"{broken.Address} {Server.Address}");
+        Tree.Servers = [broken.Address, Server.Address];
+        Offer(2);
+        Copy(Folder + "/delivery/android", Folder + "/broken/android", "clientconfig.json");
+        StartLauncher();
+        RunToEnd();
+        Assert.Equal("patch 2", Sign());
+    }
+
+    [Fact]
+    public void An_update_that_somebody_else_has_signed_costs_nothing() {
+        Update(1);
+        using (var rsa = RSA.Create(3072)) File.WriteAllText(Folder + "/other.pem", rsa.ExportPkcs8PrivateKeyPem());
+        var other = new PatchKeys(Folder + "/other.pem");
+        Assert.Throws<CryptographicException>(() => new PatchBuild(Tree, other, Folder + "/out", Folder + "/out").Write(3));
+        Copy(Folder + "/out", Folder + "/theirs");
+        other.WritePublicHalf(Folder + "/theirs");
+        Assert.NotNull(new PatchBuild(Tree, other, Folder + "/theirs", Folder + "/out").Write(3));
+        packages = 0;
+        Offer(3);
+        StartLauncher();
+        Assert.Equal("PATCH_BUILD_CHECK_SUM_REMOTE_ERROR", Question());
+        Answer(false);
+        RunToEnd();
+        Assert.Equal(("patch 1", 1), (Sign(), packages));           // only the list was fetched
     }
 
     [Theory]
@@ -112,7 +182,7 @@ public sealed class UpdateTests : UpdateTest {
     }
 
     [Fact]
-    public void Whoever_goes_on_with_half_an_update_plays_without_it() {
+    public void Whoever_goes_on_with_half_an_update_plays_what_she_had() {
         Update(1);
         Offer(2);
         string lastGood = "/p-000";                     // the first package comes, and later none
@@ -126,8 +196,8 @@ public sealed class UpdateTests : UpdateTest {
         }
         RunToEnd();
         Assert.True(LauncherPatchPipeline.LauncherPatchSkipped);
-        Assert.Empty(Patched());
-        Assert.Equal("shipped", Sign());
+        Assert.NotEmpty(Patched());
+        Assert.Equal("patch 1", Sign());
 
         IEnumerable<string> Patched() => Directory.GetFiles(Folder + "/patch", "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(Folder + "/patch", file)).Where(PatchedCache.Instance.IsFilePatched);
     }
@@ -171,9 +241,11 @@ public sealed class UpdateTests : UpdateTest {
         Assert.Empty(Directory.GetFileSystemEntries(Folder + "/patch"));
     }
 
-    // Each file is written apart and then takes its place, so these are all the states that a killed program can leave behind.
-    [Fact]
-    public void A_program_that_is_killed_at_any_write_leaves_a_whole_game() {
+    // Files come one by one beside the patch, and when all are there, they take its place one by one: these are the states that a killed program can leave behind.
+    [Theory]
+    [InlineData("_next", "patch 1")]
+    [InlineData("_whole", "patch 2")]
+    public void A_program_that_is_killed_at_any_write_leaves_a_whole_game(string phase, string expected) {
         Update(1);
         Leave();
         Keep("before");
@@ -181,17 +253,17 @@ public sealed class UpdateTests : UpdateTest {
         Leave();
         Keep("after");
         string before = Folder + "/before/", after = Folder + "/after/";
-        string[] written = [.. Directory.GetFiles(after, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(after, file))
-            .Where(file => !File.Exists(before + file) || !File.ReadAllBytes(before + file).AsSpan().SequenceEqual(File.ReadAllBytes(after + file)))
-            .OrderBy(file => File.GetLastWriteTimeUtc(after + file))];
-        Assert.InRange(written.Length, 6, 30);
+        string[] written = [.. Directory.GetFiles(after + "patch", "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(after + "patch", file))
+            .Where(file => !File.Exists(before + "patch/" + file) || !File.ReadAllBytes(before + "patch/" + file).AsSpan().SequenceEqual(File.ReadAllBytes(after + "patch/" + file)))
+            .OrderBy(static file => Path.GetFileName(file) == "Version.txt").ThenBy(file => File.GetLastWriteTimeUtc(after + "patch/" + file))];
+        Assert.InRange(written.Length, 5, 30);
         for (int count = 0; count <= written.Length; count++) {
-            string state = count == 0 ? "before the first write" : "after writing " + written[count - 1];
-            PutBack(written[..count]);
+            string state = $"{phase}, {count} of {written.Length}";
+            PutBack(phase, written, count);
             string alone = Sign();                      // no server is asked
-            Assert.True(alone is "shipped" or "patch 1" or "patch 2", $"{state}: {alone}");
+            Assert.True(alone == expected, $"{state}: {alone}");
             Leave();
-            PutBack(written[..count]);
+            PutBack(phase, written, count);
             Update(2);
             Assert.True(Sign() == "patch 2", state);
             Leave();
@@ -203,18 +275,19 @@ public sealed class UpdateTests : UpdateTest {
 
     void Keep(string name) { foreach (var place in Places) Copy(place.Path, $"{Folder}/{name}/{place.Name}"); }
 
-    // What was there before the update, with these files of the updated game.
-    void PutBack(string[] written) {
-        string state = Folder + "/state";
-        Copy(Folder + "/before", state);
-        foreach (string file in written) {
-            Directory.CreateDirectory(Path.GetDirectoryName($"{state}/{file}")!);
-            File.Copy($"{Folder}/after/{file}", $"{state}/{file}", true);
+    // What was there before the update. So many of its files have arrived beside that, or have left there for their places.
+    void PutBack(string phase, string[] written, int count) {
+        foreach (string folder in (string[])["/patch", "/patch_next", "/patch_whole", "/" + Path.GetRelativePath(Folder, Folders.Private)]) if (Directory.Exists(Folder + folder)) Directory.Delete(Folder + folder, true);
+        foreach (var place in Places) Copy($"{Folder}/before/{place.Name}", place.Path);
+        string beside = Folder + "/patch" + phase;
+        Take(written[..count], phase == "_next" ? beside : Folder + "/patch");
+        if (phase == "_whole") Take(written[count..], Directory.CreateDirectory(beside).FullName);
+
+        void Take(string[] files, string to) {
+            foreach (string file in files) {
+                Directory.CreateDirectory(Path.GetDirectoryName($"{to}/{file}")!);
+                File.Copy($"{Folder}/after/patch/{file}", $"{to}/{file}", true);
+            }
         }
-        foreach (var place in Places) {
-            Directory.Delete(place.Path, true);
-            Copy($"{state}/{place.Name}", place.Path);
-        }
-        Directory.Delete(state, true);
     }
 }

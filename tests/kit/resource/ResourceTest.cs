@@ -12,7 +12,7 @@ public abstract class ResourceTest : IDisposable {
 
     protected ResourceTest() {
         App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = Folder + "/user", ShippedFolder = Folder + "/out" });
-        new PatchKeys().WritePublicHalf(Directory.CreateDirectory(Folder + "/out").FullName);
+        PatchKeys.ForBuild(null).WritePublicHalf(Directory.CreateDirectory(Folder + "/out").FullName);
         GameVersionProxy.SetImplementHandler(new FirstVersion());
         Log.Written += (text, _, kind) => { if (kind is not LogKind.Info) Complaints.Add(text); };
     }

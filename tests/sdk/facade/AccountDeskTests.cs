@@ -48,4 +48,56 @@ public sealed class AccountDeskTests : AccountsTest {
         Tell("logOffSuccess", "");
         Until("gone 1 0|1 3");
     }
+
+    // Everything that scripts hear, in a word each.
+    Func<string> Listen() {
+        var state = LA_LuaManager.Instance.GetLuaGlobalEnv()!;
+        state.DoString("""
+            heard = {}
+            GameLogic = {
+                LoginCallBack = function(info) heard[#heard + 1] = info.isSuccess and "in" or "out " .. info.code end,
+                AccountScreen = function(what) heard[#heard + 1] = what end
+            }
+            """);
+        return () => (string)state.DoString("return table.concat(heard, ' ')")[0]!;
+    }
+
+    [Fact]
+    public void Help_is_a_page_of_its_own() {
+        var heard = Listen();
+        QorvSDKUtil.Instance.StartLogin(32, true);
+        string signIn = Page;
+        AccountDesk.OpenService();
+        Assert.NotEqual(signIn, Page);
+        Tell("pageClosed", "");
+        Idle();
+        Assert.Equal("", heard());
+        Page = signIn;
+        SignInOnPage("Mira");
+        Assert.True(App.RunUntil(() => heard() == "in"), heard());
+        Assert.Equal("Mira", AccountDesk.PlayerName);
+    }
+
+    [Theory]
+    [InlineData("110101199001011234", "realName in verified")]
+    [InlineData("1", "realName out 1 refused")]
+    public void Whoever_types_a_name_may_have_to_say_more_and_hears_once_what_came_of_it(string number, string expected) {
+        var heard = Listen();
+        QorvSDKUtil.Instance.StartAccountLogin("young Finn", "lantern");
+        Assert.True(App.RunUntil(() => heard() == "realName"), heard());
+        AccountDesk.Verify("Finn", number);
+        App.RunUntil(() => heard() == expected);
+        Idle();
+        Assert.Equal(expected, heard());
+        Zk.RealNameManager.LogOut();
+    }
+
+    [Fact]
+    public void Work_on_files_is_refused_at_once() {
+        var answers = new List<bool>();
+        QorvSDKUtil.ReqDownFile("https://n.test/a", "a", "", null, answers.Add);
+        QorvSDKUtil.StartVerifyZipFile("a", "", answers.Add);
+        QorvSDKUtil.StartReqUnzipFile("a", "a", answers.Add);
+        Assert.Equal([false, false, false], answers);
+    }
 }

@@ -43,6 +43,12 @@ public sealed class NoticeTests : EngineTest {
         Assert.Equal(["text a\nb", "file 10002 False", "file 10001 True", "done 42 False"], heard);
     }
 
+    [Fact]
+    public void A_notice_may_lack_a_file() {
+        Assert.True(VersionNoticeUtil.TryParseListStr("""{ "code": 200, "data": { "notice_list": [ { "id": 1, "title": "a", "resource_list": [ null ] } ] } }""", out var notices));
+        Assert.Empty(Assert.Single(notices!).GetResMap());
+    }
+
     [Theory]
     [InlineData(false, null)]
     [InlineData(true, "")]

@@ -20,9 +20,11 @@ static class GroundMesh {
     /// <summary>How a kind of ground looks from far away.</summary>
     public static Vector3 ColourOf(string kind) => colours[Array.IndexOf(Ground.Kinds, kind)];
 
+    internal static readonly string[] Names = ["from", "to", "step", "origin"];
+
     /// <summary>Its origin lies at the given place of the ground.</summary>
     public static byte[] Make(Ground ground, ContentNode mesh) {
-        mesh.Allow("from", "to", "step", "origin");
+        mesh.Allow(Names);
         var (from, to) = (Ground.Place(Ground.Needed(mesh, "from")), Ground.Place(Ground.Needed(mesh, "to")));
         float step = Ground.Needed(mesh, "step").Number;
         var origin = mesh.Get("origin") is { } name ? ground.Place(name.Text) ?? throw name.Fault($"there is no place \"{name.Text}\"") : null;

@@ -10,11 +10,13 @@ namespace Builder;
 sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
     const int Block = 32;                               // metres
 
+    internal static readonly string[] Names = ["mesh", "close", "materials", "apart", "on", "slope", "height", "size", "share", "clumps", "solid", "quality", "grass", "road", "beside", "sides", "from", "to", "turn", "layer"];
+
     readonly int blocks = (int)(ground.Size / Block) + 1;
     float[]? toRoad;                                    // from the middle of each block
 
     public void Add(ContentNode rule, int number) {
-        rule.Allow("mesh", "close", "materials", "apart", "on", "slope", "height", "size", "share", "clumps", "solid", "quality", "grass", "road", "beside", "sides", "from", "to", "turn", "layer");
+        rule.Allow(Names);
         var mesh = Ground.Needed(rule, "mesh");
         if (!(Ground.Needed(rule, "apart").Number > 0.5f)) throw rule.Get("apart")!.Fault("expected more than half a metre");
         var piece = new ScenePiece(mesh, Ground.Needed(rule, "materials").List, default, Quaternion.Identity, Vector3.One, rule.Get("quality")?.Int ?? 0);

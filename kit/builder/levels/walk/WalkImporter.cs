@@ -9,6 +9,8 @@ namespace Builder;
 /// yard_waypointruntimedata.bytes with the waypoints. A level has the same rules as its "walk".
 /// </summary>
 sealed class WalkImporter : IImporter {
+    internal static readonly string[] Names = ["scenes", "from", "to", "lowest", "reach"];
+
     public int Version => 4;
     public bool NeedsMainThread => true;
     public bool Takes(string path) => path.EndsWith(".walk.json", StringComparison.Ordinal);
@@ -20,7 +22,7 @@ sealed class WalkImporter : IImporter {
     /// must get to on foot. On a ground these are its own places too.
     /// </summary>
     public static void Make(Source file, ContentNode rules, Solids solids, Ground? ground, GroundPoints? points) {
-        rules.Allow("scenes", "from", "to", "lowest", "reach");
+        rules.Allow(Names);
         foreach (var scene in rules.Get("scenes")?.List ?? []) solids.AddScene(scene);
         var (from, to) = (Ground.Place(Ground.Needed(rules, "from")), Ground.Place(Ground.Needed(rules, "to")));
         if (!(to.X > from.X && to.Y > from.Y && to.X - from.X <= 2048 && to.Y - from.Y <= 2048)) throw rules.Fault("expected \"from\" lower than \"to\", and up to 2,048 m between them");

@@ -13,6 +13,7 @@ namespace Client.Content;
 /// </summary>
 public abstract class JobDownload : RS_JobFileWorker {
     const int RetryPause = 200;                         // milliseconds
+    const int SignOfLife = 8 << 10;                     // bytes that a server must send within each time-out
     const int TracedRequests = 7, TracedFailures = 8;
     static readonly string[] s_phrases = [
         "certificate verify failed", "certificate", "TLS", "SSL", "handshake", "TrustFailure", "authentication failed", "name resolution",
@@ -25,7 +26,7 @@ public abstract class JobDownload : RS_JobFileWorker {
     readonly HashSet<int> m_InvokedFiles = [];          // by name; locked, since others may call the job off
     readonly HashSet<int> wrongFiles = [];              // whose bytes were not those of the record
     IncrementalHash? hash;
-    int arrived, arrivedBefore = -1;
+    int arrived, arrivedBefore = -1, sinceSign;
     bool isHopeless, isHashing;
 
     /// <summary>Its name in log lines.</summary>
@@ -194,11 +195,13 @@ public abstract class JobDownload : RS_JobFileWorker {
         return hash;
     }
 
-    /// <summary>One read, which ends with an error when the server is silent for too long.</summary>
+    /// <summary>One read, which ends with an error when the server is silent for too long. A trickle is no better than that.</summary>
     [AsyncMethodBuilder(typeof(PoolingAsyncValueTaskMethodBuilder<>))]
-    protected static async ValueTask<int> ReadWithTimeoutResetAsync(Stream stream, Memory<byte> buffer, CancellationTokenSource readTimeout) {
+    protected async ValueTask<int> ReadWithTimeoutResetAsync(Stream stream, Memory<byte> buffer, CancellationTokenSource readTimeout) {
         int count = await stream.ReadAsync(buffer, readTimeout.Token).ConfigureAwait(false);
-        if (count > 0) readTimeout.CancelAfter(ReadTimeout);
+        if ((sinceSign += count) < SignOfLife) return count;
+        sinceSign = 0;
+        readTimeout.CancelAfter(ReadTimeout);
         return count;
     }
 

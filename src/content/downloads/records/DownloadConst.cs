@@ -30,6 +30,7 @@ public static class DownloadConst {
         HighPriorityReservedSlots = Math.Max(MaxConcurrentJobsDm / 4, 2);
         BatchLimitCount = MaxConcurrentJobsDm + 5;
         (ConnectionTimeoutSeconds, ReadTimeoutSeconds) = (20, 25);
+        SequenceDownloadEnabled = true;                 // it went off when all had come
 
         ReadCount("ChunkSize", ref ChunkSize);
         Read("DownloadRequestLimitSize", ref DownloadRequestLimitSize);

@@ -100,7 +100,7 @@ public sealed class PatchMetaContainer {
             writer.WriteUInt32(meta.Offset);
             writer.WriteUInt16(meta.DynamicId);
         }
-        WholeFile.Write(path, writer.GetOutByteBuffer());
+        WholeFile.Update(path, writer.GetOutByteBuffer());
     }
 
     // ---- records ----

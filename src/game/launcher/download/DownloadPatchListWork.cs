@@ -16,7 +16,7 @@ public sealed class DownloadPatchListWork() : BasePatchWorkFlow(nameof(DownloadP
 
     /// <summary>True when there is a new list.</summary>
     public static Task<bool> Fetch() {
-        if (PatchServer.Address.Length == 0) return Task.FromResult(false);
+        if (!PatchServer.IsSet) return Task.FromResult(false);
         string[] names = [PatchPathRules.ManifestFileName, PatchPathRules.SignatureFileName, PatchMetaContainer.FileName];
         string[] files = Array.ConvertAll(names, RuntimeUtils.CombinationFullDownloadPath);     // folders are made on the main thread
         return Task.Run(() => Fetch(names, files));

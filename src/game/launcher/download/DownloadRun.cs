@@ -53,11 +53,7 @@ sealed class DownloadRun(int files, ulong size) {
             filename = batch.PackageName, patchVerison = GameVersionProxy.RemotePatchVersion, savePath = RuntimeUtils.CombinationFullDownloadPath(batch.PackageName),
             offset = (long)batch.StartOffset, size = (long)(batch.EndOffset - batch.StartOffset)
         };
-        var records = batch.PatchMetas.ConvertAll(static meta => {
-            var record = HObjectPool<DownloadMeta>.Pop();
-            record.Init(meta);
-            return record;
-        });
+        var records = batch.PatchMetas.ConvertAll(static meta => Arriving(meta, HObjectPool<DownloadMeta>.Pop()));
         int left = records.Count;
         Action callOff = null!;
         var job = RS_JobFileWorker.DownLoad(source, records, record => {
@@ -73,7 +69,7 @@ sealed class DownloadRun(int files, ulong size) {
 
     void FetchInPieces(PatchMeta file) {
         LargeFileDownload download = null!;
-        download = new(file, true, Add, whole => {
+        download = new(Arriving(file, new()), true, Add, whole => {
             if (whole.Error) AssetLogger.ReleaseLogError($"[LauncherDownloader] Large file {file.FileName} download failed due to chunk errors");
             OnFileDownloadComplete(whole);
             OnJobDone(download.Cancel);
@@ -81,6 +77,13 @@ sealed class DownloadRun(int files, ulong size) {
         lock (_completeFileLock) jobs.Add(download.Cancel);
         download.OnJob = Note;
         download.Start();
+    }
+
+    // Players keep the patch that they have until all of the next one is there.
+    static DownloadMeta Arriving(PatchMeta file, DownloadMeta record) {
+        record.Init(file);
+        record.SetPlaces(PatchArrivals.PathOf(file.FileName), RuntimeUtils.CombinationFullDownloadPath(file.FileName));
+        return record;
     }
 
     /// <summary>The queue knows none of its jobs any more: whatever those still have to tell is on its way to the disk.</summary>

@@ -94,14 +94,17 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
         AssetLogger.ReleaseLog($"[LauncherDownloader] 开始分析差异: NeedDownload={names.Length}");
         _pipeline.OnSetUpdateProgress(0, LauncherLanguage.Get("PATCH_ANALYZING_FILES"), DownloadProgress.Fill("PATCH_ANALYZING_BEGIN", names.Length));
         yield return null;
-        yield return PatchMetaCalculateUtils.CalculateNeedDownloadMetasCoroutine(names, _needDownloadMetas, (missing, _) => MakeBatches(missing),
+        List<PatchMeta> missing = [];
+        yield return PatchMetaCalculateUtils.CalculateNeedDownloadMetasCoroutine(names, _needDownloadMetas, (found, _) => missing = found,
             (done, all) => _pipeline.OnSetUpdateProgress(all < 1 ? 0 : (float)done / all, LauncherLanguage.Get("PATCH_ANALYZING_FILES"), DownloadProgress.Fill("PATCH_ANALYZING_PROGRESS", done, all)), true, false);
+        _patchMetaThisTime = missing;
+        var toFetch = Task.Run(() => missing.FindAll(static meta => !PatchArrivals.Has(meta)));
+        while (!toFetch.IsCompleted) yield return null;
+        MakeBatches(toFetch.Result);
     }
 
-    // The signed list goes first. Should the program end on the way, the next start finds a list of another version, and keeps what is there.
+    // The signed list goes first: what isn't signed for this game needn't be fetched.
     void MakeBatches(List<PatchMeta> missing) {
-        _patchMetaThisTime = missing;
-        foreach (var meta in missing) PatchManifestGate.Forget(meta.FileName);      // what takes its place counts once it was checked
         foreach (var meta in missing) if (meta.FileSize == 0) MakeEmpty(meta);
         var signed = DownloadBatch.Split(missing.FindAll(IsSignedList));
         var others = DownloadBatch.Split(missing.FindAll(static meta => meta.FileSize > 0 && !IsSignedList(meta)));
@@ -121,7 +124,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
 
     // There is nothing to fetch of it.
     static void MakeEmpty(PatchMeta meta) {
-        string file = RuntimeUtils.CombinationFullPatchPath(meta.FileName);
+        string file = PatchArrivals.PathOf(meta.FileName);
         try {
             Directory.CreateDirectory(Path.GetDirectoryName(file)!);
             File.Create(file).Dispose();
@@ -197,6 +200,10 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
                 Log.Info($"[QaPatchTrace] pending={_pendingDownloadQueue.Count} submitted={run.Submitted} completed={run.Completed}/{run.Files} limit={DownloadConst.BatchLimitCount}");
                 nextTrace = Time.Real + TraceSeconds;
             }
+            if (listIsComing && signedBatches <= 0 && run is { Submitted: 0, Error: null }) {
+                listIsComing = false;
+                if (PatchArrivals.FaultOfList(RemoteVersion) is { } fault) run.Fail(PATCH_BUILD_CHECK_SUM_REMOTE_ERROR, fault);
+            }
             // Nothing comes beside the signed list.
             while (run.Error == null && _pendingDownloadQueue.Count > 0 && run.Submitted < (listIsComing ? 1 : DownloadConst.BatchLimitCount)) {
                 run.Submit(_pendingDownloadQueue.Dequeue());
@@ -256,6 +263,28 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
 
     // ---- what was installed ----
 
+    static string RemoteVersion => string.Create(CultureInfo.InvariantCulture, $"{GameVersionProxy.LocalEngineVersion}.{GameVersionProxy.RemoteGameVersion}.{GameVersionProxy.RemotePatchVersion}");
+
+    /// <summary>There is something new for the patch folder.</summary>
+    public bool HasArrivals => PatchFilesQueuedThisRun > 0;
+
+    /// <summary>Why what has come must not take the place of the installed patch; none when it may. Any thread.</summary>
+    public string? FindFault() {
+        var gone = outdated.ToHashSet(StringComparer.Ordinal);
+        string? fault = PatchArrivals.FindFault(RemoteVersion, gone, MustExist);
+        outdated = [.. gone];
+        return fault;
+    }
+
+    /// <summary>Puts what has come in the place of the installed patch, with the records that belong to it. Throws what files throw.</summary>
+    public void InstallArrivals() {
+        if (HasArrivals) {
+            if (SaveRecords(PatchArrivals.PathOf) is { } names) WholeFile.Write(PatchArrivals.PathOf(PatchedCache.FileName), PatchRegistryFile.Encode(names));
+            PatchArrivals.Install(outdated);
+        } else PatchArrivals.Clear();                   // of an update that nobody offers any more
+        DropOutdatedFiles();
+    }
+
     /// <summary>Deletes patched files of the old version that the new one has as they were shipped, or not at all.</summary>
     public void DropOutdatedFiles() {
         PatchManifestRuntime.ForgetFiles(outdated);
@@ -278,34 +307,42 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
 
     /// <summary>Records files and version. Throws when that fails; then the old version is still on record.</summary>
     public void UpdateVersion() {
-        SavePatchedMetaInfo();
+        if (_needDownloadMetas is { } candidates) {
+            foreach (var meta in candidates.Values) if (!IsSignedList(meta)) PatchedCache.Instance.AddFile(meta.FileName);
+            PatchedCache.Instance.Save();
+        }
+        SaveRecords(RuntimeUtils.CombinationFullPatchPath);
         (GameVersionProxy.LocalGameVersion, GameVersionProxy.LocalPatchVersion) = (GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion);
-        WholeFile.Write(RuntimeUtils.CombinationFullPatchPath(VersionCompareWork.VersionFile), Encoding.ASCII.GetBytes(GameVersionProxy.LocalVersion()));
     }
 
-    void SavePatchedMetaInfo() {
-        if (_needDownloadMetas is not { } candidates) return;
+    // The records of all patched files, and then the version. Gives the names of the files.
+    List<string>? SaveRecords(Func<string, string> pathOf) {
+        var names = SavePatchedMetaInfo(pathOf);
+        WholeFile.Update(pathOf(VersionCompareWork.VersionFile), Encoding.ASCII.GetBytes(RemoteVersion));
+        return names;
+    }
+
+    List<string>? SavePatchedMetaInfo(Func<string, string> pathOf) {
+        if (_needDownloadMetas is not { } candidates) return null;
         string file = RuntimeUtils.CombinationFullPatchPath(PatchMetaContainer.LocalFileName);
+        var gone = outdated.ToHashSet(StringComparer.Ordinal);
         var known = new PatchMetaContainer("local_pn_new", 0, candidates.Count);
         int kept = 0;
         if (File.Exists(file)) {
             var old = new PatchMetaContainer();
             old.Load(file, true, "local_pn_old");
             foreach (int index in old.PathMetaSummaries.Keys.ToArray())
-                if (!candidates.ContainsKey(index) && PatchedCache.Instance.IsFilePatched(FileNameCache.GetFileName(index)) && old.DeserializePatchMeta(index) is { } meta) {
+                if (!candidates.ContainsKey(index) && FileNameCache.GetFileName(index) is { } name && !gone.Contains(name) && PatchedCache.Instance.IsFilePatched(name) && old.DeserializePatchMeta(index) is { } meta) {
                     known.AddData(meta);
                     kept++;
                 }
             old.Clear();
         }
-        foreach (var meta in candidates.Values) {
-            if (IsSignedList(meta)) continue;           // they vouch for the others, and aren't on record themselves
-            PatchedCache.Instance.AddFile(meta.FileName);
-            known.AddData(meta);
-        }
-        PatchedCache.Instance.Save();
-        known.SaveToPath(file);
+        foreach (var meta in candidates.Values)
+            if (!IsSignedList(meta)) known.AddData(meta);           // those vouch for the others, and aren't on record themselves
+        known.SaveToPath(pathOf(PatchMetaContainer.LocalFileName));
         AssetLogger.ReleaseLog($"[LauncherDownloader] SavePatchedMetaInfo 完成: 旧文件 {kept} 个, 新下载 {candidates.Count} 个, 总计 {known.PatchMetas.Count} 个 PatchMeta");
+        return [.. known.PatchMetas.Values.Select(static meta => meta.FileName)];
     }
 
     /// <summary>What a failed file means for the update.</summary>

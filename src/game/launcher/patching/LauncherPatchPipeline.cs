@@ -71,9 +71,10 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
                 continue;
             }
 
-            bool maySkip = _tryCount >= MAX_TRY_COUNT;
+            // Another try doesn't mend an update that is faulty itself.
+            bool isFaulty = _error == AbortPipelineErrorCode.PATCH_BUILD_CHECK_SUM_REMOTE_ERROR, maySkip = isFaulty || _tryCount >= MAX_TRY_COUNT;
             if (maySkip || work.AllowShowError || _error == AbortPipelineErrorCode.PATCH_DOWNLOAD_FILE_ERROR) {
-                var answer = maySkip ? OnMessageBoxMsg(LauncherLanguage.Get("PATCH_ERROR_AND_SKIP_TIPS"), [LauncherLanguage.Get("BTN_RETRY"), LauncherLanguage.Get("BTN_IGNORE")]) : ShowErrorMsg();
+                var answer = maySkip ? OnMessageBoxMsg(LauncherLanguage.Get(isFaulty ? KeyOf(_error) : "PATCH_ERROR_AND_SKIP_TIPS"), [LauncherLanguage.Get("BTN_RETRY"), LauncherLanguage.Get("BTN_IGNORE")]) : ShowErrorMsg();
                 if (answer == null) break;              // nobody can be asked, so the error ends it
                 while (!answer.IsDone) yield return null;
                 if (!answer.ChooseOk && maySkip) {

@@ -2,6 +2,7 @@ using System.Collections;
 using System.Globalization;
 using Client.Content;
 using Engine;
+using Tq5.Security;
 using Vexmoor.Runtime.NewRuntimeSystem;
 using ZkAsset;
 using static Client.Game.ReportActionDefine;
@@ -20,6 +21,10 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
 
     public override IEnumerator StartWorkInternal(PatchPipeline? pipeline) {
         _pipeline = pipeline!;
+        if (!HasPlaceForDownloads()) {
+            pipeline!.AbortPipelineWithError(AbortPipelineErrorCode.PATCH_WRITE_FILE_ERROR);
+            yield break;
+        }
         try {
             LoadLocalPatchMeta();
             pipeline!.SetStage(LauncherLanguage.Get("PATCH_STAGE_UPDATE"));
@@ -30,6 +35,13 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
             GenPatchList();
         } finally { foreach (var container in (PatchMetaContainer[])[_localContainer, _patchedContainer, _remoteContainer, _remotePnContainer]) container.Clear(); }
         yield return null;
+    }
+
+    static bool HasPlaceForDownloads() {
+        try { return Directory.Exists(RuntimeConst.TemporaryPatchPath); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogError($"There is no place for downloads: {e.Message}");
+            return false;
+        }
     }
 
     // ---- what is installed ----
@@ -111,10 +123,25 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
                 Report(game_remote_pm_unzip_failed, $"[game_checkversion_downfail2] {PatchMetaContainer.FileName} 解压缩到本地 异常：{e}", $"{PatchMetaContainer.FileName} 解压失败, 异常：{e}");
                 continue;
             }
-            completed(true, target);
-            yield break;
+            if (IsList(target, savePath == null)) {
+                completed(true, target);
+                yield break;
+            }
+            File.Delete(target);                        // or it would be taken for a good one the next time
+            Report(game_remote_pm_parse_failed, $"[game_checkversion_downfail4] 解析 Remote Meta 数据失败: {urls[server]}", "解析 Remote Meta 数据失败", urls.Count);
         }
         completed(false, null);
+    }
+
+    // A patch always has the signed list. One that can't be read has nothing, and would look like an order to delete all patched files.
+    static bool IsList(string file, bool isOfPatch) {
+        var records = new PatchMetaContainer();
+        records.Load(file, false, "remote_check");
+        bool isWell = isOfPatch ? Has(PatchPathRules.ManifestFileName) && Has(PatchPathRules.SignatureFileName) : !records.IsEmpty;
+        records.Clear();
+        return isWell;
+
+        bool Has(string name) => records.PathMetaSummaries.ContainsKey(FileNameCache.TryGetIndex(name));
     }
 
     void Report(ReportActionDefine action, string line, string message, int? servers = null) {

@@ -52,7 +52,7 @@ public static class BarCodeLogin {
             .Select(static pair => Uri.UnescapeDataString(pair[1])).FirstOrDefault();
 
     static void OnBarLoginJsCallBack(ZkSDKJSCallbackRet message) {
-        if (message.funcName is not ("barCodeAuthResult" or ZkSDKWebHandle.Closed)) return;
+        if (message.funcName is not ("barCodeAuthResult" or ZkSDKWebHandle.Closed) || !message.IsOf(Router.BarCodeAuthUrl)) return;
         ZkSDKWebHandle.OnMessageRetEvent -= OnBarLoginJsCallBack;
         if (message.data == "confirm") Report(ResultCode.SUCCESS);
         else if (message.data == "cancel" || message.funcName == ZkSDKWebHandle.Closed) Report(ResultCode.CANCER);

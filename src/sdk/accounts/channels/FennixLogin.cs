@@ -49,7 +49,7 @@ public sealed class FennixLogin : Login {
 
     void OnFennixLoginJsCallBack(ZkSDKJSCallbackRet message) {
         bool isLate = flow != ZkSDKLogin.Open;
-        if (!isLate && message.funcName is not ("fennixLogin" or ZkSDKWebHandle.Closed)) return;
+        if (!isLate && (message.funcName is not ("fennixLogin" or ZkSDKWebHandle.Closed) || !message.IsOf(Router.FennixLoginUrl))) return;
         ZkSDKWebHandle.OnMessageRetEvent -= OnFennixLoginJsCallBack;
         if (isLate) return;
         if (message.funcName == ZkSDKWebHandle.Closed) {

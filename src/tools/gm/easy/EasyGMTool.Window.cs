@@ -71,8 +71,8 @@ public sealed partial class EasyGMTool {
             if (Gui.Button("×", styles.Close, 30 * s, 20 * s)) m_bIsWindowVisible = false;
         }
         using (Gui.Row()) {
-            using (Gui.Column(null, m_kWindowRect.Width * 0.3f, m_kWindowRect.Height - 60 * s)) DrawLeftPanel(s);
-            using (Gui.Column(null, m_kWindowRect.Width * 0.7f - 60, m_kWindowRect.Height - 60 * s)) DrawRightPanel(s);
+            using (Gui.Column(null, m_kWindowRect.Width * 0.3f, Gui.Full)) DrawLeftPanel(s);
+            using (Gui.Column(null, m_kWindowRect.Width * 0.7f - 60, Gui.Full)) DrawRightPanel(s);
         }
         Gui.DragWindow(new Rect(0, 0, m_kWindowRect.Width - 30 * s, 20 * s));
     }

@@ -42,13 +42,13 @@ public sealed class GMProfilerPanel : UIPrefab {
             m_instance = panel;
         }
         action?.Invoke();
-        if ((m_instance!.m_Draggable = m_instance.m_Go!.GetBelow<Draggable>(true)) is { } drag) drag.m_kUICamera = LC_WorldManager.Instance.m_kUICamera;
+        m_instance!.m_Draggable = m_instance.m_Go!.GetBelow<Draggable>(true);
     });
 
     public override UIPrefab? Instantiate(Transform? parent) {
         if (Instantiate<GMProfilerPanel>(parent, false) is not { } panel) return null;
         if (panel.m_Go!.Get<Canvas>() is { } canvas) {
-            (canvas.Mode, canvas.Camera, canvas.PlaneDistance) = (CanvasMode.Camera, LC_WorldManager.Instance.m_kUICamera, 100);
+            canvas.Mode = CanvasMode.Overlay;           // as the game's own signs and maps are, which would hide it else
             canvas.ReferenceSize = new(2560, 1440);
         }
         panel.SetOrder(GMManager.GMLayer.Level2);

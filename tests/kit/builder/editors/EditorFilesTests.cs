@@ -38,7 +38,7 @@ public sealed partial class EditorFilesTests : IDisposable {
         ContentSchemas.Write(folder, new CodeSummaries([]));
         var definitions = JsonNode.Parse(File.ReadAllText(folder + "/content.json"))!["definitions"]!;
         var schemas = new Dictionary<string, JsonSchema>();
-        foreach (string kind in (string[])["scene", "object", "mesh", "sound", "bank"])
+        foreach (string kind in ContentSchemas.Kinds.Where(static k => k != "asset"))
             schemas[kind] = JsonSchema.FromText(new JsonObject { ["$schema"] = "http://json-schema.org/draft-07/schema#", ["allOf"] = new JsonArray(new JsonObject { ["$ref"] = $"#/definitions/{kind}" }), ["definitions"] = definitions.DeepClone() }.ToJsonString());
         int checkedFiles = 0;
         // Some scenes name classes of the program itself, which isn't loaded here.
@@ -58,7 +58,11 @@ public sealed partial class EditorFilesTests : IDisposable {
             ("object", """{ "position": [1, 2] }"""),
             ("mesh", """{ "shapes": [ { "shape": "Ball" } ] }"""),
             ("sound", """{ "layers": [ { "wave": "Saw", "loud": 1 } ] }"""),
-            ("bank", """{ "events": { "Play_It": [ { "play": { "fiel": "a.ogg" } } ] } }""")]) Assert.False(Takes(kind, wrong), wrong);
+            ("bank", """{ "events": { "Play_It": [ { "play": { "fiel": "a.ogg" } } ] } }"""),
+            ("motion", """{ "duration": 1, "curves": { "": { "rotation": [[0, 1, 2]] } } }"""),
+            ("states", """{ "Idle": { "clips": "a.motion.json" } }"""),
+            ("ground", """{ "corner": [0, 0], "size": 64, "lowest": 0, "highest": 9, "shore": [[0, 0], [9, 0]], "hills": [ { "at": [0, 0], "size": [9, 9], "hight": 3 } ] }"""),
+            ("level", """{ "growth": [ { "mesh": "a.mesh.json", "materials": [], "apart": 3, "on": ["gras"] } ] }""")]) Assert.False(Takes(kind, wrong), wrong);
     }
 
     [GeneratedRegex("\"type\": \"(\\w+)\"")]

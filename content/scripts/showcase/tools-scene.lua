@@ -4,7 +4,7 @@ local commands = require "tools.commands"
 local watchman = Asset.load("people/keeper", ObjectTemplate):instantiate()
 local shapes, blocks = UT_DebugShapeDrawer, GMDebugShape.Instance
 local way <const>, sight <const> = 4.5, 6
-local turns <const> = { "ShowCLVersion", "PrintChrProperity", "GetWindowCanvasWidth", "SetSnow" }
+local turns <const> = { "ShowCLVersion", "GetPCCanvasWidth", "GetWindowCanvasWidth", "SetSnow" }
 local time, nextTurn, turn = 0, 2, 0
 
 shapes.m_kCamera = Camera.main
