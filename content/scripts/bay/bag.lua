@@ -64,6 +64,15 @@ function bag.pack()
     deeds.set("packed", 1)
 end
 
+-- What she had found before towns kept it comes along, once.
+local function bringFormer()
+    for _, thing in ipairs(things) do
+        local number = Settings.getInt("bag." .. thing.key, 0)
+        if number ~= 0 then Settings.setInt("bag." .. thing.key, 0) end
+        if number > 0 then bag.add(thing.key, number) end
+    end
+end
+
 -- Everything in it, in a line.
 function bag.tell()
     local all = {}
@@ -142,7 +151,10 @@ end
 
 -- Something has come or gone, perhaps while it is open.
 local function refresh()
-    if deeds.isKnown and deeds.get "packed" == 0 then bag.pack() end
+    if deeds.isKnown and deeds.get "packed" == 0 then
+        bag.pack()
+        bringFormer()
+    end
     if not window.isOpen then return end
     local before = shown[chosen]
     show(kind)
