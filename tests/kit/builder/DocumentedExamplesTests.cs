@@ -59,9 +59,9 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
         foreach (Match block in AnyBlock().Matches(File.ReadAllText(Path.Combine(Project, "docs/making.md"))))
             foreach (Match file in NamedFile().Matches(block.Groups[1].Value)) {
                 Put(file.Groups[1].Value, file.Groups[2].Value);
-                if (!file.Groups[1].Value.EndsWith(".lua")) continue;
-                string name = Path.GetFileNameWithoutExtension(file.Groups[1].Value);
-                Put($"making/{name}.scene.json", scene.Replace("showcase.first", "making." + name));
+                string name = Path.GetFileName(file.Groups[1].Value).Split('.')[0];
+                if (file.Groups[1].Value.EndsWith(".lua")) Put($"making/{name}.scene.json", scene.Replace("showcase.first", "making." + name));
+                else if (!file.Groups[1].Value.EndsWith(".scene.json")) continue;
                 modules.Add(name);
             }
         Assert.True(modules.Count > 5);
