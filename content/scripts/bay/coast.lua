@@ -81,17 +81,7 @@ local function ride(delta)
     end
 end
 
--- From the tower one looks over all of the land: there the ground is baked up to the horizon, elsewhere more finely round her.
-local looksFar = false
-local function lookOut()
-    local isThere = (hero.x - stops.tower[1]) ^ 2 + (hero.z - stops.tower[2]) ^ 2 < 60 ^ 2
-    if isThere == looksFar then return end
-    looksFar = isThere
-    if looksFar then streams.SetupHorizonViewTerrainParams() else streams.SetupQuarterViewTerrainParams() end
-end
-
 function coast.update(delta)
-    if isOpen then lookOut() end
     if stop then return ride(delta) end
     coast.veil = math.max(0, coast.veil - delta / fade)
     local far, face = hero.speed > 1 and ahead or 0, math.rad(hero.face)
