@@ -80,7 +80,7 @@ end
 -- Doors are as somebody has left them, here or in another game.
 function things.recall(isOpen)
     for _, thing in ipairs(all) do
-        if thing.wants then thing.wants = isOpen(thing.number) and 1 or 0 end
+        if thing.number then thing.wants = isOpen(thing.number) and 1 or 0 end
     end
 end
 
