@@ -12,7 +12,7 @@ sealed class TcpLink : Link {
     readonly Loop _loop;
     readonly Weather _weather;
     readonly Channel<byte[]> _outgoing = Channel.CreateUnbounded<byte[]>();
-    readonly SemaphoreSlim _room = new(16); // blocks that the gate hasn't looked at yet
+    readonly SemaphoreSlim _room = new(256); // blocks that the gate hasn't looked at yet
     bool _hasSpoken;
     long _waiting;
     long _lastIn;

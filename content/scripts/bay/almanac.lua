@@ -13,13 +13,9 @@ local prizes <const> = { "Snail", "Glass", "Feather", "Candle", "Cup", "Bell#C8C
 -- ---- the pages ----
 
 local function read()
-    local pictures = {}
-    for _, bundle in ipairs(Bundle.all) do
-        for _, picture in ipairs(bundle:loadAll(Sprite, "ui/things")) do pictures[picture.name] = picture end
-    end
-    for line in Asset.load("ui/almanac", TextAsset).text:gmatch "[^\r\n]+" do
-        local picture, colour, name, text, chineseName, chineseText = line:match "(%a+)(#?%x*) | (.-) | (.-) | (.-) | (.*)"
-        days[#days + 1] = { picture = pictures[picture], colour = colour ~= "" and colour or "#FFFFFF", names = { name, chineseName }, texts = { text, chineseText } }
+    for _, row in ipairs(Asset.rows "ui/almanac") do
+        local thing = bag.thing(row.picture)
+        if thing then days[#days + 1] = { picture = thing.picture, colour = thing.colour, names = row.name, texts = row.text } end
     end
 end
 

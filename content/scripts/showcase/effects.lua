@@ -26,6 +26,7 @@ local effects = {
         manager:RegisterGfx(gfx, false, 4, 1)
     end },
     { "Smoke", "chimney", 4.6, 0.3, 1.5 },
+    { "Veil, which ends in a blow", "veil", 2.4, 0, 2 },
     { "Fireflies", "fireflies", 1, 1.6, 4 },
     { "Baked steam", "steam", -1.2, 0.8, -1.4 },
 }
