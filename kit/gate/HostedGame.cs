@@ -114,7 +114,10 @@ sealed class HostedGame : IGateGame, IDisposable {
         LeaveFigure(session);
         (string? id, string? right) = (Read<Mailbox>(request.EntityInfo)?.Id, Read<string>(request.Auth));
         bool isRight = id != null && right != null && _world.Server.GetEntity(id) is AvatarEntity figure && figure.VerifyAuth(right);
-        session.After(TimeSpan.Zero, () => session.Send("connectResponse", new ConnectServerResp { Type = isRight ? RespType.Reconnected : RespType.ReconnectRefused }));
+        session.After(TimeSpan.Zero, () => {
+            if (isRight) _guests.Add(session); // there is always room for it, but later ones must know
+            session.Send("connectResponse", new ConnectServerResp { Type = isRight ? RespType.Reconnected : RespType.ReconnectRefused });
+        });
         if (!isRight) return;
         HostedClient client = _clients[session] = new HostedClient(session);
         if (!_world.Return(client, id!, right!)) client.NotifyGateDisconnect(DisconnectClientReason.LOGIC_ERROR, null);
