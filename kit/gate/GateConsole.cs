@@ -62,7 +62,7 @@ static class GateConsole {
 
     static HostedGame OpenTown(string people, string storage, Traffic traffic, int most) {
         try {
-            return new HostedGame(Town.Of(people), storage, new NoteLog(traffic, LogLevel.Warning), most);
+            return new HostedGame(Town.Of(people), storage, new NoteLog(traffic, LogLevel.Warning), most) { Emptied = () => traffic.Note("nobody is left in the town") };
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException) {
             throw new NotationException($"The town can't open: {e.Message}");
         }

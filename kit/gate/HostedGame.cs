@@ -49,6 +49,9 @@ sealed class HostedGame : IGateGame, IDisposable {
         if (failure != null) throw failure;
     }
 
+    /// <summary>All have gone, and nothing is left of them.</summary>
+    public Action? Emptied { get; init; }
+
     void Run() {
         using LocalWorld world = _world;
         for (long last = Stopwatch.GetTimestamp(); !_ends; Thread.Sleep(s_rest)) {
@@ -67,6 +70,7 @@ sealed class HostedGame : IGateGame, IDisposable {
         else if (_lastPlayed != 0 && Stopwatch.GetElapsedTime(_lastPlayed, now) > s_calm) {
             _lastPlayed = 0;
             SpareMemory.GiveBack();
+            Emptied?.Invoke();
         }
     }
 
