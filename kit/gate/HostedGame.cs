@@ -103,6 +103,9 @@ sealed class HostedGame : IGateGame, IDisposable {
         if (_clients.TryGetValue(session, out HostedClient? client)) what(client);
     });
 
+    /// <summary>Does something in the game, soon.</summary>
+    public void Do(Action<GameServer> what) => IOManager.Instance.ExecuteAsync(() => what(_world.Server));
+
     public void Leave(Session session) => IOManager.Instance.ExecuteAsync(() => {
         if (!_clients.Remove(session, out HostedClient? client)) return;
         client.Leave();

@@ -19,6 +19,7 @@ public sealed class TownWorld : ITownView {
     readonly IWorld world;
     readonly Dictionary<TownspersonOnClient, Neighbour> neighbours = [];
     float untilTold;
+    int hotfix = -1;
     GuestOnClient? arrived; // after a lost connection there is another one
 
     /// <summary>The people as a text of the content has them.</summary>
@@ -51,6 +52,9 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>The player is in the town. Its last place, or none the first time, is there now.</summary>
     public event Action? Arrived;
+
+    /// <summary>The server has named a script that mends the game; 0 takes it back.</summary>
+    public event Action<int>? Mended;
 
     GuestOnClient? Player => world.Player as GuestOnClient;
 
@@ -103,6 +107,7 @@ public sealed class TownWorld : ITownView {
             arrived = player;
             Arrived?.Invoke();
         }
+        if (Player is { Hotfix: >= 0 } mended && mended.Hotfix != hotfix) Mended?.Invoke(hotfix = mended.Hotfix);
         foreach (Neighbour neighbour in neighbours.Values) neighbour.Glide(seconds);
     }
 

@@ -99,6 +99,7 @@ function people.init()
         hasArrived = true
         things.recall(function(deed) return world:Done(deed) end)
     end)
+    world.Mended:add(function(number) HotFixManager.ReqHotFixFile(number) end)
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks
 end
 

@@ -29,9 +29,11 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     public override void OnLogin() {
         base.OnLogin();
         float[] place = Place.Count == 4 ? [.. Place] : new float[4];
-        GameServer.GetEntity<Town>(nameof(Town))!.Enter(this, place[0], place[1], place[2], 0, place[3], 0);
+        Town town = GameServer.GetEntity<Town>(nameof(Town))!;
+        town.Enter(this, place[0], place[1], place[2], 0, place[3], 0);
         AddAOI("primary", Sight);
         this.CallClient(nameof(GuestOnClient.Arrive), Place.ToArray(), Deeds.Keys.ToArray(), Deeds.Values.ToArray());
+        if (town.Hotfix > 0) this.CallClient(nameof(GuestOnClient.Mend), town.Hotfix);
     }
 
     // What its player does.

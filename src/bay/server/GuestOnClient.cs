@@ -13,6 +13,12 @@ public class GuestOnClient(string? id) : BaseClientAvatar(id) {
     /// <summary>Whether the server has let it in.</summary>
     public bool HasArrived { get; private set; }
 
+    /// <summary>The script that the server wants its game to run; -1 before it has named one.</summary>
+    public int Hotfix { get; private set; } = -1;
+
+    [RpcMethod(RpcKind.CLIENT_STUB)]
+    public void Mend(int hotfix) => Hotfix = hotfix;
+
     [RpcMethod(RpcKind.CLIENT_STUB)]
     public void Arrive(float[] place, string[] deeds, int[] values) {
         Place = place;
