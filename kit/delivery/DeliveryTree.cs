@@ -35,16 +35,21 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         return count.ReadUInt32() > 2;                  // the signed list and its signature are always there
     }
 
-    /// <summary>From now on games hear of this version. Only those with this content take it.</summary>
-    public void WriteFeed(string version, string baseTree) {
+    string FeedFile => Path.Combine(folder, AndroidQaCdnUpdates.FeedOf(AndroidQaCdnUpdates.FolderOf(region), region));
+
+    /// <summary>Whether games hear of any version.</summary>
+    public bool HasFeed => File.Exists(FeedFile);
+
+    /// <summary>From now on games hear of this version. Only those with this content take it. Without a patch they are as new as it gets.</summary>
+    public void WriteFeed(string version, string baseTree, bool hasPatch = true) {
         var places = new JsonArray();
         for (int i = 0; i < Servers.Count; i++) places.Add(new JsonObject { ["cdn_url"] = $"{Servers[i].TrimEnd('/')}/{AndroidQaCdnUpdates.FolderOf(region)}", ["weight"] = Servers.Count - i });
         var feed = new JsonObject {
             ["schema"] = AndroidQaCdnUpdates.Schema, ["region"] = region, ["platform"] = "android", ["application_identifier"] = Product.Identifier,
             ["resource_revision"] = AndroidQaCdnUpdates.Revision, ["base_tree_sha256"] = baseTree,
-            ["data"] = new JsonObject { ["client_config"] = new JsonObject { ["latest_version"] = version, ["cdn_list"] = places, ["enable_update"] = true } }
+            ["data"] = new JsonObject { ["client_config"] = new JsonObject { ["latest_version"] = version, ["cdn_list"] = places, ["enable_update"] = hasPatch } }
         };
-        string file = Path.Combine(folder, AndroidQaCdnUpdates.FeedOf(AndroidQaCdnUpdates.FolderOf(region), region)), made = file + ".new";
+        string file = FeedFile, made = file + ".new";
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         File.WriteAllText(made, feed.ToJsonString(new() { WriteIndented = true }));
         File.Move(made, file, overwrite: true);

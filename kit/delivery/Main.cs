@@ -29,7 +29,7 @@ try {
         Console.WriteLine($"{Making.Help}\n\n{help}");
         return args.Length == 0 ? 2 : 0;
     }
-    if (args[0] is "patch" or "servers" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
+    if (args[0] is "open" or "patch" or "servers" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
     int port = int.Parse(words.Option("--port") ?? LauncherConfig.GetBuildConfig("delivery_port", "8123"), NumberStyles.None, CultureInfo.InvariantCulture);
     var fault = words.Option("--fault") is not { } kind ? DeliveryFault.None : Enum.TryParse(kind, ignoreCase: true, out DeliveryFault known) ? known : throw new FormatException($"There is no fault {kind}");
     int speed = int.Parse(words.Option("--speed") ?? "0", NumberStyles.None, CultureInfo.InvariantCulture);

@@ -9,6 +9,7 @@ namespace Delivery;
 /// <summary>The commands that make something for players' games to fetch.</summary>
 static class Making {
     public const string Help = """
+        delivery open SHIPPED                      tells games with this content that there is no patch yet; a release does so by itself
         delivery patch SHIPPED NEW [--number 2]    a patch that brings players from one built content folder to another; with SHIPPED
                                                    once more, or an older NEW, it takes them back
         delivery servers NUMBER HOST:PORT … [--observe]
@@ -48,6 +49,7 @@ static class Making {
         string zone = words.Option("--zone") ?? LauncherConfig.ZoneName;
         var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", zone);
         if ((words.Option("--server") ?? LauncherConfig.GetOwnBuildConfig("content_server")) is { Length: > 0 } servers) tree.Servers = servers.Split(' ', StringSplitOptions.RemoveEmptyEntries);
+        if (command == "open") return Open(tree, words);
         var keys = Keys(words);
         string? wanted = words.Option("--number"), channel = words.Option("--channel");         // options first: their values look like words
         return command switch {
@@ -57,6 +59,15 @@ static class Making {
             "code" => MakeCode(new(folder, keys, tree.Servers, zone, channel ?? LauncherConfig.ChannelName), keys, words),
             _ => MakeHotfix(tree, keys, words)
         };
+    }
+
+    // What has been published stays.
+    static int Open(DeliveryTree tree, Arguments words) {
+        string shipped = FolderIn(words);
+        words.End();
+        var (engine, game) = PatchBuild.VersionOf(shipped);
+        if (!tree.HasFeed) tree.WriteFeed($"{engine}.{game}.0", PatchBuild.TreeDigestOf(shipped), hasPatch: false);
+        return 0;
     }
 
     static int MakePatch(DeliveryTree tree, PatchKeys keys, string? wanted, Arguments words) {

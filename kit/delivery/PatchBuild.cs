@@ -141,7 +141,9 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, string shipped, strin
         File.Delete(entry);
     }
 
-    string ReadTreeDigest() => File.ReadAllText(Path.Combine(shipped, ContentTree.DigestFile)).Trim();
+    string ReadTreeDigest() => TreeDigestOf(shipped);
+
+    internal static string TreeDigestOf(string content) => File.ReadAllText(Path.Combine(content, ContentTree.DigestFile)).Trim();
 
     // The first number counts for both.
     internal static (uint Engine, uint Game) VersionOf(string content) {

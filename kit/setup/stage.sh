@@ -2,10 +2,11 @@
 #   draw N                     a number below N, in $drawn; the same SEED=… gives the same ones again
 #   begin NAME COMMAND ...     starts it beside the others, with its log in $stage/NAME.log
 #   alone_with NAME COMMAND... the same without any environment, and with a folder of its own for what it keeps
-#   says NAME TEXT [SECONDS]   waits until it has written that since its start (a pattern of grep -E), 30 s without a number
+#   says NAME TEXT [SECONDS [TIMES]]   waits until it has written that since its start (a pattern of grep -E), 30 s without a number
 #   pause NAME, wake NAME      it stands still, as a machine that hangs; it goes on
 #   slay NAME                  ends it as a loss of power does
 #   finish NAME [SECONDS]      asks it to end, as service managers do; gives its exit code, or 124 after 20 s
+#   finish_itself NAME [SEC]   waits until it has ended by itself, a minute without a number; gives its exit code
 #   check WHAT COMMAND ...     counts whether the command succeeds
 #   verdict                    the last line, "N passed, M failed"
 # Whatever still runs at the end of the script is ended with it.
@@ -34,7 +35,7 @@ alone_with() {
 
 # Whoever has died says nothing more, so nobody waits for it.
 says() {
-    timeout "${3:-30}" grep -qm 1 -E -- "$2" < <(exec tail -n +1 -f --pid="${pids[$1]}" "$stage/$1.log" 2>/dev/null)
+    [ "$(timeout "${3:-30}" grep -m "${4:-1}" -cE -- "$2" < <(exec tail -n +1 -f --pid="${pids[$1]}" "$stage/$1.log" 2>/dev/null))" = "${4:-1}" ]
 }
 
 pause() { kill -STOP "${pids[$1]}"; }
@@ -48,7 +49,15 @@ slay() {
 finish() {
     local code pid=${pids[$1]}
     kill -TERM "$pid" 2>/dev/null
-    if timeout "${2:-20}" tail -f --pid="$pid" /dev/null; then wait "$pid"; code=$?; else code=124; slay "$1"; fi
+    if timeout "${2:-20}" tail -f --pid="$pid" /dev/null 2>/dev/null; then wait "$pid"; code=$?; else code=124; slay "$1"; fi
+    unset "pids[$1]"
+    return $code
+}
+
+finish_itself() {
+    local code pid=${pids[$1]}
+    timeout "${2:-60}" tail -f --pid="$pid" /dev/null 2>/dev/null || { slay "$1"; return 124; }
+    wait "$pid"; code=$?
     unset "pids[$1]"
     return $code
 }

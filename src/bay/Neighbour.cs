@@ -8,17 +8,27 @@ public sealed class Neighbour {
     const float Haste = 7;
 
     readonly TownspersonOnClient person;
+    string? look;
 
     internal Neighbour(TownspersonOnClient person) {
-        (this.person, Face) = (person, person.Yaw);
+        (this.person, look, Face) = (person, person.Look, person.Yaw);
         person.Waved += () => Waved?.Invoke();
     }
 
     /// <summary>It answers a greeting.</summary>
     public event Action? Waved;
 
-    /// <summary>Which of the people it is: its looks and words.</summary>
+    /// <summary>It has put on something else.</summary>
+    public event Action? Dressed;
+
+    /// <summary>Which of the people it is: its looks and words. "hero" is another player.</summary>
     public string Who => person.Who ?? "";
+
+    /// <summary>What a player is called; empty for others.</summary>
+    public string Name => person.Title ?? "";
+
+    /// <summary>What a player wears, as the scripts of its game have told it.</summary>
+    public string Look => person.Look ?? "";
 
     /// <summary>In metres a second.</summary>
     public float Speed => person.Speed;
@@ -35,5 +45,8 @@ public sealed class Neighbour {
 
     internal void Glide(float seconds) {
         Face += MathF.IEEERemainder(person.Yaw - Face, 360) * (1 - MathF.Exp(-Haste * seconds));
+        if (look == person.Look) return;
+        look = person.Look;
+        Dressed?.Invoke();
     }
 }

@@ -7,8 +7,8 @@ using Kestrix.GameHost;
 namespace Client.Bay;
 
 /// <summary>
-/// The town as a world with a life of its own, in this process or where <see cref="WorldServer"/> says: who is in sight, where the player was last time, and what it has
-/// done. Scripts give the people it sees their bodies, and tell it where the player goes.
+/// The town as a world with a life of its own, in this process or where <see cref="WorldServer"/> says: who is in sight, the hour, the weather and the doors, and of the
+/// player where she was last time, what she has and what she has done. Scripts give the people their bodies, and tell it where the player goes.
 /// </summary>
 public sealed class TownWorld : ITownView {
     const float TellSeconds = 0.1f;
@@ -18,9 +18,14 @@ public sealed class TownWorld : ITownView {
 
     readonly IWorld world;
     readonly Dictionary<TownspersonOnClient, Neighbour> neighbours = [];
+    readonly Notes<int> deeds = new(nameof(Guest.Note)), things = new(nameof(Guest.Carry));
+    readonly Notes<string> texts = new(nameof(Guest.Write));
+    readonly HashSet<int> doors = [];
     float untilTold;
     int hotfix = -1;
     GuestOnClient? arrived; // after a lost connection there is another one
+    int arrivals;
+    string? look;
 
     /// <summary>The people as a text of the content has them.</summary>
     public TownWorld(string people) {
@@ -56,10 +61,19 @@ public sealed class TownWorld : ITownView {
     /// <summary>The server has named a script that mends the game; 0 takes it back.</summary>
     public event Action<int>? Mended;
 
+    /// <summary>Doors have been opened or closed, by whomever.</summary>
+    public event Action? DoorsChanged;
+
     GuestOnClient? Player => world.Player as GuestOnClient;
+
+    /// <summary>The player, as long as the town hears her.</summary>
+    GuestOnClient? Heard => arrived != null && arrived == Player ? arrived : null;
 
     /// <summary>Shows the other services of the same server who the player is. Empty before it has let her in, and in a town of her own.</summary>
     public string Signature => (world as JoinedWorld)?.Signature ?? "";
+
+    /// <summary>Whether others play here, too. The hour and the weather are then everybody's.</summary>
+    public bool IsShared => world is JoinedWorld;
 
     /// <summary>How things stand with the server of a town elsewhere: "In", "Seeking", "Lost", "Refused", "Elsewhere" or "SentAway". In a town of her own she is always in.</summary>
     public string Line => ((world as JoinedWorld)?.Line ?? WorldLine.In).ToString();
@@ -74,22 +88,71 @@ public sealed class TownWorld : ITownView {
     public string Name => (world as JoinedWorld)?.Name ?? "";
 
     /// <summary>Whether the player has been here before.</summary>
-    public bool IsKnown => Player is { Place.Length: 4 };
+    public bool IsKnown => Player?.Place is { Count: 4 };
 
     // Where it was then.
-    public float X => Player!.Place[0];
-    public float Y => Player!.Place[1];
-    public float Z => Player!.Place[2];
-    public float Face => Player!.Place[3];
+    public float X => Player!.Place![0];
+    public float Y => Player!.Place![1];
+    public float Z => Player!.Place![2];
+    public float Face => Player!.Place![3];
+
+    /// <summary>The town's hour, from 0 to 24.</summary>
+    public float Hour { get; private set; } = new Sky().Time;
+
+    /// <summary>The town's weather, one of those in "bay.day".</summary>
+    public string Weather { get; private set; } = new Sky().Weather;
 
     /// <summary>How often, or how far, the player has done something; 0 for never.</summary>
-    public int Done(string deed) => Player?.Deeds.GetValueOrDefault(deed) ?? 0;
+    public int Done(string deed) => deeds.TryGet(deed, out int value) ? value : 0;
 
     /// <summary>Notes that for the next time.</summary>
     public void Note(string deed, int value) {
-        if (Player is not { HasArrived: true } player) return;
-        player.Deeds[deed] = value;
-        player.CallServer(nameof(Guest.Note), deed, value);
+        if (IsName(deed) && Done(deed) != value) deeds.Set(deed, value, Heard);
+    }
+
+    /// <summary>How many of a thing the player has with her.</summary>
+    public int Has(string thing) => things.TryGet(thing, out int number) ? number : 0;
+
+    /// <summary>Gives her so many more of it, or takes them: less than none. False when she has too few; nothing has changed then.</summary>
+    public bool Give(string thing, int number) {
+        long sum = (long)Has(thing) + number;
+        if (sum < 0 || !IsName(thing)) return false;
+        if (number != 0) things.Set(thing, (int)Math.Min(sum, Guest.MostOfAThing), Heard);
+        return true;
+    }
+
+    /// <summary>A text that was kept of the player by that name; empty when there is none.</summary>
+    public string Read(string name) => texts.TryGet(name, out string? text) ? text! : "";
+
+    /// <summary>Keeps a text of up to 512 letters for the next time.</summary>
+    public void Write(string name, string text) {
+        if (IsName(name) && IsText(text)) texts.Set(name, text, Heard);
+    }
+
+    /// <summary>What the player wears, as her scripts have written it. All who see her get it.</summary>
+    public string Look {
+        get => look ?? Player?.Look ?? "";
+        set {
+            if (Look == value || !IsText(value)) return;
+            look = value;
+            Heard?.CallServer(nameof(Guest.Wear), value);
+        }
+    }
+
+    static bool IsName(string name) => Guest.IsName(name) || Refuse($"The town notes nothing by the name of \"{name}\": it has no letters, or more than 64");
+
+    static bool IsText(string text) => Guest.IsText(text) || Refuse($"The town keeps no text of {text.Length} letters, but up to 512");
+
+    static bool Refuse(string why) {
+        Log.Error(why);
+        return false;
+    }
+
+    public bool IsOpen(int door) => doors.Contains(door);
+
+    /// <summary>Opens or closes a door, for all. Doors have numbers from 0 to 255.</summary>
+    public void Swing(int door, bool isOpen) {
+        if (isOpen ? doors.Add(door) : doors.Remove(door)) Heard?.CallServer(nameof(Guest.Swing), door, isOpen);
     }
 
     /// <summary>The player greets somebody.</summary>
@@ -98,17 +161,34 @@ public sealed class TownWorld : ITownView {
     /// <summary>Once a frame: the town's time goes on, and it hears where the player is.</summary>
     public void Update(float seconds, float x, float y, float z, float face, float speed) {
         untilTold -= seconds;
-        if (arrived != null && arrived == Player && untilTold <= 0) {
+        if (untilTold <= 0 && Heard is { } heard) {
             untilTold = TellSeconds;
-            arrived.CallServer(nameof(Guest.Go), x, y, z, face, speed);
+            heard.CallServer(nameof(Guest.Go), x, y, z, face, speed);
         }
+        Hour = (Hour + seconds / Sky.Hour) % 24;
         world.Update(seconds);
-        if (Player is { HasArrived: true } player && player != arrived) {
-            arrived = player;
-            Arrived?.Invoke();
-        }
+        if (Player is { Arrivals: > 0 } player && (player != arrived || player.Arrivals != arrivals)) Arrive(player);
         if (Player is { Hotfix: >= 0 } mended && mended.Hotfix != hotfix) Mended?.Invoke(hotfix = mended.Hotfix);
         foreach (Neighbour neighbour in neighbours.Values) neighbour.Glide(seconds);
+    }
+
+    /// <summary>What the town has lost, or not heard while the line was away, it hears now.</summary>
+    void Arrive(GuestOnClient player) {
+        (arrived, arrivals) = (player, player.Arrivals);
+        deeds.Arrive(player.Deeds ?? [], player);
+        things.Arrive(player.Things ?? [], player);
+        texts.Arrive(player.Texts ?? [], player);
+        if (look != null && look != player.Look) player.CallServer(nameof(Guest.Wear), look);
+        Arrived?.Invoke();
+    }
+
+    void ITownView.TellSky(float hour, string weather) => (Hour, Weather) = (hour, weather);
+
+    void ITownView.TellDoors(int[] open) {
+        if (doors.SetEquals(open)) return;
+        doors.Clear();
+        doors.UnionWith(open);
+        DoorsChanged?.Invoke();
     }
 
     void ITownView.Enter(TownspersonOnClient person) {

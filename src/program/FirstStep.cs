@@ -9,10 +9,16 @@ namespace Client;
 /// <summary>Goes ashore from the title screen and makes one step, as fast as a player could.</summary>
 sealed class FirstStep {
     const float Far = 0.02f;
+    const int BetweenClicks = 20;
+
+    // Where players have accounts, there are notices and an agreement before the quay.
+    static readonly string[] onward = ["Go ashore", "上岸", "I agree", "同意", "Read on", "继续阅读", "Close", "关闭"];
 
     readonly Action made;
     Vector3 from;
     Transform? hero;
+    bool isWalking;
+    int next;
 
     public FirstStep(Action made) {
         this.made = made;
@@ -20,21 +26,23 @@ sealed class FirstStep {
     }
 
     void Watch() {
-        if (hero == null) {
-            hero = Scene.FindObject("Hero")?.Transform;
-            if (hero == null || Tour.PlaceOf("Go ashore", "上岸") is not { } start) {
-                End();
-                return;
-            }
-            from = hero.Position;
-            SimulatedInput.Click(start.X, start.Y);
+        hero ??= Scene.FindObject("Hero")?.Transform;
+        if (hero == null || !hero.Alive()) {
+            End();
+            return;
+        }
+        if (!isWalking) {
+            (isWalking, from) = (true, hero.Position);
             SimulatedInput.Press(Key.W);
-        } else if (Scene.FindAll<Label>().Exists(static label => label.Text is "I agree" or "同意") && Tour.PlaceOf("I agree", "同意") is { } agree) {
-            SimulatedInput.Click(agree.X, agree.Y);     // where players have accounts
-        } else if (!hero.Alive() || Vector3.Distance(hero.Position, from) > Far) {
+        } else if (Vector3.Distance(hero.Position, from) > Far) {
             SimulatedInput.Release(Key.W);
             End();
+            return;
         }
+        if (Time.Frame < next || Scene.FindAll<Label>().Find(static label => onward.Contains(label.Text)) is not { } way) return;
+        next = Time.Frame + BetweenClicks;
+        var at = way.Transform.ToWorld(new(way.Rect.Area.Centre, 0)).AsVector2();
+        SimulatedInput.Click(at.X, at.Y);
     }
 
     void End() {

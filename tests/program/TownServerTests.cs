@@ -75,6 +75,49 @@ public sealed class TownServerTests : IDisposable {
         mira.Close();
     }
 
+    /// <summary>What one does there is there for the other, and what she has is hers the next time, also what she found while the server was away.</summary>
+    [Fact]
+    public void Players_share_one_town_and_keep_what_is_theirs() {
+        TownWorld mira = Join("Mira"), jonas = Join("Jonas");
+        Neighbour? seen = null;
+        jonas.Came += who => seen = who.Who == "hero" ? who : seen;
+        int arrivals = 0;
+        mira.Arrived += () => arrivals++;
+        void Until(Func<bool> so) {
+            long start = Stopwatch.GetTimestamp();
+            while (!so()) {
+                mira.Update(0.02f, 2, 1, 0, 0, 0);
+                jonas.Update(0.02f, 5, 1, 0, 90, 0);
+                Thread.Sleep(2);
+                Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 30, "waited in vain");
+            }
+        }
+        Until(() => arrivals == 1 && seen != null);
+        mira.Look = "skin=tan";
+        mira.Swing(3, true);
+        mira.Note("lit angler", 1);
+        mira.Write("motto", "Good night, 灯笼湾");
+        Assert.True(mira.Give("Shell", 3));
+        Assert.False(mira.Give("Shell", -4));
+        Until(() => jonas.IsOpen(3) && seen!.Look == "skin=tan");
+        Assert.Equal(("Mira", true, true), (seen!.Name, jonas.IsShared, MathF.Abs(jonas.Hour - mira.Hour) < 0.05f));
+
+        server.Quit();
+        mira.Give("Shell", 2);
+        mira.Swing(4, true);
+        server.StartAgain();
+        Until(() => arrivals == 2);
+        Until(() => jonas.IsOpen(3));
+        mira.Close();
+        arrivals = 0;
+        mira = Join("Mira");
+        mira.Arrived += () => arrivals++;
+        Until(() => arrivals == 1 && mira.IsOpen(3));
+        Assert.Equal((5, 1, "Good night, 灯笼湾", "skin=tan"), (mira.Has("Shell"), mira.Done("lit angler"), mira.Read("motto"), mira.Look));
+        mira.Close();
+        jonas.Close();
+    }
+
     /// <summary>The server gives each player what is needed to come back, and takes it: the same figure, without a new login.</summary>
     [Fact]
     public void Whoever_loses_the_line_can_take_it_up_again() {

@@ -1,7 +1,6 @@
 -- The hours of the bay and its weather. Both move on by themselves, slowly; the menu holds them for those who want them to stay.
 --     day.set("night", "rain")          at once, for whoever takes pictures
-local day = { hour = 18, weather = "clear", times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes", "clear", "mist", "rain", "storm", "snow" } }
-local length <const> = 300                              -- seconds of an hour
+local day = { hour = 18, weather = "clear", isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes", "clear", "mist", "rain", "storm", "snow" } }
 local told <const> = 0.2                                -- seconds between two words to the light
 local held <const> = { dawn = 6.3, noon = 12.5, evening = 18, night = 22 }
 
@@ -25,11 +24,11 @@ local moonWay <const> = { { 20.2, 34, -48 }, { 24, 46, -20 }, { 29.6, 30, 30 } }
 
 -- Cover: how grey the sky is. Sun and light: how much is left of them. Sight: how far one sees, against a clear day. Mist lies low. Wet: the ground. Drops: a second.
 local kinds <const> = {
-    clear = { cover = 0, sun = 1, light = 1, sight = 1, mist = 0, wet = 0, drops = 0, clouds = 0.45, next = { "clear", "clear", "mist", "rain" } },
-    mist = { cover = 0.6, sun = 0.5, light = 1, sight = 0.16, mist = 0.05, wet = 0.1, drops = 0, clouds = 0, next = { "clear", "clear", "rain" } },
-    rain = { cover = 0.85, sun = 0.2, light = 0.88, sight = 0.3, mist = 0.006, wet = 0.65, drops = 900, clouds = 0, next = { "clear", "mist", "storm" } },
-    storm = { cover = 1, sun = 0.07, light = 0.62, sight = 0.2, mist = 0.01, wet = 0.9, drops = 2200, clouds = 0, next = { "rain", "clear" } },
-    snow = { cover = 0.75, sun = 0.4, light = 1.05, sight = 0.2, mist = 0.006, wet = 0, drops = 0, clouds = 0, next = { "clear", "snow" } },
+    clear = { cover = 0, sun = 1, light = 1, sight = 1, mist = 0, wet = 0, drops = 0, clouds = 0.45 },
+    mist = { cover = 0.6, sun = 0.5, light = 1, sight = 0.16, mist = 0.05, wet = 0.1, drops = 0, clouds = 0 },
+    rain = { cover = 0.85, sun = 0.2, light = 0.88, sight = 0.3, mist = 0.006, wet = 0.65, drops = 900, clouds = 0 },
+    storm = { cover = 1, sun = 0.07, light = 0.62, sight = 0.2, mist = 0.01, wet = 0.9, drops = 2200, clouds = 0 },
+    snow = { cover = 0.75, sun = 0.4, light = 1.05, sight = 0.2, mist = 0.006, wet = 0, drops = 0, clouds = 0 },
 }
 local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_Rain"), Sound.idOf("Stop_Rain"), Sound.idOf("Play_Thunder")
 local settles <const> = 25                              -- seconds until one kind has become another
@@ -39,7 +38,8 @@ local seenAt                                            -- the hour when the sun
 local now, mood = {}, {}                                -- blended values of the hour, and of the weather
 local soft                                              -- smoke, spray and flakes, which have no light of their own
 local flash, untilThunder, isHeard = nil, -1, false
-local wait, untilNext, holdsTime, holdsWeather, isSettled = 0, 3 * length, false, false, false
+local wait, holdsTime, holdsWeather, isSettled = 0, false, false, false
+local town, ahead = nil, 0                              -- whose hour and weather these are; hours by which she is ahead of it
 
 local function numbers(hex)
     local values = {}
@@ -152,7 +152,6 @@ end
 local function change(kind)
     day.weather, isSettled = kind, false
     rain.minInterval, rain.maxInterval = kind == "storm" and 5 or 1e6, kind == "storm" and 16 or 1e6
-    untilNext = (2 + math.random() * 3) * length
 end
 
 -- The place in a list that the player chose last. A newer version may have had more of them.
@@ -181,11 +180,19 @@ function day.init()
     apply()
 end
 
--- What the player wants to stay. "passes" and "changes" let go.
+-- Hour and weather go on as in that town. One that she has for herself begins in the evening, or whenever she likes.
+function day.follow(world)
+    town, day.isShared, ahead = world, world.IsShared, day.hour - world.Hour
+    if day.isShared then ahead = 0; day.hold() end
+end
+
+-- What the player wants to stay. "passes" and "changes" let go. Where others are, everybody has the same.
 function day.hold(time, weather)
+    if day.isShared then time, weather = "passes", "changes" end
     holdsTime, holdsWeather = held[time] ~= nil, kinds[weather] ~= nil
     day.hour = held[time] or day.hour
     if holdsWeather and day.weather ~= weather then change(weather) end
+    if town and not day.isShared then ahead = day.hour - town.Hour end
     isSettled = false
 end
 
@@ -196,7 +203,7 @@ end
 
 function day.chooseWeather(number)
     Settings.setInt("weather", number)
-    holdsWeather = kinds[day.weathers[number]] ~= nil
+    holdsWeather = not day.isShared and kinds[day.weathers[number]] ~= nil
     if holdsWeather then change(day.weathers[number]) end
 end
 
@@ -230,14 +237,14 @@ end
 function day.update(delta)
     if day.weather == "storm" then listen(delta) end
     snow.isSnow = day.weather == "snow"                 -- a scene that comes begins without
-    if not holdsTime then day.hour = (day.hour + delta / length) % 24 end
-    untilNext = untilNext - delta
-    if untilNext < 0 and not holdsWeather then
-        local next = kinds[day.weather].next
-        change(next[math.random(#next)])
-    end
+    if town and not holdsTime then day.hour = (town.Hour + ahead) % 24 end
     wait = wait - delta
-    if wait > 0 or isSettled then return end
+    if wait > 0 then return end
+    if town and not holdsWeather and town.Weather ~= day.weather and kinds[town.Weather] then change(town.Weather) end
+    if isSettled then
+        wait = told
+        return
+    end
     wait, isSettled = told, holdsTime
     local part = 1 - 0.05 ^ (told / settles)
     for name, value in pairs(kinds[day.weather]) do

@@ -128,6 +128,14 @@ function figure:wear(place, name)
     end
 end
 
+-- All of another look. Skin comes first: it is another body, which takes the rest along.
+function figure:dress(look)
+    self:wear("skin", look.skin)
+    for place in pairs(places) do
+        if place ~= "head" then self:wear(place, look[place]) end
+    end
+end
+
 function figure:show()
     if self.visual and self.isReady then self.visual:PlayAnimationNew(self.state, false, self.loops) end
 end

@@ -34,18 +34,45 @@ function looks.giveBack(look) worn[look] = nil end
 
 function looks.usual() return { skin = "rosy", head = "head_rosy", hair = "hair-fringe_brown", top = "vest_teal", legs = "trousers_brown", over = "neckerchief_red", back = "satchel_brown" } end
 
--- What the player has chosen, kept by the program.
-function looks.mine()
+-- The look in a text such as "skin=tan hat=cap_red": so the town keeps it, and other players get it. Only what hangs beside the mirror counts.
+function looks.read(text)
     local look = looks.usual()
-    for place in pairs(looks.wardrobe) do
-        local chosen = Settings.getText("look " .. place, look[place] or "")
-        look[place] = chosen ~= "" and chosen or nil
+    if text ~= "" then
+        for place, choice in pairs(looks.wardrobe) do
+            local name = text:match("%f[%a]" .. place .. "=(%S+)")
+            for _, one in ipairs(choice) do
+                if one == (name or false) then look[place] = name end
+            end
+        end
     end
     look.head = "head_" .. look.skin
     return look
 end
 
-function looks.keep(place, name) Settings.setText("look " .. place, name or "") end
+local mine = ""                                         -- what the player has chosen, as such a text
+
+function looks.mine() return looks.read(mine) end
+
+-- As the town has it.
+function looks.recall(text) mine = text end
+
+-- Somebody has to say who keeps it: looks.onChange.
+function looks.keep(place, name)
+    local look, all = looks.mine(), {}
+    look[place] = name or nil
+    for one in pairs(looks.wardrobe) do if look[one] then all[#all + 1] = one .. "=" .. look[one] end end
+    table.sort(all)
+    mine = table.concat(all, " ")
+    looks.onChange(mine)
+end
+
+-- What she had chosen before towns kept it.
+function looks.former()
+    for place in pairs(looks.wardrobe) do
+        local chosen = Settings.getText("look " .. place, "-")
+        if chosen ~= "-" then looks.keep(place, chosen ~= "" and chosen) end
+    end
+end
 
 -- What hangs beside the mirror.
 looks.wardrobe = {

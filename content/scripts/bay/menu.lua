@@ -130,6 +130,12 @@ end
 -- What stays as it is, or moves on by itself.
 local function held(setting)
     return function(list)
+        list.interactable = not day.isShared            -- where others are, everybody has the same hour and weather
+        if day.isShared then
+            list:setOptions { words.ofTown }
+            list.value = 0
+            return
+        end
         local chosen, names = day.chosen(setting) - 1, {}
         for i, key in ipairs(day[setting .. "s"]) do names[i] = words[key] end
         list:setOptions(names)

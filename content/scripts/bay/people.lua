@@ -2,23 +2,29 @@
 -- "people/town.txt" says who lives there. Here they get their bodies.
 local hero, things, sight, diary, figure, looks = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary", require "bay.figure", require "bay.looks"
 local sounds, plates, words, eye = require "bay.sounds", require "bay.plates", require "bay.words", require "bay.eye"
-local map, coast, ground = require "bay.map", require "bay.coast", require "bay.ground"
+local map, coast, ground, day = require "bay.map", require "bay.coast", require "bay.ground", require "bay.day"
 
 local people = {}
 local world, hasArrived
+local settling = 0                                      -- seconds in which she may still find out that somebody stands where she has arrived
 local bodies = {}
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
-local told <const>, treads <const> = 0.2, 0.4           -- seconds between two words of where somebody is, and between two looks at what is underfoot
+local told <const>, treads <const>, apart <const> = 0.2, 0.4, 0.7       -- seconds between two words of where somebody is, and between two looks at what is underfoot; metres
 
 local function body(neighbour)
     local who = neighbour.Who
-    local look, voice = looks.take(who), (#who * 7 + who:byte(1) * 5) % 11 / 10
+    local isPlayer = who == "hero"
+    local look, voice = isPlayer and looks.read(neighbour.Look) or looks.take(who), (#who * 7 + who:byte(1) * 5) % 11 / 10
     local one = figure.make(look)
     local object, size = one.object, look.size or 1
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local mover, x, y, z, untilLook, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
     local body = { object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z }, height = 1.95 * size + (look.mount and 0.6 or 0), reach = 2.6, busy = 0 }
     body.plate = plates.add(object, body.height, who)
+    if isPlayer then
+        body.plate:call(neighbour.Name)
+        neighbour.Dressed:add(function() one:dress(looks.read(neighbour.Look)) end)
+    end
     map.follow(object.transform)
 
     function body:says() return "greet" end
@@ -26,13 +32,13 @@ local function body(neighbour)
         hero.wave()
         eye.listen(self.place)
         world:Greet(neighbour)
-        if who == "hero" then return end                -- another player, who says something or doesn't
+        if isPlayer then return end                     -- another player, who says something or doesn't
         self.plate:say((world:Done("greeted " .. who) > 0 and words.known or "") .. words[who])
         diary.talked(who)
         people.note("greeted " .. who, 1)
     end
     neighbour.Waved:add(function()
-        if who == "hero" then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end
+        if isPlayer then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end
         body.busy = 2.2
         sounds.greet(object, voice)
         if not look.mount and look.rests ~= "Sitting" then one:play("Wave", 1, true) end
@@ -76,9 +82,34 @@ local function keepApart()
     end
 end
 
+-- Who arrives stands beside whoever is there. Two who arrive together both make room.
+local function stepAside()
+    local function isFree(x, z)
+        for _, body in pairs(bodies) do
+            if (body.place.x - x) ^ 2 + (body.place.z - z) ^ 2 < apart ^ 2 and math.abs(body.place.y - hero.y) < 2 then return false end
+        end
+        return true
+    end
+    if isFree(hero.x, hero.z) then return end
+    for try = 1, 24 do
+        local angle, far = math.random() * 2 * math.pi, apart * (1 + try / 6)
+        local dx, dz = ground.slide(hero.x, hero.y, hero.z, math.sin(angle) * far, math.cos(angle) * far, 0.3)
+        if isFree(hero.x + dx, hero.z + dz) and hero.stand(hero.x + dx, hero.y, hero.z + dz, hero.face) then return end
+    end
+end
+
+-- What the town keeps of her. What she had before it did comes along once.
+local function recall()
+    if world.Look == "" then looks.former() else looks.recall(world.Look) end
+    hero.figure:dress(looks.mine())
+end
+
 function people.init()
-    things.onUsed = people.note
     world = TownWorld(Asset.load("people/town", TextAsset).text)
+    day.follow(world)
+    looks.onChange = function(text) world.Look = text end
+    things.onDoor = function(number, isOpen) world:Swing(number, isOpen) end
+    world.DoorsChanged:add(function() things.recall(function(number) return world:IsOpen(number) end) end)
     world.Came:add(function(neighbour)
         bodies[neighbour] = body(neighbour)
         things.add(bodies[neighbour])
@@ -95,15 +126,21 @@ function people.init()
         keepApart()
     end)
     world.Arrived:add(function()
-        if world.IsKnown and not hasArrived then coast.comeBack(world.X, world.Y, world.Z, world.Face) end       -- after a lost line the server hears where she is
-        hasArrived = true
-        things.recall(function(deed) return world:Done(deed) end)
+        if hasArrived then return end                   -- after a lost line the town hears where she is, and what she has done meanwhile
+        hasArrived, settling = true, 3
+        recall()
+        if world.IsKnown then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
     end)
     world.Mended:add(function(number) HotFixManager.ReqHotFixFile(number) end)
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks
 end
 
-function people.update(delta) world:Update(delta, hero.x, hero.y, hero.z, hero.face, hero.speed) end
+function people.update(delta)
+    world:Update(delta, hero.x, hero.y, hero.z, hero.face, hero.speed)
+    if settling <= 0 or coast.isAway() then return end
+    settling = hero.speed > 0.5 and 0 or settling - delta
+    stepAside()
+end
 
 -- Somebody in sight begins to talk: they have numbers by their names. False when nobody has this one.
 function people.talk(number)

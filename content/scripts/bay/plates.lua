@@ -18,12 +18,12 @@ local function own(names, which)
     return list[(which - 1) % #list + 1] or ""
 end
 
-function plate:name() return own(words.people[self.who][1], self.which) end
+function plate:name() return self.called or own(words.people[self.who][1], self.which) end
 
 local function write(one)
     local _, title, guild = table.unpack(words.people[one.who])
     HUD_Helper.HUDSetName(one.id, one:name())
-    HUD_Helper.HUDSetTitle(one.id, title or "")
+    HUD_Helper.HUDSetTitle(one.id, not one.called and title or "")
     HUD_Helper.HUDSetGuildName(one.id, guild or "")
 end
 
@@ -54,6 +54,13 @@ function plates.add(object, height, who, isPlayer)
         HUD_Helper.HUDShowTitleLine(one.id, false)
     end
     return words.follow(one, write)
+end
+
+-- Another player has a name of her own, and needs no title. What she has put into it is no markup.
+function plate:call(name)
+    self.called = name:gsub("[<\r\n]", "")
+    HUD_Helper.HUDSetName(self.id, self.called)
+    HUD_Helper.HUDSetTitle(self.id, "")
 end
 
 function plate:say(text, seconds)

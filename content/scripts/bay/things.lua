@@ -16,11 +16,11 @@ end
 local function isInReach(thing) return away(thing) < thing.reach ^ 2 end
 
 local function door(object, number)
-    local door = { name = "door " .. number, transform = object.transform, x = 0.5, z = -0.3, height = 2.1, reach = 2.1, isInReach = isInReach, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
+    local door = { number = number, transform = object.transform, x = 0.5, z = -0.3, height = 2.1, reach = 2.1, isInReach = isInReach, open = 0, wants = 0, from = object.transform.localEulerAngles.y }
     function door:says() return self.wants == 0 and "open" or "close" end
     function door:use()
         self.wants = 1 - self.wants
-        things.onUsed(self.name, self.wants)
+        things.onDoor(self.number, self.wants == 1)
     end
     function door:update(delta)
         if math.abs(self.wants - self.open) < 0.001 then return end
@@ -73,10 +73,10 @@ function things.remove(thing)
     end
 end
 
--- Doors are as they were left.
-function things.recall(done)
+-- Doors are as somebody has left them, here or in another game.
+function things.recall(isOpen)
     for _, thing in ipairs(all) do
-        if thing.name then thing.wants = done(thing.name) end
+        if thing.wants then thing.wants = isOpen(thing.number) and 1 or 0 end
     end
 end
 

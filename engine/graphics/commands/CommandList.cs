@@ -271,7 +271,7 @@ public sealed unsafe partial class CommandList : IDisposable {
             if (!programs.File.IsError) { programs.WarnOfPass(pass); return false; }
             pass = 0;
         }
-        if (source is { Draw: null, Renderer: null } && material.FindLook(source.Lightmap, draw.Data == Drawables.Data.WithMaterials) is { } look && Prepare(ref draw, look, programs, pass, source, state)) return true;
+        if (source.FindLook(material, draw.Data == Drawables.Data.WithMaterials) is { } look && Prepare(ref draw, look, programs, pass, source, state)) return true;
         ulong form = (draw.Mask.Clip != null ? ShaderFile.Clipped : 0) | (draw.IsListed ? ShaderFile.Listed : 0);
         ulong keywords = source.Keywords(programs.File) | form | (draw.Data?.Keywords(programs.File) ?? 0);
         if (GlContext.Current is { } context) {

@@ -59,10 +59,10 @@ internal sealed unsafe class Look {
 
     static GlobalValues Globals => (GlobalValues)ShaderValues.Global;
 
-    /// <summary>The look of a material with what it is drawn with, such as a lightmap. Things in slots bring its instance values themselves.</summary>
-    public static Look Of(ShaderFile file, Material material, ShaderValues? others, bool isOfSlots) {
+    /// <summary>The look of a material with what else a draw has, such as values of its own or a lightmap. Things in slots bring its instance values themselves.</summary>
+    public static Look Of(ShaderFile file, in ValueSource source, Material material, bool isOfSlots) {
         if (generation != GlContext.Generation) { Forget(); generation = GlContext.Generation; }
-        draft.Fill(file, new(null, null, material, others), isOfSlots);
+        draft.Fill(file, source, isOfSlots);
         draft.Passes = material.PassesOn;
         int hash = draft.Hash(file);
         for (; all.TryGetValue((file, hash), out var known); hash++) if (known.Equals(draft)) return known;
@@ -87,6 +87,7 @@ internal sealed unsafe class Look {
     void End() {
         IsOld = true;
         all.Remove(key);
+        Array.Clear(objects);                           // a material may still know it, and would keep their memory
         LeaveShelf();
     }
 

@@ -1,5 +1,3 @@
-using System.Runtime.InteropServices;
-
 namespace Engine.Graphics;
 
 /// <summary>A shader with values: how a surface looks.</summary>
@@ -51,13 +49,8 @@ public sealed partial class Material : ShaderValues {
     internal (long, long, long) KeptKey;
     internal int KeptSet;
 
-    // Its looks, by what it is drawn with.
-    struct KnownLook { public ShaderValues? Others; public bool IsOfSlots; public ShaderFile File; public long Version, OthersVersion; public int Since; public Look? Look; }
-    readonly List<KnownLook> looks = [];
-    const int MostLooks = 32;
-
     /// <summary>Its look for things that bring their instance values themselves. Materials that share it are drawn together.</summary>
-    internal Look? SlotLook { get; private set; }
+    internal Look? SlotLook;
 
     /// <summary>13 bits by which things are sorted: the same for materials that share their look.</summary>
     internal int Group => SlotLook?.Number ?? Look.MostNumbers | Id & (Look.MostNumbers - 1);
@@ -65,24 +58,6 @@ public sealed partial class Material : ShaderValues {
     private protected override void Changed(int id) {
         base.Changed(id);
         SlotLook = null;
-    }
-
-    /// <summary>All that a draw takes from it, together with a lightmap or the like; none in the first frame after a change, which may be followed by others.</summary>
-    internal Look? FindLook(ShaderValues? others, bool isOfSlots) {
-        if (GlContext.Current == null) return null;
-        var (file, othersVersion) = (Shader.File, others?.Version ?? 0);
-        foreach (ref var known in CollectionsMarshal.AsSpan(looks)) {
-            if (known.Others != others || known.IsOfSlots != isOfSlots) continue;
-            if (known.Version != Version || known.OthersVersion != othersVersion || known.File != file)
-                known = new() { Others = others, IsOfSlots = isOfSlots, File = file, Version = Version, OthersVersion = othersVersion, Since = Time.Frame };
-            if (known.Look is { IsOld: false }) return known.Look;
-            known.Look = known.Since == Time.Frame ? null : Look.Of(file, this, others, isOfSlots);
-            if (isOfSlots) SlotLook = known.Look;
-            return known.Look;
-        }
-        if (looks.Count == MostLooks) looks.Clear();
-        looks.Add(new() { Others = others, IsOfSlots = isOfSlots, File = file, Version = Version, OthersVersion = othersVersion, Since = Time.Frame });
-        return null;
     }
 
     internal ulong PassesOn {

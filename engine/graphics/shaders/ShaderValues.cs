@@ -157,7 +157,29 @@ public partial class ShaderValues : Asset {
     }
 
     /// <summary>Something was set; 0: not only one value.</summary>
-    private protected virtual void Changed(int id) => Version = Interlocked.Increment(ref lastVersion);
+    private protected virtual void Changed(int id) {
+        Version = Interlocked.Increment(ref lastVersion);
+        looks?.Clear();
+    }
+
+    // What draws have made of these values, by what else they were drawn with: versions, since no others ever have the same.
+    struct KnownLook { public (long Material, long Renderer, long Lightmap) With; public bool IsOfSlots; public ShaderFile File; public int Since; public Look? Look; }
+    List<KnownLook>? looks;
+    const int MostLooks = 32;
+
+    /// <summary>All that a draw takes from its values, of which these are the nearest. None in the first frame after a change, which may be followed by others.</summary>
+    internal Look? FindLook(in ValueSource source, Material material, bool isOfSlots) {
+        var (file, with) = (material.Shader.File, (material.Version, source.Renderer?.Version ?? 0, source.Lightmap?.Version ?? 0));
+        looks ??= [];
+        foreach (ref var known in CollectionsMarshal.AsSpan(looks)) {
+            if (known.With != with || known.IsOfSlots != isOfSlots || known.File != file) continue;
+            if (known.Look is { IsOld: false }) return known.Look;
+            return known.Look = known.Since == Time.Frame ? null : Look.Of(file, source, material, isOfSlots);
+        }
+        if (looks.Count == MostLooks) looks.Clear();
+        looks.Add(new() { With = with, IsOfSlots = isOfSlots, File = file, Since = Time.Frame });
+        return null;
+    }
 
     internal bool TryGet(int id, out Entry entry) {
         if (places.TryGetValue(id, out int at)) { entry = entries[at]; return entry.Count > 0 || entry.Object is EngineObject o && o.Alive(); }

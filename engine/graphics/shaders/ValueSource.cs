@@ -12,6 +12,15 @@ internal readonly struct ValueSource(ShaderValues? draw, ShaderValues? renderer,
         return from.TryGet(id, out entry);
     }
 
+    /// <summary>What is kept of all this, if it has stayed the same since an earlier frame.</summary>
+    public Look? FindLook(Material material, bool isOfSlots) {
+        if (GlContext.Current == null) return null;
+        if ((Draw ?? Renderer) is { } nearest) return nearest.FindLook(this, material, isOfSlots);
+        var look = material.FindLook(this, material, isOfSlots);
+        if (isOfSlots) material.SlotLook = look;
+        return look;
+    }
+
     /// <summary>The same without those for every shader.</summary>
     public bool FindOwn(int id, out ShaderValues from, out ShaderValues.Entry entry) {
         if (Draw != null && Draw.TryGet(id, out entry)) { from = Draw; return true; }

@@ -134,7 +134,7 @@ public sealed partial class TextTable {
 
         // Texts go on to what stands behind them in the form, words also to a blank.
         string Take(Part part) {
-            string? next = Part + 1 < form.Parts.Count && form.Parts[Part + 1] is { Kind: null, Text: var text } ? text : null;
+            string? next = Part + 1 < form.Parts.Count && form.Parts[Part + 1] is { Kind: null } mark ? mark.IsWord ? $" {mark.Text} " : mark.Text : null;
             int end = next == null ? line.Length : line.IndexOf(next, at, StringComparison.Ordinal) is >= 0 and var found ? found : line.Length;
             if (part.Kind is not ("text" or "places")) {
                 int blank = at;

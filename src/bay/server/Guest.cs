@@ -5,38 +5,72 @@ using Kestrix.Property.Server;
 
 namespace Bay;
 
-/// <summary>A player's figure in the town. Its place, and what scripts note of its deeds, are there when it comes back.</summary>
+/// <summary>A player's figure in the town. Its place, what it has and has done are there when it comes back, wherever it is played.</summary>
 [EntityType(EntityTypeEnum.ServerAvatar)]
 public partial class Guest(string? id) : BaseAvatar(id) {
     const float Sight = 40;
-    const int MostDeeds = 256, LongestDeed = 64;
+    const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
+
+    /// <summary>Nobody carries more of a thing.</summary>
+    public const int MostOfAThing = 9999;
 
     bool hasGone;
 
     /// <summary>x, y, z and where it looks; nothing before the first steps.</summary>
-    [Property(PropertyFlag.PERSISTENT)] public partial PropertyList<float> Place { get; set; } = [];
+    [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyList<float> Place { get; set; } = [];
 
-    [Property(PropertyFlag.PERSISTENT)] public partial PropertyDict<string, int> Deeds { get; set; } = [];
+    /// <summary>What it has done, and how often or how far.</summary>
+    [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyDict<string, int> Deeds { get; set; } = [];
 
-    // What other players see of it.
+    /// <summary>What it has with it, and how many.</summary>
+    [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyDict<string, int> Things { get; set; } = [];
+
+    /// <summary>What else is kept of it.</summary>
+    [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyDict<string, string> Texts { get; set; } = [];
+
+    /// <summary>What it wears, as scripts write it.</summary>
+    [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT | PropertyFlag.OTHER_CLIENTS)] public partial string Look { get; set; } = "";
+
+    // What else other players see of it.
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Who { get; set; } = "hero";
+    [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Title { get; set; } = "";
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial float Speed { get; set; }
 
     public override uint GetSaveIntervalSeconds() => 10;
     public override string GetClientName() => nameof(TownspersonOnClient);
     public override string GetOwnClientName() => nameof(GuestOnClient);
 
+    /// <summary>Whether the town notes something by that name.</summary>
+    public static bool IsName(string? name) => name is { Length: > 0 and <= LongestName };
+
+    /// <summary>Whether the town keeps such a text.</summary>
+    public static bool IsText(string? text) => text is { Length: <= LongestText };
+
     public override void OnLogin() {
         base.OnLogin();
+        Title = Shortened(GetUsername());
         float[] place = Place.Count == 4 ? [.. Place] : new float[4];
         Town town = GameServer.GetEntity<Town>(nameof(Town))!;
         town.Enter(this, place[0], place[1], place[2], 0, place[3], 0);
         AddAOI("primary", Sight);
-        this.CallClient(nameof(GuestOnClient.Arrive), Place.ToArray(), Deeds.Keys.ToArray(), Deeds.Values.ToArray());
+        Welcome(town);
+    }
+
+    /// <summary>The line was lost and is there again.</summary>
+    public override void OnRelogin(bool reconnect) {
+        base.OnRelogin(reconnect);
+        if (Space<Town>() is { } town) Welcome(town);
+    }
+
+    void Welcome(Town town) {
+        town.Tell(this);
+        this.CallClient(nameof(GuestOnClient.Arrive));
         if (town.Hotfix > 0) this.CallClient(nameof(GuestOnClient.Mend), town.Hotfix);
     }
 
-    // What its player does.
+    static string Shortened(string name) => name.Length <= LongestTitle ? name : name[..(char.IsHighSurrogate(name[LongestTitle - 1]) ? LongestTitle - 1 : LongestTitle)];
+
+    // What its player does. Games can say anything: what can't be is not noted.
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Go(float x, float y, float z, float face, float speed) {
@@ -47,13 +81,34 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Greet(string personId) {
         this.CallOther(nameof(TownspersonOnClient.Wave));
-        if (Space<Town>()?.GetEntity(personId) is Townsperson person) person.Answer();
+        if (personId != null && Space<Town>()?.GetEntity(personId) is Townsperson person) person.Answer();
     }
 
     /// <summary>Notes how often, or how far, something was done.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
-    public void Note(string deed, int value) {
-        if (deed.Length <= LongestDeed && (Deeds.Count < MostDeeds || Deeds.ContainsKey(deed))) Deeds[deed] = value;
+    public void Note(string deed, int value) => Keep(Deeds, deed, value, value == 0);
+
+    /// <summary>So many of a thing are with it now.</summary>
+    [RpcMethod(RpcKind.CLIENT_ONLY)]
+    public void Carry(string thing, int number) => Keep(Things, thing, Math.Clamp(number, 0, MostOfAThing), number <= 0);
+
+    [RpcMethod(RpcKind.CLIENT_ONLY)]
+    public void Write(string name, string text) {
+        if (IsText(text)) Keep(Texts, name, text, text == "");
+    }
+
+    [RpcMethod(RpcKind.CLIENT_ONLY)]
+    public void Wear(string look) {
+        if (IsText(look)) Look = look;
+    }
+
+    /// <summary>Opens or closes a door, for all.</summary>
+    [RpcMethod(RpcKind.CLIENT_ONLY)]
+    public void Swing(int door, bool isOpen) => Space<Town>()?.Swing(door, isOpen);
+
+    static void Keep<T>(PropertyDict<string, T> notes, string name, T value, bool isNothing) {
+        if (isNothing) notes.Remove(name ?? "");
+        else if (IsName(name) && (notes.Count < MostNames || notes.ContainsKey(name))) notes[name] = value;
     }
 
     /// <summary>The place is noted when it is stored, not at each step.</summary>

@@ -1,17 +1,22 @@
 using Kestrix.Common;
 using Kestrix.Common.Entity;
+using Kestrix.Property.Client;
+using Kestrix.Property.Common;
 
 namespace Bay;
 
 /// <summary>The player's own figure, as its client has it.</summary>
 public class GuestOnClient(string? id) : BaseClientAvatar(id) {
     /// <summary>x, y, z and where it looked when it left; empty the first time.</summary>
-    public float[] Place { get; private set; } = [];
+    [Property(0)] public PropertyList<float>? Place;
 
-    public Dictionary<string, int> Deeds { get; } = [];
+    [Property(0)] public PropertyDict<string, int>? Deeds;
+    [Property(0)] public PropertyDict<string, int>? Things;
+    [Property(0)] public PropertyDict<string, string>? Texts;
+    [Property(0)] public string? Look;
 
-    /// <summary>Whether the server has let it in.</summary>
-    public bool HasArrived { get; private set; }
+    /// <summary>How often the server has let it in: once, and again after each lost line.</summary>
+    public int Arrivals { get; private set; }
 
     /// <summary>The script that the server wants its game to run; -1 before it has named one.</summary>
     public int Hotfix { get; private set; } = -1;
@@ -20,9 +25,11 @@ public class GuestOnClient(string? id) : BaseClientAvatar(id) {
     public void Mend(int hotfix) => Hotfix = hotfix;
 
     [RpcMethod(RpcKind.CLIENT_STUB)]
-    public void Arrive(float[] place, string[] deeds, int[] values) {
-        Place = place;
-        for (int i = 0; i < deeds.Length; i++) Deeds[deeds[i]] = values[i];
-        HasArrived = true;
-    }
+    public void Arrive() => Arrivals++;
+
+    [RpcMethod(RpcKind.CLIENT_STUB)]
+    public void TellSky(float hour, string weather) => (GameClient.GetGlobalContext() as ITownView)?.TellSky(hour, weather);
+
+    [RpcMethod(RpcKind.CLIENT_STUB)]
+    public void TellDoors(int[] open) => (GameClient.GetGlobalContext() as ITownView)?.TellDoors(open);
 }

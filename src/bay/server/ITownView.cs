@@ -4,4 +4,10 @@ namespace Bay;
 public interface ITownView {
     void Enter(TownspersonOnClient person);
     void Leave(TownspersonOnClient person);
+
+    /// <summary>The hour now, which goes on by itself, and the weather.</summary>
+    void TellSky(float hour, string weather);
+
+    /// <summary>Which doors stand open; the others are closed.</summary>
+    void TellDoors(int[] open);
 }

@@ -1,16 +1,21 @@
 using Kestrix.Common;
 using Kestrix.GameHost;
+using Kestrix.Logging;
 
 [assembly: EntityDefinition]
 
 namespace Bay;
 
-/// <summary>The harbour town. Its people come from a text of the content, its guests from wherever players are.</summary>
+/// <summary>The harbour town: its people, its hour, its weather and its doors. The people come from a text of the content, its guests from wherever players are.</summary>
 public class Town(string? id) : BaseSpace(id) {
-    const float Step = 0.1f; // how often somebody moves; clients smooth what lies between
+    const float Step = 0.1f, TellSeconds = 60;      // how often somebody moves, while clients smooth what lies between; and how often the hour is told
+    const int MostDoors = 256;
 
     readonly List<Townsperson> people = [];
-    float time;
+    readonly Sky sky = new();
+    readonly SortedSet<int> doors = [];             // that stand open
+    float time, untilTold = TellSeconds;
+    TownNotes? notes;
 
     Ways? ways;
 
@@ -36,13 +41,50 @@ public class Town(string? id) : BaseSpace(id) {
     }
 
     public override void OnUpdate(float seconds) {
+        List<Guest> guests = GetEntities<Guest>();
         for (time += seconds; time >= Step; time -= Step) {
-            List<Guest> guests = GetEntities<Guest>();
             foreach (Townsperson person in people) person.Live(Step, guests, ways);
         }
+        untilTold -= seconds;
+        if (!sky.Live(seconds) && untilTold > 0) return;
+        untilTold = TellSeconds;
+        notes?.Hour = sky.Time;
+        foreach (Guest guest in guests) TellSky(guest);
+    }
+
+    /// <summary>A guest who arrives finds the town as all others have it.</summary>
+    internal void Tell(Guest guest) {
+        TellSky(guest);
+        TellDoors(guest);
+    }
+
+    void TellSky(Guest guest) => guest.CallClient(nameof(GuestOnClient.TellSky), sky.Time, sky.Weather);
+
+    void TellDoors(Guest guest) => guest.CallClient(nameof(GuestOnClient.TellDoors), doors.ToArray());
+
+    internal void Swing(int door, bool isOpen) {
+        if (door is < 0 or >= MostDoors || !(isOpen ? doors.Add(door) : doors.Remove(door))) return;
+        notes?.Doors = [.. doors];
+        foreach (Guest guest in GetEntities<Guest>()) TellDoors(guest);
+    }
+
+    /// <summary>Goes on where the last server has left it.</summary>
+    void Remember() => GameServer.CreateEntityFromDb(nameof(TownNotes), nameof(TownNotes), (_, _, found) => {
+        if (found is TownNotes earlier) Take(earlier);
+        else GameServer.CreatePersistentEntity<TownNotes>(nameof(TownNotes), nameof(TownNotes), null, fresh => fresh.Hour = sky.Time, (isStored, why, fresh) => {
+            if (isStored) notes = fresh;
+            else Log.Error($"The town's doors will be closed the next time: {why}");
+        });
+    });
+
+    void Take(TownNotes earlier) {
+        notes = earlier;
+        sky.Time = earlier.Hour;
+        doors.UnionWith(earlier.Doors);
+        foreach (Guest guest in GetEntities<Guest>()) Tell(guest);
     }
 
     sealed class Game(GameServer server, string people, Ways? ways) : BaseGameServerListener {
-        public override void OnGameStart() => server.CreateEntity<Town>(nameof(Town), nameof(Town), (people, ways));
+        public override void OnGameStart() => server.CreateEntity<Town>(nameof(Town), nameof(Town), (people, ways)).Remember();
     }
 }

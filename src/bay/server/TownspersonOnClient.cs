@@ -9,6 +9,10 @@ public class TownspersonOnClient(string? id) : ClientArenaEntity(id) {
     [Property(0)] public string? Who = "";
     [Property(0)] public float Speed;
 
+    // Only guests have these: the name of the player, and what it wears.
+    [Property(0)] public string? Title = "";
+    [Property(0)] public string? Look = "";
+
     public event Action? Waved;
 
     public override void OnCreated() => (GameClient.GetGlobalContext() as ITownView)?.Enter(this);

@@ -15,7 +15,8 @@ namespace Client.Game;
 
 // Restart of the scripts, the player's wish to quit, and the tear-down.
 public sealed partial class Tq5StartupProcess {
-    const int QuitTimeoutMs = 5000;
+    /// <summary>How long quitting may take before the program is ended by force. Tests wait longer, since they share their machine.</summary>
+    internal static int QuitTimeoutMs { get; set; } = 5000;
 
     readonly OrderedSteps end, restart, quit;
 

@@ -6,7 +6,7 @@ namespace Client.Showcase;
 sealed class StandIn(string id, string group) : SDKModule(id, group) {
     readonly Dictionary<string, (string Function, string Data)> answers = [];
 
-    /// <summary>A line for each function: module, its group or "-", function, the function that is answered or "-" for none, and the data.</summary>
+    /// <summary>A line for each function: module, its group or "-", function or "*" for all others, the function that is answered or "-" for none, and the data.</summary>
     public static void AddAll(string text) {
         var all = new Dictionary<string, StandIn>();
         foreach (string line in text.Split('\n', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)) {
@@ -18,7 +18,7 @@ sealed class StandIn(string id, string group) : SDKModule(id, group) {
     }
 
     public override void Call(string function, string parameters) {
-        if (!answers.TryGetValue(function, out var answer)) base.Call(function, parameters);
+        if (!answers.TryGetValue(function, out var answer) && !answers.TryGetValue("*", out answer)) base.Call(function, parameters);
         else if (answer.Function != "-") Answer(answer.Function, answer.Data);
     }
 }

@@ -13,16 +13,17 @@ public class TextTableTests {
 
         """;
 
-    static TextTable Read(string rows) => new((Forms + rows).ReplaceLineEndings("\n"), static path => path == "ui/things" ? "# all\n#= <key>\n[sea]\nLantern 1\nRope#FF8800 2\n" : null);
+    static TextTable Read(string rows) => new((Forms + rows).ReplaceLineEndings("\n"), static path => path == "ui/things" ? "# all\n#= <key>\n[sea]\nLantern 1\nBoat 1\nRope#FF8800 2\n" : null);
 
     [Fact]
     public void Rows_have_their_values_under_the_names_of_their_form() {
-        var table = Read("[quay -2.5]\r\nRope#FF8800 12 | A rope | 绳子\r\n    wants Lantern at mill\n    walks 1 2 3 > 4 5 -6.5 | 0 0 0\n\nLantern 3 | Its last line | has no end");
+        var table = Read("[quay -2.5]\r\nRope#FF8800 12 | A rope | 绳子\r\n    wants Boat at mill\n    walks 1 2 3 > 4 5 -6.5 | 0 0 0\n\nLantern 3 | Its last line | has no end");
         Assert.Empty(table.Faults);
         Assert.Equal([6, 7, 11], table.Rows.Select(static r => r.Line));
         Assert.Equal(("quay", -2.5), (table.Rows[0].Values["stall"], table.Rows[0].Values["x"]));
         Assert.Equal(("Rope#FF8800", 12), (table.Rows[1].Values["thing"], table.Rows[1].Values["price"]));
         Assert.Equal(["A rope", "绳子"], (List<object>)table.Rows[1].Values["name"]);
+        Assert.Equal("Boat", table.Rows[1].Below[0].Values["thing"]);
         Assert.Equal(["mill", "1 2 3 > 4 5 -6.5 | 0 0 0"], [table.Rows[1].Below[0].Values["place"], table.Rows[1].Below[1].Values["way"]]);
         Assert.Equal("has no end", ((List<object>)table.Rows[2].Values["name"])[1]);
     }

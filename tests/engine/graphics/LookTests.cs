@@ -55,6 +55,10 @@ public sealed class LookTests : EngineTest {
         After("wgwr", () => { shown[3].Values.Clear(); this[3].SetColour("_Color", red); });
         After("wgwg", () => { this[3].Shader = Shader.Find("Unlit/Colour")!; this[3].SetColour("_Color", green); });
         After("w.wg", () => this[1].SetPass("Forward", false));
+        After("w.rg", () => shown[2].Values.SetTexture("_MainTex", Plain(red)));    // no instance value, so it is drawn alone
+        After("w.gg", () => shown[2].Values.SetTexture("_MainTex", Plain(green)));
+        After("w..g", () => this[2].SetColour("_Color", red));
+        After("w.rg", () => shown[2].Values.Clear());
 
         void After(string expected, Action change) {
             change();

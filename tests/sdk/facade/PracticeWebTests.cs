@@ -101,13 +101,13 @@ public sealed class PracticeWebTests : EngineTest {
     }
 
     [Theory]
-    [InlineData("GET / HTTP/1.1\r\nX: ", "431 ")]
-    [InlineData("POST /analytics HTTP/1.1\r\nHost: x\r\nContent-Length: 2000000000\r\n\r\n", "413 ")]
-    public void Requests_without_an_end_are_refused(string head, string answer) {
+    [InlineData("GET / HTTP/1.1\r\nX: ", 70_000, "431 ")]
+    [InlineData("POST /analytics HTTP/1.1\r\nHost: x\r\nContent-Length: 2000000000\r\n\r\n", 0, "413 ")]     // what came after the refusal could take the answer away
+    public void Requests_without_an_end_are_refused(string head, int more, string answer) {
         using var client = new System.Net.Sockets.TcpClient("127.0.0.1", web.Port);
         using var stream = new System.Net.Security.SslStream(client.GetStream(), false, static (_, _, _, _) => true);
         stream.AuthenticateAsClient("web1.bay.test");
-        stream.Write(System.Text.Encoding.ASCII.GetBytes(head + new string('a', 70_000)));
+        stream.Write(System.Text.Encoding.ASCII.GetBytes(head + new string('a', more)));
         using var reader = new StreamReader(stream);
         Assert.Contains(answer, reader.ReadLine());
     }

@@ -1,0 +1,40 @@
+using Bay;
+using Kestrix.Common;
+using Kestrix.Common.Entity;
+using Kestrix.GameHost;
+
+namespace Client.Tests;
+
+public sealed class GuestTests {
+    /// <summary>A game that lies harms nobody: the town keeps so much of each player, and no more.</summary>
+    [Fact]
+    public void The_town_notes_what_can_be() {
+        using LocalWorld world = LocalWorld.Start(Town.Of("fisher 0 0 0 0 0"), player: new string('M', 5000));
+        void Until(Func<bool> so) {
+            for (int i = 0; !so(); i++) {
+                Assert.True(i < 5000, "waited in vain");
+                world.Update(0.01f);
+            }
+        }
+        Until(() => world.Player is GuestOnClient { Arrivals: 1 });
+        var player = (GuestOnClient)world.Player!;
+        Guest guest = world.Server.GetEntity<Town>(nameof(Town))!.GetEntities<Guest>().Single();
+
+        player.CallServer(nameof(Guest.Carry), "Shell", int.MaxValue);
+        player.CallServer(nameof(Guest.Carry), "Rope", -3);
+        player.CallServer(nameof(Guest.Write), "motto", new string('x', 100_000));
+        player.CallServer(nameof(Guest.Wear), new string('x', 100_000));
+        player.CallServer(nameof(Guest.Go), float.NaN, 0f, 0f, 0f, 0f);
+        player.CallServer(nameof(Guest.Swing), -1, true);
+        player.CallServer(nameof(Guest.Swing), 1000, true);
+        for (int i = 0; i < 2000; i++) player.CallServer(nameof(Guest.Note), "deed " + i, i);
+        player.CallServer(nameof(Guest.Note), "deed 1", 7);
+        player.CallServer(nameof(Guest.Note), new string('x', 1000), 7);
+        player.CallServer<string?, int>(nameof(Guest.Note), null, 7);
+        player.CallServer(nameof(Guest.Carry), "Bun", 2);
+        Until(() => guest.Things.ContainsKey("Bun"));
+        Assert.Equal((Guest.MostOfAThing, 2, "", 0, 512, 7), (guest.Things["Shell"], guest.Things.Count, guest.Look, guest.Texts.Count, guest.Deeds.Count, guest.Deeds["deed 1"]));
+        Assert.InRange(guest.Title.Length, 1, 24);
+        Assert.Equal(0, guest.Position.X);
+    }
+}
