@@ -68,7 +68,7 @@ if HasServices then                                     -- as on a phone; "showc
     Hear(function(text) state = text end)
     panel:link("With the account of a shop", function() signIn(2) end)
     panel:link("With this phone's number", PhoneNumber)
-    panel:link("Let another device in by its code", ReadCode)
+    panel:link("Let another device in", ReadCode)
     panel:link("Share with friends", Share)
     panel:link("Allow notices", AllowNotices)
 end
