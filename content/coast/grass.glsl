@@ -3,6 +3,8 @@
 #cull off
 // Grass that sways in the wind, bends away from whoever walks there, and thins out with the distance.
 
+#include materials/wind.glsl
+
 varying vec3 place;
 varying vec3 normal;
 varying vec3 tint;
@@ -18,7 +20,6 @@ uniform vec4 _LmST = vec4(1, 1, 0, 0);
 uniform GrassVisibilityBuffer { ivec4 grassInView[1024]; };
 
 const float near = 16, far = 50, fades = 7;             // metres
-const vec2 wind = vec2(0.8, 0.6);
 
 void main() {
     int entry = _GrassVisibleOffset + instanceNumber, slot = grassInView[entry / 4][entry % 4], across = textureSize(_GrassDataTexture, 0).x / 2;
@@ -38,7 +39,9 @@ void main() {
     place = vec3(dot(x, point), dot(y, point), dot(z, point));
     float tall = max(place.y - root.y, 0);
 
-    float gust = 0.5 + 0.5 * sin(dot(root.xz, wind) * 0.13 - camera.time * 1.1), sway = gust * gust * 0.55 + 0.13 * sin(camera.time * 2.6 + dot(root.xz, vec2(1.7, 2.3)));
+    vec2 wind = windAhead();
+    float time = camera.time * windSpeed(), gust = 0.5 + 0.5 * sin(dot(root.xz, wind) * 0.13 - time * 1.1);
+    float sway = min((gust * gust * 0.55 + 0.13 * sin(time * 2.6 + dot(root.xz, vec2(1.7, 2.3)))) * windForce(), 1.4);
     place += vec3(wind.x, -0.4 * abs(sway), wind.y) * sway * tall;
 
     vec2 aside = place.xz - _GrassWalker.xz;

@@ -9,14 +9,17 @@ uniform colour _BaseColor = vec4(1);                // what scripts make of an e
 uniform float _Core = 1.6;
 uniform float _Band = 0;
 uniform float _Near = 0;                            // metres from the eye where it is all there; nearer ones would fill the picture
+#include limits.glsl
+
 varying vec2 uv;
+varying vec3 place;
 varying vec4 tint;
 #pass Forward
 #vertex
 void main() {
     uv = vertexUv0.xy * 2 - 1;
     tint = vertexColour * _Color * _BaseColor;
-    vec3 place = toWorld(vertexPosition);
+    place = toWorld(vertexPosition);
     if (_Near > 0) tint.a *= smoothstep(0.3, 1, distance(place, camera.position) / _Near);
     gl_Position = toClip(place);
 }
@@ -24,5 +27,5 @@ void main() {
 void main() {
     float away = _Band > 0 ? abs(uv.y) : length(uv);
     float soft = clamp(1 - away, 0, 1);
-    pixel = vec4(tint.rgb, tint.a * pow(soft, _Core));
+    pixel = limited(vec4(tint.rgb, tint.a * pow(soft, _Core)), place);
 }

@@ -9,6 +9,8 @@ uniform colour _BaseColor = vec4(1);                // what scripts make of an e
 uniform float _OffScreen = 0;                        // 1: drawn into a smaller picture instead
 uniform float _OSPIntensity = 1;
 uniform float _Hollow = 0;                           // 1: a ring
+#include limits.glsl
+
 varying vec2 uv;
 varying vec3 place;
 varying vec4 tint;
@@ -24,7 +26,7 @@ void main() {
 void main() {
     float away = dot(uv, uv), soft = clamp(1 - away, 0, 1);
     if (_Hollow > 0) soft *= 2 * smoothstep(0.3, 0.8, away);
-    pixel = vec4(fogged(tint.rgb, place), tint.a * soft * soft);
+    pixel = limited(vec4(fogged(tint.rgb, place), tint.a * soft * soft), place);
 }
 #pass OffScreenForward
 #blend one 1-source-alpha
@@ -39,6 +41,6 @@ void main() {
 void main() {
     float away = dot(uv, uv), soft = clamp(1 - away, 0, 1);
     if (_Hollow > 0) soft *= 2 * smoothstep(0.3, 0.8, away);
-    float alpha = tint.a * soft * soft;
-    pixel = vec4(fogged(tint.rgb, place) * alpha * _OSPIntensity, alpha);
+    vec4 seen = limited(vec4(fogged(tint.rgb, place), tint.a * soft * soft), place);
+    pixel = vec4(seen.rgb * seen.a * _OSPIntensity, seen.a);
 }

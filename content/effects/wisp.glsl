@@ -5,6 +5,8 @@
 #depth less-equal off
 #blend source-alpha 1-source-alpha
 uniform colour _Color = vec4(1);
+#include limits.glsl
+
 varying vec2 uv;
 varying vec3 place;
 varying vec4 tint;
@@ -19,5 +21,5 @@ void main() {
 #fragment
 void main() {
     float side = uv.y * 2 - 1, soft = 1 - side * side;
-    pixel = vec4(fogged(tint.rgb * (ambientAt(vec3(0, 1, 0)) + light.sunColour.rgb * 0.35), place), tint.a * soft * soft * smoothstep(0, 0.08, uv.x));
+    pixel = limited(vec4(fogged(tint.rgb * (ambientAt(vec3(0, 1, 0)) + light.sunColour.rgb * 0.35), place), tint.a * soft * soft * smoothstep(0, 0.08, uv.x)), place);
 }

@@ -1,4 +1,5 @@
-// A ring that lies on whatever is below its box, steps and slopes too. On the sea it lies on the water.
+// A ring or a fan that lies on whatever is below its box, steps and slopes too. On the sea it lies on the water. With a time it is the disc that grows in a
+// ring until something strikes there.
 #shader Bay/Aim
 #queue 3100
 #cull front
@@ -6,7 +7,14 @@
 #blend source-alpha 1-source-alpha
 uniform sampler2D _CameraDepthTexture = white;
 instance colour _Color = vec4(1, 0.7, 0.35, 1);
-instance vec4 _FanRing = vec4(1, 0, 360, 0);        // outer and inner radius against each other, and the opening
+instance colour _ScalColor = vec4(0);                // of what fills it, and of its edge; without them it has one colour
+instance colour _HighLightColor = vec4(0);
+instance float _SectorInnerRadius = 0;               // against the width of all: 0.5 would be the edge
+instance float _SectorAngle = 360;                   // the opening in degrees, by whichever of the two is smaller
+instance float _UV_Angle = 360;
+instance float _ScaleX = 1;                          // how large it is: the edge of a large one is as wide as that of a small one
+instance float _ScaleY = 1;
+instance float _ScalRange = -1;                      // the disc that grows, up to 0.5; below 0 there is none
 varying vec3 centre;
 varying vec3 right;
 varying vec3 up;
@@ -27,12 +35,19 @@ void main() {
     if (place.y < 0 && camera.position.y > 0) place = mix(camera.position, place, camera.position.y / (camera.position.y - place.y));
     place -= centre;
     vec3 own = vec3(dot(place, right) / dot(right, right), dot(place, up) / dot(up, up), dot(place, ahead) / dot(ahead, ahead));
-    float away = length(own.xz), soft = 0.04;
+    float away = length(own.xz), soft = 0.04 / clamp(min(_ScaleX, _ScaleY), 1, 8);
     if (away > 1 || abs(own.y) > 1.5) discard;
-    float angle = degrees(acos(clamp(own.z / max(away, 0.001), -1, 1)));
-    float open = _FanRing.z >= 360 ? 1 : smoothstep(0, 3, _FanRing.z / 2 - angle);
-    float inner = _FanRing.y / _FanRing.x;
+    vec3 filling = mix(_Color.rgb, _ScalColor.rgb, _ScalColor.a), rim = mix(_Color.rgb, _HighLightColor.rgb, _HighLightColor.a);
+    if (_ScalRange >= 0) {
+        float reach = _ScalRange * 2, front = smoothstep(reach - 4 * soft, reach, away);
+        pixel = vec4(mix(filling, rim, front), step(away, reach) * (0.25 + 0.4 * front));
+        return;
+    }
+    float opening = min(_SectorAngle, _UV_Angle), angle = degrees(acos(clamp(own.z / max(away, 0.001), -1, 1))), inner = _SectorInnerRadius * 2;
+    // Metres on the ground from the sides of a fan, so that they are as wide as the ring.
+    float side = opening >= 360 ? 1 : away * sin(radians(clamp(opening / 2 - angle, 0, 90))), open = opening >= 360 ? 1 : smoothstep(0, soft / 2, side);
     float edge = smoothstep(1, 1 - soft, away) * smoothstep(1 - 4 * soft, 1 - 3 * soft, away) + smoothstep(inner + 0.22, inner + 0.2, away) * smoothstep(inner + 0.1, inner + 0.12, away) * 0.6;
+    if (opening < 360) edge = max(edge, smoothstep(soft * 1.5, soft, side));
     float fill = 0.22 + 0.1 * sin(away * 9 - camera.time * 4);
-    pixel = vec4(_Color.rgb, step(inner, away) * open * clamp(edge + fill * smoothstep(1, 0.9, away), 0, 1));
+    pixel = vec4(mix(filling, rim, clamp(edge, 0, 1)), step(inner, away) * open * clamp(edge + fill * smoothstep(1, 0.9, away), 0, 1));
 }

@@ -45,6 +45,21 @@ varying vec3 place;
 varying vec3 tint;
 varying vec3 own;                                       // the place on the figure itself, which patterns keep to
 
+#ifdef engine_FRAGMENT
+float hash(vec3 p) { return fract(sin(dot(p, vec3(12.9898, 78.233, 37.719))) * 43758.5453); }
+
+float noise(vec3 p) {
+    vec3 c = floor(p), f = fract(p);
+    f = f * f * (3 - 2 * f);
+    vec2 o = vec2(0, 1);
+    return mix(mix(mix(hash(c), hash(c + o.yxx), f.x), mix(hash(c + o.xyx), hash(c + o.yyx), f.x), f.y),
+        mix(mix(hash(c + o.xxy), hash(c + o.yxy), f.x), mix(hash(c + o.xyy), hash(c + o.yyy), f.x), f.y), f.z);
+}
+
+// How far a place on a figure that dissolves is from going: below 0 it has gone.
+float leftAt(vec3 own) { return noise(own * 22) * 0.7 + noise(own * 61) * 0.3 - _DissolveStrength * 1.1 + 0.05; }
+#endif
+
 #pass Forward
 #vertex
 void main() {
@@ -80,16 +95,6 @@ vec3 lightOn(vec3 n) {
     return sum * light._PlayerLightColor.rgb;
 }
 
-float hash(vec3 p) { return fract(sin(dot(p, vec3(12.9898, 78.233, 37.719))) * 43758.5453); }
-
-float noise(vec3 p) {
-    vec3 c = floor(p), f = fract(p);
-    f = f * f * (3 - 2 * f);
-    vec2 o = vec2(0, 1);
-    return mix(mix(mix(hash(c), hash(c + o.yxx), f.x), mix(hash(c + o.xyx), hash(c + o.yyx), f.x), f.y),
-        mix(mix(hash(c + o.xxy), hash(c + o.yxy), f.x), mix(hash(c + o.xyy), hash(c + o.yyy), f.x), f.y), f.z);
-}
-
 void main() {
     vec3 n = normalize(normal), ray = normalize(camera.position - place);
     float edge = 1 - abs(dot(n, ray)), seen = _Alpha;
@@ -98,7 +103,7 @@ void main() {
     if (seen < 1 && seen <= fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))))) discard;
     float burns = 0;
     if (_Dissolve > 0) {
-        float left = noise(own * 22) * 0.7 + noise(own * 61) * 0.3 - _DissolveStrength * 1.1 + 0.05;
+        float left = leftAt(own);
         if (left < 0) discard;
         burns = _DissolveStrength > 0 ? 1 - smoothstep(0, 0.09, left) : 0;
     }
@@ -123,7 +128,8 @@ void main() {
 #vertex
 void main() {
     bend();
+    own = vertexPosition;
     gl_Position = toClip(toWorld(vertexPosition));
 }
 #fragment
-void main() { if (_Alpha < 0.3) discard; }
+void main() { if (_Alpha < 0.3 || _Dissolve > 0 && leftAt(own) < 0) discard; }

@@ -19,6 +19,18 @@ uniform float _RimReverse;
 varying vec3 normal;
 varying vec3 place;
 varying vec4 tint;
+
+#ifdef engine_FRAGMENT
+// How far a place is from the edge that goes on: below 0 it has gone.
+float leftAt(vec3 place) {
+    vec2 at = (place.xy + place.zx * 0.7) * _RimDissolveMap_ST.xy + _RimDissolveMap_ST.zw;
+    float far = distance(place, _LocalPosition.xyz) / max(distance(_beginWorldPos.xyz, _endWorldPos.xyz), 0.01);
+    if (_RimReverse > 0) far = 1 - far;
+    // Beyond the ends by what the map moves the edge, so that 0 is all there and 1 all gone.
+    return far + (texture(_RimDissolveMap, at).r - 0.5) * _DissolveIntenstiy * 2 - mix(-_DissolveIntenstiy - _RimMax, 1 + _DissolveIntenstiy, _DissolveValue);
+}
+#endif
+
 #pass Forward
 #vertex
 void main() {
@@ -31,11 +43,7 @@ void main() {
 void main() {
     vec3 seen = litAt(tint.rgb, place, normal, 0) + _Glow.rgb;
 #ifdef _DISSOLVEMAP_ON
-    vec2 at = (place.xy + place.zx * 0.7) * _RimDissolveMap_ST.xy + _RimDissolveMap_ST.zw;
-    float far = distance(place, _LocalPosition.xyz) / max(distance(_beginWorldPos.xyz, _endWorldPos.xyz), 0.01);
-    if (_RimReverse > 0) far = 1 - far;
-    // Beyond the ends by what the map moves the edge, so that 0 is all there and 1 all gone.
-    float left = far + (texture(_RimDissolveMap, at).r - 0.5) * _DissolveIntenstiy * 2 - mix(-_DissolveIntenstiy - _RimMax, 1 + _DissolveIntenstiy, _DissolveValue);
+    float left = leftAt(place);
     if (left < 0) discard;
     float rim = 1 - smoothstep(_RimMin, max(_RimMax, _RimMin + 0.001), left);
     seen = mix(seen, mix(_Rim2Color.rgb, _RimColor.rgb, rim) + _BrightColor.rgb * step(0.85, rim), rim);
@@ -43,3 +51,14 @@ void main() {
     pixel = vec4(fogged(seen, place), 1);
 }
 #pass Shadow
+#vertex
+void main() {
+    place = toWorld(vertexPosition);
+    gl_Position = toClip(place);
+}
+#fragment
+void main() {
+#ifdef _DISSOLVEMAP_ON
+    if (leftAt(place) < 0) discard;
+#endif
+}

@@ -4,6 +4,8 @@ uniform colour _Color = vec4(1);
 uniform float _Length = 0.09;                           // in metres
 uniform float _Fineness = 55;                           // hairs a metre
 uniform float _FUR_OFFSET = 0;                          // how far out this shell is: 0 is the skin, 1 the tips
+#include wind.glsl
+
 varying vec3 normal;
 varying vec3 place;
 varying vec3 own;                                       // the place on the animal itself, where the hairs stand
@@ -48,7 +50,9 @@ void main() {
     tint = vertexColour * _Color;
     float far = _Length * tint.a * _FUR_OFFSET;
     // Tips hang, and the wind goes through them.
-    vec3 wind = vec3(sin(camera.time * 1.7 + own.x * 5), 0, cos(camera.time * 1.3 + own.z * 4)) * 0.12;
+    float time = camera.time * windSpeed(), force = min(windForce(), 4);
+    vec2 lean = windAhead() * max(force - 1, 0) * 0.2;      // only a strong one presses it down on one side
+    vec3 wind = vec3(sin(time * 1.7 + own.x * 5), 0, cos(time * 1.3 + own.z * 4)) * (0.12 * force) + vec3(lean.x, 0, lean.y);
     place = toWorld(vertexPosition) + (normal + (vec3(0, -0.45, 0) + wind) * _FUR_OFFSET) * far;
     gl_Position = toClip(place);
 }

@@ -34,7 +34,7 @@ void RenderReflectHash() {
     atomicMin(nearest[to.y * across + to.x], far << 20 | from);
     // Its neighbours too, if nobody better comes: else what lies behind is seen through the gaps.
     if (to.x + 1 < int(_ColorTextureSize.x)) atomicMin(nearest[to.y * across + to.x + 1], far + 4u << 20 | from);
-    for (int y = 1; y <= 2 && to.y + y < int(_ColorTextureSize.y); y++) atomicMin(nearest[(to.y + y) * across + to.x], far + 2u * uint(y) << 20 | from);
+    for (int y = 1; y <= 7 && to.y + y < int(_ColorTextureSize.y); y++) atomicMin(nearest[(to.y + y) * across + to.x], far + 2u * uint(y) << 20 | from);
 }
 
 // Where each place looks, and how much of that counts: towards the sides of the picture nobody knows what would come next.
@@ -56,19 +56,18 @@ void RenderReflectionTexture() {
     imageStore(_RWReflectionTexture, here(), looks.w > 0 ? vec4(textureLod(_CameraColorTexture, looks.xy, 0).rgb, looks.z) : vec4(0));
 }
 
-// Places that nobody was sent to take what is round them.
+// Places that nobody was sent to lie between two that somebody was: a surface seen so flat that its lines have moved apart. They blend those.
+// What has neighbours on one side only is not in the picture, and fades.
 void FillHoles() {
+    const int reach = 12;
     vec4 seen = texelFetch(_ReflectionTexture, here(), 0);
     if (seen.a <= 0) {
-        vec4 sum = vec4(0);
-        float count = 0;
-        for (int y = -2; y <= 2; y++) for (int x = -1; x <= 1; x++) {
-            vec4 near = texelFetch(_ReflectionTexture, clamp(here() + ivec2(x, y), ivec2(0), ivec2(_ColorTextureSize.xy) - 1), 0);
-            if (near.a <= 0) continue;
-            sum += near;
-            count++;
-        }
-        if (count > 0) seen = sum / count;
+        vec4 above = vec4(0), below = vec4(0);
+        int up = 1, down = 1, last = int(_ColorTextureSize.y) - 1;
+        for (; up <= reach && above.a <= 0; up++) above = texelFetch(_ReflectionTexture, ivec2(here().x, min(here().y + up, last)), 0);
+        for (; down <= reach && below.a <= 0; down++) below = texelFetch(_ReflectionTexture, ivec2(here().x, max(here().y - down, 0)), 0);
+        if (above.a > 0 && below.a > 0) seen = mix(above, below, float(up - 1) / float(up + down - 2));
+        else if (above.a > 0 || below.a > 0) seen = (above.a > 0 ? above : below) * vec4(1, 1, 1, max(0, 1 - float(above.a > 0 ? up - 1 : down - 1) / 4));
     }
     imageStore(_RWReflectionTexture, here(), seen);
 }

@@ -6,6 +6,10 @@ uniform colour _Foam = vec4(0.918, 0.965, 0.949, 1);
 uniform float _Waves = 1;
 uniform float isIce = 0;                    // how much of it is under ice
 uniform colour _IceColor = vec4(0.14, 0.39, 0.5, 1);
+uniform sampler2D _IceNormalTex = normal;   // how uneven the ice is
+uniform float _IceNormalScale = 0.075;
+uniform float _IceDepthFade = 3.5;          // how far one sees into it from its edge
+uniform sampler2D _WaterRampTexture = white;        // of a pond with colours of its own: from near to far, and what it mirrors from straight above to flat
 varying vec3 place;
 #pass Forward
 #vertex
@@ -28,11 +32,22 @@ vec2 slope(vec2 p, float t, float away) {
     return s;
 }
 
-// Rings where drops fall.
-vec2 drops(vec2 p, float t) {
-    vec2 cell = floor(p), at = fract(p) - 0.5;
-    float age = fract(t + spot(cell)), ring = length(at) - age * 0.5;
-    return at * (cos(ring * 45) * exp(-ring * ring * 250) * (1 - age));
+// Floes that have broken apart, thicker and whiter away from their edges. They drift together where it is cold enough.
+vec3 iceOver(vec3 water) {
+    float field = smoothstep(0.9 - isIce * 0.75, 1.15 - isIce * 0.75, patchesAt(place.xz * 0.13) * 0.7 + patchesAt(place.zx * 0.41) * 0.3);
+    if (field <= 0) return water;
+    vec2 at = place.xz * 0.42 + 0.16 * sin(place.zx * 1.1), cell = floor(at), own = cell;
+    float nearest = 8, next = 8;
+    for (int y = -1; y <= 1; y++) for (int x = -1; x <= 1; x++) {
+        vec2 other = cell + vec2(x, y), way = other + 0.5 + 0.7 * (vec2(spot(other), spot(other + 17)) - 0.5) - at;
+        float far = length(way);
+        if (far < nearest) { next = nearest; nearest = far; own = other; } else next = min(next, far);
+    }
+    float inside = next - nearest - mix(0.75, 0.07, field) - 0.25 * step(0.75, spot(own + 5)), soft = clamp(fwidth(at.x) + fwidth(at.y), 0.015, 0.6);
+    vec2 uneven = (texture(_IceNormalTex, place.xz * 0.35).rg - 0.502) * (_IceNormalScale * 20);
+    vec3 n = normalize(vec3(uneven.x, 1, uneven.y)), thin = mix(_IceColor.rgb, vec3(0.75, 0.85, 0.92), 0.55), thick = vec3(0.84, 0.9, 0.94) * (0.94 + 0.08 * spot(own));
+    vec3 lit = ambientAt(n) + light.sunColour.rgb * (max(dot(n, light.sunDirection.xyz), 0) * sunAt(place, n));
+    return mix(water, mix(thin, thick, smoothstep(0, 0.05 * max(_IceDepthFade, 0.1), inside)) * lit, smoothstep(-soft, soft, inside));
 }
 
 void main() {
@@ -41,20 +56,21 @@ void main() {
     look /= away;
     vec2 s = slope(place.xz, camera.time, away);
     float rain = light._isRain.x * light._RainMaskIntensity.x * clamp(1 - away / 45, 0, 1);
-    if (rain > 0) s += (drops(place.xz * 1.6, camera.time * 1.3) + drops(place.zx * 2.3 + 7, camera.time * 1.7)) * rain;
+    if (rain > 0) s += (ringsAt(place.xz * 0.53) + ringsAt(place.zx * 0.77 + 7)) * rain;
     vec3 n = normalize(vec3(-s.x, 1, -s.y));
     float facing = clamp(dot(-look, n), 0, 1), mirror = 0.04 + 0.8 * pow(1 - facing, 4);
-    vec3 colour = mix(_Near.rgb, _Far.rgb, smoothstep(8, 110, away)) * (0.55 + 0.45 * sunAt(place, vec3(0, 1, 0)));
-    colour = mix(colour, _Sky.rgb, mirror);
+    vec3 own = mix(_Near.rgb, _Far.rgb, smoothstep(8, 110, away)), above = _Sky.rgb;
+    if (textureSize(_WaterRampTexture, 0) == ivec2(16, 2)) {
+        own = toLinear(textureLod(_WaterRampTexture, vec2(smoothstep(2, 40, away), 0.25), 0).rgb);
+        above = toLinear(textureLod(_WaterRampTexture, vec2(1 - facing, 0.75), 0).rgb);
+    }
+    vec3 colour = mix(own * (0.55 + 0.45 * sunAt(place, vec3(0, 1, 0))), above, mirror);
     vec3 shine = reflect(look, n);
     colour += light.sunColour.rgb * pow(max(dot(shine, light.sunDirection.xyz), 0), 160) * 1.6;
     // Each lamp has a path of light on the waves.
     for (int i = 0; i < int(light.lampCount.x); i++) colour += light.lamps[i * 2 + 1].rgb * (glintOf(light.lamps[i * 2].xyz - place, shine, light.lamps[i * 2].w) * 0.25);
     float crest = smoothstep(0.115, 0.15, length(s)) * clamp(1 - away / 60, 0, 1);
     colour = mix(colour, _Foam.rgb, crest * 0.35);
-    if (isIce > 0) {
-        float floe = patchesAt(place.xz * 0.7) * 0.6 + patchesAt(place.zx * 2.1) * 0.4;
-        colour = mix(colour, (_IceColor.rgb * 0.5 + 0.4) * (ambientAt(vec3(0, 1, 0)) + light.sunColour.rgb * max(light.sunDirection.y, 0)), smoothstep(1.02 - isIce * 0.4, 1.06 - isIce * 0.4, floe) * 0.8);
-    }
+    if (isIce > 0) colour = iceOver(colour);
     pixel = vec4(fogged(colour, place), 1);
 }

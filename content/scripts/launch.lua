@@ -3,23 +3,25 @@ local hero, eye, keys, ui, words = require "bay.hero", require "bay.eye", requir
 local ways, sight, things, stones, plates = require "bay.ways", require "bay.sight", require "bay.things", require "bay.stones", require "bay.plates"
 local signs, coast, feast, films, chat, people = require "bay.signs", require "bay.coast", require "bay.feast", require "bay.films", require "bay.chat", require "bay.people"
 local windows, menu, arrival, roles, tools = require "bay.windows", require "bay.menu", require "bay.arrival", require "bay.roles", require "bay.tools"
-local figure = require "bay.figure"
+local figure, evening, day, lessons, deeds = require "bay.figure", require "bay.evening", require "bay.day", require "bay.lessons", require "bay.deeds"
 local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
 
-local hint, hintTime, veil, goal = nil, 0, nil, nil
+local veil, goal
 local isReady, isPlaying = false, false
 
 -- ---- what joins several parts ----
 
+-- Boats that take her along: a sign over each, and where one gets in.
 local function hangSigns()
-    signs.at(9.3, 5.4, 5.6, "teaSign", "tea-1", function() sight.go(Vector3(8.2, 2.03, 5)) end, "Tea")
-    signs.at(8.15, 2.6, 0.9, "fishSign", "fish", function() sight.go(Vector3(6.4, 1.36, 2)) end)
     for boat, place in pairs { ["Boat 1"] = "cove", ["Boat 2"] = "shrine", ["Boat 3"] = "feast", Ferry = "town" } do
-        local above = SceneObject("Sign", Scene.findObject(boat).transform).transform
+        local hull = Scene.findObject(boat).transform
+        local above, at = SceneObject("Sign", hull).transform, hull.position
         above.localPosition = { 0, 1.95, 0 }
-        signs.add(above, place, "boat", function() coast.travel(place) end)
+        signs.add(above, place, "boat", function() evening.travel(place) end)
+        things.add { place = { x = place ~= "town" and math.max(1, math.min(3.1, at.x)) or at.x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 1.5,
+            says = function() return place end, use = function() evening.travel(place) end }
     end
 end
 
@@ -48,26 +50,21 @@ local function celebrate(delta)
     feast.update(delta, seen.x, seen.z, hero)
 end
 
--- What to press, as soon as she can be led. It goes by itself.
-local function teach()
-    if not hint then
-        local canvas = ui.canvas("First steps", 5)
-        local plate, wide = ui.plate(canvas.transform, 0, -48, 0, 0, ui.ink, { 0.5, 0 }), math.min(1480, canvas.transform.size.x - 96)
-        keys.follow(ui.label(plate.transform, 22, 0, 0, wide, ui.paper, TextAlign.centre, { 0.5, 0.5 }), function(label)
-            label.text = keys.tell(words[touch.init and "touchHint" or Input.usesPad and "padHint" or keys.isPointing and "hint" or "turnHint"])
-            local high = label:measure(label.text, wide).y
-            label.transform.size, plate.transform.size = { wide, high }, { wide + 40, high + 26 }
-        end)
-        hint = canvas.sceneObject:get(UIGroup)
-        hint.blocksPointer = false
-    end
-    hintTime = 12
+-- She plays her part in a cutscene, and is led again when it is over.
+local function tell(done, name)
+    hero.isAway = true
+    films.rest()
+    arrival.play(function()
+        hero.isAway = false
+        films.goOn()
+        done()
+    end, name)
 end
 
-local function fadeHint(delta)
-    if not hint or hintTime <= 0 then return end
-    hintTime = hintTime - delta
-    hint.alpha = windows.isWhole() and 0 or math.max(0, math.min(1, hintTime))
+-- Where lanterns rise it is night, whatever the player has chosen.
+function evening.onFeast()
+    day.set(20.6, "clear")
+    tell(function() day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"]) end, "Feast")
 end
 
 -- ---- the parts ----
@@ -76,25 +73,18 @@ end
 -- An update gets the seconds, and whether the player leads her. What covers the game is known to "bay.windows" and needs nothing more here.
 local parts <const> = {
     require "bay.quality", { init = feast.init, update = celebrate, close = feast.close },
-    require "bay.day",                                  -- knows the lamps that are there by now
+    day,                                                -- knows the lamps that are there by now
     hero, { update = steer }, plates, eye, touch, keys, things, sight, ways, signs, { init = hangSigns }, require "bay.gate", require "bay.map",
     people, require "bay.market", require "bay.diary", require "bay.mirror", films, require "bay.gulls", require "bay.alive", require "bay.far", require "bay.firefly", stones,
-    windows, require "bay.bag", require "bay.tasks", require "bay.shop", require "bay.almanac", require "bay.arrange", require "bay.hud", require "bay.finds",
+    windows, require "bay.bag", require "bay.tasks", require "bay.shop", require "bay.almanac", require "bay.finds", evening, require "bay.arrange", require "bay.hud",
     menu, require "bay.line", { init = function() chat.init(people.signature, people.name) end, update = chat.update, close = chat.close },
-    require "bay.sounds", tools, arrival, { update = fadeHint }, coast,
+    require "bay.sounds", tools, arrival, lessons, coast, deeds,
 }
 
 function menu.onStart()
     isPlaying = true
     menu.hide()
-    if not arrival.isDue() then return teach() end
-    hero.isAway = true
-    films.rest()
-    arrival.play(function()
-        hero.isAway = false
-        films.goOn()
-        teach()
-    end)
+    if arrival.isDue() then tell(lessons.begin) else lessons.begin() end
 end
 
 function Launch.Init()

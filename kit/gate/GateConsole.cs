@@ -27,13 +27,14 @@ static class GateConsole {
         string? people = arguments.Option("--town") ?? (game || file != null ? null : ServerSettings.GetPath("town")), storage = arguments.Option("--store") ?? ServerSettings.GetPath("store");
         var traffic = new Traffic(Console.Out) { Quiet = isQuiet || people != null && !tellsCalls, IsBrief = people != null && !tellsCalls };
         int webPort = Ports.Port(arguments.Option("--web") ?? $"{(port == 0 ? 0 : port + 1)}");
+        if (!int.TryParse(arguments.Option("--most") ?? ServerSettings.Get("most_players") ?? "300", out int most)) throw new NotationException("--most, or \"most_players\" in the settings, is a number of players");
         string? notices = arguments.Option("--notices") ?? ServerSettings.GetPath("notices");
         int hotfix = Number(arguments.Option("--hotfix") ?? ServerSettings.Get("hotfix") ?? "0");
         bool isAttached = arguments.Flag("--attached");
         arguments.End();
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
         if (game) PracticeGame.PrepareRecords();
-        using HostedGame? town = people == null ? null : OpenTown(Read(people), storage ?? "", traffic);
+        using HostedGame? town = people == null ? null : OpenTown(Read(people), storage ?? "", traffic, most);
 
         if (hotfix > 0) Mend(town, hotfix);
 
@@ -70,9 +71,9 @@ static class GateConsole {
         town.Do(server => server.GetEntity<Town>(nameof(Town))!.Mend(hotfix));
     }
 
-    static HostedGame OpenTown(string people, string storage, Traffic traffic) {
+    static HostedGame OpenTown(string people, string storage, Traffic traffic, int most) {
         try {
-            return new HostedGame(Town.Of(people), storage, new NoteLog(traffic, LogLevel.Warning));
+            return new HostedGame(Town.Of(people), storage, new NoteLog(traffic, LogLevel.Warning), most);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException) {
             throw new NotationException($"The town can't open: {e.Message}");
         }

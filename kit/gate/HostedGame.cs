@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Kestrix.Base;
 using Kestrix.Common;
 using Kestrix.Core;
 using Kestrix.GameHost;
@@ -15,15 +16,20 @@ namespace Gate;
 /// name gets that player's figure, wherever the last client of that name left it.
 /// </summary>
 sealed class HostedGame : IGateGame, IDisposable {
-    static readonly TimeSpan s_rest = TimeSpan.FromMilliseconds(5);
+    const int MostAtOnce = 32;
+    static readonly TimeSpan s_rest = TimeSpan.FromMilliseconds(5), s_calm = TimeSpan.FromSeconds(5);
 
     readonly Dictionary<Session, HostedClient> _clients = []; // of the game's thread
+    readonly HashSet<Session> _guests = []; // whoever was let in; of the gate's thread
+    readonly int _most;
     readonly Thread _thread;
     volatile bool _ends;
+    long _lastPlayed; // 0: nobody has been there since memory was given back
     LocalWorld _world = null!;
 
-    /// <summary>Returns when the game runs.</summary>
-    public HostedGame(Func<GameServer, IGameServerListener> game, string storageFile, ILogger log) {
+    /// <summary>Returns when the game runs. It takes so many players, and tells those who come later.</summary>
+    public HostedGame(Func<GameServer, IGameServerListener> game, string storageFile, ILogger log, int most = int.MaxValue) {
+        _most = most;
         using var started = new ManualResetEventSlim();
         Exception? failure = null;
         _thread = new Thread(() => {
@@ -47,9 +53,20 @@ sealed class HostedGame : IGateGame, IDisposable {
         using LocalWorld world = _world;
         for (long last = Stopwatch.GetTimestamp(); !_ends; Thread.Sleep(s_rest)) {
             long now = Stopwatch.GetTimestamp();
+            foreach ((Session session, HostedClient client) in _clients) Hear(session, client, MostAtOnce);
             world.Update((float)Stopwatch.GetElapsedTime(last, now).TotalSeconds);
             foreach (HostedClient client in _clients.Values) client.Deliver();
+            GiveBackMemory(now);
             last = now;
+        }
+    }
+
+    /// <summary>After the last one has gone the machine gets back what a crowd has needed. While somebody plays nobody has to wait for that.</summary>
+    void GiveBackMemory(long now) {
+        if (_world.Server.Players.Avatars > 0) _lastPlayed = now;
+        else if (_lastPlayed != 0 && Stopwatch.GetElapsedTime(_lastPlayed, now) > s_calm) {
+            _lastPlayed = 0;
+            SpareMemory.GiveBack();
         }
     }
 
@@ -60,18 +77,25 @@ sealed class HostedGame : IGateGame, IDisposable {
                 return true;
             case ConnectServerReq request:
                 string? player = request.Type == ReqType.NewConnection ? PracticeUsers.Check(request.Token.Memory) : null;
-                session.Send("connectResponse", new ConnectServerResp { Type = player == null ? RespType.ConnectRefused : RespType.Connected });
-                if (player != null) IOManager.Instance.ExecuteAsync(() => Enter(session, player));
+                RespType verdict = player == null ? RespType.ConnectRefused : HasRoom(session) ? RespType.Connected : RespType.MaxConnections;
+                session.Send("connectResponse", new ConnectServerResp { Type = verdict });
+                if (verdict == RespType.Connected) IOManager.Instance.ExecuteAsync(() => Enter(session, player!));
                 return true;
-            case EntityMessage message:
-                With(session, client => _world.Server.OnEntityMessage(message, client));
-                return true;
-            case ChannelMessage message:
-                With(session, client => _world.Server.ChannelManager.GetChannelSC(client.BinarySessionId.ToByteArray())?.OnMessage(message));
+            case EntityMessage or ChannelMessage:
+                if (session.Inbox.Add(call)) return true;
+                session.Note("talks without end, and is sent away");
+                session.Close();
                 return true;
             default:
                 return false;
         }
+    }
+
+    bool HasRoom(Session session) {
+        if (_guests.Contains(session)) return true;
+        if (_guests.Count < _most) return _guests.Add(session);
+        session.Note("finds no room");
+        return false;
     }
 
     /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>
@@ -99,18 +123,31 @@ sealed class HostedGame : IGateGame, IDisposable {
         }
     }
 
-    void With(Session session, Action<HostedClient> what) => IOManager.Instance.ExecuteAsync(() => {
-        if (_clients.TryGetValue(session, out HostedClient? client)) what(client);
-    });
+    /// <summary>Takes some of what the client has said. Before it has its figure there is nobody who could do it.</summary>
+    void Hear(Session session, HostedClient client, int most) {
+        for (; most > 0 && client.Owner != null && session.Inbox.TryTake(out IMessage? call); most--) {
+            try {
+                if (call is EntityMessage message) _world.Server.OnEntityMessage(message, client);
+                else _world.Server.ChannelManager.GetChannelSC(client.BinarySessionId.ToByteArray())?.OnMessage((ChannelMessage)call);
+            } catch (Exception e) {
+                ExceptionHandler.Default.HandleException(e);
+            }
+        }
+    }
 
     /// <summary>Does something in the game, soon.</summary>
     public void Do(Action<GameServer> what) => IOManager.Instance.ExecuteAsync(() => what(_world.Server));
 
-    public void Leave(Session session) => IOManager.Instance.ExecuteAsync(() => {
-        if (!_clients.Remove(session, out HostedClient? client)) return;
-        client.Leave();
-        session.Note("has left");
-    });
+    /// <summary>What it has said before it went counts.</summary>
+    public void Leave(Session session) {
+        _guests.Remove(session);
+        IOManager.Instance.ExecuteAsync(() => {
+            if (!_clients.Remove(session, out HostedClient? client)) return;
+            Hear(session, client, int.MaxValue);
+            client.Leave();
+            session.Note("has left");
+        });
+    }
 
     /// <summary>Everybody is saved when this returns.</summary>
     public void Dispose() {

@@ -5,6 +5,8 @@ try {
     return args.FirstOrDefault() switch {
         "session" => SessionConsole.Run(new Arguments(args[1..])),
         "connect" => ClientConsole.Run(new Arguments(args[1..])),
+        "crowd" => CrowdConsole.Run(new Arguments(args[1..])),
+        "compare" => CrowdConsole.Compare(new Arguments(args[1..])),
         "key" => Print(PracticeKey.PublicPem),
         "new-key" => Print(PracticeKey.Make(args.ElementAtOrDefault(1) == "patches" ? 3072 : 2048)),
         "signature" => Print(Convert.ToBase64String(PracticeUsers.Issue(args.ElementAtOrDefault(1) ?? throw new FormatException("Whose signature?")))),
@@ -55,6 +57,7 @@ static int PrintHelp() {
                                        called young-something must first tell how old she is
           --notices FOLDER             notices.json and pictures in place of the gate's own, kit/gate/notices; changes
                                        are seen at once
+          --most NUMBER                so many players at once, 300 unless told otherwise; later ones wait
           --store FILE                 where the town keeps what its guests have done, and in FILE.chat what they
                                        have said; without it, nowhere
           --attached                   ends with its input, for programs that start it
@@ -76,6 +79,10 @@ static int PrintHelp() {
         somebody is. Without these two the gate has those of practice gates, which everybody knows.
 
           gate signature NAME          prints what a player has after the login, for services that ask who she is
+
+          gate crowd --town HOST:PORT  a hundred players and some rogues, who come, walk, break off and come back; --players,
+                                       --seconds and --seed say how many, how long, and which. kit/baddays has them tell
+                                       what a town has lost that was killed meanwhile
 
         Commands of the gate, at its prompt (for all clients) or in a script:
         {Command.Help}

@@ -42,6 +42,9 @@ sealed class Session : RpcChannel {
     /// <summary>Whether the client runs on this machine.</summary>
     public bool IsLocal => _link.Peer is IPEndPoint peer && IPAddress.IsLoopback(peer.Address);
 
+    /// <summary>What the gate's game hasn't heard yet.</summary>
+    public Inbox Inbox { get; } = new();
+
     /// <summary>Whom the client plays, if the gate has a game.</summary>
     public Mailbox? Player { get; set; }
 

@@ -14,7 +14,7 @@ sealed record PlayOptions {
           --quick            saves work until the last frames of a picture, as a check may
           --tour FOLDER      plays the game by itself, without a display, and keeps pictures of the way
           --phone            as on a phone: fingers, or the mouse in their place, hold the stick on the screen
-          --headless         draws nothing
+          --headless         draws nothing; with --tour it keeps no pictures
           --join HOST:PORT   plays in the town of a server, with all others who are there; see kit/gate/gate --help
           --name NAME        who plays there
           --figures          prints how long the start and the frames took, and whose time it was

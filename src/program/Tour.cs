@@ -1,5 +1,7 @@
 using System.Numerics;
 using Client.Game;
+using Client.Navigation;
+using Client.Scripts;
 using Engine;
 using Engine.Graphics;
 using Engine.Inputs;
@@ -8,8 +10,10 @@ using Engine.UI;
 
 namespace Client;
 
-/// <summary>Plays the game from the title to the end as a player would, with keys and clicks or with fingers, and keeps pictures of the way.</summary>
+/// <summary>Plays the whole evening from the title to the feast as a player would, with keys and clicks, and keeps pictures of the way; with fingers its first minute.</summary>
 sealed class Tour(string folder) {
+    const float Stride = 1 / 20f; // seconds of a frame while she is only on her way
+
     public void Play() {
         Directory.CreateDirectory(folder);
         SaveWork();
@@ -71,10 +75,6 @@ sealed class Tour(string folder) {
         Keep("aim");
         SimulatedInput.Release(Key.Q);
         App.RunFrames(5);
-        Press(Key.I);
-        App.RunFrames(20);
-        Press(Key.Down);
-        Keep("bag");
         OpenWindows();
         OpenKeys();
 
@@ -83,25 +83,53 @@ sealed class Tour(string folder) {
         Hold(50, Key.A);
         App.RunFrames(85);
         if (Scene.FindObject("Hero")!.Transform.Position.Y < 1) Log.Error("Nobody helps her out of the sea");
-        Walk(2, -7);
-        Hold(130, Key.W);
-        Hold(20, Key.W, Key.Space);
-        Keep("quay");
-        Hold(75, Key.W, Key.A);
-        Press(Key.E);
-        App.RunFrames(40);
-        Keep("town");
-        Walk(6.8f, 2.2f);
-        Press(Key.E);
-        App.RunFrames(50);
-        Keep("greeting");
-        Walk(1.5f, 3.5f, 1.5f, 15, 2, 26);
-        Keep("terrace");
-        Walk(2, 16, 15.5f, 14, 18.6f, 25, 25, 36);
-        Keep("lighthouse");
-        Travel("Mill on the hill", "mill");
-        Travel("Cove under the cliff", "cove");
 
+        Listen();
+        LookRound();
+        BringBack();
+        Celebrate();
+    }
+
+    /// <summary>Everybody in town says what he misses.</summary>
+    void Listen() {
+        Greet("angler", "asked");
+        Keep("greeting");
+        foreach (string who in (ReadOnlySpan<string>)["neighbour", "fisher", "keeper", "child", "sailor", "lamplighter", "porter", "friend", "gardener", "watchman"]) Greet(who, "asked");
+        Press(Key.M);
+        App.RunFrames(20);
+        Keep("map");
+        Press(Key.M);
+    }
+
+    /// <summary>What lies in town, and at each place out on the coast.</summary>
+    void LookRound() {
+        GoTo(static () => Scene.FindObject("Lighthouse")!.Transform.ToWorld(new(0, 0.4f, -4)), 2);
+        Press(Key.E);
+        App.RunFrames(20);
+        Keep("shells");
+        Press(Key.Escape);
+        PickUp("child");
+        Keep("found");
+        foreach (string who in (ReadOnlySpan<string>)["lamplighter", "neighbour", "porter", "sailor", "miller", "angler"]) PickUp(who);
+
+        GoTo(static () => new(2.9f, 1.35f, -7), 0.5f);
+        Ride("cove", static () => Press(Key.E));
+        PickUp("friend");
+        PickUp("fisher");
+        Travel("Mill on the hill", "mill");
+        Greet("miller", "asked");
+        Greet("miller", "lit");
+        Keep("lantern");
+        PickUp("keeper");
+        Travel("Tower in the woods", "tower");
+        PickUp("watchman");
+        Travel("Shrine on the headland", "shrine");
+        PickUp("gardener");
+        Travel("Lantern Bay", "town");
+    }
+
+    /// <summary>After a pause at the title, and in another language, everything is as it was.</summary>
+    void BringBack() {
         Press(Key.Escape);
         App.RunFrames(20);
         Keep("menu");
@@ -119,13 +147,102 @@ sealed class Tour(string folder) {
         if (!App.RunUntil(() => GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not come back after a restart");
         App.RunFrames(60);
         Keep("again");
+        Click("上岸");
+        App.RunFrames(60);
+
+        Greet("angler", "lit");
+        Keep("thanks");
+        foreach (string who in (ReadOnlySpan<string>)["neighbour", "fisher", "keeper", "child", "sailor", "lamplighter", "porter", "friend", "gardener", "watchman"]) Greet(who, "lit");
+    }
+
+    void Celebrate() {
+        GoTo(static () => new(2.6f, 1.33f, -19.2f), 0.6f);
+        Keep("lights");
+        Ride("feast", static () => Press(Key.E), keeps: false);
+        App.RunFrames(340, Stride);
+        Keep("feast");
+        Press(Key.Escape);
+        App.RunFrames(60);
+        Press(Key.Escape);
+        App.RunFrames(20);
         Click("离开");
         End();
     }
 
-    /// <summary>From the bar below the bag, one over the other, until Escape has closed them all.</summary>
+    // ---- what a player does all evening ----
+
+    void Greet(string who, string deed) {
+        for (int tries = 0; tries < 6 && !Is($"require('bay.deeds').get '{deed} {who}' > 0"); tries++) {
+            GoTo(() => Place($"require('bay.evening').places.{who} or require('bay.folk').of.{who}.home"), MathF.Max(0.7f, 1.1f - tries * 0.1f));
+            Press(Key.E);
+            App.RunFrames(8);
+        }
+        if (!Is($"require('bay.deeds').get '{deed} {who}' > 0")) Log.Error($"The {who} was greeted in vain, and isn't \"{deed}\"");
+    }
+
+    void PickUp(string who) {
+        string has = $"require('bay.bag').count(require('bay.folk').of.{who}.wants) > 0";
+        for (int tries = 0; tries < 3 && !Is(has); tries++) {
+            GoTo(() => Place($"require('bay.folk').of.{who}.lies"), 1.6f - tries * 0.3f);
+            Press(Key.E);
+            App.RunFrames(8);
+        }
+        if (!Is(has)) Log.Error($"What the {who} misses can't be picked up");
+    }
+
+    static bool Is(string condition) => Ask(condition) is [true, ..];
+
+    static Vector3 Place(string what) => Ask($"(function() local at = {what} return ('%f %f %f'):format(at.x, at.y, at.z) end)()") is [string text, ..]
+        ? text.Split(' ').Select(static n => float.Parse(n, System.Globalization.CultureInfo.InvariantCulture)).ToArray() is [var x, var y, var z] ? new(x, y, z) : default
+        : default;
+
+    static object?[]? Ask(string question) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return " + question);
+
+    /// <summary>In a hurry, by the ways that there are, until she is so near.</summary>
+    static void GoTo(Func<Vector3> place, float near) {
+        var hero = Scene.FindObject("Hero")!.Transform;
+        List<Vector3>? way = null;
+        int next = 1, frames = 0;
+        Vector3 before = default;
+        SimulatedInput.Press(Key.LeftCtrl);
+        for (; frames < 1200; frames++) {
+            var to = place();
+            if (Vector2.Distance(Flat(to), Flat(hero.Position)) < near && MathF.Abs(to.Y - hero.Position.Y) < 5.2f) break;
+            if (frames % 40 == 0) {
+                (way, next) = (TqSpace.FindWay(hero.Position, to), 1);
+                if (Vector3.Distance(before, hero.Position) < 0.3f && frames > 0) {         // somebody stands in her way
+                    Steer(Flat(hero.Position) - Flat(to));
+                    App.RunFrames(12, Stride);
+                }
+                before = hero.Position;
+            }
+            while (way != null && next < way.Count - 1 && Vector2.Distance(Flat(way[next]), Flat(hero.Position)) < 0.6f) next++;
+            Steer(Flat(way != null && next < way.Count ? way[next] : to) - Flat(hero.Position));
+            App.RunFrames(1, Stride);
+        }
+        SimulatedInput.Release(Key.LeftCtrl);
+        SimulatedInput.MoveSticks(default, default);
+        App.RunFrames(6, Stride);
+        if (frames == 1200) Log.Error($"She never came to {place()}, and stands at {hero.Position}");
+    }
+
+    /// <summary>Tilts the stick of a pad towards there, as the camera sees it, and looks where she goes.</summary>
+    static void Steer(Vector2 way) {
+        if (way.Length() < 0.01f) return;
+        way = Vector2.Normalize(way);
+        var ahead = Vector2.Normalize(Flat(Camera.Main!.Transform.Forward));
+        var stick = new Vector2(way.X * ahead.Y - way.Y * ahead.X, Vector2.Dot(way, ahead));
+        SimulatedInput.MoveSticks(stick, new(Math.Clamp(stick.X * 2, -1, 1), 0));
+    }
+
+    static Vector2 Flat(Vector3 v) => new(v.X, v.Z);
+
+    /// <summary>The bag, and the others from the bar, one over the other, until Escape has closed them all.</summary>
     void OpenWindows() {
-        foreach (string name in (ReadOnlySpan<string>)["Shells", "Quests", "Shop", "Almanac"]) {
+        Press(Key.I);
+        App.RunFrames(20);
+        Keep("bag");
+        foreach (string name in (ReadOnlySpan<string>)["Quests", "Shop", "Almanac"]) {
             Click(name);
             App.RunFrames(20);
             Keep(name.ToLowerInvariant());
@@ -152,38 +269,23 @@ sealed class Tour(string folder) {
         App.RunFrames(15);
     }
 
-    /// <summary>To another place of the coast, which must be whole when the picture comes back.</summary>
+    /// <summary>To another place of the coast, by the menu.</summary>
     void Travel(string place, string name) {
-        var before = Scene.FindObject("Hero")!.Transform.Position;
         Press(Key.Escape);
         App.RunFrames(20);
         Click("Travel");
         App.RunFrames(20);
-        Click(place);
-        if (!App.RunUntil(() => Vector3.Distance(before, Scene.FindObject("Hero")!.Transform.Position) > 100, 60)) Log.Error($"She never came to {place}");
-        App.RunFrames(60);
-        Keep(name);
+        Ride(name, () => Click(place));
     }
 
-    /// <summary>Goes from place to place with the stick of a pad, and looks where it goes.</summary>
-    static void Walk(params ReadOnlySpan<float> places) {
-        var hero = Scene.FindObject("Hero")!.Transform;
-        for (int i = 0; i < places.Length; i += 2) {
-            var to = new Vector2(places[i], places[i + 1]);
-            int frames = 0;
-            for (; frames < 900 && Vector2.Distance(to, Flat(hero.Position)) > 0.8f; frames++) {
-                var ahead = Vector2.Normalize(Flat(Camera.Main!.Transform.Forward));
-                var way = Vector2.Normalize(to - Flat(hero.Position));
-                var stick = new Vector2(way.X * ahead.Y - way.Y * ahead.X, Vector2.Dot(way, ahead));
-                SimulatedInput.MoveSticks(stick, new(Math.Clamp(stick.X * 2, -1, 1), 0));
-                App.RunFrames(1);
-            }
-            if (frames == 900) Log.Error($"The way to {to} is blocked at {hero.Position}");
-        }
-        SimulatedInput.MoveSticks(default, default);
-        App.RunFrames(20);
-
-        static Vector2 Flat(Vector3 v) => new(v.X, v.Z);
+    /// <summary>Where she gets out all of it must be there when the picture comes back.</summary>
+    void Ride(string name, Action setOut, bool keeps = true) {
+        var before = Scene.FindObject("Hero")!.Transform.Position;
+        setOut();
+        if (!App.RunUntil(() => Vector3.Distance(before, Scene.FindObject("Hero")!.Transform.Position) > 50, 60)) Log.Error($"She never came to {name}");
+        if (!App.RunUntil(static () => Is("not require('bay.coast').isAway()"), 60)) Log.Error($"The picture of {name} never came back");
+        App.RunFrames(30);
+        if (keeps) Keep(name);
     }
 
     static void End() {
@@ -193,6 +295,7 @@ sealed class Tour(string folder) {
 
     void Keep(string name) {
         if (!App.IsStarted) throw new OperationCanceledException("There is no picture of a game that has ended");
+        if (!Gpu.IsPresent) return;                     // nothing is drawn; the way is the same
         (Gpu.SaveWork, RenderPipeline.Current.Scale) = (false, 1);
         App.RunFrames(2);
         PictureFile.Save(Path.Combine(folder, name + ".png"));
@@ -200,7 +303,9 @@ sealed class Tour(string folder) {
     }
 
     /// <summary>Nobody looks until the next picture.</summary>
-    static void SaveWork() => (Gpu.SaveWork, RenderPipeline.Current.Scale) = (true, 0.2f);
+    static void SaveWork() {
+        if (Gpu.IsPresent) (Gpu.SaveWork, RenderPipeline.Current.Scale) = (true, 0.2f);
+    }
 
     static void Press(Key key) => Hold(2, key);
 

@@ -7,10 +7,12 @@ namespace Client.Tests;
 sealed class GateProcess : IDisposable {
     static readonly string gate = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../Gate/debug/Gate.dll"));
 
+    readonly string[] options;
     readonly string folder = Directory.CreateTempSubdirectory("server").FullName;
     Process server;
 
-    public GateProcess(string people) {
+    public GateProcess(string people, params string[] options) {
+        this.options = options;
         File.WriteAllText(Path.Combine(folder, "people.txt"), people);
         server = Open("0");
         using var key = Start("key");
@@ -18,7 +20,7 @@ sealed class GateProcess : IDisposable {
     }
 
     Process Open(string port) {
-        var opened = Start("--town", "people.txt", "--store", "store.json", "--port", port, "--quiet");
+        var opened = Start(["--town", "people.txt", "--store", "store.json", "--port", port, "--quiet", .. options]);
         string line;
         do line = opened.StandardOutput.ReadLine()!; while (!line.Contains("listens on port"));
         WorldServer.Address = $"127.0.0.1:{line.Split("port ")[1].Split(',')[0]}";

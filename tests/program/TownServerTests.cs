@@ -1,10 +1,15 @@
 using System.Diagnostics;
+using System.Numerics;
 using Client.Bay;
 using Client.Net;
+using Client.Scripts;
+using Engine;
+using Engine.Scenes;
 using Kestrix.Client;
 using Kestrix.ClientForEngine;
 using Kestrix.Logging;
 using Kestrix.Tests.Runtime;
+using RD_VisibleBase = Client.Stage.RD_VisibleBase;
 
 namespace Client.Tests;
 
@@ -75,6 +80,31 @@ public sealed class TownServerTests : IDisposable {
         mira.Close();
     }
 
+    /// <summary>Somebody stands where she arrives. She sees by name who it is, what he wears, and the door that he opens; and stands beside him.</summary>
+    [Fact]
+    public void The_game_shows_the_others_as_they_are() {
+        using var run = new Run();
+        TownWorld jonas = Join("Jonas <b>");
+        jonas.Look = "hat=cap_red skin=dark top=../secret";
+        WorldServer.Player = "Mira";
+        run.Start();
+        bool Until(Func<bool> so) => App.RunUntil(() => {
+            jonas.Update(0.02f, 2, 1.35f, -9, 0, 0);
+            return so();
+        }, 30);
+        static object? Ask(string what) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($"local plate, hero = require('bay.plates').at(2, 2.35, -9), require('bay.hero') return {what}")?[0];
+        Assert.True(Until(static () => Ask("plate and plate.called") is "Jonas b>"), "nobody is there by his name");
+        Assert.True(Until(static () => Vector3.Distance(Scene.FindObject("Hero")!.Transform.Position, new(2, 1.35f, -9)) > 0.6f), "she stands in him");
+        jonas.Swing(1, true);
+        var door = Scene.FindTagged("Door")[0].Transform;
+        float closed = door.LocalEulerAngles.Y;
+        Assert.True(Until(() => MathF.Abs(door.LocalEulerAngles.Y - closed) > 50), "the door stays closed");
+        Assert.True(Until(static () => Scene.FindAll<RD_VisibleBase>().Any(static one => one.Transform.Position.X is > 1.9f and < 2.1f && one.SceneObject.Name.Contains("dark"))), "he has another skin");
+        jonas.Close();
+        run.End();
+        Assert.DoesNotContain(run.Errors, static error => !error.Contains("worker group"));            // two games in one process share these
+    }
+
     /// <summary>What one does there is there for the other, and what she has is hers the next time, also what she found while the server was away.</summary>
     [Fact]
     public void Players_share_one_town_and_keep_what_is_theirs() {
@@ -116,6 +146,27 @@ public sealed class TownServerTests : IDisposable {
         Assert.Equal((5, 1, "Good night, 灯笼湾", "skin=tan"), (mira.Has("Shell"), mira.Done("lit angler"), mira.Read("motto"), mira.Look));
         mira.Close();
         jonas.Close();
+    }
+
+    [Fact]
+    public void A_full_harbour_says_so_and_takes_the_next_one_when_there_is_room() {
+        using var small = new GateProcess("fisher 0 0 0 0 0", "--most", "2");
+        TownWorld ole = Join("Ole"), mira = Join("Mira");
+        void Until(Func<bool> so, params TownWorld[] worlds) {
+            long start = Stopwatch.GetTimestamp();
+            while (!so()) {
+                foreach (TownWorld world in worlds) world.Update(0.02f, 2, 1, 0, 0, 0);
+                Thread.Sleep(2);
+                Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 30, "waited in vain");
+            }
+        }
+        Until(() => ole.Line == "In" && mira.Line == "In", ole, mira);
+        TownWorld jonas = Join("Jonas");
+        Until(() => jonas.Line == "Full", ole, mira, jonas);
+        mira.Close();
+        Until(() => jonas.Line == "In", ole, jonas);
+        jonas.Close();
+        ole.Close();
     }
 
     /// <summary>The server gives each player what is needed to come back, and takes it: the same figure, without a new login.</summary>

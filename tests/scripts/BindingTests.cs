@@ -152,6 +152,8 @@ public class BindingTests : EngineTest {
     [InlineData("Input.wentDown(Key.E)", "a Key is needed, not nil; Key has no E: write \"e\"")]
     [InlineData("Scen.findObject('A')", "(global 'Scen'); write \"Scene\"")]
     [InlineData("local f = Scene.nothing\nlocal t = nil + 1", "test.lua:2: attempt to perform arithmetic on a nil value")]
+    [InlineData("setmetatable(nil, {})", "test.lua:1: bad argument #1 to 'setmetatable' (table expected, got nil)")]
+    [InlineData("setmetatable({}, 3)", "test.lua:1: bad argument #2 to 'setmetatable'")]
     [InlineData("local function f() return f() + 1 end f()", "stack overflow")]
     [InlineData("return ('x'):rep(1 << 62)", "resulting string too large")]
     [InlineData("assert(load(string.dump(function() end), 'x', 'b'))", "attempt to load a binary chunk")]

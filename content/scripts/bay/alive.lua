@@ -4,7 +4,7 @@
 local day, quality = require "bay.day", require "bay.quality"
 
 local alive = {}
-local high <const> = 3
+local low <const>, high <const> = 1, 3
 local hearths <const> = {                               -- a house, and where its chimney ends
     { "House 1", 1.8, 8.1, 0.7 }, { "House 3", -1.2, 6.4, 1.4 }, { "House 5", 1.8, 8.1, 0.7 }, { "House 7", 1.8, 8.1, 0.7 }, { "House 8", -1.2, 6.4, 1.4 },
 }
@@ -13,13 +13,16 @@ local boat, wait, isOpen = nil, 0, false
 local lasting = {}                                      -- numbers of those that stay until the end
 local floor, wetQuay
 
+-- Weak machines get simpler ones.
+local function level() return quality.number() <= 2 and low or high end
+
 local function put(gfx, x, y, z, turn)
     gfx.transform.position = { x, y, z }
     gfx.transform.eulerAngles = { 0, turn or 0, 0 }
 end
 
 local function stay(name, x, y, z)
-    lasting[#lasting + 1] = RD_Utils.AllocGfx(name, function(gfx) if gfx then put(gfx, x, y, z) end end, high)
+    lasting[#lasting + 1] = RD_Utils.AllocGfx(name, function(gfx) if gfx then put(gfx, x, y, z) end end, level())
 end
 
 function alive.init()
@@ -44,7 +47,7 @@ function alive.init()
         if not gfx then return end
         gfx:SetParent(boat, false)
         gfx:ResetTransform()
-    end, high)
+    end, level())
 end
 
 -- One that ends by itself.
@@ -53,7 +56,7 @@ function alive.once(name, x, y, z, turn)
         if not gfx then return end
         put(gfx, x, y, z, turn)
         RD_GfxManager.Instance:RegisterGfx(gfx, true, 0, 1)
-    end, high)
+    end, level())
 end
 
 -- A mirror draws the world once more: only near it, and for machines that can.

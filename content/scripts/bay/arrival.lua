@@ -1,5 +1,6 @@
--- The first time ashore: a cutscene tells how she arrives. It comes once for a player, and can be left at any moment.
---     arrival.play(function() … end)    shows it again; calls when it is over, however it ends
+-- The beginning of the evening and its end are told by cutscenes. Each comes once for a player, and can be left at any moment.
+--     arrival.play(function() … end)    shows how she arrives; calls when it is over, however it ends
+--     arrival.play(function() … end, "Feast")
 local figure, looks, ui, words, keys, calls = require "bay.figure", require "bay.looks", require "bay.ui", require "bay.words", require "bay.keys", require "bay.calls"
 local windows = require "bay.windows"
 
@@ -63,10 +64,10 @@ local function cast(play)
     end)
 end
 
-function arrival.play(done)
+function arrival.play(done, name)
     if arrival.isOpen then return end
     windows.cover(arrival)
-    Settings.setInt("arrived", 1)
+    if not name then Settings.setInt("arrived", 1) end
     if not frame then build() end
     frame.active, whenOver = true, done
     calls.hear("ShowWord", say)
@@ -74,7 +75,7 @@ function arrival.play(done)
     calls.hear("PlayAudio", function(name) AudioManager.PostEvent2D(name) end)
     id = cutscenes:Apply()
     local play, byJobs = id, figure.byJobs
-    cutscenes:Load(id, "Arrival_Export.asset", true, finish, function()
+    cutscenes:Load(id, (name or "Arrival") .. "_Export.asset", true, finish, function()
         figure.byJobs = false                           -- jobs have no bones that a cutscene could move
         cast(play)
         figure.byJobs = byJobs

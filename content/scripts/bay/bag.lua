@@ -1,6 +1,6 @@
 -- The bag: what the player has found, bought and been given. Its things stand in content/ui/things.txt, its parts in content/ui/bag.object.json.
 local ui, words, sounds, shells, keys = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.shells", require "bay.keys"
-local windows = require "bay.windows"
+local windows, deeds, drawer = require "bay.windows", require "bay.deeds", require "bay.things"
 
 local bag = {}
 local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }
@@ -22,18 +22,13 @@ local function pictures()
 end
 
 local function read()
-    local section, drawn = nil, pictures()
-    for line in Asset.load("ui/things", TextAsset).text:gmatch "[^\r\n]+" do
-        section = line:match "^%[(%w+)%]" or section
-        local picture, colour, count, rest = line:match "^(%a+)(#?%x*) (%d+) | (.*)"
-        if picture then
-            local name, text, chineseName, chineseText = rest:match "(.-) | (.-) | (.-) | (.*)"
-            things[#things + 1] = {
-                key = picture .. colour, kind = section, names = { name, chineseName }, texts = { text, chineseText }, colour = colour ~= "" and colour or "#FFFFFF",
-                picture = drawn[picture],
-                count = tonumber(count) + Settings.getInt("bag." .. picture .. colour, 0)
-            }
-        end
+    local kind, drawn = nil, pictures()
+    for _, row in ipairs(Asset.rows "ui/things") do
+        kind = row.kind or kind
+        local picture, colour = (row.thing or ""):match "^(%a+)(#?%x*)$"
+        if drawn[picture] then
+            things[#things + 1] = { key = row.thing, kind = kind, names = row.name, texts = row.text, colour = colour ~= "" and colour or "#FFFFFF", picture = drawn[picture], first = row.first }
+        elseif row.thing then Log.error(("ui/things.txt:%d: nobody has drawn \"%s\""):format(row.line, row.thing)) end
     end
 end
 
@@ -41,7 +36,7 @@ end
 local function readShells()
     local texts = { "Out of a drawer in the lighthouse. No two are alike.", "来自灯塔的抽屉，没有两枚是一样的。" }
     for number = 1, shells.count do
-        things[#things + 1] = { key = "shell " .. number, kind = "shells", shell = number, names = { "Shell No. " .. number, "贝壳 " .. number .. " 号" }, texts = texts, colour = "#FFFFFF", count = 1 }
+        things[#things + 1] = { key = "shell " .. number, kind = "shells", shell = number, names = { "Shell No. " .. number, "贝壳 " .. number .. " 号" }, texts = texts, colour = "#FFFFFF" }
     end
 end
 
@@ -50,22 +45,35 @@ function bag.thing(key)
     for _, thing in ipairs(things) do if thing.key == key then return thing end end
 end
 
-function bag.count(key) return bag.thing(key).count end
+local function count(thing) return thing.shell and 1 or deeds.has(thing.key) end
+
+function bag.count(key) return count(bag.thing(key)) end
 
 -- One more of something, or so many; less than none takes them out.
-function bag.add(key, number)
-    local thing = bag.thing(key)
-    thing.count = thing.count + (number or 1)
-    Settings.setInt("bag." .. key, Settings.getInt("bag." .. key, 0) + (number or 1))
-    if grid then grid:Refresh() end
-    if bag.onChange then bag.onChange() end
+function bag.add(key, number) deeds.give(key, number or 1) end
+
+-- What she arrives with on the first evening.
+function bag.pack()
+    for _, thing in ipairs(things) do
+        if not thing.shell and thing.first ~= count(thing) then bag.add(thing.key, thing.first - count(thing)) end
+    end
+    deeds.set("packed", 1)
+end
+
+-- What she had found before towns kept it comes along, once.
+local function bringFormer()
+    for _, thing in ipairs(things) do
+        local number = Settings.getInt("bag." .. thing.key, 0)
+        if number ~= 0 then Settings.setInt("bag." .. thing.key, 0) end
+        if number > 0 then bag.add(thing.key, number) end
+    end
 end
 
 -- Everything in it, in a line.
 function bag.tell()
     local all = {}
     for _, thing in ipairs(things) do
-        if not thing.shell then all[#all + 1] = ("%d x %s"):format(thing.count, thing.names[words.number()]) end
+        if not thing.shell and count(thing) > 0 then all[#all + 1] = ("%d x %s"):format(count(thing), thing.names[words.number()]) end
     end
     return table.concat(all, ", ")
 end
@@ -84,7 +92,7 @@ local function tell()
     for i = 0, 2 do parts:GetTmpText(i).text = "" end
     if not thing then return end
     picture(parts:GetImage(0), thing)
-    parts:GetTmpText(0).text, parts:GetTmpText(1).text, parts:GetTmpText(2).text = thing.names[language], words.owned:format(thing.count), thing.texts[language]
+    parts:GetTmpText(0).text, parts:GetTmpText(1).text, parts:GetTmpText(2).text = thing.names[language], words.owned:format(count(thing)), thing.texts[language]
 end
 
 local function choose(number)
@@ -99,7 +107,7 @@ local function fill(slot, item)
     local cell, thing = cells[slot], shown[item + 1]
     cell.item = item + 1
     picture(cell.picture, thing)
-    cell.count.text = thing.count > 1 and tostring(thing.count) or ""
+    cell.count.text = count(thing) > 1 and tostring(count(thing)) or ""
     cell.frame.sceneObject.active = item + 1 == chosen
 end
 
@@ -123,15 +131,30 @@ local function drop(first, last)
     end
 end
 
+-- The drawer of shells has a tab of its own once she has looked into it.
 local function show(number)
-    kind, shown, chosen = (number - 1) % #kinds + 1, {}, nil
+    local most = deeds.get "shells" > 0 and #kinds or #kinds - 1
+    kind, shown, chosen = (number - 1) % most + 1, {}, nil
     for _, thing in ipairs(things) do
-        if kind == 1 and not thing.shell or thing.kind == kinds[kind] then shown[#shown + 1] = thing end
+        if (kind == 1 and not thing.shell or thing.kind == kinds[kind]) and count(thing) > 0 then shown[#shown + 1] = thing end
     end
+    tabs[#kinds].face.sceneObject.active = most == #kinds
     for i, tab in ipairs(tabs) do tab.face.colour, tab.label.colour = i == kind and ui.accent or ui.slate, i == kind and ui.night or ui.paper end
     grid:ResetScrollRectPosition()
     if grid.ItemCount == #shown then grid:Refresh() else grid.ItemCount = #shown end
-    choose(1)
+    if #shown > 0 then choose(1) else tell() end
+end
+
+-- Something has come or gone, perhaps while it is open.
+local function refresh()
+    if deeds.isKnown and deeds.get "packed" == 0 then
+        bag.pack()
+        bringFormer()
+    end
+    if not window.isOpen then return end
+    local before = shown[chosen]
+    show(kind)
+    for number, thing in ipairs(shown) do if thing == before then choose(number) end end
 end
 
 local function build(inside)
@@ -159,7 +182,7 @@ end
 
 local function readKeys()
     local columns = math.max(1, math.floor(grid.transform.size.x / step))
-    local way = keys.went "Right" and 1 or keys.went "Left" and -1 or keys.went "Down" and columns or keys.went "Up" and -columns
+    local way = chosen and (keys.went "Right" and 1 or keys.went "Left" and -1 or keys.went "Down" and columns or keys.went "Up" and -columns)
     if way and chosen + way >= 1 and (chosen + way <= #shown or chosen < #shown and way == columns) then choose(chosen + way); see(columns) end
     if keys.went "NextPage" then show(kind + 1) end
     if keys.went "PageBefore" then show(kind - 1) end
@@ -178,7 +201,16 @@ function bag.init()
     readShells()
     window = windows.new("bag", 1080, 760, build, 0.5, 0.5, { 1000, 420 })
     window.onOpen = function() show(kind) end
-    bag.toggle, bag.open = window.toggle, window.open
+    bag.toggle, bag.open, bag.window = window.toggle, window.open, window
+    deeds.follow(refresh)
+
+    -- The drawer of the lighthouse: once she has looked into it, all of it is in her bag.
+    local door = Scene.findObject("Lighthouse").transform:toWorld { 0, 0.4, -4 }
+    drawer.add { place = { x = door.x, y = door.y, z = door.z }, height = 1.6, reach = 2.4, says = function() return "drawer" end, use = function()
+        deeds.set("shells", 1)
+        window.open()
+        show(#kinds)
+    end }
 end
 
 return bag

@@ -2,7 +2,7 @@
 local ui, words, keys = require "bay.ui", require "bay.words", require "bay.keys"
 
 local binding = {}
-local actions <const> = { "MoveForward", "MoveBackward", "MoveLeft", "MoveRight", "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Map" }
+local actions <const> = { "MoveForward", "MoveBackward", "MoveLeft", "MoveRight", "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Map", "Quests" }
 if WorldServer.Address then actions[#actions + 1] = "Chat" end        -- who plays alone has nobody to talk with
 local input, note, swapButton
 local asked, taken                                      -- whose key is being chosen; what is in its way: { action, other, key }
@@ -35,7 +35,7 @@ local function swap()
 end
 
 local function line(page, number, name)
-    local x, y = 48 + (number - 1) // 6 * 456, 112 + (number - 1) % 6 * 66
+    local x, y = 48 + (number - 1) // 7 * 456, 100 + (number - 1) % 7 * 58
     ui.text(page, "do" .. name, 24, x, y + 10, 220)
     local button = ui.button(page, "press", x + 216, y, 208, function() ask(name) end)
     local label = button.sceneObject:getBelow(Label)

@@ -1,5 +1,6 @@
 -- Players of a town on a server talk: in the harbour, among the crew, and in private with whoever has been heard. T opens it.
 local ui, words, talk, keys, windows = require "bay.ui", require "bay.words", require "talk", require "bay.keys", require "bay.windows"
+local folk = require "bay.folk"
 
 local chat = { isOpen = false, hasField = true }
 local groups <const> = { "harbour", "crew" }
@@ -12,8 +13,7 @@ local used, look, isElsewhere = nil, 0, false            -- the signature that l
 
 -- Whoever plays without a name has a long number in its place.
 local function nameOf(who)
-    local people = words.people
-    return people[who] and people[who][1] or #who == 24 and people.hero[1] .. " " .. who:sub(-4) or who
+    return folk.of[who] and folk.called(who) or #who == 24 and folk.called "hero" .. " " .. who:sub(-4) or who
 end
 
 -- What others write is no markup.

@@ -22,13 +22,13 @@ local hours <const> = {
 local sunWay <const> = { { 5.6, 3, -72 }, { 8, 16, -56 }, { 10, 32, -36 }, { 12.5, 46, 0 }, { 15.5, 32, 28 }, { 18, 14, 38 }, { 19.5, 5, 46 }, { 20.2, 1, 50 } }
 local moonWay <const> = { { 20.2, 34, -48 }, { 24, 46, -20 }, { 29.6, 30, 30 } }
 
--- Cover: how grey the sky is. Sun and light: how much is left of them. Sight: how far one sees, against a clear day. Mist lies low. Wet: the ground. Drops: a second.
+-- Cover: how grey the sky is. Sun and light: how much is left of them. Sight: how far one sees, against a clear day. Mist lies low. Wet: the ground. Drops: a second. Wind: how far it bends the grass.
 local kinds <const> = {
-    clear = { cover = 0, sun = 1, light = 1, sight = 1, mist = 0, wet = 0, drops = 0, clouds = 0.45 },
-    mist = { cover = 0.6, sun = 0.5, light = 1, sight = 0.16, mist = 0.05, wet = 0.1, drops = 0, clouds = 0 },
-    rain = { cover = 0.85, sun = 0.2, light = 0.88, sight = 0.3, mist = 0.006, wet = 0.65, drops = 900, clouds = 0 },
-    storm = { cover = 1, sun = 0.07, light = 0.62, sight = 0.2, mist = 0.01, wet = 0.9, drops = 2200, clouds = 0 },
-    snow = { cover = 0.75, sun = 0.4, light = 1.05, sight = 0.2, mist = 0.006, wet = 0, drops = 0, clouds = 0 },
+    clear = { cover = 0, sun = 1, light = 1, sight = 1, mist = 0, wet = 0, drops = 0, clouds = 0.45, wind = 5 },
+    mist = { cover = 0.6, sun = 0.5, light = 1, sight = 0.16, mist = 0.05, wet = 0.1, drops = 0, clouds = 0, wind = 3 },
+    rain = { cover = 0.85, sun = 0.2, light = 0.88, sight = 0.3, mist = 0.006, wet = 0.65, drops = 900, clouds = 0, wind = 7 },
+    storm = { cover = 1, sun = 0.07, light = 0.62, sight = 0.2, mist = 0.01, wet = 0.9, drops = 2200, clouds = 0, wind = 13 },
+    snow = { cover = 0.75, sun = 0.4, light = 1.05, sight = 0.2, mist = 0.006, wet = 0, drops = 0, clouds = 0, wind = 4 },
 }
 local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_Rain"), Sound.idOf("Stop_Rain"), Sound.idOf("Play_Thunder")
 local settles <const> = 25                              -- seconds until one kind has become another
@@ -137,6 +137,7 @@ local function apply()
 
     look.endDistance = 3000 * mood.sight
     look.fogDensity = now.mist + mood.mist
+    look.force = mood.wind
     look.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }        -- they are long when the sun is low
     rain.rainMaskIntensity = mood.wet
     local isWet = mood.wet > 0.02

@@ -171,10 +171,10 @@ function figure.isBefore(one, eye, guest)
     return not guest.isAway and far < sees * sees and along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far and math.abs(one.y - guest.y) < 1.5
 end
 
--- Lets the camera see past it: thin when it stands before the player's figure, gone when it stands right before the camera.
+-- Lets the camera see past it: gone when it stands right before the camera, or before the player's figure.
 function figure:giveWay(delta, place, eye, isBefore)
     local isClose = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2 < close ^ 2 and math.abs(eye.y - place.y - 1) < 1.6
-    local wanted, step = isClose and 0 or isBefore and 0.3 or 1, delta * 4
+    local wanted, step = (isClose or isBefore) and 0 or 1, delta * 4
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
 end
 

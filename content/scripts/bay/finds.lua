@@ -1,37 +1,78 @@
--- What the sea leaves on pier, quay and beach each evening: whoever walks over it picks it up.
-local hero, ground, sounds = require "bay.hero", require "bay.ground", require "bay.sounds"
+-- What lies about in the bay, and is there again each evening: whoever walks over it picks it up. "people/finds.txt" says what, and where.
+--     local picture = finds.show("Cup#A8C8F0", x, y, z, 0.5)            anything out of ui/things.txt, standing on the ground
+--     finds.hide(picture)
+local hero, ground, sounds, coast = require "bay.hero", require "bay.ground", require "bay.sounds", require "bay.coast"
 local bag = require "bay.bag"
 
 local finds = {}
-local lying = {}
-local reach <const>, size <const> = 0.7, 0.34
-local tide <const> = {
-    { 1.1, -16.9, "Shell" }, { 3, -12.4, "Star" }, { 1.3, -5.2, "Shell" }, { -3.4, 1.6, "Pearl" }, { -11.5, 1.7, "Shell" }, { -18.2, 4.6, "Coin" },
-    { 6.2, 2.2, "Star" }, { 13.6, 2.4, "Shell" }, { 2.2, 13.6, "Coin" }, { -7.5, 14, "Shell" }
-}
+local heaps, lying = {}, {}                             -- what is to lie round a place, and what does
+local reach <const>, size <const>, near <const>, apart <const> = 0.7, 0.34, 70, 2.4              -- metres; near: from where a place is laid out
+local wait = 0
 
-function finds.init()
-    RD_Utils.Init()
-    local kinds = Asset.load("people/finds", ObjectTemplate):instantiate().transform
-    for _, find in ipairs(tide) do
-        local y = ground.below(find[1], 9, find[2], 12)
-        if y and y > 0.2 then
-            local thing = SceneObject(find[3]):add(DropObjRender)
-            thing.transform.position = { find[1], y, find[2] }
-            thing:Build(kinds:find(find[3]).sceneObject:get(DropObjRender).m_kSprite, Colour(1, 1, 1), Vector3(size, size, size))
-            RD_Utils.RegisterExtraRender(thing)
-            lying[#lying + 1] = { name = find[3], thing = thing, x = find[1], y = y, z = find[2] }
-        end
+function finds.show(key, x, y, z, wide)
+    local thing, object = bag.thing(key), SceneObject(key)
+    object.transform.position = { x, y, z }
+    local picture = object:add(DropObjRender)
+    local r, g, b = thing.colour:match "#(%x%x)(%x%x)(%x%x)"
+    picture:Build(thing.picture, Colour(tonumber(r, 16) / 255, tonumber(g, 16) / 255, tonumber(b, 16) / 255), Vector3(wide, wide, wide))
+    RD_Utils.RegisterExtraRender(picture)
+    return picture
+end
+
+function finds.hide(picture)
+    RD_Utils.UnRegisterExtraRender(picture)
+    picture.sceneObject:destroy()
+end
+
+local function lay(key, x, z, low, high)
+    local y = ground.below(x, high + 1, z, high - low + 1)
+    if not y or y < low then return false end
+    lying[#lying + 1] = { name = key, picture = finds.show(key, x, y, z, size), x = x, y = y, z = z }
+    return true
+end
+
+-- Round the place, farther out with each one, wherever one can stand. The same evening after evening.
+local function layOut(heap)
+    local stop = coast.stops[heap.place]
+    local left, angle, far = heap.count, #heap.thing * 1.7 + heap.count, 6
+    while left > 0 and far < heap.far do
+        local x, z = stop[1] + math.sin(angle) * far, stop[2] + math.cos(angle) * far
+        if TqSpace.IsWalkable(x, z) and lay(heap.thing, x, z, heap.low, heap.high) then left = left - 1 end
+        angle, far = angle + 2.4, far + apart * heap.far / 60
     end
 end
 
-function finds.update()
+local function read()
+    for _, row in ipairs(Asset.rows "people/finds") do
+        if not row.place then lay(row.thing, row.x, row.z, 0.2, 9)
+        elseif coast.stops[row.place] then heaps[#heaps + 1] = row
+        else Log.error(("people/finds.txt:%d: nobody travels to \"%s\""):format(row.line, row.place)) end
+    end
+end
+
+function finds.init()
+    RD_Utils.Init()
+    read()
+end
+
+-- Out on the coast there is ground only where she is.
+local function arrive(delta)
+    wait = wait - delta
+    if wait > 0 or coast.isAway() then return end
+    wait = 1
+    for i = #heaps, 1, -1 do
+        local stop = coast.stops[heaps[i].place]
+        if (stop[1] - hero.x) ^ 2 + (stop[2] - hero.z) ^ 2 < near * near then layOut(table.remove(heaps, i)) end
+    end
+end
+
+function finds.update(delta)
+    arrive(delta)
     for i = #lying, 1, -1 do
         local find = lying[i]
         local dx, dz = find.x - hero.x, find.z - hero.z
         if dx * dx + dz * dz < reach * reach and math.abs(find.y - hero.y) < 1 then
-            RD_Utils.UnRegisterExtraRender(find.thing)
-            find.thing.sceneObject:destroy()
+            finds.hide(find.picture)
             table.remove(lying, i)
             sounds.click()
             bag.add(find.name)

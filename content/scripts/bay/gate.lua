@@ -2,14 +2,14 @@
 local things, ways = require "bay.things", require "bay.ways"
 
 local gate = {}
-local group <const>, steep <const> = 1, 82                -- the number of its cells, and how steep the beam is when it is up
+local group <const>, number <const>, steep <const> = 1, 200, 82          -- the number of its cells, and of it among the doors; how steep the beam is when it is up
 
 function gate.init()
     local object = Scene.findObject("Barrier")
     if not object then return end
     local beam, stop = object.transform:find("Beam"), object.transform:find("Stop").sceneObject
     local place = object.transform:toWorld { 1.4, 0, 0 }
-    local thing = { name = "barrier", place = place, height = 1.5, reach = 2.6, wants = 0, down = 0 }
+    local thing = { number = number, place = place, height = 1.5, reach = 2.6, wants = 0, down = 0 }
     local cells = {}
     for along = -0.2, 3, 0.4 do
         local at = object.transform:toWorld { along, 0, 0 }
@@ -21,7 +21,7 @@ function gate.init()
     function thing:says() return self.wants == 0 and "lower" or "raise" end
     function thing:use()
         self.wants = 1 - self.wants
-        things.onUsed(self.name, self.wants)
+        things.onDoor(self.number, self.wants == 1)
     end
     function thing:update(delta)
         local isDown = self.wants == 1

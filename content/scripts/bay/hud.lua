@@ -1,6 +1,7 @@
--- What is seen while one plays: the coins, the next quest, and the bar that opens the windows. Its tabs can be pulled out onto the screen and back.
+-- What is seen while one plays: the coins, what she is looking for, how many lanterns burn, and the bar that opens the windows. Its tabs can be pulled out onto the screen and back.
 local ui, words, sounds, windows, arrange = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.windows", require "bay.arrange"
 local bag, tasks, shop, almanac = require "bay.bag", require "bay.tasks", require "bay.shop", require "bay.almanac"
+local deeds, evening = require "bay.deeds", require "bay.evening"
 
 local hud = {}
 local opens <const> = { bag = bag, tasks = tasks, shop = shop, almanac = almanac }
@@ -46,11 +47,10 @@ end
 
 local function refresh()
     parts:GetTmpText(0).text = tostring(bag.count "Coin")
-    local name, has, all = tasks.next()
-    parts:GetTmpText(1).text, parts:GetTmpText(2).text = name or words.allDone, name and ("%d / %d"):format(has, all) or ""
+    local name, has, all = evening.goal()
+    if not name then name, has, all = tasks.next() end  -- the evening has ended
+    parts:GetTmpText(1).text, parts:GetTmpText(2).text = name or words.nobodyElse, name and ("%d / %d"):format(has, all) or ""
     parts:GetImage(1).transform.size = { name and 288 * has / all or 288, 4 }
-    tasks.refresh()
-    shop.refresh()
 end
 
 function hud.init()
@@ -69,7 +69,7 @@ function hud.init()
         tabs[name].tab:SetPosOutOfContainer(place[1], place[2])
     end
     row:RefreshLayoutImmediate()
-    bag.onChange = refresh
+    deeds.follow(refresh)
     words.follow(parts, refresh)
     hud.update()
 end

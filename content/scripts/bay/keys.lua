@@ -7,7 +7,7 @@
 local eye, words = require "bay.eye", require "bay.words"
 
 local keys = { isPointing = false, leads = false }      -- isPointing: the mouse points at things and doesn't turn the view; leads: she is led, and no panel is open
-local names <const> = { "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Look", "Menu", "Choose", "Back", "Up", "Down", "Left", "Right", "NextPage", "PageBefore", "Chat", "Tools", "Map" }
+local names <const> = { "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Look", "Menu", "Choose", "Back", "Up", "Down", "Left", "Right", "NextPage", "PageBefore", "Chat", "Tools", "Map", "Quests" }
 local input, stick
 local began, ended, onScreen, followers = {}, {}, {}, setmetatable({}, { __mode = "k" })
 local isRenamed, tilted, wasTilted = false, nil, false

@@ -1,29 +1,13 @@
 -- Who wears what. Names are those of "content/people/*.part.json", each with one of its colours.
+local folk = require "bay.folk"
+
 local looks = {}
 
--- Several for those of whom there are several: nobody wears what somebody else has on.
-local people <const> = {
-    fisher = { { skin = "tan", head = "head-broad_tan", hair = "hair-fringe_grey", hat = "cap_navy", face = "beard_grey", top = "shirt_cream", legs = "trousers_slate", over = "apron_blue", right = "hammer_iron", build = 1.08, rests = "Standby Hammering" } },
-    keeper = { { skin = "fair", head = "head_fair", hair = "hair-knot_black", top = "coat_rust", legs = "trousers_plum", over = "apron_white", right = "broom_wood", size = 0.97, rests = "Standby Sweeping" } },
-    sailor = { { skin = "rosy", head = "head_rosy", hair = "hair-tail_red", top = "sailor-jacket_navy", legs = "trousers_cream", back = "satchel_brown", size = 1.02 } },
-    gardener = { { skin = "brown", head = "head_brown", hair = "hair-tail_black", hat = "straw-hat_red", top = "vest_green", legs = "trousers_sand", over = "neckerchief_yellow", mount = "donkey_grey" } },
-    angler = { { skin = "tan", head = "head-broad_tan", hair = "hair-fringe_brown", hat = "straw-hat_blue", face = "beard_brown", top = "shirt_mustard", legs = "trousers_brown", right = "rod_wood", build = 1.12, size = 0.98, rests = "Standby Fishing" } },
-    child = {
-        { skin = "brown", head = "head_brown", hair = "hair-fringe_black", top = "shirt_mustard", legs = "trousers_slate", over = "neckerchief_blue", size = 0.62 },
-        { skin = "fair", head = "head_fair", hair = "hair-long_blond", top = "shirt_plum", legs = "skirt_sand", size = 0.66 } },
-    lamplighter = { { skin = "dark", head = "head_dark", hair = "hair-knot_black", hat = "scarf_yellow", top = "coat_plum", legs = "trousers_slate", left = "hand-lantern_brass", build = 0.94, size = 1.03 } },
-    porter = { { skin = "rosy", head = "head-broad_rosy", hair = "hair-fringe_red", top = "vest_slate", legs = "trousers_brown", back = "back-basket_straw", build = 1.14 } },
-    neighbour = { { skin = "tan", head = "head_tan", hair = "hair-long_grey", hat = "scarf_white", top = "shirt_rust", legs = "skirt_green", left = "basket_bread", size = 0.95, build = 1.06 } },
-    watchman = { { skin = "fair", head = "head-broad_fair", hair = "hair-tail_brown", hat = "cap_grey", face = "beard_red", top = "coat_slate", legs = "trousers_slate", left = "hand-lantern_brass", size = 1.05, build = 1.08 } },
-    friend = {
-        { skin = "fair", head = "head_fair", hair = "hair-long_red", top = "shirt_green", legs = "trousers_brown", over = "neckerchief_yellow", seat = "stool_wood", size = 0.96, rests = "Sitting" },
-        { skin = "dark", head = "head_dark", hair = "hair-fringe_black", hat = "cap_red", top = "sailor-jacket_teal", legs = "trousers_cream", seat = "stool_wood", size = 1.01, rests = "Sitting" } },
-}
 local worn = {}
 
--- Gives somebody what nobody else of the kind has on, until it is given back.
+-- Gives somebody what nobody else of the kind has on, until it is given back. Who lives in the bay wears what "people/town.txt" says.
 function looks.take(who)
-    local choice = people[who] or { looks.usual() }
+    local choice = folk.of[who] and #folk.of[who].looks > 0 and folk.of[who].looks or { looks.usual() }
     for _, look in ipairs(choice) do
         if not worn[look] then worn[look] = true; return look end
     end

@@ -1,5 +1,6 @@
 -- The maps. A small one in the corner turns with the view; the large one is opened with M, is zoomed and scrolled, and a click on it sends her there.
---     map.add("mill", 91, 311)          a place with a name out of "bay.words"; it stays at the edge of the small map while it is far
+--     map.add("mill", 91, 311)          a place with a name out of "bay.words", or a function that gives one; it stays at the edge of the small map while it is far
+--     map.move(id, 91, 311)   map.remove(id)
 --     map.follow(transform)             somebody who walks about
 -- Its pictures and their cameras are made by the builder: content/ui/maps/coast.map.json.
 local ui, words, keys, hero, eye, ways = require "bay.ui", require "bay.words", require "bay.keys", require "bay.hero", require "bay.eye", require "bay.ways"
@@ -47,13 +48,25 @@ end
 -- ---- what stands there ----
 
 function map.add(name, atX, atZ, icon)
+    if not objects then return end                      -- no pictures, no maps
     local id = objects:AddObj(MapObjType.TrsDoor, 0, atX, atZ, icon)
     objects:SetObjUltraVision(id, true)
-    places[id] = words.follow({ alive = function() return places[id] end }, function() objects:SetObjText(id, words[name]) end)
+    places[id] = words.follow({ alive = function() return places[id] end }, function() objects:SetObjText(id, type(name) == "function" and name() or words[name]) end)
     return id
 end
 
-function map.follow(transform, kind) people[objects:AddObj(kind or MapObjType.NPC, 0, transform, nil)] = transform end
+function map.move(id, toX, toZ) if id then objects:SetObjWorldPosition(id, toX, toZ) end end
+
+function map.remove(id)
+    if not id then return end
+    words.unfollow(places[id])
+    places[id] = nil
+    objects:DelObjById(id)
+end
+
+function map.follow(transform, kind)
+    if objects then people[objects:AddObj(kind or MapObjType.NPC, 0, transform, nil)] = transform end
+end
 
 -- The way that is being walked: steps evenly far apart, counted from its end, so that they stay where they are.
 local function showWay()

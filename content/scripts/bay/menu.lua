@@ -2,7 +2,8 @@
 local ui, words, notices, quality, account = require "bay.ui", require "bay.words", require "bay.notices", require "bay.quality", require "bay.account"
 local roles = require "bay.roles"
 local day, bag, keys, binding, arrange = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding", require "bay.arrange"
-local windows, coast = require "bay.windows", require "bay.coast"
+local windows, coast, evening, tasks, shop, almanac = require "bay.windows", require "bay.coast", require "bay.evening", require "bay.tasks", require "bay.shop", require "bay.almanac"
+local map = require "bay.map"
 
 local menu = { isOpen = false, isWhole = true, back = "title" }          -- back: the page that the settings were opened from
 local show
@@ -19,7 +20,7 @@ local function choose(at)
     mark.sceneObject.active = true
 end
 
-local above <const> = { places = function() return "pause" end, keys = function() return "settings" end, settings = function() return menu.back end }
+local above <const> = { anew = function() return "pause" end, places = function() return "pause" end, keys = function() return "settings" end, settings = function() return menu.back end }
 
 -- One page back; from the first one into the game.
 function menu.leave()
@@ -45,7 +46,7 @@ end
 function show(name)
     for key, page in pairs(pages) do page.active = key == name end
     if menu.page == "keys" then binding.close() end
-    still.active = name == "pause" or name == "places" or (name == "settings" or name == "keys") and menu.back == "pause"
+    still.active = name == "pause" or name == "places" or name == "anew" or (name == "settings" or name == "keys") and menu.back == "pause"
     shown, age, menu.page = name and pages[name], 0, name
     if not name then windows.uncover(menu) elseif not menu.isOpen then windows.cover(menu) end
     mark.sceneObject.active = false
@@ -96,15 +97,36 @@ local function title()
     return page.sceneObject
 end
 
+-- In two columns, so that a phone has room for all of it.
 local function pause()
-    local page = ui.plate(canvas.transform, 0, 0, 480, 584, ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, 688, 572, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "title", 44, 48, 32, 400)
-    ui.button(page.transform, "resume", 48, 120, 384, menu.hide, true)
-    ui.button(page.transform, "bag", 48, 192, 384, function() menu.hide(); bag.open() end)
-    ui.button(page.transform, "travel", 48, 264, 384, function() show("places") end)
-    ui.button(page.transform, "settings", 48, 336, 384, function() show("settings") end)
-    ui.button(page.transform, "again", 48, 408, 384, function() GameMain.Instance:RestartGame(false) end)
-    ui.button(page.transform, "leave", 48, 480, 384, App.quit)
+    ui.button(page.transform, "resume", 48, 112, 592, menu.hide, true)
+    local function window(one) return function() menu.hide(); one.open() end end
+    local number = 0
+    for _, item in ipairs {
+        { "bag", window(bag) }, { "map", window(map) }, { "tasks", window(tasks) }, { "travel", function() show("places") end },
+        { "shop", window(shop) }, { "almanac", window(almanac) }, { "settings", function() show("settings") end }, { "anew", function() show("anew") end },
+        { "again", function() GameMain.Instance:RestartGame(false) end }, { "leave", App.quit }
+    } do
+        ui.button(page.transform, item[1], 48 + number % 2 * 304, 184 + number // 2 * 72, 288, item[2])
+        number = number + 1
+    end
+    return page.sceneObject
+end
+
+-- Asked once more, since nothing of it comes back.
+local function anew()
+    local page = ui.plate(canvas.transform, 0, 0, 560, 304, ui.ink, { 0.5, 0.5 })
+    ui.text(page.transform, "anew", 32, 48, 32, 464)
+    local why = ui.text(page.transform, "anewWhy", 22, 48, 96, 464, ui.quiet)
+    why.align, why.transform.size = "Left, Top", { 464, 80 }
+    ui.button(page.transform, "back", 48, 208, 216, function() show("pause") end)
+    ui.button(page.transform, "yes", 280, 208, 232, function()
+        menu.hide()
+        tasks.anew()
+        evening.anew()
+    end, true)
     return page.sceneObject
 end
 
@@ -114,7 +136,7 @@ local function places()
     local page = ui.plate(canvas.transform, 0, 0, 480, 212 + #coast.places * apart, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "travel", 44, 48, 24, 400)
     for number, name in ipairs(coast.places) do
-        ui.button(page.transform, name, 48, 100 + (number - 1) * apart, 384, function() menu.hide(); coast.travel(name) end)
+        ui.button(page.transform, name, 48, 100 + (number - 1) * apart, 384, function() menu.hide(); evening.travel(name) end)
     end
     ui.button(page.transform, "back", 48, 116 + #coast.places * apart, 200, menu.open)
     return page.sceneObject
@@ -193,7 +215,7 @@ function menu.init()
         showSheet = menu.showSheet, isOpen = function() return menu.page == "sheet" end,
         back = function() if menu.page == "sheet" then show("title") end end
     })
-    for name, make in pairs { title = title, pause = pause, places = places, settings = settings, keys = keyPage } do
+    for name, make in pairs { title = title, pause = pause, anew = anew, places = places, settings = settings, keys = keyPage } do
         ui.controls = {}
         pages[name], controls[name] = make(), ui.controls
     end

@@ -1,8 +1,9 @@
 -- Who else is in sight. The town is a world of its own, which knows who is where, also when nobody looks, and what the player has done;
--- "people/town.txt" says who lives there. Here they get their bodies.
+-- "people/town.txt" says who lives there, and "bay.evening" what becomes of it. Here they get their bodies.
 local hero, things, sight, diary, figure, looks = require "bay.hero", require "bay.things", require "bay.sight", require "bay.diary", require "bay.figure", require "bay.looks"
 local sounds, plates, words, eye = require "bay.sounds", require "bay.plates", require "bay.words", require "bay.eye"
 local map, coast, ground, day = require "bay.map", require "bay.coast", require "bay.ground", require "bay.day"
+local deeds, evening, tasks = require "bay.deeds", require "bay.evening", require "bay.tasks"
 
 local people = {}
 local world, hasArrived
@@ -33,9 +34,10 @@ local function body(neighbour)
         eye.listen(self.place)
         world:Greet(neighbour)
         if isPlayer then return end                     -- another player, who says something or doesn't
-        self.plate:say((world:Done("greeted " .. who) > 0 and words.known or "") .. words[who])
+        local says = tasks.greet(who) or evening.greet(who) or words.hero
+        self.plate:say(says, 2.5 + utf8.len(says) * 0.05)
         diary.talked(who)
-        people.note("greeted " .. who, 1)
+        deeds.add("greeted", 1)
     end
     neighbour.Waved:add(function()
         if isPlayer then body.plate:say(words.hero) else body.plate:feel(moods[who] or "heart") end
@@ -45,6 +47,7 @@ local function body(neighbour)
     end)
     function body:update(delta)
         self.busy = math.max(0, self.busy - delta)
+        self.plate.wish = evening.moods[who]
         local speed = neighbour.Speed
         if speed > 2.2 then one:play("Running0", speed / 4 / size)
         elseif speed > 0.15 then one:play("Walking", speed / 1.3 / size)
@@ -106,12 +109,14 @@ end
 
 function people.init()
     world = TownWorld(Asset.load("people/town", TextAsset).text)
+    deeds.keep(world)
     day.follow(world)
     looks.onChange = function(text) world.Look = text end
     things.onDoor = function(number, isOpen) world:Swing(number, isOpen) end
     world.DoorsChanged:add(function() things.recall(function(number) return world:IsOpen(number) end) end)
     world.Came:add(function(neighbour)
         bodies[neighbour] = body(neighbour)
+        evening.places[neighbour.Who] = bodies[neighbour].place
         things.add(bodies[neighbour])
         sight.add(bodies[neighbour])
         keepApart()
@@ -122,12 +127,14 @@ function people.init()
         looks.giveBack(bodies[neighbour].look)
         bodies[neighbour].plate:close()
         bodies[neighbour].figure:close()
+        if evening.places[neighbour.Who] == bodies[neighbour].place then evening.places[neighbour.Who] = nil end
         bodies[neighbour] = nil
         keepApart()
     end)
     world.Arrived:add(function()
         if hasArrived then return end                   -- after a lost line the town hears where she is, and what she has done meanwhile
         hasArrived, settling = true, 3
+        deeds.recall()
         recall()
         if world.IsKnown then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
     end)
@@ -150,9 +157,6 @@ function people.talk(number)
     if all[number] then all[number][2]:use() end
     return all[number] ~= nil
 end
-
--- What the player has done is there the next time.
-function people.note(deed, value) world:Note(deed, value) end
 
 -- What shows other services of the town's server who the player is.
 function people.signature() return world.Signature end

@@ -3,8 +3,9 @@
 --     plate:say("Mind the third plank.")
 --     plate:feel "heart"
 --     plate:close()
--- Who is called what stands in "bay.words", in all languages.
-local words, windows, hero = require "bay.words", require "bay.windows", require "bay.hero"
+--     plate.wish = "ask"                stays over the head whenever nothing else does
+-- Who is called what stands in "people/town.txt", in all languages.
+local words, windows, hero, folk = require "bay.words", require "bay.windows", require "bay.hero", require "bay.folk"
 
 local plates = {}
 local plate = {}
@@ -18,10 +19,10 @@ local function own(names, which)
     return list[(which - 1) % #list + 1] or ""
 end
 
-function plate:name() return self.called or own(words.people[self.who][1], self.which) end
+function plate:name() return self.called or own(folk.called(self.who), self.which) end
 
 local function write(one)
-    local _, title, guild = table.unpack(words.people[one.who])
+    local _, title, guild = folk.called(one.who)
     HUD_Helper.HUDSetName(one.id, one:name())
     HUD_Helper.HUDSetTitle(one.id, not one.called and title or "")
     HUD_Helper.HUDSetGuildName(one.id, guild or "")
@@ -71,13 +72,18 @@ end
 
 function plate:feel(mood, seconds)
     if self.speech > 0 then return end
-    self.mood = seconds or 2.5
-    if self.emoji then HUD_Helper.ChangeEmoji(self.emoji, mood) else self.emoji = HUD_Helper.ShowEmoji(self.head, mood, 0) end
+    self.feels, self.mood = mood, seconds or 2.5
 end
 
-function plate:calm()
-    if self.emoji then HUD_Helper.StopEmoji(self.emoji) end
-    self.emoji, self.mood = nil, 0
+function plate:calm() self.mood = 0 end
+
+-- One small picture at a time, and none beside what somebody says.
+function plate:show(mood)
+    if mood == self.shown then return end
+    if not mood then HUD_Helper.StopEmoji(self.emoji)
+    elseif self.shown then HUD_Helper.ChangeEmoji(self.emoji, mood)
+    else self.emoji = HUD_Helper.ShowEmoji(self.head, mood, 0) end
+    self.shown = mood
 end
 
 -- Nobody likes to be hit. The bar is there until it is forgotten.
@@ -97,7 +103,7 @@ end
 function plate:alive() return all[self] end
 
 function plate:close()
-    self:calm()
+    self:show(nil)
     words.unfollow(self)
     HUD_Helper.ReleaseHUDComponent(self.id)
     all[self] = nil
@@ -118,10 +124,8 @@ function plates.update(delta)
             one.speech = one.speech - delta
             if one.speech <= 0 then HUD_Helper.HUDClearBubbleTexts(one.id) end
         end
-        if one.mood > 0 then
-            one.mood = one.mood - delta
-            if one.mood <= 0 then one:calm() end
-        end
+        one.mood = math.max(0, one.mood - delta)
+        one:show(one.speech <= 0 and (one.mood > 0 and one.feels or one.wish) or nil)
         if one.patience < 1 then
             one.patience = math.min(1, one.patience + delta * 0.05)
             HUD_Helper.ChangeHUDNumberValue(one.id, 1, one.patience)

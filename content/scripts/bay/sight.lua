@@ -32,6 +32,11 @@ function sight.addThing(thing, object, centre, size)
     object:add(CP_ColliderBase):Build(id, 0, false, false, 0)
 end
 
+function sight.removeThing(thing)
+    for id, one in pairs(used) do if one == thing then used[id] = nil end end
+    if over == thing then over = nil end
+end
+
 local function typeOf(id)
     if bodies[id] then return MyTouchType.ChatNPC end
     return used[id] and used[id]:isInReach() and MyTouchType.TravelPoint or MyTouchType.WalkUnitArea

@@ -7,10 +7,10 @@ local hour <const> = 300                                -- seconds; they are sho
 local all, near = {}, nil
 local hint
 
--- How far she is from it, squared; far too far from another storey.
+-- How far she is from it, squared; far too far from another storey, unless one reaches down for it.
 local function away(thing)
     local dx, dz = thing.place.x - hero.x, thing.place.z - hero.z
-    return math.abs(thing.place.y - hero.y) < 3 and dx * dx + dz * dz or math.huge
+    return math.abs(thing.place.y - hero.y) < (thing.deep or 3) and dx * dx + dz * dz or math.huge
 end
 
 local function isInReach(thing) return away(thing) < thing.reach ^ 2 end
@@ -65,7 +65,11 @@ function things.init()
     HUD_Helper.HUDKeepFree(hint.place)
 end
 
-function things.add(thing) all[#all + 1] = thing end
+-- Says: a key of "bay.words". Place and reach say from where it can be used.
+function things.add(thing)
+    thing.isInReach = thing.isInReach or isInReach
+    all[#all + 1] = thing
+end
 
 function things.remove(thing)
     for number, one in ipairs(all) do
@@ -76,7 +80,7 @@ end
 -- Doors are as somebody has left them, here or in another game.
 function things.recall(isOpen)
     for _, thing in ipairs(all) do
-        if thing.wants then thing.wants = isOpen(thing.number) and 1 or 0 end
+        if thing.number then thing.wants = isOpen(thing.number) and 1 or 0 end
     end
 end
 
@@ -89,9 +93,10 @@ function things.update(delta, isPlaying)
     near = nil
     local best = math.huge
     for _, thing in ipairs(all) do
-        thing:update(delta)
+        if thing.update then thing:update(delta) end
         local far = away(thing)
-        if far < thing.reach ^ 2 and far < best then near, best = thing, far end
+        local counts = far * (thing.weight or thing.plate and 0.5 or 1)         -- whoever stands beside somebody before a door means him
+        if far < thing.reach ^ 2 and counts < best then near, best = thing, counts end
     end
     if before then before.isNear = nil end
     if near then near.isNear = true end

@@ -41,7 +41,8 @@ function touch.init()
     roundButton("throw", -104, -296, 132, "Throw")
     cancelButton = roundButton("cancel", -272, -248, 112, "Back")
     roundButton("pause", -284, -924, 112, "Menu")          -- beside the map
-    if WorldServer.Address then roundButton("chat", -412, -924, 112, "Chat") end
+    roundButton("bag", -412, -924, 112, "Bag")
+    if WorldServer.Address then roundButton("chat", -540, -924, 112, "Chat") end
     keys.stick = thumbStick()
 end
 

@@ -10,7 +10,7 @@ local next, wait = 1, 1.5
 
 if Gate then
     net:Init(false, false, false, false)
-    chat.init(function() return Signature end)
+    chat.init(function() return Signature end, function() return WorldServer.Player end)
     chat.open()
 end
 

@@ -19,7 +19,14 @@ local effects = {
         gfx:SetArcLineData(0.5, 0.45)
     end },
     { "Mark", "mark", 2.5, 0, -0.6 },
+    { "Fan", "mark", 2.6, 0, -3.4, function(gfx) gfx:SetFanRing(1, 0.3, 80) end },
+    { "Strike of a boss", "strike", -1.2, 0, -3.2, function(gfx)
+        gfx.transform.localScale = { 1.8, 1, 1.8 }
+        RD_Utils.SetBossIndicatorData(gfx, Vector3(1.8, 1, 1.8), true)
+        manager:RegisterGfx(gfx, false, 4, 1)
+    end },
     { "Smoke", "chimney", 4.6, 0.3, 1.5 },
+    { "Veil, which ends in a blow", "veil", 2.4, 0, 2 },
     { "Fireflies", "fireflies", 1, 1.6, 4 },
     { "Baked steam", "steam", -1.2, 0.8, -1.4 },
 }

@@ -77,11 +77,12 @@ local function show(page)
     end
 end
 
-Scene.load("town", SceneMode.add).completed:add(function()
+require "showcase.town"(function()
     look = RD_RenderEffectController.Instance
     Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode:LiveVirtualCamera(3)      -- all of the town
     local panel = Panel("The look")
     for _, page in ipairs(pages) do panel:link(page[1], function() show(page) end) end
+    panel:link("Haze over the water", function() Scene.find(RD_SceneEffectConfig):Apply() end)
     panel:link("Keep it as text", keep)
     show(pages[1])
 end)

@@ -18,6 +18,13 @@ local function showAtlas()
     panel.canvas.sceneObject.active = not isAtlasShown      -- they lie at the same place
 end
 
+-- The ground in one texture up to the horizon: less work for each pixel, and fewer details in between.
+local looksFar = false
+local function lookFar()
+    looksFar = not looksFar
+    if looksFar then WS_WorldStreamProxy.SetupHorizonViewTerrainParams(3) else WS_WorldStreamProxy.SetupQuarterViewTerrainParams(3) end
+end
+
 panel:link("Levels of detail (1)", function() look "levels" end)
 panel:link("Patches (2)", function() look "patches" end)
 panel:link("Nodes (3)", function() look "nodes" end)
@@ -25,6 +32,7 @@ panel:link("Baked ground (4)", function() look "baked" end)
 panel:link("Jobs or graphics card (5)", SwitchChooser)
 panel:link("Boxes of the card (6)", function() look "boxes" end)
 panel:link("Pictures of the layers (7)", showAtlas)
+panel:link("View to the horizon (8)", lookFar)
 panel:slider(0.5, function(value) StretchTerrain(0.2 + value * 1.6) end)
 
 local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
@@ -38,6 +46,7 @@ function Update(dt)
     if Input.wentDown(Key.digit5) then SwitchChooser() end
     if Input.wentDown(Key.digit6) then look "boxes" end
     if Input.wentDown(Key.digit7) then showAtlas() end
+    if Input.wentDown(Key.digit8) then lookFar() end
 
     local faster, right, up = axis(Key.s, Key.w), axis(Key.a, Key.d), axis(Key.q, Key.e)
     isSteered = isSteered or faster ~= 0 or right ~= 0 or up ~= 0
@@ -52,3 +61,5 @@ function Update(dt)
     local byCard = IsChosenByCard()
     panel:show(byCard and "only it knows" or CountPatches(), byCard and "graphics card" or "jobs")
 end
+
+function Close() if looksFar then lookFar() end end

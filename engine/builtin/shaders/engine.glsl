@@ -236,7 +236,9 @@ float cloudsOver(vec3 place) {
 // The light of the scene and of figures may be tinted apart.
 vec3 untintedLightAt(vec3 place, vec3 normal) {
     vec3 n = normalize(normal);
-    float facing = dot(n, light.sunDirection.xyz), sun = facing > 0 ? sunAt(place, n) * cloudsOver(place) : 1;
+    float facing = dot(n, light.sunDirection.xyz), clouds = facing > 0 ? cloudsOver(place) : 1, sun = facing > 0 ? sunAt(place, n) : 1;
+    vec3 direct = light.sunColour.rgb * sun * (1 - (1 - clouds) * light._CloudShadowColor.rgb);
+    sun *= clouds;
 #ifdef LIGHTMAP
     vec3 sum = bakedLight(n, sun) + lampsAt(place, n);
 #elif defined(engine_PROBES)
@@ -249,7 +251,7 @@ vec3 untintedLightAt(vec3 place, vec3 normal) {
         sum += ambientAt(n, surrounding(3).x) * light._IndirectLightScale.x + max(vec3(dot(surrounding(0), even), dot(surrounding(1), even), dot(surrounding(2), even)), vec3(0));
     }
 #endif
-    if (facing > 0) sum += light.sunColour.rgb * (facing * sun * liveLight(light.sunColour.w));
+    if (facing > 0) sum += direct * (facing * liveLight(light.sunColour.w));
     return sum + light._GlobalShadowCorrectColor.rgb * (1 - max(facing, 0) * sun);
 }
 
@@ -267,6 +269,17 @@ uniform vec2 engine_ReflectionKind;         // how strong, and 1 when there is a
 
 vec3 mirroredAt(vec3 direction) {
     return (engine_ReflectionKind.y > 0 ? texture(engine_Reflection, direction).rgb : ambientAt(direction)) * engine_ReflectionKind.x;
+}
+
+// Of a room whose picture was taken in its middle: where the way from a place meets its walls. Without a room the way itself.
+uniform vec4 _BoxMin;
+uniform vec4 _BoxMax;
+uniform vec4 _BoxPosition;
+
+vec3 insideOfRoom(vec3 place, vec3 way) {
+    if (_BoxMax.x <= _BoxMin.x) return way;
+    vec3 walls = max((_BoxMax.xyz - place) / way, (_BoxMin.xyz - place) / way);
+    return place + way * min(min(walls.x, walls.y), walls.z) - _BoxPosition.xyz;
 }
 
 // A mirrored picture of the world, for level surfaces at the height of that mirror. Its plane is 0 while there is none.
@@ -295,6 +308,27 @@ float glintOf(vec3 lamp, vec3 way, float nearness) {
     return left * left * pow(max(dot(way, lamp) * inversesqrt(square + 1e-6), 0), 30);
 }
 
+// How drops bend the surface of water: rings that grow and fade, or those of a picture, whose red and green are the slope, and its blue when it begins.
+uniform sampler2D _RainRippleTex = normal;
+
+vec2 ringsAt(vec2 place) {
+    vec2 at = place / max(light._RainRippleScale.x, 0.001) * 0.36;
+    if (textureSize(_RainRippleTex, 0).x > 8) {
+        vec3 drops = texture(_RainRippleTex, at * 0.125).rgb;
+        return (drops.rg - 0.5) * (1 - fract(camera.time * 1.4 + drops.b)) * light._RainDistortionIntensity.x * 10;
+    }
+    vec2 cell = floor(at), inside = fract(at) - 0.5;
+    float age = fract(camera.time * 1.4 + fract(sin(dot(cell, vec2(12.99, 78.23))) * 43758.5)), ring = length(inside) - age * 0.5;
+    return inside * (cos(ring * 50) * exp(-ring * ring * 300) * (1 - age) * light._RainDistortionIntensity.x * 10);
+}
+
+// Where water runs down something steep, in threads that wind a little.
+float runsDown(vec3 place, vec3 n) {
+    float lane = (abs(n.x) > abs(n.z) ? place.z : place.x) / max(light._RainFlowScale.x, 0.01), which = fract(sin(floor(lane) * 78.23) * 43758.5);
+    float off = abs(fract(lane) - 0.5 - 0.2 * sin(place.y * (4 + which * 3) + which * 40)), drop = fract(place.y * (0.4 + which * 0.3) + camera.time * light._RainMaskSpeed.x + which * 7);
+    return smoothstep(0.16, 0.02, off) * smoothstep(0.35, 0.95, drop) * step(0.35, which);
+}
+
 // The light that a surface of a colour sends back: rain makes it dark and bright with what it mirrors, snow lies on what faces up.
 // Grown: 1 for what grows, where snow comes later.
 vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
@@ -309,16 +343,18 @@ vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
     }
     if (wet > 0 && n.y > -0.2) {
         // From slopes it runs off, and soft ground drinks most of it.
-        float up = smoothstep(0.75, 0.98, n.y), stands = smoothstep(0.95, 0.99, n.y) * smoothstep(0.57, 0.67, patchesAt(place.xz * 2.3) * 0.55 + patchesAt(place.zx * 0.6) * 0.45 - 0.08 * grown);
-        vec3 ray = normalize(place - camera.position);
-        // Drops ring in the puddles.
-        vec2 cell = floor(place.xz * 3), at = fract(place.xz * 3) - 0.5;
-        float age = fract(camera.time * 1.4 + fract(sin(dot(cell, vec2(12.99, 78.23))) * 43758.5)), ring = length(at) - age * 0.5;
-        vec2 slope = at * (cos(ring * 50) * exp(-ring * ring * 300) * (1 - age) * 0.8 * up);
+        vec3 ray = place - camera.position;
+        float away = length(ray), up = smoothstep(0.75, 0.98, n.y);
+        float stands = smoothstep(0.95, 0.99, n.y) * smoothstep(0.57, 0.67, patchesAt(place.xz * 2.3) * 0.55 + patchesAt(place.zx * 0.6) * 0.45 - 0.08 * grown) * smoothstep(70, 15, away);
+        ray /= away;
+        vec2 slope = up > 0 ? ringsAt(place.xz) * (0.8 * up) : vec2(0);
         vec3 skin = normalize(n + vec3(slope.x, 0, slope.y)), way = reflect(ray, skin);
         float mirror = min(wet * (0.1 + 1.1 * pow(1 - max(dot(skin, -ray), 0), 3)) * mix(0.12, 1, stands) * mix(0.25, 1, up), 0.85);
+        if (up < 1 && away < 25 && light._RainFlowRange.x > 0) mirror += runsDown(place, n) * wet * light._RainFlowRange.x * (1 - up) * (1 - away / 25) * 0.12;
         vec3 seen = colour * mix(1, 0.35, wet * mix(0.75, 1, stands)) * lightAt(place, n);
-        vec3 shine = worldMirroredAt(place, slope * 0.04, mix(light.fogColour.rgb, light.sky.rgb, clamp(way.y * 1.5, 0, 1)));
+        // A puddle is shallow: the ground shows in what it mirrors of the sky, which is darker straight above than far away.
+        vec3 air = mix(light.fogColour.rgb, light.sky.rgb, clamp(way.y * 1.5, 0, 1));
+        vec3 shine = worldMirroredAt(place, slope * 0.04, mix(air, air * 0.35 + seen * 0.8, stands)) * (light._RainColor.rgb * 0.0395);         // (4, 4, 4) leaves it as it is
         float clear = mix(0.3, 1, stands);              // rough ground scatters lamps
         for (int i = 0; i < int(light.lampCount.x); i++) shine += clear * light.lamps[i * 2 + 1].rgb * glintOf(light.lamps[i * 2].xyz - place, way, light.lamps[i * 2].w);
         for (int i = 0; i < int(light._FakerLightCount.x); i++) {
@@ -344,6 +380,12 @@ vec3 foggedLow(vec3 colour, vec3 way, float away) {
     return share < 0.004 ? colour : inRamp(colour, textureLod(_HeightFogTexture, vec2(share, 0.5), 0), share);
 }
 
+// What lies low may have a haze of its own, however near it is.
+vec3 hazed(vec3 colour, float height) {
+    float least = light.HeightFog_MinHeight.x;
+    return mix(colour, light.HeightFogColor.rgb, light.HeightFog_Intensity.x * (1 - smoothstep(least, max(light.HeightFog_MaxHeight.x, least + 0.01), height)));
+}
+
 // The last word of every surface: the strength and depth of the colours here, the dark round somebody blinded, and the fog.
 vec3 fogged(vec3 colour, vec3 place) {
     vec3 way = place - camera.position;
@@ -354,6 +396,7 @@ vec3 fogged(vec3 colour, vec3 place) {
         float far = distance(place, light._MainPlayerPos.xyz) / max(light._BlindDistance.x, 0.01);
         colour *= mix(1, light._BlindDarken.x, smoothstep(1 - clamp(light._BlindDistanceSoft.x, 0.01, 1), 1, far));
     }
+    if (light.HeightFog_Intensity.x > 0) colour = hazed(colour, place.y);
     if (light._FogEndDistance.x > 0) return foggedLow(inRamp(colour, textureLod(_DistanceFogTexture, vec2(away / light._FogEndDistance.x, 0.5), 0), 1), way, away);
     if (light.fogColour.a == 0) return colour;
     float thick = away * light.fogRange.z;

@@ -36,7 +36,7 @@ void main() {
     vec3 seen = litAt(pixel.rgb, place, normal, 0) + pixel.rgb * manyLampsAt(place, normal) + _Glow.rgb;
     if (_Gloss > 0) {
         vec3 n = normalize(normal), ray = normalize(place - camera.position);
-        seen = mix(seen, mirroredAt(reflect(ray, n)), mix(_Gloss, 1, pow(1 - max(dot(n, -ray), 0), 5)));
+        seen = mix(seen, mirroredAt(insideOfRoom(place, reflect(ray, n))), mix(_Gloss, 1, pow(1 - max(dot(n, -ray), 0), 5)));
     }
     pixel.rgb = fogged(seen, place);
 }

@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Runtime.InteropServices;
+using System.Text.RegularExpressions;
 using SDL;
 using Silk.NET.OpenGL;
 using static SDL.SDL3;
@@ -7,7 +8,7 @@ using static SDL.SDL3;
 namespace Engine.Graphics;
 
 /// <summary>The connection to OpenGL and what is set there at the moment, so that nothing is set twice.</summary>
-internal sealed unsafe class GlContext {
+internal sealed unsafe partial class GlContext {
     const int MaxTextures = 64, MaxBuffers = 32;
 
     /// <summary>None when headless.</summary>
@@ -71,14 +72,19 @@ internal sealed unsafe class GlContext {
     }
 
     /// <summary>The name of the product alone, without what the driver adds about itself.</summary>
-    public string ProductName {
-        get {
-            int end = Name.IndexOfAny(['/', '(']);
-            while (end > 0 && Name[end] == '(' && Name[end - 1] != ' ') end = Name.IndexOfAny(['/', '('], end + 1);        // Intel(R)
-            var name = (end > 0 ? Name[..end] : Name).Trim();
-            return name.StartsWith("Mesa ", StringComparison.Ordinal) ? name[5..] : name;
-        }
+    public string ProductName => ProductNameOf(Name);
+
+    /// <summary>Without the size of its memory, too: whoever reads the number of the model finds only that.</summary>
+    public static string ProductNameOf(string name) {
+        int end = name.IndexOfAny(['/', '(']);
+        while (end > 0 && name[end] == '(' && (name[end - 1] != ' ' || name.AsSpan(end).StartsWith("(TM)"))) end = name.IndexOfAny(['/', '('], end + 1);        // Intel(R), Radeon (TM)
+        name = (end > 0 ? name[..end] : name).Trim();
+        if (name.StartsWith("Mesa ", StringComparison.Ordinal)) name = name[5..];
+        return MemorySize().Replace(name, "");
     }
+
+    [GeneratedRegex(@"\s\d+\s?GB\b.*", RegexOptions.IgnoreCase)]
+    private static partial Regex MemorySize();
 
     /// <summary>Memory of the GPU; that of the computer where it has none of its own, or does not say.</summary>
     public int Megabytes =>

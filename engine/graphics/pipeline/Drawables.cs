@@ -76,6 +76,9 @@ internal static unsafe class Drawables {
         Data.Forget();
     }
 
+    /// <summary>Shaders have changed: they may take other values of each instance.</summary>
+    public static void FollowShaders() { for (int s = 0; s < Count; s++) slots[s].MaterialVersion = -1; }
+
     /// <summary>Before a camera draws. A further one of the same frame finds all boxes as they are, unless something has moved or come.</summary>
     public static void Refresh(bool isFurther) {
         refresh++;

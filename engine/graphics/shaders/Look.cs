@@ -37,7 +37,7 @@ internal sealed unsafe class Look {
 
     GpuShelf.Place place;
     long globalsSeen = -1, constantsChange = -1, objectsChange = -1, statesChange;
-    int lastUse, changedIn;
+    int lastUse, changedIn, lostSeen = Texture.Lost;
 
     /// <summary>Another one must take its place.</summary>
     public bool IsOld { get; private set; }
@@ -94,6 +94,7 @@ internal sealed unsafe class Look {
     /// <summary>Before each use: takes over what has changed for every shader. False when it is old.</summary>
     public bool Follow() {
         lastUse = Time.Frame;
+        if (lostSeen != Texture.Lost && HasLost()) { End(); return false; }
         if (globalsSeen == ShaderValues.Global.Version) return !IsOld;
         globalsSeen = ShaderValues.Global.Version;
         if (stateNames.Length > 0 && Globals.LastChange(stateNames) != statesChange) { End(); return false; }
@@ -106,11 +107,17 @@ internal sealed unsafe class Look {
             objectsChange = change;
             Changes++;
             foreach (var (at, name) in openObjects) {
-                ShaderValues.Global.TryGet(name, out var e);
-                objects[at] = new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes };
+                objects[at] = ShaderValues.Global.TryGet(name, out var e) ? new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes } : default;
             }
         }
         return !IsOld;
+    }
+
+    // In place of a texture that has ended counts what the next of the draw's values has.
+    bool HasLost() {
+        lostSeen = Texture.Lost;
+        foreach (ref readonly var bound in objects.AsSpan()) if (bound.Object is Texture { IsGone: true }) return true;
+        return false;
     }
 
     public ReadOnlySpan<BoundObject> Objects => objects;

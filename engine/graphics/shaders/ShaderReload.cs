@@ -40,6 +40,7 @@ internal static class ShaderReload {
             try {
                 var file = ShaderParser.Parse(same.Key, File.ReadAllText($"{Folder}/{same.Key}"), Include);
                 foreach (var programs in same) programs.Replace(file);
+                Drawables.FollowShaders();
                 Log.Info($"{same.Key} is in use");
             } catch (ShaderException e) { Log.Error(e.Message); } catch (IOException e) { Log.Warning($"{same.Key} can't be read: {e.Message}"); }
         }

@@ -129,7 +129,13 @@ public abstract unsafe class Texture : Asset {
     }
 
     /// <inheritdoc/>
-    protected override void OnReleased() => DropGl();
+    protected override void OnReleased() {
+        DropGl();
+        Lost++;
+    }
+
+    /// <summary>Rises with every texture that has ended: who keeps some looks again.</summary>
+    internal static int Lost { get; private set; }
 
     private protected virtual void DropGl() {
         if (IsOnGpu) {

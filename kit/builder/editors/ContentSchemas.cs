@@ -226,7 +226,7 @@ sealed class ContentSchemas {
             ["roads"] = Map(Way()), ["rivers"] = List(Way()), ["fields"] = Areas(), ["woods"] = Areas(),
             ["low"] = List(Fields(Ground.LowNames, new() { ["from"] = Numbers(2), ["to"] = Numbers(2), ["below"] = Number("The ground is no higher there"), ["slope"] = Number("Of its edges") }, "from", "to", "below")),
             ["meshes"] = Map(Fields(GroundMesh.Names, new() { ["from"] = Numbers(2), ["to"] = Numbers(2), ["step"] = Number("Metres from point to point"), ["origin"] = Text("A place") }, "from", "to", "step"))
-        }, "corner", "size", "lowest", "highest", "shore");
+        }, "corner", "size", "lowest", "highest");
 
         var walk = Fields(WalkImporter.Names, new() {
             ["scenes"] = List(Text(), "Whose colliders count"), ["from"] = Numbers(2), ["to"] = Numbers(2), ["lowest"] = Number("Nobody walks below that height"), ["reach"] = Map(Numbers(2, "One must get there on foot"))

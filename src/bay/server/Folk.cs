@@ -7,13 +7,14 @@ namespace Bay;
 /// <summary>
 /// One of the town's people, as a line of text: who it is, where it looks when it has nothing to do, how fast it walks, and its places, up
 /// and down: "sailor 90 1.1 -21 1.2 2.2 > 4.5 1.2 1.7". With a | between them they are errands: it goes to one after another as it likes, and finds
-/// its ways. What follows a # is for readers.
+/// its ways. What follows a # is for readers; indented lines below it are for those who show the town.
 /// </summary>
 public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vector3> Way, bool HasErrands = false) {
     /// <summary>A line that can't be read is told in the log, and nobody comes for it.</summary>
     public static List<Folk> ReadAll(string text) {
         List<Folk> all = [];
         foreach (string line in text.Split('\n')) {
+            if (line.StartsWith(' ') || line.StartsWith('\t')) continue;
             string told = line.Split('#')[0].Trim();
             if (told == "") continue;
             try {

@@ -9,6 +9,7 @@ namespace Bay;
 [EntityType(EntityTypeEnum.ServerAvatar)]
 public partial class Guest(string? id) : BaseAvatar(id) {
     const float Sight = 40;
+    const int StaysSeconds = 20;
     const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
 
     /// <summary>Nobody carries more of a thing.</summary>
@@ -61,6 +62,9 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         base.OnRelogin(reconnect);
         if (Space<Town>() is { } town) Welcome(town);
     }
+
+    /// <summary>Whoever has gone isn't seen standing there for long. It finds everything again, however late it comes back.</summary>
+    public override void OnLoseClient(ref LoseConnectionBehavior behavior) => behavior.DelayDestroySeconds = StaysSeconds;
 
     void Welcome(Town town) {
         town.Tell(this);

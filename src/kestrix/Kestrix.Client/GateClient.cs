@@ -26,6 +26,7 @@ public sealed class GateClient(GameClient gameClient) {
         OK_RECONNECTED,
         OK_SWITCHTOACCOUNT,
         FAIL_CLUSTER_SHUTDOWN,
+        FAIL_FULL,
     }
 
     /// <summary>The entity that a connection is to be bound to, and the right to do so.</summary>
@@ -178,7 +179,7 @@ public sealed class GateClient(GameClient gameClient) {
             (connected ? BindSoulSucceedEvent : BindSoulFailedEvent)?.Invoke();
             return;
         }
-        if (result == ConnectResult.FAIL) NotifyConnectionFailed(_connectAction);
+        if (result is ConnectResult.FAIL or ConnectResult.FAIL_FULL) NotifyConnectionFailed(_connectAction);
         ConnectResponseEvent?.Invoke(result);
     }
 

@@ -53,7 +53,8 @@ public sealed partial class GateClientHandler(GateClient gateClient, GameClient 
             case RespType.Reconnected: result = ConnectResult.OK_RECONNECTED; break;
             case RespType.SwitchToAccount: result = ConnectResult.OK_SWITCHTOACCOUNT; break;
             case RespType.ClusterShutdown: result = ConnectResult.FAIL_CLUSTER_SHUTDOWN; break;
-            case RespType.Busy or RespType.ConnectRefused or RespType.ReconnectRefused or RespType.Forbidden or RespType.MaxConnections: result = ConnectResult.FAIL; break;
+            case RespType.MaxConnections: result = ConnectResult.FAIL_FULL; break;
+            case RespType.Busy or RespType.ConnectRefused or RespType.ReconnectRefused or RespType.Forbidden: result = ConnectResult.FAIL; break;
             default:
                 ExceptionHandler.Default.HandleException(new ArgumentException("unhandle connect response"));
                 return;

@@ -109,6 +109,7 @@ public sealed class GateConnector {
             case ConnectResult.OK_CONNECTED or ConnectResult.OK_RECONNECTED: Listener?.OnGateConnected(); break;
             case ConnectResult.OK_SWITCHTOACCOUNT: Listener?.OnSwitchToAccount(); break;
             case ConnectResult.FAIL_CLUSTER_SHUTDOWN: Listener?.OnGateConnectFailed(GateConnectFailReason.ClusterShutdown); break;
+            case ConnectResult.FAIL_FULL: Listener?.OnGateConnectFailed(GateConnectFailReason.Full); break;
             default: Listener?.OnGateConnectFailed(GateConnectFailReason.Unknown); break;
         }
     }

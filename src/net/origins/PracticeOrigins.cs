@@ -56,6 +56,7 @@ public static class PracticeOrigins {
     }
 
     static (string Services, IPEndPoint Place, X509Certificate2 Certificate)? Find(string services, string publicKey) {
+        if (publicKey == "") return null;                   // the log says why
         try {
             int colon = services.LastIndexOf(':');
             var place = new IPEndPoint(Dns.GetHostAddresses(services[..colon].Trim('[', ']')).First(), int.Parse(services[(colon + 1)..]));

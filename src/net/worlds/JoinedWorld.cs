@@ -82,7 +82,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     }
 
     void ComeIn() {
-        if (!isAnswered || isEntering || isOver || Line is not (WorldLine.Seeking or WorldLine.Lost)) return;
+        if (!isAnswered || isEntering || isOver || Line is not (WorldLine.Seeking or WorldLine.Lost or WorldLine.Full)) return;
         (isEntering, silence) = (true, 0);
         int mine = ++attempt;
         if (!needsTicket) client.VerifyWithoutSdk(player, isKnown => Verified(mine, isKnown));
@@ -109,7 +109,10 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
 
     public override void OnGateConnected() => (Line, isEntering, wasIn, silence, question) = (WorldLine.In, false, true, 0, 0);
 
-    public override void OnGateConnectFailed(GateConnectFailReason reason) => Lose($"no way in: {reason}");
+    public override void OnGateConnectFailed(GateConnectFailReason reason) {
+        Lose($"no way in: {reason}");
+        if (reason == GateConnectFailReason.Full && Line is WorldLine.Seeking or WorldLine.Lost) Line = WorldLine.Full;
+    }
 
     public override void OnGateDisconnected() => Lose("the connection is lost");
 
@@ -134,7 +137,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     }
 
     void Lose(string what) {
-        if (isOver || Line is not (WorldLine.Seeking or WorldLine.Lost or WorldLine.In)) return;
+        if (isOver || Line is not (WorldLine.Seeking or WorldLine.Lost or WorldLine.Full or WorldLine.In)) return;
         Log.Warn($"{address[0]}: {what}");
         Leave(wasIn ? WorldLine.Lost : WorldLine.Seeking);
         TimerManager.Instance.AddTimer(pause, _ => ComeIn());

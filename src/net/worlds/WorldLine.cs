@@ -8,6 +8,8 @@ public enum WorldLine {
     Seeking,
     /// <summary>She was in, and the line is lost. The game goes on trying.</summary>
     Lost,
+    /// <summary>There are as many players as the server takes. The game goes on trying.</summary>
+    Full,
     /// <summary>The server doesn't let her in.</summary>
     Refused,
     /// <summary>She has come in from somewhere else, and plays there.</summary>

@@ -28,8 +28,10 @@ local raise = { __close = function(e)
     error(text, not e[3] and level or 0)
 end }
 
--- What a class was asked for last and doesn't have, and where. Most faults with nothing come from there.
-local missed = {}
+-- What a class was asked for last and doesn't have, and where. Most faults with nothing come from there. Scripts may look again and
+-- again whether something is there, so only what is had quickly is noted.
+local missed = setmetatable({}, { __mode = "v" })
+local getinfo <const> = debug.getinfo
 
 local function names(...)
     local all = {}
@@ -39,26 +41,32 @@ local function names(...)
     return table.concat(all, " ")
 end
 
-local function miss(class, key, ...)
-    local _, info = outside(3)
-    if type(key) == "string" and info then missed = { class = class, key = key, place = ("%s:%d: "):format(info.short_src, info.currentline), ... } end
+local touch                                             -- looks for a member of a class that nobody has used yet
+
+local function miss(class, key, get, own)
+    local info = getinfo(3, "fl")
+    if info and info.func == touch then info = getinfo(4, "fl") end
+    missed.class, missed.key, missed.get, missed.own, missed.by, missed.line = class, key, get, own, info and info.func, info and info.currentline
 end
 
 -- What may be meant by a name that gave nothing.
 local function meant(text)
     local name = text:match "%(global '([%w_]+)'%)"
     if name then return name:len() > 1 and hint(name, names(_G)):match '^: (write .*)' end
-    if not missed.place or not text:find "nil" or text:sub(1, #missed.place) ~= missed.place then return end
-    return ("%s has no %s%s"):format(missed.class, missed.key, hint(missed.key, names(table.unpack(missed))))
+    if not missed.by or type(missed.key) ~= "string" then return end
+    local place = ("%s:%d: "):format(getinfo(missed.by, "S").short_src, missed.line)
+    if text:sub(1, #place) ~= place or not text:find("nil", #place, true) then return end
+    return ("%s has no %s%s"):format(missed.class, missed.key, hint(missed.key, names(missed.get, missed.own)))
 end
 
 local function explain(e)
     local text = type(e) == "string" and e or tostring(e)
     -- So many calls aren't gone through once more.
     if text:sub(-14) == "stack overflow" and text:sub(-16) ~= "C stack overflow" then return { text .. calls_itself, "" } end
-    local fault = text:match("^values%.lua:%d+: (.*)")
-    if fault then                                       -- a vector was given something else: say where, not what it is called in there
-        local _, info = outside(2)
+    local fault = text:match "^values%.lua:%d+: (.*)" or text:match "^prelude%.lua:%d+: (.*)"
+    if fault then                                       -- a vector or a function here was given something else: say where, not what it is called in there
+        local level, info = outside(2)
+        if info and info.what == "C" then level, info = outside(level + 1) end
         if info then text = ("%s:%d: %s"):format(info.short_src, info.currentline, (fault:gsub(" %(%a+ '[^']*'%)$", ""))) end
     end
     local more = meant(text)
@@ -157,8 +165,10 @@ local function extend(members, get, set, static_get, static_set, _, class)
 end
 
 -- A class costs nothing until a script first touches it.
+function touch(class, key) open(numbers[class]) return class[key] end
+
 local unopened = {
-    __index = function(class, key) open(numbers[class]) return class[key] end,
+    __index = touch,
     __newindex = function(class, key, value) open(numbers[class]) class[key] = value end,
     __call = function(class, ...) open(numbers[class]) return class(...) end,
     __tostring = function(class) open(numbers[class]) return tostring(class) end,
@@ -229,7 +239,7 @@ watch()
 -- Nothing can stop a finaliser that doesn't end, but a coroutine in it.
 local guarded = setmetatable({}, { __mode = "k" })
 function _G.setmetatable(object, meta)
-    local finish = meta and rawget(meta, "__gc")
+    local finish = type(meta) == "table" and rawget(meta, "__gc")
     if finish and not guarded[finish] and type(finish) == "function" then
         function meta.__gc(dead)
             local work = coroutine.create(finish)

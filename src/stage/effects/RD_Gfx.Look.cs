@@ -110,7 +110,13 @@ public sealed partial class RD_Gfx {
     }
 
     /// <summary>Sets a value of its particles' shaders, by <see cref="ShaderKey"/>, between the two that their maker allows.</summary>
-    public void SetParticleShaderParam(int iShaderKey, float fRate) { foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_Particle particles && layer.Alive()) particles.SetShaderParam((ShaderKey)iShaderKey, fRate); }
+    public void SetParticleShaderParam(int iShaderKey, float fRate) {
+        foreach (var layer in m_kGfxLayers) {
+            if (!layer.Alive()) continue;
+            if (layer is RD_GfxLayer_Particle particles) particles.SetShaderParam((ShaderKey)iShaderKey, fRate);
+            else if (layer is RD_GfxLayer_Ext_Indicator mark && (ShaderKey)iShaderKey == ShaderKey.SectorAngle) mark.SetOpening(fRate * 360);
+        }
+    }
 
     /// <summary>How far a fan is open.</summary>
     public void ChangeAngle(float fAngle, bool bChangeEndGfx = true) {

@@ -59,6 +59,10 @@ public sealed class LookTests : EngineTest {
         After("w.gg", () => shown[2].Values.SetTexture("_MainTex", Plain(green)));
         After("w..g", () => this[2].SetColour("_Color", red));
         After("w.rg", () => shown[2].Values.Clear());
+        var last = Plain(red);
+        After("w.gg", () => { this[2].SetTexture("_MainTex", Plain(green)); this[2].SetColour("_Color", Colour.White); });
+        After("w.rg", () => shown[2].Values.SetTexture("_MainTex", last));
+        After("w.gg", () => last.DestroyNow());                                     // that of the material counts again
 
         void After(string expected, Action change) {
             change();
@@ -66,6 +70,30 @@ public sealed class LookTests : EngineTest {
             App.RunFrames(4);
             Assert.Equal(expected, Seen());
         }
+    }
+
+    [Fact]
+    public void A_shader_that_is_saved_finds_the_values_of_materials_that_it_takes_in_another_way() {
+        const string text = """
+            #shader Tinted
+            uniform colour _Tint = vec4(1);
+            #pass Forward
+            #vertex
+            void main() { gl_Position = toClip(toWorld(vertexPosition)); }
+            #fragment
+            void main() { pixel = _Tint; }
+            """;
+        string file = TemporaryFolder + "/tinted.glsl";
+        File.WriteAllText(file, text);
+        this[1].Shader = new Shader("tinted.glsl", text);
+        this[1].SetColour("_Tint", green);
+        Shader.SourceFolder = TemporaryFolder;
+        App.RunFrames(5);
+        Assert.Equal("wgww", Seen());
+        File.WriteAllText(file, text.Replace("uniform", "instance"));
+        File.SetLastWriteTimeUtc(file, DateTime.UtcNow.AddSeconds(1));
+        App.RunFrames(5);
+        Assert.Equal("wgww", Seen());
     }
 
     [Fact]

@@ -53,6 +53,18 @@ public sealed class WeatherTests : EngineTest {
         Assert.Equal((0, 0), (snow.snowGenerated, values.GetFloat("_SnowTransition")));
     }
 
+    [Fact]
+    public void Snow_stays_when_another_scene_joins_and_goes_when_one_takes_the_place() {
+        var snow = new SceneObject("Snow") { Scene = Scene.Persistent }.Add<RD_SnowController>();
+        App.RunFrames(1);
+        foreach (var (mode, cover) in (ReadOnlySpan<(SceneMode, float)>)[(SceneMode.Add, 0.9f), (SceneMode.Replace, 0)]) {
+            (snow.snowGenerated, snow.snowDecreaseSpeed) = (0.9f, 0);
+            Scene.Load("Scenes/Empty", mode)!.Finish();
+            App.RunFrames(1);
+            Assert.Equal(cover, values.GetFloat("_SnowTransition"), 0.001f);
+        }
+    }
+
     /// <summary>It begins with the first flakes, but who travels comes into the middle of it.</summary>
     [Fact]
     public void The_air_is_full_of_snow_wherever_the_camera_jumps() {

@@ -12,7 +12,7 @@ namespace Builder;
 sealed class Ground {
     const float FarShore = 900, RoadReach = 45, RiverReach = 260,
         RoadEdge = 6,                                   // how far a road keeps level before a place, and what lies beside it stays as it is
-        Bend = 70;                                      // how far the edges of hills are bent, each way
+        Shallow = 40, Bend = 70;                                      // how far the edges of hills are bent, each way
     const int Tile = 32;                                // points a side that are worked out together
 
     internal static readonly string[] Names = ["corner", "size", "lowest", "highest", "seed", "shore", "hills", "islands", "places", "roads", "rivers", "fields", "woods", "low", "meshes"],
@@ -25,6 +25,7 @@ sealed class Ground {
 
     readonly int seed;
     readonly float shoreAway = FarShore;                // where the shore itself is too far to matter
+    readonly bool areIslands;                           // without a shore
     readonly GroundLine? shore;
     readonly Hill[] hills;
     readonly GroundPlace[] places;
@@ -52,7 +53,9 @@ sealed class Ground {
         (Lowest, Tall) = (Needed(rules, "lowest").Number, Needed(rules, "highest").Number - Needed(rules, "lowest").Number);
         if (!(Tall > 0)) throw rules.Get("highest")!.Fault("expected more than \"lowest\"");
         seed = rules.Get("seed")?.Int ?? 0;
-        shore = new(Points(Needed(rules, "shore")), 12);
+        // Islands need no other land, and lie in shallow water then.
+        if (rules.Get("shore") == null && rules.Get("islands") != null) (areIslands, shoreAway) = (true, -Shallow);
+        else shore = new(Points(Needed(rules, "shore")), 12);
         hills = [.. All(rules, "hills", HillNames).Select(static h => new Hill(h, false)), .. All(rules, "islands", HillNames).Select(static h => new Hill(h, true))];
         places = [.. (rules.Get("places")?.Members ?? []).Select(static p => {
             p.Value.Allow(NamesOfPlace);
@@ -72,9 +75,10 @@ sealed class Ground {
 
     // What matters in a circle.
     Ground(Ground whole, Vector2 centre, float radius) {
-        (Corner, Size, Lowest, Tall, seed, low) = (whole.Corner, whole.Size, whole.Lowest, whole.Tall, whole.seed, whole.low);
-        shore = whole.shore!.Around(centre, radius, FarShore);
-        if (shore == null && !whole.shore.To(centre).IsLeft) shoreAway = -FarShore;
+        (Corner, Size, Lowest, Tall, seed, low, areIslands) = (whole.Corner, whole.Size, whole.Lowest, whole.Tall, whole.seed, whole.low, whole.areIslands);
+        shore = whole.shore?.Around(centre, radius, FarShore);
+        if (areIslands) shoreAway = -Shallow;
+        else if (shore == null && !whole.shore!.To(centre).IsLeft) shoreAway = -FarShore;
         hills = Array.FindAll(whole.hills, h => Vector2.Distance(h.Area.Centre, centre) < h.Area.Reach + Bend * 1.5f + radius);
         fields = Array.FindAll(whole.fields, IsNear);
         woods = Array.FindAll(whole.woods, IsNear);
@@ -131,7 +135,7 @@ sealed class Ground {
         height += land + MathF.Cbrt(island);
         if (away > 0) height += Noise.At(place.X, place.Y, 210, seed + 5) * 9 * Soft((away - 30) / 260) + Noise.At(place.X, place.Y, 38, seed + 9) * 1.5f * Soft((away - 10) / 50);
         else if (island > 0) height += Noise.At(place.X, place.Y, 26, seed + 9) * 3;
-        float dry = Soft((away + 2) / 14);
+        float dry = areIslands ? Soft(height) : Soft((away + 2) / 14);
         foreach (var level in places) if (level != except && level.Share(place) is > 0 and var share) height += (level.Height - height) * share * dry;
         return height;
     }

@@ -62,4 +62,5 @@ public enum GateConnectFailReason {
     Unknown,
     NetworkError,
     ClusterShutdown,
+    Full,
 }

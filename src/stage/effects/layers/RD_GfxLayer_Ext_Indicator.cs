@@ -24,6 +24,14 @@ public sealed class RD_GfxLayer_Ext_Indicator : RD_GfxLayerBase {
 
     public override void ChangeAngle(float angle, bool isActiveSpecialMapping = false) => Own?.SetFloat(angleOf, angle);
 
+    /// <summary>A fan, or a ring with an inner edge. The angle is in degrees.</summary>
+    public override void SetFanRing(float outerRadius, float innerRadius, float angle) {
+        Own?.SetFloat(m_iSectorInnerRadius, InnerRadiusOf(outerRadius, innerRadius));
+        SetOpening(angle);
+    }
+
+    internal void SetOpening(float degrees) => Own?.SetFloat(m_iSectorAngle, degrees);
+
     internal override void Undo() {
         base.Undo();
         Own?.Clear();

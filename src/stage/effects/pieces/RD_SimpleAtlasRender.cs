@@ -33,6 +33,9 @@ public sealed partial class RD_SimpleAtlasRender : Component {
 
     public bool IsValid() => m_bIsValid;
 
+    // One that stands in a scene has nobody else who builds it.
+    protected override void OnStart() { if (!m_bIsValid) Build(); }
+
     /// <summary>Takes the renderer on its object.</summary>
     public void Build() {
         m_kMeshRender = SceneObject.Get<MeshRenderer>();

@@ -12,13 +12,23 @@ public sealed partial class RD_SceneEffectConfig : Component {
     [Stored] public float m_fShadow_Distance = 40;
     [Stored] public Colour m_kSkyColor = Colour.White;
 
+    float? shadowsBefore;
+
     public void Apply() {
         var values = ShaderValues.Global;
+        shadowsBefore ??= RenderPipeline.Current.ShadowDistance;
         values.SetColour("HeightFogColor", m_kHeightFog_Color);
         values.SetFloat("HeightFog_MinHeight", m_fHeightFog_MinHeight);
         values.SetFloat("HeightFog_MaxHeight", m_fHeightFog_MaxHeight);
         values.SetFloat("HeightFog_Intensity", m_fHeightFog_Intensity);
         RenderPipeline.Current.ShadowDistance = m_fShadow_Distance;
         SceneEnvironment.Current.SkyColour = m_kSkyColor;
+    }
+
+    // The haze and the shadows are those of all scenes.
+    protected override void OnDestroyed() {
+        if (shadowsBefore is not { } distance) return;
+        ShaderValues.Global.SetFloat("HeightFog_Intensity", 0);
+        RenderPipeline.Current.ShadowDistance = distance;
     }
 }

@@ -72,8 +72,9 @@ public sealed partial class RD_SnowController : Component {
         ClearValues();
     }
 
-    /// <summary>Another scene begins without snow.</summary>
+    /// <summary>Another scene begins without snow. One that is added to those that are there changes nothing.</summary>
     void OnSceneLoaded(Scene scene, SceneMode mode) {
+        if (mode == SceneMode.Add) return;
         Reset();
         if (EnabledInTree) StartRoutine(ResetAtEnd());
         if (currentSnowInstance.Alive()) currentSnowInstance.Destroy();

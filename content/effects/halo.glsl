@@ -1,0 +1,21 @@
+// The air round a lantern, which glows in the dark and always faces the eye. Its mesh is a tiny square where the flame is.
+#shader Bay/Halo
+#queue 3000
+#cull off
+#depth less-equal off
+#blend source-alpha one
+uniform colour _Color = vec4(1);
+uniform float _Size = 1.1;                              // metres from the middle to the edge
+varying vec2 uv;
+varying float shows;
+#pass Forward
+#vertex
+void main() {
+    uv = vertexUv0.xy * 2 - 1;
+    vec3 middle = toWorld(vertexPosition), ray = normalize(camera.position - middle), side = normalize(cross(vec3(0, 1, 0), ray));
+    float day = dot(light.sky.rgb + light.equator.rgb, vec3(0.5)) / 3 + dot(light.sunColour.rgb, vec3(0.2));
+    shows = 1 - smoothstep(0.1, 0.6, day);
+    gl_Position = toClip(middle + ray * 0.4 + (side * uv.x + cross(ray, side) * uv.y) * _Size);
+}
+#fragment
+void main() { pixel = vec4(_Color.rgb, shows * pow(clamp(1 - length(uv), 0, 1), 2.4)); }

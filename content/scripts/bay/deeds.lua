@@ -1,0 +1,38 @@
+-- What the player has done, and what she has with her: numbers by name. The town keeps them, so they are there the next time, wherever she plays.
+--     deeds.get "lit angler"            0 for never
+--     deeds.set("lit angler", 1)
+--     deeds.has "Shell"   deeds.give("Shell", -2)
+--     deeds.follow(call)                calls that whenever one of them is another one
+local deeds, followers, town, isTold = { isKnown = false }, {}, nil, true       -- isKnown: the town has told all that it kept of her
+
+function deeds.keep(world) town = world end
+
+function deeds.recall() deeds.isKnown, isTold = true, false end
+
+function deeds.get(name) return town:Done(name) end
+
+function deeds.set(name, value)
+    town:Note(name, value)
+    isTold = false
+end
+
+function deeds.add(name, number) deeds.set(name, deeds.get(name) + number) end
+
+function deeds.has(thing) return town:Has(thing) end
+
+-- False when she has too few.
+function deeds.give(thing, number)
+    isTold = false
+    return town:Give(thing, number)
+end
+
+function deeds.follow(call) followers[#followers + 1] = call end
+
+-- Once a frame, however much has changed.
+function deeds.update()
+    if isTold then return end
+    isTold = true
+    for _, call in ipairs(followers) do call() end
+end
+
+return deeds

@@ -1,0 +1,190 @@
+-- The evening. Twelve people miss one thing each; for each that is brought back a lantern burns, and when all of them do, the feast begins.
+-- Who misses what, and where it lies, stands in "people/town.txt"; what has happened already, in "bay.deeds".
+--     evening.greet "angler"            what he says now; he takes what he misses if she has it
+--     evening.moods.angler              what shows over his head
+--     evening.places.angler             where he is, if he is in sight
+--     evening.goal()                    what she looks for, how many lanterns burn, and of how many; no text once the feast has been
+--     evening.travel "cove"             as the boats go: to the feast only when it has begun
+local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
+local things, sight, map, coast, hero, account = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast", require "bay.hero", require "bay.account"
+
+local evening = { moods = {}, places = {} }
+local wishes = {}
+local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
+local untilHeard, hasBegun = 0, false
+
+local function hasAsked(one) return deeds.get("asked " .. one.who) > 0 end
+local function isLit(one) return deeds.get("lit " .. one.who) > 0 end
+local function has(one) return bag.count(one.wants) > 0 end
+
+-- ---- what stands and lies in the world ----
+
+local function pickUp(one)
+    local thing = one.thing
+    bag.add(one.wants)
+    hero.wave()
+    account.say(words.found:format(bag.thing(one.wants).names[words.number()]))
+    AudioManager.PostEvent("Play_Found", hero.transform)
+    return thing
+end
+
+local function lay(one)
+    local at = one.lies
+    local object = Asset.load("people/wanted", ObjectTemplate):instantiate()
+    object.name, object.transform.position = "Wanted by " .. one.who, { at.x, at.y, at.z }
+    one.thing = { place = at, height = 0.75, reach = 2.4, deep = 5.2, weight = 0.25, object = object, says = function() return "take" end, use = function() pickUp(one) end }
+    one.thing.picture = finds.show(one.wants, at.x, at.y, at.z, 0.5)
+    things.add(one.thing)
+    sight.addThing(one.thing, object, { 0, 0.3, 0 }, { 0.8, 0.8, 0.8 })
+end
+
+local function clear(one)
+    local thing = one.thing
+    one.thing = nil
+    things.remove(thing)
+    sight.removeThing(thing)
+    finds.hide(thing.picture)
+    thing.object:destroy()
+end
+
+-- The one that has just been lit is heard, and sends up sparks.
+local function burn(one, isBurning)
+    if one.burns == isBurning then return end
+    local isNew = one.burns == false and isBurning and hasBegun
+    one.burns = isBurning
+    if not one.light then
+        one.light = Asset.load("people/wish-lantern", ObjectTemplate):instantiate().transform
+        one.light.position, one.light.eulerAngles = { one.lantern.x, one.lantern.y, one.lantern.z }, { 0, one.lantern.turn, 0 }
+    end
+    one.light:find "Dark".sceneObject.active, one.light:find "Lit".sceneObject.active = not isBurning, isBurning
+    one.light:find "Sparks".sceneObject.active = isNew
+    if isNew then AudioManager.PostEvent("Play_Lantern", one.light) end
+end
+
+-- Who has asked stands out on both maps.
+local function mark(one, isMarked)
+    if isMarked == (one.mark ~= nil) then return end
+    if isMarked then
+        one.mark = map.add(function() return one.name[words.number()]:match "^[^,/]+" end, one.home.x, one.home.z, "map_lantern.png") or false
+    else
+        map.remove(one.mark)
+        one.mark = nil
+    end
+end
+
+local function look()
+    for _, one in ipairs(wishes) do
+        local lies = not isLit(one) and not has(one)
+        if lies and not one.thing then lay(one) elseif not lies and one.thing then clear(one) end
+        burn(one, isLit(one))
+        mark(one, hasAsked(one) and not isLit(one))
+        evening.moods[one.who] = not isLit(one) and (hasAsked(one) and "ask" or "surprise") or nil
+    end
+    hasBegun = true
+end
+
+-- ---- what is said ----
+
+function evening.greet(who)
+    local one = folk.of[who]
+    if not one then return end
+    local says = one.says
+    if one.wants then
+        if isLit(one) then says = one.after
+        elseif not hasAsked(one) then
+            local asked = 0
+            for _, other in ipairs(wishes) do asked = math.max(asked, deeds.get("asked " .. other.who)) end
+            deeds.set("asked " .. who, asked + 1)
+            says = one.asks
+        elseif has(one) then
+            bag.add(one.wants, -1)
+            deeds.set("lit " .. who, 1)
+            says = one.thanks
+        else says = one.waits end
+    end
+    return says and says[words.number()]
+end
+
+local function count()
+    local lit = 0
+    for _, one in ipairs(wishes) do if isLit(one) then lit = lit + 1 end end
+    return lit
+end
+
+function evening.isFeast() return count() == #wishes end
+
+function evening.isOver() return deeds.get "feast" > 0 end
+
+-- What she has with her comes first, then what she heard of last.
+function evening.goal()
+    local lit, best, rank = count(), nil, 0
+    if evening.isOver() then return nil, lit, #wishes end
+    if lit == #wishes then return words.toFeast, lit, #wishes end
+    for _, one in ipairs(wishes) do
+        local own = hasAsked(one) and not isLit(one) and deeds.get("asked " .. one.who) + (has(one) and 1000 or 0) or 0
+        if own > rank then best, rank = one, own end
+    end
+    if not best then return lit == 0 and words.whoMisses or words.whoElse, lit, #wishes end
+    return (has(best) and words.bring or words.find):format(bag.thing(best.wants).names[words.number()]), lit, #wishes
+end
+
+-- ---- its end ----
+
+function evening.travel(place)
+    if place == "feast" and not evening.isFeast() then return account.say(words.feastWaits:format(#wishes - count())) end
+    coast.travel(place)
+end
+
+-- Everything as on the first evening, but for what she has learned.
+function evening.anew()
+    for _, one in ipairs(wishes) do
+        deeds.set("asked " .. one.who, 0)
+        deeds.set("lit " .. one.who, 0)
+    end
+    deeds.set("feast", 0)
+    bag.pack()
+    coast.travel "town"
+end
+
+-- ---- each frame ----
+
+local function sound(delta)
+    untilHeard = untilHeard - delta
+    if untilHeard > 0 then return end
+    untilHeard = rests
+    for _, one in ipairs(wishes) do
+        local at = one.heard and one.thing and one.lies
+        if at and (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < hears ^ 2 then AudioManager.PostEvent(one.heard, one.thing.object.transform) end
+    end
+end
+
+-- Marks go with those who walk about.
+local function follow()
+    for _, one in ipairs(wishes) do
+        local at = one.mark and (evening.places[one.who] or one.home)
+        if at then map.move(one.mark, at.x, at.z) end
+    end
+end
+
+function evening.update(delta, leads)
+    sound(delta)
+    follow()
+    local stop = coast.stops.feast
+    if leads and not evening.isOver() and (hero.x - stop[1]) ^ 2 + (hero.z - stop[2]) ^ 2 < mole ^ 2 and evening.isFeast() then
+        deeds.set("feast", 1)
+        evening.onFeast()
+    end
+end
+
+-- Somebody has to say what happens at the feast: evening.onFeast.
+function evening.init()
+    for _, one in ipairs(folk.all) do
+        if one.wants and not bag.thing(one.wants) then Log.error(("people/town.txt:%d: \"%s\" doesn't stand in ui/things.txt"):format(one.line, one.wants))
+        elseif one.wants and not coast.stops[one.where] then Log.error(("people/town.txt:%d: nobody travels to \"%s\""):format(one.line, one.where))
+        elseif one.wants then wishes[#wishes + 1] = one end
+    end
+    look()
+    deeds.follow(look)
+end
+
+return evening

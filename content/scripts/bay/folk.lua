@@ -1,0 +1,51 @@
+-- What "people/town.txt" says below each of its people: names, clothes, words, and what somebody misses.
+--     folk.of.angler.asks[words.number()]
+--     folk.called "angler"              name, title and guild
+local words = require "bay.words"
+
+local folk = { of = {}, all = {} }
+local needs <const> = { "name", "lantern", "asks", "waits", "thanks", "after" }
+
+-- "hat cap_red, size 0.9" as the figures take it.
+local function look(text)
+    local wears = {}
+    for place, what in (text .. ","):gmatch "(%a+)%s+([^,]-)%s*," do wears[place] = tonumber(what) or what end
+    return wears
+end
+
+local function take(one, row)
+    local at = row.x and { x = row.x, y = row.y, z = row.z, turn = row.side }
+    if row.wears then one.looks[#one.looks + 1] = look(row.wears)
+    elseif row.wants then one.wants, one.where, one.lies, one.line = row.wants, row.where, at, row.line
+    elseif at then one.lantern = at
+    else for name, value in pairs(row) do if name ~= "line" and name ~= "below" then one[name] = value end end end
+end
+
+-- Whoever misses something needs all that goes with it; else the evening would never end.
+local function check(one)
+    for _, name in ipairs(one.wants and needs or {}) do
+        if not one[name] then
+            Log.error(("people/town.txt:%d: \"%s\" misses something, and lacks \"%s\""):format(one.line, one.who, name))
+            one.wants = nil
+        end
+    end
+end
+
+function folk.called(who)
+    local names, all = folk.of[who] and folk.of[who].name, {}
+    for name in (names and names[words.number()] or words.guest):gmatch "[^,]+" do all[#all + 1] = name:match "^%s*(.-)%s*$" end
+    return table.unpack(all)
+end
+
+for _, row in ipairs(Asset.rows "people/town") do
+    local one = folk.of[row.who]
+    if not one then
+        local x, y, z = row.places:match "(%S+)%s+(%S+)%s+(%S+)"
+        one = { who = row.who, looks = {}, home = { x = tonumber(x), y = tonumber(y), z = tonumber(z) } }
+        folk.of[row.who], folk.all[#folk.all + 1] = one, one
+    end
+    for _, below in ipairs(row.below or {}) do take(one, below) end
+end
+for _, one in ipairs(folk.all) do check(one) end
+
+return folk

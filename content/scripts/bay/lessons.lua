@@ -1,0 +1,58 @@
+-- The first minutes: what to press, one thing at a time. Each goes when it has been done, and comes no more.
+local ui, words, keys, deeds = require "bay.ui", require "bay.words", require "bay.keys", require "bay.deeds"
+local hero, bag, map = require "bay.hero", require "bay.bag", require "bay.map"
+
+local lessons = {}
+local walks <const>, rests <const>, fade <const> = 5, 14, 3              -- metres; seconds that the last one stays; how fast they come and go
+local walked, rested = 0, 0
+local steps <const> = {
+    { "stepWalk", function() return walked > walks end },
+    { "stepGreet", function() return deeds.get "greeted" > 0 end },
+    { "stepBag", function() return bag.window.isOpen end },
+    { "stepMap", function() return map.isOpen end },
+    { "stepRest", function() return rested > rests end },
+}
+local group, plate, label, shown
+
+local function write()
+    local step = steps[shown]
+    if not step then return end
+    local hand = LC_OnHookHelper.IsMobile() and "Touch" or Input.usesPad and "Pad" or ""
+    label.text = keys.tell(words[step[1] .. hand] or words[step[1]])
+    local room = label:measure(label.text, plate.canvas.transform.size.x - 160)
+    label.transform.size, plate.transform.size = { room.x + 2, room.y }, { room.x + 48, room.y + 28 }
+end
+
+-- As soon as she can be led.
+function lessons.begin()
+    if group then return end
+    local canvas = ui.canvas("First steps", 5)
+    group = canvas.sceneObject:get(UIGroup)
+    group.blocksPointer, group.alpha = false, 0
+    plate = ui.plate(canvas.transform, 0, -48, 0, 0, ui.ink, { 0.5, 0 })
+    label = ui.label(plate.transform, 26, 0, 0, 0, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+    HUD_Helper.HUDKeepFree(plate.transform)
+    keys.follow(label, write)
+end
+
+function lessons.update(delta, leads)
+    if not group then return end
+    local learned = deeds.get "learned"
+    local step = steps[learned + 1]
+    if leads then
+        walked = walked + hero.speed * delta
+        if not steps[learned + 2] then rested = rested + delta end
+    end
+    if step and step[2]() then
+        deeds.set("learned", learned + 1)
+        step = nil                                      -- the next one comes when this one has gone
+    end
+    local isSeen = leads and step and (shown == learned + 1 or group.alpha == 0)
+    if isSeen and shown ~= learned + 1 then
+        shown = learned + 1
+        write()
+    end
+    group.alpha = math.max(0, math.min(1, group.alpha + (isSeen and delta or -delta) * fade))
+end
+
+return lessons

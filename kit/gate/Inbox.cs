@@ -1,0 +1,27 @@
+using System.Collections.Concurrent;
+using System.Diagnostics.CodeAnalysis;
+using Kestrix.Protocol;
+
+namespace Gate;
+
+/// <summary>What a client has said and the game hasn't heard yet. Each has its own, so whoever talks without end keeps nobody else waiting.</summary>
+sealed class Inbox {
+    const int Most = 4000, Unit = 1024; // a message counts as one for each kilobyte; players say some twenty a second
+
+    readonly ConcurrentQueue<(IMessage Message, int Weight)> _said = new();
+    int _weight;
+
+    /// <summary>False when it is more than anybody has to listen to.</summary>
+    public bool Add(IMessage message) {
+        int weight = 1 + message.CalculateSize() / Unit;
+        _said.Enqueue((message, weight));
+        return Interlocked.Add(ref _weight, weight) <= Most;
+    }
+
+    public bool TryTake([NotNullWhen(true)] out IMessage? message) {
+        bool isThere = _said.TryDequeue(out (IMessage Message, int Weight) said);
+        Interlocked.Add(ref _weight, -said.Weight);
+        message = said.Message;
+        return isThere;
+    }
+}

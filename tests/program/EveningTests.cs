@@ -1,0 +1,61 @@
+using Client.Scripts;
+using Engine;
+
+namespace Client.Tests;
+
+/// <summary>People who miss something, and what becomes of it. The tour of the game plays all of it on foot.</summary>
+public sealed class EveningTests : IDisposable {
+    readonly Run run = new();
+
+    public void Dispose() => run.Dispose();
+
+    [Fact]
+    public void What_was_found_and_lit_is_there_the_next_time_and_the_last_lantern_begins_the_feast() {
+        run.Start();
+        Assert.True(Is("#wishes() >= 12"));
+        Do("evening.travel 'feast'");
+        Assert.True(Is("not coast.isAway()"));          // it waits
+        Assert.True(Is("say('angler') == 'asks' and say('angler') == 'waits' and find('angler') and say('keeper') == 'asks' and find('keeper') and say('keeper') == 'thanks'"));
+        App.RunFrames(30);
+        run.End();
+
+        run.Start();
+        Do("require('bay.menu').onStart()");
+        Assert.True(Is("say('keeper') == 'after' and say('angler') == 'thanks' and select(2, evening.goal()) == 2"));
+        Do("for _, who in ipairs(wishes()) do if say(who) == 'asks' then find(who) say(who) end end");
+        Do("evening.travel 'feast'");
+        Assert.True(App.RunUntil(static () => Is("require('bay.arrival').isOpen"), 60), "nothing happens at the feast");
+        Do("require('bay.arrival').leave()");
+        App.RunFrames(30);
+        Assert.True(Is("evening.isOver() and not require('bay.arrival').isOpen"));
+
+        Do("evening.anew()");
+        Assert.True(App.RunUntil(static () => Is("not coast.isAway()"), 60));
+        Assert.True(Is("not evening.isOver() and select(2, evening.goal()) == 0 and say('keeper') == 'asks' and find('keeper')"));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    /// <summary>Greets somebody and gives which of his answers it was; picks up what he misses; names all who miss something.</summary>
+    const string means = """
+        local evening, folk, coast = require "bay.evening", require "bay.folk", require "bay.coast"
+        local function wishes()
+            local all = {}
+            for _, one in ipairs(folk.all) do if one.wants then all[#all + 1] = one.who end end
+            return all
+        end
+        local function say(who)
+            local says = evening.greet(who)
+            for _, key in ipairs { "asks", "waits", "thanks", "after" } do if folk.of[who][key][1] == says then return key end end
+        end
+        local function find(who)
+            local thing = folk.of[who].thing
+            if thing then thing:use() end
+            return thing ~= nil
+        end
+
+        """;
+
+    static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(means + line);
+    static bool Is(string condition) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(means + "return " + condition) is [true, ..];
+}
