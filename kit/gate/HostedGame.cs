@@ -100,16 +100,24 @@ sealed class HostedGame : IGateGame, IDisposable {
 
     /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>
     void Enter(Session session, string player) {
-        if (_clients.Remove(session, out HostedClient? before)) before.Leave();
+        LeaveFigure(session);
         session.Note($"is {player}, who comes in");
         _world.Enter(_clients[session] = new HostedClient(session), player);
     }
 
+    void LeaveFigure(Session session) {
+        if (_clients.Remove(session, out HostedClient? before)) before.Leave();
+    }
+
     /// <summary>The verdict goes first: what the client has from before ends with it.</summary>
     void Return(Session session, ConnectServerReq request) {
+        LeaveFigure(session);
         (string? id, string? right) = (Read<Mailbox>(request.EntityInfo)?.Id, Read<string>(request.Auth));
         bool isRight = id != null && right != null && _world.Server.GetEntity(id) is AvatarEntity figure && figure.VerifyAuth(right);
-        session.After(TimeSpan.Zero, () => session.Send("connectResponse", new ConnectServerResp { Type = isRight ? RespType.Reconnected : RespType.ReconnectRefused }));
+        session.After(TimeSpan.Zero, () => {
+            if (isRight) _guests.Add(session); // there is always room for it, but later ones must know
+            session.Send("connectResponse", new ConnectServerResp { Type = isRight ? RespType.Reconnected : RespType.ReconnectRefused });
+        });
         if (!isRight) return;
         HostedClient client = _clients[session] = new HostedClient(session);
         if (!_world.Return(client, id!, right!)) client.NotifyGateDisconnect(DisconnectClientReason.LOGIC_ERROR, null);
@@ -134,6 +142,9 @@ sealed class HostedGame : IGateGame, IDisposable {
             }
         }
     }
+
+    /// <summary>Does something in the game, soon.</summary>
+    public void Do(Action<GameServer> what) => IOManager.Instance.ExecuteAsync(() => what(_world.Server));
 
     /// <summary>What it has said before it went counts.</summary>
     public void Leave(Session session) {

@@ -7,32 +7,42 @@ namespace Gate;
 
 /// <summary>What games tell of themselves. A batch that comes again, because its first answer got lost, counts once.</summary>
 sealed class PracticeEvents {
-    const int Most = 10_000;
+    const int Most = 10_000, MostLetters = 64 << 20;
 
     readonly Lock _access = new();
-    readonly List<JsonObject> _all = [];
-    readonly HashSet<string> _known = [];
+    readonly Queue<(JsonObject Record, string Text)> _all = [];
+    readonly HashSet<string> _known = []; // the texts of all these
+    long _letters;
 
-    public IReadOnlyList<JsonObject> All { get { lock (_access) return [.. _all]; } }
+    public IReadOnlyList<JsonObject> All { get { lock (_access) return [.. _all.Select(static one => one.Record)]; } }
 
-    /// <summary>Takes a batch, and says in a line each what was new.</summary>
+    /// <summary>Takes a batch, and says in a line each what was new. Throws when something in it is no event, and then keeps nothing.</summary>
     public List<string> Take(byte[] body) {
         string records = Encoding.UTF8.GetString(Convert.FromBase64String((string)JsonNode.Parse(body)!["data"]!));
+        (JsonObject Record, string Text, string Line)[] batch = [.. JsonNode.Parse(records)!.AsArray().Select(static record => (record!.AsObject(), record.ToJsonString(), string.Join(' ', Row(record.AsObject()).Cells[..3])))];
+        var lines = new List<string>();
         lock (_access) {
-            List<JsonObject> fresh = [.. JsonNode.Parse(records)!.AsArray().Select(static record => record!.AsObject()).Where(record => !_known.Contains(record.ToJsonString()))];
-            _known.UnionWith(fresh.Select(static record => record.ToJsonString()));
-            _all.AddRange(fresh);
-            if (_all.Count > Most) _all.RemoveRange(0, _all.Count - Most);
-            return fresh.ConvertAll(static record => $"{record["times"]!["record_time"]} {record["event_name"]} {Values(record)}");
+            foreach ((JsonObject record, string text, string line) in batch) {
+                if (!_known.Add(text)) continue;
+                _all.Enqueue((record, text));
+                _letters += text.Length;
+                lines.Add(line);
+            }
+            while (_all.Count > Most || _letters > MostLetters) {
+                string oldest = _all.Dequeue().Text;
+                _known.Remove(oldest);
+                _letters -= oldest.Length;
+            }
         }
+        return lines;
     }
 
     /// <summary>All of them for a browser, the latest first.</summary>
     public string Page() {
         var rows = new StringBuilder();
-        foreach (JsonObject record in All.OrderByDescending(static record => (long)record["times"]!["record_timestamp"]!)) {
+        foreach ((_, string?[] cells) in All.Select(Row).OrderByDescending(static row => row.Time)) {
             rows.Append("<tr>");
-            foreach (string? cell in (string?[])[(string?)record["times"]!["record_time"], (string?)record["event_name"], Values(record), (string?)record["ids"]!["device_id"]]) rows.Append($"<td>{WebUtility.HtmlEncode(cell)}");
+            foreach (string? cell in cells) rows.Append($"<td>{WebUtility.HtmlEncode(cell)}");
         }
         return $$"""
             <!doctype html><meta charset="utf-8"><meta http-equiv="refresh" content="5"><title>Events</title>
@@ -40,6 +50,9 @@ sealed class PracticeEvents {
             <h1>What happens in games</h1><table>{{rows}}</table>
             """;
     }
+
+    static (long Time, string?[] Cells) Row(JsonObject record) =>
+        ((long)record["times"]!["record_timestamp"]!, [(string?)record["times"]!["record_time"], (string?)record["event_name"], Values(record), (string?)record["ids"]!["device_id"]]);
 
     static string Values(JsonObject record) => string.Join("  ", record["event_value"]!.AsObject().Select(static value => $"{value.Key}: {(value.Value is JsonValue plain ? plain.ToString() : value.Value?.ToJsonString(new JsonSerializerOptions()))}"));
 }

@@ -11,10 +11,15 @@ namespace Gate;
 /// happily in the same process as the client that it is tried with.
 /// </summary>
 sealed class PracticeGate : IDisposable {
+    const int MostClients = 10_000; // more would take the memory and the open files that the rest lives on
+
+    static readonly TimeSpan s_pause = TimeSpan.FromSeconds(1);
+
     readonly List<Session> _sessions = [];
     readonly Socket _listener;
     readonly KcpListener _kcp;
     int _clients;
+    bool _isFull;
 
     /// <param name="address">Whom the gate hears; only this machine unless told otherwise.</param>
     /// <param name="chatFile">Where the chat keeps what was said; without one, nowhere.</param>
@@ -52,18 +57,32 @@ sealed class PracticeGate : IDisposable {
     public TaskCompletionSource Ended { get; } = new(TaskCreationOptions.RunContinuationsAsynchronously);
 
     async Task AcceptAsync() {
-        try {
-            while (true) {
+        while (true) {
+            try {
                 Socket socket = await _listener.AcceptAsync().ConfigureAwait(false);
                 var link = new TcpLink(socket, Loop, Weather) { Peer = socket.RemoteEndPoint! };
                 Loop.Post(() => {
-                    Welcome(link);
-                    link.Start();
+                    if (HasRoom()) {
+                        Welcome(link);
+                        link.Start();
+                    } else {
+                        link.Vanish();
+                    }
                 });
+            } catch (Exception e) when (e is ObjectDisposedException or SocketException { SocketErrorCode: SocketError.OperationAborted }) {
+                return; // the gate has closed
+            } catch (SocketException e) { // such as too many connections: some will go
+                Traffic.Note($"nobody can connect over TCP for a moment: {e.Message}");
+                await Task.Delay(s_pause).ConfigureAwait(false);
             }
-        } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
-            // The gate has closed.
         }
+    }
+
+    bool HasRoom() {
+        bool wasFull = _isFull;
+        _isFull = _sessions.Count >= MostClients;
+        if (_isFull && !wasFull) Traffic.Note($"the gate is full: it has {MostClients} connections, and lets others in when some have gone");
+        return !_isFull;
     }
 
     void Welcome(Link link) {

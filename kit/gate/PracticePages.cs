@@ -22,7 +22,7 @@ sealed class PracticePages(PracticeAccounts accounts) {
     string SignIn(string language, Dictionary<string, string> query, Dictionary<string, string> form) {
         bool isChinese = language.StartsWith("zh");
         string user = form.GetValueOrDefault("user", "").Trim();
-        if (user != "" && PracticeAccounts.IsPassword(form.GetValueOrDefault("password", "")))
+        if (PracticeAccounts.IsName(user) && PracticeAccounts.IsPassword(form.GetValueOrDefault("password", "")))
             return Tell(query, "fennixLogin", Write(new JsonObject { ["success"] = true, ["data"] = new JsonObject { ["token"] = PracticeUsers.TicketOf(user), ["user_id"] = user, ["action"] = "login" } }));
         string wrong = form.Count == 0 ? "" : $"<p class=wrong>{(isChinese ? "密码不对。" : "That is not the password.")}";
         return Page(query, $"""

@@ -6,11 +6,14 @@ namespace Gate;
 sealed class TcpLink : Link {
     const int MostWaiting = 48 << 20; // bytes: three of the longest frames
 
+    static readonly TimeSpan s_patienceOfTheSilent = TimeSpan.FromSeconds(60);
+
     readonly Socket _socket;
     readonly Loop _loop;
     readonly Weather _weather;
     readonly Channel<byte[]> _outgoing = Channel.CreateUnbounded<byte[]>();
-    readonly SemaphoreSlim _room = new(16); // blocks that the gate hasn't looked at yet
+    readonly SemaphoreSlim _room = new(256); // blocks that the gate hasn't looked at yet
+    bool _hasSpoken;
     long _waiting;
     long _lastIn;
     long _lastOut;
@@ -27,6 +30,9 @@ sealed class TcpLink : Link {
     public void Start() {
         _ = ReceiveAsync();
         _ = SendAsync();
+        _loop.Post(s_patienceOfTheSilent, () => {
+            if (!_hasSpoken) Vanish(); // no client: those begin
+        });
     }
 
     async Task ReceiveAsync() {
@@ -37,6 +43,7 @@ sealed class TcpLink : Link {
                 await _room.WaitAsync().ConfigureAwait(false); // whoever talks faster than the gate listens has to wait
                 _loop.Post(() => _weather.Pass(_loop, ref _lastIn, () => {
                     _room.Release();
+                    _hasSpoken = true;
                     if (IsOpen) Handler!.OnMessage(block, block.Length);
                 }));
             }

@@ -52,5 +52,7 @@ public sealed class TownPeopleTests {
         public TownspersonOnClient? Person;
         public void Enter(TownspersonOnClient person) => Person = person;
         public void Leave(TownspersonOnClient person) => Person = null;
+        public void TellSky(float hour, string weather) { }
+        public void TellDoors(int[] open) { }
     }
 }

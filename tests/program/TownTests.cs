@@ -37,6 +37,29 @@ public sealed class TownTests : IDisposable {
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }
 
+    /// <summary>Earlier versions kept on the machine what lies with the town now.</summary>
+    [Fact]
+    public void What_she_had_before_the_town_kept_it_comes_along_once() {
+        run.Start();
+        Settings.SetInt("bag.Pearl", 3);
+        Settings.SetInt("bag.Rope", -2);
+        Settings.SetInt("task.Five stars", 1);
+        Settings.SetText("look hat", "cap_red");
+        string town = Path.Combine(Folders.Persistent, "town.json");
+        run.End();
+        File.Delete(town);
+        for (int times = 0; times < 2; times++) {
+            run.Start();
+            App.RunFrames(10);
+            Assert.Equal("3 0 1 cap_red", LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("""
+                local deeds, hero = require 'bay.deeds', require 'bay.hero'
+                return ('%d %d %d %s'):format(deeds.has 'Pearl', deeds.has 'Rope', deeds.get 'task Five stars', hero.figure.look.hat)
+                """)![0]);
+            run.End();
+        }
+        Assert.Empty(run.Errors);
+    }
+
     [Fact]
     public void Nobody_stops_her_and_no_house_takes_the_camera_in_or_pushes_it_into_her() {
         run.Start();

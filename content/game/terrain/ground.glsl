@@ -14,6 +14,17 @@ uniform vec4 _TintColor[16];
 uniform float _TerrainHeightWeight[16];     // how sharply what stands out covers its neighbours
 uniform vec4 _SquareTerrainSize = vec4(1);
 
+// Smooth, even randomness from 0 to 1, a step long.
+float spotAt(vec2 place) {
+    ivec2 cell = ivec2(floor(place));
+    vec2 part = place - vec2(cell);
+    part *= part * (3 - 2 * part);
+    uvec4 h = uvec4(cell.x, cell.x + 1, cell.x, cell.x + 1) * 0x9E3779B1u ^ uvec4(cell.y, cell.y, cell.y + 1, cell.y + 1) * 0x85EBCA77u;
+    h = (h ^ h >> 15u) * 0x2C1B3C6Du;
+    vec4 c = vec4(h >> 16u) / 65535;
+    return mix(mix(c.x, c.y, part.x), mix(c.z, c.w, part.x), part.y);
+}
+
 vec3 layerAt(int i, vec2 uv, vec2 across, vec2 up, inout float weight) {
     vec2 tile = uv * _tilingOffset[i].xy + _tilingOffset[i].zw;
     // Between the longer and the shorter side of what a pixel covers: neither flickering nor washed out.
@@ -27,19 +38,11 @@ vec3 layerAt(int i, vec2 uv, vec2 across, vec2 up, inout float weight) {
     vec4 c = textureLod(_SplatAtlas, (cell + at) / 4, lod);
     if (over.x != 0) c = mix(c, textureLod(_SplatAtlas, (cell + vec2(1 - at.x, at.y)) / 4, lod), abs(over.x) * 0.5);
     if (over.y != 0) c = mix(c, textureLod(_SplatAtlas, (cell + vec2(at.x, 1 - at.y)) / 4, lod), abs(over.y) * 0.5);
+    // Stones and tufts stand back behind whoever walks there: here more, there less.
+    vec3 plain = textureLod(_SplatAtlas, (cell + 0.5) / 4, most).rgb;
+    c.rgb = mix(plain, c.rgb, 0.35 + 0.4 * spotAt(uv * _SquareTerrainSize.xz / 5.3));
     weight *= exp2((c.a - 0.5) * _TerrainHeightWeight[i] * 14);
     return toLinear(c.rgb) * _TintColor[i].rgb;
-}
-
-// Smooth, even randomness from 0 to 1, a step long.
-float spotAt(vec2 place) {
-    ivec2 cell = ivec2(floor(place));
-    vec2 part = place - vec2(cell);
-    part *= part * (3 - 2 * part);
-    uvec4 h = uvec4(cell.x, cell.x + 1, cell.x, cell.x + 1) * 0x9E3779B1u ^ uvec4(cell.y, cell.y, cell.y + 1, cell.y + 1) * 0x85EBCA77u;
-    h = (h ^ h >> 15u) * 0x2C1B3C6Du;
-    vec4 c = vec4(h >> 16u) / 65535;
-    return mix(mix(c.x, c.y, part.x), mix(c.z, c.w, part.x), part.y);
 }
 
 // The colour of the ground at a place from 0 to 1, with what a pixel covers there.

@@ -1,6 +1,6 @@
 -- The bag: what the player has found, bought and been given. Its things stand in content/ui/things.txt, its parts in content/ui/bag.object.json.
 local ui, words, sounds, shells, keys = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.shells", require "bay.keys"
-local windows, deeds, drawer = require "bay.windows", require "bay.deeds", require "bay.things"
+local windows, deeds = require "bay.windows", require "bay.deeds"
 
 local bag = {}
 local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }
@@ -22,17 +22,13 @@ local function pictures()
 end
 
 local function read()
-    local section, drawn = nil, pictures()
-    for line in Asset.load("ui/things", TextAsset).text:gmatch "[^\r\n]+" do
-        section = line:match "^%[(%w+)%]" or section
-        local picture, colour, count, rest = line:match "^(%a+)(#?%x*) (%d+) | (.*)"
-        if picture then
-            local name, text, chineseName, chineseText = rest:match "(.-) | (.-) | (.-) | (.*)"
-            things[#things + 1] = {
-                key = picture .. colour, kind = section, names = { name, chineseName }, texts = { text, chineseText }, colour = colour ~= "" and colour or "#FFFFFF",
-                picture = drawn[picture], first = tonumber(count)
-            }
-        end
+    local kind, drawn = nil, pictures()
+    for _, row in ipairs(Asset.rows "ui/things") do
+        kind = row.kind or kind
+        local picture, colour = (row.thing or ""):match "^(%a+)(#?%x*)$"
+        if drawn[picture] then
+            things[#things + 1] = { key = row.thing, kind = kind, names = row.name, texts = row.text, colour = colour ~= "" and colour or "#FFFFFF", picture = drawn[picture], first = row.first }
+        elseif row.thing then Log.error(("ui/things.txt:%d: nobody has drawn \"%s\""):format(row.line, row.thing)) end
     end
 end
 
@@ -62,6 +58,15 @@ function bag.pack()
         if not thing.shell and thing.first ~= count(thing) then bag.add(thing.key, thing.first - count(thing)) end
     end
     deeds.set("packed", 1)
+end
+
+-- What she had found before towns kept it comes along, once.
+local function bringFormer()
+    for _, thing in ipairs(things) do
+        local number = Settings.getInt("bag." .. thing.key, 0)
+        if number ~= 0 then Settings.setInt("bag." .. thing.key, 0) end
+        if number > 0 then bag.add(thing.key, number) end
+    end
 end
 
 -- Everything in it, in a line.
@@ -142,7 +147,10 @@ end
 
 -- Something has come or gone, perhaps while it is open.
 local function refresh()
-    if deeds.isKnown and deeds.get "packed" == 0 then bag.pack() end
+    if deeds.isKnown and deeds.get "packed" == 0 then
+        bag.pack()
+        bringFormer()
+    end
     if not window.isOpen then return end
     local before = shown[chosen]
     show(kind)
@@ -195,14 +203,13 @@ function bag.init()
     window.onOpen = function() show(kind) end
     bag.toggle, bag.open, bag.window = window.toggle, window.open, window
     deeds.follow(refresh)
+end
 
-    -- The drawer of the lighthouse: once she has looked into it, all of it is in her bag.
-    local door = Scene.findObject("Lighthouse").transform:toWorld { 0, 0.4, -4 }
-    drawer.add { place = { x = door.x, y = door.y, z = door.z }, height = 1.6, reach = 2.4, says = function() return "drawer" end, use = function()
-        deeds.set("shells", 1)
-        window.open()
-        show(#kinds)
-    end }
+-- The shells of the lighthouse are hers from now on.
+function bag.takeShells()
+    deeds.set("shells", 1)
+    window.open()
+    show(#kinds)
 end
 
 return bag

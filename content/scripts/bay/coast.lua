@@ -3,7 +3,12 @@ local hero, ground, ways, eye = require "bay.hero", require "bay.ground", requir
 
 -- Veil: how much hides the picture while she is on her way.
 local coast = { veil = 0, places = { "town", "feast", "cove", "mill", "tower", "shrine" } }
-local stops <const> = { town = { 2, -9, 0 }, feast = { -32, -87.2, 200 }, cove = { -418, 18, 270 }, mill = { 91, 311, 0 }, tower = { -312, 500, 320 }, shrine = { 618, -166, 160 } }
+-- The middle of each place: x, z, where one looks, perhaps the height. A view is where she arrives instead, for a first picture that says what the place is.
+local stops <const> = {
+    town = { 2, -9, 0 }, feast = { -32, -87.2, 200 },
+    cove = { -418, 18, 270, view = { -425.3, -22, 355 } }, mill = { 91, 311, 0, view = { 104, 296, 334, pitch = -9 } },
+    tower = { -312, 500, 320, view = { -302, 494, 316, pitch = -8 } }, shrine = { 618, -166, 160, view = { 610.3, -150.6, 153, pitch = 11 } },
+}
 coast.stops = stops
 local ahead <const>, fade <const>, longest <const> = 36, 0.35, 10       -- metres, seconds; the longest wait for a ground
 local streams <const> = WS_WorldStreamProxy
@@ -30,7 +35,7 @@ end
 -- A ride to one of the places: the picture comes back when everything round it is there.
 function coast.travel(name)
     ways.stop()
-    stop, isThere, coast.goal = stops[name], nil, name
+    stop, isThere, coast.goal = stops[name].view or stops[name], nil, name
 end
 
 -- On her way she counts as being there: maps and the town's server know no other place.
@@ -51,6 +56,7 @@ function coast.comeBack(x, y, z, face)
 end
 
 local function arrive()
+    eye.pitch = stop.pitch or 12
     stop, from, eye.yaw, coast.goal = nil, nil, hero.face, nil
 end
 

@@ -5,7 +5,10 @@ local diary, wait = {}, 0
 local places <const> = {
     { "pier", 1.2, -18.6 }, { "tea house", 8.2, 5 }, { "ship", -21, 2.2 }, { "garden", 13.9, 13.6 }, { "terrace", 2, 26 }, { "lighthouse", 23, 32 }
 }
-for name, stop in pairs(coast.stops) do places[#places + 1] = { name, stop[1], stop[2] } end
+for name, stop in pairs(coast.stops) do
+    local at = stop.view or stop
+    places[#places + 1] = { name, at[1], at[2] }
+end
 local near <const> = 4                                  -- metres
 
 local function note(name, key, value) QorvSDKUtil.ReportCustomEventData(1, name, 0, key, value) end

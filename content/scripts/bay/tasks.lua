@@ -51,6 +51,17 @@ function tasks.next()
     for _, task in ipairs(all) do if not isDone(task) then return task.names[words.number()], has(task), task.wanted end end
 end
 
+-- What she had done before towns kept it comes along, once.
+local function bringFormer()
+    for _, task in ipairs(all) do
+        local former = "task." .. task.names[1]
+        if deeds.isKnown and Settings.getInt(former, 0) == 1 then
+            Settings.setInt(former, 0)
+            deeds.set("task " .. task.names[1], 1)
+        end
+    end
+end
+
 function tasks.anew() for _, task in ipairs(all) do deeds.set("task " .. task.names[1], 0) end end
 
 function tasks.update()
@@ -65,7 +76,10 @@ function tasks.init()
     end, 0.22, 0.52)
     window.onOpen, window.onResize = function() list.show(#all) end, function() list.refresh() end
     tasks.toggle, tasks.open = window.toggle, window.open
-    deeds.follow(function() if window.isOpen then list.refresh() end end)
+    deeds.follow(function()
+        bringFormer()
+        if window.isOpen then list.refresh() end
+    end)
 end
 
 return tasks

@@ -6,7 +6,7 @@ for number, guest in ipairs { "fisher", "keeper", "sailor" } do
     object:get(Animator).speed = 0.65 + 0.15 * number   -- not in step
 end
 
-local time, isReady = 0, false
+local time, untilPanel, isReady = 0, 10, false
 
 local function playOnCloth()
     VideoManager.Instance:SetDisplayTargetToMeshByChannel(0, Scene.findObject("Cloth").transform)
@@ -44,7 +44,9 @@ function Update(delta)
     if not isReady then isReady = true; playOnCloth(); playSmall() end
     time = time + delta
     if time > 8 then time = 0; switch() end
-    if Input.wentDown(Key.c) then
+    untilPanel = untilPanel - delta
+    if Input.wentDown(Key.c) or untilPanel <= 0 then
+        untilPanel = math.huge                          -- once, and not for whoever knows the key
         if cinema.isOpen then cinema.leave() else
             VideoManager.Instance:Stop()
             cinema.open()

@@ -160,8 +160,18 @@ public sealed partial class TextTable {
             if (known == null) return Fail($"a \"{part.Text}\" out of {part.Kind}.txt, which isn't there,");
             if (known.Contains(found)) return found;
             at = start;
-            Fault = $"{part.Kind}.txt has no \"{found}\"{Spelling.Hint(found, known)}";
+            Fault = $"{part.Kind}.txt has no \"{found}\"{Near(found, known)}";
             return null;
+        }
+
+        // Things of one kind often differ only behind a "#".
+        static string Near(string found, HashSet<string> known) {
+            static string Kind(string name) => name.Split('#')[0];
+            const string write = ": write \"";
+            string hint = Spelling.Hint(Kind(found), known.Select(Kind));
+            if (!hint.StartsWith(write, StringComparison.Ordinal)) return hint;
+            var all = known.Where(k => Kind(k) == hint[write.Length..^1]).Order(StringComparer.Ordinal).ToList();
+            return all.Count == 1 ? $"{write}{all[0]}\"" : $"; there are {string.Join(", ", all)}";
         }
 
         object? Expected(Part part, string kind) {

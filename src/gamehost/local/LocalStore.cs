@@ -55,7 +55,7 @@ sealed class LocalStore : IStore {
     /// <summary>Two servers on one file would each write over what the other one has noted.</summary>
     void Lock() {
         try {
-            _lock = new FileStream(LockFile, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+            _lock = new FileStream(LockFile, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None, 1, FileOptions.DeleteOnClose);
         } catch (IOException e) when (File.Exists(LockFile)) {
             throw new IOException($"{_storageFile} is in use by another server", e);
         }
@@ -64,9 +64,7 @@ sealed class LocalStore : IStore {
     string LockFile => _storageFile + ".lock";
 
     void Unlock() {
-        if (_lock == null) return;
-        File.Delete(LockFile); // before it is free: nobody may take it and then lose it
-        _lock.Dispose();
+        _lock?.Dispose();
         _lock = null;
     }
 

@@ -30,6 +30,7 @@ public class TextTableTests {
 
     [Theory]
     [InlineData("Lantrn 3 | a | b", "ui/things.txt has no \"Lantrn\": write \"Lantern\"")]
+    [InlineData("Rope 3 | a | b", "ui/things.txt has no \"Rope\": write \"Rope#FF8800\"")]
     [InlineData("Lantern five | a | b", "expected a whole number as \"price\" at \"five | a | b\": a row is <thing:ui/things> <price:count> | <name:text> | <name:text>")]
     [InlineData("Lantern 1.5 | a | b", "expected a whole number as \"price\"")]
     [InlineData("Lantern 3 | only English", "expected \"|\" at the end")]

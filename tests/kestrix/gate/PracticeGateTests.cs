@@ -168,7 +168,7 @@ public class PracticeGateTests {
         Assert.ThrowsAny<IOException>(() => {
             for (int i = 0; i < 100; i++) greedy.GetStream().Write(frame);
         });
-        Assert.Contains("client 1 (services) is gone", _gateSaw.ToString());
+        Assert.True(SpinWait.SpinUntil(() => _gateSaw.ToString().Contains("client 1 (services) is gone"), 10_000), "the gate hasn't given it up"); // it hangs up first, and then says so
     }
 
     [Theory]

@@ -13,6 +13,9 @@ namespace Kit.Tests;
 public sealed partial class DocumentedExamplesTests : IDisposable {
     internal static readonly string Project = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../../.."));
 
+    // Of the game's own classes and effects.
+    static readonly string[] NeedMore = ["mole.object.json", "wanted.object.json", "wish-lantern.object.json"];
+
     readonly string folder = Directory.CreateTempSubdirectory("examples").FullName;
 
     public DocumentedExamplesTests() {
@@ -48,7 +51,8 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
     [Fact]
     public void Examples_that_run() {
         foreach (string from in (string[])["town", "coast", "materials", "people", "sounds", "scripts"])
-            foreach (string file in Directory.GetFiles(Path.Combine(Project, "content", from), "*", SearchOption.AllDirectories).Where(static f => !f.EndsWith(".scene.json") && !f.EndsWith("mole.object.json"))) Put(Path.GetRelativePath(Path.Combine(Project, "content"), file), File.ReadAllBytes(file));
+            foreach (string file in Directory.GetFiles(Path.Combine(Project, "content", from), "*", SearchOption.AllDirectories).Where(static f => !f.EndsWith(".scene.json") && !NeedMore.Contains(Path.GetFileName(f)))) Put(Path.GetRelativePath(Path.Combine(Project, "content"), file), File.ReadAllBytes(file));
+        Put("ui/things.txt", File.ReadAllBytes(Path.Combine(Project, "content/ui/things.txt")));
         var files = ReadmeFile().Matches(File.ReadAllText(Path.Combine(Project, "README.md")));
         Assert.Equal(4, files.Count);
         foreach (Match file in files) Put(file.Groups[1].Value, file.Groups[2].Value);
@@ -65,6 +69,8 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
                 modules.Add(name);
             }
         Assert.True(modules.Count > 5);
+        string ContentText(string path) => File.ReadAllText(Path.Combine(Project, "content", path + ".txt"));
+        Assert.Empty(new TextTable($"{ContentText("people/town")}\n{Person().Match(File.ReadAllText(Path.Combine(Project, "docs/making.md"))).Groups[1].Value}", ContentText).Faults);
         var build = new ContentBuild(folder + "/in", folder + "/out", folder + "/cache", "", static _ => { });
         Assert.Empty(build.Run());
         Assert.Empty(build.Notes);
@@ -100,6 +106,9 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
 
     [GeneratedRegex("```(?:json|lua|text)\n(.*?)```", RegexOptions.Singleline)]
     private static partial Regex AnyBlock();
+
+    [GeneratedRegex("```text\n(\\w+ +\\d.*?)```", RegexOptions.Singleline)]
+    private static partial Regex Person();
 
     // "// door.mesh.json: what it shows", then the file.
     [GeneratedRegex(@"^(?://|--) ([\w/.]+\.[\w]+)[^\n]*\n(.*?)(?=^// |\z)", RegexOptions.Singleline | RegexOptions.Multiline)]

@@ -1,4 +1,5 @@
 using System.Net;
+using System.Text;
 using Client.Content;
 using Client.Net;
 using Engine;
@@ -72,6 +73,15 @@ public sealed class EventTests : EngineTest {
         ZkSDKAnalytics.SendAnalytics([new() { EntityString = "{\"event_id\":1}" }, new() { EntityString = "{broken" }], args => told.Add(args.Result));
         Assert.True(App.RunUntil(() => told.Count > 0));
         Assert.Equal([result], told);
+    }
+
+    [Fact]
+    public void What_is_no_event_leaves_nothing_behind_with_those_who_collect_them() {
+        var events = new PracticeEvents();
+        byte[] batch = Encoding.UTF8.GetBytes($$"""{"data":"{{Convert.ToBase64String("""[{"event_name":"odd"}]"""u8)}}"}""");
+        Assert.ThrowsAny<Exception>(() => events.Take(batch));
+        Assert.Empty(events.All);
+        Assert.Contains("<table>", events.Page());
     }
 
     [Fact]

@@ -79,8 +79,11 @@ public sealed class RuntimeInspector : Component {
     }
 
     void DrawTree() {
-        string text = Gui.TextField(search, 0, null, Gui.Full);
-        if (text != search) (search, nextList) = (text, 0);
+        using (Gui.Row()) {
+            string text = Gui.TextField(search, 0, null, Gui.Full);
+            if (text != search) (search, nextList) = (text, 0);
+            if (Gui.Button("×", null, 30)) SceneObject.Destroy();
+        }
         using var scroll = Gui.Scroll(ref treeOffset, 380, 450);
         var room = Gui.Room(340, rows.Count * RowHeight);
         int first = Math.Max(0, (int)(treeOffset.Y / RowHeight)), end = Math.Min(rows.Count, first + 24);
