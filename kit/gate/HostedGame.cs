@@ -118,7 +118,10 @@ sealed class HostedGame : IGateGame, IDisposable {
         LeaveFigure(session);
         (string? id, string? right) = (Read<Mailbox>(request.EntityInfo)?.Id, Read<string>(request.Auth));
         bool isRight = id != null && right != null && _world.Server.GetEntity(id) is AvatarEntity figure && figure.VerifyAuth(right);
-        session.After(TimeSpan.Zero, () => session.Send("connectResponse", new ConnectServerResp { Type = isRight ? RespType.Reconnected : RespType.ReconnectRefused }));
+        session.After(TimeSpan.Zero, () => {
+            if (isRight) _guests.Add(session); // there is always room for it, but later ones must know
+            session.Send("connectResponse", new ConnectServerResp { Type = isRight ? RespType.Reconnected : RespType.ReconnectRefused });
+        });
         if (!isRight) return;
         HostedClient client = _clients[session] = new HostedClient(session);
         if (!_world.Return(client, id!, right!)) client.NotifyGateDisconnect(DisconnectClientReason.LOGIC_ERROR, null);
@@ -143,6 +146,9 @@ sealed class HostedGame : IGateGame, IDisposable {
             }
         }
     }
+
+    /// <summary>Does something in the game, soon.</summary>
+    public void Do(Action<GameServer> what) => IOManager.Instance.ExecuteAsync(() => what(_world.Server));
 
     /// <summary>What it has said before it went counts.</summary>
     public void Leave(Session session) {

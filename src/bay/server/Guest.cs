@@ -70,6 +70,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     void Welcome(Town town) {
         town.Tell(this);
         this.CallClient(nameof(GuestOnClient.Arrive));
+        if (town.Hotfix > 0) this.CallClient(nameof(GuestOnClient.Mend), town.Hotfix);
     }
 
     static string Shortened(string name) => name.Length <= LongestTitle ? name : name[..(char.IsHighSurrogate(name[LongestTitle - 1]) ? LongestTitle - 1 : LongestTitle)];
