@@ -7,7 +7,7 @@ namespace Gate;
 /// they are. What accounts are bound to is known until the gate ends.
 /// </summary>
 sealed class PracticeAccounts {
-    const int Guest = 3, Account = 15, Publisher = 32, LongestName = 64;
+    const int Guest = 3, PhoneNumber = 11, Account = 15, Publisher = 32, LongestName = 64;
 
     static readonly int[] s_ways = [Guest, Account, Publisher];
 
@@ -55,6 +55,7 @@ sealed class PracticeAccounts {
         return identity == "" ? null : way switch {
             Guest => PracticeUsers.CheckTicket(form.GetValueOrDefault("client_channel_code")) ?? "Guest " + identity[..Math.Min(4, identity.Length)],
             _ when !IsName(identity) => null,
+            PhoneNumber when token == identity => identity,                 // the network vouches for it
             Publisher => PracticeUsers.CheckTicket(token) == identity ? identity : null,
             _ => IsPassword(form.GetValueOrDefault("credential", "")) ? identity : null
         };

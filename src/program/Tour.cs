@@ -14,6 +14,8 @@ namespace Client;
 sealed class Tour(string folder) {
     const float Stride = 1 / 20f; // seconds of a frame while she is only on her way
 
+    LayerMask seen; // by the camera, as the game has it
+
     public void Play() {
         Directory.CreateDirectory(folder);
         SaveWork();
@@ -173,8 +175,13 @@ sealed class Tour(string folder) {
 
     void Greet(string who, string deed) {
         for (int tries = 0; tries < 6 && !Is($"require('bay.deeds').get '{deed} {who}' > 0"); tries++) {
-            GoTo(() => Place($"require('bay.evening').places.{who} or require('bay.folk').of.{who}.home"), MathF.Max(0.7f, 1.1f - tries * 0.1f));
-            Press(Key.E);
+            Vector3 Where() => Place($"require('bay.evening').places.{who} or require('bay.folk').of.{who}.home");
+            GoTo(Where, 1.1f);
+            if (tries % 2 == 0) Press(Key.E);
+            else {                                      // somebody else is nearer
+                var at = Camera.Main!.WorldToScreen(Where() + new Vector3(0, 1.1f, 0));
+                SimulatedInput.Click(at.X, at.Y);
+            }
             App.RunFrames(8);
         }
         if (!Is($"require('bay.deeds').get '{deed} {who}' > 0")) Log.Error($"The {who} was greeted in vain, and isn't \"{deed}\"");
@@ -297,14 +304,18 @@ sealed class Tour(string folder) {
         if (!App.IsStarted) throw new OperationCanceledException("There is no picture of a game that has ended");
         if (!Gpu.IsPresent) return;                     // nothing is drawn; the way is the same
         (Gpu.SaveWork, RenderPipeline.Current.Scale) = (false, 1);
+        Camera.Main!.Layers = seen;
         App.RunFrames(2);
         PictureFile.Save(Path.Combine(folder, name + ".png"));
         SaveWork();
     }
 
-    /// <summary>Nobody looks until the next picture.</summary>
-    static void SaveWork() {
-        if (Gpu.IsPresent) (Gpu.SaveWork, RenderPipeline.Current.Scale) = (true, 0.2f);
+    /// <summary>Nobody looks until the next picture: the world goes on, and isn't drawn.</summary>
+    void SaveWork() {
+        if (!Gpu.IsPresent) return;
+        (Gpu.SaveWork, RenderPipeline.Current.Scale) = (true, 0.2f);
+        if (Camera.Main!.Layers.Bits != 0) seen = Camera.Main.Layers;
+        Camera.Main.Layers = default;
     }
 
     static void Press(Key key) => Hold(2, key);

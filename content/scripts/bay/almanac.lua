@@ -2,10 +2,8 @@
 local ui, words, sounds, keys = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.keys"
 local windows, pages, choice, sky, guide, bag = require "bay.windows", require "bay.pages", require "bay.choice", require "bay.sky", require "bay.guide", require "bay.bag"
 
-local things, signs, sight, finds = require "bay.things", require "bay.signs", require "bay.sight", require "bay.finds"
 
 local almanac = {}
-local lies <const> = { -1.2, 1.27, 2.4 }                -- on the crate there
 local window, parts, tabs, months, pager, rest, prize
 local days, sheets = {}, {}
 local prizes <const> = { "Snail", "Glass", "Feather", "Candle", "Cup", "Bell#C8C8D8", "Pearl", "Star" }
@@ -120,14 +118,8 @@ function almanac.update(delta)
     else readKeys() end
 end
 
--- It lies open beside the harbour bell. Who opens it for the first time is shown the ticket.
+-- Who opens it for the first time is shown the ticket.
 function almanac.init()
-    local stand = { place = { x = lies[1], y = lies[2], z = lies[3] }, height = 1.1, reach = 1.8, says = function() return "leaf" end, use = function() window.open() end }
-    things.add(stand)
-    finds.show("Book#B49AD8", lies[1], lies[2] + 0.9, lies[3], 0.5)
-    signs.at(lies[1], lies[2] + 1.5, lies[3], "almanac", "star", function()
-        if stand:isInReach() then window.open() else sight.go(Vector3(lies[1], lies[2], lies[3])) end
-    end)
     window = windows.new("almanac", 880, 660, build, 0.5, 0.5, { 880, 560 })
     window.onOpen = function()
         if Settings.getInt("almanac.seen", 0) == 1 then return end

@@ -1,6 +1,6 @@
 -- The bag: what the player has found, bought and been given. Its things stand in content/ui/things.txt, its parts in content/ui/bag.object.json.
 local ui, words, sounds, shells, keys = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.shells", require "bay.keys"
-local windows, deeds, drawer = require "bay.windows", require "bay.deeds", require "bay.things"
+local windows, deeds = require "bay.windows", require "bay.deeds"
 
 local bag = {}
 local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }
@@ -203,14 +203,13 @@ function bag.init()
     window.onOpen = function() show(kind) end
     bag.toggle, bag.open, bag.window = window.toggle, window.open, window
     deeds.follow(refresh)
+end
 
-    -- The drawer of the lighthouse: once she has looked into it, all of it is in her bag.
-    local door = Scene.findObject("Lighthouse").transform:toWorld { 0, 0.4, -4 }
-    drawer.add { place = { x = door.x, y = door.y, z = door.z }, height = 1.6, reach = 2.4, says = function() return "drawer" end, use = function()
-        deeds.set("shells", 1)
-        window.open()
-        show(#kinds)
-    end }
+-- The shells of the lighthouse are hers from now on.
+function bag.takeShells()
+    deeds.set("shells", 1)
+    window.open()
+    show(#kinds)
 end
 
 return bag

@@ -3,7 +3,18 @@
 --     deeds.set("lit angler", 1)
 --     deeds.has "Shell"   deeds.give("Shell", -2)
 --     deeds.follow(call)                calls that whenever one of them is another one
-local deeds, followers, town, isTold = { isKnown = false }, {}, nil, true       -- isKnown: the town has told all that it kept of her
+local deeds, followers, isTold = { isKnown = false }, {}, true            -- isKnown: the town has told all that it kept of her
+
+-- Scenes on their own have no town: there it lasts as long as they do.
+local done, things, town = {}, {}, {}
+function town:Done(name) return done[name] or 0 end
+function town:Note(name, value) done[name] = value end
+function town:Has(thing) return things[thing] or 0 end
+function town:Give(thing, number)
+    if self:Has(thing) + number < 0 then return false end
+    things[thing] = self:Has(thing) + number
+    return true
+end
 
 function deeds.keep(world) town = world end
 

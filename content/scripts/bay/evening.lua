@@ -118,7 +118,7 @@ function evening.isOver() return deeds.get "feast" > 0 end
 -- What she has with her comes first, then what she heard of last.
 function evening.goal()
     local lit, best, rank = count(), nil, 0
-    if evening.isOver() then return nil, lit, #wishes end
+    if evening.isOver() or #wishes == 0 then return nil, lit, #wishes end
     if lit == #wishes then return words.toFeast, lit, #wishes end
     for _, one in ipairs(wishes) do
         local own = hasAsked(one) and not isLit(one) and deeds.get("asked " .. one.who) + (has(one) and 1000 or 0) or 0

@@ -1,7 +1,7 @@
 -- The stalls on the quay: things for coins. They stand in content/ui/shop.txt with all that they sell.
 --     shop.open "fishSign"              one of them; without a name all that is sold
 local ui, words, windows, rows, bag = require "bay.ui", require "bay.words", require "bay.windows", require "bay.rows", require "bay.bag"
-local deeds, things, signs, sight = require "bay.deeds", require "bay.things", require "bay.signs", require "bay.sight"
+local deeds = require "bay.deeds"
 
 local shop = {}
 local stalls, goods, all, list, window = {}, {}, {}, nil, nil
@@ -22,24 +22,14 @@ local function buy(number)
     bag.add(good.thing.key)
 end
 
--- Its sign leads there, and opens it once she stands before it.
-local function open(sign, picture, x, y, z)
-    local stall = { place = { x = x, y = y, z = z }, height = 1.2, reach = 1.9, says = function() return "buy" end, use = function() shop.open(sign) end }
-    stalls[sign] = {}
-    things.add(stall)
-    signs.at(x, y + 1.55, z, sign, picture, function()
-        if stall:isInReach() then stall:use() else sight.go(Vector3(x, y, z)) end
-    end, picture == "tea-1" and "Tea" or nil)
-    return stalls[sign]
-end
-
 local function read()
     for _, row in ipairs(Asset.rows "ui/shop") do
-        local stall = open(row.sign, row.picture, row.x, row.y, row.z)
-        for _, good in ipairs(row.below or {}) do
+        local stall = {}
+        for _, good in ipairs(row.below) do
             stall[#stall + 1] = { thing = bag.thing(good.thing), price = good.price }
             all[#all + 1] = stall[#stall]
         end
+        stalls[row.sign] = stall
     end
 end
 

@@ -27,7 +27,7 @@ local texts = {
         chat = "Chat", harbour = "Harbour", crew = "Crew", write = "Write something, Enter sends it", quiet = "Nobody has said anything yet.", voiceMessage = "(a voice)",
         badWord = "That wasn't sent: it has a word that isn't said here.", nobodyHears = "That wasn't sent: nobody can be reached just now.", notSent = "That wasn't sent: nobody there can get it.", talksElsewhere = "You have joined the talk somewhere else, so it is silent here.",
         bag = "Bag", all = "All", sea = "Sea", food = "Food", tools = "Tools", keepsakes = "Keepsakes", shells = "Shells", owned = "You have %d",
-        tasks = "Quests", shop = "Shop", price = "%d coins", taskDone = "Done", allDone = "Nobody needs anything today",
+        tasks = "Quests", shop = "Shop", price = "for %d", taskDone = "Done", allDone = "Nobody needs anything today",
         arrange = "Arrange the screen", arrangeHint = "Drag the framed parts. Click one to change its size.", arrangeTouchHint = "Drag the framed parts. Tap one to change its size.", partSize = "Size", partAlpha = "Opacity", arrangeText = "The arrangement as text",
         takeOver = "Take over", keep = "Keep it", asBefore = "As before", asMade = "As it was made",
         almanac = "Almanac", days = "Months", ticket = "Ticket", sky = "Sky", newTicket = "New ticket", guideTicket = "Today's ticket is yours: scratch it!", skyHint = "Turn the wheel, or spread two fingers",

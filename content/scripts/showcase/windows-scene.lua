@@ -1,8 +1,9 @@
 -- The windows of the game, and the bar that opens them. An unseen hand uses them until somebody takes the mouse.
 local windows, bag, tasks, shop = require "bay.windows", require "bay.bag", require "bay.tasks", require "bay.shop"
-local hud, arrange, almanac = require "bay.hud", require "bay.arrange", require "bay.almanac"
+local hud, arrange, almanac, deeds = require "bay.hud", require "bay.arrange", require "bay.almanac", require "bay.deeds"
 
 bag.init()
+for thing in Asset.load("ui/things", TextAsset).text:gmatch "\n(%u%a+#?%x*) %d" do bag.add(thing, 1 + #thing % 5) end
 tasks.init()
 shop.init()
 almanac.init()
@@ -16,6 +17,7 @@ local wait, turn, isTaken = 3, 0, false
 local acts <const> = { bag.open, tasks.open, shop.open, windows.leave, windows.leave, windows.leave, arrangeScreen, windows.leave, tasks.open, shop.open }
 
 function Update(delta)
+    deeds.update()
     windows.update(delta)
     almanac.update(delta)
     bag.update()

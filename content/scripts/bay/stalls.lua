@@ -1,0 +1,28 @@
+-- Where the windows are found out in the town: the stalls of "ui/shop.txt", the almanac on its crate, and the drawer of the lighthouse.
+local things, signs, sight, finds = require "bay.things", require "bay.signs", require "bay.sight", require "bay.finds"
+local shop, almanac, bag = require "bay.shop", require "bay.almanac", require "bay.bag"
+
+local stalls = {}
+local crate <const> = { -1.2, 1.27, 2.4 }
+
+-- The sign leads there, and opens it once she stands before it.
+local function stand(x, y, z, says, open, sign, picture)
+    local thing = { place = { x = x, y = y, z = z }, height = 1.2, reach = 1.9, says = function() return says end, use = open }
+    things.add(thing)
+    if not sign then return end
+    signs.at(x, y + 1.55, z, sign, picture, function()
+        if thing:isInReach() then open() else sight.go(Vector3(x, y, z)) end
+    end, picture == "tea-1" and "Tea" or nil)
+end
+
+function stalls.init()
+    for _, row in ipairs(Asset.rows "ui/shop") do
+        stand(row.x, row.y, row.z, "buy", function() shop.open(row.sign) end, row.sign, row.picture)
+    end
+    stand(crate[1], crate[2], crate[3], "leaf", almanac.open, "almanac", "star")
+    finds.show("Book#B49AD8", crate[1], crate[2] + 0.9, crate[3], 0.5)
+    local door = Scene.findObject("Lighthouse").transform:toWorld { 0, 0.4, -4 }
+    stand(door.x, door.y, door.z, "drawer", bag.takeShells)
+end
+
+return stalls
