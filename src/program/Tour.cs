@@ -190,7 +190,7 @@ sealed class Tour(string folder) {
     void PickUp(string who) {
         string has = $"require('bay.bag').count(require('bay.folk').of.{who}.wants) > 0";
         for (int tries = 0; tries < 3 && !Is(has); tries++) {
-            GoTo(() => Place($"require('bay.folk').of.{who}.lies"), 1.6f - tries * 0.3f);
+            GoTo(() => Place($"require('bay.folk').of.{who}.lies"), 2.1f - tries * 0.4f);
             Press(Key.E);
             App.RunFrames(8);
         }
@@ -210,19 +210,11 @@ sealed class Tour(string folder) {
         var hero = Scene.FindObject("Hero")!.Transform;
         List<Vector3>? way = null;
         int next = 1, frames = 0;
-        Vector3 before = default;
         SimulatedInput.Press(Key.LeftCtrl);
         for (; frames < 1200; frames++) {
             var to = place();
             if (Vector2.Distance(Flat(to), Flat(hero.Position)) < near && MathF.Abs(to.Y - hero.Position.Y) < 5.2f) break;
-            if (frames % 40 == 0) {
-                (way, next) = (TqSpace.FindWay(hero.Position, to), 1);
-                if (Vector3.Distance(before, hero.Position) < 0.3f && frames > 0) {         // somebody stands in her way
-                    Steer(Flat(hero.Position) - Flat(to));
-                    App.RunFrames(12, Stride);
-                }
-                before = hero.Position;
-            }
+            if (frames % 40 == 0) (way, next) = (TqSpace.FindWay(hero.Position, to), 1);
             while (way != null && next < way.Count - 1 && Vector2.Distance(Flat(way[next]), Flat(hero.Position)) < 0.6f) next++;
             Steer(Flat(way != null && next < way.Count ? way[next] : to) - Flat(hero.Position));
             App.RunFrames(1, Stride);
